@@ -1,0 +1,18 @@
+/** A ratio of two timings or sizes taken in one run, so that it means the same on a fast and a slow machine. */
+export interface Benchmark {
+  name: string;
+  limit: number;
+  measure: () => Promise<number>;
+}
+
+/** The median time of `run` in milliseconds, after a few unmeasured rounds that warm caches and the compiler. */
+export async function medianTime(run: () => unknown, rounds = 15, warmUp = 5): Promise<number> {
+  const times: number[] = [];
+  for (let round = -warmUp; round < rounds; round++) {
+    const start = performance.now();
+    await run();
+    if (round >= 0) times.push(performance.now() - start);
+  }
+  times.sort((a, b) => a - b);
+  return times[Math.floor(times.length / 2)] ?? NaN;
+}

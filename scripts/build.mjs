@@ -1,0 +1,46 @@
+// Makes what `npm start` serves: the host as one file and the screens as a static page.
+import { readdirSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { ROOT, ensureInstalled, runTool } from './install.mjs';
+
+const STAMP = join(ROOT, 'dist', '.built');
+const SOURCES = ['src', 'renderer', 'package.json', 'vite.config.ts', 'scripts/build.mjs'];
+
+const modified = (path) => {
+  const stat = statSync(path, { throwIfNoEntry: false });
+  if (!stat) return 0;
+  if (!stat.isDirectory()) return stat.mtimeMs;
+  return Math.max(stat.mtimeMs, ...readdirSync(path).map((name) => modified(join(path, name))));
+};
+
+export async function build() {
+  const { build: bundle } = await import('esbuild');
+  await bundle({
+    absWorkingDir: ROOT,
+    entryPoints: { main: 'src/main/index.ts' },
+    outdir: 'dist/host',
+    bundle: true,
+    platform: 'node',
+    target: 'node20',
+    format: 'esm',
+    packages: 'external',
+    sourcemap: true,
+    logLevel: 'warning',
+  });
+  runTool('vite/bin/vite.js', ['build', '--logLevel', 'warn']);
+  writeFileSync(STAMP, '');
+}
+
+export async function ensureBuilt() {
+  const built = modified(STAMP);
+  if (built === 0 || SOURCES.some((source) => modified(join(ROOT, source)) > built)) {
+    console.log('Building the program.');
+    await build();
+  }
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1]).href) {
+  ensureInstalled();
+  await build();
+}

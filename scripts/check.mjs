@@ -1,0 +1,5 @@
+import { ensureInstalled, runTool } from './install.mjs';
+
+ensureInstalled();
+runTool('typescript/bin/tsc');
+runTool('eslint/bin/eslint.js', ['.', '--max-warnings', '0']);

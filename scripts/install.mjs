@@ -1,0 +1,31 @@
+// Installs the packages when they are missing or the lock file has changed, so that every command works on a fresh clone.
+import { spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+
+export const ROOT = fileURLToPath(new URL('..', import.meta.url));
+
+/** Runs a program in the project folder and ends this process when it fails. */
+export function run(command, args, options = {}) {
+  const { status, error } = spawnSync(command, args, { cwd: ROOT, stdio: 'inherit', shell: process.platform === 'win32', ...options });
+  if (error) throw error;
+  if (status !== 0) process.exit(status ?? 1);
+}
+
+/** Runs the command-line program of an installed package. */
+export const runTool = (name, args = [], options) => run(process.execPath, [`${ROOT}node_modules/${name}`, ...args], options);
+
+export function ensureInstalled() {
+  const [major = 0, minor = 0] = process.versions.node.split('.').map(Number);
+  if (major < 20 || (major === 20 && minor < 19)) {
+    console.error(`This program needs Node 20.19 or newer; this is ${process.version}. Get a newer one from https://nodejs.org.`);
+    process.exit(1);
+  }
+  const stamp = `${ROOT}node_modules/.installed`;
+  const wanted = createHash('sha256').update(readFileSync(`${ROOT}package-lock.json`)).update(process.versions.modules).digest('hex');
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
+  console.log('Installing packages. This takes a few minutes the first time.');
+  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']);
+  writeFileSync(stamp, wanted);
+}
