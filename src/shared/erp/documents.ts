@@ -1,0 +1,127 @@
+import type { TaxAuthorityStatus, PaymentMethod } from './money';
+
+export const LEDGER_DOC_KEYS = ['sale-invoices', 'sale-return', 'purchase-bills', 'purchase-return', 'payment-in', 'payment-out'] as const;
+export const NON_LEDGER_DOC_KEYS = ['estimate', 'proforma', 'sale-order', 'delivery-challan', 'purchase-order'] as const;
+
+/** The kinds of document that move stock or money. */
+export type LedgerDocKey = (typeof LEDGER_DOC_KEYS)[number];
+/** The kinds that record an offer or an intention and move neither. */
+export type NonLedgerDocKey = (typeof NON_LEDGER_DOC_KEYS)[number];
+export type DocKey = LedgerDocKey | NonLedgerDocKey;
+
+/** Names a stored document by its table and key. An edit stores the document anew, so its handle changes. */
+export interface LedgerSource {
+  table: 'sales' | 'purchases' | 'deposits' | 'quotes';
+  pk: number;
+}
+
+/** One line of a document. `qty` and `price` count in the line's own unit; unit 0 means the item's base unit. */
+export interface LedgerLine {
+  itemId: number;
+  qty: number;
+  unitId: number;
+  price: number;
+  batchNo?: string;
+  serialNo?: string;
+  expDate?: string;
+  mfgDate?: string;
+  taxId?: string;
+  taxRate?: number;
+  taxAmt?: number;
+  discountPct?: number;
+  discountAmt?: number;
+}
+
+/** A ledger document to post. Dates are "DD/MM/YYYY", amounts rupees. */
+export interface LedgerDraft {
+  docKey: LedgerDocKey;
+  type: string;
+  ref: string;
+  date: string;
+  partyId: number | null;
+  items: LedgerLine[];
+  /** The net amount payable, after discount and tax; for a payment the amount paid. */
+  total: number;
+  /** The part of `total` that is still unpaid. */
+  balance?: number;
+  subtotal?: number;
+  discount?: number;
+  tax?: number;
+  taxRate?: number;
+  note?: string;
+  paymentMethod: PaymentMethod;
+  bankAccountId?: number;
+  allowNegativeStock?: boolean;
+  taxAuthorityPending?: boolean;
+}
+
+export interface NonLedgerDraft {
+  docKey: NonLedgerDocKey;
+  isSale?: boolean;
+  ref: string;
+  date: string;
+  partyId: number;
+  items: LedgerLine[];
+  total: number;
+  subtotal?: number;
+  discount?: number;
+  tax?: number;
+  taxRate?: number;
+  note?: string;
+  status?: string;
+  balance?: number;
+  paymentMethod?: PaymentMethod;
+  bankAccountId?: number;
+}
+
+/** A posted ledger document as the screens hold it. */
+export interface LedgerTxnRow {
+  /** Its place in the ledger, dealt afresh in every snapshot; `__src` is its lasting name. */
+  id: number;
+  docKey: LedgerDocKey;
+  type: string;
+  ref: string;
+  date: string;
+  partyId: number;
+  partyName?: string;
+  itemId: number | null;
+  items: LedgerLine[];
+  total: number;
+  subtotal?: number;
+  discount?: number;
+  tax?: number;
+  taxRate?: number;
+  note?: string;
+  balance: number;
+  /** The part of a purchase's paid amount that came from payments to the supplier, which count by themselves. */
+  allocated?: number;
+  /** The part of a return that was paid back in money and so is no longer owed. */
+  refunded?: number;
+  paymentMethod: PaymentMethod;
+  bankAccountId?: number;
+  taxAuthorityStatus?: TaxAuthorityStatus;
+  taxAuthorityInvoiceNo?: string | null;
+  taxAuthorityError?: string | null;
+  __src: LedgerSource;
+}
+
+export interface NonLedgerDocRow {
+  id: number;
+  docKey: NonLedgerDocKey;
+  date: string;
+  ref: string;
+  partyId: number;
+  partyName: string;
+  itemId: number | null;
+  items: LedgerLine[];
+  total: number;
+  subtotal: number;
+  discount: number;
+  tax: number;
+  taxRate: number;
+  note: string;
+  status?: string;
+  balance?: number;
+  paymentMethod?: PaymentMethod;
+  __src: LedgerSource;
+}

@@ -1,0 +1,121 @@
+export interface CategoryRow {
+  id: number;
+  name: string;
+}
+
+export interface BrandRow {
+  id: number;
+  name: string;
+}
+
+export interface UnitRow {
+  id: number;
+  full: string;
+  short: string;
+}
+
+/** One big unit is `factor` small units. */
+export interface UnitConversionRow {
+  id: number;
+  bigUnitId: number;
+  factor: number;
+  smallUnitId: number;
+}
+
+export interface BomLine {
+  id: number;
+  lineType: 'material' | 'cost';
+  rawMaterialId: number | null;
+  label: string;
+  qty: number | null;
+  unitId: number | null;
+  pricePerUnit: number | null;
+  cost: number;
+}
+
+export interface BatchLine {
+  id: number;
+  batchNo: string;
+  qty: number;
+}
+
+export interface SerialLine {
+  id: number;
+  serialNo: string;
+}
+
+export interface CustomItemFields {
+  field1: string;
+  field2: string;
+  field3: string;
+}
+
+/** A product or service. Stock and prices count in its base unit, `unitId`. */
+export interface ItemRow {
+  id: number;
+  name: string;
+  kind: 'product' | 'service';
+  categoryId: number | null;
+  unitId: number | null;
+  saleUnitId: number | null;
+  purchaseUnitId: number | null;
+  secondaryUnitId: number | null;
+  /** How many secondary units make one base unit. */
+  conversionRate: number | null;
+  brandId: number | null;
+  salePrice: number;
+  purchasePrice: number;
+  /** Null for a service. */
+  stock: number | null;
+  barcode: string;
+  itemCode: string;
+  pctCode: string;
+  modelNumber: string;
+  size: string;
+  altBarcodes: string[];
+  boxBarcode: string;
+  barcodeSymbology: string;
+  packQty: number | null;
+  boxPrice: number | null;
+  packCost: number | null;
+  mrp: number | null;
+  mrpDiscPercent: number | null;
+  isWholesaleEnabled: boolean;
+  wholesalePrice: number | null;
+  minWholesaleQty: number | null;
+  expiryDate: string | null;
+  mfgDate: string | null;
+  description: string;
+  custom: CustomItemFields;
+  image: string | null;
+  bom: BomLine[];
+  batches: BatchLine[];
+  serials: SerialLine[];
+}
+
+/** An item as the forms hand it over to be stored. What is left out is stored empty. */
+export interface ItemInput extends Partial<Omit<ItemRow, 'id' | 'name' | 'custom' | 'bom' | 'batches' | 'serials'>> {
+  name: string;
+  custom?: Partial<CustomItemFields>;
+  bom?: (Partial<BomLine> & Pick<BomLine, 'lineType'>)[];
+  batches?: (Partial<BatchLine> & Pick<BatchLine, 'batchNo'>)[];
+  serials?: (Partial<SerialLine> & Pick<SerialLine, 'serialNo'>)[];
+  /** The stock that the form showed when it opened; equal to `stock` when the user left it alone. */
+  stockWas?: number | null;
+  /** The batches that the form showed when it opened. */
+  batchesWas?: BatchLine[];
+}
+
+/** One line of a stock adjustment, with what its header says. */
+export interface AdjustmentRow {
+  id: number;
+  adjustmentId: number;
+  itemId: number;
+  date: string;
+  qty: number;
+  type: string;
+  warehouseId: number | null;
+  referenceNo: string;
+  reason: string;
+  note: string;
+}

@@ -1,0 +1,109 @@
+export type PaymentMethod = 'cash' | 'bank' | 'credit' | 'cheque';
+export type MoneyDirection = 'in' | 'out';
+export type LoanKind = 'disbursement' | 'payment' | 'charge';
+export type ChequeStatus = 'open' | 'cleared' | 'bounced';
+
+/** Where a sale stands with the tax authority. */
+export type TaxAuthorityStatus = 'not_applicable' | 'pending' | 'synced' | 'failed';
+
+export interface BankAccountRow {
+  id: number;
+  name: string;
+  accountNo: string;
+  balance: number;
+  opening: number;
+}
+
+export interface BankTxnRow {
+  id: number;
+  date: string;
+  type: string;
+  ref: string;
+  amount: number;
+  direction: MoneyDirection;
+  /** Pairs the two sides of a transfer. */
+  transferId?: number;
+}
+
+export interface CashTxnRow {
+  id: number;
+  date: string;
+  type: string;
+  desc: string;
+  amount: number;
+  direction: MoneyDirection;
+  transferId?: number;
+}
+
+export interface LoanAccountRow {
+  id: number;
+  name: string;
+  balance: number;
+  emi: number;
+  rate: number;
+}
+
+export interface LoanTxnRow {
+  id: number;
+  date: string;
+  type: string;
+  ref: string;
+  kind: LoanKind;
+  amount: number;
+}
+
+export interface ChequeRow {
+  id: number;
+  date: string;
+  partyId: number;
+  ref: string;
+  amount: number;
+  status: ChequeStatus;
+  direction: MoneyDirection;
+}
+
+export interface ExpenseCategoryRow {
+  id: number;
+  name: string;
+  total: number;
+}
+
+export interface ExpenseRow {
+  id: number;
+  date: string;
+  ref: string;
+  item: string;
+  total: number;
+  paymentMethod: PaymentMethod;
+  bankAccountId?: number;
+}
+
+export interface ExpenseForm {
+  categoryId: number;
+  date: string;
+  ref?: string;
+  item?: string;
+  total: number;
+  paymentMethod?: PaymentMethod;
+  bankAccountId?: number;
+}
+
+export interface DepositForm {
+  date: string;
+  companyId: number;
+  amount: number;
+  paymentMethod?: PaymentMethod;
+  bankAccountId?: number;
+  chequeNo?: string;
+  note?: string;
+  type?: number;
+  salesmanId?: number;
+  location?: string;
+  warehouseId?: number;
+}
+
+/** The latest closed financial year; nothing dated up to its end can change. */
+export interface FiscalYearClose {
+  periodStart: string;
+  periodEnd: string;
+}

@@ -1,0 +1,22 @@
+/** A customer or supplier: one kind of party serves as both. */
+export interface PartyRow {
+  id: number;
+  name: string;
+  phone: string;
+  openingBalance: number;
+  /** What the party owes the shop; negative when the shop owes the party. */
+  balance: number;
+  type: 'customer' | 'supplier';
+  email: string;
+  gstin: string;
+  address: string;
+}
+
+export interface PartyForm {
+  name: string;
+  phone?: string;
+  email?: string;
+  gstin?: string;
+  openingBalance?: number | string;
+  address?: string;
+}

@@ -1,0 +1,45 @@
+import type { LedgerTxnRow, NonLedgerDocKey, NonLedgerDocRow } from './documents';
+import type { AdjustmentRow, BrandRow, CategoryRow, ItemRow, UnitConversionRow, UnitRow } from './items';
+import type {
+  BankAccountRow,
+  BankTxnRow,
+  CashTxnRow,
+  ChequeRow,
+  ExpenseCategoryRow,
+  ExpenseRow,
+  FiscalYearClose,
+  LoanAccountRow,
+  LoanTxnRow,
+} from './money';
+import type { PartyRow } from './parties';
+
+/** Everything that a shop's books hold, as the screens read it. */
+export interface BusinessData {
+  parties: PartyRow[];
+  categories: CategoryRow[];
+  units: UnitRow[];
+  unitConversions: UnitConversionRow[];
+  brands: BrandRow[];
+  items: ItemRow[];
+  ledger: LedgerTxnRow[];
+  expenseCategories: ExpenseCategoryRow[];
+  /** By expense category. */
+  expenseTxns: Record<number, ExpenseRow[]>;
+  bankAccounts: BankAccountRow[];
+  /** By bank account. */
+  bankTxns: Record<number, BankTxnRow[]>;
+  cashTxns: CashTxnRow[];
+  loanAccounts: LoanAccountRow[];
+  /** By loan account. */
+  loanTxns: Record<number, LoanTxnRow[]>;
+  cheques: ChequeRow[];
+  nonLedgerDocs: Record<NonLedgerDocKey, NonLedgerDocRow[]>;
+  fiscalYearClose: FiscalYearClose | null;
+  adjustments: AdjustmentRow[];
+}
+
+/** One part of the books: what a write reports as touched and what is read again by itself. */
+export type ErpDomain = keyof BusinessData;
+
+/** The books, whole or in part. A domain that is present is complete and replaces what the reader had. */
+export type ErpSnapshot = Partial<BusinessData>;

@@ -1,0 +1,76 @@
+import type { LedgerDraft, LedgerSource, NonLedgerDraft } from './documents';
+import type { ItemInput } from './items';
+import type { ChequeStatus, DepositForm, ExpenseForm, LoanKind, MoneyDirection, TaxAuthorityStatus } from './money';
+import type { PartyForm } from './parties';
+
+/** The fields of each kind of business write. Dates are "DD/MM/YYYY", amounts rupees, stock counts in base units. */
+interface WriteFields {
+  postLedgerTxn: { draft: LedgerDraft; source?: LedgerSource };
+  removeLedgerTxn: { source: LedgerSource };
+  postNonLedgerDoc: { draft: NonLedgerDraft; source?: LedgerSource };
+  removeNonLedgerDoc: { source: LedgerSource };
+  setSaleTaxAuthorityStatus: { saleRef: string; status: TaxAuthorityStatus; invoiceNo?: string; error?: string };
+  closeFiscalYear: { periodStart: string; periodEnd: string };
+
+  createParty: { form: PartyForm };
+  updateParty: { id: number; form: PartyForm };
+  deleteParty: { id: number };
+
+  createItem: { form: ItemInput };
+  updateItem: { id: number; form: ItemInput };
+  deleteItem: { id: number };
+  adjustStock: { itemId: number; delta: number; reason?: string };
+  setItemCategory: { itemId: number; categoryId?: number | null };
+  setItemPrice: { itemId: number; price: number };
+  setItemBrand: { itemId: number; brandId?: number | null };
+
+  createCategory: { name: string };
+  updateCategory: { id: number; name: string };
+  deleteCategory: { id: number };
+  createUnit: { full: string; short: string };
+  updateUnit: { id: number; full: string; short: string };
+  createUnitConversion: { bigUnitId: number; smallUnitId: number; factor: number };
+  deleteUnitConversion: { id: number };
+  createBrand: { name: string };
+  updateBrand: { id: number; name: string };
+  deleteBrand: { id: number };
+
+  createExpense: { form: ExpenseForm };
+  updateExpense: { id: number; form: ExpenseForm };
+  deleteExpense: { id: number };
+  createExpenseCategory: { name: string };
+  updateExpenseCategory: { id: number; name: string };
+  clearExpenseCategory: { id: number };
+  deleteExpenseCategory: { id: number; cascade?: boolean };
+  createDeposit: { form: DepositForm };
+  deleteDeposit: { id: number };
+
+  createBankAccount: { name: string; accountNo: string; opening: number };
+  updateBankAccount: { id: number; name: string; accountNo: string; opening: number };
+  deleteBankAccount: { id: number };
+  postBankTxn: { accountId: number; amount: number; direction: MoneyDirection; txnType: string; ref: string };
+  postCashTxn: { amount: number; direction: MoneyDirection; txnType: string; desc: string };
+  removeMoneyTxn: { id: number };
+  moneyTransfer: { bankAccountId: number; direction: 'bankToCash' | 'cashToBank'; amount: number; date: string };
+
+  createLoanAccount: { name: string; amount: number; ref: string; date?: string };
+  postLoanTxn: {
+    loanId: number;
+    loanKind: LoanKind;
+    txnType: string;
+    amount: number;
+    ref: string;
+    date?: string;
+    settlementMethod?: 'cash' | 'bank';
+    settlementAccountId?: number;
+  };
+  removeLoanTxn: { id: number };
+  createCheque: { date: string; ref: string; amount: number; direction: MoneyDirection; partyId: number };
+  settleCheque: { id: number; result: ChequeStatus; destination?: 'bank' | 'cash'; bankAccountId?: number };
+  removeCheque: { id: number };
+}
+
+export type ErpWriteKind = keyof WriteFields;
+
+/** One business write of the given kind, or of any kind. */
+export type ErpWriteOp<Kind extends ErpWriteKind = ErpWriteKind> = { [K in Kind]: { kind: K } & WriteFields[K] }[Kind];
