@@ -1,0 +1,189 @@
+import { tables } from './table';
+
+/** What the shop shares with the cloud besides its own records. */
+export const cloud = tables({
+  /** Tax rates, as the cloud keeps them. */
+  tax_rates: {
+    since: '0002_erp_schema.sqm',
+    columns: {
+      id: 'INTEGER PRIMARY KEY AUTOINCREMENT',
+      name: 'TEXT NOT NULL',
+      code: 'TEXT',
+      rate: 'REAL NOT NULL',
+      type: 'TEXT NOT NULL',
+      last_updated: 'TEXT NOT NULL DEFAULT now',
+      tax_allow: 'INTEGER NOT NULL DEFAULT 0',
+      offline_rate: 'REAL',
+    },
+    later: {
+      '0035_pull_more_entities.sqm': {
+        columns: {
+          remote_id: 'INTEGER',
+        },
+        indexes: {
+          idx_tax_rates_remote_id: 'remote_id',
+        },
+      },
+    },
+  },
+
+  /** Stock transfers, as the cloud keeps them. */
+  transfers: {
+    since: '0002_erp_schema.sqm',
+    columns: {
+      id: 'INTEGER PRIMARY KEY AUTOINCREMENT',
+      from_warehouse_id: 'INTEGER NOT NULL',
+      to_warehouse_id: 'INTEGER NOT NULL',
+      transfer_no: 'TEXT NOT NULL',
+      date: 'TEXT NOT NULL DEFAULT now',
+      from_warehouse_code: 'TEXT NOT NULL',
+      from_warehouse_name: 'TEXT NOT NULL',
+      to_warehouse_code: 'TEXT NOT NULL',
+      to_warehouse_name: 'TEXT NOT NULL',
+      note: 'TEXT',
+      total: 'REAL',
+      total_tax: 'REAL',
+      grand_total: 'REAL',
+      created_by: 'TEXT',
+      status: "TEXT NOT NULL DEFAULT 'pending'",
+      shipping: 'REAL NOT NULL DEFAULT 0.0000',
+      attachment: 'TEXT',
+      cgst: 'REAL',
+      sgst: 'REAL',
+      igst: 'REAL',
+    },
+    indexes: {
+      idx_transfers_date: 'date',
+      idx_transfers_from_warehouse_id: 'from_warehouse_id',
+      idx_transfers_id: 'id',
+      idx_transfers_to_warehouse_id: 'to_warehouse_id',
+      idx_transfers_transfer_no: 'transfer_no',
+    },
+    later: {
+      '0035_pull_more_entities.sqm': {
+        columns: {
+          remote_id: 'INTEGER',
+        },
+        indexes: {
+          idx_transfers_remote_id: 'remote_id',
+        },
+      },
+    },
+  },
+
+  /** Lines of a stock transfer. */
+  transfer_items: {
+    since: '0002_erp_schema.sqm',
+    columns: {
+      id: 'INTEGER PRIMARY KEY AUTOINCREMENT',
+      transfer_id: 'INTEGER NOT NULL',
+      warehouse_id: 'INTEGER',
+      product_unit_id: 'INTEGER',
+      product_id: 'INTEGER NOT NULL',
+      product_code: 'TEXT NOT NULL',
+      product_name: 'TEXT NOT NULL',
+      option_id: 'INTEGER',
+      expiry: 'TEXT',
+      quantity: 'REAL NOT NULL',
+      quantity_received: 'INTEGER',
+      tax_rate_id: 'INTEGER',
+      tax: 'TEXT',
+      item_tax: 'REAL',
+      net_unit_cost: 'REAL',
+      subtotal: 'REAL',
+      quantity_balance: 'REAL NOT NULL',
+      unit_cost: 'REAL',
+      real_unit_cost: 'REAL',
+      date: 'TEXT',
+      product_unit_code: 'TEXT',
+      unit_quantity: 'REAL NOT NULL',
+      gst: 'TEXT',
+      cgst: 'REAL',
+      sgst: 'REAL',
+      igst: 'REAL',
+      scheme: 'TEXT',
+      market_price: 'REAL',
+      batch_no: 'TEXT',
+      discount: 'REAL',
+      item_discount: 'REAL',
+      supplier_part_no: 'TEXT',
+      sale_price: 'REAL',
+    },
+    indexes: {
+      idx_transfer_items_product_id: 'product_id',
+      idx_transfer_items_transfer_id: 'transfer_id',
+    },
+  },
+
+  /** Deleted records that the cloud may have to hear of. Rows are addressed by `rowid`. */
+  deleted_tavo: {
+    since: '0029_deleted_tavo_type_int.sqm',
+    columns: {
+      user_id: 'INTEGER NOT NULL',
+      del_id: 'INTEGER NOT NULL',
+      type: 'INTEGER NOT NULL',
+    },
+    indexes: {
+      idx_deleted_tavo_type: 'type',
+    },
+    later: {
+      '0030_deleted_tavo_sync.sqm': {
+        columns: {
+          sync: 'INTEGER NOT NULL DEFAULT 0',
+        },
+        indexes: {
+          idx_deleted_tavo_sync: 'sync',
+        },
+      },
+    },
+  },
+
+  /** The shop's staff, mirrored for the cloud. */
+  shared_users: {
+    since: '0025_shared_users.sqm',
+    columns: {
+      id: 'INTEGER PRIMARY KEY AUTOINCREMENT',
+      local_id: 'TEXT NOT NULL',
+      name: 'TEXT NOT NULL',
+      phone: 'TEXT',
+      role: 'TEXT',
+      username: 'TEXT',
+      password: 'TEXT',
+      permissions: 'TEXT',
+      last_updated: 'TEXT NOT NULL DEFAULT now',
+      sync: 'INTEGER NOT NULL DEFAULT 0',
+      remote_id: 'INTEGER',
+      synced_last_updated: 'TEXT',
+    },
+    unique: {
+      idx_shared_users_local_id: 'local_id',
+    },
+    later: {
+      '0026_shared_users_deleted.sqm': {
+        columns: {
+          deleted: 'INTEGER NOT NULL DEFAULT 0',
+        },
+      },
+    },
+  },
+
+  /** The shop's own roles, mirrored for the cloud. */
+  custom_roles: {
+    since: '0033_custom_roles.sqm',
+    columns: {
+      id: 'INTEGER PRIMARY KEY AUTOINCREMENT',
+      local_id: 'TEXT',
+      name: 'TEXT NOT NULL',
+      description: 'TEXT',
+      permissions: 'TEXT NOT NULL',
+      last_updated: 'TEXT NOT NULL DEFAULT now',
+      sync: 'INTEGER NOT NULL DEFAULT 0',
+      remote_id: 'INTEGER',
+      synced_last_updated: 'TEXT',
+      deleted: 'INTEGER NOT NULL DEFAULT 0',
+    },
+    unique: {
+      idx_custom_roles_local_id: 'local_id',
+    },
+  },
+});

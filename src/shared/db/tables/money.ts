@@ -1,0 +1,292 @@
+import { tables } from './table';
+
+/** Payments, accounts, expenses and the closed years. */
+export const money = tables({
+  /** What was paid with a sale or purchase, and every cheque. */
+  payments: {
+    since: '0002_erp_schema.sqm',
+    columns: {
+      id: 'INTEGER PRIMARY KEY AUTOINCREMENT',
+      date: 'TEXT DEFAULT now',
+      sale_id: 'INTEGER',
+      purchase_id: 'INTEGER',
+      reference_no: 'TEXT NOT NULL',
+      paid_by: 'TEXT NOT NULL',
+      cheque_no: 'TEXT',
+      amount: 'REAL NOT NULL',
+      created_by: 'INTEGER NOT NULL',
+      type: 'TEXT NOT NULL',
+      note: 'TEXT',
+      supplier_id: 'INTEGER',
+      customer_id: 'INTEGER',
+      return_id: 'INTEGER',
+      booking_id: 'INTEGER',
+      transaction_id: 'TEXT',
+      cc_no: 'TEXT',
+      cc_holder: 'TEXT',
+      cc_month: 'TEXT',
+      cc_year: 'TEXT',
+      cc_type: 'TEXT',
+      currency: 'REAL',
+      attachment: 'TEXT',
+      pos_paid: 'REAL DEFAULT 0.0000',
+      pos_balance: 'REAL DEFAULT 0.0000',
+      approval_code: 'TEXT',
+      salesman_id: 'INTEGER',
+      currency_id: 'INTEGER',
+      recursive_payment_id: 'INTEGER',
+      repair_id: 'INTEGER',
+      combine_pay: 'INTEGER',
+    },
+    indexes: {
+      idx_payments_booking_id: 'booking_id',
+      idx_payments_created_by: 'created_by',
+      idx_payments_customer_id: 'customer_id',
+      idx_payments_date: 'date',
+      idx_payments_paid_by: 'paid_by',
+      idx_payments_purchase_id: 'purchase_id',
+      idx_payments_recursive_payment_id: 'recursive_payment_id',
+      idx_payments_return_id: 'return_id',
+      idx_payments_sale_id: 'sale_id',
+      idx_payments_salesman_id: 'salesman_id',
+      idx_payments_supplier_id: 'supplier_id',
+      idx_payments_type: 'type',
+    },
+    later: {
+      '0016_sync_flags.sqm': {
+        columns: {
+          sync: 'INTEGER NOT NULL DEFAULT 0',
+          remote_id: 'INTEGER',
+        },
+        indexes: {
+          idx_payments_remote_id: 'remote_id',
+          idx_payments_sync: 'sync',
+        },
+      },
+    },
+  },
+
+  /** Payment-in and payment-out documents, and deposits. */
+  deposits: {
+    since: '0002_erp_schema.sqm',
+    columns: {
+      id: 'INTEGER PRIMARY KEY AUTOINCREMENT',
+      date: 'TEXT NOT NULL DEFAULT now',
+      company_id: 'INTEGER NOT NULL',
+      amount: 'REAL NOT NULL',
+      paid_by: 'TEXT',
+      cheque_no: 'TEXT',
+      cc_no: 'TEXT',
+      cc_holder: 'TEXT',
+      cc_month: 'TEXT',
+      cc_year: 'TEXT',
+      cc_type: 'TEXT',
+      cvv: 'TEXT',
+      note: 'TEXT',
+      created_by: 'INTEGER NOT NULL',
+      updated_by: 'INTEGER NOT NULL',
+      type: 'INTEGER NOT NULL',
+      salesman_id: 'INTEGER',
+      location: 'TEXT',
+      warehouse_id: 'INTEGER',
+      gold_weight: 'REAL',
+      diamond_weight: 'REAL',
+      v_no: 'TEXT',
+      attachment: 'TEXT',
+      updated_at: 'TEXT',
+    },
+    indexes: {
+      idx_deposits_company_id: 'company_id',
+      idx_deposits_date: 'date',
+      idx_deposits_salesman_id: 'salesman_id',
+    },
+    later: {
+      '0016_sync_flags.sqm': {
+        columns: {
+          sync: 'INTEGER NOT NULL DEFAULT 0',
+          remote_id: 'INTEGER',
+        },
+        indexes: {
+          idx_deposits_remote_id: 'remote_id',
+          idx_deposits_sync: 'sync',
+        },
+      },
+    },
+  },
+
+  /** Bank, cash and loan accounts with their current balance. */
+  accounts: {
+    since: '0002_erp_schema.sqm',
+    columns: {
+      a_id: 'INTEGER PRIMARY KEY AUTOINCREMENT',
+      a_title: 'TEXT NOT NULL',
+      a_balance: 'REAL NOT NULL DEFAULT 0.0000',
+      a_account: 'TEXT',
+      a_name: 'TEXT',
+      updated_at: 'TEXT',
+      a_type: 'TEXT',
+      biller_id: 'INTEGER',
+      a_description: 'TEXT',
+      a_phone: 'TEXT',
+      a_url: 'TEXT',
+      a_default: 'INTEGER NOT NULL DEFAULT 0',
+      warehouse_id: 'INTEGER',
+      acc_code: 'TEXT',
+      card_type: 'INTEGER DEFAULT 0',
+      card_limit: 'REAL',
+      due_date: 'INTEGER',
+      created_at: 'TEXT NOT NULL DEFAULT now',
+    },
+    later: {
+      '0017_sync_more_entities.sqm': {
+        columns: {
+          sync: 'INTEGER NOT NULL DEFAULT 0',
+          remote_id: 'INTEGER',
+        },
+        indexes: {
+          idx_accounts_remote_id: 'remote_id',
+          idx_accounts_sync: 'sync',
+        },
+      },
+    },
+  },
+
+  /** Every movement of money: positive into the account, negative out of it. */
+  bank_go: {
+    since: '0002_erp_schema.sqm',
+    columns: {
+      id: 'INTEGER PRIMARY KEY AUTOINCREMENT',
+      type: 'INTEGER',
+      timestamp: 'TEXT DEFAULT now',
+      a_id: 'INTEGER',
+      price: 'REAL',
+      source: 'INTEGER',
+      created_by: 'INTEGER',
+      item_id: 'INTEGER',
+      notes: 'TEXT',
+      reconcile: 'INTEGER',
+    },
+    indexes: {
+      idx_bank_go_a_id: 'a_id',
+      idx_bank_go_created_by: 'created_by',
+      idx_bank_go_item_id: 'item_id',
+      idx_bank_go_timestamp: 'timestamp',
+    },
+    later: {
+      '0036_bank_go_sync.sqm': {
+        columns: {
+          sync: 'INTEGER NOT NULL DEFAULT 0',
+          remote_id: 'INTEGER',
+        },
+        indexes: {
+          idx_bank_go_remote_id: 'remote_id',
+          idx_bank_go_sync: 'sync',
+        },
+      },
+    },
+  },
+
+  /** Expenses. */
+  expenses: {
+    since: '0002_erp_schema.sqm',
+    columns: {
+      id: 'INTEGER PRIMARY KEY AUTOINCREMENT',
+      date: 'TEXT NOT NULL DEFAULT now',
+      reference: 'TEXT NOT NULL',
+      amount: 'REAL NOT NULL',
+      note: 'TEXT',
+      created_by: 'TEXT NOT NULL',
+      category_id: 'INTEGER',
+      warehouse_id: 'INTEGER',
+      paid_by: 'TEXT',
+      purchase_id: 'INTEGER',
+      attachment: 'TEXT',
+      location: 'TEXT',
+      gold: 'REAL',
+      gold_rate: 'REAL',
+      is_voided: 'INTEGER',
+      is_approved: 'INTEGER',
+      reason: 'TEXT',
+      brand_id: 'INTEGER',
+      cheque_no: 'TEXT',
+      cc_no: 'TEXT',
+      cc_holder: 'TEXT',
+      cc_month: 'TEXT',
+      cc_year: 'TEXT',
+      cc_type: 'TEXT',
+      biller_id: 'INTEGER',
+    },
+    indexes: {
+      idx_expenses_date: 'date',
+    },
+    later: {
+      '0017_sync_more_entities.sqm': {
+        columns: {
+          sync: 'INTEGER NOT NULL DEFAULT 0',
+          remote_id: 'INTEGER',
+        },
+        indexes: {
+          idx_expenses_remote_id: 'remote_id',
+          idx_expenses_sync: 'sync',
+        },
+      },
+      '0023_expenses_last_updated.sqm': {
+        columns: {
+          last_updated: 'TEXT',
+        },
+      },
+      '0024_expense_sync_snapshot.sqm': {
+        columns: {
+          synced_last_updated: 'TEXT',
+        },
+      },
+    },
+  },
+
+  /** Expense categories. */
+  expense_categories: {
+    since: '0002_erp_schema.sqm',
+    columns: {
+      id: 'INTEGER PRIMARY KEY AUTOINCREMENT',
+      code: 'TEXT NOT NULL',
+      name: 'TEXT NOT NULL',
+      parent_id: 'INTEGER',
+      last_updated: 'TEXT NOT NULL DEFAULT now',
+      account_id: 'INTEGER',
+    },
+    indexes: {
+      idx_expense_categories_id: 'id',
+    },
+    later: {
+      '0017_sync_more_entities.sqm': {
+        columns: {
+          sync: 'INTEGER NOT NULL DEFAULT 0',
+          remote_id: 'INTEGER',
+        },
+        indexes: {
+          idx_expense_categories_remote_id: 'remote_id',
+          idx_expense_categories_sync: 'sync',
+        },
+      },
+      '0024_expense_sync_snapshot.sqm': {
+        columns: {
+          synced_last_updated: 'TEXT',
+        },
+      },
+    },
+  },
+
+  /** Closed periods; the newest row locks every earlier date. */
+  fiscal_year_closes: {
+    since: '0003_fiscal_year_close.sqm',
+    columns: {
+      id: 'INTEGER PRIMARY KEY AUTOINCREMENT',
+      period_start: 'TEXT NOT NULL',
+      period_end: 'TEXT NOT NULL',
+      closed_at: 'TEXT NOT NULL DEFAULT now',
+    },
+    indexes: {
+      idx_fiscal_year_closes_period_end: 'period_end',
+    },
+  },
+});

@@ -1,0 +1,44 @@
+import { tables } from './table';
+
+/** The program's own notes. */
+export const program = tables({
+  /** Spare key-value store; a data reset leaves it alone. */
+  app_kv: {
+    since: '0001_init.sqm',
+    columns: {
+      key: 'TEXT PRIMARY KEY',
+      value: 'TEXT NOT NULL',
+      created_at: 'TEXT NOT NULL DEFAULT now',
+      updated_at: 'TEXT NOT NULL DEFAULT now',
+    },
+  },
+
+  /** Usage events waiting to be sent. */
+  analytics_events: {
+    since: '0018_analytics_events.sqm',
+    columns: {
+      id: 'INTEGER PRIMARY KEY AUTOINCREMENT',
+      client_id: 'TEXT NOT NULL',
+      event_name: 'TEXT NOT NULL',
+      params: "TEXT NOT NULL DEFAULT '{}'",
+      occurred_at: 'TEXT NOT NULL',
+      sent: 'INTEGER NOT NULL DEFAULT 0',
+      attempt_count: 'INTEGER NOT NULL DEFAULT 0',
+      last_error: 'TEXT',
+      created_at: 'TEXT NOT NULL DEFAULT now',
+    },
+    indexes: {
+      idx_analytics_events_pending: 'sent, id',
+    },
+  },
+
+  /** One row for each release that proved an update had arrived. */
+  update_check_marker: {
+    since: '0037_update_check_marker.sqm',
+    columns: {
+      id: 'INTEGER PRIMARY KEY AUTOINCREMENT NOT NULL',
+      note: 'TEXT NOT NULL',
+      applied_at: 'TEXT NOT NULL DEFAULT now',
+    },
+  },
+});
