@@ -1,0 +1,38 @@
+import { accessSync, constants } from 'node:fs';
+import { delimiter, join } from 'node:path';
+import { chromium, type Browser } from 'playwright-core';
+
+const INSTALLED = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge', 'chrome.exe', 'msedge.exe'];
+const APPLICATIONS = [
+  '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
+  '/Applications/Chromium.app/Contents/MacOS/Chromium',
+  'C:\\Program Files\\Google\\Chrome\\Application\\chrome.exe',
+  'C:\\Program Files (x86)\\Microsoft\\Edge\\Application\\msedge.exe',
+];
+
+const isProgram = (path: string): boolean => {
+  try {
+    accessSync(path, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+};
+
+/** The browser to test with: `CHROME_PATH`, else an installed one, else the headless one that comes as a package. */
+export async function findBrowser(): Promise<{ executablePath: string; args: string[] }> {
+  const named = process.env.CHROME_PATH;
+  if (named) return { executablePath: named, args: ['--no-sandbox'] };
+
+  const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean);
+  const installed = [...folders.flatMap((folder) => INSTALLED.map((name) => join(folder, name))), ...APPLICATIONS].find(isProgram);
+  if (installed) return { executablePath: installed, args: ['--no-sandbox'] };
+
+  const { default: packaged } = await import('@sparticuz/chromium');
+  return { executablePath: await packaged.executablePath(), args: packaged.args };
+}
+
+/** A headless browser for a test or a benchmark. The caller closes it. */
+export async function launchBrowser(): Promise<Browser> {
+  return chromium.launch({ ...(await findBrowser()), headless: true });
+}
