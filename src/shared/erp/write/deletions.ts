@@ -1,0 +1,70 @@
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
+
+/** What a deletion is reported to the cloud as. The cloud and the shop's other devices know the kinds by these numbers. */
+export const DELETED_TAVO_TYPE = {
+  sale: 1,
+  product: 2,
+  purchase: 3,
+  payment: 4,
+  quote: 5,
+  party: 6,
+  deposit: 7,
+  expense: 8,
+  expenseCategory: 9,
+  bankAccount: 10,
+  brand: 11,
+  moneyTxn: 12,
+  loanTxn: 13,
+  unitConversion: 14,
+  category: 15,
+} as const;
+
+export type DeletedTavoType = (typeof DELETED_TAVO_TYPE)[keyof typeof DELETED_TAVO_TYPE];
+
+/** Where a record of each kind lives while it exists. Unit conversions have no counterpart in the cloud. */
+export const DELETED_TAVO_SOURCE = {
+  1: { table: 'sales', key: 'id' },
+  2: { table: 'products', key: 'id' },
+  3: { table: 'purchases', key: 'id' },
+  4: { table: 'payments', key: 'id' },
+  5: { table: 'quotes', key: 'id' },
+  6: { table: 'companies', key: 'id' },
+  7: { table: 'deposits', key: 'id' },
+  8: { table: 'expenses', key: 'id' },
+  9: { table: 'expense_categories', key: 'id' },
+  10: { table: 'accounts', key: 'a_id' },
+  11: { table: 'brands', key: 'id' },
+  12: { table: 'bank_go', key: 'id' },
+  13: { table: 'bank_go', key: 'id' },
+  14: null,
+  15: { table: 'categories', key: 'id' },
+} as const satisfies Record<DeletedTavoType, { table: string; key: string } | null>;
+
+/**
+ * The statement that notes the deletion of a record, for the cloud to hear of when it holds a copy. It reads the record,
+ * so build it while the record is still there, and run it in the transaction that deletes the record, after that.
+ */
+export async function buildDeletedTavoRecord(
+  exec: ErpExecutor,
+  type: DeletedTavoType,
+  localId: number,
+  createdBy: number,
+): Promise<SqlStatement> {
+  const cloudId = await knownToCloudAs(exec, type, localId);
+  return {
+    sql: 'INSERT INTO deleted_tavo (user_id, del_id, type, sync) VALUES (?, ?, ?, ?)',
+    params: [createdBy, cloudId ?? localId, type, cloudId === null ? 1 : 0],
+  };
+}
+
+async function knownToCloudAs(exec: ErpExecutor, type: DeletedTavoType, localId: number): Promise<number | null> {
+  const source = DELETED_TAVO_SOURCE[type];
+  if (!source) return null;
+  const [row] = await exec.query<{ remote_id: number | null; sync: number }>(
+    `SELECT remote_id, sync FROM ${source.table} WHERE ${source.key} = ?`,
+    [localId],
+  );
+  if (!row) return null;
+  // An item that the cloud accepted takes over the cloud's id as its own.
+  return row.remote_id ?? (type === DELETED_TAVO_TYPE.product && row.sync === 1 ? localId : null);
+}
