@@ -1,0 +1,249 @@
+import type { Role } from '../permissions/roles';
+import type { HOST_CHECKS, HOST_VALS, SCREEN_CHECKS, SCREEN_VALS } from './defaults';
+
+/** Everything that the owner tunes, and the little screen state that outlives a restart. */
+export interface ScreenSettings {
+  checks: Record<CheckKey, boolean>;
+  vals: SettingsVals;
+  print: PrintSettings;
+  appearance: AppearanceSettings;
+  txnEntry: TxnEntrySettings;
+  /** The plain switches of the settings pages. An absent one is off. */
+  toggles: Partial<Record<ToggleKey, boolean>>;
+  hardware: HardwareSettings;
+  taxRates: TaxRate[];
+  taxGroups: TaxGroup[];
+  taxIntegration: TaxIntegrationConfig;
+  customFields: { item: CustomField[]; party: CustomField[] };
+  tour: { auto: boolean; seen: Record<string, boolean> };
+  txnNames: Record<TxnNameKey, string>;
+  /** By document key. Read it with `docNumberFormat`, which knows what a missing entry means. */
+  docNumberFormats: Record<string, DocNumberFormat>;
+  sync: SyncSettings;
+  drive: DriveSettings;
+  backup: BackupSettings;
+  onboarding: OnboardingSettings;
+  /** How far each table was pulled from the cloud, where there is no host to keep it. */
+  webSyncCursors?: Record<string, string>;
+}
+
+/**
+ * What `settings.json` holds: the groups it starts with, any group that a screen wrote, and the keys that the
+ * host's services keep beside them.
+ */
+export interface HostSettings extends HostStartGroups, HostServiceKeys, WrittenGroups {}
+
+export type CheckKey = HostCheckKey | keyof typeof SCREEN_CHECKS;
+type HostCheckKey = keyof typeof HOST_CHECKS;
+
+export type ToggleKey =
+  | 'gen_sound'
+  | 'gen_confirm'
+  | 'gen_analyticsOptOut'
+  | 'txn_negative_stock'
+  | 'txn_auto_round'
+  | 'txn_backdate'
+  | 'txn_due_date'
+  | 'currency_enable';
+
+/** Numbers stand here as the text that was typed. */
+export type SettingsVals = typeof HOST_VALS & typeof SCREEN_VALS & ProfileVals;
+
+/** Written by the business profile and the loyalty page; none has a default. */
+export interface ProfileVals {
+  companyAddress?: string;
+  companyPhone?: string;
+  companyEmail?: string;
+  companyLogo?: string;
+  companySignature?: string;
+  themeColor?: string;
+  businessType?: string;
+  businessCategory?: string;
+  pincode?: string;
+  booksBeginningDate?: string;
+  googleBusinessConnected?: boolean;
+  loyaltyPointsPerRs?: string;
+  loyaltyRedeemValue?: string;
+}
+
+export type TemplateMode = 'thermal' | 'regular';
+
+export interface PrintSettings {
+  tab: TemplateMode;
+  thermalTheme: number;
+  regTheme: string;
+  regPageSize: 'A4' | 'A5' | 'Letter';
+  color: string;
+  /** Roll width in inches. */
+  pageSize: '2' | '3' | '4' | 'custom';
+  printerScale: number;
+  /** Images for print alone; without them the business profile's are printed. */
+  companyLogo?: string;
+  signature?: string;
+}
+
+export type AccentKey = 'blue' | 'teal' | 'green' | 'purple' | 'red' | 'orange' | 'pink';
+export type FontSizeKey = 'sm' | 'md' | 'lg';
+export type ThemeMode = 'light' | 'dark' | 'system';
+export type LanguageCode = 'en' | 'ur' | 'hi' | 'ar' | 'bn' | 'es' | 'fr';
+
+export interface AppearanceSettings {
+  accent: AccentKey;
+  fontSize: FontSizeKey;
+  themeMode: ThemeMode;
+  language: LanguageCode;
+}
+
+export interface TxnEntrySettings {
+  smartBarcodeSearch: boolean;
+  focusBarcodeAfterAdd: boolean;
+  soundOnScan: boolean;
+  showItemImages: boolean;
+  confirmBeforeDeleteRow: boolean;
+  autoPrintOnSave: boolean;
+  showLowStockDialog: boolean;
+  itemWiseTax: boolean;
+  itemWiseDiscount: boolean;
+}
+
+export interface HardwareSettings {
+  /** The system printer for reports and lists; null leaves the system's own default. */
+  defaultPrinterName: string | null;
+}
+
+export interface TaxRate {
+  id: string;
+  name: string;
+  /** Percent. */
+  rate: number;
+  type: 'GST' | 'VAT' | 'Sales Tax' | 'Other';
+}
+
+export interface TaxGroup {
+  id: string;
+  name: string;
+  rateIds: string[];
+}
+
+export type TaxAuthority = 'FBR' | 'PRA' | 'SRB';
+
+export interface TaxIntegrationConfig {
+  status: 'active' | 'not_active';
+  integrationType: TaxAuthority | '';
+  /** One for each authority, so that changing the authority keeps the others. */
+  posIds: Record<TaxAuthority, string>;
+  fbr: {
+    taxPercentage: string;
+    useProductTaxRate: boolean;
+    /** Picks the key in use. */
+    mode: 'sandbox' | 'production';
+    sandboxApiKey: string;
+    productionApiKey: string;
+    ntn: string;
+  };
+  pra: { productionApiKey: string; ntn: string };
+  srb: { posUser: string; posPass: string; ntn: string; taxRateCard: string; taxRateCash: string };
+}
+
+export interface CustomField {
+  id: string;
+  label: string;
+  type: 'Text' | 'Number' | 'Date' | 'Yes/No';
+}
+
+export type TxnNameKey =
+  | 'sale'
+  | 'purchase'
+  | 'saleReturn'
+  | 'purchaseReturn'
+  | 'paymentIn'
+  | 'paymentOut'
+  | 'estimate'
+  | 'proforma'
+  | 'challan';
+
+export interface DocNumberFormat {
+  prefix: string;
+  /** A whole number, at least 1. */
+  startNumber: number;
+  /** Zero-padded width, 1 to 8. */
+  digits: number;
+}
+
+/** Somebody who works in the shop. */
+export interface RosterUser {
+  id: string;
+  name: string;
+  phone: string;
+  /** A role's id, in older data its name: read it with `resolveRole`. */
+  role: string;
+  isOwner: boolean;
+  username?: string;
+  password?: string;
+}
+
+export interface SyncSettings {
+  enabled: boolean;
+  lastSyncedAt: string | null;
+  users: RosterUser[];
+  /** Custom roles; the built-in ones are not stored. */
+  roles: Role[];
+}
+
+export interface DriveSettings {
+  connected: boolean;
+  accountEmail: string | null;
+  auto: boolean;
+  lastBackupAt: string | null;
+}
+
+export interface BackupSettings {
+  autoEnabled: boolean;
+  frequency: 'daily' | 'weekly';
+  retentionCount: number;
+  lastBackupAt: string | null;
+  lastBackupResult: 'success' | 'failed' | null;
+}
+
+export interface OnboardingSettings {
+  reportsSeen: string[];
+  settingsSeen: string[];
+  /** The page that the main window opens once instead of the home page. */
+  landingKey: string | null;
+}
+
+/** The number format of a document kind; a kind without one is numbered by its own key. */
+export function docNumberFormat(settings: Pick<ScreenSettings, 'docNumberFormats'>, docKey: string): DocNumberFormat {
+  return settings.docNumberFormats[docKey] ?? { prefix: docKey, startNumber: 1, digits: 1 };
+}
+
+interface HostStartGroups
+  extends Pick<ScreenSettings, 'toggles' | 'hardware' | 'taxRates' | 'taxGroups' | 'customFields' | 'txnNames'> {
+  checks: Record<HostCheckKey, boolean> & Partial<Record<keyof typeof SCREEN_CHECKS, boolean>>;
+  vals: typeof HOST_VALS & Partial<typeof SCREEN_VALS> & ProfileVals;
+  print: WithOptional<PrintSettings, 'printerScale'>;
+  appearance: WithOptional<AppearanceSettings, 'language'>;
+}
+
+interface WrittenGroups
+  extends Partial<Pick<ScreenSettings, 'txnEntry' | 'taxIntegration' | 'tour' | 'docNumberFormats' | 'drive' | 'onboarding'>> {
+  /** The host writes only the time; the rest comes from the screens. */
+  sync?: Partial<SyncSettings>;
+}
+
+interface HostServiceKeys {
+  backup?: Partial<BackupSettings & { folder: string }>;
+  /** The newest change pulled of each table, and the mark of the last unit conversions pushed. */
+  syncCursors?: Record<string, string>;
+  productUpdateCheckpoint?: string;
+  companyUpdateCheckpoint?: string;
+  categoryUpdateCheckpoint?: string;
+  brandUpdateCheckpoint?: string;
+  unitUpdateCheckpoint?: string;
+  purchaseUpdateCheckpoint?: string;
+  quoteUpdateCheckpoint?: string;
+  accountUpdateCheckpoint?: string;
+  analyticsClientId?: string;
+}
+
+type WithOptional<T, K extends keyof T> = Omit<T, K> & Partial<Pick<T, K>>;
