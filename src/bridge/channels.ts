@@ -1,0 +1,250 @@
+import type { BackupEntry, BackupKind, HostBackupSettings } from '../shared/backup/backups';
+import type { ErpDelta } from '../shared/erp/delta';
+import type { ErpWriteOp } from '../shared/erp/writeOp';
+import type { ConnectionType, PageOptions, PrinterInput, RegistryPrinter, SystemPrinter } from '../shared/printing/printers';
+import type { Reminder, ReminderInput } from '../shared/reminders/reminder';
+import type { HostSettings } from '../shared/settings/settings';
+import type { ShortcutBinding } from '../shared/shortcuts/shortcuts';
+import type { CustomRoleInput, SharedUserInput, SharedUserRosterEntry, SyncSession, SyncStatus } from '../shared/sync/status';
+import type { AutoUpdateStatus, VersionInfo } from '../shared/updates/status';
+import type { AnalyticsStatus, FlushResult } from '../shared/usage/status';
+
+/** A question that a page asks the host. The type parameters live only in the compiler. */
+export interface Request<Args extends unknown[], Answer> {
+  readonly kind: 'request';
+  readonly args?: Args;
+  readonly answer?: Answer;
+}
+
+/** Word from a page that needs no answer. */
+export interface OneWay<Args extends unknown[]> {
+  readonly kind: 'oneWay';
+  readonly args?: Args;
+}
+
+/** Word from the host to its pages; `method` is the page's way to listen. */
+export interface Push<Value, Method extends string> {
+  readonly kind: 'push';
+  readonly method: Method;
+  readonly value?: Value;
+}
+
+const request = <Args extends unknown[], Answer>(): Request<Args, Answer> => ({ kind: 'request' });
+const oneWay = <Args extends unknown[]>(): OneWay<Args> => ({ kind: 'oneWay' });
+const push = <Value, Method extends string>(method: Method): Push<Value, Method> => ({ kind: 'push', method });
+
+export interface FileFilter {
+  name: string;
+  extensions: string[];
+}
+export interface OpenDialogAnswer {
+  canceled: boolean;
+  paths: string[];
+}
+export interface SaveDialogAnswer {
+  canceled: boolean;
+  path: string | null;
+}
+export interface WindowState {
+  isMaximized: boolean;
+  isFullScreen: boolean;
+}
+export interface BleDevice {
+  id: string;
+  name: string;
+  rssi: number;
+}
+export interface SerialDevice {
+  path: string;
+  manufacturer?: string;
+  serialNumber?: string;
+  vendorId?: string;
+  productId?: string;
+}
+
+/** An entry of the application menu, which the page draws. */
+export interface MenuEntry {
+  label: string;
+  /** What to report when it is chosen; an entry without one only holds others, or separates them. */
+  id?: string;
+  accelerator?: string;
+  separator?: boolean;
+  submenu?: MenuEntry[];
+}
+
+/** A file dialog that the page has to show because the system has no tool for one. */
+export interface PageDialog {
+  id: string;
+  mode: 'open' | 'save' | 'folder';
+  multiple: boolean;
+  filters: FileFilter[];
+  defaultPath: string;
+}
+export interface FolderListing {
+  path: string;
+  parent: string | null;
+  places: { name: string; path: string }[];
+  entries: { name: string; path: string; isFolder: boolean; size: number }[];
+}
+
+/**
+ * Every channel between the pages and the host. The page's client, the host's handler map and the check that
+ * each channel is served all come from this table.
+ */
+export const CHANNELS = {
+  'permissions:check': request<[kind: string], string>(),
+  'permissions:request': request<[kind: string], 'granted' | 'denied'>(),
+
+  'files:pick': request<[options?: { filters?: FileFilter[]; multiple?: boolean }], OpenDialogAnswer>(),
+  'files:pickImages': request<[options?: { multiple?: boolean }], OpenDialogAnswer>(),
+  'files:pickSaveLocation': request<[options?: { defaultPath?: string; filters?: FileFilter[] }], SaveDialogAnswer>(),
+  'files:readAsBase64': request<[path: string], string>(),
+  'files:writeBase64': request<[path: string, base64: string], { path: string }>(),
+  'files:saveStoredImage': request<[base64: string, sourcePath: string, category: string], { fileName: string }>(),
+  'files:readStoredImageAsDataUrl': request<[reference: string], string | null>(),
+
+  'printing:listPrinters': request<[], RegistryPrinter[]>(),
+  'printing:addPrinter': request<[printer: PrinterInput], RegistryPrinter>(),
+  'printing:removePrinter': request<[id: string], { removed: boolean }>(),
+  'printing:getDefaultPrinter': request<[], RegistryPrinter | null>(),
+  'printing:testConnection': request<[printer: RegistryPrinter], 'online' | 'offline'>(),
+  'printing:printReceipt': request<[printer: RegistryPrinter, bytes: Uint8Array], { printed: true }>(),
+  'printing:printRawToOsPrinter': request<[deviceName: string, bytes: Uint8Array], void>(),
+  'printing:listSystemPrinters': request<[], SystemPrinter[]>(),
+  'printing:printDocument': request<[options: { silent?: boolean; deviceName?: string; printBackground?: boolean }], { printed: true }>(),
+  'printing:printToPdfBuffer': request<[options: PageOptions], string>(),
+  'printing:printReportHtml': request<[html: string, options: PageOptions], { printed: true }>(),
+  'printing:printTestPage': request<[deviceName: string], { printed: true }>(),
+
+  'bluetooth:listPairedSerialDevices': request<[], SerialDevice[]>(),
+  'bluetooth:isBleAvailable': request<[], boolean>(),
+  'bluetooth:scan': request<[options?: { timeoutMs?: number }], BleDevice[]>(),
+  'bluetooth:getAdapterState': request<[], 'on' | 'off' | 'unsupported' | 'unknown'>(),
+
+  'notifications:isSupported': request<[], boolean>(),
+  'notifications:show': request<[options: { title: string; body: string; silent?: boolean }], { shown: boolean }>(),
+
+  'share:revealInFolder': request<[path: string], { revealed: true }>(),
+  'share:openExternal': request<[url: string], { opened: true }>(),
+
+  'reminders:add': request<[reminder: ReminderInput], Reminder>(),
+  'reminders:cancel': request<[id: string], { removed: boolean }>(),
+  'reminders:list': request<[], Reminder[]>(),
+
+  'shortcuts:getBindings': request<[], ShortcutBinding[]>(),
+  'shortcuts:updateBinding': request<[id: string, accelerator: string], ShortcutBinding[]>(),
+  'shortcuts:resetBindings': request<[], ShortcutBinding[]>(),
+  'shortcuts:addBinding': request<[input: { label: string; navKey: string; accelerator: string }], ShortcutBinding[]>(),
+  'shortcuts:removeBinding': request<[id: string], ShortcutBinding[]>(),
+  'shortcuts:trigger': push<string, 'onTrigger'>('onTrigger'),
+
+  'window:minimize': request<[], void>(),
+  'window:toggleMaximize': request<[], void>(),
+  'window:close': request<[], void>(),
+  'window:toggleFullscreen': request<[], void>(),
+  'window:getState': request<[], WindowState>(),
+  'window:openPosWindow': request<[], void>(),
+  'window:state': push<WindowState, 'onState'>('onState'),
+
+  'settings:get': request<[], HostSettings>(),
+  'settings:set': request<[patch: Partial<HostSettings>], HostSettings>(),
+  'settings:reset': request<[], HostSettings>(),
+  'settings:changed': push<HostSettings, 'onChanged'>('onChanged'),
+
+  'erp:hydrate': request<[], ErpDelta>(),
+  'erp:write': request<[op: ErpWriteOp, createdBy?: number], ErpDelta>(),
+  'erp:reset': request<[], ErpDelta>(),
+  'erp:changed': push<ErpDelta, 'onChanged'>('onChanged'),
+
+  'backup:create': request<[kind?: BackupKind], BackupEntry>(),
+  'backup:list': request<[], BackupEntry[]>(),
+  'backup:delete': request<[id: string], { removed: boolean }>(),
+  'backup:restore': request<[source: { id: string } | { filePath: string }], { restarting: true }>(),
+  'backup:getSettings': request<[], HostBackupSettings>(),
+  'backup:setSettings': request<[patch: Partial<HostBackupSettings>], HostBackupSettings>(),
+  'backup:pickFolder': request<[], SaveDialogAnswer>(),
+  'backup:pickFile': request<[], SaveDialogAnswer>(),
+  'backup:revealFolder': request<[path: string], void>(),
+  'backup:relaunch': request<[], void>(),
+
+  'googleAuth:signIn': request<[], { idToken: string }>(),
+  'googleAuth:cancel': request<[], void>(),
+
+  'email:getGmailAccount': request<[], { email: string } | null>(),
+  'email:saveGmailAccount': request<[input: { email: string; appPassword: string }], { email: string }>(),
+  'email:clearGmailAccount': request<[], { cleared: boolean }>(),
+  'email:send': request<[message: { to: string; subject: string; text: string }], { sent: true }>(),
+
+  'sync:start': request<[session: SyncSession], SyncStatus>(),
+  'sync:status': request<[], SyncStatus>(),
+  'sync:clearSession': request<[], void>(),
+  'sync:changed': push<SyncStatus, 'onChanged'>('onChanged'),
+
+  'analytics:track': request<[eventName: string, params?: Record<string, unknown>], { accepted: boolean; reason?: string }>(),
+  'analytics:flush': request<[], FlushResult>(),
+  'analytics:status': request<[], AnalyticsStatus>(),
+  'analytics:changed': push<AnalyticsStatus, 'onChanged'>('onChanged'),
+
+  'autoUpdate:check': request<[], AutoUpdateStatus>(),
+  'autoUpdate:download': request<[], AutoUpdateStatus>(),
+  'autoUpdate:checkTarget': request<[feedUrl: string, version: string], AutoUpdateStatus>(),
+  'autoUpdate:versionInfo': request<[], VersionInfo>(),
+  'autoUpdate:status': request<[], AutoUpdateStatus>(),
+  'autoUpdate:install': request<[force?: boolean], { installed: boolean; blockedByActiveSale: boolean }>(),
+  'autoUpdate:reportActiveSale': oneWay<[active: boolean]>(),
+  'autoUpdate:changed': push<AutoUpdateStatus, 'onChanged'>('onChanged'),
+
+  'sharedUsers:upsert': request<[user: SharedUserInput], void>(),
+  'sharedUsers:remove': request<[localId: string], void>(),
+  'sharedUsers:changed': push<SharedUserRosterEntry[], 'onRemoteUsersChanged'>('onRemoteUsersChanged'),
+
+  'customRoles:upsert': request<[role: CustomRoleInput], void>(),
+  'customRoles:remove': request<[localId: string], void>(),
+
+  // What a desktop platform would do around the page, and here the page does itself with the host's help.
+  'platform:getMenu': request<[], MenuEntry[]>(),
+  'platform:chooseMenuEntry': request<[id: string], void>(),
+  'platform:menuChanged': push<MenuEntry[], 'onMenuChanged'>('onMenuChanged'),
+  'platform:listFolder': request<[path: string], FolderListing>(),
+  'platform:answerDialog': request<[id: string, paths: string[]], void>(),
+  'platform:dialogOpened': push<PageDialog, 'onDialog'>('onDialog'),
+  'platform:openPage': push<string, 'onOpenPage'>('onOpenPage'),
+  'platform:loadSecrets': request<[], Record<string, string>>(),
+  'platform:setSecret': request<[name: string, value: string | null], void>(),
+  'platform:secretChanged': push<{ name: string; value: string | null }, 'onSecretChanged'>('onSecretChanged'),
+} as const;
+
+type Channels = typeof CHANNELS;
+export type Channel = keyof Channels;
+type Named<Kind extends string> = { [C in Channel]: Channels[C] extends { kind: Kind } ? C : never }[Channel];
+export type RequestChannel = Named<'request'>;
+export type OneWayChannel = Named<'oneWay'>;
+export type PushChannel = Named<'push'>;
+
+export type ArgsOf<C extends RequestChannel | OneWayChannel> = Channels[C] extends { args?: infer Args extends unknown[] } ? Args : never;
+export type AnswerOf<C extends RequestChannel> = Channels[C] extends Request<unknown[] & never, infer Answer> ? Answer : never;
+export type ValueOf<C extends PushChannel> = Channels[C] extends Push<infer Value, string> ? Value : never;
+
+export type Area = Channel extends `${infer A}:${string}` ? A : never;
+type VerbOf<C extends string> = C extends `${string}:${infer Verb}` ? Verb : never;
+type In<A extends Area, C extends string> = Extract<C, `${A}:${string}`>;
+
+/** The page's side of one area: a method for each request and one-way channel, and one to listen to each push. */
+export type AreaApi<A extends Area> = {
+  [C in In<A, RequestChannel> as VerbOf<C>]: (...args: ArgsOf<C>) => Promise<AnswerOf<C>>;
+} & { [C in In<A, OneWayChannel> as VerbOf<C>]: (...args: ArgsOf<C>) => void } & {
+  [C in In<A, PushChannel> as Channels[C]['method']]: (listener: (value: ValueOf<C>) => void) => () => void;
+};
+
+/** What a page finds under `window.api` when a host stands behind it. */
+export type HostApi = { [A in Area]: AreaApi<A> };
+
+/** The host's side of one area: a function for each channel that a page can call. `Caller` names the page's window. */
+export type AreaHandlers<A extends Area, Caller> = {
+  [C in In<A, RequestChannel> as VerbOf<C>]: (caller: Caller, ...args: ArgsOf<C>) => AnswerOf<C> | Promise<AnswerOf<C>>;
+} & { [C in In<A, OneWayChannel> as VerbOf<C>]: (caller: Caller, ...args: ArgsOf<C>) => void };
+
+export const areaOf = (channel: string): string => channel.slice(0, channel.indexOf(':'));
+export const verbOf = (channel: string): string => channel.slice(channel.indexOf(':') + 1);
+
+export type { ConnectionType };

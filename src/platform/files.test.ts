@@ -1,0 +1,73 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { JsonFile, readJsonFile, writeFileWhole, writeJsonFile } from './files';
+
+let folder: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'files-'));
+});
+afterEach(() => rmSync(folder, { recursive: true, force: true }));
+
+test('writes to one path land in the order of the calls and leave nothing beside it', async () => {
+  const path = join(folder, 'new', 'a.json');
+  await Promise.all([1, 2, 3, 4, 5].map((n) => writeFileWhole(path, String(n).repeat(200_000 - n * 30_000))));
+  expect(readFileSync(path, 'utf8')).toBe('5'.repeat(50_000));
+  expect(readdirSync(join(folder, 'new'))).toEqual(['a.json']);
+});
+
+test('a failed write keeps the old file', async () => {
+  const path = join(folder, 'taken');
+  mkdirSync(join(path, 'inside'), { recursive: true });
+  await expect(writeFileWhole(path, 'x')).rejects.toThrow();
+  expect(readdirSync(folder)).toEqual(['taken']);
+});
+
+test.skipIf(process.platform === 'win32')('rights are those asked for, also over an old file', async () => {
+  const path = join(folder, 'private');
+  writeFileSync(path, '');
+  chmodSync(path, 0o644);
+  await writeFileWhole(path, 'x', { mode: 0o600 });
+  expect(statSync(path).mode & 0o777).toBe(0o600);
+});
+
+test('a missing JSON file reads as undefined, a broken one fails', async () => {
+  expect(await readJsonFile(join(folder, 'none.json'))).toBeUndefined();
+  writeFileSync(join(folder, 'broken.json'), '{"a":');
+  await expect(readJsonFile(join(folder, 'broken.json'))).rejects.toThrow(SyntaxError);
+  await writeJsonFile(join(folder, 'a.json'), { a: [1] });
+  expect(readFileSync(join(folder, 'a.json'), 'utf8')).toBe('{\n  "a": [\n    1\n  ]\n}\n');
+});
+
+test('changes made at the same time all count, and a failed one changes nothing', async () => {
+  const list = new JsonFile(join(folder, 'list.json'), (stored) => (Array.isArray(stored) ? stored.map(Number) : []));
+  const numbers = Array.from({ length: 20 }, (_, n) => n);
+  const failed = list.change(() => Promise.reject(new Error('no')));
+  await Promise.all([expect(failed).rejects.toThrow('no'), ...numbers.map((n) => list.change((old) => [...old, n]))]);
+  expect(await list.read()).toEqual(numbers);
+});
+
+test('a process killed in the middle of writes never leaves half a file', async () => {
+  const path = join(folder, 'settings.json');
+  const script = `
+    const { writeJsonFile } = await import(${JSON.stringify(new URL('./files.ts', import.meta.url).href)});
+    console.log('ready');
+    for (let n = 0; ; n++) await writeJsonFile(process.argv[1], { n, text: 'x'.repeat(300_000), end: n });
+  `;
+  for (let round = 0; round < 6; round++) {
+    const writer = spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', script, path], { stdio: ['ignore', 'pipe', 'inherit'] });
+    await once(writer.stdout, 'data');
+    await new Promise((done) => setTimeout(done, 15 + round * 7));
+    writer.kill('SIGKILL');
+    await once(writer, 'exit');
+    const stored = await readJsonFile(path);
+    if (stored === undefined) continue;
+    expect(stored).toMatchObject({ n: expect.any(Number), end: expect.any(Number) });
+  }
+  expect(await readJsonFile(path)).toBeDefined();
+  await writeJsonFile(path, {});
+  expect(readdirSync(folder)).toEqual(['settings.json']);
+});

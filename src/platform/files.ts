@@ -1,0 +1,110 @@
+import { mkdir, open, readFile, rename, rm } from 'node:fs/promises';
+import { dirname, resolve } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+
+/** Resolves with the file as it was, or as given: a crash or a full disk never leaves half of it.
+ *  Writes to one path land in the order of the calls. Missing folders are made. */
+export function writeFileWhole(path: string, data: string | Uint8Array, options: { mode?: number } = {}): Promise<void> {
+  const target = resolve(path);
+  return inTurn(target, () => replaceFile(target, data, options.mode ?? 0o666));
+}
+
+export function writeJsonFile(path: string, value: unknown, options: { mode?: number } = {}): Promise<void> {
+  return writeFileWhole(path, `${JSON.stringify(value, null, 2)}\n`, options);
+}
+
+/** Answers undefined when there is no such file, and fails when there is one that can't be read or parsed. */
+export async function readJsonFile(path: string): Promise<unknown> {
+  let text: string;
+  try {
+    text = await readFile(path, 'utf8');
+  } catch (error) {
+    if (isMissing(error)) return undefined;
+    throw error;
+  }
+  return JSON.parse(text.replace(/^\uFEFF/, ''));
+}
+
+/** A file that is read afresh for every operation. Changes are applied one after another,
+ *  each after the write of the one before it has ended. */
+export class JsonFile<T> {
+  private readonly turn: string;
+
+  /** `parse` turns what the file holds, or undefined for a missing file, into a value. */
+  constructor(readonly path: string, private readonly parse: (stored: unknown) => T) {
+    this.turn = `change ${resolve(path)}`;
+  }
+
+  async read(): Promise<T> {
+    return this.parse(await readJsonFile(this.path));
+  }
+
+  /** Writes what `edit` answers, and answers it. When `edit` fails, the file stays as it is. */
+  change(edit: (current: T) => T | Promise<T>): Promise<T> {
+    return inTurn(this.turn, async () => {
+      const next = await edit(await this.read());
+      await writeJsonFile(this.path, next);
+      return next;
+    });
+  }
+}
+
+export function isMissing(error: unknown): boolean {
+  return error instanceof Error && 'code' in error && error.code === 'ENOENT';
+}
+
+async function replaceFile(target: string, data: string | Uint8Array, mode: number): Promise<void> {
+  await mkdir(dirname(target), { recursive: true });
+  // Always the same name, so that what a killed write left behind goes with the next one.
+  const partial = `${target}.partial`;
+  await rm(partial, { force: true });
+  try {
+    const file = await open(partial, 'wx', mode);
+    try {
+      await file.writeFile(data);
+      await file.sync();
+    } finally {
+      await file.close();
+    }
+    await renameOver(partial, target);
+  } catch (error) {
+    await rm(partial, { force: true });
+    throw error;
+  }
+  await syncFolder(dirname(target));
+}
+
+/** On Windows a virus scanner or an indexer may hold the old file for a moment. */
+async function renameOver(from: string, to: string): Promise<void> {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await rename(from, to);
+    } catch (error) {
+      if (process.platform !== 'win32' || attempt === 10) throw error;
+      await sleep(attempt * 20);
+    }
+  }
+}
+
+/** Makes the new name itself survive a power cut. Windows has no such call for folders. */
+async function syncFolder(path: string): Promise<void> {
+  if (process.platform === 'win32') return;
+  const folder = await open(path, 'r');
+  try {
+    await folder.sync();
+  } finally {
+    await folder.close();
+  }
+}
+
+const turns = new Map<string, Promise<unknown>>();
+
+function inTurn<T>(key: string, work: () => Promise<T>): Promise<T> {
+  const mine = (turns.get(key) ?? Promise.resolve()).then(work, work);
+  turns.set(key, mine);
+  const leave = () => {
+    if (turns.get(key) === mine) turns.delete(key);
+  };
+  mine.then(leave, leave);
+  return mine;
+}

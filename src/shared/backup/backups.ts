@@ -1,0 +1,20 @@
+export type BackupKind = 'manual' | 'auto' | 'pre-restore' | 'pre-update';
+
+export interface BackupEntry {
+  id: string;
+  fileName: string;
+  path: string;
+  kind: BackupKind;
+  createdAt: string;
+  sizeBytes: number;
+  dbChecksum: string;
+}
+
+export interface HostBackupSettings {
+  folder: string;
+  autoEnabled: boolean;
+  frequency: 'daily' | 'weekly';
+  retentionCount: number;
+  lastBackupAt: string | null;
+  lastBackupResult: 'success' | 'failed' | null;
+}

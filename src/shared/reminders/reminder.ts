@@ -1,0 +1,18 @@
+export type ReminderRepeat = 'none' | 'daily' | 'weekly' | 'monthly';
+
+/** A stored reminder, shown as a desktop notification when `triggerAt` comes. Times are ISO texts. */
+export interface Reminder {
+  id: string;
+  title: string;
+  body: string;
+  triggerAt: string;
+  repeat: ReminderRepeat;
+  createdAt: string;
+}
+
+export interface ReminderInput {
+  title: string;
+  body: string;
+  at: string;
+  repeat?: ReminderRepeat;
+}
