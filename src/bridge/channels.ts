@@ -222,8 +222,8 @@ export type OneWayChannel = Named<'oneWay'>;
 export type PushChannel = Named<'push'>;
 
 export type ArgsOf<C extends RequestChannel | OneWayChannel> = Channels[C] extends { args?: infer Args extends unknown[] } ? Args : never;
-export type AnswerOf<C extends RequestChannel> = Channels[C] extends Request<unknown[] & never, infer Answer> ? Answer : never;
-export type ValueOf<C extends PushChannel> = Channels[C] extends Push<infer Value, string> ? Value : never;
+export type AnswerOf<C extends RequestChannel> = Channels[C] extends { answer?: infer Answer } ? Answer : never;
+export type ValueOf<C extends PushChannel> = Channels[C] extends { value?: infer Value } ? Value : never;
 
 export type Area = Channel extends `${infer A}:${string}` ? A : never;
 type VerbOf<C extends string> = C extends `${string}:${infer Verb}` ? Verb : never;

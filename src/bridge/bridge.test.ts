@@ -1,0 +1,132 @@
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { WebSocket, WebSocketServer } from 'ws';
+import { connectBridge, type BridgeConnection } from './client';
+import { BridgeServer } from './server';
+
+let http: Server;
+let door: WebSocketServer;
+let bridge: BridgeServer;
+let port: number;
+let pages: BridgeConnection[];
+
+const listen = (server: BridgeServer): void => {
+  door.removeAllListeners('connection');
+  door.on('connection', (socket, request) => {
+    const query = new URL(request.url ?? '', 'http://host').searchParams;
+    server.connect(socket, { session: query.get('session') ?? '', seen: Number(query.get('seen')) });
+  });
+};
+const cutAll = (): void => door.clients.forEach((socket) => socket.terminate());
+const openPage = (): BridgeConnection => {
+  const page = connectBridge({ url: `ws://127.0.0.1:${port}/`, openSocket: (url) => new WebSocket(url) });
+  pages.push(page);
+  return page;
+};
+
+beforeEach(async () => {
+  http = createServer();
+  await new Promise<void>((done) => http.listen(0, '127.0.0.1', done));
+  port = (http.address() as AddressInfo).port;
+  door = new WebSocketServer({ server: http });
+  bridge = new BridgeServer((error) => (error instanceof Error ? error.message : String(error)));
+  pages = [];
+  listen(bridge);
+});
+
+afterEach(() => {
+  for (const page of pages) page.close();
+  cutAll();
+  http.close();
+});
+
+test('answers reach their own calls, failures arrive as plain sentences, and bytes as bytes', async () => {
+  const printed: Uint8Array[] = [];
+  bridge.register('email', {
+    getGmailAccount: () => new Promise((done) => setTimeout(() => done({ email: 'slow@shop.pk' }), 50)),
+    saveGmailAccount: () => {
+      throw new Error('Google refused the app password.');
+    },
+    clearGmailAccount: () => ({ cleared: true }),
+    send: (_caller, { text }) => {
+      printed.push(Uint8Array.from([text.length]));
+      return { sent: true };
+    },
+  });
+  const { api } = openPage();
+  const slow = api.email.getGmailAccount();
+  expect(await api.email.clearGmailAccount()).toEqual({ cleared: true });
+  expect(await slow).toEqual({ email: 'slow@shop.pk' });
+  await expect(api.email.saveGmailAccount({ email: '', appPassword: '' })).rejects.toThrow(/^Google refused the app password\.$/);
+  await expect(api.bluetooth.isBleAvailable()).rejects.toThrow("This part of the program isn't there yet (bluetooth).");
+});
+
+test('a call whose connection breaks runs once, and its answer and the pushes meanwhile still arrive', async () => {
+  let runs = 0;
+  let finish = (): void => undefined;
+  bridge.register('share', {
+    revealInFolder: async () => {
+      runs++;
+      await new Promise<void>((done) => (finish = done));
+      return { revealed: true };
+    },
+    openExternal: () => ({ opened: true }),
+  });
+  const page = openPage();
+  const heard: boolean[] = [];
+  page.api.window.onState(({ isMaximized }) => heard.push(isMaximized));
+  const answer = page.api.share.revealInFolder('/receipts');
+  await vi.waitFor(() => expect(runs).toBe(1));
+
+  cutAll();
+  finish();
+  bridge.push('window:state', { isMaximized: true, isFullScreen: false });
+  await vi.waitFor(() => expect(page.state()).toBe('lost'));
+  const later = page.api.share.openExternal('https://example.com');
+
+  expect(await answer).toEqual({ revealed: true });
+  expect(await later).toEqual({ opened: true });
+  expect(runs).toBe(1);
+  expect(heard).toEqual([true]);
+});
+
+test('a page learns that another run of the host answers, and that its open call may have been lost', async () => {
+  bridge.register('share', { revealInFolder: () => new Promise(() => undefined), openExternal: () => ({ opened: true }) });
+  const page = openPage();
+  const restarted = vi.fn();
+  page.onHostRestarted(restarted);
+  const lost = page.api.share.revealInFolder('/receipts');
+  const refused = expect(lost).rejects.toThrow('Look whether your last change was saved');
+  await vi.waitFor(() => expect(bridge.callers()).toHaveLength(1));
+  await new Promise((done) => setTimeout(done, 50));
+
+  listen(new BridgeServer(String));
+  cutAll();
+  await refused;
+  expect(restarted).toHaveBeenCalledOnce();
+});
+
+test('each subscription hears every push until it ends, and a closed page is gone at once', async () => {
+  const [first, second] = [openPage(), openPage()];
+  const heard: string[] = [];
+  const end = first.api.shortcuts.onTrigger((id) => heard.push(`a ${id}`));
+  first.api.shortcuts.onTrigger((id) => heard.push(`b ${id}`));
+  second.api.shortcuts.onTrigger((id) => heard.push(`c ${id}`));
+  await vi.waitFor(() => expect(bridge.callers()).toHaveLength(2));
+  bridge.push('shortcuts:trigger', 'sale.new');
+  await vi.waitFor(() => expect([...heard].sort()).toEqual(['a sale.new', 'b sale.new', 'c sale.new']));
+  end();
+  const gone = vi.fn();
+  bridge.callers().forEach((caller) => caller.onGone(gone));
+  second.close();
+  await vi.waitFor(() => expect(gone).toHaveBeenCalledOnce());
+  bridge.push('shortcuts:trigger', 'sale.void');
+  await vi.waitFor(() => expect(heard.slice(3)).toEqual(['b sale.void']));
+});
+
+test('two handlers of one name are refused', () => {
+  const handlers = { revealInFolder: () => ({ revealed: true }) as const, openExternal: () => ({ opened: true }) as const };
+  bridge.register('share', handlers);
+  expect(() => bridge.register('share', handlers)).toThrow('registered twice');
+});

@@ -1,0 +1,168 @@
+import { CHANNELS, areaOf, verbOf, type HostApi } from './channels';
+import { packArgs, type HostMessage, type PageMessage } from './protocol';
+
+export type ConnectionState = 'connecting' | 'connected' | 'lost';
+
+export interface BridgeConnection {
+  api: HostApi;
+  state(): ConnectionState;
+  onState(listener: (state: ConnectionState) => void): () => void;
+  /** Runs when another run of the host answers than before: whatever the page keeps of it must be read again. */
+  onHostRestarted(listener: () => void): () => void;
+  close(): void;
+}
+
+/** The part of the browser's WebSocket that the bridge uses. */
+interface Socket {
+  send(text: string): void;
+  close(code?: number): void;
+  addEventListener(type: 'message', listener: (event: { data: unknown }) => void): void;
+  addEventListener(type: 'close', listener: () => void): void;
+}
+
+interface Options {
+  /** Where the host listens, with the window's id if it has one: `ws://127.0.0.1:4100/bridge?window=1`. */
+  url: string;
+  openSocket?: (url: string) => Socket;
+  /** How long a call may wait for a connection before it fails. */
+  patienceMs?: number;
+}
+
+interface Call {
+  message: NonNullable<PageMessage['call']>;
+  sent: boolean;
+  settle: (outcome: { result?: unknown; error?: string }) => void;
+  patience: ReturnType<typeof setTimeout> | undefined;
+}
+
+const NOT_RUNNING = "TAVO isn't answering. If its window doesn't come back by itself, start the program again.";
+const RESTARTED = 'TAVO was started again before it could answer. Look whether your last change was saved before you repeat it.';
+
+/** The page's end of the bridge. It reconnects by itself, and a call sent just before a break is never run twice. */
+export function connectBridge({ url, openSocket = (address) => new WebSocket(address), patienceMs = 15_000 }: Options): BridgeConnection {
+  const session = crypto.randomUUID();
+  const calls = new Map<number, Call>();
+  const listeners = new Map<string, Set<(value: unknown) => void>>();
+  const stateListeners = new Set<(state: ConnectionState) => void>();
+  const restartListeners = new Set<() => void>();
+  let state: ConnectionState = 'connecting';
+  let socket: Socket | undefined;
+  let greeted = false;
+  let lastCall = 0;
+  let seen = 0;
+  let confirmed = 0;
+  let attempt = 0;
+  let closed = false;
+
+  const setState = (next: ConnectionState): void => {
+    if (state === next) return;
+    state = next;
+    for (const listener of stateListeners) listener(next);
+  };
+
+  const transmit = (call?: PageMessage['call']): void => {
+    confirmed = seen;
+    socket?.send(JSON.stringify({ ...(call && { call }), seen } satisfies PageMessage));
+  };
+
+  const settle = (number: number, outcome: { result?: unknown; error?: string }): void => {
+    const call = calls.get(number);
+    if (!call) return;
+    calls.delete(number);
+    clearTimeout(call.patience);
+    call.settle(outcome);
+  };
+
+  const greet = ({ resumed, lastCall: received }: { resumed: boolean; lastCall: number }): void => {
+    const restarted = greeted && !resumed;
+    greeted = true;
+    attempt = 0;
+    for (const [number, call] of [...calls]) {
+      if (call.sent && restarted) settle(number, { error: RESTARTED });
+      else if (!call.sent || number > received) {
+        call.sent = true;
+        clearTimeout(call.patience);
+        transmit(call.message);
+      }
+    }
+    setState('connected');
+    if (restarted) for (const listener of restartListeners) listener();
+  };
+
+  const receive = (message: HostMessage): void => {
+    if ('hello' in message) return greet(message.hello);
+    if (message.number <= seen) return;
+    seen = message.number;
+    if (seen - confirmed >= 20) transmit();
+    else if (seen - confirmed === 1) setTimeout(() => state === 'connected' && seen > confirmed && transmit(), 1000);
+    if ('push' in message) for (const listener of [...(listeners.get(message.push) ?? [])]) listener(message.value);
+    else settle(message.answer, message);
+  };
+
+  const connect = (): void => {
+    const address = new URL(url);
+    address.searchParams.set('session', session);
+    address.searchParams.set('seen', String(seen));
+    const opened = openSocket(address.href);
+    socket = opened;
+    opened.addEventListener('message', (event) => receive(JSON.parse(String(event.data)) as HostMessage));
+    opened.addEventListener('close', () => {
+      if (closed) return;
+      setState('lost');
+      setTimeout(connect, Math.min(5000, 100 * 2 ** attempt++));
+    });
+  };
+
+  const call = (channel: string, args: unknown[]): Promise<unknown> =>
+    new Promise((resolve, reject) => {
+      const message = { number: ++lastCall, channel, args: packArgs(args) };
+      const sent = state === 'connected';
+      const patience = sent ? undefined : setTimeout(() => settle(message.number, { error: NOT_RUNNING }), patienceMs);
+      calls.set(message.number, {
+        message,
+        sent,
+        patience,
+        settle: ({ result, error }) => (error === undefined ? resolve(result) : reject(new Error(error))),
+      });
+      if (sent) transmit(message);
+    });
+
+  const listen = (channel: string, listener: (value: unknown) => void): (() => void) => {
+    const own = (value: unknown): void => listener(value);
+    const all = listeners.get(channel) ?? new Set();
+    listeners.set(channel, all.add(own));
+    return () => all.delete(own);
+  };
+
+  connect();
+  return {
+    api: buildApi(call, listen),
+    state: () => state,
+    onState: (listener) => subscribe(stateListeners, listener),
+    onHostRestarted: (listener) => subscribe(restartListeners, listener),
+    close: () => {
+      closed = true;
+      socket?.close(1000);
+    },
+  };
+}
+
+function subscribe<T>(set: Set<T>, listener: T): () => void {
+  set.add(listener);
+  return () => set.delete(listener);
+}
+
+type CallChannel = (channel: string, args: unknown[]) => Promise<unknown>;
+type ListenTo = (channel: string, listener: (value: unknown) => void) => () => void;
+
+function buildApi(call: CallChannel, listen: ListenTo): HostApi {
+  const api: Record<string, Record<string, unknown>> = {};
+  for (const [channel, { kind, ...rest }] of Object.entries(CHANNELS)) {
+    const area = (api[areaOf(channel)] ??= {});
+    if ('method' in rest) area[rest.method] = (listener: (value: unknown) => void) => listen(channel, listener);
+    else if (kind === 'request') area[verbOf(channel)] = (...args: unknown[]) => call(channel, args);
+    else area[verbOf(channel)] = (...args: unknown[]) => void call(channel, args).catch(() => undefined);
+  }
+  // Built from the table that the type comes from, entry by entry; the compiler can't follow that.
+  return api as unknown as HostApi;
+}

@@ -1,0 +1,38 @@
+/** What a page sends. Calls are numbered, so that one sent again after a lost connection runs only once. */
+export interface PageMessage {
+  call?: { number: number; channel: string; args: unknown[] };
+  /** The number of the newest host message that has arrived. */
+  seen: number;
+}
+
+/** What the host sends. Numbered too: what got lost with a connection is sent again over the next one. */
+export type HostMessage =
+  | { number: number; answer: number; result?: unknown; error?: string }
+  | { number: number; push: string; value: unknown }
+  | { hello: { resumed: boolean; lastCall: number } };
+
+const BYTES = '$bytes';
+
+/** Bytes may stand among the arguments of a call, not deeper and not in answers. */
+export function packArgs(args: readonly unknown[]): unknown[] {
+  return args.map((arg) => (arg instanceof Uint8Array ? { [BYTES]: toBase64(arg) } : arg));
+}
+
+/** An argument that was left out arrives as JSON's null, and is handed on as left out. */
+export function unpackArgs(args: readonly unknown[]): unknown[] {
+  return args.map((arg) => {
+    if (arg === null) return undefined;
+    if (typeof arg === 'object' && BYTES in arg && typeof arg[BYTES] === 'string') return fromBase64(arg[BYTES]);
+    return arg;
+  });
+}
+
+function toBase64(bytes: Uint8Array): string {
+  let binary = '';
+  for (let start = 0; start < bytes.length; start += 0x8000) binary += String.fromCharCode(...bytes.subarray(start, start + 0x8000));
+  return btoa(binary);
+}
+
+function fromBase64(text: string): Uint8Array {
+  return Uint8Array.from(atob(text), (char) => char.charCodeAt(0));
+}

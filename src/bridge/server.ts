@@ -1,0 +1,173 @@
+import { CHANNELS, areaOf, type Area, type AreaHandlers, type Channel, type PushChannel, type ValueOf } from './channels';
+import { unpackArgs, type HostMessage, type PageMessage } from './protocol';
+
+/** One open page. It outlives a lost connection for a while, so that nothing is lost with it. */
+export interface Caller {
+  readonly id: string;
+  /** The application window that shows the page; none for a page in an ordinary browser tab. */
+  readonly windowId: string | undefined;
+  push<C extends PushChannel>(channel: C, value: ValueOf<C>): void;
+  /** Runs when the page is gone for good. */
+  onGone(listener: () => void): void;
+}
+
+/** The part of a WebSocket that the bridge uses. */
+export interface BridgeSocket {
+  send(text: string): void;
+  close(): void;
+  on(event: 'message', listener: (data: { toString(): string }) => void): unknown;
+  on(event: 'close', listener: (code: number) => void): unknown;
+}
+
+export interface PageInfo {
+  session: string;
+  windowId?: string | undefined;
+  /** The newest host message that the page has. */
+  seen: number;
+}
+
+type Handler = (caller: Caller, ...args: unknown[]) => unknown;
+
+const LINGER_MS = 60_000;
+/** The page closed its connection itself: by its own call, or because it was closed or reloaded. */
+const CLOSED_BY_PAGE = new Set([1000, 1001]);
+
+/** The host's end of the bridge: runs what pages ask for and pushes word to them. */
+export class BridgeServer {
+  private readonly handlers = new Map<string, Handler>();
+  private readonly pages = new Map<string, Page>();
+  private readonly watchers = new Set<(caller: Caller) => void>();
+
+  /** `explain` turns a failure into the sentence that the page shows. */
+  constructor(private readonly explain: (error: unknown, channel: string) => string) {}
+
+  /** Each area is registered once, with a function for every channel that pages call. */
+  register<A extends Area>(area: A, handlers: AreaHandlers<A, Caller>): void {
+    for (const [verb, handler] of Object.entries(handlers)) {
+      const channel = `${area}:${verb}`;
+      if (this.handlers.has(channel)) throw new Error(`${channel} is registered twice`);
+      // What a page sends has the declared types as long as the page comes from this program, which the door sees to.
+      this.handlers.set(channel, handler as Handler);
+    }
+  }
+
+  /** Channels that pages may call and nobody serves. */
+  unserved(): Channel[] {
+    return channelNames().filter((channel) => CHANNELS[channel].kind !== 'push' && !this.handlers.has(channel));
+  }
+
+  callers(): Caller[] {
+    return [...this.pages.values()];
+  }
+
+  onPage(listener: (caller: Caller) => void): void {
+    this.watchers.add(listener);
+  }
+
+  /** Reaches every open page. */
+  push<C extends PushChannel>(channel: C, value: ValueOf<C>): void {
+    this.pushExcept(undefined, channel, value);
+  }
+
+  pushExcept<C extends PushChannel>(except: Caller | undefined, channel: C, value: ValueOf<C>): void {
+    const text = JSON.stringify(value);
+    for (const page of this.pages.values()) if (page !== except) page.pushText(channel, text);
+  }
+
+  /** Takes over a connection whose sender has been checked. */
+  connect(socket: BridgeSocket, info: PageInfo): void {
+    const known = this.pages.get(info.session);
+    const page = known ?? new Page(info.session, info.windowId, () => this.pages.delete(info.session));
+    this.pages.set(info.session, page);
+    page.take(socket, info.seen, known !== undefined);
+    socket.on('message', (data) => {
+      const message = JSON.parse(data.toString()) as PageMessage;
+      page.forget(message.seen);
+      if (message.call && page.isNew(message.call.number)) void this.answer(page, message.call);
+    });
+    if (!known) for (const watcher of this.watchers) watcher(page);
+  }
+
+  private async answer(page: Page, { number, channel, args }: NonNullable<PageMessage['call']>): Promise<void> {
+    try {
+      const handler = this.handlers.get(channel);
+      if (!handler) throw new Error(`This part of the program isn't there yet (${areaOf(channel)}).`);
+      const result = await handler(page, ...unpackArgs(args));
+      page.send({ answer: number, result });
+    } catch (error) {
+      page.send({ answer: number, error: this.explain(error, channel) });
+    }
+  }
+}
+
+const channelNames = (): Channel[] => Object.keys(CHANNELS) as Channel[];
+
+class Page implements Caller {
+  private socket: BridgeSocket | undefined;
+  private sent = 0;
+  private lastCall = 0;
+  /** Messages that the page hasn't confirmed. */
+  private waiting: { number: number; text: string }[] = [];
+  private readonly goneListeners: (() => void)[] = [];
+  private linger: NodeJS.Timeout | undefined;
+
+  constructor(
+    readonly id: string,
+    readonly windowId: string | undefined,
+    private readonly leave: () => void,
+  ) {}
+
+  push<C extends PushChannel>(channel: C, value: ValueOf<C>): void {
+    this.pushText(channel, JSON.stringify(value));
+  }
+
+  pushText(channel: string, valueText: string | undefined): void {
+    const number = ++this.sent;
+    this.post(number, `{"number":${number},"push":${JSON.stringify(channel)},"value":${valueText ?? 'null'}}`);
+  }
+
+  send(message: { answer: number; result?: unknown; error?: string }): void {
+    const number = ++this.sent;
+    this.post(number, JSON.stringify({ number, ...message } satisfies HostMessage));
+  }
+
+  onGone(listener: () => void): void {
+    this.goneListeners.push(listener);
+  }
+
+  isNew(call: number): boolean {
+    if (call <= this.lastCall) return false;
+    this.lastCall = call;
+    return true;
+  }
+
+  forget(seen: number): void {
+    while (this.waiting[0] && this.waiting[0].number <= seen) this.waiting.shift();
+  }
+
+  take(socket: BridgeSocket, seen: number, resumed: boolean): void {
+    clearTimeout(this.linger);
+    this.socket?.close();
+    this.socket = socket;
+    if (!resumed) this.sent = seen;
+    socket.send(JSON.stringify({ hello: { resumed, lastCall: this.lastCall } } satisfies HostMessage));
+    this.forget(seen);
+    for (const { text } of this.waiting) socket.send(text);
+    socket.on('close', (code) => {
+      if (this.socket !== socket) return;
+      this.socket = undefined;
+      if (CLOSED_BY_PAGE.has(code)) this.end();
+      else this.linger = setTimeout(() => this.end(), LINGER_MS).unref();
+    });
+  }
+
+  private post(number: number, text: string): void {
+    this.waiting.push({ number, text });
+    this.socket?.send(text);
+  }
+
+  private end(): void {
+    this.leave();
+    for (const listener of this.goneListeners) listener();
+  }
+}
