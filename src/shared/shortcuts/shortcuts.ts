@@ -1,0 +1,114 @@
+export type ShortcutCategory = 'sale' | 'navigation' | 'device' | 'system';
+
+export const SHORTCUT_CATEGORIES: readonly ShortcutCategory[] = ['sale', 'navigation', 'device', 'system'];
+
+/** One keyboard shortcut. */
+export interface ShortcutBinding {
+  /** "category.action"; the user's own begin with `CUSTOM_SHORTCUT_ID_PREFIX`. */
+  id: string;
+  label: string;
+  category: ShortcutCategory;
+  /** Modifiers in the order CmdOrCtrl, Alt, Shift, then one key, joined by "+". */
+  accelerator: string;
+  /** Whether it is an entry of the application menu. */
+  menu: boolean;
+  /** The page that a navigation shortcut opens. */
+  navKey?: string;
+  /** Only in a merged list: the user's key combination differs from the binding's own. */
+  isCustomized?: boolean;
+}
+
+/** What `shortcuts.json` holds. */
+export interface StoredShortcuts {
+  /** The user's key combinations by binding id. */
+  overrides: Record<string, string>;
+  /** The user's own navigation shortcuts, in the order they were added. */
+  custom: ShortcutBinding[];
+}
+
+export interface NewShortcut {
+  label: string;
+  navKey: string;
+  accelerator: string;
+}
+
+export const CUSTOM_SHORTCUT_ID_PREFIX = 'navigation.custom.';
+
+export const DEFAULT_SHORTCUTS: readonly ShortcutBinding[] = [
+  { id: 'sale.new', label: 'New Sale', category: 'sale', accelerator: 'F2', menu: true },
+  { id: 'sale.void', label: 'Void Sale', category: 'sale', accelerator: 'F3', menu: true },
+  { id: 'sale.payment', label: 'Take Payment', category: 'sale', accelerator: 'F4', menu: true },
+  { id: 'sale.holdResume', label: 'Hold / Resume Sale', category: 'sale', accelerator: 'F5', menu: true },
+  { id: 'sale.focusSearch', label: 'Focus Item Search / Scan Input', category: 'sale', accelerator: 'CmdOrCtrl+F', menu: false },
+  { id: 'sale.applyDiscount', label: 'Apply Discount', category: 'sale', accelerator: 'CmdOrCtrl+D', menu: true },
+  { id: 'sale.focusParty', label: 'Open Party / Customer Picker', category: 'sale', accelerator: 'Alt+C', menu: false },
+  { id: 'sale.deleteLastRow', label: 'Delete Last Item Row', category: 'sale', accelerator: 'CmdOrCtrl+Delete', menu: false },
+  { id: 'device.printReceipt', label: 'Print Receipt', category: 'device', accelerator: 'CmdOrCtrl+P', menu: true },
+  { id: 'device.openCashDrawer', label: 'Open Cash Drawer', category: 'device', accelerator: 'CmdOrCtrl+Alt+O', menu: true },
+  { id: 'navigation.home', label: 'Go to Home', category: 'navigation', accelerator: 'Alt+1', menu: true, navKey: 'home' },
+  { id: 'navigation.parties', label: 'Go to Parties', category: 'navigation', accelerator: 'Alt+2', menu: true, navKey: 'parties' },
+  { id: 'navigation.items', label: 'Go to Items', category: 'navigation', accelerator: 'Alt+3', menu: true, navKey: 'items' },
+  { id: 'navigation.sale', label: 'Go to Sale', category: 'navigation', accelerator: 'Alt+4', menu: true, navKey: 'sale' },
+  { id: 'navigation.purchase', label: 'Go to Purchase & Expense', category: 'navigation', accelerator: 'Alt+5', menu: true, navKey: 'purchase' },
+  { id: 'navigation.grow', label: 'Go to Grow Your Business', category: 'navigation', accelerator: 'Alt+6', menu: true, navKey: 'grow' },
+  { id: 'navigation.cashbank', label: 'Go to Cash & Bank', category: 'navigation', accelerator: 'Alt+7', menu: true, navKey: 'cashbank' },
+  { id: 'navigation.reports', label: 'Go to Reports', category: 'navigation', accelerator: 'Alt+8', menu: true, navKey: 'reports' },
+  { id: 'navigation.sync', label: 'Go to Sync, Share & Backup', category: 'navigation', accelerator: 'Alt+9', menu: true, navKey: 'sync' },
+  { id: 'navigation.utilities', label: 'Go to Utilities', category: 'navigation', accelerator: 'Alt+0', menu: true, navKey: 'utilities' },
+  { id: 'navigation.settings', label: 'Open Settings', category: 'navigation', accelerator: 'Alt+=', menu: true, navKey: 'settings' },
+  { id: 'system.logout', label: 'Lock / Logout', category: 'system', accelerator: 'CmdOrCtrl+L', menu: true },
+  { id: 'system.help', label: 'Show Shortcut Help', category: 'system', accelerator: 'F1', menu: true },
+];
+
+/** The built-in bindings and the user's own, each with the key combination that holds now. */
+export function mergeBindings({ overrides, custom }: StoredShortcuts): ShortcutBinding[] {
+  return [...DEFAULT_SHORTCUTS, ...custom].map((binding) => {
+    const chosen = overrides[binding.id];
+    return chosen
+      ? { ...binding, accelerator: chosen, isCustomized: chosen !== binding.accelerator }
+      : { ...binding, isCustomized: false };
+  });
+}
+
+/** Gives a binding the user's key combination; an empty one brings its own back. */
+export function changeAccelerator(stored: StoredShortcuts, id: string, accelerator: unknown): StoredShortcuts {
+  const bindings = mergeBindings(stored);
+  if (!bindings.some((binding) => binding.id === id)) throw new Error(`Unknown shortcut id "${id}"`);
+  if (!accelerator) return { ...stored, overrides: without(stored.overrides, id) };
+  if (typeof accelerator !== 'string') throw new Error('accelerator must be a string, e.g. "CmdOrCtrl+N"');
+  refuseClash(bindings.filter((binding) => binding.id !== id), accelerator);
+  return { ...stored, overrides: { ...stored.overrides, [id]: accelerator } };
+}
+
+/** Adds a navigation shortcut under a new id. */
+export function addShortcut(stored: StoredShortcuts, input: Partial<NewShortcut>): StoredShortcuts {
+  const label = input.label?.trim();
+  const navKey = input.navKey?.trim();
+  const accelerator = input.accelerator?.trim();
+  if (!label) throw new Error('A label is required');
+  if (!navKey) throw new Error('A target page is required');
+  if (!accelerator) throw new Error('A key combination is required');
+  refuseClash(mergeBindings(stored), accelerator);
+  const id = CUSTOM_SHORTCUT_ID_PREFIX + crypto.randomUUID();
+  return { ...stored, custom: [...stored.custom, { id, label, category: 'navigation', accelerator, menu: true, navKey }] };
+}
+
+/** Removes one of the user's own shortcuts; the built-in ones stay. */
+export function removeShortcut(stored: StoredShortcuts, id: string): StoredShortcuts {
+  if (!stored.custom.some((binding) => binding.id === id)) throw new Error(`"${id}" is not a removable custom shortcut`);
+  return { overrides: without(stored.overrides, id), custom: stored.custom.filter((binding) => binding.id !== id) };
+}
+
+/** Every shortcut with its own key combination again. */
+export function resetAccelerators(stored: StoredShortcuts): StoredShortcuts {
+  return { overrides: {}, custom: stored.custom };
+}
+
+function refuseClash(others: readonly ShortcutBinding[], accelerator: string): void {
+  const holder = others.find((binding) => binding.accelerator === accelerator);
+  if (holder) throw new Error(`"${accelerator}" already exists — it's assigned to "${holder.label}"`);
+}
+
+function without(overrides: Record<string, string>, id: string): Record<string, string> {
+  return Object.fromEntries(Object.entries(overrides).filter(([key]) => key !== id));
+}
