@@ -44,7 +44,7 @@ afterEach(() => {
 test('answers reach their own calls, failures arrive as plain sentences, and bytes as bytes', async () => {
   const printed: Uint8Array[] = [];
   bridge.register('email', {
-    getGmailAccount: () => new Promise((done) => setTimeout(() => done({ email: 'slow@shop.pk' }), 50)),
+    getGmailAccount: () => new Promise<{ email: string }>((done) => setTimeout(() => done({ email: 'slow@shop.pk' }), 50)),
     saveGmailAccount: () => {
       throw new Error('Google refused the app password.');
     },
@@ -69,7 +69,7 @@ test('a call whose connection breaks runs once, and its answer and the pushes me
     revealInFolder: async () => {
       runs++;
       await new Promise<void>((done) => (finish = done));
-      return { revealed: true };
+      return { revealed: true } as const;
     },
     openExternal: () => ({ opened: true }),
   });
@@ -92,7 +92,7 @@ test('a call whose connection breaks runs once, and its answer and the pushes me
 });
 
 test('a page learns that another run of the host answers, and that its open call may have been lost', async () => {
-  bridge.register('share', { revealInFolder: () => new Promise(() => undefined), openExternal: () => ({ opened: true }) });
+  bridge.register('share', { revealInFolder: () => new Promise<never>(() => undefined), openExternal: () => ({ opened: true }) });
   const page = openPage();
   const restarted = vi.fn();
   page.onHostRestarted(restarted);

@@ -3,6 +3,7 @@ import type { ErpDelta } from '../shared/erp/delta';
 import type { ErpWriteOp } from '../shared/erp/writeOp';
 import type { ConnectionType, PageOptions, PrinterInput, RegistryPrinter, SystemPrinter } from '../shared/printing/printers';
 import type { Reminder, ReminderInput } from '../shared/reminders/reminder';
+import type { SettingsPatch } from '../shared/settings/merge';
 import type { HostSettings } from '../shared/settings/settings';
 import type { ShortcutBinding } from '../shared/shortcuts/shortcuts';
 import type { CustomRoleInput, SharedUserInput, SharedUserRosterEntry, SyncSession, SyncStatus } from '../shared/sync/status';
@@ -147,7 +148,7 @@ export const CHANNELS = {
   'window:state': push<WindowState, 'onState'>('onState'),
 
   'settings:get': request<[], HostSettings>(),
-  'settings:set': request<[patch: Partial<HostSettings>], HostSettings>(),
+  'settings:set': request<[patch: SettingsPatch<HostSettings>], HostSettings>(),
   'settings:reset': request<[], HostSettings>(),
   'settings:changed': push<HostSettings, 'onChanged'>('onChanged'),
 
@@ -241,8 +242,11 @@ export type HostApi = { [A in Area]: AreaApi<A> };
 
 /** The host's side of one area: a function for each channel that a page can call. `Caller` names the page's window. */
 export type AreaHandlers<A extends Area, Caller> = {
-  [C in In<A, RequestChannel> as VerbOf<C>]: (caller: Caller, ...args: ArgsOf<C>) => AnswerOf<C> | Promise<AnswerOf<C>>;
-} & { [C in In<A, OneWayChannel> as VerbOf<C>]: (caller: Caller, ...args: ArgsOf<C>) => void };
+  [C in In<A, RequestChannel | OneWayChannel> as VerbOf<C>]: (
+    caller: Caller,
+    ...args: ArgsOf<C>
+  ) => C extends RequestChannel ? AnswerOf<C> | Promise<AnswerOf<C>> : void;
+};
 
 export const areaOf = (channel: string): string => channel.slice(0, channel.indexOf(':'));
 export const verbOf = (channel: string): string => channel.slice(channel.indexOf(':') + 1);

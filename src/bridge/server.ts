@@ -26,6 +26,7 @@ export interface PageInfo {
   seen: number;
 }
 
+type HandlersByArea = { [A in Area]: AreaHandlers<A, Caller> };
 type Handler = (caller: Caller, ...args: unknown[]) => unknown;
 
 const LINGER_MS = 60_000;
@@ -42,7 +43,7 @@ export class BridgeServer {
   constructor(private readonly explain: (error: unknown, channel: string) => string) {}
 
   /** Each area is registered once, with a function for every channel that pages call. */
-  register<A extends Area>(area: A, handlers: AreaHandlers<A, Caller>): void {
+  register<A extends Area>(area: A, handlers: HandlersByArea[A]): void {
     for (const [verb, handler] of Object.entries(handlers)) {
       const channel = `${area}:${verb}`;
       if (this.handlers.has(channel)) throw new Error(`${channel} is registered twice`);

@@ -1,0 +1,43 @@
+const BY_CODE: Record<string, string> = {
+  ENOSPC: 'The disk is full. Free some space and try again.',
+  EDQUOT: 'Your share of the disk is used up. Free some space and try again.',
+  EACCES: "TAVO isn't allowed to use that file or folder. Choose another place, or change its permissions.",
+  EPERM: "TAVO isn't allowed to use that file or folder. Choose another place, or change its permissions.",
+  EROFS: 'That disk is read-only. Choose another place.',
+  ENOENT: "That file or folder isn't there any more.",
+  EISDIR: 'That is a folder, not a file.',
+  ENOTDIR: 'That is a file, not a folder.',
+  EBUSY: 'Another program is using that file. Close it there and try again.',
+  EMFILE: 'The computer has too many files open. Close some programs and try again.',
+  EIO: "The disk doesn't answer as it should. Make a backup to another disk soon.",
+  ECONNREFUSED: "Nothing answers there. Check that the device or service is switched on, and try again.",
+  ECONNRESET: 'The connection broke off. Try again.',
+  EPIPE: 'The connection broke off. Try again.',
+  ETIMEDOUT: "There's no answer. Check the connection and try again.",
+  EHOSTUNREACH: "That device can't be reached. Check its address and the network.",
+  ENETUNREACH: 'There is no network. Check the connection and try again.',
+  ENOTFOUND: "That address can't be found. Check it, and the internet connection.",
+  EAI_AGAIN: 'There is no internet connection. Check it and try again.',
+  SQLITE_FULL: 'The disk is full, so nothing was saved. Free some space and try again.',
+  SQLITE_BUSY: "Another program is using the shop's database. Close it and try again.",
+  SQLITE_LOCKED: "Another program is using the shop's database. Close it and try again.",
+  SQLITE_READONLY: "The shop's database can't be written, so nothing was saved. Check the permissions of its folder.",
+  SQLITE_CORRUPT: "The shop's database is damaged, so nothing was saved. Restore the newest backup.",
+  SQLITE_IOERR: "The disk doesn't answer as it should, so nothing was saved. Check it, and try again.",
+  SQLITE_CONSTRAINT: 'This clashes with something that is stored already, so nothing was saved.',
+};
+
+const INTERNAL = 'Something went wrong inside TAVO. Try again; if it happens again, the log in the data folder says more.';
+
+/**
+ * What the person at the screen reads when something failed. Services write the sentences of their own refusals;
+ * this one knows the words of the system.
+ */
+export function explain(error: unknown): string {
+  if (!(error instanceof Error)) return INTERNAL;
+  const code = 'code' in error && typeof error.code === 'string' ? error.code : '';
+  const known = BY_CODE[code] ?? BY_CODE[code.split('_').slice(0, 2).join('_')];
+  if (known) return known;
+  const isFault = ['TypeError', 'ReferenceError', 'RangeError', 'SyntaxError', 'AssertionError', 'SqliteError'].includes(error.name);
+  return isFault || code !== '' || error.message === '' ? INTERNAL : error.message;
+}

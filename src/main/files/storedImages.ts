@@ -1,0 +1,61 @@
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { basename, extname, join } from 'node:path';
+import { isMissing } from '../../platform/files';
+import type { Log } from '../log';
+
+const IMAGE_MIME_BY_EXT: Record<string, string> = {
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+  '.gif': 'image/gif',
+  '.webp': 'image/webp',
+};
+
+/** Item pictures, logos and signatures: one flat folder that backups take along. */
+export const imagesDir = (dataFolder: string): string => join(dataFolder, 'images');
+
+/** Stores a picture under a name of its own and answers the reference that records keep of it. */
+export async function saveUploadedImage(folder: string, base64: string, sourcePath: string, category: string, log: Log): Promise<{ fileName: string }> {
+  if (!/^[A-Za-z0-9]+$/.test(category)) throw new Error("The picture can't be stored: its kind may hold only letters and digits.");
+  await mkdir(folder, { recursive: true });
+  const name = await writeUnderFreeName(folder, category, extensionOf(sourcePath), Buffer.from(base64, 'base64'));
+  const fileName = category === 'product' ? `/products/${name}` : name;
+  log.info({ fileName }, `upload: saved ${category} image`);
+  return { fileName };
+}
+
+/** The picture behind a reference as a data URL, or null when there is none. */
+export async function readUploadedImageAsDataUrl(folder: string, reference: string | null | undefined, log: Log): Promise<string | null> {
+  const name = lastPart(reference ?? '');
+  if (!name || name === '.' || name === '..') return null;
+  try {
+    const bytes = await readFile(join(folder, name));
+    return `data:${IMAGE_MIME_BY_EXT[extname(name).toLowerCase()] ?? 'image/png'};base64,${bytes.toString('base64')}`;
+  } catch (error) {
+    if (!isMissing(error)) log.warn({ err: error }, `Failed to read uploaded image "${name}"`);
+    return null;
+  }
+}
+
+/** Two pictures of the same millisecond get two names: a name that is taken moves on to the next one. */
+async function writeUnderFreeName(folder: string, category: string, extension: string, bytes: Uint8Array): Promise<string> {
+  for (let time = Date.now(); ; time++) {
+    const name = `${category}-${time}${extension}`;
+    try {
+      await writeFile(join(folder, name), bytes, { flag: 'wx' });
+      return name;
+    } catch (error) {
+      if (!(error instanceof Error && 'code' in error && error.code === 'EEXIST')) throw error;
+    }
+  }
+}
+
+function extensionOf(sourcePath: string): string {
+  const name = lastPart(sourcePath);
+  const dot = name.lastIndexOf('.');
+  const extension = dot < 0 ? '' : name.slice(dot).toLowerCase().replace(/[^a-z0-9.]/g, '');
+  return extension === '' || extension === '.' ? '.png' : extension;
+}
+
+/** Stored on one system, read on another: both kinds of slash part a path. */
+const lastPart = (path: string): string => basename(path.replaceAll('\\', '/'));

@@ -1,0 +1,49 @@
+import { join } from 'node:path';
+import pino from 'pino';
+import openRollingFile from 'pino-roll';
+
+export type Log = pino.Logger;
+
+const SECRETS = ['password', 'appPassword', 'token', 'idToken', 'apiKey', 'key', 'secret', 'code', 'body', 'authorization', 'cookie'];
+
+/** Logs to a file of its own in the data folder, kept to the last ten of 5 MB each, and in short to the terminal. */
+export async function openLog(dataFolder: string): Promise<Log> {
+  const file = await openRollingFile({
+    file: join(dataFolder, 'logs', 'tavo'),
+    extension: '.log',
+    size: '5m',
+    limit: { count: 10 },
+    mkdir: true,
+  });
+  return createLog([{ stream: file }, { stream: { write: writeToTerminal } }]);
+}
+
+export function createLog(streams: { stream: { write(line: string): void } }[]): Log {
+  return pino(
+    {
+      base: undefined,
+      redact: { paths: SECRETS.flatMap((name) => [name, `*.${name}`, `*.*.${name}`]), censor: '[hidden]' },
+      // The code of a system error explains it; as a top-level field it may be a one-time code.
+      serializers: { err: describeError },
+    },
+    pino.multistream(streams),
+  );
+}
+
+function describeError(error: unknown): unknown {
+  if (!(error instanceof Error)) return { message: String(error) };
+  return { kind: error.name, message: error.message, reason: 'code' in error ? error.code : undefined, stack: error.stack };
+}
+
+interface Line {
+  level: number;
+  time: number;
+  msg?: string;
+  err?: { message?: string };
+}
+
+function writeToTerminal(line: string): void {
+  const { level, time, msg, err } = JSON.parse(line) as Line;
+  const text = [new Date(time).toLocaleTimeString('en-GB'), msg, err?.message].filter(Boolean).join('  ');
+  (level >= 40 ? process.stderr : process.stdout).write(`${text}\n`);
+}

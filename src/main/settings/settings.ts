@@ -1,0 +1,56 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { isMissing, writeJsonFile } from '../../platform/files';
+import { HOST_DEFAULTS } from '../../shared/settings/defaults';
+import { isPlainObject, mergeIn, type SettingsPatch } from '../../shared/settings/merge';
+import type { HostSettings } from '../../shared/settings/settings';
+import type { BridgeServer } from '../../bridge/server';
+import type { Log } from '../log';
+
+/** The one settings document, held in memory while the host runs. */
+export interface Settings {
+  getSettings(): HostSettings;
+  /** Merges the patch at once, and resolves with the whole document when it is on disk. Tells no window. */
+  setSettings(patch: SettingsPatch<HostSettings>): Promise<HostSettings>;
+  /** Back to the defaults; what other services keep in the document goes too. */
+  resetSettings(): Promise<HostSettings>;
+}
+
+export function openSettings(dataFolder: string, log: Log): Settings {
+  const path = join(dataFolder, 'settings.json');
+  let current: HostSettings = mergeIn(structuredClone<HostSettings>(HOST_DEFAULTS), readSaved(path, log));
+  const keep = async (next: HostSettings): Promise<HostSettings> => {
+    current = next;
+    await writeJsonFile(path, next);
+    return next;
+  };
+  return {
+    getSettings: () => current,
+    setSettings: (patch) => keep(mergeIn(current, patch)),
+    resetSettings: () => keep(structuredClone<HostSettings>(HOST_DEFAULTS)),
+  };
+}
+
+export function registerSettingsIpc(bridge: BridgeServer, settings: Settings): void {
+  const tellAll = async (change: Promise<HostSettings>): Promise<HostSettings> => {
+    const document = await change;
+    bridge.push('settings:changed', document);
+    return document;
+  };
+  bridge.register('settings', {
+    get: () => settings.getSettings(),
+    set: (_caller, patch) => tellAll(settings.setSettings(patch)),
+    reset: () => tellAll(settings.resetSettings()),
+  });
+}
+
+function readSaved(path: string, log: Log): SettingsPatch<HostSettings> {
+  try {
+    const saved: unknown = JSON.parse(readFileSync(path, 'utf8'));
+    if (isPlainObject(saved)) return saved;
+    throw new Error('The file holds no settings document.');
+  } catch (error) {
+    if (!isMissing(error)) log.warn({ err: error }, 'settings.json is corrupted or unreadable — falling back to defaults');
+    return {};
+  }
+}
