@@ -203,16 +203,16 @@ export const CHANNELS = {
   'customRoles:remove': request<[localId: string], void>(),
 
   // What a desktop platform would do around the page, and here the page does itself with the host's help.
-  'platform:getMenu': request<[], MenuEntry[]>(),
-  'platform:chooseMenuEntry': request<[id: string], void>(),
-  'platform:menuChanged': push<MenuEntry[], 'onMenuChanged'>('onMenuChanged'),
-  'platform:listFolder': request<[path: string], FolderListing>(),
-  'platform:answerDialog': request<[id: string, paths: string[]], void>(),
-  'platform:dialogOpened': push<PageDialog, 'onDialog'>('onDialog'),
-  'platform:openPage': push<string, 'onOpenPage'>('onOpenPage'),
-  'platform:loadSecrets': request<[], Record<string, string>>(),
-  'platform:setSecret': request<[name: string, value: string | null], void>(),
-  'platform:secretChanged': push<{ name: string; value: string | null }, 'onSecretChanged'>('onSecretChanged'),
+  'menu:get': request<[], MenuEntry[]>(),
+  'menu:choose': request<[id: string], void>(),
+  'menu:changed': push<MenuEntry[], 'onChanged'>('onChanged'),
+  'fileDialog:listFolder': request<[dialogId: string, path: string], FolderListing>(),
+  'fileDialog:answer': request<[dialogId: string, paths: string[]], void>(),
+  'fileDialog:opened': push<PageDialog, 'onOpened'>('onOpened'),
+  'window:openPage': push<string, 'onOpenPage'>('onOpenPage'),
+  'secrets:load': request<[], Record<string, string>>(),
+  'secrets:set': request<[name: string, value: string | null], void>(),
+  'secrets:changed': push<{ name: string; value: string | null }, 'onChanged'>('onChanged'),
 } as const;
 
 type Channels = typeof CHANNELS;

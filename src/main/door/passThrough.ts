@@ -1,0 +1,51 @@
+import { request as httpRequest, type IncomingMessage, type ServerResponse } from 'node:http';
+import { request as httpsRequest } from 'node:https';
+import { SERVICES, UNREACHED_HEADER, type ServiceName } from '../../bridge/services';
+
+/** Where each service really is. */
+export type ServiceAddresses = Record<ServiceName, string>;
+
+// Nothing that belongs to the bridge goes along, the cookie least of all.
+const SENT_ON = ['accept', 'accept-language', 'authorization', 'content-type', 'content-length', 'x-api-key'];
+const HANDED_BACK = ['content-type', 'content-length', 'retry-after', 'date'];
+
+/** Hands a page's call on to its service and streams the answer back. Answers false when the path names no service. */
+export function passThrough(addresses: ServiceAddresses, request: IncomingMessage, response: ServerResponse): boolean {
+  const path = request.url ?? '/';
+  const name = serviceNames().find((service) => path === SERVICES[service] || path.startsWith(`${SERVICES[service]}/`));
+  if (!name) return false;
+
+  const base = new URL(addresses[name]);
+  const target = new URL(base.pathname.replace(/\/$/, '') + path.slice(SERVICES[name].length), base.origin);
+  const fail = (): void => {
+    if (response.headersSent) response.destroy();
+    else response.writeHead(502, { [UNREACHED_HEADER]: '1' }).end();
+  };
+  // A path such as "//elsewhere/" must not lead to another machine.
+  if (target.origin !== base.origin) {
+    response.writeHead(400).end();
+    return true;
+  }
+  const send = target.protocol === 'https:' ? httpsRequest : httpRequest;
+  const call = send(target, { method: request.method, headers: pick(request, SENT_ON) }, (answer) => {
+    response.writeHead(answer.statusCode ?? 502, pick(answer, HANDED_BACK));
+    answer.on('error', fail);
+    answer.on('aborted', fail);
+    answer.pipe(response);
+  });
+  call.on('error', fail);
+  response.on('close', () => call.destroy());
+  request.pipe(call);
+  return true;
+}
+
+const serviceNames = (): ServiceName[] => Object.keys(SERVICES) as ServiceName[];
+
+function pick(message: IncomingMessage, names: string[]): Record<string, string> {
+  return Object.fromEntries(
+    names.flatMap((name): [string, string][] => {
+      const value = message.headers[name];
+      return typeof value === 'string' ? [[name, value]] : [];
+    }),
+  );
+}

@@ -1,0 +1,45 @@
+import { readFile } from 'node:fs/promises';
+import { resolve } from 'node:path';
+import type { FileFilter, OpenDialogAnswer, SaveDialogAnswer } from '../../bridge/channels';
+import type { BridgeServer, Caller } from '../../bridge/server';
+import { writeFileWhole } from '../../platform/files';
+import type { Log } from '../log';
+import type { FileDialogs } from './fileDialogs';
+import { imagesDir, readUploadedImageAsDataUrl, saveUploadedImage } from './storedImages';
+
+const IMAGES: FileFilter = { name: 'Images', extensions: ['png', 'jpg', 'jpeg', 'gif', 'webp'] };
+
+/** Files that people choose, and the stored pictures. Only what a dialog has returned in this run is read or written. */
+export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, log }: { dataFolder: string; dialogs: FileDialogs; log: Log }): void {
+  const readable = new Set<string>();
+  const writable = new Set<string>();
+  const images = imagesDir(dataFolder);
+
+  const pickFiles = async (caller: Caller, options: { filters?: FileFilter[]; multiple?: boolean } = {}): Promise<OpenDialogAnswer> => {
+    const paths = await dialogs.open(caller, { filters: options.filters ?? [], multiple: options.multiple ?? false });
+    for (const path of paths) readable.add(resolve(path));
+    return { canceled: paths.length === 0, paths };
+  };
+  const pickSaveLocation = async (caller: Caller, options: { defaultPath?: string; filters?: FileFilter[] } = {}): Promise<SaveDialogAnswer> => {
+    const path = await dialogs.save(caller, { defaultPath: options.defaultPath ?? '', filters: options.filters ?? [] });
+    if (path !== null) writable.add(resolve(path));
+    return { canceled: path === null, path };
+  };
+
+  bridge.register('files', {
+    pick: pickFiles,
+    pickImages: (caller, options) => pickFiles(caller, { ...options, filters: [IMAGES] }),
+    pickSaveLocation,
+    readAsBase64: async (_caller, path) => {
+      if (!readable.has(resolve(path))) throw new Error('Choose the file in the dialog first.');
+      return (await readFile(path)).toString('base64');
+    },
+    writeBase64: async (_caller, path, base64) => {
+      if (!writable.has(resolve(path))) throw new Error('Choose where to save the file first.');
+      await writeFileWhole(path, Buffer.from(base64, 'base64'));
+      return { path };
+    },
+    saveStoredImage: (_caller, base64, sourcePath, category) => saveUploadedImage(images, base64, sourcePath, category, log),
+    readStoredImageAsDataUrl: (_caller, reference) => readUploadedImageAsDataUrl(images, reference, log),
+  });
+}

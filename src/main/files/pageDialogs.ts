@@ -1,0 +1,85 @@
+import { randomUUID } from 'node:crypto';
+import { readdir, stat } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { dirname, extname, join, resolve } from 'node:path';
+import type { FolderListing, PageDialog } from '../../bridge/channels';
+import type { BridgeServer, Caller } from '../../bridge/server';
+
+interface OpenDialog {
+  dialog: PageDialog;
+  caller: Caller;
+  answer: (paths: string[]) => void;
+}
+
+/** File dialogs that the page draws, for systems without a tool for native ones. */
+export interface PageDialogs {
+  /** Resolves with the chosen paths, none after a cancel. */
+  ask(caller: Caller, question: Omit<PageDialog, 'id'>): Promise<string[]>;
+}
+
+export function registerFileDialogIpc(bridge: BridgeServer): PageDialogs {
+  const open = new Map<string, OpenDialog>();
+  const finish = (id: string, paths: string[]): void => {
+    open.get(id)?.answer(paths);
+    open.delete(id);
+  };
+  const find = (caller: Caller, id: string): OpenDialog => {
+    const found = open.get(id);
+    // Folders are shown only to a page that the host itself has asked for a file.
+    if (found?.caller !== caller) throw new Error('This dialog is closed already. Open it again.');
+    return found;
+  };
+
+  bridge.register('fileDialog', {
+    listFolder: (caller, id, path) => listFolder(find(caller, id).dialog, path),
+    answer: (caller, id, paths) => {
+      find(caller, id);
+      finish(id, paths.map((path) => resolve(path)));
+    },
+  });
+
+  return {
+    ask: (caller, question) =>
+      new Promise((answer) => {
+        const dialog = { id: randomUUID(), ...question };
+        open.set(dialog.id, { dialog, caller, answer });
+        caller.onGone(() => finish(dialog.id, []));
+        caller.push('fileDialog:opened', dialog);
+      }),
+  };
+}
+
+async function listFolder(dialog: PageDialog, path: string): Promise<FolderListing> {
+  const folder = resolve(path || homedir());
+  const names = (await readdir(folder)).filter((name) => !name.startsWith('.'));
+  const found = await Promise.all(names.map((name) => describe(join(folder, name), name)));
+  const entries = found
+    .filter((entry) => entry !== undefined)
+    .filter((entry) => entry.isFolder || (dialog.mode !== 'folder' && matches(dialog, entry.name)))
+    .sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || a.name.localeCompare(b.name));
+  const parent = dirname(folder);
+  return { path: folder, parent: parent === folder ? null : parent, places: await places(), entries };
+}
+
+async function describe(path: string, name: string): Promise<FolderListing['entries'][number] | undefined> {
+  try {
+    const info = await stat(path);
+    return { name, path, isFolder: info.isDirectory(), size: info.size };
+  } catch {
+    // Gone meanwhile, or a link that leads nowhere.
+    return undefined;
+  }
+}
+
+function matches({ filters }: PageDialog, name: string): boolean {
+  const extension = extname(name).slice(1).toLowerCase();
+  const wanted = filters.flatMap((filter) => filter.extensions.map((one) => one.toLowerCase()));
+  return wanted.length === 0 || wanted.includes('*') || wanted.includes(extension);
+}
+
+async function places(): Promise<FolderListing['places']> {
+  const home = homedir();
+  const usual = ['Desktop', 'Documents', 'Downloads', 'Pictures'].map((name) => ({ name, path: join(home, name) }));
+  const there = await Promise.all(usual.map(async ({ path }) => (await stat(path).catch(() => undefined))?.isDirectory() ?? false));
+  return [{ name: 'Home', path: home }, ...usual.filter((_place, index) => there[index])];
+}

@@ -1,0 +1,76 @@
+import { join } from 'node:path';
+import type { MenuEntry } from '../../bridge/channels';
+import type { BridgeServer } from '../../bridge/server';
+import { JsonFile } from '../../platform/files';
+import { isPlainObject } from '../../shared/settings/merge';
+import {
+  addShortcut,
+  changeAccelerator,
+  mergeBindings,
+  removeShortcut,
+  resetAccelerators,
+  type NewShortcut,
+  type ShortcutBinding,
+  type StoredShortcuts,
+} from '../../shared/shortcuts/shortcuts';
+import { buildMenu } from './menu';
+
+/** The user's shortcuts in `shortcuts.json`, read afresh each time and changed one after another. */
+export interface Shortcuts {
+  getBindings(): Promise<ShortcutBinding[]>;
+  updateBinding(id: string, accelerator: string): Promise<ShortcutBinding[]>;
+  addBinding(input: NewShortcut): Promise<ShortcutBinding[]>;
+  removeBinding(id: string): Promise<ShortcutBinding[]>;
+  resetBindings(): Promise<ShortcutBinding[]>;
+}
+
+export function openShortcuts(dataFolder: string): Shortcuts {
+  const file = new JsonFile(join(dataFolder, 'shortcuts.json'), parseStored);
+  const change = async (edit: (stored: StoredShortcuts) => StoredShortcuts): Promise<ShortcutBinding[]> => mergeBindings(await file.change(edit));
+  return {
+    getBindings: async () => mergeBindings(await file.read()),
+    updateBinding: (id, accelerator) => change((stored) => changeAccelerator(stored, id, accelerator)),
+    addBinding: (input) => change((stored) => addShortcut(stored, input)),
+    removeBinding: (id) => change((stored) => removeShortcut(stored, id)),
+    resetBindings: () => change(resetAccelerators),
+  };
+}
+
+/** Serves the shortcuts and the application menu, which the pages draw and whose key combinations they watch. */
+export function registerShortcutsIpc(bridge: BridgeServer, shortcuts: Shortcuts): { reinstallMenu(): Promise<void> } {
+  let menu: MenuEntry[] = buildMenu([]);
+  const install = (bindings: ShortcutBinding[]): ShortcutBinding[] => {
+    menu = buildMenu(bindings);
+    bridge.push('menu:changed', menu);
+    return bindings;
+  };
+  bridge.register('shortcuts', {
+    getBindings: () => shortcuts.getBindings(),
+    updateBinding: async (_caller, id, accelerator) => install(await shortcuts.updateBinding(id, accelerator)),
+    resetBindings: async () => install(await shortcuts.resetBindings()),
+    addBinding: async (_caller, input) => install(await shortcuts.addBinding(input)),
+    removeBinding: async (_caller, id) => install(await shortcuts.removeBinding(id)),
+  });
+  bridge.register('menu', {
+    get: () => menu,
+    choose: (caller, id) => caller.push('shortcuts:trigger', id),
+  });
+  return { reinstallMenu: async () => void install(await shortcuts.getBindings()) };
+}
+
+function parseStored(stored: unknown): StoredShortcuts {
+  if (!isPlainObject(stored)) return { overrides: {}, custom: [] };
+  // Before users could add shortcuts of their own, the whole file was the overrides.
+  if (!('overrides' in stored) && !('custom' in stored)) return { overrides: texts(stored), custom: [] };
+  return {
+    overrides: isPlainObject(stored.overrides) ? texts(stored.overrides) : {},
+    custom: Array.isArray(stored.custom) ? stored.custom.filter(isBinding) : [],
+  };
+}
+
+const texts = (record: Record<string, unknown>): Record<string, string> =>
+  Object.fromEntries(Object.entries(record).filter((entry): entry is [string, string] => typeof entry[1] === 'string'));
+
+function isBinding(value: unknown): value is ShortcutBinding {
+  return isPlainObject(value) && ['id', 'label', 'accelerator', 'category'].every((key) => typeof value[key] === 'string');
+}
