@@ -1,0 +1,33 @@
+import type { ErpExecutor } from '../../db/executor';
+import type { Row } from '../../db/rows';
+import { displayDateToDb, str } from '../values';
+import type { WriteHandlers } from './handler';
+
+/** The latest closing of a financial year, which is the one in force, or null. */
+export async function latestFiscalYearClose(exec: ErpExecutor): Promise<Row<'fiscal_year_closes'> | null> {
+  const [latest] = await exec.query<Row<'fiscal_year_closes'>>('SELECT * FROM fiscal_year_closes ORDER BY id DESC LIMIT 1');
+  return latest ?? null;
+}
+
+/** The last closed day (YYYY-MM-DD), empty when no year is closed. */
+export const lockEndOf = (close: Row<'fiscal_year_closes'> | null): string => str(close?.period_end).slice(0, 10);
+
+/** Refuses a date on or before the last closed day. Either text may be empty, which locks nothing. */
+export function assertNotClosed(lockEnd: string, dateIso: string | null | undefined): void {
+  if (lockEnd && dateIso && dateIso <= lockEnd) throw new Error('This date falls within a closed financial year and cannot be modified');
+}
+
+/** Today's date in UTC, as entries are stamped. */
+export const todayIso = (): string => new Date().toISOString().slice(0, 10);
+
+export const closedYearWrites: WriteHandlers<'closeFiscalYear'> = {
+  closeFiscalYear: ({ periodStart, periodEnd }) => ({
+    statements: [
+      {
+        sql: 'INSERT INTO fiscal_year_closes (period_start, period_end, closed_at) VALUES (?, ?, ?)',
+        params: [displayDateToDb(periodStart), displayDateToDb(periodEnd), new Date().toISOString()],
+      },
+    ],
+    domains: ['fiscalYearClose'],
+  }),
+};
