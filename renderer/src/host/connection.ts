@@ -1,0 +1,29 @@
+import { useSyncExternalStore } from 'react';
+import { connectBridge, type BridgeConnection, type ConnectionState } from '../../../src/bridge/client';
+
+let connection: BridgeConnection | undefined;
+
+/** Puts the host's `api` where every screen finds it. Calls made before the host answers wait for it. */
+export function connectToHost(): BridgeConnection {
+  if (connection) return connection;
+  const url = new URL('/bridge', location.href.replace(/^http/, 'ws'));
+  const windowId = new URLSearchParams(location.search).get('window');
+  if (windowId) url.searchParams.set('window', windowId);
+  connection = connectBridge({ url: url.href });
+  globalThis.api = connection.api;
+  // A page that is only hidden, to come back later, keeps its connection.
+  addEventListener('pagehide', (event) => !event.persisted && connection?.close());
+  return connection;
+}
+
+/** Runs when the host was started anew behind this page, so that whatever the page keeps of it is read again. */
+export const onHostRestarted = (listener: () => void): (() => void) => connection?.onHostRestarted(listener) ?? (() => undefined);
+
+const nothing = (): void => undefined;
+
+export function useConnectionState(): ConnectionState {
+  return useSyncExternalStore(
+    (listener) => connection?.onState(listener) ?? nothing,
+    () => connection?.state() ?? 'connected',
+  );
+}

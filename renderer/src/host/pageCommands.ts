@@ -1,0 +1,31 @@
+const ZOOM_STEPS = [0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2];
+
+let zoom = 1;
+
+function setZoom(next: number | undefined): void {
+  zoom = next ?? zoom;
+  document.documentElement.style.zoom = String(zoom);
+}
+
+// The clipboard and undo commands have no other form that also works on the field that the user was in.
+const edit = (command: string) => (): void => void document.execCommand(command);
+
+async function paste(): Promise<void> {
+  document.execCommand('insertText', false, await navigator.clipboard.readText());
+}
+
+/** The menu entries that need no host, by id. */
+export const PAGE_COMMANDS: Record<string, () => void | Promise<void>> = {
+  'page.undo': edit('undo'),
+  'page.redo': edit('redo'),
+  'page.cut': edit('cut'),
+  'page.copy': edit('copy'),
+  'page.paste': paste,
+  'page.selectAll': edit('selectAll'),
+  'page.resetZoom': () => setZoom(1),
+  'page.zoomIn': () => setZoom(ZOOM_STEPS.find((step) => step > zoom)),
+  'page.zoomOut': () => setZoom(ZOOM_STEPS.findLast((step) => step < zoom)),
+  'page.toggleFullScreen': () => globalThis.api?.window.toggleFullscreen(),
+  'page.minimize': () => globalThis.api?.window.minimize(),
+  'page.close': () => globalThis.api?.window.close(),
+};
