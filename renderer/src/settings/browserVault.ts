@@ -1,0 +1,68 @@
+import type { SecretVault } from './settingsPersistence';
+
+interface Sealed {
+  iv: Uint8Array<ArrayBuffer>;
+  data: ArrayBuffer;
+}
+
+const KEY = 'key';
+
+/**
+ * Protected storage for a page without a host: sealed with a key that the browser keeps and no script can read
+ * out, so that a copy of the profile's text files shows nothing.
+ */
+export function browserVault(): SecretVault {
+  let opened: Promise<IDBDatabase> | undefined;
+  const database = (): Promise<IDBDatabase> => (opened ??= openDatabase());
+
+  const run = async <T>(mode: IDBTransactionMode, work: (store: IDBObjectStore) => IDBRequest<T>): Promise<T> =>
+    settled(work((await database()).transaction('vault', mode).objectStore('vault')));
+
+  const key = async (): Promise<CryptoKey> => {
+    const made = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt']);
+    // Two windows may come here at once: the first key stays.
+    await run('readwrite', (store) => store.add(made, KEY)).catch(() => undefined);
+    return run<CryptoKey>('readonly', (store) => store.get(KEY));
+  };
+  let keyInUse: Promise<CryptoKey> | undefined;
+  const theKey = (): Promise<CryptoKey> => (keyInUse ??= key());
+
+  let last: Promise<unknown> = Promise.resolve();
+  const inTurn = (write: () => Promise<unknown>): Promise<void> => {
+    const turn = last.then(write);
+    last = turn.catch(() => undefined);
+    return turn.then(() => undefined);
+  };
+
+  return {
+    async load() {
+      const names = (await run('readonly', (store) => store.getAllKeys())).map(String).filter((name) => name !== KEY);
+      const entries = names.map(async (name): Promise<[string, string]> => {
+        const { iv, data } = await run<Sealed>('readonly', (store) => store.get(name));
+        return [name, new TextDecoder().decode(await crypto.subtle.decrypt({ name: 'AES-GCM', iv }, await theKey(), data))];
+      });
+      return Object.fromEntries(await Promise.all(entries));
+    },
+    set: (name, value) =>
+      inTurn(async () => {
+        if (value === null) return run('readwrite', (store) => store.delete(name));
+        const iv = crypto.getRandomValues(new Uint8Array(12));
+        const data = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, await theKey(), new TextEncoder().encode(value));
+        return run('readwrite', (store) => store.put({ iv, data } satisfies Sealed, name));
+      }),
+    onChanged: () => () => undefined,
+  };
+}
+
+function openDatabase(): Promise<IDBDatabase> {
+  const request = indexedDB.open('tavo.vault', 1);
+  request.onupgradeneeded = () => request.result.createObjectStore('vault');
+  return settled(request);
+}
+
+function settled<T>(request: IDBRequest<T>): Promise<T> {
+  return new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error ?? new Error('The browser refused its storage'));
+  });
+}
