@@ -1,4 +1,5 @@
 import type { BackupEntry, BackupKind, HostBackupSettings } from '../shared/backup/backups';
+import type { DeviceInfo } from '../shared/deployment/deployment';
 import type { ErpDelta } from '../shared/erp/delta';
 import type { ErpWriteOp } from '../shared/erp/writeOp';
 import type { ConnectionType, PageOptions, PrinterInput, RegistryPrinter, SystemPrinter } from '../shared/printing/printers';
@@ -201,6 +202,8 @@ export const CHANNELS = {
 
   'customRoles:upsert': request<[role: CustomRoleInput], void>(),
   'customRoles:remove': request<[localId: string], void>(),
+
+  'device:describe': request<[], DeviceInfo>(),
 
   // What a desktop platform would do around the page, and here the page does itself with the host's help.
   'menu:get': request<[], MenuEntry[]>(),

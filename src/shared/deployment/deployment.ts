@@ -1,0 +1,16 @@
+/** What whoever runs the service sets, the same for every shop. Empty texts mean that it isn't set. */
+export interface Deployment {
+  /** The cloud service's address, without a slash at its end. */
+  apiBaseUrl: string;
+  apiKey: string;
+  googleWebClientId: string;
+}
+
+/** What the host tells a page before the page starts. */
+export interface DeviceInfo {
+  /** Opaque, and the same for the life of this installation. */
+  systemId: string;
+  /** The network hardware address; empty when there is none. */
+  macAddress: string;
+  deployment: Deployment;
+}
