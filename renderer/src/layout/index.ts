@@ -1,0 +1,33 @@
+import { useSyncExternalStore } from 'react';
+
+export type Layout = 'phone' | 'tablet' | 'desktop';
+
+/** Widths in pixels. */
+export const BREAKPOINTS = {
+  /** Below it the layout is the phone's. */
+  PHONE_MAX: 768,
+  /** From it up the layout is the desktop's. */
+  TABLET_MAX: 1024,
+  /** What the top bar needs beside the navigation rail to show all its actions. */
+  FULL_ACTIONS_MIN: 900,
+} as const;
+
+export const TOPBAR_HEIGHT = 56;
+export const BOTTOMNAV_HEIGHT = 60;
+export const SIDE_WIDTH_COLLAPSED = 48;
+
+export function layoutFor(width: number): Layout {
+  if (width < BREAKPOINTS.PHONE_MAX) return 'phone';
+  return width < BREAKPOINTS.TABLET_MAX ? 'tablet' : 'desktop';
+}
+
+/** The layout class and width of the window; draws the view again when it is resized. */
+export function useResponsiveLayout(): { layout: Layout; width: number } {
+  const width = useSyncExternalStore(watchSize, () => window.innerWidth);
+  return { layout: layoutFor(width), width };
+}
+
+function watchSize(listener: () => void): () => void {
+  window.addEventListener('resize', listener);
+  return () => window.removeEventListener('resize', listener);
+}

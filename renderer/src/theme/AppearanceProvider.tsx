@@ -1,0 +1,44 @@
+import { FluentProvider, makeStyles } from '@fluentui/react-components';
+import { useLayoutEffect, useMemo, useSyncExternalStore, type ReactNode } from 'react';
+import { useSettings } from '../settings/settingsStore';
+import { lookOf } from './appearance';
+import './page.css';
+
+const useStyles = makeStyles({ provider: { height: '100%' } });
+
+/** Shows everything beneath it in the theme, text size, language and direction of the settings, live. */
+export function AppearanceProvider({ children }: { children: ReactNode }) {
+  const styles = useStyles();
+  const { appearance } = useSettings();
+  const prefersDark = useSystemPrefersDark();
+  const { accent, fontSize, themeMode, language } = appearance;
+  const look = useMemo(
+    () => lookOf({ accent, fontSize, themeMode, language }, prefersDark),
+    [accent, fontSize, themeMode, language, prefersDark],
+  );
+
+  useLayoutEffect(() => {
+    const root = document.documentElement;
+    root.lang = look.language;
+    root.dir = look.dir;
+    root.dataset.theme = look.dark ? 'dark' : 'light';
+    root.style.fontSize = look.rootFontSize;
+  }, [look]);
+
+  return (
+    <FluentProvider theme={look.theme} dir={look.dir} className={styles.provider}>
+      {children}
+    </FluentProvider>
+  );
+}
+
+/** Whether the operating system asks for dark colours, now. */
+export const useSystemPrefersDark = (): boolean => useSyncExternalStore(watchPreference, () => darkQuery().matches);
+
+const darkQuery = (): MediaQueryList => matchMedia('(prefers-color-scheme: dark)');
+
+function watchPreference(listener: () => void): () => void {
+  const query = darkQuery();
+  query.addEventListener('change', listener);
+  return () => query.removeEventListener('change', listener);
+}

@@ -1,0 +1,48 @@
+import { createDarkTheme, createLightTheme, type BrandVariants, type Theme } from '@fluentui/react-components';
+import type { AccentKey, FontSizeKey } from '../../../src/shared/settings/settings';
+import { buildRamp } from './ramp';
+
+export interface AccentTheme {
+  key: AccentKey;
+  label: string;
+  color: string;
+  hover: string;
+  pressed: string;
+  soft: string;
+}
+
+/** The accent colours in the order of their swatches. */
+export const ACCENT_THEMES: readonly [AccentTheme, ...AccentTheme[]] = [
+  { key: 'blue', label: 'Blue', color: '#0F6CBD', hover: '#115EA3', pressed: '#0F548C', soft: '#EFF6FC' },
+  { key: 'teal', label: 'Teal', color: '#038387', hover: '#026D71', pressed: '#02585B', soft: '#E0F3F3' },
+  { key: 'green', label: 'Green', color: '#0E700E', hover: '#0C5E0C', pressed: '#0A4E0A', soft: '#E7F4E7' },
+  { key: 'purple', label: 'Purple', color: '#5C2E91', hover: '#4E2779', pressed: '#3F2062', soft: '#F0E9F7' },
+  { key: 'red', label: 'Red', color: '#C50F1F', hover: '#A80B18', pressed: '#8A0812', soft: '#FDE7E9' },
+  { key: 'orange', label: 'Orange', color: '#CA5010', hover: '#AC4310', pressed: '#8E370E', soft: '#FBE8DB' },
+  { key: 'pink', label: 'Pink', color: '#C239B3', hover: '#A32D96', pressed: '#84237A', soft: '#FCEAF8' },
+];
+
+export const ACCENT_BY_KEY: ReadonlyMap<string, AccentTheme> = new Map(ACCENT_THEMES.map((accent) => [accent.key, accent]));
+
+/** The text sizes that a user can choose, with the factor of the page's root text size. */
+export const FONT_SIZES: readonly { key: FontSizeKey; label: string; scale: number }[] = [
+  { key: 'sm', label: 'Small', scale: 1 },
+  { key: 'md', label: 'Default', scale: 1.1 },
+  { key: 'lg', label: 'Large', scale: 1.25 },
+];
+
+export const FONT_SCALE_BY_KEY: ReadonlyMap<string, number> = new Map(FONT_SIZES.map(({ key, scale }) => [key, scale]));
+
+/** The shades of an accent; of blue for a key that isn't in the table. Like the themes, each is built once. */
+export const rampFor = remembered((accentKey): BrandVariants => buildRamp(ACCENT_BY_KEY.get(accentKey) ?? ACCENT_THEMES[0]));
+export const getLightThemeFor = remembered((accentKey): Theme => createLightTheme(rampFor(accentKey)));
+export const getDarkThemeFor = remembered((accentKey): Theme => createDarkTheme(rampFor(accentKey)));
+
+function remembered<T>(build: (key: string) => T): (key: string) => T {
+  const built = new Map<string, T>();
+  return (key) => {
+    const value = built.get(key) ?? build(key);
+    built.set(key, value);
+    return value;
+  };
+}

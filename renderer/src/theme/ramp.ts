@@ -1,0 +1,95 @@
+/** The sixteen shades of one brand colour, 10 the darkest and 160 the lightest. */
+export type BrandRamp = Record<ShadeKey, string>;
+export type ShadeKey = 10 | 20 | 30 | 40 | 50 | 60 | 70 | 80 | 90 | 100 | 110 | 120 | 130 | 140 | 150 | 160;
+
+/** How much lighter than the brand colour each shade is, in percentage points. */
+const LIGHTNESS_DELTA: Record<ShadeKey, number> = {
+  10: -54,
+  20: -50,
+  30: -45,
+  40: -39,
+  50: -33,
+  60: -26,
+  70: -18,
+  80: 0,
+  90: 10,
+  100: 20,
+  110: 30,
+  120: 40,
+  130: 50,
+  140: 60,
+  150: 70,
+  160: 78,
+};
+
+interface Rgb {
+  r: number;
+  g: number;
+  b: number;
+}
+
+export function buildRamp({ color, hover, pressed }: { color: string; hover: string; pressed: string }): BrandRamp {
+  const { h, s, l } = rgbToHsl(hexToRgb(color));
+  const shade = (key: ShadeKey): string => {
+    const { r, g, b } = hslToRgb(h, s, clamp(l * 100 + LIGHTNESS_DELTA[key], 2, 98) / 100);
+    return rgbToHex(r, g, b);
+  };
+  return {
+    10: shade(10),
+    20: shade(20),
+    30: shade(30),
+    40: shade(40),
+    50: shade(50),
+    60: pressed,
+    70: hover,
+    80: color,
+    90: shade(90),
+    100: shade(100),
+    110: shade(110),
+    120: shade(120),
+    130: shade(130),
+    140: shade(140),
+    150: shade(150),
+    160: shade(160),
+  };
+}
+
+export function hexToRgb(text: string): Rgb {
+  const value = parseInt(text.replace('#', ''), 16);
+  return { r: (value >> 16) & 255, g: (value >> 8) & 255, b: value & 255 };
+}
+
+/** Hue in degrees, saturation and lightness from 0 to 1. */
+export function rgbToHsl({ r, g, b }: Rgb): { h: number; s: number; l: number } {
+  const [red, green, blue] = [r / 255, g / 255, b / 255];
+  const max = Math.max(red, green, blue);
+  const distance = max - Math.min(red, green, blue);
+  const l = max - distance / 2;
+  if (distance === 0) return { h: 0, s: 0, l };
+  const sector =
+    max === red ? ((green - blue) / distance) % 6 : max === green ? (blue - red) / distance + 2 : (red - green) / distance + 4;
+  return { h: (sector * 60 + 360) % 360, s: distance / (1 - Math.abs(2 * l - 1)), l };
+}
+
+export function hslToRgb(h: number, s: number, l: number): Rgb {
+  const chroma = (1 - Math.abs(2 * l - 1)) * s;
+  const second = chroma * (1 - Math.abs(((h / 60) % 2) - 1));
+  const sectors: [number, number, number][] = [
+    [chroma, second, 0],
+    [second, chroma, 0],
+    [0, chroma, second],
+    [0, second, chroma],
+    [second, 0, chroma],
+    [chroma, 0, second],
+  ];
+  const [r, g, b] = sectors[Math.floor(h / 60)] ?? [chroma, 0, second];
+  const channel = (part: number): number => (part + l - chroma / 2) * 255;
+  return { r: channel(r), g: channel(g), b: channel(b) };
+}
+
+export function rgbToHex(...channels: [r: number, g: number, b: number]): string {
+  const digits = channels.map((channel) => Math.round(clamp(channel, 0, 255)).toString(16).padStart(2, '0'));
+  return `#${digits.join('')}`.toUpperCase();
+}
+
+const clamp = (value: number, least: number, most: number): number => Math.min(most, Math.max(least, value));
