@@ -36,6 +36,12 @@ export function str(value: unknown): string {
   return value === null || value === undefined ? '' : String(value);
 }
 
+/**
+ * A stored word such as a payment method, or the fallback when there is none. A word that only another device or a later
+ * version knows stays as it is, so that saving the record again doesn't lose it.
+ */
+export const word = <Word extends string>(value: unknown, fallback: Word): Word => (str(value) || fallback) as Word;
+
 export const pad2 = (n: number): string => String(n).padStart(2, '0');
 
 /** A stored date as "DD/MM/YYYY": the calendar date as written, in whatever time zone. Text that is no date stays as it is. */

@@ -1,0 +1,298 @@
+import type { ErpExecutor } from '../../db/executor';
+import type { UnnumberedTxn } from '../delta';
+import { NON_LEDGER_DOC_KEYS, type LedgerDocKey, type LedgerLine, type NonLedgerDocKey, type NonLedgerDocRow } from '../documents';
+import {
+  DEPOSIT_LEG_TYPE,
+  MONEY_LEG_TYPE,
+  PURCHASE_STATUS,
+  SALE_STATUS,
+  dbDateToDisplay,
+  decodePurchaseAllocations,
+  groupByFk,
+  num,
+  openBalance,
+  str,
+  word,
+} from '../values';
+import { columnsOf, rowsFor, type Keys, type Stored } from './columns';
+
+export const DOCKEY_TITLE: Record<LedgerDocKey, string> = {
+  'sale-invoices': 'Sale Invoice',
+  'sale-return': 'Sale Return',
+  'purchase-bills': 'Purchase Bill',
+  'purchase-return': 'Purchase Return',
+  'payment-in': 'Payment In',
+  'payment-out': 'Payment Out',
+};
+
+/** What else belongs to a stored document when it is read. */
+interface Settled {
+  /** The account that a document's money went to or came from. */
+  bank_account_id: number | null;
+}
+interface Refundable {
+  /** Money that was paid with the document, by whatever means but credit. */
+  settled: number | null;
+}
+
+const PROFORMA = `coalesce(sales.sale_status, '') = '${SALE_STATUS.proforma}' COLLATE NOCASE`;
+
+/** The account of the oldest money leg of a sale's payments. Legs of loans have the same type; their notes carry the loan kind. */
+const SALE_ACCOUNT = `(SELECT leg.a_id FROM payments JOIN bank_go AS leg ON leg.item_id = payments.id AND leg.type = ${MONEY_LEG_TYPE}
+  WHERE payments.sale_id = sales.id AND instr(coalesce(leg.notes, ''), '"k":') = 0 ORDER BY leg.id LIMIT 1) AS bank_account_id`;
+const DEPOSIT_ACCOUNT = `(SELECT leg.a_id FROM bank_go AS leg WHERE leg.item_id = deposits.id AND leg.type = ${DEPOSIT_LEG_TYPE} LIMIT 1) AS bank_account_id`;
+const moneyPaidBack = (table: 'sales' | 'purchases', status: string, key: string) =>
+  `CASE WHEN lower(${table}.${status}) = 'returned' THEN
+    (SELECT sum(amount) FROM payments WHERE payments.${key} = ${table}.id AND payments.paid_by <> 'credit') END AS settled`;
+
+/** Sale invoices and sale returns, oldest first. */
+export async function readSales(exec: ErpExecutor, keys?: Keys): Promise<UnnumberedTxn[]> {
+  const sales = await rowsFor<Stored<'sales'> & Settled & Refundable>(exec, keys, {
+    select: `${columnsOf('sales')}, ${SALE_ACCOUNT}, ${moneyPaidBack('sales', 'sale_status', 'sale_id')} FROM sales`,
+    key: 'sales.id',
+    where: `NOT ${PROFORMA}`,
+    order: 'ORDER BY sales.id',
+  });
+  const lines = await saleLines(exec, sales, keys);
+  return sales.map((sale) => mapSaleToTxn(sale, lines.get(sale.id)));
+}
+
+/** Purchase bills and purchase returns, oldest first. */
+export async function readPurchases(exec: ErpExecutor, keys?: Keys): Promise<UnnumberedTxn[]> {
+  const purchases = await rowsFor<Stored<'purchases'> & Refundable>(exec, keys, {
+    select: `${columnsOf('purchases')}, ${moneyPaidBack('purchases', 'status', 'purchase_id')} FROM purchases`,
+    key: 'purchases.id',
+    order: 'ORDER BY purchases.id',
+  });
+  if (purchases.length === 0) return [];
+  const lines = groupByFk(
+    await rowsFor<Stored<'purchase_items'>>(exec, keys, { select: `${columnsOf('purchase_items')} FROM purchase_items`, key: 'purchase_id' }),
+    'purchase_id',
+  );
+  const allocated = await allocatedToPurchases(exec);
+  return purchases.map((purchase) => mapPurchaseToTxn(purchase, lines.get(purchase.id), allocated.get(purchase.id)));
+}
+
+/** Payments in and out, oldest first. */
+export async function readPayments(exec: ErpExecutor, keys?: Keys): Promise<UnnumberedTxn[]> {
+  const payments = await rowsFor<Stored<'deposits'> & Settled>(exec, keys, {
+    select: `${columnsOf('deposits')}, ${DEPOSIT_ACCOUNT} FROM deposits`,
+    key: 'deposits.id',
+    order: 'ORDER BY deposits.id',
+  });
+  return payments.map(mapPaymentToTxn);
+}
+
+/** Proforma invoices, newest first. */
+export async function readProformas(exec: ErpExecutor, keys?: Keys): Promise<NonLedgerDocRow[]> {
+  const proformas = await rowsFor<Stored<'sales'>>(exec, keys, {
+    select: `${columnsOf('sales')} FROM sales`,
+    key: 'sales.id',
+    where: PROFORMA,
+    order: 'ORDER BY sales.id DESC',
+  });
+  const ids = proformas.map((proforma) => proforma.id);
+  const lines = await saleLines(exec, proformas, ids);
+  return proformas.map((proforma) => mapPerformaSaleToRecord(proforma, lines.get(proforma.id)));
+}
+
+/** Estimates, sale orders, delivery challans and purchase orders, newest first. What is marked as another kind is left out. */
+export async function readQuotes(exec: ErpExecutor, keys?: Keys): Promise<NonLedgerDocRow[]> {
+  const quotes = await rowsFor<Stored<'quotes'>>(exec, keys, {
+    select: `${columnsOf('quotes')} FROM quotes`,
+    key: 'quotes.id',
+    order: 'ORDER BY quotes.id DESC',
+  });
+  if (quotes.length === 0) return [];
+  const lines = groupByFk(
+    await rowsFor<Stored<'quote_items'>>(exec, keys, { select: `${columnsOf('quote_items')} FROM quote_items`, key: 'quote_id' }),
+    'quote_id',
+  );
+  return quotes.map((quote) => mapQuoteToRecord(quote, lines.get(quote.id))).filter((row) => row !== null);
+}
+
+async function saleLines(exec: ErpExecutor, sales: readonly object[], keys?: Keys): Promise<Map<number, Stored<'sale_items'>[]>> {
+  if (sales.length === 0) return new Map();
+  return groupByFk(
+    await rowsFor<Stored<'sale_items'>>(exec, keys, { select: `${columnsOf('sale_items')} FROM sale_items`, key: 'sale_id' }),
+    'sale_id',
+  );
+}
+
+/** How much of the payments to suppliers went to each purchase. */
+async function allocatedToPurchases(exec: ErpExecutor): Promise<Map<number, number>> {
+  const payments = await exec.query<{ note: string }>('SELECT note FROM deposits WHERE type = 1 AND note IS NOT NULL');
+  const allocated = new Map<number, number>();
+  for (const { note } of payments) {
+    for (const { id, amt } of decodePurchaseAllocations(note)) allocated.set(id, (allocated.get(id) ?? 0) + amt);
+  }
+  return allocated;
+}
+
+/** Of a sale that is no proforma; those are read by themselves. */
+export const deriveSaleDocKey = (sale: Pick<Stored<'sales'>, 'sale_status'>): 'sale-invoices' | 'sale-return' =>
+  str(sale.sale_status).toLowerCase() === SALE_STATUS.return ? 'sale-return' : 'sale-invoices';
+
+export const derivePurchaseDocKey = (purchase: Pick<Stored<'purchases'>, 'status'>): 'purchase-bills' | 'purchase-return' =>
+  str(purchase.status).toLowerCase() === PURCHASE_STATUS.return ? 'purchase-return' : 'purchase-bills';
+
+/** The kind that a quote's staff note is marked with, an estimate when it has no mark, or null for a kind not kept there. */
+export function deriveNonLedgerDocKey(quote: Pick<Stored<'quotes'>, 'staff_note'>): NonLedgerDocKey | null {
+  const mark = /type:([a-z-]+)/.exec(str(quote.staff_note))?.[1] ?? 'estimate';
+  return NON_LEDGER_DOC_KEYS.find((key) => key === mark && key !== 'proforma') ?? null;
+}
+
+function mapSaleToTxn(sale: Stored<'sales'> & Settled & Refundable, lines: Stored<'sale_items'>[] = []): UnnumberedTxn {
+  const docKey = deriveSaleDocKey(sale);
+  const total = num(sale.grand_total);
+  const txn: UnnumberedTxn = {
+    docKey,
+    type: DOCKEY_TITLE[docKey],
+    ref: str(sale.reference_no),
+    date: dbDateToDisplay(sale.date),
+    partyId: num(sale.customer_id),
+    partyName: str(sale.customer),
+    itemId: firstItem(lines),
+    items: lines.map(mapSaleItemLine),
+    total,
+    subtotal: num(sale.total, total),
+    discount: num(sale.total_discount),
+    tax: num(sale.total_tax),
+    taxRate: num(sale.order_tax_id),
+    note: str(sale.note),
+    balance: docKey === 'sale-return' ? 0 : openBalance(total, num(sale.paid)),
+    paymentMethod: word(sale.paymentmethod, 'credit'),
+    taxAuthorityStatus: word(sale.tax_authority_status, 'not_applicable'),
+    taxAuthorityInvoiceNo: sale.tax_authority_invoice_no,
+    taxAuthorityError: sale.tax_authority_error,
+    __src: { table: 'sales', pk: sale.id },
+  };
+  if (sale.bank_account_id !== null) txn.bankAccountId = sale.bank_account_id;
+  if (sale.settled) txn.refunded = sale.settled;
+  return txn;
+}
+
+function mapPurchaseToTxn(purchase: Stored<'purchases'> & Refundable, lines: Stored<'purchase_items'>[] = [], allocated = 0): UnnumberedTxn {
+  const docKey = derivePurchaseDocKey(purchase);
+  const total = num(purchase.grand_total);
+  const txn: UnnumberedTxn = {
+    docKey,
+    type: DOCKEY_TITLE[docKey],
+    ref: str(purchase.reference_no),
+    date: dbDateToDisplay(purchase.date),
+    partyId: num(purchase.supplier_id),
+    partyName: str(purchase.supplier),
+    itemId: firstItem(lines),
+    items: lines.map(mapPurchaseItemLine),
+    total,
+    subtotal: num(purchase.total, total),
+    discount: num(purchase.total_discount),
+    tax: num(purchase.total_tax),
+    taxRate: num(purchase.order_tax_id),
+    note: str(purchase.note),
+    balance: docKey === 'purchase-return' ? 0 : openBalance(total, num(purchase.paid)),
+    paymentMethod: 'credit',
+    __src: { table: 'purchases', pk: purchase.id },
+  };
+  if (allocated > 0) txn.allocated = allocated;
+  if (purchase.settled) txn.refunded = purchase.settled;
+  return txn;
+}
+
+function mapPaymentToTxn(payment: Stored<'deposits'> & Settled): UnnumberedTxn {
+  const docKey = num(payment.type) === 1 ? 'payment-out' : 'payment-in';
+  const txn: UnnumberedTxn = {
+    docKey,
+    type: DOCKEY_TITLE[docKey],
+    ref: `DEP-${payment.id}`,
+    date: dbDateToDisplay(payment.date),
+    partyId: num(payment.company_id),
+    itemId: null,
+    items: [],
+    total: num(payment.amount),
+    balance: 0,
+    paymentMethod: word(payment.paid_by, 'cash'),
+    __src: { table: 'deposits', pk: payment.id },
+  };
+  if (payment.bank_account_id !== null) txn.bankAccountId = payment.bank_account_id;
+  return txn;
+}
+
+function mapPerformaSaleToRecord(sale: Stored<'sales'>, lines: Stored<'sale_items'>[] = []): NonLedgerDocRow {
+  const total = num(sale.grand_total);
+  return {
+    id: sale.id,
+    docKey: 'proforma',
+    date: dbDateToDisplay(sale.date),
+    ref: str(sale.reference_no),
+    partyId: num(sale.customer_id),
+    partyName: str(sale.customer),
+    itemId: firstItem(lines),
+    items: lines.map(mapSaleItemLine),
+    total,
+    subtotal: num(sale.total, total),
+    discount: num(sale.total_discount),
+    tax: num(sale.total_tax),
+    taxRate: num(sale.order_tax_id),
+    note: str(sale.note),
+    balance: openBalance(total, num(sale.paid)),
+    paymentMethod: word(sale.paymentmethod, 'credit'),
+    __src: { table: 'sales', pk: sale.id },
+  };
+}
+
+function mapQuoteToRecord(quote: Stored<'quotes'>, lines: Stored<'quote_items'>[] = []): NonLedgerDocRow | null {
+  const docKey = deriveNonLedgerDocKey(quote);
+  if (!docKey) return null;
+  const fromSupplier = docKey === 'purchase-order';
+  const total = num(quote.grand_total);
+  const status = str(quote.status);
+  return {
+    id: quote.id,
+    docKey,
+    date: dbDateToDisplay(quote.date),
+    ref: str(quote.reference_no),
+    partyId: num(fromSupplier ? quote.supplier_id : quote.customer_id),
+    partyName: str(fromSupplier ? quote.supplier : quote.customer),
+    itemId: firstItem(lines),
+    items: lines.map(mapQuoteItemLine),
+    total,
+    subtotal: num(quote.total, total),
+    discount: num(quote.total_discount),
+    tax: num(quote.total_tax),
+    taxRate: num(quote.order_tax_id),
+    note: str(quote.note),
+    ...(status && { status }),
+    __src: { table: 'quotes', pk: quote.id },
+  };
+}
+
+const firstItem = (lines: { product_id: number }[]): number | null => (lines[0] ? num(lines[0].product_id) : null);
+
+function mapSaleItemLine(line: Stored<'sale_items'>): LedgerLine {
+  const mapped = mapQuoteItemLine(line);
+  if (line.batch_no) mapped.batchNo = str(line.batch_no);
+  if (line.serial_no) mapped.serialNo = str(line.serial_no);
+  if (line.expiry_date) mapped.expDate = str(line.expiry_date);
+  if (line.mfg_date) mapped.mfgDate = str(line.mfg_date);
+  if (line.tax_rate_id) mapped.taxId = str(line.tax_rate_id);
+  if (str(line.tax) !== '') mapped.taxRate = num(line.tax);
+  if (line.item_tax !== null) mapped.taxAmt = num(line.item_tax);
+  if (line.discount_percentage !== null) mapped.discountPct = num(line.discount_percentage);
+  if (line.item_discount !== null) mapped.discountAmt = num(line.item_discount);
+  return mapped;
+}
+
+const mapQuoteItemLine = (line: Omit<Stored<'quote_items'>, 'quote_id'>): LedgerLine => ({
+  itemId: num(line.product_id),
+  qty: num(line.quantity),
+  unitId: num(line.product_unit_id),
+  price: num(line.unit_price ?? line.net_unit_price),
+});
+
+const mapPurchaseItemLine = (line: Stored<'purchase_items'>): LedgerLine => ({
+  itemId: num(line.product_id),
+  qty: num(line.quantity),
+  unitId: num(line.product_unit_id),
+  price: num(line.unit_cost ?? line.net_unit_cost),
+});

@@ -1,0 +1,150 @@
+import type { ErpExecutor } from '../../db/executor';
+import type { AdjustmentRow, BatchLine, BomLine, ItemRow, SerialLine } from '../items';
+import { dbDateToDisplay, groupByFk, num, str } from '../values';
+import { columnsOf, rowsFor, type BookTable, type Keys, type Stored } from './columns';
+
+const NO_PICTURE = 'no_image.png';
+
+type StoredBomLine = Stored<'product_bom_items'> & { raw_material_unit: number | null };
+interface StoredAdjustmentLine extends Stored<'adjustment_items'> {
+  date: string | null;
+  reference_no: string | null;
+  reason: string | null;
+  header_note: string | null;
+}
+
+interface ItemExtras {
+  stock?: number | undefined;
+  altBarcodes?: Stored<'product_barcodes'>[] | undefined;
+  bom?: StoredBomLine[] | undefined;
+  batches?: Stored<'product_batches'>[] | undefined;
+  serials?: Stored<'product_serials'>[] | undefined;
+}
+
+/** Products and services with their stock, barcodes, materials, batches and serial numbers, oldest first. */
+export async function hydrateItems(exec: ErpExecutor, keys?: Keys): Promise<ItemRow[]> {
+  const products = await rowsFor<Stored<'products'>>(exec, keys, {
+    select: `${columnsOf('products')} FROM products`,
+    key: 'products.id',
+    order: 'ORDER BY products.id',
+  });
+  if (products.length === 0) return [];
+  const stock = await rowsFor<{ product_id: number; stock: number }>(exec, keys, {
+    select: 'product_id, sum(quantity) AS stock FROM warehouses_products',
+    key: 'product_id',
+    order: 'GROUP BY product_id',
+  });
+  const stockOf = new Map(stock.map((row) => [row.product_id, row.stock]));
+  const barcodes = await byItem<Stored<'product_barcodes'>>(exec, 'product_barcodes', keys);
+  const bom = groupByFk(
+    await rowsFor<StoredBomLine>(exec, keys, {
+      select: `${columnsOf('product_bom_items')}, material.unit AS raw_material_unit
+        FROM product_bom_items LEFT JOIN products AS material ON material.id = product_bom_items.raw_material_id`,
+      key: 'product_id',
+      order: 'ORDER BY product_id, sort_order, product_bom_items.id',
+    }),
+    'product_id',
+  );
+  const batches = await byItem<Stored<'product_batches'>>(exec, 'product_batches', keys, SORTED);
+  const serials = await byItem<Stored<'product_serials'>>(exec, 'product_serials', keys, SORTED);
+  return products.map((product) =>
+    mapItemRow(product, {
+      stock: stockOf.get(product.id),
+      altBarcodes: barcodes.get(product.id),
+      bom: bom.get(product.id),
+      batches: batches.get(product.id),
+      serials: serials.get(product.id),
+    }),
+  );
+}
+
+const SORTED = 'ORDER BY product_id, sort_order, id';
+
+async function byItem<R extends { product_id: number | null }>(exec: ErpExecutor, table: BookTable, keys?: Keys, order?: string) {
+  return groupByFk(await rowsFor<R>(exec, keys, { select: `${columnsOf(table)} FROM ${table}`, key: 'product_id', order: order ?? '' }), 'product_id');
+}
+
+/** The lines of all stock adjustments, newest first. One whose header is gone still shows. */
+export async function hydrateAdjustments(exec: ErpExecutor, keys?: Keys): Promise<AdjustmentRow[]> {
+  const lines = await rowsFor<StoredAdjustmentLine>(exec, keys, {
+    select: `${columnsOf('adjustment_items')}, header.date, header.reference_no, header.reason, header.note AS header_note
+      FROM adjustment_items LEFT JOIN adjustments AS header ON header.id = adjustment_items.adjustment_id`,
+    key: 'adjustment_items.id',
+    order: 'ORDER BY adjustment_items.id DESC',
+  });
+  return lines.map(mapAdjustmentRow);
+}
+
+function mapItemRow(product: Stored<'products'>, extras: ItemExtras): ItemRow {
+  const isService = str(product.type).toLowerCase() === 'service';
+  const barcode = str(product.code);
+  return {
+    id: product.id,
+    name: str(product.name),
+    kind: isService ? 'service' : 'product',
+    categoryId: nullable(product.category_id),
+    unitId: nullable(product.unit),
+    saleUnitId: nullable(product.sale_unit),
+    purchaseUnitId: nullable(product.purchase_unit),
+    secondaryUnitId: nullable(product.secondary_unit_id),
+    conversionRate: nullable(product.conversion_rate),
+    brandId: nullable(product.brand),
+    salePrice: num(product.price),
+    purchasePrice: num(product.cost),
+    stock: isService ? null : num(extras.stock ?? product.quantity),
+    barcode,
+    itemCode: barcode,
+    pctCode: str(product.pct_code),
+    modelNumber: str(product.model_number),
+    size: str(product.size),
+    altBarcodes: (extras.altBarcodes ?? []).filter((row) => row.product_code !== null).map((row) => str(row.product_code)),
+    boxBarcode: str(product.box_barcode),
+    barcodeSymbology: str(product.barcode_symbology) || 'code128',
+    packQty: nullable(product.pack_quantity),
+    boxPrice: nullable(product.pack_sale_price),
+    packCost: nullable(product.pack_cost),
+    mrp: nullable(product.mrp),
+    mrpDiscPercent: nullable(product.mrp_disc_percent),
+    isWholesaleEnabled: num(product.is_wholesale_enabled) === 1,
+    wholesalePrice: nullable(product.wholesale_price),
+    minWholesaleQty: nullable(product.min_wholesale_qty),
+    expiryDate: nullableText(product.expiry_date),
+    mfgDate: nullableText(product.mfg_date),
+    description: str(product.product_details),
+    custom: { field1: str(product.cf1), field2: str(product.cf2), field3: str(product.cf3) },
+    image: product.image === NO_PICTURE ? null : nullableText(product.image),
+    bom: (extras.bom ?? []).map(mapBomLineRow),
+    batches: (extras.batches ?? []).map(mapBatchLineRow),
+    serials: (extras.serials ?? []).map(mapSerialLineRow),
+  };
+}
+
+const nullable = (value: number | null): number | null => (value === null ? null : num(value));
+const nullableText = (value: string | null): string | null => (value === null ? null : str(value));
+
+const mapBomLineRow = (line: StoredBomLine): BomLine => ({
+  id: line.id,
+  lineType: line.line_type === 'cost' ? 'cost' : 'material',
+  rawMaterialId: nullable(line.raw_material_id),
+  label: str(line.label),
+  qty: nullable(line.qty),
+  unitId: nullable(line.raw_material_unit),
+  pricePerUnit: nullable(line.price_per_unit),
+  cost: num(line.cost),
+});
+
+const mapBatchLineRow = (line: Stored<'product_batches'>): BatchLine => ({ id: line.id, batchNo: str(line.batch_no), qty: num(line.qty) });
+const mapSerialLineRow = (line: Stored<'product_serials'>): SerialLine => ({ id: line.id, serialNo: str(line.serial_no) });
+
+const mapAdjustmentRow = (line: StoredAdjustmentLine): AdjustmentRow => ({
+  id: line.id,
+  adjustmentId: num(line.adjustment_id),
+  itemId: num(line.product_id),
+  date: dbDateToDisplay(line.date),
+  qty: num(line.quantity),
+  type: str(line.type),
+  warehouseId: nullable(line.warehouse_id),
+  referenceNo: str(line.reference_no),
+  reason: str(line.reason),
+  note: str(line.header_note),
+});

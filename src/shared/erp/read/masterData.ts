@@ -1,0 +1,52 @@
+import type { ErpExecutor } from '../../db/executor';
+import type { BrandRow, CategoryRow, UnitConversionRow, UnitRow } from '../items';
+import type { ExpenseCategoryRow } from '../money';
+import type { PartyRow } from '../parties';
+import { num, str } from '../values';
+import { columnsOf, rowsFor, type BookTable, type Keys, type Stored } from './columns';
+
+/** Customers and suppliers, oldest first. Their balance here is the opening balance; what they bought and paid comes on top. */
+export const hydrateParties = async (exec: ErpExecutor, keys?: Keys): Promise<PartyRow[]> =>
+  (await readById<Stored<'companies'>>(exec, 'companies', keys)).map(mapPartyRow);
+
+export const hydrateCategories = async (exec: ErpExecutor, keys?: Keys): Promise<CategoryRow[]> =>
+  (await readById<Stored<'categories'>>(exec, 'categories', keys)).map(mapNamed);
+
+export const hydrateBrands = async (exec: ErpExecutor, keys?: Keys): Promise<BrandRow[]> =>
+  (await readById<Stored<'brands'>>(exec, 'brands', keys)).map(mapNamed);
+
+export const hydrateUnits = async (exec: ErpExecutor, keys?: Keys): Promise<UnitRow[]> =>
+  (await readById<Stored<'units'>>(exec, 'units', keys)).map((unit) => ({ id: unit.id, full: str(unit.name), short: str(unit.code) }));
+
+export const hydrateUnitConversions = async (exec: ErpExecutor, keys?: Keys): Promise<UnitConversionRow[]> =>
+  (await readById<Stored<'unit_conversions'>>(exec, 'unit_conversions', keys)).map((conversion) => ({
+    id: conversion.id,
+    bigUnitId: num(conversion.big_unit_id),
+    factor: num(conversion.factor),
+    smallUnitId: num(conversion.small_unit_id),
+  }));
+
+/** Expense categories, oldest first. Their total is summed up from the expenses by whoever shows it. */
+export const hydrateExpenseCategories = async (exec: ErpExecutor, keys?: Keys): Promise<ExpenseCategoryRow[]> =>
+  (await readById<Stored<'expense_categories'>>(exec, 'expense_categories', keys)).map((category) => ({ ...mapNamed(category), total: 0 }));
+
+const readById = <R extends { id: number }>(exec: ErpExecutor, table: BookTable, keys?: Keys): Promise<R[]> =>
+  rowsFor<R>(exec, keys, { select: `${columnsOf(table)} FROM ${table}`, key: 'id', order: 'ORDER BY id' });
+
+const mapNamed = (row: { id: number; name: string | null }) => ({ id: row.id, name: str(row.name) });
+
+function mapPartyRow(party: Stored<'companies'>): PartyRow {
+  const openingBalance = num(party.opening_balance);
+  const addressParts = [party.address, party.city, party.state, party.postal_code, party.country];
+  return {
+    id: party.id,
+    name: str(party.name),
+    phone: str(party.phone),
+    openingBalance,
+    balance: openingBalance,
+    type: 'customer',
+    email: str(party.email),
+    gstin: str(party.gst_no),
+    address: addressParts.map((part) => str(part).trim()).filter(Boolean).join(', '),
+  };
+}
