@@ -1,0 +1,33 @@
+import type { SqlStatement, SqlValue } from '../../db/executor';
+import type { ColumnName, Row, TableName } from '../../db/rows';
+
+/** A value that the database works out while it writes the row, such as the id of a row written just before. */
+export type Computed = SqlStatement;
+
+/** Values by column. An unset one is stored as NULL. */
+export type RowValues<T extends TableName> = { readonly [C in ColumnName<T>]?: Row<T>[C] | Computed };
+
+/** The id that the latest insert of this transaction gave. Updates in between don't change it. */
+export const LAST_ROW_ID: Computed = { sql: 'last_insert_rowid()' };
+
+export function insertRow<T extends TableName>(table: T, values: RowValues<T>): SqlStatement {
+  const { columns, places, params } = assignments(values);
+  return { sql: `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${places.join(', ')})`, params };
+}
+
+/** Sets the given columns of one row. */
+export function updateRow<T extends TableName>(table: T, id: number, values: RowValues<T>): SqlStatement {
+  const { columns, places, params } = assignments(values);
+  return { sql: `UPDATE ${table} SET ${columns.map((column, i) => `${column} = ${places[i]}`).join(', ')} WHERE id = ?`, params: [...params, id] };
+}
+
+function assignments(values: object) {
+  const entries: [string, SqlValue | undefined | Computed][] = Object.entries(values);
+  return {
+    columns: entries.map(([column]) => column),
+    places: entries.map(([, value]) => (isComputed(value) ? `(${value.sql})` : '?')),
+    params: entries.flatMap(([, value]) => (isComputed(value) ? (value.params ?? []) : [value])),
+  };
+}
+
+const isComputed = (value: SqlValue | undefined | Computed): value is Computed => typeof value === 'object' && value !== null;
