@@ -1,0 +1,205 @@
+import { randomBytes, randomInt } from 'node:crypto';
+import { Refusal, record, text, type Account, type CloudCall, type Endpoint } from './endpoint';
+import { readGoogleIdentity } from './googleIdentity';
+import type { CloudStore } from './store';
+import { digest, hashPassword, isPassword } from './passwords';
+
+const CODE_LIFE_MS = 10 * 60_000;
+const RESET_LIFE_MS = 60 * 60_000;
+/** How long each step of a new shop's set-up takes. */
+const SETUP_STEP_MS = 600;
+const SETUP_STEPS = 4;
+const WRONG_CODES_ALLOWED = 10;
+
+export const ACCOUNT_ENDPOINTS: Endpoint[] = [
+  { method: 'POST', path: '/api/signup', run: signUp },
+  { method: 'POST', path: '/api/validate-otp', run: validateCode },
+  { method: 'GET', path: '/api/deploy-status/:saleId', run: readSetUp },
+  { method: 'POST', path: '/api/login', run: logIn },
+  { method: 'POST', path: '/api/google-login', run: logInWithGoogle },
+  { method: 'POST', path: '/api/forgot-password', run: startReset },
+  { method: 'POST', path: '/api/reset-password', run: resetPassword },
+];
+
+async function signUp(call: CloudCall): Promise<unknown> {
+  const { store, now, body } = call;
+  const data = record(body.data);
+  const [name, company, phone, email, username] = [text(data.name), text(data.company), text(data.phone), text(data.email), text(data.username)];
+  const password = typeof data.password === 'string' ? data.password : '';
+  const google = data.google_hash ? await readGoogleIdentity(text(data.google_hash)) : undefined;
+  // Who never typed the code can start over with the same address.
+  store.prepare('DELETE FROM accounts WHERE verified_at IS NULL AND (email = ? OR username = ? OR phone = ?)').run(email, username, phone);
+  const errors = {
+    ...(!name && { name: 'Owner / business name is required' }),
+    ...(!company && { company: 'Company name is required' }),
+    ...(!phone && { phone: 'Please enter a valid phone number' }),
+    ...((!email || !username) && { email: 'Enter a valid email address' }),
+    ...(password.length < 8 && { password: 'Minimum 8 characters' }),
+    ...(isTaken(call, 'phone', phone) && { phone: 'This phone number already has an account. Sign in instead.' }),
+    ...((isTaken(call, 'email', email) || isTaken(call, 'username', username)) && { email: 'This email already has an account. Sign in instead.' }),
+  };
+  if (Object.keys(errors).length > 0) throw new Refusal(422, 'Some details need another look.', errors);
+
+  const { lastInsertRowid } = store
+    .prepare('INSERT INTO accounts (username, email, phone, name, company, password, google_id, created_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?)')
+    .run(username, email, phone, name, company, await hashPassword(password), google?.email === email ? google?.id : null, now);
+  const id = Number(lastInsertRowid);
+  call.tellOwner('Your TAVO code', `${newCode(call, id)} is your code for ${company}. It works for 10 minutes.`);
+  return { success: true, id, message: 'We sent you a code.' };
+}
+
+function validateCode(call: CloudCall): unknown {
+  const { store, now, body } = call;
+  const code = text(record(body.data).otp_code);
+  const wrong = recentWrongCodes(call);
+  if (wrong.length >= WRONG_CODES_ALLOWED) throw new Refusal(429, 'Too many wrong codes. Wait ten minutes, then ask for a new one.');
+  const found = useCode(call, 'verify', code);
+  if (found === undefined) {
+    wrongCodes.set(store, [...wrong, now]);
+    throw new Refusal(422, 'Invalid or expired code.');
+  }
+  store.prepare('UPDATE accounts SET verified_at = ?, last_login_at = ? WHERE id = ?').run(now, now, found);
+  const account = accountById(call, found);
+  return {
+    success: true,
+    message: 'Welcome to TAVO.',
+    token: newToken(call, found),
+    user_data: describe(account),
+    client_id: found,
+    customer_id: found,
+    sale_id: found,
+    deploy_completed: false,
+    menu_sync_pending: false,
+  };
+}
+
+function readSetUp(call: CloudCall): unknown {
+  const account = accountById(call, Number(call.params.saleId));
+  const step = Math.min(SETUP_STEPS, Math.floor((call.now - (account.verified_at ?? call.now)) / SETUP_STEP_MS));
+  return { step, completed: step === SETUP_STEPS };
+}
+
+async function logIn(call: CloudCall): Promise<unknown> {
+  const name = text(call.body.username);
+  const password = typeof call.body.password === 'string' ? call.body.password : '';
+  const found = call.store.prepare<[string, string], Account>('SELECT * FROM accounts WHERE username = ? OR email = ?').get(name, name);
+  const matches = await isPassword(password, found?.password ?? '');
+  if (!found?.verified_at || !matches) throw new Refusal(401, 'Login failed. Please check your username and password.');
+  return signedIn(call, found);
+}
+
+async function logInWithGoogle(call: CloudCall): Promise<unknown> {
+  const { id, email } = await readGoogleIdentity(text(call.body.id_token));
+  const found = call.store
+    .prepare<[string, string], Account>('SELECT * FROM accounts WHERE verified_at IS NOT NULL AND (google_id = ? OR email = ?)')
+    .get(id, email);
+  if (!found) throw new Refusal(404, 'No account found for this Google identity.');
+  call.store.prepare('UPDATE accounts SET google_id = ? WHERE id = ?').run(id, found.id);
+  return signedIn(call, found);
+}
+
+function startReset(call: CloudCall): unknown {
+  const email = text(call.body.email);
+  const found = call.store.prepare<[string], Account>('SELECT * FROM accounts WHERE email = ? AND verified_at IS NOT NULL').get(email);
+  if (!found) throw new Refusal(404, 'We could not find that email address.');
+  const code = randomBytes(24).toString('base64url');
+  keepCode(call, 'reset', found.id, code, RESET_LIFE_MS);
+  call.tellOwner('Reset your TAVO password', `Open ${call.origin}/reset-password#${code}`);
+  return { success: true, message: 'Reset email sent.' };
+}
+
+async function resetPassword(call: CloudCall): Promise<unknown> {
+  const password = typeof call.body.password === 'string' ? call.body.password : '';
+  if (password.length < 8) throw new Refusal(422, 'Choose a password of at least 8 characters.');
+  const id = useCode(call, 'reset', text(call.body.code));
+  if (id === undefined) throw new Refusal(422, 'This link was used already or is too old. Ask for a new one.');
+  call.store.prepare('UPDATE accounts SET password = ? WHERE id = ?').run(await hashPassword(password), id);
+  call.store.prepare('DELETE FROM tokens WHERE account_id = ?').run(id);
+  return { success: true, message: 'Your password is changed. Go back to TAVO and sign in.' };
+}
+
+function signedIn(call: CloudCall, account: Account): unknown {
+  call.store.prepare('UPDATE accounts SET last_login_at = ? WHERE id = ?').run(call.now, account.id);
+  return {
+    success: true,
+    user: describe(accountById(call, account.id)),
+    token: newToken(call, account.id),
+    client_id: account.id,
+    biller: { id: account.id, name: account.company, address: '', phone: account.phone, email: account.email },
+    message: 'Signed in.',
+  };
+}
+
+function describe(account: Account): unknown {
+  const [first_name = '', ...rest] = account.name.split(/\s+/);
+  const seconds = (time: number | null): string | null => (time === null ? null : String(Math.floor(time / 1000)));
+  return {
+    id: account.id,
+    username: account.username,
+    first_name,
+    last_name: rest.join(' '),
+    email: account.email,
+    phone: account.phone,
+    company: account.company,
+    group_id: 1,
+    active: 1,
+    created_on: seconds(account.created_at),
+    last_login: seconds(account.last_login_at),
+    biller_id: account.id,
+    view_right: 1,
+    edit_right: 1,
+    allow_discount: 1,
+    show_cost: 1,
+    show_price: 1,
+    dashboard_right: 1,
+  };
+}
+
+export function accountOfToken(call: Pick<CloudCall, 'store'>, token: string): Account | undefined {
+  return call.store
+    .prepare<[string], Account>('SELECT accounts.* FROM tokens JOIN accounts ON accounts.id = tokens.account_id WHERE tokens.digest = ?')
+    .get(digest(token));
+}
+
+function accountById({ store }: CloudCall, id: number): Account {
+  const account = store.prepare<[number], Account>('SELECT * FROM accounts WHERE id = ?').get(id);
+  if (!account) throw new Refusal(404, 'There is no such account.');
+  return account;
+}
+
+function isTaken({ store }: CloudCall, column: 'email' | 'username' | 'phone', value: string): boolean {
+  return store.prepare(`SELECT 1 FROM accounts WHERE ${column} = ?`).get(value) !== undefined;
+}
+
+function newToken({ store, now }: CloudCall, accountId: number): string {
+  const token = randomBytes(32).toString('base64url');
+  store.prepare('INSERT INTO tokens (digest, account_id, created_at) VALUES (?, ?, ?)').run(digest(token), accountId, now);
+  return token;
+}
+
+/** The code alone tells whose it is, so no two open ones are alike. */
+function newCode(call: CloudCall, accountId: number): string {
+  for (;;) {
+    const code = String(randomInt(1_000_000)).padStart(6, '0');
+    if (keepCode(call, 'verify', accountId, code, CODE_LIFE_MS)) return code;
+  }
+}
+
+function keepCode({ store, now }: CloudCall, purpose: string, accountId: number, code: string, lifeMs: number): boolean {
+  store.prepare('DELETE FROM codes WHERE expires_at <= ? OR (account_id = ? AND purpose = ?)').run(now, accountId, purpose);
+  return store.prepare('INSERT OR IGNORE INTO codes (digest, purpose, account_id, expires_at) VALUES (?, ?, ?, ?)').run(digest(code), purpose, accountId, now + lifeMs).changes === 1;
+}
+
+/** Each code works once. */
+function useCode({ store, now }: CloudCall, purpose: string, code: string): number | undefined {
+  return store
+    .prepare<[string, string, number], { account_id: number }>('DELETE FROM codes WHERE digest = ? AND purpose = ? AND expires_at > ? RETURNING account_id')
+    .get(digest(code), purpose, now)?.account_id;
+}
+
+/** When wrong codes came in, for each store: it keeps anybody from trying them all. */
+const wrongCodes = new WeakMap<CloudStore, number[]>();
+
+function recentWrongCodes({ store, now }: CloudCall): number[] {
+  return (wrongCodes.get(store) ?? []).filter((time) => now - time < CODE_LIFE_MS);
+}

@@ -1,0 +1,104 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { ACCOUNT_ENDPOINTS, accountOfToken } from './accounts';
+import { Refusal, record, type Endpoint } from './endpoint';
+import { RESET_PAGE } from './resetPage';
+import { openCloudStore, type CloudStore } from './store';
+import { SUPPORT_ENDPOINTS } from './support';
+
+const ENDPOINTS: Endpoint[] = [...ACCOUNT_ENDPOINTS, ...SUPPORT_ENDPOINTS];
+const BODY_LIMIT = 32 * 1024 * 1024;
+
+/** What a test makes of the next answers of a path. */
+export type Trouble = { kind: 'delay'; ms: number } | { kind: 'refuse'; status: number; body: string } | { kind: 'break' };
+
+export interface CloudOptions {
+  /** A file, or ":memory:". */
+  path: string;
+  tellOwner(title: string, text: string): void;
+  port?: number;
+  now?: () => number;
+}
+
+export interface Cloud {
+  origin: string;
+  store: CloudStore;
+  /** Makes trouble on a path until it is called again without any. */
+  trouble(path: string, trouble?: Trouble): void;
+  close(): Promise<void>;
+}
+
+/** The cloud service for a shop without one: the same calls, answered on the shop's own computer. */
+export async function startCloud({ path, tellOwner, port = 0, now = Date.now }: CloudOptions): Promise<Cloud> {
+  const store = openCloudStore(path);
+  const troubles = new Map<string, Trouble>();
+  const server = createServer((request, response) => void serve(request, response));
+  await new Promise<void>((done, fail) => server.once('error', fail).listen(port, '127.0.0.1', done));
+  const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+
+  const serve = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
+    const url = new URL(request.url ?? '/', origin);
+    const answer = (status: number, body: unknown): void =>
+      void response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body));
+    // Pages of other sites may not use the browser to come in here.
+    if (request.headers.host !== new URL(origin).host || (request.headers.origin ?? origin) !== origin) return answer(403, { message: 'Not from there.' });
+    if (url.pathname === '/reset-password') return void response.writeHead(200, { 'content-type': 'text/html', 'referrer-policy': 'no-referrer' }).end(RESET_PAGE);
+    try {
+      const trouble = troubles.get(url.pathname);
+      if (trouble?.kind === 'break') return void response.destroy();
+      if (trouble?.kind === 'refuse') return void response.writeHead(trouble.status).end(trouble.body);
+      if (trouble?.kind === 'delay') await new Promise((done) => setTimeout(done, trouble.ms));
+
+      const { endpoint, params } = find(request.method, url.pathname);
+      const token = /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1];
+      const account = token === undefined ? undefined : accountOfToken({ store }, token);
+      if (endpoint.needsAccount && !account) throw new Refusal(401, 'Please sign in again.');
+      const body = await readBody(request);
+      answer(200, await endpoint.run({ store, now: now(), params, body, account, tellOwner, origin }));
+    } catch (error) {
+      if (error instanceof Refusal) answer(error.status, { success: false, message: error.message, errors: error.errors });
+      else answer(500, { success: false, message: 'The service has a problem. Please try again later.' });
+    }
+  };
+
+  return {
+    origin,
+    store,
+    trouble: (troubled, trouble) => void (trouble ? troubles.set(troubled, trouble) : troubles.delete(troubled)),
+    close: async () => {
+      server.closeAllConnections();
+      await new Promise((done) => server.close(done));
+      store.close();
+    },
+  };
+}
+
+function find(method: string | undefined, path: string): { endpoint: Endpoint; params: Record<string, string> } {
+  for (const endpoint of ENDPOINTS) {
+    const names = endpoint.path.split('/');
+    const parts = path.split('/');
+    if (endpoint.method !== method || names.length !== parts.length) continue;
+    if (!names.every((name, index) => name.startsWith(':') || name === parts[index])) continue;
+    const params = names.flatMap((name, index): [string, string][] => (name.startsWith(':') ? [[name.slice(1), decodeURIComponent(parts[index] ?? '')]] : []));
+    return { endpoint, params: Object.fromEntries(params) };
+  }
+  throw new Refusal(404, 'There is no such service.');
+}
+
+async function readBody(request: IncomingMessage): Promise<Record<string, unknown>> {
+  const parts: Buffer[] = [];
+  let size = 0;
+  for await (const part of request as AsyncIterable<Buffer>) {
+    size += part.length;
+    if (size > BODY_LIMIT) throw new Refusal(413, 'That is too much at once.');
+    parts.push(part);
+  }
+  const body = Buffer.concat(parts).toString('utf8');
+  if (body === '') return {};
+  if (request.headers['content-type']?.startsWith('application/x-www-form-urlencoded')) return Object.fromEntries(new URLSearchParams(body));
+  try {
+    return record(JSON.parse(body));
+  } catch {
+    throw new Refusal(400, 'The request could not be read.');
+  }
+}
