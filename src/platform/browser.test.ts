@@ -1,0 +1,43 @@
+import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { delimiter, join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { findBrowser } from './browser';
+
+let folder: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'browser-'));
+});
+afterEach(() => rmSync(folder, { recursive: true, force: true }));
+
+const program = (...path: string[]): string => {
+  const file = join(folder, ...path);
+  mkdirSync(join(file, '..'), { recursive: true });
+  writeFileSync(file, '');
+  chmodSync(file, 0o755);
+  return file;
+};
+
+test('takes the named browser, and says when that is none', () => {
+  const named = program('my-browser');
+  const env = { CHROME_PATH: named, PATH: folder };
+  program('chromium');
+  expect(findBrowser('pages', env, 'linux')).toEqual({ executablePath: named });
+  expect(findBrowser('pages', { ...env, CHROME_PATH: folder }, 'linux')).toEqual({ reason: `CHROME_PATH names no program: ${folder}` });
+});
+
+test('looks in the usual places of each system', () => {
+  program('one', 'chromium-browser');
+  const chromium = program('two', 'chromium');
+  const edge = program('Microsoft', 'Edge', 'Application', 'msedge.exe');
+  expect(findBrowser('pages', { PATH: [join(folder, 'one'), join(folder, 'two')].join(delimiter) }, 'linux')).toEqual({ executablePath: chromium });
+  expect(findBrowser('windows', { PROGRAMFILES: join(folder, 'none'), 'PROGRAMFILES(X86)': folder }, 'win32')).toEqual({ executablePath: edge });
+  expect(findBrowser('pages', { PATH: '' }, 'linux').reason).toMatch(/No Chrome/);
+});
+
+test('windows need a display, pages need none', () => {
+  const chromium = program('chromium');
+  expect(findBrowser('windows', { PATH: folder }, 'linux')).toEqual({ reason: 'There is no display here.' });
+  expect(findBrowser('windows', { PATH: folder, WAYLAND_DISPLAY: 'wayland-0' }, 'linux')).toEqual({ executablePath: chromium });
+  expect(findBrowser('pages', { PATH: folder }, 'linux')).toEqual({ executablePath: chromium });
+});

@@ -1,0 +1,58 @@
+import { accessSync, constants, realpathSync, statSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { delimiter, isAbsolute, join } from 'node:path';
+
+export type FoundBrowser = { executablePath: string; reason?: undefined } | { executablePath?: undefined; reason: string };
+
+type Environment = Record<string, string | undefined>;
+
+// The first name that is installed anywhere wins, so that a full browser goes before a script that only leads to one.
+const COMMANDS = ['google-chrome-stable', 'google-chrome', 'microsoft-edge-stable', 'microsoft-edge', 'chromium', 'chromium-browser', 'brave-browser'];
+const WINDOWS_PLACES = [
+  ['Google', 'Chrome', 'Application', 'chrome.exe'],
+  ['Microsoft', 'Edge', 'Application', 'msedge.exe'],
+  ['Chromium', 'Application', 'chrome.exe'],
+];
+const MAC_PLACES = ['Google Chrome', 'Microsoft Edge', 'Chromium'].map((name) => join('Applications', `${name}.app`, 'Contents', 'MacOS', name));
+
+/** The Chrome, Edge or Chromium that this computer has: `CHROME_PATH`, else an installed one.
+ *  One for windows needs a display as well; one for pages doesn't. */
+export function findBrowser(purpose: 'windows' | 'pages', env: Environment = process.env, system: NodeJS.Platform = process.platform): FoundBrowser {
+  if (purpose === 'windows' && !hasDisplay(env, system)) return { reason: 'There is no display here.' };
+  if (env.CHROME_PATH) {
+    return isProgram(env.CHROME_PATH) ? { executablePath: env.CHROME_PATH } : { reason: `CHROME_PATH names no program: ${env.CHROME_PATH}` };
+  }
+  const executablePath = places(env, system).find(isProgram);
+  return executablePath ? { executablePath } : { reason: 'No Chrome, Edge or Chromium is installed here.' };
+}
+
+/** Whether windows and dialogs can show at all. */
+export function hasDisplay(env: Environment = process.env, system: NodeJS.Platform = process.platform): boolean {
+  return system === 'win32' || system === 'darwin' || Boolean(env.DISPLAY || env.WAYLAND_DISPLAY);
+}
+
+/** A browser from the snap store sees no hidden folders and has a temporary folder of its own,
+ *  so what it shares with this process has to lie in its own part of the home folder. */
+export function folderForBrowser(executablePath: string, wanted: string): string {
+  const isSnap = executablePath.startsWith('/snap/') || realpathSync(executablePath) === '/usr/bin/snap';
+  return isSnap ? join(homedir(), 'snap', 'chromium', 'common', wanted.replace(/[^A-Za-z0-9]+/g, '-')) : wanted;
+}
+
+function places(env: Environment, system: NodeJS.Platform): string[] {
+  if (system === 'win32') {
+    const roots = [env.PROGRAMFILES, env['PROGRAMFILES(X86)'], env.LOCALAPPDATA].filter((root) => root !== undefined);
+    return WINDOWS_PLACES.flatMap((place) => roots.map((root) => join(root, ...place)));
+  }
+  if (system === 'darwin') return MAC_PLACES.flatMap((place) => [join('/', place), join(homedir(), place)]);
+  const folders = (env.PATH ?? '').split(delimiter).filter(isAbsolute);
+  return COMMANDS.flatMap((name) => folders.map((folder) => join(folder, name)));
+}
+
+function isProgram(path: string): boolean {
+  try {
+    accessSync(path, constants.X_OK);
+    return statSync(path).isFile();
+  } catch {
+    return false;
+  }
+}
