@@ -1,0 +1,36 @@
+import { PERMISSION_MODULES, type PermissionModuleKey } from '../../../src/shared/permissions/permissions';
+import type { NavItem, NavKey } from '../navigation/nav';
+
+/** The pages and sections of each module. What stands under none is open to everybody. */
+const MODULE_PAGES: Readonly<Record<PermissionModuleKey, readonly NavKey[]>> = {
+  dashboard: ['home'],
+  parties: ['parties', 'party-details', 'loyalty'],
+  items: ['items'],
+  sale: ['sale', 'sale-invoices', 'estimate', 'proforma', 'payment-in', 'sale-order', 'delivery-challan', 'sale-return', 'tavo'],
+  purchase: ['purchase', 'purchase-bills', 'payment-out', 'expenses', 'purchase-order', 'purchase-return'],
+  grow: ['grow', 'profile-manager', 'marketing', 'online-store', 'whatsapp-bot'],
+  cashbank: ['cashbank', 'bank-accounts', 'cash-in-hand', 'cheques', 'loan-accounts'],
+  reports: ['reports'],
+  sync: ['sync', 'sync-share', 'auto-backup', 'backup-computer', 'backup-drive', 'restore-backup'],
+  utilities: ['utilities', 'import-data', 'barcode-gen', 'update-bulk', 'export-data', 'verify-data', 'close-year'],
+  settings: ['settings'],
+};
+
+export const NAV_KEY_MODULE: ReadonlyMap<string, PermissionModuleKey> = new Map(
+  PERMISSION_MODULES.flatMap(({ key }) => MODULE_PAGES[key].map((page): [string, PermissionModuleKey] => [page, key])),
+);
+
+export const moduleForNavKey = (key?: string): PermissionModuleKey | undefined => NAV_KEY_MODULE.get(key ?? '');
+
+/** The navigation without the pages that the user may not view, and without sections that this empties. */
+export function filterNavTree(nav: readonly NavItem[], canView: (module: PermissionModuleKey) => boolean): NavItem[] {
+  const open = ({ key }: NavItem): boolean => {
+    const module = moduleForNavKey(key);
+    return !module || canView(module);
+  };
+  return nav.flatMap((entry) => {
+    if (!entry.submenu?.length) return open(entry) ? [entry] : [];
+    const submenu = entry.submenu.filter(open);
+    return submenu.length > 0 ? [{ ...entry, submenu }] : [];
+  });
+}
