@@ -1,0 +1,87 @@
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import type { Row } from '../../db/rows';
+import type { PaymentMethod } from '../money';
+import { A_TYPE_CASH, DEPOSIT_LEG_TYPE, EXPENSE_LEG_TYPE, MONEY_LEG_TYPE, encodeMoneyNotes, isLoanLeg, type MoneyNotes } from '../values';
+import { insertRow, type Computed, type RowValues } from './rowStatements';
+
+/** Where money moves: a bank account by its id, or cash in hand, whose account opens with the first entry in it. */
+export type MoneyAccount = number | 'cash';
+
+/** The account that a payment moves. Credit and cheques move none, and neither does a bank payment that names no account. */
+export function accountPaidBy(method: PaymentMethod | undefined, bankAccountId?: number | null): MoneyAccount | null {
+  if (method === 'cash') return 'cash';
+  return method === 'bank' ? bankAccountId || null : null;
+}
+
+/** One movement of money. A positive price comes into the account, a negative one leaves it. */
+export interface MoneyEntry {
+  account: MoneyAccount;
+  price: number;
+  notes: MoneyNotes;
+  createdBy: number;
+}
+
+/** Books an entry that stands for itself. The two sides of a transfer share one `source`. */
+export const moneyEntryStatements = (entry: MoneyEntry, source: number | null = null): SqlStatement[] => book(entry, { source }, ACCT_TOUCH);
+
+/** What moves money through entries of its own, called legs. `bank_go` stands for a settled loan entry. */
+const LEG_TYPE = { payments: MONEY_LEG_TYPE, bank_go: MONEY_LEG_TYPE, expenses: EXPENSE_LEG_TYPE, deposits: DEPOSIT_LEG_TYPE } as const;
+export type LegOwner = keyof typeof LEG_TYPE;
+
+/** Books the leg of one row: the given one, or the newest of its table, which the same write has just added. */
+export function moneyLegStatements(owner: LegOwner, entry: MoneyEntry, ownerId?: number): SqlStatement[] {
+  const newest: Computed = { sql: `SELECT max(id) FROM ${owner}` };
+  return book(entry, { type: LEG_TYPE[owner], item_id: ownerId ?? newest }, touchedBy(owner));
+}
+
+/** Takes back every leg of the given rows. */
+export async function reverseMoneyLegs(exec: ErpExecutor, owner: LegOwner, ownerIds: readonly number[]): Promise<SqlStatement[]> {
+  return removeEntries(await legsOf(exec, owner, ownerIds), touchedBy(owner));
+}
+
+export type StoredEntry = Pick<Row<'bank_go'>, 'id' | 'a_id' | 'price' | 'notes'>;
+
+export async function legsOf(exec: ErpExecutor, owner: LegOwner, ownerIds: readonly number[]): Promise<StoredEntry[]> {
+  const legs = await exec.query<StoredEntry>(
+    `SELECT id, a_id, price, notes FROM bank_go WHERE item_id IN (SELECT value FROM json_each(?)) AND type = ? ORDER BY id`,
+    [JSON.stringify(ownerIds), LEG_TYPE[owner]],
+  );
+  // A payment and a loan entry can have the same number.
+  return LEG_TYPE[owner] === MONEY_LEG_TYPE ? legs.filter((leg) => isLoanLeg(leg.notes) === (owner === 'bank_go')) : legs;
+}
+
+/** Deletes entries and gives their money back to their accounts. */
+export function removeEntries(entries: readonly Pick<StoredEntry, 'id' | 'a_id' | 'price'>[], touch = ACCT_TOUCH): SqlStatement[] {
+  return entries.flatMap((entry) => [
+    moveBalance(entry.a_id, -(entry.price ?? 0), touch),
+    { sql: 'DELETE FROM bank_go WHERE id = ?', params: [entry.id] },
+  ]);
+}
+
+/** Marks an account as changed, for the cloud to hear of. The cloud works out by itself what the legs of documents change. */
+export const ACCT_TOUCH = ", updated_at = strftime('%Y-%m-%dT%H:%M:%fZ', 'now')";
+const touchedBy = (owner: LegOwner) => (owner === 'bank_go' ? ACCT_TOUCH : '');
+
+function book({ account, price, notes, createdBy }: MoneyEntry, belonging: RowValues<'bank_go'>, touch: string): SqlStatement[] {
+  const entry = insertRow('bank_go', {
+    a_id: account === 'cash' ? CASH_ACCOUNT : account,
+    price,
+    timestamp: new Date().toISOString(),
+    notes: encodeMoneyNotes(notes),
+    created_by: createdBy,
+    ...belonging,
+  });
+  return [...(account === 'cash' ? [ensureCashAccount] : []), entry, moveBalance(account, price, touch)];
+}
+
+const CASH_ACCOUNT: Computed = { sql: `SELECT min(a_id) FROM accounts WHERE a_type = '${A_TYPE_CASH}'` };
+
+const ensureCashAccount: SqlStatement = {
+  sql: `INSERT INTO accounts (a_title, a_balance, a_type)
+    SELECT 'Cash in Hand', 0, '${A_TYPE_CASH}' WHERE NOT EXISTS (SELECT 1 FROM accounts WHERE a_type = '${A_TYPE_CASH}')`,
+};
+
+function moveBalance(account: MoneyAccount | null, amount: number, touch: string): SqlStatement {
+  const sql = `UPDATE accounts SET a_balance = a_balance + ?${touch} WHERE a_id = `;
+  return account === 'cash' ? { sql: `${sql}(${CASH_ACCOUNT.sql})`, params: [amount] } : { sql: `${sql}?`, params: [amount, account] };
+}
