@@ -1,0 +1,104 @@
+import { useEffect, useRef, useState, type ReactNode } from 'react';
+import { Button, Dialog, DialogSurface, MessageBar, MessageBarBody, Spinner, makeStyles, tokens } from '@fluentui/react-components';
+import { ReturnFocus, useOpener } from './dialogFocus';
+import { useAction, type Action } from './runAction';
+
+interface ActionFrameProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  maxWidth: number;
+  children: (action: Action) => ReactNode;
+}
+
+const useStyles = makeStyles({
+  surface: { boxSizing: 'border-box', overflowX: 'hidden' },
+  danger: {
+    backgroundColor: tokens.colorStatusDangerBackground3,
+    color: tokens.colorNeutralForegroundOnBrand,
+    ':hover': { backgroundColor: tokens.colorStatusDangerBackground3Hover, color: tokens.colorNeutralForegroundOnBrand },
+    ':hover:active': { backgroundColor: tokens.colorStatusDangerBackground3Pressed, color: tokens.colorNeutralForegroundOnBrand },
+  },
+});
+
+/**
+ * A modal dialog around one action. It can't be closed while the action runs, starts afresh each time it opens, and
+ * gives the focus back when it goes.
+ */
+export function ActionFrame({ open, onOpenChange, maxWidth, children }: ActionFrameProps) {
+  const styles = useStyles();
+  const opener = useOpener(open);
+  const busy = useRef(false);
+  const opening = useOpenings(open);
+  return (
+    <Dialog open={open} onOpenChange={(_, { open: next }) => !busy.current && onOpenChange(next)}>
+      <DialogSurface className={styles.surface} style={{ maxWidth: `min(${maxWidth}px, calc(100vw - 32px))` }}>
+        <Running key={opening} busy={busy}>
+          {children}
+        </Running>
+        <ReturnFocus to={opener} />
+      </DialogSurface>
+    </Dialog>
+  );
+}
+
+function Running({ busy, children }: { busy: { current: boolean }; children: (action: Action) => ReactNode }) {
+  const action = useAction();
+  useEffect(() => {
+    busy.current = action.busy;
+    return () => {
+      busy.current = false;
+    };
+  }, [busy, action.busy]);
+  return children(action);
+}
+
+/** Counts how often `open` turned on: a dialog that opens again while it still fades out is a new one. */
+function useOpenings(open: boolean): number {
+  const [{ count, wasOpen }, set] = useState({ count: 0, wasOpen: false });
+  if (open !== wasOpen) set({ count: open ? count + 1 : count, wasOpen: open });
+  return count;
+}
+
+interface ActionButtonsProps {
+  busy: boolean;
+  cancelLabel: string;
+  onCancel: () => void;
+  /** Without one there is only the cancel button. */
+  primary?: { label: string; danger: boolean; run: () => void };
+}
+
+/** The two buttons at the end of a dialog. The primary one turns while its action runs. */
+export function ActionButtons({ busy, cancelLabel, onCancel, primary }: ActionButtonsProps) {
+  const styles = useStyles();
+  return (
+    <>
+      <Button appearance="secondary" disabledFocusable={busy} onClick={onCancel}>
+        {cancelLabel}
+      </Button>
+      {primary && (
+        <Button
+          appearance="primary"
+          className={primary.danger ? styles.danger : undefined}
+          disabledFocusable={busy}
+          icon={busy ? <Spinner size="extra-tiny" aria-label="Working" /> : undefined}
+          onClick={primary.run}
+        >
+          {primary.label}
+        </Button>
+      )}
+    </>
+  );
+}
+
+/** The red look of a button that destroys something. */
+export const useDangerStyle = (): string => useStyles().danger;
+
+/** Says why the last try failed. */
+export function Failure({ reason }: { reason: string | undefined }) {
+  if (!reason) return null;
+  return (
+    <MessageBar layout="multiline" intent="error">
+      <MessageBarBody>{reason}</MessageBarBody>
+    </MessageBar>
+  );
+}

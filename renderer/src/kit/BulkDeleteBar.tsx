@@ -1,0 +1,122 @@
+import { useState } from 'react';
+import { Button, makeStyles, tokens } from '@fluentui/react-components';
+import { DeleteRegular, DismissRegular } from '@fluentui/react-icons';
+import { ActionDialog } from './ActionDialog';
+import { useDangerStyle } from './ActionFrame';
+import type { RowId } from './gridSelection';
+import { reasonOf, type ActionOutcome } from './runAction';
+import { notify, type ToastMessage } from './toasts';
+
+interface BulkDeleteBarProps<Id extends RowId> {
+  selectedIds: readonly Id[];
+  /** The rows that the list shows now. Ticked rows that a search hides since then are left alone. */
+  rows?: readonly { id: RowId }[];
+  /** One record in the singular: "item". */
+  entityLabel?: string;
+  /** Deletes one record. Throw, or answer `false`, when it stays. */
+  onConfirm: (id: Id) => ActionOutcome | Promise<ActionOutcome>;
+  onClear: () => void;
+}
+
+const useStyles = makeStyles({
+  bar: {
+    display: 'flex',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: tokens.spacingHorizontalM,
+    flexShrink: 0,
+    marginBottom: '10px',
+    padding: `${tokens.spacingVerticalSNudge} ${tokens.spacingHorizontalM}`,
+    borderRadius: tokens.borderRadiusLarge,
+    backgroundColor: tokens.colorBrandBackground2,
+    color: tokens.colorBrandForeground2,
+  },
+  count: { fontWeight: tokens.fontWeightSemibold },
+  tools: { display: 'flex', gap: tokens.spacingHorizontalS },
+});
+
+/** The bar over a grid with ticked rows: how many there are, and the way to delete them all. */
+export function BulkDeleteBar<Id extends RowId>({ selectedIds, rows, entityLabel = 'item', onConfirm, onClear }: BulkDeleteBarProps<Id>) {
+  const styles = useStyles();
+  const danger = useDangerStyle();
+  const [asking, setAsking] = useState(false);
+  // While a run goes on, its rows leave the list one by one; the bar goes on to speak of all of them.
+  const [running, setRunning] = useState<readonly Id[]>();
+  const busy = running !== undefined;
+  const listed = rows && new Set<RowId>(rows.map(({ id }) => id));
+  const ids = running ?? selectedIds.filter((id) => !listed || listed.has(id));
+  if (ids.length === 0) {
+    if (asking) setAsking(false);
+    return null;
+  }
+
+  const counted = count(ids.length, entityLabel);
+  const deleteAll = async (): Promise<void> => {
+    setRunning(ids);
+    try {
+      notify(await deleteEach(ids, entityLabel, onConfirm));
+    } finally {
+      setRunning(undefined);
+      onClear();
+    }
+  };
+
+  return (
+    <div className={styles.bar}>
+      <span className={styles.count}>{counted} selected</span>
+      <div className={styles.tools}>
+        <Button appearance="subtle" size="small" icon={<DismissRegular />} disabled={busy} onClick={onClear}>
+          Clear
+        </Button>
+        <Button
+          appearance="primary"
+          size="small"
+          className={busy ? undefined : danger}
+          icon={<DeleteRegular />}
+          disabled={busy}
+          onClick={() => setAsking(true)}
+        >
+          Delete selected
+        </Button>
+      </div>
+      <ActionDialog
+        open={asking}
+        onOpenChange={setAsking}
+        title={`Delete ${counted}?`}
+        subtitle="This cannot be undone."
+        icon={<DeleteRegular />}
+        accent="red"
+        danger
+        primaryLabel="Delete"
+        noSuccess
+        onSubmit={deleteAll}
+      />
+    </div>
+  );
+}
+
+const count = (number: number, noun: string): string => `${number} ${noun}${number === 1 ? '' : 's'}`;
+
+/** Deletes one record after the other and tells how many went, how many stayed, and why. */
+async function deleteEach<Id extends RowId>(
+  ids: readonly Id[],
+  noun: string,
+  remove: (id: Id) => ActionOutcome | Promise<ActionOutcome>,
+): Promise<ToastMessage> {
+  let gone = 0;
+  const reasons = new Set<string>();
+  for (const id of ids) {
+    try {
+      if ((await remove(id)) !== false) gone++;
+    } catch (thrown) {
+      reasons.add(reasonOf(thrown));
+    }
+  }
+  const stayed = ids.length - gone;
+  if (stayed === 0) return { title: `${count(gone, noun)} deleted` };
+  return {
+    title: `${count(gone, noun)} deleted, ${stayed} not deleted`,
+    body: [...reasons].join(' '),
+    intent: gone === 0 ? 'error' : 'warning',
+  };
+}

@@ -1,0 +1,136 @@
+import { Checkbox, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { useVirtualizer } from '@tanstack/react-virtual';
+import type { GridColumn, GridRow } from './gridModel';
+import { useGridScroll } from './gridScroll';
+import { withToggled, type GridSelection } from './gridSelection';
+import { RowMenu } from './RowMenu';
+
+interface CardListProps {
+  columns: readonly GridColumn[];
+  rows: readonly GridRow[];
+  onRowClick: ((row: GridRow) => void) | undefined;
+  selection: GridSelection | undefined;
+}
+
+const useStyles = makeStyles({
+  list: { position: 'relative' },
+  place: { position: 'absolute', insetInline: 0, top: 0, paddingBottom: '10px' },
+  card: {
+    padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
+    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    borderRadius: tokens.borderRadiusLarge,
+    backgroundColor: tokens.colorNeutralBackground1,
+    ':focus-visible': { outline: `2px solid ${tokens.colorStrokeFocus2}`, outlineOffset: '-2px' },
+  },
+  pressable: { cursor: 'pointer' },
+  head: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS, minHeight: '32px' },
+  title: { flex: '1 1 0', fontWeight: tokens.fontWeightSemibold },
+  amount: { fontWeight: tokens.fontWeightBold, whiteSpace: 'nowrap' },
+  strike: { textDecorationLine: 'line-through' },
+  fields: {
+    display: 'grid',
+    gap: tokens.spacingVerticalXS,
+    marginTop: tokens.spacingVerticalXS,
+    paddingTop: tokens.spacingVerticalS,
+    borderTop: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    fontSize: tokens.fontSizeBase200,
+  },
+  field: { display: 'flex', justifyContent: 'space-between', gap: tokens.spacingHorizontalM },
+  label: { flexShrink: 0, color: tokens.colorNeutralForeground3 },
+  line: { minWidth: 0, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
+  value: { textAlign: 'end' },
+  bold: { fontWeight: tokens.fontWeightSemibold },
+});
+
+const filled = (value: string | number | null | undefined): boolean => String(value ?? '').trim() !== '';
+
+/** A phone's form of the grid: a card for each row, its first column as the title and its last amount beside it. */
+export function CardList({ columns, rows, onRowClick, selection }: CardListProps) {
+  const styles = useStyles();
+  const { scroller, scrollerProps } = useGridScroll(Math.min(rows.length, 3) * 90);
+  const virtualizer = useVirtualizer({
+    count: rows.length,
+    getScrollElement: () => scroller.current,
+    estimateSize: () => 130,
+    getItemKey: (index) => rows[index]?.id ?? index,
+    overscan: 4,
+    initialRect: { width: 0, height: 800 },
+    useFlushSync: false,
+  });
+  const [title, ...others] = columns;
+  const amount = others.findLast(({ align }) => align === 'right');
+  const fields = others.filter((column) => column !== amount);
+
+  return (
+    <div {...scrollerProps}>
+      <div className={styles.list} style={{ height: virtualizer.getTotalSize() }}>
+        {virtualizer.getVirtualItems().map(({ index, key, start }) => {
+          const row = rows[index];
+          return (
+            row && (
+              <div key={key} ref={virtualizer.measureElement} data-index={index} className={styles.place} style={{ transform: `translateY(${start}px)` }}>
+                <Card row={row} title={title} amount={amount} fields={fields} onRowClick={onRowClick} selection={selection} />
+              </div>
+            )
+          );
+        })}
+      </div>
+    </div>
+  );
+}
+
+interface CardProps {
+  row: GridRow;
+  title: GridColumn | undefined;
+  amount: GridColumn | undefined;
+  fields: readonly GridColumn[];
+  onRowClick: ((row: GridRow) => void) | undefined;
+  selection: GridSelection | undefined;
+}
+
+function Card({ row, title, amount, fields, onRowClick, selection }: CardProps) {
+  const styles = useStyles();
+  const { id, cells, colors, boldKeys, strike, opacity, menuItems } = row;
+  const shown = fields.filter(({ key }) => filled(cells[key]));
+  const struck = strike && styles.strike;
+  return (
+    <div
+      className={mergeClasses(styles.card, onRowClick && styles.pressable)}
+      style={{ opacity }}
+      tabIndex={onRowClick ? 0 : undefined}
+      onClick={onRowClick && (() => onRowClick(row))}
+      onKeyDown={(event) => event.key === 'Enter' && event.target === event.currentTarget && onRowClick?.(row)}
+    >
+      <div className={styles.head}>
+        {selection && (
+          <span role="presentation" onClick={(event) => event.stopPropagation()}>
+            <Checkbox aria-label="Select row" checked={selection.ids.has(id)} onChange={() => selection.change(withToggled(selection.ids, id))} />
+          </span>
+        )}
+        {title && (
+          <span className={mergeClasses(styles.line, styles.title, struck)} style={{ color: colors?.[title.key] }}>
+            {cells[title.key] || '—'}
+          </span>
+        )}
+        {amount && filled(cells[amount.key]) && (
+          <span className={mergeClasses(styles.amount, struck)} style={{ color: colors?.[amount.key] }}>
+            {cells[amount.key]}
+          </span>
+        )}
+        {menuItems && menuItems.length > 0 && <RowMenu items={menuItems} />}
+      </div>
+      {shown.length > 0 && (
+        <div className={styles.fields}>
+          {shown.map(({ key, label }) => (
+            <div key={key} className={styles.field}>
+              <span className={styles.label}>{label}</span>
+              <span className={mergeClasses(styles.line, styles.value, boldKeys?.includes(key) && styles.bold)} style={{ color: colors?.[key] }}>
+                {cells[key]}
+              </span>
+            </div>
+          ))}
+        </div>
+      )}
+    </div>
+  );
+}

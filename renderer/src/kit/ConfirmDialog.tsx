@@ -1,0 +1,77 @@
+import type { ReactNode } from 'react';
+import { DialogActions, DialogBody, DialogContent, DialogTitle, makeStyles, tokens } from '@fluentui/react-components';
+import { DeleteRegular, WarningRegular } from '@fluentui/react-icons';
+import { ActionButtons, ActionFrame, Failure } from './ActionFrame';
+import type { ActionOutcome } from './runAction';
+
+export interface ConfirmDialogProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  icon?: 'warning' | 'trash' | 'none';
+  title: ReactNode;
+  message?: ReactNode;
+  confirmLabel?: string;
+  cancelLabel?: string;
+  /** On by default: the confirm button is red. */
+  danger?: boolean;
+  /** Awaited. The dialog closes when it went well and stays open with the reason when it throws. */
+  onConfirm?: () => ActionOutcome | Promise<ActionOutcome>;
+}
+
+const useStyles = makeStyles({
+  body: { display: 'flex', flexDirection: 'column', alignItems: 'center', textAlign: 'center' },
+  badge: {
+    display: 'grid',
+    placeItems: 'center',
+    width: '52px',
+    height: '52px',
+    marginBottom: '8px',
+    borderRadius: tokens.borderRadiusCircular,
+    backgroundColor: tokens.colorStatusDangerBackground2,
+    color: tokens.colorStatusDangerForeground1,
+    fontSize: '26px',
+  },
+  title: { overflowWrap: 'anywhere' },
+  message: { display: 'flex', flexDirection: 'column', gap: tokens.spacingVerticalM, color: tokens.colorNeutralForeground3, overflowWrap: 'anywhere' },
+  actions: { alignSelf: 'stretch', justifyContent: 'center', marginTop: tokens.spacingVerticalS },
+});
+
+/** Asks yes or no before something that can't be taken back, and carries it out. */
+export function ConfirmDialog({
+  open,
+  onOpenChange,
+  icon = 'warning',
+  title,
+  message,
+  confirmLabel = 'Confirm',
+  cancelLabel = 'Cancel',
+  danger = true,
+  onConfirm,
+}: ConfirmDialogProps) {
+  const styles = useStyles();
+  const close = (): void => onOpenChange(false);
+  return (
+    <ActionFrame open={open} onOpenChange={onOpenChange} maxWidth={400}>
+      {({ busy, failure, run }) => (
+        <DialogBody className={styles.body}>
+          {icon !== 'none' && <div className={styles.badge}>{icon === 'trash' ? <DeleteRegular /> : <WarningRegular />}</div>}
+          <DialogTitle action={null} className={styles.title}>
+            {title}
+          </DialogTitle>
+          <DialogContent className={styles.message}>
+            {message}
+            <Failure reason={failure} />
+          </DialogContent>
+          <DialogActions className={styles.actions}>
+            <ActionButtons
+              busy={busy}
+              cancelLabel={cancelLabel}
+              onCancel={close}
+              primary={{ label: confirmLabel, danger, run: () => void run(() => onConfirm?.()).then((done) => done && close()) }}
+            />
+          </DialogActions>
+        </DialogBody>
+      )}
+    </ActionFrame>
+  );
+}

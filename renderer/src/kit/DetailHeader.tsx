@@ -1,0 +1,60 @@
+import type { ReactNode } from 'react';
+import { Button, makeStyles, tokens } from '@fluentui/react-components';
+import { BackChevron } from './BackChevron';
+import { ImageThumbnail } from './ImageThumbnail';
+
+interface DetailHeaderProps {
+  title: string;
+  image?: string | null;
+  showBack?: boolean;
+  onBack?: () => void;
+  actions?: ReactNode;
+  meta?: ReactNode;
+}
+
+const useStyles = makeStyles({
+  header: {
+    display: 'flex',
+    alignItems: 'center',
+    gap: tokens.spacingHorizontalS,
+    flexShrink: 0,
+    minHeight: '32px',
+    padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
+    borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+  },
+  title: {
+    flex: '1 1 0',
+    minWidth: 0,
+    overflow: 'hidden',
+    textOverflow: 'ellipsis',
+    whiteSpace: 'nowrap',
+    fontSize: tokens.fontSizeBase400,
+    lineHeight: tokens.lineHeightBase400,
+    fontWeight: tokens.fontWeightBold,
+  },
+  group: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS, flexShrink: 0 },
+  divider: { flexShrink: 0, width: '1px', height: '18px', backgroundColor: tokens.colorNeutralStroke2 },
+});
+
+/** The line over a record's detail: its name, what can be done with it, and its key figures. */
+export function DetailHeader({ title, image, showBack = false, onBack, actions, meta }: DetailHeaderProps) {
+  const styles = useStyles();
+  return (
+    <header className={styles.header}>
+      {showBack && <Button appearance="subtle" size="small" icon={<BackChevron />} aria-label="Back" onClick={onBack} />}
+      {image && <ImageThumbnail src={image} name={title} />}
+      <span className={styles.title}>{title}</span>
+      {actions && (
+        <div className={styles.group} data-tour="detail-actions">
+          {actions}
+        </div>
+      )}
+      {meta && (
+        <>
+          <span className={styles.divider} />
+          <div className={styles.group}>{meta}</div>
+        </>
+      )}
+    </header>
+  );
+}

@@ -1,0 +1,287 @@
+import { memo, useCallback, useLayoutEffect, useMemo, useRef, useState, type CSSProperties, type KeyboardEvent, type PointerEvent } from 'react';
+import {
+  Checkbox,
+  Table,
+  TableBody,
+  TableCell,
+  TableHeader,
+  TableHeaderCell,
+  TableResizeHandle,
+  TableRow,
+  makeStyles,
+  mergeClasses,
+  tokens,
+  useFluent,
+} from '@fluentui/react-components';
+import { defaultRangeExtractor, useVirtualizer, type Range } from '@tanstack/react-virtual';
+import { ACTIONS_WIDTH, SELECTION_WIDTH, contentWidths, fitWidths, shareWidth } from './columnWidths';
+import { sortRows, type GridColumn, type GridRow, type GridSort } from './gridModel';
+import { useGridScroll } from './gridScroll';
+import { withToggled, type GridSelection } from './gridSelection';
+import { RowMenu } from './RowMenu';
+
+const ROW_HEIGHT = 34;
+
+interface GridTableProps {
+  columns: readonly GridColumn[];
+  rows: readonly GridRow[];
+  onRowClick: ((row: GridRow) => void) | undefined;
+  selection: GridSelection | undefined;
+}
+
+const useStyles = makeStyles({
+  table: { minWidth: '100%', width: 'max-content' },
+  header: { position: 'sticky', top: 0, zIndex: 1, backgroundColor: tokens.colorNeutralBackground2 },
+  body: { position: 'relative' },
+  row: {
+    display: 'grid',
+    gridTemplateColumns: 'var(--grid-columns)',
+    alignItems: 'stretch',
+    height: `${ROW_HEIGHT}px`,
+    fontSize: tokens.fontSizeBase300,
+  },
+  bodyRow: { position: 'absolute', insetInline: 0, top: 0, ':focus-visible': { outlineOffset: '-2px' } },
+  pressable: { cursor: 'pointer' },
+  selected: { backgroundColor: tokens.colorSubtleBackgroundSelected },
+  cell: { minHeight: 0, minWidth: 0 },
+  text: { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap', fontVariantNumeric: 'tabular-nums' },
+  heading: { color: tokens.colorNeutralForeground3, fontWeight: tokens.fontWeightSemibold },
+  tool: { minHeight: 0, minWidth: 0, padding: 0, justifyContent: 'center' },
+  left: { justifyContent: 'flex-start', textAlign: 'start' },
+  center: { justifyContent: 'center', textAlign: 'center' },
+  right: { justifyContent: 'flex-end', textAlign: 'end' },
+  bold: { fontWeight: tokens.fontWeightSemibold },
+  strike: { textDecorationLine: 'line-through' },
+});
+
+export function GridTable({ columns, rows, onRowClick, selection }: GridTableProps) {
+  const styles = useStyles();
+  const { scroller, scrollerProps, width, textScale } = useGridScroll(Math.min(rows.length, 6) * ROW_HEIGHT + ROW_HEIGHT);
+  const hasActions = useMemo(() => rows.some(({ menuItems }) => menuItems && menuItems.length > 0), [rows]);
+  const { template, resize } = useColumnWidths(columns, rows, {
+    available: width - (hasActions ? ACTIONS_WIDTH : 0) - (selection ? SELECTION_WIDTH : 0),
+    measured: width > 0,
+    textScale,
+  });
+
+  const [sort, setSort] = useState<GridSort>();
+  const sorted = useMemo(() => sortRows(rows, columns, sort), [rows, columns, sort]);
+  const press = (key: string): void => {
+    setSort((current) => ({ key, direction: current?.key === key && current.direction === 'ascending' ? 'descending' : 'ascending' }));
+    scroller.current?.scrollTo({ top: 0 });
+  };
+
+  const [focused, setFocused] = useState(0);
+  const active = Math.min(focused, sorted.length - 1);
+  const virtualizer = useVirtualizer({
+    count: sorted.length,
+    getScrollElement: () => scroller.current,
+    estimateSize: () => ROW_HEIGHT,
+    getItemKey: (index) => sorted[index]?.id ?? index,
+    overscan: 6,
+    scrollPaddingStart: ROW_HEIGHT,
+    scrollMargin: ROW_HEIGHT,
+    initialRect: { width: 0, height: 800 },
+    useFlushSync: false,
+    // The row with the focus stays, however far the list is scrolled away from it.
+    rangeExtractor: useCallback((range: Range) => [...new Set([...defaultRangeExtractor(range), active])].sort((a, b) => a - b), [active]),
+  });
+
+  const body = useRef<HTMLDivElement>(null);
+  const moved = useRef(false);
+  useLayoutEffect(() => {
+    const row = moved.current && body.current?.querySelector<HTMLElement>(`[data-index="${active}"]`);
+    if (!row) return;
+    moved.current = false;
+    row.focus({ preventScroll: true });
+  });
+  const moveTo = (index: number): void => {
+    const next = Math.max(0, Math.min(sorted.length - 1, index));
+    moved.current = true;
+    setFocused(next);
+    virtualizer.scrollToIndex(next);
+  };
+
+  const { dir } = useFluent();
+  const keyDown = (event: KeyboardEvent<HTMLElement>): void => {
+    const { target, currentTarget, key } = event;
+    // Keys of an open menu come here too, though it is drawn elsewhere.
+    if (!(target instanceof HTMLElement) || !currentTarget.contains(target) || event.altKey || event.ctrlKey || event.metaKey) return;
+    const page = Math.max(1, Math.floor((scroller.current?.clientHeight ?? 0) / ROW_HEIGHT) - 2);
+    const goal = { ArrowDown: active + 1, ArrowUp: active - 1, PageDown: active + page, PageUp: active - page, Home: 0, End: sorted.length - 1 }[key];
+    const row = target.closest<HTMLElement>('[data-index]');
+    const record = sorted[active];
+    if (!row || !record) return;
+    if (goal !== undefined) moveTo(goal);
+    else if (key === 'ArrowRight' || key === 'ArrowLeft') {
+      const stops = [row, ...row.querySelectorAll<HTMLElement>('input, button')];
+      stops[stops.indexOf(target) + ((key === 'ArrowRight') === (dir === 'ltr') ? 1 : -1)]?.focus();
+    } else if (target !== row) return;
+    else if (key === ' ' && selection) selection.change(withToggled(selection.ids, record.id));
+    else if (key === 'Enter' && onRowClick) onRowClick(record);
+    else return;
+    event.preventDefault();
+  };
+
+  const ticked = useMemo(() => (selection ? rows.filter(({ id }) => selection.ids.has(id)).length : 0), [rows, selection]);
+  const tracks = `${selection ? `${SELECTION_WIDTH}px ` : ''}${template}${hasActions ? ` ${ACTIONS_WIDTH}px` : ''}`;
+
+  return (
+    <div {...scrollerProps}>
+      <Table
+        noNativeElements
+        size="small"
+        role="grid"
+        aria-rowcount={rows.length + 1}
+        aria-multiselectable={selection ? true : undefined}
+        className={styles.table}
+        style={{ '--grid-columns': tracks } as CSSProperties}
+      >
+        <TableHeader className={styles.header}>
+          <TableRow className={styles.row} aria-rowindex={1}>
+            {selection && (
+              <TableHeaderCell className={styles.tool} button={{ className: styles.tool }}>
+                <Checkbox
+                  aria-label="Select all rows"
+                  checked={ticked === 0 ? false : ticked === rows.length ? true : 'mixed'}
+                  onChange={(_, { checked }) => selection.change(new Set(checked ? rows.map(({ id }) => id) : []))}
+                />
+              </TableHeaderCell>
+            )}
+            {columns.map((column) => {
+              const { key, label, align = 'left', sortable } = column;
+              return (
+                <TableHeaderCell
+                  key={key}
+                  sortable={sortable !== false}
+                  sortDirection={sort?.key === key ? sort.direction : undefined}
+                  className={mergeClasses(styles.cell, styles.heading)}
+                  button={{ className: styles[align], onClick: sortable === false ? undefined : () => press(key) }}
+                  aside={<TableResizeHandle onPointerDown={(event: PointerEvent<HTMLElement>) => resize(event, key, dir)} />}
+                >
+                  <span className={styles.text}>{label}</span>
+                </TableHeaderCell>
+              );
+            })}
+            {hasActions && <TableHeaderCell className={styles.tool} />}
+          </TableRow>
+        </TableHeader>
+        <TableBody ref={body} className={styles.body} style={{ height: virtualizer.getTotalSize() }} onKeyDown={keyDown}>
+          {virtualizer.getVirtualItems().map(({ index, key, start }) => {
+            const row = sorted[index];
+            return (
+              row && (
+                <Row
+                  key={key}
+                  row={row}
+                  index={index}
+                  top={start - ROW_HEIGHT}
+                  columns={columns}
+                  hasActions={hasActions}
+                  tabbable={index === active}
+                  selection={selection}
+                  selected={selection?.ids.has(row.id) ?? false}
+                  onRowClick={onRowClick}
+                  onFocused={setFocused}
+                />
+              )
+            );
+          })}
+        </TableBody>
+      </Table>
+    </div>
+  );
+}
+
+interface RowProps {
+  row: GridRow;
+  index: number;
+  top: number;
+  columns: readonly GridColumn[];
+  hasActions: boolean;
+  tabbable: boolean;
+  selection: GridSelection | undefined;
+  selected: boolean;
+  onRowClick: ((row: GridRow) => void) | undefined;
+  onFocused: (index: number) => void;
+}
+
+const Row = memo(function Row({ row, index, top, columns, hasActions, tabbable, selection, selected, onRowClick, onFocused }: RowProps) {
+  const styles = useStyles();
+  const { id, cells, colors, boldKeys, strike, opacity, menuItems } = row;
+  return (
+    <TableRow
+      className={mergeClasses(styles.row, styles.bodyRow, onRowClick && styles.pressable, selected && styles.selected)}
+      style={{ transform: `translateY(${top}px)`, opacity }}
+      aria-rowindex={index + 2}
+      aria-selected={selection ? selected : undefined}
+      data-index={index}
+      tabIndex={tabbable ? 0 : -1}
+      onClick={onRowClick && (() => onRowClick(row))}
+      onFocus={() => onFocused(index)}
+    >
+      {selection && (
+        <TableCell role="gridcell" className={styles.tool} onClick={(event) => event.stopPropagation()}>
+          <Checkbox aria-label="Select row" tabIndex={-1} checked={selected} onChange={() => selection.change(withToggled(selection.ids, id))} />
+        </TableCell>
+      )}
+      {columns.map(({ key, align = 'left' }) => (
+        <TableCell
+          key={key}
+          role="gridcell"
+          className={mergeClasses(styles.cell, styles[align], boldKeys?.includes(key) && styles.bold, strike && styles.strike)}
+          style={colors?.[key] ? { color: colors[key] } : undefined}
+        >
+          <span className={styles.text}>{cells[key]}</span>
+        </TableCell>
+      ))}
+      {hasActions && (
+        <TableCell role="gridcell" className={styles.tool}>
+          {menuItems && menuItems.length > 0 && <RowMenu items={menuItems} tabIndex={-1} />}
+        </TableCell>
+      )}
+    </TableRow>
+  );
+});
+
+/** A width that the user dragged, kept as long as the grid itself would still give the column the same width. */
+interface Dragged {
+  width: number;
+  computed: number;
+  least: number;
+}
+
+function useColumnWidths(
+  columns: readonly GridColumn[],
+  rows: readonly GridRow[],
+  { available, measured, textScale }: { available: number; measured: boolean; textScale: number },
+): { template: string; resize: (event: PointerEvent<HTMLElement>, key: string, dir: 'ltr' | 'rtl') => void } {
+  const least = useMemo(() => contentWidths(columns, rows, textScale), [columns, rows, textScale]);
+  const [dragged, setDragged] = useState<Record<string, Dragged>>({});
+  const computed = useMemo(() => (measured ? shareWidth(columns, least, available) : least), [columns, least, available, measured]);
+  const wanted = columns.map(({ key }, index) => {
+    const own = dragged[key];
+    const width = computed[index] ?? 0;
+    return own && own.computed === width && own.least === least[index] ? own.width : width;
+  });
+  const widths = measured ? fitWidths(wanted, least, available) : wanted;
+
+  const resize = (event: PointerEvent<HTMLElement>, key: string, dir: 'ltr' | 'rtl'): void => {
+    if (event.button !== 0) return;
+    const index = columns.findIndex((column) => column.key === key);
+    const start = widths[index] ?? 0;
+    const smallest = least[index] ?? 0;
+    const handle = event.currentTarget;
+    const from = event.clientX;
+    const drag = ({ clientX }: { clientX: number }): void => {
+      const width = Math.max(smallest, start + (clientX - from) * (dir === 'rtl' ? -1 : 1));
+      setDragged((all) => ({ ...all, [key]: { width, computed: computed[index] ?? 0, least: smallest } }));
+    };
+    event.preventDefault();
+    event.stopPropagation();
+    handle.setPointerCapture(event.pointerId);
+    handle.addEventListener('pointermove', drag);
+    handle.addEventListener('lostpointercapture', () => handle.removeEventListener('pointermove', drag), { once: true });
+  };
+  return { template: widths.map((width) => `${width}px`).join(' '), resize };
+}

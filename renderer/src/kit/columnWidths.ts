@@ -1,0 +1,92 @@
+import type { GridColumn, GridRow } from './gridModel';
+
+export const SELECTION_WIDTH = 36;
+export const ACTIONS_WIDTH = 44;
+const DEFAULT_WEIGHT = 130;
+const CELL_PADDING = 28;
+const SORT_ARROW = 18;
+const SMALLEST_COLUMN = 56;
+const CELL_FONT = '600 13px "Segoe UI", system-ui, sans-serif';
+const UNMEASURED_CHARACTER = 7;
+
+let drawing: CanvasRenderingContext2D | null | undefined;
+function drawingContext(): CanvasRenderingContext2D | null {
+  if (drawing === undefined) {
+    drawing = typeof document === 'undefined' ? null : document.createElement('canvas').getContext('2d');
+    if (drawing) drawing.font = CELL_FONT;
+  }
+  return drawing;
+}
+
+/** The width in pixels of a text as a grid's cell sets it. */
+export function textWidth(text: string): number {
+  return drawingContext()?.measureText(text).width ?? text.length * UNMEASURED_CHARACTER;
+}
+
+const characterWidths = new Map<number, number>();
+function estimatedWidth(text: string): number {
+  let width = 0;
+  for (let index = 0; index < text.length; index++) {
+    const code = text.charCodeAt(index);
+    let character = characterWidths.get(code);
+    if (character === undefined) characterWidths.set(code, (character = textWidth(text.charAt(index))));
+    width += character;
+  }
+  return width;
+}
+
+/**
+ * The least width at which each column shows its header and every cell whole.
+ * Measuring a text costs far more than adding up its letters, so only the text that comes out widest is measured.
+ */
+export function contentWidths(columns: readonly GridColumn[], rows: readonly GridRow[], textScale = 1): number[] {
+  return columns.map(({ key, label }) => {
+    let widest = '';
+    let estimate = 0;
+    for (const row of rows) {
+      const cell = row.cells?.[key];
+      if (cell === null || cell === undefined) continue;
+      const text = String(cell);
+      const width = estimatedWidth(text);
+      if (width > estimate) {
+        estimate = width;
+        widest = text;
+      }
+    }
+    const header = typeof label === 'string' ? textWidth(label) : 0;
+    const content = Math.max(header * textScale + SORT_ARROW, textWidth(widest) * textScale);
+    return Math.max(SMALLEST_COLUMN, Math.ceil(content) + CELL_PADDING);
+  });
+}
+
+/** The width of each column once spare width is shared out by weight. The last one takes what rounding leaves. */
+export function shareWidth(columns: readonly GridColumn[], least: readonly number[], available: number): number[] {
+  const spare = available - sum(least);
+  if (spare <= 0) return [...least];
+  const weights = columns.map(({ width }) => width || DEFAULT_WEIGHT);
+  const totalWeight = sum(weights) || 1;
+  const widths = least.map((width, index) => width + Math.floor((spare * (weights[index] ?? 0)) / totalWeight));
+  const last = widths.length - 1;
+  if (last >= 0) widths[last] = Math.max(least[last] ?? 0, available - sum(widths.slice(0, last)));
+  return widths;
+}
+
+/**
+ * The widths after the user dragged some: missing width is taken from the last columns first, each down to its least
+ * width, and spare width goes to the last.
+ */
+export function fitWidths(widths: readonly number[], least: readonly number[], available: number): number[] {
+  const fitted = [...widths];
+  const last = fitted.length - 1;
+  let missing = sum(fitted) - available;
+  if (missing < 0 && last >= 0) fitted[last] = (fitted[last] ?? 0) - missing;
+  for (let index = last; index >= 0 && missing > 0; index--) {
+    const width = fitted[index] ?? 0;
+    const given = Math.min(missing, Math.max(0, width - (least[index] ?? 0)));
+    fitted[index] = width - given;
+    missing -= given;
+  }
+  return fitted;
+}
+
+const sum = (numbers: readonly number[]): number => numbers.reduce((total, number) => total + number, 0);

@@ -1,0 +1,19 @@
+/** Whether a text is a real day written as dd/mm/yyyy. */
+export function isValidDate(text: string): boolean {
+  return parseDateStr(text) !== null;
+}
+
+/** The local day at midnight that a dd/mm/yyyy text names, or nothing. */
+export function parseDateStr(text: string): Date | null {
+  const [, day, month, year] = (/^(\d{2})\/(\d{2})\/(\d{4})$/.exec(text) ?? []).map(Number);
+  if (day === undefined || month === undefined || year === undefined) return null;
+  const date = new Date(year, month - 1, day);
+  return date.getFullYear() === year && date.getMonth() === month - 1 && date.getDate() === day ? date : null;
+}
+
+/** A day as dd/mm/yyyy; no day gives an empty text. */
+export function formatDateValue(date: Date | null | undefined): string {
+  if (!date) return '';
+  const twoDigits = (number: number): string => String(number).padStart(2, '0');
+  return `${twoDigits(date.getDate())}/${twoDigits(date.getMonth() + 1)}/${date.getFullYear()}`;
+}

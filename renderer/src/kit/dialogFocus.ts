@@ -1,0 +1,25 @@
+import { useEffect, useMemo } from 'react';
+
+/** A menu is gone by the time a dialog closes that one of its entries opened: its button stands in for it. */
+function openerOf(focused: Element | null): HTMLElement | null {
+  const menuButton = focused?.closest('[role=menu]')?.getAttribute('aria-labelledby');
+  const opener = menuButton ? document.getElementById(menuButton) : focused;
+  return opener instanceof HTMLElement && opener !== document.body ? opener : null;
+}
+
+/** The element that has the focus at the moment when `open` turns on. */
+export const useOpener = (open: boolean): HTMLElement | null => useMemo(() => (open ? openerOf(document.activeElement) : null), [open]);
+
+/** Gives the focus back to what had it before the dialog. Stands inside the dialog's surface and acts when that goes away. */
+export function ReturnFocus({ to }: { to: HTMLElement | null }) {
+  useEffect(
+    () => () => {
+      requestAnimationFrame(() => {
+        const { activeElement } = document;
+        if ((!activeElement || activeElement === document.body) && to?.isConnected) to.focus();
+      });
+    },
+    [to],
+  );
+  return null;
+}

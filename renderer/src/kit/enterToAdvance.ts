@@ -1,0 +1,38 @@
+import { useEffect, useRef, useState, type KeyboardEvent } from 'react';
+
+const FIELDS =
+  'input:not([type=hidden], [type=checkbox], [type=radio], [type=button], [type=submit], [type=reset]), textarea, select';
+
+const ownsEnterAlready = (element: HTMLElement): boolean =>
+  element.isContentEditable || element.closest('[role=combobox], [role=listbox], [aria-haspopup]') !== null;
+
+const isUsable = (element: HTMLElement): boolean => element.tabIndex >= 0 && element.getClientRects().length > 0;
+
+function advance(event: KeyboardEvent<HTMLElement>, submit: () => void): void {
+  const { key, target, currentTarget: container, shiftKey } = event;
+  if (key !== 'Enter' || event.nativeEvent.isComposing || !(target instanceof HTMLElement) || !container.contains(target)) return;
+  if (target.closest('button, [role=button]') || target.matches('[type=checkbox], [type=radio]') || ownsEnterAlready(target)) return;
+  if (target.matches('textarea') && shiftKey) return;
+
+  event.preventDefault();
+  const fields = [...container.querySelectorAll<HTMLElement>(FIELDS)].filter(
+    (field) => !field.matches(':disabled, :read-only:not(select)') && !ownsEnterAlready(field) && isUsable(field),
+  );
+  const place = fields.indexOf(target);
+  const next = place < 0 ? undefined : fields[place + 1];
+  if (next) next.focus();
+  else submit();
+}
+
+/**
+ * A key-down handler for the element around a form's fields: Enter goes to the next field, and submits in the last one.
+ * The handler stays the same for the life of the view and calls the latest `onSubmit`.
+ */
+export function useEnterToAdvance(onSubmit: () => void): (event: KeyboardEvent<HTMLElement>) => void {
+  const latest = useRef(onSubmit);
+  useEffect(() => {
+    latest.current = onSubmit;
+  });
+  const [handler] = useState(() => (event: KeyboardEvent<HTMLElement>): void => advance(event, () => latest.current()));
+  return handler;
+}

@@ -1,0 +1,38 @@
+import { useSyncExternalStore, type ReactElement } from 'react';
+
+/** An entry that a page adds to the top bar's menu, or that a phone's detail page offers. */
+export interface PageMenuItem {
+  key: string;
+  label: string;
+  icon: ReactElement;
+  onClick: () => void;
+  color?: string;
+}
+
+let items: readonly PageMenuItem[] = [];
+const listeners = new Set<() => void>();
+
+function replace(next: readonly PageMenuItem[]): void {
+  items = next;
+  for (const listener of [...listeners]) listener();
+}
+
+/** Puts the page's own entries into the top bar's menu, in place of any others. */
+export const setPageMenu = (list: readonly PageMenuItem[] = []): void => replace(list);
+
+/** Takes the page's entries out again. */
+export function clearPageMenu(): void {
+  if (items.length > 0) replace([]);
+}
+
+/** Calls `listener` after each change of the page menu, until the function it returns is called. */
+export function subscribePageMenu(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+/** The entries now in the page menu. */
+export const pageMenuSnapshot = (): readonly PageMenuItem[] => items;
+
+/** The page menu as a live value. */
+export const usePageMenu = (): readonly PageMenuItem[] => useSyncExternalStore(subscribePageMenu, pageMenuSnapshot);
