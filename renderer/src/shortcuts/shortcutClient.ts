@@ -1,0 +1,98 @@
+import type { HostApi } from '../../../src/bridge/channels';
+import { acceleratorFromEvent } from '../../../src/shared/shortcuts/accelerator';
+import { DEFAULT_SHORTCUTS, type NewShortcut, type ShortcutBinding } from '../../../src/shared/shortcuts/shortcuts';
+
+type Callback = (actionId: string) => void;
+
+const handlers = new Map<string, Set<Callback>>();
+const listeners = new Set<() => void>();
+let bindings: readonly ShortcutBinding[] = DEFAULT_SHORTCUTS;
+
+/** The bindings as this page last heard of them. */
+export const currentBindings = (): readonly ShortcutBinding[] => bindings;
+
+export function onBindingsChanged(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+export async function getBindings(): Promise<readonly ShortcutBinding[]> {
+  const host = globalThis.api?.shortcuts;
+  return host ? setCurrentBindings(await host.getBindings()) : bindings;
+}
+
+export const updateBinding = (id: string, accelerator: string): Promise<readonly ShortcutBinding[]> =>
+  change('Customizing', (host) => host.updateBinding(id, accelerator));
+
+export const addBinding = (input: NewShortcut): Promise<readonly ShortcutBinding[]> => change('Adding', (host) => host.addBinding(input));
+
+export const removeBinding = (id: string): Promise<readonly ShortcutBinding[]> => change('Removing', (host) => host.removeBinding(id));
+
+/** Runs the callback whenever the action fires; the function returned ends that. */
+export function registerHandler(actionId: string, callback: Callback): () => void {
+  const registered = handlers.get(actionId) ?? new Set();
+  handlers.set(actionId, registered.add(callback));
+  return () => registered.delete(callback);
+}
+
+export function dispatch(actionId: string): void {
+  for (const callback of [...(handlers.get(actionId) ?? [])]) callback(actionId);
+}
+
+/** Starts the shortcuts of this window: its keys, and what is chosen in the application menu. */
+export async function init(): Promise<() => void> {
+  // Without the user's own combinations the built-in ones still work.
+  await getBindings().catch(() => undefined);
+  const { api } = globalThis;
+  const ends = [
+    api?.shortcuts.onTrigger(dispatch),
+    api?.menu.onChanged(() => void getBindings().catch(() => undefined)),
+  ];
+  window.addEventListener('keydown', handleKey);
+  return () => {
+    window.removeEventListener('keydown', handleKey);
+    for (const end of ends) end?.();
+  };
+}
+
+/** The error with only the sentence that is meant for the user. */
+export function unwrapIpcError(error: unknown): Error {
+  const text = error instanceof Error ? error.message : String(error);
+  return new Error(text.replace(/^Error invoking remote method '[^']*':\s*/, '').replace(/^Error:\s*/, ''));
+}
+
+/** A key that somebody has taken already, like a field that records a new combination, is left alone. */
+export function handleKey(event: KeyboardEvent): void {
+  // A browser that fills in a field by itself reports a key press without a key.
+  if (!event.key || event.defaultPrevented || isTyping(event)) return;
+  const accelerator = acceleratorFromEvent(event);
+  const binding = bindings.find((candidate) => candidate.accelerator === accelerator);
+  if (!binding) return;
+  event.preventDefault();
+  dispatch(binding.id);
+}
+
+/** Nobody who gave a plain letter to a page should lose that letter in every field. */
+function isTyping({ key, target, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
+  const plain = !ctrlKey && !metaKey && !altKey && !/^F\d+$/.test(key);
+  return plain && target instanceof Element && target.matches('input, textarea, select, [contenteditable]');
+}
+
+async function change(
+  doing: string,
+  request: (host: HostApi['shortcuts']) => Promise<ShortcutBinding[]>,
+): Promise<readonly ShortcutBinding[]> {
+  const host = globalThis.api?.shortcuts;
+  if (!host) throw new Error(`${doing} shortcuts is only supported in the desktop app for now`);
+  try {
+    return setCurrentBindings(await request(host));
+  } catch (error) {
+    throw unwrapIpcError(error);
+  }
+}
+
+function setCurrentBindings(list: readonly ShortcutBinding[]): readonly ShortcutBinding[] {
+  bindings = list;
+  for (const listener of [...listeners]) listener();
+  return list;
+}
