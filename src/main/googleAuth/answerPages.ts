@@ -1,0 +1,14 @@
+const page = (heading: string, line: string): string => `<!doctype html>
+<html lang="en">
+<meta charset="utf-8">
+<title>${heading}</title>
+<style>body { font: 16px system-ui, sans-serif; text-align: center; margin: 25vh auto; max-width: 28em; color: #242424 }</style>
+<h1>${heading}</h1>
+${line}
+<p>You can close this tab and return to TAVO.</p>
+</html>`;
+
+const escapeHtml = (text: string): string => text.replace(/[&<>"']/g, (char) => `&#${char.charCodeAt(0)};`);
+
+export const SUCCESS_PAGE = page('Signed in with Google', '');
+export const failurePage = (message: string): string => page('Google sign-in failed', `<p>${escapeHtml(message)}</p>`);

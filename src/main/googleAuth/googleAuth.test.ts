@@ -1,0 +1,63 @@
+import { OAuth2Server } from 'oauth2-mock-server';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { createLog } from '../log';
+import { openGoogleAuth } from './googleAuth';
+
+let google: OAuth2Server;
+let logged = '';
+
+beforeAll(async () => {
+  google = new OAuth2Server();
+  await google.issuer.keys.generate('RS256');
+  await google.start(0, '127.0.0.1');
+});
+afterAll(() => google.stop());
+
+/** `browse` plays the user's browser. */
+const auth = (browse: (url: string) => Promise<unknown>, timeoutMs?: number) =>
+  openGoogleAuth({
+    clientId: 'till',
+    clientSecret: 'quiet',
+    openInBrowser: async (url) => void browse(url),
+    log: createLog([{ stream: { write: (line) => (logged += line) } }]),
+    authEndpoint: `${google.issuer.url}/authorize`,
+    tokenEndpoint: `${google.issuer.url}/token`,
+    ...(timeoutMs && { timeoutMs }),
+  });
+const redirectOf = (url: string): string => new URL(url).searchParams.get('redirect_uri') ?? '';
+const isClosed = (address: string): Promise<boolean> => fetch(address).then(() => false, () => true);
+
+test('brings back the token that Google gave for this very request', async () => {
+  let redirect = '';
+  let page = '';
+  const { idToken } = await auth(async (url) => {
+    redirect = redirectOf(url);
+    expect((await fetch(new URL('/favicon.ico', redirect))).status).toBe(404);
+    page = await (await fetch(url)).text();
+  }).signInWithGoogle();
+  expect(idToken.split('.')).toHaveLength(3);
+  expect(page).toContain('Signed in with Google');
+  expect(await isClosed(redirect)).toBe(true);
+  expect(logged).not.toContain(idToken);
+});
+
+test.each([
+  ['?error=access_denied%3Cb%3E', 'Google sign-in was cancelled (access_denied<b>).', 'access_denied&#60;b&#62;'],
+  ['?code=stolen&state=other', 'Google sign-in returned an invalid response.', 'Invalid response.'],
+])('a callback with %s ends it and shows why', async (query, message, shown) => {
+  let page = '';
+  await expect(auth(async (url) => (page = await (await fetch(redirectOf(url) + query)).text())).signInWithGoogle()).rejects.toThrow(message);
+  await expect.poll(() => page).toContain(shown);
+});
+
+test('a cancel or too long a wait ends it, and nothing listens any more', async () => {
+  let redirect = '';
+  const cancelled = auth(async (url) => {
+    redirect = redirectOf(url);
+    cancelled.cancelSignInWithGoogle();
+  });
+  await expect(cancelled.signInWithGoogle()).rejects.toThrow('Google sign-in was cancelled.');
+  expect(await isClosed(redirect)).toBe(true);
+  await expect(auth(async (url) => (redirect = redirectOf(url)), 50).signInWithGoogle()).rejects.toThrow('timed out');
+  expect(await isClosed(redirect)).toBe(true);
+});

@@ -1,0 +1,153 @@
+import { createHash, randomBytes } from 'node:crypto';
+import { createServer, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import type { BridgeServer } from '../../bridge/server';
+import type { Log } from '../log';
+import { SUCCESS_PAGE, failurePage } from './answerPages';
+
+const GOOGLE_AUTH_ENDPOINT = 'https://accounts.google.com/o/oauth2/v2/auth';
+const GOOGLE_TOKEN_ENDPOINT = 'https://oauth2.googleapis.com/token';
+const CALLBACK_TIMEOUT_MS = 180_000;
+const REDIRECT_PATH = '/oauth2callback';
+
+export interface GoogleAuthOptions {
+  clientId: string;
+  clientSecret: string;
+  openInBrowser(url: string): Promise<void>;
+  log: Log;
+  authEndpoint?: string;
+  tokenEndpoint?: string;
+  timeoutMs?: number;
+}
+
+interface Callback {
+  code: string;
+  redirectUri: string;
+}
+
+/** Asks Google, in the user's own browser, who the user is. */
+export function openGoogleAuth({
+  clientId,
+  clientSecret,
+  openInBrowser,
+  log,
+  authEndpoint = GOOGLE_AUTH_ENDPOINT,
+  tokenEndpoint = GOOGLE_TOKEN_ENDPOINT,
+  timeoutMs = CALLBACK_TIMEOUT_MS,
+}: GoogleAuthOptions) {
+  let cancelPending: (() => void) | undefined;
+
+  const waitForCallback = (challenge: string, state: string, say: (words: string) => void): Promise<Callback> =>
+    new Promise((resolve, reject) => {
+      const server = createServer();
+      let ended = false;
+      const end = (settle: () => void): void => {
+        if (ended) return;
+        ended = true;
+        clearTimeout(timer);
+        server.close();
+        if (cancelPending === cancel) cancelPending = undefined;
+        settle();
+      };
+      const fail = (message: string): void => end(() => reject(new Error(message)));
+      const cancel = (): void => fail('Google sign-in was cancelled.');
+      const timer = setTimeout(() => {
+        log.warn('[googleAuth] no callback arrived in time');
+        fail('Google sign-in timed out. Please try again.');
+      }, timeoutMs);
+      cancelPending = cancel;
+
+      let redirectUri = '';
+      server.on('error', (error) => end(() => reject(error)));
+      server.on('request', (request, response) => {
+        const url = new URL(request.url ?? '/', redirectUri);
+        if (url.pathname !== REDIRECT_PATH) return void response.writeHead(404).end();
+        say('callback arrived');
+        const refused = url.searchParams.get('error');
+        const code = url.searchParams.get('code');
+        const isOurs = url.searchParams.get('state') === state;
+        if (refused !== null) {
+          log.warn('[googleAuth] Google answered with a refusal');
+          answer(response, failurePage(refused));
+          fail(`Google sign-in was cancelled (${refused}).`);
+        } else if (!code || !isOurs) {
+          log.warn(`[googleAuth] invalid callback: ${code ? 'a' : 'no'} code, state ${isOurs ? 'matches' : 'differs'}`);
+          answer(response, failurePage('Invalid response.'));
+          fail('Google sign-in returned an invalid response.');
+        } else {
+          answer(response, SUCCESS_PAGE);
+          end(() => resolve({ code, redirectUri }));
+        }
+      });
+      server.listen(0, '127.0.0.1', () => {
+        const { port } = server.address() as AddressInfo;
+        say(`listening on port ${port}`);
+        redirectUri = `http://127.0.0.1:${port}${REDIRECT_PATH}`;
+        const address = new URL(authEndpoint);
+        address.search = String(
+          new URLSearchParams({
+            client_id: clientId,
+            redirect_uri: redirectUri,
+            response_type: 'code',
+            scope: 'openid email profile',
+            code_challenge: challenge,
+            code_challenge_method: 'S256',
+            state,
+            access_type: 'online',
+            prompt: 'select_account',
+          }),
+        );
+        openInBrowser(address.href).then(
+          () => say('browser opened'),
+          (error: unknown) => log.warn({ err: error }, '[googleAuth] the browser did not open'),
+        );
+      });
+    });
+
+  const exchange = async ({ code, redirectUri }: Callback, verifier: string): Promise<string> => {
+    const response = await fetch(tokenEndpoint, {
+      method: 'POST',
+      body: new URLSearchParams({
+        client_id: clientId,
+        code,
+        code_verifier: verifier,
+        grant_type: 'authorization_code',
+        redirect_uri: redirectUri,
+        client_secret: clientSecret,
+      }),
+    });
+    const answered = (await response.json().catch(() => ({}))) as { id_token?: string; error_description?: string };
+    if (response.ok && answered.id_token) return answered.id_token;
+    log.warn(`[googleAuth] token exchange failed with HTTP ${response.status}`);
+    throw new Error(answered.error_description ?? 'Google sign-in isn’t available right now. Please sign up with the form below instead.');
+  };
+
+  return {
+    async signInWithGoogle(): Promise<{ idToken: string }> {
+      if (!clientId || !clientSecret) throw new Error("Google sign-in isn't set up on this computer. Sign in with your password instead.");
+      const started = Date.now();
+      const say = (words: string): void => log.info(`[googleAuth] ${words} (${Date.now() - started} ms)`);
+      say('signIn() called');
+      const verifier = randomBytes(32).toString('base64url');
+      const challenge = createHash('sha256').update(verifier).digest('base64url');
+      const callback = await waitForCallback(challenge, randomBytes(16).toString('base64url'), say);
+      say('exchanging the code');
+      const idToken = await exchange(callback, verifier);
+      say('signed in');
+      return { idToken };
+    },
+    cancelSignInWithGoogle: (): void => cancelPending?.(),
+  };
+}
+
+/** `refocus` brings the window that asked back to the front when Google is done. */
+export function registerGoogleAuthIpc(bridge: BridgeServer, auth: ReturnType<typeof openGoogleAuth>, refocus: (windowId: string | undefined) => void): void {
+  bridge.register('googleAuth', {
+    signIn: (caller) => auth.signInWithGoogle().finally(() => refocus(caller.windowId)),
+    cancel: () => auth.cancelSignInWithGoogle(),
+  });
+}
+
+function answer(response: ServerResponse, html: string): void {
+  response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', connection: 'close' }).end(html);
+}
