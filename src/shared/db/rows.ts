@@ -15,6 +15,8 @@ export type ColumnName<T extends TableName> = keyof Columns<T> & string;
 interface Exceptions {
   // Typed by the shop: a number that begins with letters stays text.
   'companies.gst_no': number | string | null;
+  // Tax rates of the settings have texts as ids.
+  'sale_items.tax_rate_id': number | string | null;
 }
 
 type Columns<T extends TableName> = Tables[T]['columns'] & LaterColumns<Tables[T]>;

@@ -1,23 +1,118 @@
-import type { WriteHandlers } from './handler';
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import type { Row } from '../../db/rows';
+import type { LedgerDraft, LedgerSource } from '../documents';
+import type { PaymentMethod } from '../money';
+import type { ErpDomain } from '../snapshot';
+import { displayDateToDb, str } from '../values';
+import { partyDisplayName } from './documentRows';
+import { MONEY_DOMAINS, type WriteHandlers } from './handler';
+import { buildDocumentMoneyLeg, isPaidDocument, paymentsOf, settlementOf, type Settlement } from './moneyLegs';
+import { allocationsOfPayment, buildPaymentDelete, buildPaymentInsert, buildPurchasePaymentInsert } from './payments';
+import { buildPurchaseDelete, buildPurchaseInsert, paymentsOfEditedPurchase, paymentsOfNewPurchase } from './purchases';
+import { buildQuoteDelete, buildQuoteInsert, buildQuoteUpdate } from './quotes';
+import { buildSaleDelete, buildSaleInsert, performaDraftToLedgerDraft, reportOfSale } from './sales';
 
-type DocumentKind = 'postLedgerTxn' | 'removeLedgerTxn' | 'postNonLedgerDoc' | 'removeNonLedgerDoc' | 'setSaleTaxAuthorityStatus';
+/** Writes of the documents that move stock or money, and of those that record an offer or an intention. */
+export const documentWrites: WriteHandlers<
+  'postLedgerTxn' | 'removeLedgerTxn' | 'postNonLedgerDoc' | 'removeNonLedgerDoc' | 'setSaleTaxAuthorityStatus'
+> = {
+  async postLedgerTxn({ draft, source }, { exec, createdBy, assertOpen }) {
+    assertOpen(displayDateToDb(draft.date));
+    if (source) assertOpen(await ledgerSourceDateIso(exec, source));
+    return {
+      statements: [
+        ...(source ? await buildLedgerDelete(exec, source, createdBy) : []),
+        ...(await buildLedgerInsert(exec, draft, createdBy, source)),
+      ],
+      domains: [...LEDGER_DOMAINS, ...(await chequesOf(exec, source, draft.paymentMethod))],
+    };
+  },
 
-function notYet(): never {
-  throw new Error('Documents can’t be saved yet.');
-}
+  async removeLedgerTxn({ source }, { exec, createdBy, assertOpen }) {
+    assertOpen(await ledgerSourceDateIso(exec, source));
+    return {
+      statements: await buildLedgerDelete(exec, source, createdBy),
+      domains: [...LEDGER_DOMAINS, ...(await chequesOf(exec, source))],
+    };
+  },
 
-export const documentWrites: WriteHandlers<DocumentKind> = {
-  postLedgerTxn: notYet,
-  removeLedgerTxn: notYet,
-  postNonLedgerDoc: notYet,
-  removeNonLedgerDoc: notYet,
+  async postNonLedgerDoc({ draft, source }, { exec, createdBy }) {
+    const name = await partyDisplayName(exec, draft.partyId);
+    const domains: ErpDomain[] = ['nonLedgerDocs', ...(await chequesOf(exec, source, draft.paymentMethod))];
+    if (source?.table === 'quotes' && draft.docKey !== 'proforma') return { statements: buildQuoteUpdate(source.pk, draft, name), domains };
+    return {
+      statements: [
+        ...(source ? await buildNonLedgerDelete(exec, source, createdBy) : []),
+        ...(draft.docKey === 'proforma'
+          ? await buildSaleInsert(exec, performaDraftToLedgerDraft(draft), name, createdBy, { performa: true })
+          : buildQuoteInsert(draft, name)),
+      ],
+      domains,
+    };
+  },
+
+  async removeNonLedgerDoc({ source }, { exec, createdBy }) {
+    return {
+      statements: await buildNonLedgerDelete(exec, source, createdBy),
+      domains: ['nonLedgerDocs', ...(await chequesOf(exec, source))],
+    };
+  },
+
   setSaleTaxAuthorityStatus: ({ saleRef, status, invoiceNo, error }) => ({
     statements: [
       {
-        sql: `UPDATE sales SET tax_authority_status = ?, tax_authority_invoice_no = ?, tax_authority_error = ? WHERE reference_no = ?`,
+        sql: 'UPDATE sales SET tax_authority_status = ?, tax_authority_invoice_no = ?, tax_authority_error = ? WHERE reference_no = ?',
         params: [status, invoiceNo, error, saleRef],
       },
     ],
     domains: ['ledger'],
   }),
 };
+
+const LEDGER_DOMAINS: readonly ErpDomain[] = ['ledger', 'parties', 'items', ...MONEY_DOMAINS];
+
+/** Stores a ledger document with its money entry. `replaced` is the stored one whose place it takes in the same write. */
+export async function buildLedgerInsert(exec: ErpExecutor, draft: LedgerDraft, createdBy: number, replaced?: LedgerSource): Promise<SqlStatement[]> {
+  const name = await partyDisplayName(exec, draft.partyId);
+  const leg = (settlement: Settlement) => buildDocumentMoneyLeg(draft, settlement, createdBy);
+  switch (draft.docKey) {
+    case 'purchase-bills':
+    case 'purchase-return': {
+      const payments = replaced?.table === 'purchases' ? await paymentsOfEditedPurchase(exec, draft, replaced.pk) : paymentsOfNewPurchase(draft);
+      return [...(await buildPurchaseInsert(exec, draft, name, createdBy, payments)), ...leg(payments.settlement)];
+    }
+    case 'payment-in':
+      return [...buildPaymentInsert(draft, createdBy), ...leg(settlementOf(draft))];
+    case 'payment-out': {
+      const givenBack = replaced?.table === 'deposits' ? await allocationsOfPayment(exec, replaced.pk) : [];
+      return [...(await buildPurchasePaymentInsert(exec, draft, createdBy, givenBack)), ...leg(settlementOf(draft))];
+    }
+    default: {
+      const report = replaced?.table === 'sales' ? await reportOfSale(exec, replaced.pk) : undefined;
+      return [...(await buildSaleInsert(exec, draft, name, createdBy, { report })), ...leg(settlementOf(draft))];
+    }
+  }
+}
+
+/** Removes a stored ledger document with everything that it moved. */
+export function buildLedgerDelete(exec: ErpExecutor, source: LedgerSource, createdBy: number): Promise<SqlStatement[]> {
+  const build = { purchases: buildPurchaseDelete, deposits: buildPaymentDelete, sales: buildSaleDelete }[ledgerTable(source)];
+  return build(exec, source, createdBy);
+}
+
+const buildNonLedgerDelete = (exec: ErpExecutor, source: LedgerSource, createdBy: number): Promise<SqlStatement[]> =>
+  source.table === 'sales' ? buildSaleDelete(exec, source, createdBy) : buildQuoteDelete(exec, source.pk, createdBy);
+
+const ledgerTable = ({ table }: LedgerSource) => (table === 'purchases' || table === 'deposits' ? table : 'sales');
+
+/** The stored date of a ledger document (YYYY-MM-DD), or null when it is gone. */
+export async function ledgerSourceDateIso(exec: ErpExecutor, source: LedgerSource): Promise<string | null> {
+  const [document] = await exec.query<Pick<Row<'sales'>, 'date'>>(`SELECT date FROM ${ledgerTable(source)} WHERE id = ?`, [source.pk]);
+  return document ? str(document.date).slice(0, 10) : null;
+}
+
+/** The cheques, when the write stores or removes one with the document. */
+async function chequesOf(exec: ErpExecutor, source: LedgerSource | undefined, method?: PaymentMethod): Promise<ErpDomain[]> {
+  const removed = source && isPaidDocument(source) ? await paymentsOf(exec, source) : [];
+  return method === 'cheque' || removed.some((payment) => payment.paid_by === 'cheque') ? ['cheques'] : [];
+}

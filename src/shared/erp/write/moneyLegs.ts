@@ -1,0 +1,65 @@
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import type { Row } from '../../db/rows';
+import type { LedgerDocKey, LedgerDraft, LedgerSource } from '../documents';
+import type { PaymentMethod } from '../money';
+import { openBalance } from '../values';
+import { accountPaidBy, moneyLegStatements, reverseMoneyLegs, type MoneyAccount } from './moneyBook';
+
+/** What is paid with a document: how much, by which means, and through which account if it moves one. */
+export interface Settlement {
+  paid: number;
+  method: PaymentMethod;
+  account: MoneyAccount | null;
+}
+
+export const settlementOf = (draft: LedgerDraft): Settlement => ({
+  paid: isPayment(draft.docKey) ? draft.total : Math.max(0, draft.total - openBalance(draft.balance ?? 0, 0)),
+  method: draft.paymentMethod,
+  account: accountPaidBy(draft.paymentMethod, draft.bankAccountId),
+});
+
+const isPayment = (docKey: LedgerDocKey): boolean => docKey === 'payment-in' || docKey === 'payment-out';
+
+/** Whether a payment is kept with the document. One of nothing remembers the bank account that was chosen. */
+export const needsPaymentRow = ({ paid, method, account }: Settlement): boolean => paid > 0 || (method === 'bank' && account !== null);
+
+/** 1 where a document brings money in, -1 where it takes money out. */
+const MONEY_LEG_SIGN: Record<LedgerDocKey, 1 | -1> = {
+  'sale-invoices': 1,
+  'payment-in': 1,
+  'purchase-return': 1,
+  'purchase-bills': -1,
+  'payment-out': -1,
+  'sale-return': -1,
+};
+
+/** The money entry of a document whose payment the same write has just stored. */
+export function buildDocumentMoneyLeg({ docKey, type, ref }: LedgerDraft, settlement: Settlement, createdBy: number): SqlStatement[] {
+  const { paid, account } = settlement;
+  if (account === null || !needsPaymentRow(settlement)) return [];
+  const price = MONEY_LEG_SIGN[docKey] * paid;
+  return moneyLegStatements(isPayment(docKey) ? 'deposits' : 'payments', { account, price, notes: { t: type, r: ref }, createdBy });
+}
+
+/** A document that payments are made with. */
+export type PaidDocument = LedgerSource & { table: 'sales' | 'purchases' };
+
+export const isPaidDocument = (source: LedgerSource): source is PaidDocument => source.table in PAID_DOCUMENT;
+
+const PAID_DOCUMENT = { sales: 'sale_id', purchases: 'purchase_id' } as const;
+
+/** Takes back the payments made with a document, with their money entries and those of cleared cheques. */
+export async function removePayments(exec: ErpExecutor, document: PaidDocument): Promise<SqlStatement[]> {
+  const payments = await paymentsOf(exec, document);
+  return [
+    ...(await reverseMoneyLegs(
+      exec,
+      'payments',
+      payments.map(({ id }) => id),
+    )),
+    { sql: `DELETE FROM payments WHERE ${PAID_DOCUMENT[document.table]} = ?`, params: [document.pk] },
+  ];
+}
+
+export const paymentsOf = (exec: ErpExecutor, { table, pk }: PaidDocument): Promise<Pick<Row<'payments'>, 'id' | 'paid_by'>[]> =>
+  exec.query(`SELECT id, paid_by FROM payments WHERE ${PAID_DOCUMENT[table]} = ? ORDER BY id`, [pk]);

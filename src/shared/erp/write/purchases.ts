@@ -1,0 +1,163 @@
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import type { Row } from '../../db/rows';
+import type { LedgerDraft, LedgerSource } from '../documents';
+import type { PaymentMethod } from '../money';
+import {
+  DEFAULT_WAREHOUSE_ID,
+  PURCHASE_STATUS,
+  decodePurchaseAllocations,
+  displayDateToDb,
+  encodePurchaseAllocations,
+  openBalance,
+  str,
+  word,
+  type PurchaseAllocation,
+} from '../values';
+import { moveStock, resolveBaseUnitQtys, undoStockMoves, type CountedLine } from './baseUnits';
+import { DELETED_TAVO_TYPE, buildDeletedTavoRecord } from './deletions';
+import { documentAmounts, productAsItIs } from './documentRows';
+import { legsOf } from './moneyBook';
+import { needsPaymentRow, paymentsOf, removePayments, settlementOf, type Settlement } from './moneyLegs';
+import { ALLOCATION_TOLERANCE } from './payments';
+import { insertRow, type Computed } from './rowStatements';
+
+/** How a purchase is paid. */
+export interface PurchasePayments {
+  /** What is paid with the purchase itself. */
+  settlement: Settlement;
+  /** What payments to the supplier have paid of it, and what those payments are set against from now on. */
+  allocated: number;
+  allocations: { depositId: number; shares: PurchaseAllocation[] }[];
+}
+
+/** Stores a purchase bill or return. Its payment, if any, is inserted last. */
+export async function buildPurchaseInsert(
+  exec: ErpExecutor,
+  draft: LedgerDraft,
+  supplierName: string,
+  createdBy: number,
+  { settlement, allocated, allocations }: PurchasePayments,
+): Promise<SqlStatement[]> {
+  const isReturn = draft.docKey === 'purchase-return';
+  const baseQtys = await resolveBaseUnitQtys(exec, draft.items);
+  const date = displayDateToDb(draft.date);
+  const supplierId = draft.partyId || 0;
+  const paid = settlement.paid + allocated;
+  const purchaseId: Computed = { sql: 'SELECT id FROM purchases WHERE reference_no = ?', params: [draft.ref] };
+
+  const purchase = insertRow('purchases', {
+    reference_no: draft.ref,
+    date,
+    supplier_id: supplierId,
+    supplier: supplierName,
+    warehouse_id: DEFAULT_WAREHOUSE_ID,
+    ...documentAmounts(draft),
+    paid,
+    status: isReturn ? PURCHASE_STATUS.return : PURCHASE_STATUS.bill,
+    payment_status: openBalance(draft.total, paid) > 0 ? 'pending' : 'paid',
+    created_by: createdBy,
+  });
+  const lines = draft.items.flatMap((line, i) => [
+    insertRow('purchase_items', {
+      purchase_id: purchaseId,
+      ...productAsItIs(line.itemId),
+      net_unit_cost: line.price,
+      unit_cost: line.price,
+      quantity: line.qty,
+      warehouse_id: DEFAULT_WAREHOUSE_ID,
+      subtotal: line.qty * line.price,
+      date,
+      status: 'received',
+      product_unit_id: line.unitId || null,
+      unit_quantity: line.qty,
+    }),
+    ...moveStock(line.itemId, baseQtys[i] ?? 0, isReturn ? -1 : 1, draft.allowNegativeStock),
+  ]);
+  const payment = insertRow('payments', {
+    date,
+    purchase_id: purchaseId,
+    reference_no: draft.ref,
+    paid_by: settlement.method,
+    amount: settlement.paid,
+    created_by: createdBy,
+    type: 'out',
+    supplier_id: supplierId,
+  });
+  return [
+    purchase,
+    ...lines,
+    ...allocations.map(({ depositId, shares }) => setAllocations(depositId, shares, purchaseId)),
+    ...(needsPaymentRow(settlement) ? [payment] : []),
+  ];
+}
+
+/** Removes a purchase bill or return with everything that it moved. Payments to the supplier keep their note of it. */
+export async function buildPurchaseDelete(exec: ErpExecutor, { pk }: LedgerSource, createdBy: number): Promise<SqlStatement[]> {
+  const [purchase] = await exec.query<Pick<Row<'purchases'>, 'status'>>('SELECT status FROM purchases WHERE id = ?', [pk]);
+  const lines = await exec.query<CountedLine>(
+    'SELECT product_id AS itemId, quantity AS qty, product_unit_id AS unitId FROM purchase_items WHERE purchase_id = ?',
+    [pk],
+  );
+  const isReturn = str(purchase?.status).toLowerCase() === PURCHASE_STATUS.return;
+  return [
+    ...(await undoStockMoves(exec, lines, isReturn ? -1 : 1)),
+    { sql: 'DELETE FROM purchase_items WHERE purchase_id = ?', params: [pk] },
+    ...(await removePayments(exec, { table: 'purchases', pk })),
+    { sql: 'DELETE FROM purchases WHERE id = ?', params: [pk] },
+    await buildDeletedTavoRecord(exec, DELETED_TAVO_TYPE.purchase, pk, createdBy),
+  ];
+}
+
+/** A new purchase is paid by what the draft says alone. */
+export const paymentsOfNewPurchase = (draft: LedgerDraft): PurchasePayments => ({ settlement: settlementOf(draft), allocated: 0, allocations: [] });
+
+/** Stands for an edited purchase in its payments' shares until it is stored and has its new id. */
+const THIS_PURCHASE = 0;
+
+/**
+ * How an edited purchase is paid. Payments to the supplier keep their shares in it as far as the new total has room, and only
+ * the rest of what the draft calls paid is paid with the purchase itself. A purchase reads back as paid on credit, whatever the
+ * means, so one that comes back like that keeps the means that it was paid by.
+ */
+export async function paymentsOfEditedPurchase(exec: ErpExecutor, draft: LedgerDraft, replaced: number): Promise<PurchasePayments> {
+  const payments = await exec.query<Pick<Row<'deposits'>, 'id' | 'company_id' | 'note'>>(
+    `SELECT id, company_id, note FROM deposits
+      WHERE company_id = (SELECT supplier_id FROM purchases WHERE id = ?) AND type = 1 AND note IS NOT NULL ORDER BY id`,
+    [replaced],
+  );
+  const allocations: PurchasePayments['allocations'] = [];
+  let covered = 0;
+  for (const { id: depositId, company_id, note } of payments) {
+    const shares = decodePurchaseAllocations(note);
+    if (!shares.some((share) => share.id === replaced)) continue;
+    const kept = shares.flatMap((share) => {
+      if (share.id !== replaced) return [share];
+      const amt = Math.min(share.amt, draft.total - covered);
+      covered += amt;
+      return company_id === draft.partyId && amt > ALLOCATION_TOLERANCE ? [{ id: THIS_PURCHASE, amt }] : [];
+    });
+    allocations.push({ depositId, shares: kept });
+  }
+  const asDrafted = settlementOf(draft);
+  const paid = openBalance(asDrafted.paid, covered);
+  const means = asDrafted.method === 'credit' && paid > 0 ? await meansOf(exec, replaced) : {};
+  const sameSupplier = payments[0]?.company_id === draft.partyId;
+  return { settlement: { ...asDrafted, ...means, paid }, allocated: sameSupplier ? covered : 0, allocations };
+}
+
+/** By which means and through which account a purchase was paid, if it was paid by any. */
+async function meansOf(exec: ErpExecutor, purchaseId: number): Promise<Partial<Settlement>> {
+  const payment = (await paymentsOf(exec, { table: 'purchases', pk: purchaseId })).find(({ paid_by }) => paid_by !== 'credit');
+  if (!payment) return {};
+  const method = word<PaymentMethod>(payment.paid_by, 'cash');
+  // What a cleared cheque moved goes with the old cheque; the new one is open.
+  const [leg] = method === 'cheque' ? [] : await legsOf(exec, 'payments', [payment.id]);
+  return { method, account: leg?.a_id ?? null };
+}
+
+function setAllocations(depositId: number, shares: readonly PurchaseAllocation[], purchaseId: Computed): SqlStatement {
+  return {
+    sql: `UPDATE deposits SET note = replace(?, '"id":${THIS_PURCHASE},', '"id":' || (${purchaseId.sql}) || ',') WHERE id = ?`,
+    params: [encodePurchaseAllocations(shares), ...(purchaseId.params ?? []), depositId],
+  };
+}

@@ -1,0 +1,58 @@
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import type { LedgerLine, NonLedgerDraft } from '../documents';
+import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID, displayDateToDb } from '../values';
+import { DELETED_TAVO_TYPE, buildDeletedTavoRecord } from './deletions';
+import { documentAmounts, productAsItIs } from './documentRows';
+import { insertRow, updateRow, type Computed } from './rowStatements';
+
+/** Stores an estimate, sale order, delivery challan or purchase order. */
+export function buildQuoteInsert(draft: NonLedgerDraft, partyName: string): SqlStatement[] {
+  const quote = { ...header(draft, partyName), biller_id: DEFAULT_BILLER_ID, biller: '', warehouse_id: DEFAULT_WAREHOUSE_ID };
+  const quoteId: Computed = { sql: 'SELECT id FROM quotes WHERE reference_no = ?', params: [draft.ref] };
+  return [insertRow('quotes', quote), ...lines(draft.items, quoteId)];
+}
+
+/** Rewrites a stored one in place. It keeps its id and its sync mark; the newer time of change tells the cloud. */
+export function buildQuoteUpdate(pk: number, draft: NonLedgerDraft, partyName: string): SqlStatement[] {
+  return [
+    updateRow('quotes', pk, { ...header(draft, partyName), updated_at: new Date().toISOString() }),
+    { sql: 'DELETE FROM quote_items WHERE quote_id = ?', params: [pk] },
+    ...lines(draft.items, pk),
+  ];
+}
+
+export async function buildQuoteDelete(exec: ErpExecutor, pk: number, createdBy: number): Promise<SqlStatement[]> {
+  return [
+    { sql: 'DELETE FROM quote_items WHERE quote_id = ?', params: [pk] },
+    { sql: 'DELETE FROM quotes WHERE id = ?', params: [pk] },
+    await buildDeletedTavoRecord(exec, DELETED_TAVO_TYPE.quote, pk, createdBy),
+  ];
+}
+
+function header(draft: NonLedgerDraft, partyName: string) {
+  const partyId = draft.partyId || 0;
+  return {
+    date: displayDateToDb(draft.date),
+    reference_no: draft.ref,
+    ...(draft.isSale
+      ? { customer_id: partyId, customer: partyName, supplier_id: null, supplier: null }
+      : { customer_id: 0, customer: '', supplier_id: partyId, supplier: partyName }),
+    staff_note: `type:${draft.docKey}`,
+    ...documentAmounts(draft),
+    status: draft.status || 'Open',
+  };
+}
+
+const lines = (items: readonly LedgerLine[], quoteId: number | Computed): SqlStatement[] =>
+  items.map((line) =>
+    insertRow('quote_items', {
+      quote_id: quoteId,
+      ...productAsItIs(line.itemId),
+      net_unit_price: line.price,
+      unit_price: line.price,
+      quantity: line.qty,
+      subtotal: line.qty * line.price,
+      product_unit_id: line.unitId || null,
+      unit_quantity: line.qty,
+    }),
+  );

@@ -1,0 +1,123 @@
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import type { Row } from '../../db/rows';
+import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft } from '../documents';
+import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID, SALE_STATUS, displayDateToDb, openBalance, str } from '../values';
+import { moveStock, resolveBaseUnitQtys, undoStockMoves, type CountedLine } from './baseUnits';
+import { DELETED_TAVO_TYPE, buildDeletedTavoRecord } from './deletions';
+import { documentAmounts, productAsItIs } from './documentRows';
+import { needsPaymentRow, removePayments, settlementOf } from './moneyLegs';
+import { insertRow, type Computed } from './rowStatements';
+
+/** Where a sale stands with the tax authority. */
+export type TaxAuthorityReport = Pick<Row<'sales'>, 'tax_authority_status' | 'tax_authority_invoice_no' | 'tax_authority_error'>;
+
+/** The report of a stored sale, which an edit keeps: the authority knows the sale by it. None when there is nothing to report. */
+export async function reportOfSale(exec: ErpExecutor, saleId: number): Promise<TaxAuthorityReport | undefined> {
+  const [report] = await exec.query<TaxAuthorityReport>(
+    `SELECT tax_authority_status, tax_authority_invoice_no, tax_authority_error FROM sales WHERE id = ? AND tax_authority_status <> 'not_applicable'`,
+    [saleId],
+  );
+  return report;
+}
+
+/** Stores a sale, a sale return or, with `performa`, a proforma, which moves no stock. Its payment, if any, is inserted last. */
+export async function buildSaleInsert(
+  exec: ErpExecutor,
+  draft: LedgerDraft,
+  customerName: string,
+  createdBy: number,
+  { performa = false, report }: { performa?: boolean; report?: TaxAuthorityReport } = {},
+): Promise<SqlStatement[]> {
+  const isReturn = draft.docKey === 'sale-return';
+  const baseQtys = await resolveBaseUnitQtys(exec, draft.items);
+  const settlement = settlementOf(draft);
+  const date = displayDateToDb(draft.date);
+  const customerId = draft.partyId || 0;
+  const saleId: Computed = { sql: 'SELECT id FROM sales WHERE reference_no = ?', params: [draft.ref] };
+
+  const sale = insertRow('sales', {
+    date,
+    reference_no: draft.ref,
+    customer_id: customerId,
+    customer: customerName,
+    biller_id: DEFAULT_BILLER_ID,
+    biller: '',
+    warehouse_id: DEFAULT_WAREHOUSE_ID,
+    ...documentAmounts(draft),
+    paid: settlement.paid,
+    sale_status: performa ? SALE_STATUS.proforma : isReturn ? SALE_STATUS.return : SALE_STATUS.sale,
+    payment_status: openBalance(draft.balance ?? 0, 0) > 0 ? 'due' : 'paid',
+    total_items: draft.items.length,
+    pos: 0,
+    paymentmethod: draft.paymentMethod,
+    tax_authority_status: draft.taxAuthorityPending ? 'pending' : 'not_applicable',
+    ...report,
+    created_by: createdBy,
+  });
+  const lines = draft.items.flatMap((line, i) => [
+    insertRow('sale_items', { sale_id: saleId, ...saleLine(line) }),
+    ...(performa ? [] : moveStock(line.itemId, baseQtys[i] ?? 0, isReturn ? 1 : -1, draft.allowNegativeStock)),
+  ]);
+  const payment = insertRow('payments', {
+    date,
+    sale_id: saleId,
+    reference_no: draft.ref,
+    paid_by: draft.paymentMethod,
+    amount: settlement.paid,
+    created_by: createdBy,
+    type: 'in',
+    customer_id: customerId,
+  });
+  return [sale, ...lines, ...(needsPaymentRow(settlement) ? [payment] : [])];
+}
+
+const saleLine = (line: LedgerLine) => ({
+  ...productAsItIs(line.itemId),
+  net_unit_price: line.price,
+  unit_price: line.price,
+  quantity: line.qty,
+  morning: 0,
+  evening: 0,
+  afternoon: 0,
+  subtotal: line.qty * line.price,
+  product_unit_id: line.unitId || null,
+  unit_quantity: line.qty,
+  batch_no: line.batchNo || null,
+  serial_no: line.serialNo || null,
+  expiry_date: line.expDate || null,
+  mfg_date: line.mfgDate || null,
+  tax_rate_id: line.taxId || null,
+  tax: line.taxRate === undefined ? null : String(line.taxRate),
+  item_tax: line.taxAmt,
+  discount_percentage: line.discountPct,
+  item_discount: line.discountAmt,
+});
+
+/** Removes a sale, sale return or proforma with everything that it moved. */
+export async function buildSaleDelete(exec: ErpExecutor, { pk }: LedgerSource, createdBy: number): Promise<SqlStatement[]> {
+  const [sale] = await exec.query<Pick<Row<'sales'>, 'sale_status'>>('SELECT sale_status FROM sales WHERE id = ?', [pk]);
+  const status = str(sale?.sale_status).toLowerCase();
+  const lines = await exec.query<CountedLine>(
+    'SELECT product_id AS itemId, quantity AS qty, product_unit_id AS unitId FROM sale_items WHERE sale_id = ?',
+    [pk],
+  );
+  return [
+    ...(status === SALE_STATUS.proforma ? [] : await undoStockMoves(exec, lines, status === SALE_STATUS.return ? 1 : -1)),
+    { sql: 'DELETE FROM sale_items WHERE sale_id = ?', params: [pk] },
+    ...(await removePayments(exec, { table: 'sales', pk })),
+    { sql: 'DELETE FROM sales WHERE id = ?', params: [pk] },
+    await buildDeletedTavoRecord(exec, DELETED_TAVO_TYPE.sale, pk, createdBy),
+  ];
+}
+
+/** The sale that a proforma is stored as: unpaid and on credit unless it says otherwise. */
+export function performaDraftToLedgerDraft(draft: NonLedgerDraft): LedgerDraft {
+  const { ref, date, partyId, items, total, subtotal, discount, tax, taxRate, note, bankAccountId } = draft;
+  return {
+    docKey: 'sale-invoices',
+    type: 'Proforma Invoice',
+    ...{ ref, date, partyId, items, total, subtotal, discount, tax, taxRate, note, bankAccountId },
+    balance: draft.balance ?? total,
+    paymentMethod: draft.paymentMethod ?? 'credit',
+  };
+}
