@@ -145,6 +145,7 @@ function ledgerWith(was: LedgerTxnRow[], changes?: DomainDelta<'ledger'>): Ledge
 function listWith<Row>(was: Row[], change: ListDelta<Row> | undefined, keyOf: (row: Row) => number, direction: 1 | -1 = 1): Row[] {
   if (!change) return was;
   const { put = [], gone = [] } = change;
+  if (put.length === 0 && gone.length === 0) return was;
   if (was.length === 0) return put;
   const rows = was.slice();
   const find = (key: number) => {

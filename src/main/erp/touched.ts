@@ -1,0 +1,93 @@
+import type { Database } from 'better-sqlite3';
+import { BOOK_COLUMNS, type BookTable } from '../../shared/erp/read/columns';
+import { DEPOSIT_LEG_TYPE, EXPENSE_LEG_TYPE, MONEY_LEG_TYPE } from '../../shared/erp/values';
+
+/** The tables whose rows each make one record of the books. Rows of the other tables are parts of such a record. */
+export type RecordTable = Exclude<
+  BookTable,
+  | 'sale_items'
+  | 'purchase_items'
+  | 'quote_items'
+  | 'warehouses_products'
+  | 'product_barcodes'
+  | 'product_bom_items'
+  | 'product_batches'
+  | 'product_serials'
+  | 'adjustments'
+>;
+
+/** Which records show a row: for each table, queries for their keys. `ROW` stands for the row before or after a change. */
+const SHOWN_IN: Record<BookTable, Partial<Record<RecordTable, string>>> = {
+  sales: { sales: 'SELECT ROW.id' },
+  sale_items: { sales: 'SELECT ROW.sale_id' },
+  purchases: { purchases: 'SELECT ROW.id' },
+  purchase_items: { purchases: 'SELECT ROW.purchase_id' },
+  deposits: { deposits: 'SELECT ROW.id' },
+  quotes: { quotes: 'SELECT ROW.id' },
+  quote_items: { quotes: 'SELECT ROW.quote_id' },
+
+  // A bill of materials shows the base unit of each material.
+  products: { products: 'SELECT ROW.id UNION ALL SELECT product_id FROM product_bom_items WHERE raw_material_id = ROW.id' },
+  warehouses_products: { products: 'SELECT ROW.product_id' },
+  product_barcodes: { products: 'SELECT ROW.product_id' },
+  product_bom_items: { products: 'SELECT ROW.product_id' },
+  product_batches: { products: 'SELECT ROW.product_id' },
+  product_serials: { products: 'SELECT ROW.product_id' },
+  adjustment_items: { adjustment_items: 'SELECT ROW.id' },
+  adjustments: { adjustment_items: 'SELECT id FROM adjustment_items WHERE adjustment_id = ROW.id' },
+
+  companies: { companies: 'SELECT ROW.id' },
+  categories: { categories: 'SELECT ROW.id' },
+  units: { units: 'SELECT ROW.id' },
+  unit_conversions: { unit_conversions: 'SELECT ROW.id' },
+  brands: { brands: 'SELECT ROW.id' },
+  expense_categories: { expense_categories: 'SELECT ROW.id' },
+
+  expenses: { expenses: 'SELECT ROW.id' },
+  accounts: { accounts: 'SELECT ROW.a_id' },
+  bank_go: {
+    bank_go: 'SELECT ROW.id',
+    sales: `SELECT sale_id FROM payments WHERE id = ROW.item_id AND ROW.type = ${MONEY_LEG_TYPE}`,
+    expenses: `SELECT ROW.item_id WHERE ROW.type = ${EXPENSE_LEG_TYPE}`,
+    deposits: `SELECT ROW.item_id WHERE ROW.type = ${DEPOSIT_LEG_TYPE}`,
+  },
+  payments: { payments: 'SELECT ROW.id', sales: 'SELECT ROW.sale_id', purchases: 'SELECT ROW.purchase_id' },
+  fiscal_year_closes: { fiscal_year_closes: 'SELECT ROW.id' },
+};
+
+/** From now on the connection notes which records change, whoever writes, in a table of its own that a failed write leaves alone. */
+export function watchRecords(db: Database): void {
+  db.exec('CREATE TEMP TABLE IF NOT EXISTS touched_records (record_table TEXT NOT NULL, key INTEGER)');
+  for (const [table, records] of Object.entries(SHOWN_IN)) {
+    const note = (row: 'OLD' | 'NEW') =>
+      Object.entries(records)
+        .map(([record, keys]) => `INSERT INTO touched_records SELECT '${record}', * FROM (${keys.replaceAll('ROW', row)});`)
+        .join(' ');
+    const columns = BOOK_COLUMNS[table as BookTable].join(', ');
+    db.exec(`
+      CREATE TEMP TRIGGER IF NOT EXISTS ${table}_inserted AFTER INSERT ON main.${table} BEGIN ${note('NEW')} END;
+      CREATE TEMP TRIGGER IF NOT EXISTS ${table}_updated AFTER UPDATE OF ${columns} ON main.${table} BEGIN ${note('OLD')} ${note('NEW')} END;
+      CREATE TEMP TRIGGER IF NOT EXISTS ${table}_deleted AFTER DELETE ON main.${table} BEGIN ${note('OLD')} END;
+    `);
+  }
+  // Where an entry is listed goes by its account. Entries can arrive from the cloud before their account does.
+  for (const [name, event, row] of [['opened', 'INSERT', 'NEW'], ['retyped', 'UPDATE OF a_type', 'NEW'], ['closed', 'DELETE', 'OLD']]) {
+    db.exec(`
+      CREATE TEMP TRIGGER IF NOT EXISTS account_${name} AFTER ${event} ON main.accounts
+      BEGIN INSERT INTO touched_records SELECT 'bank_go', id FROM bank_go WHERE a_id = ${row}.a_id; END;
+    `);
+  }
+}
+
+/** The keys of the records that changed since this was last asked. */
+export function takeTouched(db: Database): Map<string, number[]> {
+  const touched = new Map<string, number[]>();
+  const rows = db.prepare('SELECT DISTINCT record_table, key FROM touched_records WHERE key IS NOT NULL').all() as { record_table: string; key: number }[];
+  if (rows.length > 0) db.exec('DELETE FROM touched_records');
+  for (const { record_table, key } of rows) {
+    const keys = touched.get(record_table);
+    if (keys) keys.push(key);
+    else touched.set(record_table, [key]);
+  }
+  return touched;
+}
