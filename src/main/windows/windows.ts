@@ -1,0 +1,62 @@
+import type { BridgeServer, Caller } from '../../bridge/server';
+import type { AppWindow, AppWindows, WindowOptions } from '../../platform/windows';
+import type { Log } from '../log';
+
+const MIN_WIDTH = 1024;
+const MAIN: WindowOptions = { minWidth: MIN_WIDTH, show: process.platform === 'win32' ? 'maximized' : 'normal' };
+const POINT_OF_SALE: WindowOptions = { width: 1280, height: 800, minWidth: MIN_WIDTH, show: 'fullscreen' };
+
+interface Options {
+  bridge: BridgeServer;
+  /** None where the computer has no browser or no display: then pages live in whatever browser opens them. */
+  desktop: AppWindows | undefined;
+  invite(path: string): string;
+  log: Log;
+}
+
+/** The program's windows: the main one, and any number of tills. */
+export interface ShopWindows {
+  openMainWindow(): Promise<void>;
+  /** Brings a window to the front, the one that a page lives in or the first. */
+  focus(caller?: Caller): Promise<void>;
+  windowOf(caller: Caller): AppWindow | undefined;
+}
+
+export function registerWindowIpc({ bridge, desktop, invite, log }: Options): ShopWindows {
+  const windows = new Map<string, AppWindow>();
+  let opened = 0;
+
+  const openWindow = async (query: string, options: WindowOptions): Promise<void> => {
+    if (!desktop) throw new Error('There is no window to open here.');
+    const id = String(++opened);
+    const window = await desktop.open(invite(`/?${query}window=${id}`), options);
+    windows.set(id, window);
+    window.onClosed(() => windows.delete(id));
+    window.onState((state) => {
+      for (const page of bridge.callers()) if (page.windowId === id) page.push('window:state', state);
+    });
+  };
+  const windowOf = (caller: Caller): AppWindow | undefined => windows.get(caller.windowId ?? '');
+
+  // Each page steers its own window, so that none can close another one that has the focus by chance.
+  bridge.register('window', {
+    minimize: (caller) => windowOf(caller)?.minimize(),
+    toggleMaximize: (caller) => windowOf(caller)?.toggleMaximize(),
+    close: (caller) => windowOf(caller)?.close(),
+    toggleFullscreen: (caller) => windowOf(caller)?.toggleFullscreen(),
+    getState: async (caller) => (await windowOf(caller)?.state()) ?? { isMaximized: false, isFullScreen: false },
+    openPosWindow: (caller) => {
+      if (!desktop) return caller.push('window:openPage', '/?view=tavo');
+      void openWindow('view=tavo&', POINT_OF_SALE).catch((error: unknown) => log.error({ err: error }, 'The window did not open'));
+    },
+  });
+
+  return {
+    openMainWindow: () => openWindow('', MAIN),
+    windowOf,
+    focus: async (caller) => {
+      const [first] = windows.values();
+      await ((caller && windowOf(caller)) ?? first)?.focus();
+    },
+  };
+}
