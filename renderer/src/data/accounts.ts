@@ -1,0 +1,27 @@
+import type { BankAccountRow, ChequeRow, ExpenseCategoryRow, FiscalYearClose, LoanAccountRow } from '../../../src/shared/erp/money';
+import { netOf } from '../../../src/shared/rules/balances';
+import {
+  BANK_ACCOUNTS,
+  BANK_TXNS,
+  FISCAL_YEAR_CLOSE,
+  bankAccountById,
+  chequeById,
+  expenseCategoryById,
+  loanAccountById,
+  sumOnce,
+} from './mirror';
+
+export { getCashInHand } from './mirror';
+
+export const getBankAccountById = (id: number): BankAccountRow | undefined => bankAccountById(id);
+export const getLoanAccountById = (id: number): LoanAccountRow | undefined => loanAccountById(id);
+export const getExpenseCategoryById = (id: number): ExpenseCategoryRow | undefined => expenseCategoryById(id);
+export const getChequeById = (id: number): ChequeRow | undefined => chequeById(id);
+
+/** The latest closed financial year. */
+export const getFiscalYearClose = (): FiscalYearClose | null => FISCAL_YEAR_CLOSE.current;
+
+/** What the entries of a bank account come to. */
+export const bankTxnsNet = (accountId: number): number => sumOnce(netOf, BANK_TXNS[accountId]);
+
+export const getTotalBankBalance = (): number => BANK_ACCOUNTS.reduce((sum, account) => sum + account.balance, 0);

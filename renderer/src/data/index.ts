@@ -1,0 +1,42 @@
+// What screens use of the shop's data. Screens read the mirror, and change it only through the write actions.
+export {
+  ADJUSTMENTS,
+  BANK_ACCOUNTS,
+  BANK_TXNS,
+  CASH_TXNS,
+  CHEQUES,
+  EXPENSE_CATEGORIES,
+  EXPENSE_TXNS,
+  FISCAL_YEAR_CLOSE,
+  ITEMS,
+  ITEM_BRANDS,
+  ITEM_CATEGORIES,
+  LOAN_ACCOUNTS,
+  LOAN_TXNS,
+  NON_LEDGER_DOCS,
+  PARTIES,
+  SAMPLE_TXNS,
+  UNITS,
+  UNIT_CONVERSIONS,
+  applyHydration,
+  reconcileAll,
+} from './mirror';
+export { bump, ensureHydrated, isHydrated, resetAndRehydrate, runWrite, subscribe, useErpReady, useErpVersion } from './store';
+export { setWriter } from './erpRepository';
+export * from './actions';
+export * from './parties';
+export * from './items';
+export * from './prices';
+export * from './documents';
+export * from './accounts';
+export * from './money';
+
+export { formatNum } from '../../../src/shared/rules/amounts';
+export { loanBalanceDelta, partyLedgerDelta } from '../../../src/shared/rules/balances';
+export { parseDmy, todayStr } from '../../../src/shared/rules/dates';
+export { nextRef } from '../../../src/shared/rules/numbering';
+export { NON_LEDGER_DOC_KEYS } from '../../../src/shared/erp/documents';
+export type * from '../../../src/shared/erp/documents';
+export type * from '../../../src/shared/erp/items';
+export type * from '../../../src/shared/erp/money';
+export type * from '../../../src/shared/erp/parties';

@@ -1,0 +1,28 @@
+import type { LedgerTxnRow } from '../../../src/shared/erp/documents';
+import type { BrandRow, CategoryRow, ItemRow, UnitRow } from '../../../src/shared/erp/items';
+import { brandById, categoryById, itemById, itemsByText, txnsByItem, unitById, unitsByShort } from './mirror';
+
+type Id = number | null | undefined;
+const found = <Row>(find: (id: number) => Row | undefined, id: Id): Row | undefined => (id ? find(id) : undefined);
+
+export const getItemById = (id: Id): ItemRow | undefined => found(itemById, id);
+export const getItemName = (id: Id): string => getItemById(id)?.name ?? '';
+
+/**
+ * The items that a text names exactly, in any letter case: by barcode, item code, box barcode, extra barcode, id or name.
+ * By ascending id.
+ */
+export const getItemsByText = (text: string): readonly ItemRow[] => (text.trim() ? itemsByText(text.trim().toLowerCase()) : []);
+
+export const getCategoryById = (id: Id): CategoryRow | undefined => found(categoryById, id);
+export const getCategoryName = (id: Id): string => getCategoryById(id)?.name ?? '';
+export const getBrandById = (id: Id): BrandRow | undefined => found(brandById, id);
+export const getBrandName = (id: Id): string => getBrandById(id)?.name ?? '';
+export const getUnitById = (id: Id): UnitRow | undefined => found(unitById, id);
+export const getUnitShort = (id: Id): string => getUnitById(id)?.short ?? '';
+/** The first unit with exactly this short name; letter case counts. */
+export const getUnitIdByShort = (short: string): number | null => unitsByShort(short)[0]?.id ?? null;
+
+/** The ledger documents with a line for the item. */
+export const txnsForItem = (itemId: number): LedgerTxnRow[] => [...txnsByItem(itemId)];
+export const itemRefCount = (itemId: number): number => txnsByItem(itemId).length;

@@ -1,0 +1,174 @@
+import { NON_LEDGER_DOC_KEYS, type LedgerSource, type LedgerTxnRow, type NonLedgerDocKey, type NonLedgerDocRow } from '../../../src/shared/erp/documents';
+import type { AdjustmentRow, BrandRow, CategoryRow, ItemRow, UnitConversionRow, UnitRow } from '../../../src/shared/erp/items';
+import type {
+  BankAccountRow,
+  BankTxnRow,
+  CashTxnRow,
+  ChequeRow,
+  ExpenseCategoryRow,
+  ExpenseRow,
+  FiscalYearClose,
+  LoanAccountRow,
+  LoanTxnRow,
+} from '../../../src/shared/erp/money';
+import type { PartyRow } from '../../../src/shared/erp/parties';
+import type { ErpSnapshot } from '../../../src/shared/erp/snapshot';
+import { loanBalance, netOf, partyLedgerDelta } from '../../../src/shared/rules/balances';
+import { createReferenceCounter } from '../../../src/shared/rules/numbering';
+import { mirrorList, replaceInPlace, replaceKeyedInPlace, type ListChange } from './lists';
+
+const parties = mirrorList<PartyRow>();
+const categories = mirrorList<CategoryRow>();
+const units = mirrorList<UnitRow>();
+const brands = mirrorList<BrandRow>();
+const items = mirrorList<ItemRow>();
+const ledger = mirrorList<LedgerTxnRow>();
+const expenseCategories = mirrorList<ExpenseCategoryRow>();
+const bankAccounts = mirrorList<BankAccountRow>();
+const loanAccounts = mirrorList<LoanAccountRow>();
+const cheques = mirrorList<ChequeRow>();
+
+// The shop's books, as every screen reads them. Each stays the same list or map for the life of the page, and only
+// `applyHydration` changes what is in it.
+export const PARTIES = parties.rows;
+export const ITEM_CATEGORIES = categories.rows;
+export const UNITS = units.rows;
+export const UNIT_CONVERSIONS: UnitConversionRow[] = [];
+export const ITEM_BRANDS = brands.rows;
+export const ITEMS = items.rows;
+/** Every posted ledger document: sales, then purchases, then payments, each oldest first. */
+export const SAMPLE_TXNS = ledger.rows;
+export const EXPENSE_CATEGORIES = expenseCategories.rows;
+/** By expense category. */
+export const EXPENSE_TXNS: Record<number, ExpenseRow[]> = {};
+export const BANK_ACCOUNTS = bankAccounts.rows;
+/** By bank account. */
+export const BANK_TXNS: Record<number, BankTxnRow[]> = {};
+export const CASH_TXNS: CashTxnRow[] = [];
+export const LOAN_ACCOUNTS = loanAccounts.rows;
+/** By loan account. */
+export const LOAN_TXNS: Record<number, LoanTxnRow[]> = {};
+export const CHEQUES = cheques.rows;
+export const ADJUSTMENTS: AdjustmentRow[] = [];
+export const NON_LEDGER_DOCS: Record<NonLedgerDocKey, NonLedgerDocRow[]> = {
+  estimate: [],
+  proforma: [],
+  'sale-order': [],
+  'delivery-challan': [],
+  'purchase-order': [],
+};
+export const FISCAL_YEAR_CLOSE: { current: FiscalYearClose | null } = { current: null };
+
+const byId = (row: { id: number }): readonly number[] => [row.id];
+const only =
+  <Key, Row>(find: (key: Key) => readonly Row[]) =>
+  (key: Key): Row | undefined =>
+    find(key)[0];
+
+// How lookups find rows, at the same cost in a small shop and a large one.
+export const partyById = only(parties.findBy(byId));
+export const partiesByName = parties.findBy((party) => [party.name.trim().toLowerCase()]);
+export const partiesByEmail = parties.findBy((party) => [party.email.trim().toLowerCase()]);
+export const categoryById = only(categories.findBy(byId));
+export const unitById = only(units.findBy(byId));
+export const unitsByShort = units.findBy((unit) => [unit.short]);
+export const brandById = only(brands.findBy(byId));
+export const itemById = only(items.findBy(byId));
+export const itemsByText = items.findBy(({ id, name, barcode, itemCode, boxBarcode, altBarcodes }) =>
+  [barcode, itemCode, boxBarcode, ...altBarcodes, String(id), name].map((text) => text.toLowerCase()),
+);
+export const expenseCategoryById = only(expenseCategories.findBy(byId));
+export const bankAccountById = only(bankAccounts.findBy(byId));
+export const loanAccountById = only(loanAccounts.findBy(byId));
+export const chequeById = only(cheques.findBy(byId));
+export const txnsByKind = ledger.findBy((txn) => [txn.docKey]);
+export const txnsByParty = ledger.findBy((txn) => [txn.partyId]);
+export const txnsByItem = ledger.findBy((txn) => (txn.items.length > 0 ? txn.items.map((line) => line.itemId) : [txn.itemId]));
+export const txnsByRef = ledger.findBy((txn) => [txn.ref]);
+
+type AnyDoc = LedgerTxnRow | NonLedgerDocRow;
+const allDocs = (): AnyDoc[] => [...SAMPLE_TXNS, ...Object.values(NON_LEDGER_DOCS).flat()];
+const referencesIn = (table: LedgerSource['table']) => createReferenceCounter(allDocs, (doc) => doc.__src.table === table);
+
+/** The references in use, by the table that keeps them unique. */
+export const REFERENCES = {
+  sales: referencesIn('sales'),
+  purchases: referencesIn('purchases'),
+  deposits: referencesIn('deposits'),
+  quotes: referencesIn('quotes'),
+} satisfies Record<LedgerSource['table'], unknown>;
+
+/** Lays the books, or the parts of them that are given, over the mirror, and recomputes the balances that changed with them. */
+export function applyHydration(snapshot: ErpSnapshot): void {
+  const changedParties = parties.replace(snapshot.parties);
+  categories.replace(snapshot.categories);
+  units.replace(snapshot.units);
+  replaceInPlace(UNIT_CONVERSIONS, snapshot.unitConversions);
+  brands.replace(snapshot.brands);
+  items.replace(snapshot.items);
+  const changedTxns = ledger.replace(snapshot.ledger);
+  expenseCategories.replace(snapshot.expenseCategories);
+  replaceKeyedInPlace(EXPENSE_TXNS, snapshot.expenseTxns);
+  bankAccounts.replace(snapshot.bankAccounts);
+  replaceKeyedInPlace(BANK_TXNS, snapshot.bankTxns);
+  replaceInPlace(CASH_TXNS, snapshot.cashTxns);
+  cashEntries = snapshot.cashTxns ?? cashEntries;
+  loanAccounts.replace(snapshot.loanAccounts);
+  replaceKeyedInPlace(LOAN_TXNS, snapshot.loanTxns);
+  cheques.replace(snapshot.cheques);
+  replaceInPlace(ADJUSTMENTS, snapshot.adjustments);
+
+  countReferences(changedTxns);
+  const { nonLedgerDocs } = snapshot;
+  if (nonLedgerDocs) {
+    for (const docKey of NON_LEDGER_DOC_KEYS) countReferences(replaceInPlace(NON_LEDGER_DOCS[docKey], nonLedgerDocs[docKey] ?? []));
+  }
+  if (snapshot.fiscalYearClose !== undefined) FISCAL_YEAR_CLOSE.current = snapshot.fiscalYearClose;
+
+  const touched = new Set(changedParties.added.map((party) => party.id));
+  for (const txn of [...changedTxns.gone, ...changedTxns.added]) touched.add(txn.partyId);
+  reconcileParties(touched);
+  reconcileAccounts();
+}
+
+/** Recomputes every balance that follows from documents and entries. */
+export function reconcileAll(): void {
+  reconcileParties(PARTIES.map((party) => party.id));
+  reconcileAccounts();
+}
+
+function reconcileParties(ids: Iterable<number>): void {
+  for (const id of ids) {
+    const party = partyById(id);
+    if (party) party.balance = txnsByParty(id).reduce((balance, txn) => balance + partyLedgerDelta(txn), party.openingBalance);
+  }
+}
+
+function reconcileAccounts(): void {
+  for (const account of BANK_ACCOUNTS) account.balance = account.opening + sumOnce(netOf, BANK_TXNS[account.id]);
+  for (const loan of LOAN_ACCOUNTS) loan.balance = sumOnce(loanBalance, LOAN_TXNS[loan.id]);
+  for (const category of EXPENSE_CATEGORIES) category.total = sumOnce(totalOf, EXPENSE_TXNS[category.id]);
+}
+
+const totalOf = (expenses: readonly ExpenseRow[]): number => expenses.reduce((sum, { total }) => sum + total, 0);
+
+let cashEntries: readonly CashTxnRow[] = CASH_TXNS;
+
+/** What the cash entries come to. */
+export const getCashInHand = (): number => sumOnce(netOf, cashEntries);
+
+const sums = new WeakMap<readonly unknown[], number>();
+
+/** The sum of an account's entries. Their list comes anew with every change in it, so one sum serves as long as the list. */
+export function sumOnce<Entry>(sumOf: (entries: readonly Entry[]) => number, entries: readonly Entry[] | undefined): number {
+  if (!entries) return 0;
+  const known = sums.get(entries);
+  if (known !== undefined) return known;
+  const sum = sumOf(entries);
+  sums.set(entries, sum);
+  return sum;
+}
+
+function countReferences(change: ListChange<AnyDoc>): void {
+  for (const references of Object.values(REFERENCES)) references.update(change);
+}

@@ -1,0 +1,11 @@
+import { roundOff, rupees, type Amount } from '../../../src/shared/rules/amounts';
+import { getSettings } from '../settings/settingsStore';
+
+/** Whether the owner wants prices, totals and balances in whole rupees. */
+export const isAutoRoundOffOn = (): boolean => getSettings().toggles.txn_auto_round === true;
+
+/** An amount after the shop's round-off rule. */
+export const applyRoundOff = (amount: Amount): number => roundOff(amount, isAutoRoundOffOn());
+
+/** Money as every screen shows it. */
+export const formatRs = (amount: Amount): string => rupees(amount, isAutoRoundOffOn());

@@ -1,0 +1,38 @@
+import type { LedgerTxnRow } from '../../../src/shared/erp/documents';
+import type { PartyRow } from '../../../src/shared/erp/parties';
+import { partyLedgerDelta } from '../../../src/shared/rules/balances';
+import { parseDmy } from '../../../src/shared/rules/dates';
+import { CHEQUES, NON_LEDGER_DOCS, partiesByEmail, partiesByName, partyById, txnsByParty } from './mirror';
+
+export const getPartyById = (id: number): PartyRow | undefined => partyById(id);
+
+/** Empty for the walk-in party and for one that is gone. */
+export const getPartyName = (id: number): string => partyById(id)?.name ?? '';
+
+/** The first party with this name, in any letter case. */
+export const getPartyByName = (name: string): PartyRow | undefined => (name.trim() ? partiesByName(name.trim().toLowerCase())[0] : undefined);
+
+/** Whether another party than `exceptId` has this e-mail. */
+export function partyEmailExists(email: string, exceptId?: number | null): boolean {
+  const wanted = email.trim().toLowerCase();
+  return wanted !== '' && partiesByEmail(wanted).some((party) => party.id !== exceptId);
+}
+
+export const txnsForParty = (partyId: number): LedgerTxnRow[] => [...txnsByParty(partyId)];
+
+/** How many documents and cheques name the party. */
+export function partyRefCount(partyId: number): number {
+  const others = [CHEQUES, ...Object.values(NON_LEDGER_DOCS)].flat();
+  return txnsByParty(partyId).length + others.filter((record) => record.partyId === partyId).length;
+}
+
+/** What the party bought, less what it brought back. */
+export const salesTotalForParty = (partyId: number): number =>
+  txnsByParty(partyId).reduce((sum, { docKey, total }) => sum + (docKey === 'sale-invoices' ? total : docKey === 'sale-return' ? -total : 0), 0);
+
+/** The party's balance after each of its documents, by the document's `id`. Documents of one day keep their order. */
+export function partyRunningBalances(partyId: number): Map<number, number> {
+  const dated = txnsByParty(partyId).map((txn) => ({ txn, day: parseDmy(txn.date) }));
+  let balance = partyById(partyId)?.openingBalance ?? 0;
+  return new Map(dated.sort((a, b) => a.day - b.day).map(({ txn }) => [txn.id, (balance += partyLedgerDelta(txn))]));
+}

@@ -1,0 +1,60 @@
+import type { ItemRow } from '../../../src/shared/erp/items';
+import { withoutDust } from '../../../src/shared/rules/amounts';
+import { isPackUnit, lastPricedLine } from '../../../src/shared/rules/prices';
+import { areConverted, conversionFactor, unitFactor } from '../../../src/shared/rules/units';
+import { getUnitShort } from './items';
+import { UNIT_CONVERSIONS, itemById, txnsByParty } from './mirror';
+import { applyRoundOff } from './money';
+
+type Item = ItemRow | null | undefined;
+type Id = number | null | undefined;
+
+/** How many `targetUnitId` one `baseUnitId` makes; 1 where no conversion links them. */
+export const getUnitConversionFactor = (baseUnitId: Id, targetUnitId: Id): number => conversionFactor(UNIT_CONVERSIONS, baseUnitId, targetUnitId);
+
+/** Whether a conversion links two units, whichever is the bigger. */
+export const hasUnitConversion = (a: Id, b: Id): boolean => areConverted(UNIT_CONVERSIONS, a, b);
+
+/** How many of the item's base units one `unitId` makes. */
+export const getItemUnitFactor = (item: Item, unitId: Id): number => unitFactor(item, unitId, UNIT_CONVERSIONS);
+
+/** A quantity in the item's base unit, in which stock is held. */
+export const toBaseQty = (item: Item, unitId: Id, qty: number): number => qty * getItemUnitFactor(item, unitId);
+
+/** Whether a unit is the pack that the item is sold in. */
+export const isBoxLikeUnit = (item: Item, unitId: Id): boolean => !!item && isPackUnit(item, getUnitShort(unitId));
+
+/** How many times the price of its base unit one `unitId` of the item costs. */
+export function getItemUnitPriceFactor(item: Item, unitId: Id): number {
+  if (!item || !unitId || unitId === item.unitId) return 1;
+  return isBoxLikeUnit(item, unitId) ? packOf(item) : getItemUnitFactor(item, unitId);
+}
+
+/** What one `unitId` of the item costs. */
+export const getPriceForUnit = (item: Item, unitId: Id, field: 'salePrice' | 'purchasePrice' = 'salePrice'): number =>
+  item ? applyRoundOff(withoutDust(item[field] * getItemUnitPriceFactor(item, unitId))) : 0;
+
+/** What a party last paid for one base unit of an item. A walk-in customer has no last price. */
+export function getPartyItemLastPrice(partyId: Id, itemId: Id): number | undefined {
+  if (!partyId || !itemId) return undefined;
+  const item = itemById(itemId);
+  const line = lastPricedLine(txnsByParty(partyId), itemId, item);
+  return line && line.price / getItemUnitPriceFactor(item, line.unitId);
+}
+
+/** What one `unitId` of the item costs this party: by its last price, if it has one. */
+export function getPartyPriceForUnit(item: Item, unitId: Id, partyId: Id): number {
+  if (!item) return 0;
+  const price = getPartyItemLastPrice(partyId, item.id) ?? item.salePrice;
+  return applyRoundOff(withoutDust(price * getItemUnitPriceFactor(item, unitId)));
+}
+
+/** What one pack of the item costs this party. */
+export function getPartyBoxPrice(item: Item, partyId: Id): number {
+  if (!item) return 0;
+  const lastPrice = getPartyItemLastPrice(partyId, item.id);
+  if (lastPrice !== undefined) return applyRoundOff(withoutDust(lastPrice * packOf(item)));
+  return item.boxPrice && item.boxPrice > 0 ? item.boxPrice : item.salePrice * packOf(item);
+}
+
+const packOf = ({ packQty }: ItemRow): number => (packQty && packQty > 0 ? packQty : 1);

@@ -1,0 +1,22 @@
+/** An amount as it comes out of a record or a text box. */
+export type Amount = number | string | null | undefined;
+
+/** The amount as a number; 0 for nothing and for a text that is no number. */
+export const toNumber = (amount: Amount): number => Number(amount) || 0;
+
+/** The shop's round-off rule: whole rupees when it is on, with halves going up. */
+export const roundOff = (amount: Amount, on: boolean): number => (on ? Math.round(toNumber(amount)) + 0 : toNumber(amount));
+
+/** Takes away what multiplying and dividing fractions leaves behind the last digit that counts. */
+export const withoutDust = (amount: number): number => Number(amount.toPrecision(12));
+
+const { format } = new Intl.NumberFormat('en-US', { maximumFractionDigits: 3 });
+
+/** A quantity or count as text: 1,234.5. */
+export const formatNum = (amount: Amount): string => format(toNumber(amount));
+
+/** Money as text: "Rs 1,234.5", with the sign in front of the currency. */
+export function rupees(amount: Amount, roundOffOn: boolean): string {
+  const rounded = roundOff(amount, roundOffOn);
+  return `${rounded < 0 ? '-' : ''}Rs ${formatNum(Math.abs(rounded))}`;
+}

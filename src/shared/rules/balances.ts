@@ -1,0 +1,32 @@
+import type { LedgerDocKey, LedgerTxnRow } from '../erp/documents';
+import type { LoanTxnRow, MoneyDirection } from '../erp/money';
+
+type Owing = Pick<LedgerTxnRow, 'total' | 'balance' | 'allocated' | 'refunded'>;
+
+/**
+ * What each kind of document adds to what its party owes the shop. A payment to a supplier counts by itself, so the bills
+ * that it settled count as if it had not; money paid back on a return is no longer owed.
+ */
+const EFFECTS: Record<LedgerDocKey, (row: Owing) => number> = {
+  'sale-invoices': ({ balance }) => balance,
+  'sale-return': ({ total, refunded = 0 }) => refunded - total,
+  'purchase-bills': ({ balance, allocated = 0 }) => -(balance + allocated),
+  'purchase-return': ({ total, refunded = 0 }) => total - refunded,
+  'payment-in': ({ total }) => -total,
+  'payment-out': ({ total }) => total,
+};
+
+/** The effect of one document on its party's balance; above 0 the party owes more. Walk-in documents have none. */
+export const partyLedgerDelta = (row: Owing & Pick<LedgerTxnRow, 'docKey' | 'partyId'>): number =>
+  row.partyId ? EFFECTS[row.docKey](row) || 0 : 0;
+
+/** The effect of one entry on what is left of a loan. */
+export const loanBalanceDelta = ({ kind, amount }: Pick<LoanTxnRow, 'kind' | 'amount'>): number => (kind === 'payment' ? -amount : amount);
+
+/** What is left of a loan. Overpaying it leaves nothing, not less. */
+export const loanBalance = (entries: readonly Pick<LoanTxnRow, 'kind' | 'amount'>[]): number =>
+  Math.max(0, entries.reduce((sum, entry) => sum + loanBalanceDelta(entry), 0));
+
+/** What entries brought into an account less what they took out. */
+export const netOf = (entries: readonly { amount: number; direction: MoneyDirection }[]): number =>
+  entries.reduce((sum, { amount, direction }) => sum + (direction === 'out' ? -amount : amount), 0);

@@ -1,0 +1,127 @@
+import type { DocKey, LedgerSource } from '../erp/documents';
+
+/** What the shop calls a kind of document, and where it belongs. */
+export interface DocKind {
+  /** A "doc" has item lines, totals and a balance; a "payment" an amount and a method. */
+  kind: 'doc' | 'payment';
+  /** The name of the kind's list. */
+  title: string;
+  addLabel: string;
+  numberLabel: string;
+  /** One document of the kind. No two kinds share it, so it leads back to its kind. */
+  txnTitle: string;
+  /** Customer side; if not, supplier side. */
+  isSale: boolean;
+  affectsLedger?: true;
+  /** Where its documents are stored. References are unique there. */
+  table: LedgerSource['table'];
+}
+
+/** In the order in which search, settings and lists name them. */
+export const DOC_KINDS: Readonly<Record<DocKey, DocKind>> = {
+  'sale-invoices': {
+    kind: 'doc',
+    title: 'Sale Invoices',
+    addLabel: 'Add Sale',
+    numberLabel: 'Invoice No',
+    txnTitle: 'Sale Invoice',
+    isSale: true,
+    affectsLedger: true,
+    table: 'sales',
+  },
+  estimate: {
+    kind: 'doc',
+    title: 'Estimate / Quotation',
+    addLabel: 'Add Estimate',
+    numberLabel: 'Estimate No',
+    txnTitle: 'Estimate',
+    isSale: true,
+    table: 'quotes',
+  },
+  proforma: {
+    kind: 'doc',
+    title: 'Proforma Invoice',
+    addLabel: 'Add Proforma',
+    numberLabel: 'Proforma No',
+    txnTitle: 'Proforma Invoice',
+    isSale: true,
+    table: 'sales',
+  },
+  'sale-order': {
+    kind: 'doc',
+    title: 'Sale Orders',
+    addLabel: 'Add Sale Order',
+    numberLabel: 'Order No',
+    txnTitle: 'Sale Order',
+    isSale: true,
+    table: 'quotes',
+  },
+  'delivery-challan': {
+    kind: 'doc',
+    title: 'Delivery Challan',
+    addLabel: 'Add Delivery Challan',
+    numberLabel: 'Challan No',
+    txnTitle: 'Delivery Challan',
+    isSale: true,
+    table: 'quotes',
+  },
+  'sale-return': {
+    kind: 'doc',
+    title: 'Sale Return / Credit Note',
+    addLabel: 'Add Sale Return',
+    numberLabel: 'Return No',
+    txnTitle: 'Sale Return',
+    isSale: true,
+    affectsLedger: true,
+    table: 'sales',
+  },
+  'purchase-bills': {
+    kind: 'doc',
+    title: 'Purchase Bills',
+    addLabel: 'Add Purchase',
+    numberLabel: 'Bill No',
+    txnTitle: 'Purchase Bill',
+    isSale: false,
+    affectsLedger: true,
+    table: 'purchases',
+  },
+  'purchase-order': {
+    kind: 'doc',
+    title: 'Purchase Orders',
+    addLabel: 'Add Purchase Order',
+    numberLabel: 'Order No',
+    txnTitle: 'Purchase Order',
+    isSale: false,
+    table: 'quotes',
+  },
+  'purchase-return': {
+    kind: 'doc',
+    title: 'Purchase Return / Dr. Note',
+    addLabel: 'Add Purchase Return',
+    numberLabel: 'Return No',
+    txnTitle: 'Purchase Return',
+    isSale: false,
+    affectsLedger: true,
+    table: 'purchases',
+  },
+  'payment-in': {
+    kind: 'payment',
+    title: 'Payment-In',
+    addLabel: 'Add Payment-In',
+    numberLabel: 'Receipt No',
+    txnTitle: 'Payment In',
+    isSale: true,
+    affectsLedger: true,
+    table: 'deposits',
+  },
+  'payment-out': {
+    kind: 'payment',
+    title: 'Payment-Out',
+    addLabel: 'Add Payment-Out',
+    numberLabel: 'Voucher No',
+    txnTitle: 'Payment Out',
+    isSale: false,
+    affectsLedger: true,
+    table: 'deposits',
+  },
+};

@@ -1,0 +1,79 @@
+interface Referenced {
+  ref?: string;
+}
+
+/** The number in a reference made of the prefix, perhaps a hyphen, and digits; 0 in any other. */
+export function referenceNumber(ref: string, prefix: string): number {
+  if (ref.length <= prefix.length || ref.slice(0, prefix.length).toLowerCase() !== prefix.toLowerCase()) return 0;
+  const [, digits] = /^-?(\d+)$/.exec(ref.slice(prefix.length)) ?? [];
+  const number = Number(digits ?? 0);
+  // Counting on from a number this long gives the same number again.
+  return number < Number.MAX_SAFE_INTEGER ? number : 0;
+}
+
+export const largestNumber = (prefix: string, records: Iterable<Referenced>): number => {
+  let largest = 0;
+  for (const { ref } of records) if (ref) largest = Math.max(largest, referenceNumber(ref, prefix));
+  return largest;
+};
+
+export const formatReference = (prefix: string, number: number, digits = 1): string => `${prefix}-${String(number).padStart(digits, '0')}`;
+
+/** The reference after the largest one of its prefix in the lists: after EXP-3 and exp-007 comes EXP-8. */
+export const nextRef = (prefix: string, ...lists: Iterable<Referenced>[]): string =>
+  formatReference(prefix, Math.max(0, ...lists.map((list) => largestNumber(prefix, list))) + 1);
+
+/** Knows the largest number of each prefix that was asked for, however many references there are. */
+export interface ReferenceCounter<Doc> {
+  largest(prefix: string): number;
+  update(change: { gone: readonly Doc[]; added: readonly Doc[] }): void;
+}
+
+interface Sequence {
+  /** How many documents hold each number. */
+  taken: Map<number, number>;
+  largest?: number;
+}
+
+/**
+ * Counts the references of the documents that `holds` picks: of all when a prefix is first asked for, and from then on of
+ * those that `update` names.
+ */
+export function createReferenceCounter<Doc extends Referenced>(all: () => Iterable<Doc>, holds: (doc: Doc) => boolean): ReferenceCounter<Doc> {
+  const sequences = new Map<string, Sequence>();
+
+  const count = (prefix: string, sequence: Sequence, doc: Doc, by: 1 | -1): void => {
+    const number = doc.ref && holds(doc) ? referenceNumber(doc.ref, prefix) : 0;
+    if (number === 0) return;
+    const holders = (sequence.taken.get(number) ?? 0) + by;
+    if (holders > 0) sequence.taken.set(number, holders);
+    else sequence.taken.delete(number);
+    if (sequence.largest !== undefined && number > sequence.largest) sequence.largest = number;
+  };
+
+  return {
+    largest(prefix) {
+      let sequence = sequences.get(prefix);
+      if (!sequence) {
+        sequence = { taken: new Map() };
+        sequences.set(prefix, sequence);
+        for (const doc of all()) count(prefix, sequence, doc, 1);
+      }
+      return (sequence.largest ??= largestOf(sequence.taken.keys()));
+    },
+    update({ gone, added }) {
+      for (const [prefix, sequence] of sequences) {
+        // What comes goes first: an edited document keeps its number, which is then never missing in between.
+        for (const doc of added) count(prefix, sequence, doc, 1);
+        for (const doc of gone) count(prefix, sequence, doc, -1);
+        if (sequence.largest && !sequence.taken.has(sequence.largest)) delete sequence.largest;
+      }
+    },
+  };
+}
+
+function largestOf(numbers: Iterable<number>): number {
+  let largest = 0;
+  for (const number of numbers) if (number > largest) largest = number;
+  return largest;
+}

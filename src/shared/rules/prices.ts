@@ -1,0 +1,26 @@
+import type { LedgerLine, LedgerTxnRow } from '../erp/documents';
+import type { ItemRow } from '../erp/items';
+import { parseDmy } from './dates';
+
+/** Whether a unit, by its short name, is the pack that an item is sold in. */
+export const isPackUnit = (item: Pick<ItemRow, 'packQty'>, unitShort: string): boolean =>
+  (item.packQty ?? 0) > 0 && unitShort.toLowerCase() === 'box';
+
+/** Whether a line sold enough of an item to get its wholesale price. */
+export const isWholesaleLine = (item: ItemRow | undefined, { qty }: Pick<LedgerLine, 'qty'>): boolean =>
+  item?.isWholesaleEnabled === true && item.minWholesaleQty !== null && qty >= item.minWholesaleQty;
+
+/**
+ * The line that says what a party last paid for an item: in its newest sale invoice with the item, the first line of it.
+ * A wholesale line sets no price for the party, and its invoice is passed over.
+ */
+export function lastPricedLine(documents: readonly LedgerTxnRow[], itemId: number, item: ItemRow | undefined): LedgerLine | undefined {
+  let newest: { id: number; day: number; line: LedgerLine } | undefined;
+  for (const { id, docKey, date, items } of documents) {
+    const line = docKey === 'sale-invoices' ? items.find((one) => one.itemId === itemId) : undefined;
+    if (!line || isWholesaleLine(item, line)) continue;
+    const day = parseDmy(date);
+    if (!newest || day > newest.day || (day === newest.day && id > newest.id)) newest = { id, day, line };
+  }
+  return newest?.line;
+}
