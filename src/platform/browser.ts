@@ -1,6 +1,7 @@
-import { accessSync, constants, realpathSync, statSync } from 'node:fs';
+import { realpathSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { delimiter, isAbsolute, join } from 'node:path';
+import { join } from 'node:path';
+import { findProgram, isProgram } from './programs';
 
 export type FoundBrowser = { executablePath: string; reason?: undefined } | { executablePath?: undefined; reason: string };
 
@@ -22,13 +23,36 @@ export function findBrowser(purpose: 'windows' | 'pages', env: Environment = pro
   if (env.CHROME_PATH) {
     return isProgram(env.CHROME_PATH) ? { executablePath: env.CHROME_PATH } : { reason: `CHROME_PATH names no program: ${env.CHROME_PATH}` };
   }
-  const executablePath = places(env, system).find(isProgram);
+  const executablePath = installed(env, system);
   return executablePath ? { executablePath } : { reason: 'No Chrome, Edge or Chromium is installed here.' };
 }
 
 /** Whether windows and dialogs can show at all. */
 export function hasDisplay(env: Environment = process.env, system: NodeJS.Platform = process.platform): boolean {
   return system === 'win32' || system === 'darwin' || Boolean(env.DISPLAY || env.WAYLAND_DISPLAY);
+}
+
+/** Keeps a browser to its work: no first-run pages, offers, updates or talk with its maker. */
+export function quietArguments(userId: number | undefined = process.getuid?.()): string[] {
+  return [
+    '--no-first-run',
+    '--no-default-browser-check',
+    '--no-service-autorun',
+    '--disable-background-mode',
+    '--disable-background-networking',
+    '--disable-breakpad',
+    '--disable-component-update',
+    '--disable-default-apps',
+    '--disable-domain-reliability',
+    '--disable-extensions',
+    '--disable-sync',
+    '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication,InterestFeedContentSuggestions',
+    '--hide-crash-restore-bubble',
+    '--password-store=basic',
+    '--use-mock-keychain',
+    // Chromium refuses to start for root with its sandbox on, and shows a warning with it off.
+    ...(userId === 0 ? ['--no-sandbox', '--test-type'] : []),
+  ];
 }
 
 /** A browser from the snap store sees no hidden folders and has a temporary folder of its own,
@@ -38,21 +62,11 @@ export function folderForBrowser(executablePath: string, wanted: string): string
   return isSnap ? join(homedir(), 'snap', 'chromium', 'common', wanted.replace(/[^A-Za-z0-9]+/g, '-')) : wanted;
 }
 
-function places(env: Environment, system: NodeJS.Platform): string[] {
+function installed(env: Environment, system: NodeJS.Platform): string | undefined {
   if (system === 'win32') {
     const roots = [env.PROGRAMFILES, env['PROGRAMFILES(X86)'], env.LOCALAPPDATA].filter((root) => root !== undefined);
-    return WINDOWS_PLACES.flatMap((place) => roots.map((root) => join(root, ...place)));
+    return WINDOWS_PLACES.flatMap((place) => roots.map((root) => join(root, ...place))).find(isProgram);
   }
-  if (system === 'darwin') return MAC_PLACES.flatMap((place) => [join('/', place), join(homedir(), place)]);
-  const folders = (env.PATH ?? '').split(delimiter).filter(isAbsolute);
-  return COMMANDS.flatMap((name) => folders.map((folder) => join(folder, name)));
-}
-
-function isProgram(path: string): boolean {
-  try {
-    accessSync(path, constants.X_OK);
-    return statSync(path).isFile();
-  } catch {
-    return false;
-  }
+  if (system === 'darwin') return MAC_PLACES.flatMap((place) => [join('/', place), join(homedir(), place)]).find(isProgram);
+  return COMMANDS.map((name) => findProgram(name, env.PATH ?? '')).find((path) => path !== undefined);
 }

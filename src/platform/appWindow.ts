@@ -1,0 +1,154 @@
+import type { CDPSession } from 'puppeteer-core';
+
+export interface WindowOptions {
+  /** Without a width and height the window takes the whole work area. */
+  width?: number;
+  height?: number;
+  /** People can't make the window narrower than this. */
+  minWidth?: number;
+  show?: 'normal' | 'maximized' | 'fullscreen';
+}
+
+export interface WindowState {
+  isMaximized: boolean;
+  isFullScreen: boolean;
+}
+
+/** One window on the screen. Steering a window that is closed already does nothing. */
+export interface AppWindow {
+  readonly id: string;
+  minimize(): Promise<void>;
+  toggleMaximize(): Promise<void>;
+  toggleFullscreen(): Promise<void>;
+  state(): Promise<WindowState>;
+  /** Brings the window to the front, also a minimised one. */
+  focus(): Promise<void>;
+  hasFocus(): Promise<boolean>;
+  close(): Promise<void>;
+  title(): Promise<string>;
+  /** The page as PDF. */
+  printToPdf(options?: { landscape?: boolean; printBackground?: boolean }): Promise<Uint8Array>;
+  /** Opens the system's print dialog for this page, or for another one given as HTML, and resolves when it closes. */
+  showPrintDialog(html?: string): Promise<void>;
+  /** Called when the window becomes, or is no longer, maximised or full screen, whoever caused it. */
+  onState(listener: (state: WindowState) => void): void;
+  onClosed(listener: () => void): void;
+}
+
+type Shown = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
+
+interface Bounds {
+  left?: number;
+  top?: number;
+  width?: number;
+  height?: number;
+  windowState?: Shown;
+}
+
+const GONE: WindowState = { isMaximized: false, isFullScreen: false };
+
+/** Steers the window that shows the page of `session`. `closed` resolves when the page is gone. */
+export async function steerWindow(session: CDPSession, closed: Promise<void>, options: WindowOptions): Promise<AppWindow> {
+  let isClosed = false;
+  void closed.then(() => (isClosed = true));
+  /** A window can go away at any moment, and what was asked of it with it. */
+  const orGone = async <T>(work: Promise<T>, gone: T): Promise<T> => {
+    try {
+      return await Promise.race([work, closed.then(() => gone)]);
+    } catch (error) {
+      // The browser answers a moment before it reports the window as closed.
+      if (isClosed || (await Promise.race([closed.then(() => true), pause(300)]))) return gone;
+      throw error;
+    }
+  };
+
+  const { targetInfo } = await session.send('Target.getTargetInfo');
+  const read = async (): Promise<Bounds> => (await session.send('Browser.getWindowForTarget')).bounds;
+  const change = async (bounds: Bounds): Promise<void> => {
+    const { windowId } = await session.send('Browser.getWindowForTarget');
+    await session.send('Browser.setWindowBounds', { windowId, bounds });
+  };
+  const evaluate = async (expression: string): Promise<unknown> =>
+    (await session.send('Runtime.evaluate', { expression, returnByValue: true, awaitPromise: true, userGesture: true })).result.value;
+
+  const toggle = async (wanted: Shown): Promise<void> => {
+    const { windowState } = await read();
+    if (windowState === wanted) return change({ windowState: 'normal' });
+    // Only an ordinary window can become maximised or full screen.
+    if (windowState !== 'normal') await change({ windowState: 'normal' });
+    if ((await read()).windowState !== wanted) await change({ windowState: wanted });
+  };
+
+  const listeners = new Set<(state: WindowState) => void>();
+  let known = GONE;
+  const follow = async (): Promise<void> => {
+    const bounds = await read();
+    const state = stateOf(bounds);
+    if (state.isMaximized !== known.isMaximized || state.isFullScreen !== known.isFullScreen) {
+      known = state;
+      for (const listener of listeners) listener(state);
+    }
+    const isTooNarrow = bounds.windowState === 'normal' && (bounds.width ?? Infinity) < (options.minWidth ?? 0);
+    if (isTooNarrow) await change({ width: options.minWidth });
+  };
+  let soon: NodeJS.Timeout | undefined;
+  session.on('Page.frameResized', () => {
+    clearTimeout(soon);
+    soon = setTimeout(() => void orGone(follow(), undefined).catch(() => undefined), 100);
+  });
+
+  const place = async (): Promise<void> => {
+    await session.send('Page.enable');
+    const { width, height, show = 'normal' } = options;
+    if ((await read()).windowState !== 'normal') await change({ windowState: 'normal' });
+    if (width && height) await change({ width, height });
+    else await change((await evaluate('({ left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight })')) as Bounds);
+    if (show !== 'normal') await change({ windowState: show });
+    known = stateOf(await read());
+  };
+  await orGone(place(), undefined);
+
+  return {
+    id: targetInfo.targetId,
+    minimize: () => orGone(change({ windowState: 'minimized' }), undefined),
+    toggleMaximize: () => orGone(toggle('maximized'), undefined),
+    toggleFullscreen: () => orGone(toggle('fullscreen'), undefined),
+    state: () => orGone(read().then(stateOf), GONE),
+    focus: () => orGone(bringForward(), undefined),
+    hasFocus: () => orGone(evaluate('document.hasFocus()').then(Boolean), false),
+    close: () => orGone(session.send('Page.close'), undefined),
+    title: () => orGone(evaluate('document.title').then(String), ''),
+    printToPdf: async ({ landscape = false, printBackground = true } = {}) => {
+      const { data } = await session.send('Page.printToPDF', { landscape, printBackground, preferCSSPageSize: true });
+      return Buffer.from(data, 'base64');
+    },
+    showPrintDialog: (html) => orGone(evaluate(html === undefined ? 'print()' : `(${printInFrame})(${JSON.stringify(html)})`).then(() => undefined), undefined),
+    onState: (listener) => void listeners.add(listener),
+    onClosed: (listener) => void closed.then(listener),
+  };
+
+  async function bringForward(): Promise<void> {
+    if ((await read()).windowState === 'minimized') await change({ windowState: 'normal' });
+    await session.send('Page.bringToFront');
+  }
+}
+
+const stateOf = ({ windowState }: Bounds): WindowState => ({ isMaximized: windowState === 'maximized', isFullScreen: windowState === 'fullscreen' });
+
+const pause = (time: number): Promise<false> => new Promise((done) => setTimeout(() => done(false), time));
+
+/** Runs in the page, as text. No script of the printed page runs: its frame isn't allowed any. */
+const printInFrame = `async (html) => {
+  const frame = document.createElement('iframe');
+  frame.sandbox = 'allow-same-origin allow-modals';
+  frame.style.cssText = 'position: fixed; left: -10000px; width: 1000px; height: 1000px; border: 0';
+  const loaded = new Promise((done) => (frame.onload = done));
+  frame.srcdoc = html;
+  document.body.append(frame);
+  await loaded;
+  try {
+    frame.contentWindow.print();
+  } finally {
+    frame.remove();
+  }
+}`;

@@ -1,0 +1,49 @@
+import { spawn } from 'node:child_process';
+import { accessSync, constants, statSync } from 'node:fs';
+import { delimiter, isAbsolute, join } from 'node:path';
+
+export interface Outcome {
+  code: number | null;
+  output: string;
+  errors: string;
+}
+
+/** Runs a program without a shell and resolves when it has ended, however it ended. Fails when it can't start. */
+export function runProgram(command: string, args: readonly string[], { input, env }: { input?: string | Uint8Array; env?: Record<string, string> } = {}): Promise<Outcome> {
+  return new Promise((done, fail) => {
+    const child = spawn(command, args, { windowsHide: true, env: { ...process.env, ...env } });
+    const output: Buffer[] = [];
+    const errors: Buffer[] = [];
+    child.stdout.on('data', (data: Buffer) => output.push(data));
+    child.stderr.on('data', (data: Buffer) => errors.push(data));
+    child.once('error', fail);
+    child.once('close', (code) => done({ code, output: Buffer.concat(output).toString('utf8'), errors: Buffer.concat(errors).toString('utf8') }));
+    // A program may end without reading what it is given; its exit code tells.
+    child.stdin.on('error', () => undefined);
+    child.stdin.end(input);
+  });
+}
+
+/** Where a command lies, or undefined when this computer hasn't got it. */
+export function findProgram(name: string, path = process.env.PATH ?? ''): string | undefined {
+  return path
+    .split(delimiter)
+    .filter(isAbsolute)
+    .map((folder) => join(folder, name))
+    .find(isProgram);
+}
+
+export function isProgram(path: string): boolean {
+  try {
+    accessSync(path, constants.X_OK);
+    return statSync(path).isFile();
+  } catch {
+    return false;
+  }
+}
+
+/** Runs a script of Windows' own PowerShell. Values reach it as environment variables, never as part of its text. */
+export function runPowerShell(script: string, values: Record<string, string> = {}, input?: string | Uint8Array): Promise<Outcome> {
+  const encoded = Buffer.from(`$ErrorActionPreference = 'Stop'\n$ProgressPreference = 'SilentlyContinue'\n[Console]::OutputEncoding = [Text.Encoding]::UTF8\n${script}`, 'utf16le').toString('base64');
+  return runProgram('powershell.exe', ['-NoProfile', '-NonInteractive', '-STA', '-ExecutionPolicy', 'Bypass', '-EncodedCommand', encoded], { env: values, input });
+}

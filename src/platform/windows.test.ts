@@ -1,0 +1,112 @@
+import { execFileSync, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import { findBrowser } from './browser';
+import { findProgram } from './programs';
+import { openTestDisplay } from './testDisplay';
+import { openWindows, type AppWindows } from './windows';
+
+const { executablePath = '' } = findBrowser('pages');
+const canShow = process.platform === 'linux' && executablePath !== '' && findProgram('Xvfb') && findProgram('openbox');
+
+describe.skipIf(!canShow)('windows', () => {
+  let folder: string;
+  let server: Server;
+  let origin: string;
+  let display: Awaited<ReturnType<typeof openTestDisplay>>;
+  let windows: AppWindows;
+  const links: string[] = [];
+
+  beforeAll(async () => {
+    folder = mkdtempSync(join(tmpdir(), 'windows-'));
+    server = createServer((request, response) => {
+      if (request.url === '/enter') return response.writeHead(302, { location: '/first' }).end();
+      response.setHeader('content-type', 'text/html');
+      response.end(`<title>${request.url}</title><script>
+        const act = { '/leave': () => (location = 'http://localhost:${port}/away'), '/popup': () => open('http://localhost:${port}/other') }[location.pathname];
+        if (act) setTimeout(act, 300);
+        navigator.permissions.query({ name: 'geolocation' }).then(async ({ state }) => {
+          const camera = await navigator.permissions.query({ name: 'camera' });
+          if (location.pathname === '/rights') document.title = camera.state + ' ' + state;
+        });
+      </script>`);
+    });
+    server.listen(0, '127.0.0.1');
+    await once(server, 'listening');
+    const { port } = server.address() as AddressInfo;
+    origin = `http://127.0.0.1:${port}`;
+    display = await openTestDisplay();
+    windows = openWindows({ profileFolder: join(folder, 'profile'), executablePath, onLink: (url) => links.push(new URL(url).pathname) });
+  });
+  afterAll(async () => {
+    await windows.close();
+    display?.close();
+    server.close();
+    rmSync(folder, { recursive: true, force: true });
+  });
+
+  const browserProcesses = (): string => execFileSync('ps', ['-eo', 'pid,args'], { encoding: 'utf8' }).split('\n').filter((line) => line.includes(folder)).join('\n');
+
+  test('open, change their state, say so, and end with the last one', async () => {
+    const allClosed = vi.fn();
+    windows.onAllClosed(allClosed);
+    const [first, second] = await Promise.all([windows.open(`${origin}/enter`), windows.open(`${origin}/second`, { width: 1200, height: 700, show: 'fullscreen' })]);
+    expect(await Promise.all([first.title(), second.title()])).toEqual(['/first', '/second']);
+    expect(await second.state()).toEqual({ isMaximized: false, isFullScreen: true });
+
+    const states = { first: vi.fn(), second: vi.fn() };
+    first.onState(states.first);
+    second.onState(states.second);
+    await second.toggleFullscreen();
+    await vi.waitFor(() => expect(states.second).toHaveBeenCalledWith({ isMaximized: false, isFullScreen: false }), 5000);
+    await first.toggleMaximize();
+    await vi.waitFor(() => expect(states.first).toHaveBeenCalledWith({ isMaximized: true, isFullScreen: false }), 5000);
+    await first.minimize();
+    await first.focus();
+    await vi.waitFor(async () => expect(await windows.focused()).toBe(first), 5000);
+    expect(states.second).toHaveBeenCalledOnce();
+    expect(Buffer.from(await first.printToPdf()).subarray(0, 5).toString()).toBe('%PDF-');
+
+    const closed = vi.fn();
+    first.onClosed(closed);
+    await first.close();
+    await vi.waitFor(() => expect(closed).toHaveBeenCalled(), 5000);
+    expect(await first.state()).toEqual({ isMaximized: false, isFullScreen: false });
+    expect(allClosed).not.toHaveBeenCalled();
+    await second.close();
+    await vi.waitFor(() => expect(allClosed).toHaveBeenCalledOnce(), 10_000);
+    expect(browserProcesses()).toBe('');
+  });
+
+  test('stay with the program: links that lead out are handed over, and other pages get no window', async () => {
+    const leaving = await windows.open(`${origin}/leave`);
+    await vi.waitFor(() => expect(links).toContain('/away'), 5000);
+    expect(await leaving.title()).toBe('/leave');
+    await windows.open(`${origin}/popup`);
+    await vi.waitFor(() => expect(links).toContain('/other'), 5000);
+    expect(windows.list()).toHaveLength(2);
+    const rights = await windows.open(`${origin}/rights`);
+    await vi.waitFor(async () => expect(await rights.title()).toBe('granted denied'), 5000);
+    await windows.close();
+    expect(windows.list()).toEqual([]);
+  });
+
+  test('never outlive the program, even a killed one', async () => {
+    const script = `
+      const { openWindows } = await import(${JSON.stringify(new URL('./windows.ts', import.meta.url).href)});
+      const [profileFolder, executablePath, url] = process.argv.slice(1);
+      await openWindows({ profileFolder, executablePath }).open(url);
+      console.log('open');
+    `;
+    const program = spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', script, join(folder, 'killed'), executablePath, `${origin}/x`], { stdio: ['ignore', 'pipe', 'inherit'] });
+    await once(program.stdout, 'data');
+    expect(browserProcesses()).toContain('/x');
+    program.kill('SIGKILL');
+    await vi.waitFor(() => expect(browserProcesses()).toBe(''), 8000);
+  });
+});

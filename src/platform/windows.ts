@@ -1,0 +1,215 @@
+import { spawn, type ChildProcess } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { launch, type Browser, type CDPSession, type Target } from 'puppeteer-core';
+import { steerWindow, type AppWindow, type WindowOptions } from './appWindow';
+import { folderForBrowser, quietArguments } from './browser';
+import { writeJsonFile } from './files';
+
+export type { AppWindow, WindowOptions, WindowState } from './appWindow';
+
+export interface AppWindows {
+  /** Opens one more window, and resolves when it shows. It can't leave the origin of its first address. */
+  open(url: string, options?: WindowOptions): Promise<AppWindow>;
+  /** The open windows, oldest first. */
+  list(): AppWindow[];
+  focused(): Promise<AppWindow | undefined>;
+  /** Called when the last window has closed and nothing of the browser is left running. `open` works again then. */
+  onAllClosed(listener: () => void): void;
+  close(): Promise<void>;
+}
+
+interface Options {
+  /** The browser keeps its own things here. Two programs can't share it. */
+  profileFolder: string;
+  executablePath: string;
+  /** Groups the windows in the system's task bar. */
+  appId?: string;
+  /** Gets the address of a link that leads out of the program. No window of ours shows it. */
+  onLink?: (url: string) => void;
+}
+
+// What a shop's own pages need; the browser refuses everything else without asking.
+const GRANTED = ['audioCapture', 'videoCapture', 'notifications', 'clipboardSanitizedWrite'] as const;
+
+// A till is no place for offers to keep passwords and cards, or to translate.
+const PREFERENCES = {
+  credentials_enable_service: false,
+  profile: { password_manager_enabled: false },
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  translate: { enabled: false },
+};
+
+/** The application's windows: a browser in app mode, steered over a pipe. It ends with this process, even with a killed one. */
+export function openWindows({ profileFolder, executablePath, appId, onLink = () => undefined }: Options): AppWindows {
+  const profile = folderForBrowser(executablePath, profileFolder);
+  const argumentsFor = (url: string, { width, height }: WindowOptions): string[] => [
+    `--user-data-dir=${profile}`,
+    ...quietArguments(),
+    ...(appId ? [`--class=${appId}`] : []),
+    ...(width && height ? [`--window-size=${width},${height}`] : []),
+    `--app=${url}`,
+  ];
+
+  const windows = new Set<AppWindow>();
+  const met = new WeakSet<Target>();
+  const listeners = new Set<() => void>();
+  let browser: Browser | undefined;
+  let expected: { origin: string; arrived: (target: Target) => void } | undefined;
+  let turn: Promise<unknown> = Promise.resolve();
+  const inTurn = <T>(work: () => Promise<T>): Promise<T> => {
+    const mine = turn.then(work);
+    turn = mine.catch(() => undefined);
+    return mine;
+  };
+
+  const meet = (target: Target): void => {
+    const url = target.url();
+    // The address of a new page may come a moment after the page.
+    if (target.type() !== 'page' || met.has(target) || url === '' || url === 'about:blank') return;
+    met.add(target);
+    if (expected && !target.opener() && originOf(url) === expected.origin) return expected.arrived(target);
+    void closePage(target);
+    if (!url.startsWith('chrome')) onLink(url);
+  };
+
+  const start = async (args: string[]): Promise<void> => {
+    const preferences = join(profile, 'Default', 'Preferences');
+    if (!existsSync(preferences)) await writeJsonFile(preferences, PREFERENCES);
+    const started = await launchOnceFree(executablePath, args);
+    browser = started;
+    started.on('targetcreated', meet);
+    started.on('targetchanged', meet);
+    started.once('disconnected', () => {
+      browser = undefined;
+      void hasExited(started).then(() => listeners.forEach((listener) => listener()));
+    });
+    started.targets().forEach(meet);
+  };
+
+  const showPage = async (url: string, options: WindowOptions): Promise<Target> => {
+    const arrival = new Promise<Target>((arrived) => (expected = { origin: originOf(url), arrived }));
+    const args = argumentsFor(url, options);
+    // The running browser opens a window for the same command, and reports it over the pipe that it has.
+    const command = browser && spawn(executablePath, args, { stdio: 'ignore' });
+    try {
+      if (!command) await start(args);
+      return await Promise.race([arrival, failure(browser, command)]);
+    } finally {
+      expected = undefined;
+    }
+  };
+
+  const openNext = async (url: string, options: WindowOptions): Promise<AppWindow> => {
+    const target = await showPage(url, options).catch((error: unknown) => {
+      // The last window was closed at that very moment, and the browser with it.
+      if (browser) throw error;
+      return showPage(url, options);
+    });
+    const closed = new Promise<void>((done) => {
+      target.browser().on('targetdestroyed', (gone) => gone === target && done());
+      target.browser().once('disconnected', () => done());
+    });
+    const session = await target.createCDPSession();
+    await keepInside(session, originOf(url), onLink);
+    const window = await steerWindow(session, closed, options);
+    windows.add(window);
+    void closed.then(() => {
+      windows.delete(window);
+      void inTurn(async () => {
+        if (windows.size === 0 && browser) await end(browser);
+      });
+    });
+    return window;
+  };
+
+  return {
+    open: (url, options = {}) => inTurn(() => openNext(url, options)),
+    list: () => [...windows],
+    focused: async () => {
+      const all = [...windows];
+      const focus = await Promise.all(all.map((window) => window.hasFocus()));
+      return all.find((_window, index) => focus[index]);
+    },
+    onAllClosed: (listener) => void listeners.add(listener),
+    close: () =>
+      inTurn(async () => {
+        if (browser) await end(browser);
+      }),
+  };
+}
+
+/** The browser of a program that ended just now may still hold the profile for a moment. */
+async function launchOnceFree(executablePath: string, args: string[]): Promise<Browser> {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await launch({
+        executablePath,
+        args,
+        ignoreDefaultArgs: true,
+        pipe: true,
+        defaultViewport: null,
+        waitForInitialPage: false,
+        handleSIGINT: false,
+        handleSIGTERM: false,
+        handleSIGHUP: false,
+      });
+    } catch (error) {
+      if (attempt === 4) throw new Error("The browser that shows the windows doesn't start.", { cause: error });
+      await sleep(attempt * 400);
+    }
+  }
+}
+
+/** Rejects when the expected window can't come any more. */
+async function failure(browser: Browser | undefined, command: ChildProcess | undefined): Promise<never> {
+  const problem = await new Promise<string>((tell) => {
+    browser?.once('disconnected', () => tell('The browser that shows the windows has ended. Try again.'));
+    command?.once('error', (error) => tell(`The browser that shows the windows doesn't start: ${error.message}`));
+    setTimeout(() => tell("The window doesn't open. Try again."), 30_000).unref();
+  });
+  // With no running browser to hand over to, the command would become one that nobody steers.
+  command?.kill('SIGKILL');
+  throw new Error(problem);
+}
+
+/** Stops the window's page from going elsewhere; its frames may show what the page lets them. */
+async function keepInside(session: CDPSession, origin: string, onLink: (url: string) => void): Promise<void> {
+  const { targetInfo } = await session.send('Target.getTargetInfo');
+  session.on('Fetch.requestPaused', ({ requestId, request, frameId }) => {
+    const leaves = frameId === targetInfo.targetId && originOf(request.url) !== origin;
+    const answer = leaves ? session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }) : session.send('Fetch.continueRequest', { requestId });
+    answer.catch(() => undefined);
+    if (leaves) onLink(request.url);
+  });
+  await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
+  await session.send('Browser.grantPermissions', { origin, permissions: [...GRANTED] });
+}
+
+async function closePage(target: Target): Promise<void> {
+  try {
+    await (await target.createCDPSession()).send('Page.close');
+  } catch {
+    // It has closed by itself.
+  }
+}
+
+async function end(browser: Browser): Promise<void> {
+  const ended = Promise.all([browser.close().catch(() => undefined), hasExited(browser)]);
+  await Promise.race([ended, sleep(5000, undefined, { ref: false })]);
+  const process = browser.process();
+  if (process && isRunning(process)) process.kill('SIGKILL');
+}
+
+async function hasExited(browser: Browser): Promise<void> {
+  const process = browser.process();
+  if (process && isRunning(process)) await once(process, 'exit');
+}
+
+const isRunning = ({ exitCode, signalCode }: ChildProcess): boolean => exitCode === null && signalCode === null;
+
+function originOf(url: string): string {
+  return URL.canParse(url) ? new URL(url).origin : '';
+}
