@@ -13,6 +13,7 @@ export interface Reminder {
 export interface ReminderInput {
   title: string;
   body: string;
-  at: string;
+  /** A date text, or milliseconds since the epoch. */
+  at: string | number;
   repeat?: ReminderRepeat;
 }

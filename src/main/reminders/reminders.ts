@@ -1,0 +1,105 @@
+import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
+import type { BridgeServer } from '../../bridge/server';
+import { JsonFile } from '../../platform/files';
+import type { Reminder, ReminderInput } from '../../shared/reminders/reminder';
+import type { Clock } from '../clock/clock';
+import type { Log } from '../log';
+import { nextOccurrence } from './nextOccurrence';
+
+interface Options {
+  dataFolder: string;
+  clock: Clock;
+  showNotification(title: string, body: string): unknown;
+  log: Log;
+}
+
+export interface Reminders {
+  addReminder(input: ReminderInput): Promise<Reminder>;
+  cancelReminder(id: string): Promise<{ removed: boolean }>;
+  listReminders(): Promise<Reminder[]>;
+  /** Arms what the file holds; called once, at the start. */
+  initReminders(): Promise<void>;
+}
+
+/** A single reminder that was missed by more than this is not worth a notification any more. */
+const STALE_MS = 15 * 60_000;
+
+/** Reminders in `reminders.json`, each shown as a notification when it is due. */
+export function openReminders({ dataFolder, clock, showNotification, log }: Options): Reminders {
+  const file = new JsonFile<Reminder[]>(join(dataFolder, 'reminders.json'), (stored) => {
+    if (stored === undefined) return [];
+    if (Array.isArray(stored)) return stored as Reminder[];
+    throw new Error('The list of reminders is damaged. Remove reminders.json from the data folder to start a new one.');
+  });
+  const alarms = new Map<string, () => void>();
+
+  const disarm = (id: string): void => {
+    alarms.get(id)?.();
+    alarms.delete(id);
+  };
+  const isStale = ({ repeat, triggerAt }: Reminder): boolean => repeat === 'none' && clock.now() - Date.parse(triggerAt) > STALE_MS;
+  const arm = (reminder: Reminder): void => {
+    disarm(reminder.id);
+    if (isStale(reminder)) return;
+    const fire = (): Promise<void> => fireAndReschedule(reminder).catch((error: unknown) => log.error({ err: error }, 'A reminder could not be set again'));
+    alarms.set(reminder.id, clock.at(Date.parse(reminder.triggerAt), fire));
+  };
+
+  const fireAndReschedule = async ({ id, title, body }: Reminder): Promise<void> => {
+    showNotification(title, body);
+    let next: Reminder | undefined;
+    await file.change((reminders) =>
+      reminders.flatMap((reminder) => {
+        if (reminder.id !== id) return [reminder];
+        const triggerAt = nextOccurrence(reminder.triggerAt, reminder.repeat);
+        next = triggerAt === undefined ? undefined : { ...reminder, triggerAt };
+        return next ? [next] : [];
+      }),
+    );
+    if (next) arm(next);
+    else disarm(id);
+  };
+
+  return {
+    async addReminder({ title, body, at, repeat = 'none' }) {
+      const due = new Date(at);
+      if (Number.isNaN(due.getTime())) throw new Error('Choose a date and time for the reminder.');
+      const reminder: Reminder = {
+        id: randomUUID(),
+        title,
+        body,
+        triggerAt: due.toISOString(),
+        repeat,
+        createdAt: new Date(clock.now()).toISOString(),
+      };
+      await file.change((reminders) => [...reminders, reminder]);
+      arm(reminder);
+      return reminder;
+    },
+    async cancelReminder(id) {
+      disarm(id);
+      let removed = false;
+      await file.change((reminders) => {
+        const kept = reminders.filter((reminder) => reminder.id !== id);
+        removed = kept.length < reminders.length;
+        return kept;
+      });
+      return { removed };
+    },
+    listReminders: () => file.read(),
+    async initReminders() {
+      const reminders = await file.read();
+      reminders.forEach(arm);
+      if (reminders.some(isStale)) await file.change((stored) => stored.filter((reminder) => !isStale(reminder)));
+    },
+  };
+}
+
+export function registerRemindersIpc(bridge: BridgeServer, reminders: Reminders): void {
+  bridge.register('reminders', {
+    add: (_caller, input) => reminders.addReminder(input),
+    cancel: (_caller, id) => reminders.cancelReminder(id),
+    list: () => reminders.listReminders(),
+  });
+}
