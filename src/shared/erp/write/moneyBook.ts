@@ -13,11 +13,17 @@ export function accountPaidBy(method: PaymentMethod | undefined, bankAccountId?:
   return method === 'bank' ? bankAccountId || null : null;
 }
 
+/** Refuses an amount that moves no money. The direction is told apart from it. */
+export function assertAmount(amount: number): void {
+  if (!(amount > 0)) throw new Error('Enter an amount above zero.');
+}
+
 /** One movement of money. A positive price comes into the account, a negative one leaves it. */
 export interface MoneyEntry {
   account: MoneyAccount;
   price: number;
-  notes: MoneyNotes;
+  /** As text where an entry takes over the note of one that it replaces. */
+  notes: MoneyNotes | string;
   createdBy: number;
 }
 
@@ -67,7 +73,7 @@ function book({ account, price, notes, createdBy }: MoneyEntry, belonging: RowVa
     a_id: account === 'cash' ? CASH_ACCOUNT : account,
     price,
     timestamp: new Date().toISOString(),
-    notes: encodeMoneyNotes(notes),
+    notes: typeof notes === 'string' ? notes : encodeMoneyNotes(notes),
     created_by: createdBy,
     ...belonging,
   });

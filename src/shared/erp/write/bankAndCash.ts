@@ -1,0 +1,150 @@
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import type { Row } from '../../db/rows';
+import type { DepositForm } from '../money';
+import { A_TYPE_BANK, displayDateToDb, num, str } from '../values';
+import { todayIso } from './closedYear';
+import { deleteRecord } from './deleteRecord';
+import { DELETED_TAVO_TYPE, buildDeletedTavoRecord } from './deletions';
+import { MONEY_DOMAINS, type WriteHandlers } from './handler';
+import { ACCT_TOUCH, accountPaidBy, assertAmount, moneyEntryStatements, moneyLegStatements, removeEntries, reverseMoneyLegs } from './moneyBook';
+import { insertRow } from './rowStatements';
+
+/** Writes of bank accounts, of the money in them and in the till, and of deposits. */
+export const bankAndCashWrites: WriteHandlers<
+  | 'createBankAccount'
+  | 'updateBankAccount'
+  | 'deleteBankAccount'
+  | 'postBankTxn'
+  | 'postCashTxn'
+  | 'removeMoneyTxn'
+  | 'moneyTransfer'
+  | 'createDeposit'
+  | 'deleteDeposit'
+> = {
+  createBankAccount: ({ name, accountNo, opening }) => ({
+    statements: [insertRow('accounts', { a_title: name, a_account: accountNo, a_balance: opening, a_type: A_TYPE_BANK })],
+    domains: ['bankAccounts'],
+  }),
+
+  updateBankAccount: ({ id, name, accountNo, opening }) => ({
+    statements: [
+      {
+        sql: `UPDATE accounts SET a_title = ?, a_account = ?, a_balance = ? + (SELECT total(price) FROM bank_go WHERE a_id = ?)${ACCT_TOUCH} WHERE a_id = ?`,
+        params: [name, accountNo, opening, id, id],
+      },
+    ],
+    domains: ['bankAccounts'],
+  }),
+
+  deleteBankAccount: async ({ id }, { exec, createdBy }) => ({
+    statements: [{ sql: 'DELETE FROM bank_go WHERE a_id = ?', params: [id] }, ...(await deleteRecord(exec, 'bankAccount', id, createdBy))],
+    domains: ['bankAccounts', 'bankTxns'],
+  }),
+
+  async postBankTxn({ accountId, amount, direction, txnType, ref }, { exec, createdBy, assertOpen }) {
+    assertOpen(todayIso());
+    assertAmount(amount);
+    await assertBankAccount(exec, accountId);
+    const price = direction === 'out' ? -amount : amount;
+    return {
+      statements: moneyEntryStatements({ account: accountId, price, notes: { t: txnType, r: ref }, createdBy }),
+      domains: ['bankAccounts', 'bankTxns'],
+    };
+  },
+
+  postCashTxn({ amount, direction, txnType, desc }, { createdBy, assertOpen }) {
+    assertOpen(todayIso());
+    assertAmount(amount);
+    const price = direction === 'out' ? -amount : amount;
+    return {
+      statements: moneyEntryStatements({ account: 'cash', price, notes: { t: txnType, d: desc }, createdBy }),
+      domains: ['cashTxns'],
+    };
+  },
+
+  async removeMoneyTxn({ id }, { exec, createdBy, assertOpen }) {
+    const entries = await entryWithItsOtherSide(exec, id);
+    assertOpen(entries.find((entry) => entry.id === id)?.timestamp?.slice(0, 10));
+    const deletions = await Promise.all(entries.map((entry) => buildDeletedTavoRecord(exec, DELETED_TAVO_TYPE.moneyTxn, entry.id, createdBy)));
+    return { statements: [...removeEntries(entries), ...deletions], domains: MONEY_DOMAINS };
+  },
+
+  async moneyTransfer({ bankAccountId, direction, amount }, { exec, createdBy }) {
+    assertAmount(amount);
+    await assertBankAccount(exec, bankAccountId);
+    const transferId = Date.now();
+    const [t, intoCash] = direction === 'bankToCash' ? ['Bank to Cash', amount] : ['Cash to Bank', -amount];
+    return {
+      statements: [
+        ...moneyEntryStatements({ account: bankAccountId, price: -intoCash, notes: { t, r: `TRF-${transferId}` }, createdBy }, transferId),
+        ...moneyEntryStatements({ account: 'cash', price: intoCash, notes: { t, d: t }, createdBy }, transferId),
+      ],
+      domains: MONEY_DOMAINS,
+    };
+  },
+
+  createDeposit({ form }, { createdBy, assertOpen }) {
+    const date = displayDateToDb(form.date);
+    assertOpen(date);
+    const price = num(form.amount);
+    const account = accountPaidBy(form.paymentMethod, form.bankAccountId);
+    const notes = { t: 'Deposit', r: str(form.companyId) };
+    return {
+      statements: [
+        depositRow(form, date || new Date().toISOString(), createdBy),
+        ...(price > 0 && account ? moneyLegStatements('deposits', { account, price, notes, createdBy }) : []),
+      ],
+      domains: DEPOSIT_DOMAINS,
+    };
+  },
+
+  async deleteDeposit({ id }, { exec, createdBy, assertOpen }) {
+    const [deposit] = await exec.query<Pick<Row<'deposits'>, 'date'>>('SELECT date FROM deposits WHERE id = ?', [id]);
+    assertOpen(deposit?.date.slice(0, 10));
+    return {
+      statements: [...(await reverseMoneyLegs(exec, 'deposits', [id])), ...(await deleteRecord(exec, 'deposit', id, createdBy))],
+      domains: DEPOSIT_DOMAINS,
+    };
+  },
+};
+
+/** The ledger shows deposits as payments. */
+const DEPOSIT_DOMAINS = [...MONEY_DOMAINS, 'ledger'] as const;
+
+async function assertBankAccount(exec: ErpExecutor, id: number): Promise<void> {
+  const [account] = await exec.query('SELECT a_id FROM accounts WHERE a_id = ?', [id]);
+  if (!account) throw new Error('This bank account has been deleted. Choose another one.');
+}
+
+/** A money entry, with the other side when it is one of a transfer; none when it is gone. */
+async function entryWithItsOtherSide(exec: ErpExecutor, id: number) {
+  type Entry = Pick<Row<'bank_go'>, 'id' | 'a_id' | 'price' | 'timestamp' | 'source' | 'type'>;
+  const select = 'SELECT id, a_id, price, timestamp, source, type FROM bank_go';
+  const [entry] = await exec.query<Entry>(`${select} WHERE id = ?`, [id]);
+  // Entries that came from the cloud can have a source that is no transfer.
+  if (!entry || entry.source === null || entry.type !== null) return entry ? [entry] : [];
+  // Both sides were written at one moment, and looking near it spares reading the whole book.
+  return exec.query<Entry>(
+    `${select} WHERE source = ? AND type IS NULL AND timestamp BETWEEN coalesce(date(?, '-1 day'), '') AND coalesce(date(?, '+2 days'), '~') ORDER BY id`,
+    [entry.source, entry.timestamp, entry.timestamp],
+  );
+}
+
+/** `deposits.type` of money that a party paid in. */
+const PAYMENT_IN = 0;
+
+const depositRow = (form: DepositForm, date: string, createdBy: number): SqlStatement =>
+  insertRow('deposits', {
+    date,
+    company_id: form.companyId,
+    amount: num(form.amount),
+    paid_by: form.paymentMethod,
+    cheque_no: form.chequeNo,
+    note: form.note,
+    created_by: createdBy,
+    updated_by: createdBy,
+    type: form.type ?? PAYMENT_IN,
+    salesman_id: form.salesmanId,
+    location: form.location,
+    warehouse_id: form.warehouseId,
+  });

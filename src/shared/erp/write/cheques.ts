@@ -1,0 +1,70 @@
+import type { ErpExecutor } from '../../db/executor';
+import type { Row } from '../../db/rows';
+import { PURCHASE_STATUS, SALE_STATUS, displayDateToDb, encodeChequeStatus, parseChequeStatus } from '../values';
+import { deleteRecord } from './deleteRecord';
+import { MONEY_DOMAINS, type WriteHandlers } from './handler';
+import { accountPaidBy, moneyLegStatements, reverseMoneyLegs } from './moneyBook';
+import { insertRow, updateRow } from './rowStatements';
+
+/** Writes of cheques. Their money moves when they clear. */
+export const chequeWrites: WriteHandlers<'createCheque' | 'settleCheque' | 'removeCheque'> = {
+  createCheque: ({ date, ref, amount, direction, partyId }, { createdBy }) => ({
+    statements: [
+      insertRow('payments', {
+        date: displayDateToDb(date),
+        reference_no: ref,
+        cheque_no: ref,
+        paid_by: 'cheque',
+        amount,
+        created_by: createdBy,
+        note: encodeChequeStatus('open'),
+        ...(direction === 'out' ? { type: 'out', supplier_id: partyId || 0 } : { type: 'in', customer_id: partyId || 0 }),
+      }),
+    ],
+    domains: ['cheques'],
+  }),
+
+  async settleCheque({ id, result, destination, bankAccountId }, { exec, createdBy }) {
+    const domains = result === 'cleared' ? (['cheques', ...MONEY_DOMAINS] as const) : (['cheques'] as const);
+    const cheque = await storedCheque(exec, id);
+    if (!cheque) return { statements: [], domains };
+    // Another window may have been first, and its money must not come in twice.
+    if (parseChequeStatus(cheque.note) === 'cleared') throw new Error('This cheque has already been cleared.');
+    const account = result === 'cleared' ? accountPaidBy(destination === 'bank' ? 'bank' : 'cash', bankAccountId) : null;
+    const price = bringsMoneyIn(cheque) ? cheque.amount : -cheque.amount;
+    return {
+      statements: [
+        updateRow('payments', id, { note: encodeChequeStatus(result) }),
+        ...(account ? moneyLegStatements('payments', { account, price, notes: { t: 'Cheque Cleared' }, createdBy }, id) : []),
+      ],
+      domains,
+    };
+  },
+
+  async removeCheque({ id }, { exec, createdBy }) {
+    const domains = ['cheques', ...MONEY_DOMAINS] as const;
+    if (!(await storedCheque(exec, id))) return { statements: [], domains };
+    return {
+      statements: [...(await reverseMoneyLegs(exec, 'payments', [id])), ...(await deleteRecord(exec, 'payment', id, createdBy))],
+      domains,
+    };
+  },
+};
+
+interface StoredCheque extends Pick<Row<'payments'>, 'type' | 'amount' | 'note'> {
+  refund: 0 | 1;
+}
+
+async function storedCheque(exec: ErpExecutor, id: number): Promise<StoredCheque | undefined> {
+  const [cheque] = await exec.query<StoredCheque>(
+    `SELECT type, amount, note,
+        EXISTS (SELECT 1 FROM sales WHERE id = payments.sale_id AND sale_status = '${SALE_STATUS.return}')
+        OR EXISTS (SELECT 1 FROM purchases WHERE id = payments.purchase_id AND status = '${PURCHASE_STATUS.return}') AS refund
+      FROM payments WHERE id = ? AND paid_by = 'cheque'`,
+    [id],
+  );
+  return cheque;
+}
+
+/** The payment of a return is stored with the direction of a sale or purchase, but its money goes back. */
+const bringsMoneyIn = ({ type, refund }: StoredCheque): boolean => (type !== 'out') !== (refund === 1);

@@ -1,0 +1,112 @@
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import type { Row } from '../../db/rows';
+import type { ExpenseForm } from '../money';
+import { displayDateToDb, num, str, word } from '../values';
+import { deleteRecord } from './deleteRecord';
+import { MONEY_DOMAINS, type WriteContext, type WriteHandlers } from './handler';
+import { accountPaidBy, legsOf, moneyLegStatements, removeEntries, reverseMoneyLegs } from './moneyBook';
+import { insertRow, updateRow } from './rowStatements';
+
+const EXPENSE_DOMAINS = ['expenseTxns', 'expenseCategories', ...MONEY_DOMAINS] as const;
+
+/** Writes of expenses, with the money that pays them, and of their categories. */
+export const expenseWrites: WriteHandlers<
+  | 'createExpense'
+  | 'updateExpense'
+  | 'deleteExpense'
+  | 'createExpenseCategory'
+  | 'updateExpenseCategory'
+  | 'clearExpenseCategory'
+  | 'deleteExpenseCategory'
+> = {
+  createExpense({ form }, { createdBy, assertOpen }) {
+    const columns = expenseColumns(form);
+    assertOpen(columns.date);
+    const method = form.paymentMethod || 'cash';
+    const account = accountPaidBy(method, form.bankAccountId);
+    const notes = { t: 'Expense', r: form.ref };
+    return {
+      statements: [
+        insertRow('expenses', {
+          ...columns,
+          reference: str(form.ref) || `EXP-${form.categoryId}`,
+          paid_by: method,
+          created_by: String(createdBy),
+        }),
+        ...(account && columns.amount > 0 ? moneyLegStatements('expenses', { account, price: -columns.amount, notes, createdBy }) : []),
+      ],
+      domains: EXPENSE_DOMAINS,
+    };
+  },
+
+  async updateExpense({ id, form }, { exec, createdBy, assertOpen }) {
+    const columns = expenseColumns(form);
+    assertOpen(columns.date);
+    const [stored] = await exec.query<Pick<Row<'expenses'>, 'date' | 'paid_by'>>('SELECT date, paid_by FROM expenses WHERE id = ?', [id]);
+    if (!stored) throw new Error('This expense has been deleted, so it can’t be changed any more.');
+    assertOpen(stored.date.slice(0, 10));
+    const legs = await legsOf(exec, 'expenses', [id]);
+    // An expense stays paid as it was. One of nothing has no entry to tell its account.
+    const account = legs[0]?.a_id ?? accountPaidBy(word(stored.paid_by, 'cash'), form.bankAccountId);
+    const notes = legs[0]?.notes ?? { t: 'Expense' };
+    return {
+      statements: [
+        ...removeEntries(legs, ''),
+        updateRow('expenses', id, columns),
+        ...(account && columns.amount > 0 ? moneyLegStatements('expenses', { account, price: -columns.amount, notes, createdBy }, id) : []),
+      ],
+      domains: EXPENSE_DOMAINS,
+    };
+  },
+
+  async deleteExpense({ id }, context) {
+    const [stored] = await context.exec.query<StoredExpense>('SELECT id, date FROM expenses WHERE id = ?', [id]);
+    return { statements: await removeExpenses([stored ?? { id, date: '' }], context), domains: EXPENSE_DOMAINS };
+  },
+
+  createExpenseCategory: ({ name }) => ({
+    statements: [insertRow('expense_categories', { code: name, name })],
+    domains: ['expenseCategories'],
+  }),
+
+  updateExpenseCategory: ({ id, name }) => ({
+    statements: [updateRow('expense_categories', id, { code: name, name, last_updated: new Date().toISOString() })],
+    domains: ['expenseCategories'],
+  }),
+
+  clearExpenseCategory: async ({ id }, context) => ({
+    statements: await removeExpenses(await expensesIn(context.exec, id), context),
+    domains: EXPENSE_DOMAINS,
+  }),
+
+  async deleteExpenseCategory({ id, cascade }, context) {
+    const { exec, createdBy } = context;
+    const expenses = await expensesIn(exec, id);
+    if (!cascade && expenses.length > 0) throw new Error('This category has expenses recorded against it — delete or move them first');
+    return {
+      statements: [...(await removeExpenses(expenses, context)), ...(await deleteRecord(exec, 'expenseCategory', id, createdBy))],
+      domains: cascade ? EXPENSE_DOMAINS : ['expenseCategories'],
+    };
+  },
+};
+
+const expenseColumns = (form: ExpenseForm) => ({
+  category_id: form.categoryId,
+  date: displayDateToDb(form.date),
+  amount: num(form.total),
+  note: str(form.item) || 'Expense',
+  last_updated: new Date().toISOString(),
+});
+
+type StoredExpense = Pick<Row<'expenses'>, 'id' | 'date'>;
+
+const expensesIn = (exec: ErpExecutor, categoryId: number) =>
+  exec.query<StoredExpense>('SELECT id, date FROM expenses WHERE category_id = ? ORDER BY id', [categoryId]);
+
+/** Deletes expenses and gives their money back, or refuses when one of them lies in a closed year. */
+async function removeExpenses(expenses: readonly StoredExpense[], { exec, createdBy, assertOpen }: WriteContext): Promise<SqlStatement[]> {
+  for (const { date } of expenses) assertOpen(date.slice(0, 10));
+  const ids = expenses.map(({ id }) => id);
+  const deletions = await Promise.all(ids.map((id) => deleteRecord(exec, 'expense', id, createdBy)));
+  return [...(await reverseMoneyLegs(exec, 'expenses', ids)), ...deletions.flat()];
+}

@@ -1,0 +1,242 @@
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import type { BatchLine, ItemInput } from '../items';
+import { DEFAULT_WAREHOUSE_ID, num, str } from '../values';
+import { moveStock } from './baseUnits';
+import { deleteRecord } from './deleteRecord';
+import type { WriteHandlers } from './handler';
+import { LAST_ROW_ID, insertRow, updateRow, type Computed } from './rowStatements';
+
+/** Writes of items and of the stock that isn't moved by documents. */
+export const itemWrites: WriteHandlers<
+  'createItem' | 'updateItem' | 'deleteItem' | 'adjustStock' | 'setItemCategory' | 'setItemPrice' | 'setItemBrand'
+> = {
+  async createItem({ form }, { exec, createdBy }) {
+    const code = await itemCode(exec, form);
+    await assertMaterialsExist(exec, form);
+    const quantity = isService(form) ? 0 : num(form.stock);
+    const id: Computed = { sql: 'SELECT id FROM products WHERE code = ?', params: [code] };
+    return {
+      statements: [
+        insertRow('products', { ...itemColumns(form), code, quantity, created_by: createdBy }),
+        ...(isService(form) ? [] : [stockRow(id, quantity)]),
+        ...itemLists(id, form),
+      ],
+      domains: ['items'],
+    };
+  },
+
+  async updateItem({ id, form }, { exec, createdBy }) {
+    const stored = await storedStock(exec, id);
+    const code = await itemCode(exec, form, id);
+    await assertMaterialsExist(exec, form);
+    const quantity = isService(form) ? 0 : stockAfterEdit(form, stored.shown);
+    return {
+      statements: [
+        updateRow('products', id, { ...itemColumns(form), code, quantity, updated_at: new Date().toISOString() }),
+        ...clearItemLists(id),
+        ...itemLists(id, form),
+        ...(isService(form) ? [] : setStock(id, stored.inWarehouse, quantity, createdBy)),
+      ],
+      domains: ['items', 'adjustments'],
+    };
+  },
+
+  deleteItem: async ({ id }, { exec, createdBy }) => ({
+    statements: [
+      noteForProductPush(id),
+      { sql: 'DELETE FROM warehouses_products WHERE product_id = ?', params: [id] },
+      ...clearItemLists(id),
+      // What other items are made of keeps its cost.
+      { sql: 'UPDATE product_bom_items SET raw_material_id = NULL WHERE raw_material_id = ?', params: [id] },
+      ...(await deleteRecord(exec, 'product', id, createdBy)),
+    ],
+    domains: ['items'],
+  }),
+
+  async adjustStock({ itemId, delta, reason }, { exec, createdBy }) {
+    await storedStock(exec, itemId);
+    return {
+      statements: [
+        ...moveStock(itemId, delta, 1, true),
+        updateRow('products', itemId, {
+          quantity: { sql: 'coalesce(quantity, 0) + ?', params: [delta] },
+          updated_at: new Date().toISOString(),
+        }),
+        ...adjustmentRecord(itemId, delta, 'Stock adjustment', createdBy, reason),
+      ],
+      domains: delta === 0 ? ['items'] : ['items', 'adjustments'],
+    };
+  },
+
+  setItemCategory: ({ itemId, categoryId }) => editColumn(itemId, { category_id: categoryId ?? null }),
+  setItemPrice: ({ itemId, price }) => editColumn(itemId, { price }),
+  setItemBrand: ({ itemId, brandId }) => editColumn(itemId, { brand: brandId ?? null }),
+};
+
+const editColumn = (itemId: number, values: { category_id: number | null } | { price: number } | { brand: number | null }) => ({
+  statements: [updateRow('products', itemId, { ...values, updated_at: new Date().toISOString() })],
+  domains: ['items'] as const,
+});
+
+const isService = (form: ItemInput): boolean => form.kind === 'service';
+
+/** The code that the item is stored under: the one typed, or a new one. No two items share one. */
+async function itemCode(exec: ErpExecutor, form: ItemInput, ownId = 0): Promise<string> {
+  const holder = async (code: string) =>
+    (await exec.query<{ name: string }>('SELECT name FROM products WHERE code = ? AND id <> ?', [code, ownId]))[0];
+  const typed = (str(form.itemCode) || str(form.barcode)).trim();
+  if (typed) {
+    const other = await holder(typed);
+    if (other) throw new Error(`“${other.name}” already has the code ${typed}. Give this item another code.`);
+    return typed;
+  }
+  let number = Date.now();
+  while (await holder(`ITM-${number}`)) number += 1;
+  return `ITM-${number}`;
+}
+
+async function assertMaterialsExist(exec: ErpExecutor, { bom = [] }: ItemInput): Promise<void> {
+  const ids = new Set(bom.flatMap((line) => (line.lineType === 'material' && line.rawMaterialId ? [line.rawMaterialId] : [])));
+  if (ids.size === 0) return;
+  const found = await exec.query('SELECT id FROM products WHERE id IN (SELECT value FROM json_each(?))', [JSON.stringify([...ids])]);
+  if (found.length < ids.size) throw new Error('A material that this item is made of has been deleted. Choose another one.');
+}
+
+const itemColumns = (form: ItemInput) => ({
+  type: isService(form) ? 'service' : 'standard',
+  name: form.name,
+  category_id: form.categoryId,
+  unit: form.unitId,
+  sale_unit: form.saleUnitId,
+  purchase_unit: form.purchaseUnitId,
+  secondary_unit_id: form.secondaryUnitId,
+  conversion_rate: form.conversionRate,
+  price: num(form.salePrice),
+  cost: num(form.purchasePrice),
+  box_barcode: form.boxBarcode || null,
+  barcode_symbology: form.barcodeSymbology || 'code128',
+  pack_quantity: form.packQty,
+  pack_sale_price: form.boxPrice,
+  pack_cost: form.packCost,
+  mrp: form.mrp,
+  mrp_disc_percent: form.mrpDiscPercent,
+  is_wholesale_enabled: form.isWholesaleEnabled ? 1 : 0,
+  wholesale_price: form.wholesalePrice,
+  min_wholesale_qty: form.minWholesaleQty,
+  expiry_date: form.expiryDate || null,
+  mfg_date: form.mfgDate || null,
+  product_details: form.description || null,
+  cf1: form.custom?.field1 || null,
+  cf2: form.custom?.field2 || null,
+  cf3: form.custom?.field3 || null,
+  image: form.image,
+  brand: form.brandId,
+  pct_code: form.pctCode || null,
+  model_number: form.modelNumber || null,
+  size: form.size || null,
+});
+
+/** An item's further barcodes, materials and costs, batches and serial numbers. Those without a code or number are left out. */
+function itemLists(id: number | Computed, { altBarcodes, bom, batches, serials }: ItemInput): SqlStatement[] {
+  const product_id = id;
+  return [
+    ...filled(altBarcodes, str).map(({ text }) => insertRow('product_barcodes', { product_id, product_code: text })),
+    ...(bom ?? []).map((line, sort_order) =>
+      insertRow('product_bom_items', {
+        product_id,
+        line_type: line.lineType,
+        cost: num(line.cost),
+        sort_order,
+        ...(line.lineType === 'material' && { raw_material_id: line.rawMaterialId, qty: line.qty, price_per_unit: line.pricePerUnit }),
+        ...(line.lineType === 'cost' && { label: line.label || null }),
+      }),
+    ),
+    ...filled(batches, (batch) => batch.batchNo).map(({ text, line }, sort_order) =>
+      insertRow('product_batches', { product_id, batch_no: text, qty: num(line.qty), sort_order }),
+    ),
+    ...filled(serials, (serial) => serial.serialNo).map(({ text }, sort_order) =>
+      insertRow('product_serials', { product_id, serial_no: text, sort_order }),
+    ),
+  ];
+}
+
+const filled = <Line>(lines: readonly Line[] | undefined, textOf: (line: Line) => string) =>
+  (lines ?? []).map((line) => ({ line, text: str(textOf(line)).trim() })).filter(({ text }) => text !== '');
+
+const clearItemLists = (id: number): SqlStatement[] =>
+  ['product_barcodes', 'product_bom_items', 'product_batches', 'product_serials'].map((table) => ({
+    sql: `DELETE FROM ${table} WHERE product_id = ?`,
+    params: [id],
+  }));
+
+/** An item's stock in the shop's warehouse, null when it has none there, and the stock that the screens show. */
+async function storedStock(exec: ErpExecutor, id: number): Promise<{ inWarehouse: number | null; shown: number }> {
+  const [item] = await exec.query<{ in_warehouse: number | null; quantity: number | null }>(
+    `SELECT quantity, (SELECT quantity FROM warehouses_products AS stock WHERE stock.product_id = products.id AND +stock.warehouse_id = ?) AS in_warehouse
+      FROM products WHERE id = ?`,
+    [DEFAULT_WAREHOUSE_ID, id],
+  );
+  if (!item) throw new Error('This item has been deleted, so it can’t be changed any more.');
+  return { inWarehouse: item.in_warehouse, shown: num(item.in_warehouse ?? item.quantity) };
+}
+
+/**
+ * The stock that an edit leaves. Sales may have moved it since the form opened, so what the user changed there counts from
+ * the stock as it is now. A form that doesn't say what it showed sets the stock.
+ */
+function stockAfterEdit({ stock, stockWas, batches, batchesWas }: ItemInput, now: number): number {
+  if (stockWas === undefined) return num(stock);
+  // Sales don't touch the quantities of batches, so their total tells nothing about the stock; only its change does.
+  if (batches?.length && batchesWas?.length) return now + (totalOf(batches) - totalOf(batchesWas));
+  return now + (num(stock) - num(stockWas));
+}
+
+const totalOf = (batches: readonly Partial<BatchLine>[]): number => batches.reduce((total, batch) => total + num(batch.qty), 0);
+
+const stockRow = (product_id: number | Computed, quantity: number): SqlStatement =>
+  insertRow('warehouses_products', { product_id, warehouse_id: DEFAULT_WAREHOUSE_ID, quantity });
+
+function setStock(id: number, before: number | null, quantity: number, createdBy: number): SqlStatement[] {
+  const set =
+    before === null
+      ? stockRow(id, quantity)
+      : {
+          sql: 'UPDATE warehouses_products SET quantity = ? WHERE product_id = ? AND +warehouse_id = ?',
+          params: [quantity, id, DEFAULT_WAREHOUSE_ID],
+        };
+  return [set, ...adjustmentRecord(id, quantity - (before ?? 0), 'Stock updated via item edit', createdBy)];
+}
+
+/** Keeps a change of stock that no document explains, for the adjustments report. */
+function adjustmentRecord(product_id: number, delta: number, note: string, created_by: number, reason?: string): SqlStatement[] {
+  if (delta === 0) return [];
+  const now = new Date();
+  const warehouse_id = DEFAULT_WAREHOUSE_ID;
+  return [
+    insertRow('adjustments', {
+      date: now.toISOString(),
+      reference_no: `ADJ-${now.getTime()}`,
+      warehouse_id,
+      note,
+      reason: reason || null,
+      created_by,
+      department_id: 1,
+    }),
+    insertRow('adjustment_items', {
+      adjustment_id: LAST_ROW_ID,
+      product_id,
+      quantity: Math.abs(delta),
+      warehouse_id,
+      type: delta > 0 ? 'addition' : 'subtraction',
+      created_at: now.toISOString(),
+    }),
+  ];
+}
+
+/** Deletions of items reach the cloud in a queue of their own, too. An item that the cloud accepted may have taken over its id there. */
+const noteForProductPush = (id: number): SqlStatement => ({
+  sql: `INSERT INTO product_deletes (type, product_id, remote_product_id, sync)
+    SELECT 'delete', id, cloud_id, cloud_id IS NULL
+    FROM (SELECT id, coalesce(remote_id, CASE WHEN sync = 1 THEN id END) AS cloud_id FROM products WHERE id = ?)`,
+  params: [id],
+});

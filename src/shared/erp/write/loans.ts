@@ -1,0 +1,98 @@
+import type { ErpExecutor } from '../../db/executor';
+import type { Row } from '../../db/rows';
+import { A_TYPE_LOAN, LOAN_ENTRY_TYPE, decodeMoneyNotes, displayDateToDb, encodeMoneyNotes, num } from '../values';
+import { todayIso } from './closedYear';
+import { DELETED_TAVO_TYPE, buildDeletedTavoRecord } from './deletions';
+import { MONEY_DOMAINS, type WriteHandlers } from './handler';
+import { ACCT_TOUCH, accountPaidBy, assertAmount, legsOf, moneyLegStatements, removeEntries } from './moneyBook';
+import { LAST_ROW_ID, insertRow } from './rowStatements';
+
+/** Writes of loans that the shop took. The balance of a loan account is what the shop still owes. */
+export const loanWrites: WriteHandlers<'createLoanAccount' | 'postLoanTxn' | 'removeLoanTxn'> = {
+  createLoanAccount({ name, amount, ref, date }, { createdBy }) {
+    const account = { a_title: name, a_type: A_TYPE_LOAN };
+    const domains = ['loanAccounts', 'loanTxns'] as const;
+    if (!(amount > 0)) return { statements: [insertRow('accounts', { ...account, a_balance: 0 })], domains };
+    return {
+      statements: [
+        insertRow('accounts', { ...account, a_balance: amount, updated_at: new Date().toISOString() }),
+        insertRow('bank_go', {
+          a_id: LAST_ROW_ID,
+          price: amount,
+          timestamp: entryTime(date),
+          notes: encodeMoneyNotes({ t: 'Loan Received', r: ref, k: 'disbursement' }),
+          type: LOAN_ENTRY_TYPE,
+          created_by: createdBy,
+        }),
+      ],
+      domains,
+    };
+  },
+
+  async postLoanTxn(op, { exec, createdBy, assertOpen }) {
+    const { loanId, loanKind, amount, date, settlementMethod, settlementAccountId } = op;
+    assertOpen(date ? displayDateToDb(date) : todayIso());
+    assertAmount(amount);
+    const [loan] = await exec.query(`SELECT a_id FROM accounts WHERE a_id = ? AND a_type = '${A_TYPE_LOAN}'`, [loanId]);
+    if (!loan) throw new Error('This loan account no longer exists.');
+    const notes = { t: op.txnType, r: op.ref, k: loanKind };
+    const price = loanDelta(loanKind, amount);
+    // Interest and charges are owed, not received.
+    const account = loanKind === 'charge' ? null : accountPaidBy(settlementMethod, settlementAccountId);
+    return {
+      statements: [
+        insertRow('bank_go', {
+          a_id: loanId,
+          price: amount,
+          timestamp: entryTime(date),
+          notes: encodeMoneyNotes(notes),
+          type: LOAN_ENTRY_TYPE,
+          created_by: createdBy,
+        }),
+        { sql: `UPDATE accounts SET a_balance = max(0, a_balance + ?)${ACCT_TOUCH} WHERE a_id = ?`, params: [price, loanId] },
+        ...(account ? moneyLegStatements('bank_go', { account, price, notes, createdBy }) : []),
+      ],
+      domains: ['loanAccounts', 'loanTxns', ...(settlementMethod ? MONEY_DOMAINS : [])],
+    };
+  },
+
+  async removeLoanTxn({ id }, { exec, createdBy, assertOpen }) {
+    const domains = ['loanAccounts', 'loanTxns', ...MONEY_DOMAINS] as const;
+    const [entry] = await exec.query<Pick<Row<'bank_go'>, 'a_id' | 'timestamp'>>('SELECT a_id, timestamp FROM bank_go WHERE id = ?', [id]);
+    if (!entry) return { statements: [], domains };
+    assertOpen(entry.timestamp?.slice(0, 10));
+    const legs = await legsOf(exec, 'bank_go', [id]);
+    const deletions = await Promise.all(
+      [id, ...legs.map((leg) => leg.id)].map((deleted) => buildDeletedTavoRecord(exec, DELETED_TAVO_TYPE.loanTxn, deleted, createdBy)),
+    );
+    return {
+      statements: [
+        { sql: 'DELETE FROM bank_go WHERE id = ?', params: [id] },
+        {
+          sql: `UPDATE accounts SET a_balance = ?${ACCT_TOUCH} WHERE a_id = ?`,
+          params: [await balanceWithout(exec, entry.a_id, id), entry.a_id],
+        },
+        ...removeEntries(legs),
+        ...deletions,
+      ],
+      domains,
+    };
+  },
+};
+
+const entryTime = (date: string | undefined): string => displayDateToDb(date) || new Date().toISOString();
+
+/** What an entry adds to the money owed: a payment lowers it, a disbursement or charge raises it. */
+const loanDelta = (kind: string, amount: number): number => (kind === 'payment' ? -amount : amount);
+
+/**
+ * What is owed when one entry of a loan had never been. Taking its amount off the balance would not do: a payment of more
+ * than was owed only brought the balance to zero.
+ */
+async function balanceWithout(exec: ErpExecutor, loanId: number | null, removedId: number): Promise<number> {
+  const entries = await exec.query<Pick<Row<'bank_go'>, 'price' | 'notes'>>('SELECT price, notes FROM bank_go WHERE a_id = ? AND id <> ? ORDER BY id', [
+    loanId,
+    removedId,
+  ]);
+  return entries.reduce((owed, { price, notes }) => Math.max(0, owed + loanDelta(decodeMoneyNotes(notes).k, num(price))), 0);
+}
