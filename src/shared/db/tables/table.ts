@@ -4,7 +4,7 @@
  */
 export type ColumnType = `${'INTEGER' | 'REAL' | 'TEXT'}${'' | ` ${string}`}`;
 
-interface Parts {
+export interface Parts {
   columns?: Readonly<Record<string, ColumnType>>;
   /** Index name to the columns it covers. */
   indexes?: Readonly<Record<string, string>>;

@@ -1,0 +1,35 @@
+import type { Database, Statement } from 'better-sqlite3';
+import type { ErpExecutor, SqlParams } from '../../shared/db/executor';
+
+const KEPT_STATEMENTS = 500;
+
+/**
+ * The data layer's way to the host's database. It asks for the open connection at every call, so it goes on working when
+ * the database was closed and opened again.
+ */
+export function createExecutor(getDb: () => Database): ErpExecutor {
+  const prepared = new WeakMap<Database, Map<string, Statement>>();
+
+  function prepare(db: Database, sql: string): Statement {
+    let statements = prepared.get(db);
+    if (!statements || statements.size >= KEPT_STATEMENTS) prepared.set(db, (statements = new Map()));
+    let statement = statements.get(sql);
+    if (!statement) statements.set(sql, (statement = db.prepare(sql)));
+    return statement;
+  }
+
+  return {
+    async query<R extends object>(sql: string, params?: SqlParams) {
+      // What a row holds is the caller's to name; SQLite itself knows no types.
+      return prepare(getDb(), sql).all(...bind(params)) as R[];
+    },
+    async writeTx(statements) {
+      const db = getDb();
+      db.transaction(() => {
+        for (const { sql, params } of statements) prepare(db, sql).run(...bind(params));
+      })();
+    },
+  };
+}
+
+const bind = (params: SqlParams = []) => params.map((value) => value ?? null);

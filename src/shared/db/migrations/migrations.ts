@@ -1,0 +1,96 @@
+import { UNUSED_TABLES } from '../tables/unused';
+import { createTable, NOW, schemaOf } from './schema';
+import { REMOVE_SEEDS, SEED_CATEGORIES, SEED_UNITS } from './seeds';
+
+export interface Migration {
+  name: string;
+  sql: string;
+}
+
+/**
+ * Every migration, in the order in which a database gets them, with the SQL that it runs besides its part of the tables.
+ *
+ * Shops have run these, so their texts never change. A new one gets a name that sorts after all others.
+ */
+const STEPS: readonly { name: string; before?: string; after?: string }[] = [
+  {
+    name: '0001_init.sqm',
+    after: `
+CREATE TRIGGER IF NOT EXISTS trg_app_kv_updated_at AFTER UPDATE ON app_kv
+BEGIN
+  UPDATE app_kv SET updated_at = ${NOW} WHERE key = NEW.key;
+END;`,
+  },
+  { name: '0002_erp_schema.sqm', after: UNUSED_TABLES.map((table) => createTable(table, { id: 'INTEGER PRIMARY KEY AUTOINCREMENT' })).join('\n') },
+  { name: '0003_fiscal_year_close.sqm' },
+  { name: '0004_purchase_ref_unique.sqm' },
+  { name: '0005_quotes_ref_unique.sqm' },
+  { name: '0006_brands_name_unique.sqm' },
+  { name: '0007_unit_conversions.sqm' },
+  { name: '0008_product_secondary_unit.sqm' },
+  { name: '0009_item_bom.sqm' },
+  { name: '0010_product_mrp.sqm' },
+  { name: '0011_item_batches.sqm' },
+  { name: '0012_item_serials.sqm' },
+  { name: '0013_item_expiry_mfg.sqm' },
+  { name: '0013_item_pct_code.sqm' },
+  { name: '0014_sale_tax_authority_status.sqm' },
+  { name: '0015_product_wholesale.sqm' },
+  { name: '0016_product_model.sqm' },
+  { name: '0016_sync_flags.sqm' },
+  { name: '0017_product_size.sqm' },
+  { name: '0017_sync_more_entities.sqm' },
+  { name: '0018_analytics_events.sqm' },
+  { name: '0018_company_product_id.sqm' },
+  { name: '0019_product_loyalty_points.sqm' },
+  {
+    name: '0020_fix_product_sync_corruption.sqm',
+    after: `
+-- A push had stored a row count as the cloud's id of an item, and copied it into document lines.
+UPDATE sale_items SET product_id = (SELECT id FROM products WHERE code = sale_items.product_code)
+WHERE EXISTS (SELECT 1 FROM products WHERE code = sale_items.product_code AND id <> sale_items.product_id);
+UPDATE purchase_items SET product_id = (SELECT id FROM products WHERE code = purchase_items.product_code)
+WHERE EXISTS (SELECT 1 FROM products WHERE code = purchase_items.product_code AND id <> purchase_items.product_id);
+UPDATE products SET purchase_unit = secondary_unit_id WHERE secondary_unit_id IS NOT NULL AND purchase_unit IS NOT secondary_unit_id;
+-- The next sync pushes every item as new.
+UPDATE products SET remote_id = NULL, sync = 0;`,
+  },
+  { name: '0021_adjustment_sync_flags.sqm' },
+  { name: '0022_product_synced_image.sqm' },
+  { name: '0022_units_last_updated.sqm', after: `UPDATE units SET last_updated = ${NOW} WHERE last_updated IS NULL;` },
+  { name: '0023_expenses_last_updated.sqm', after: `UPDATE expenses SET last_updated = ${NOW} WHERE last_updated IS NULL;` },
+  { name: '0023_product_deletes.sqm' },
+  { name: '0024_expense_sync_snapshot.sqm' },
+  { name: '0025_shared_users.sqm' },
+  { name: '0026_shared_users_deleted.sqm' },
+  { name: '0027_quotes_sync_flags.sqm' },
+  {
+    name: '0028_deleted_tavo.sqm',
+    after: `
+CREATE TABLE IF NOT EXISTS deleted_tavo (user_id INTEGER NOT NULL, del_id INTEGER NOT NULL, type TEXT NOT NULL);
+CREATE INDEX IF NOT EXISTS idx_deleted_tavo_type ON deleted_tavo (type);`,
+  },
+  { name: '0029_deleted_tavo_type_int.sqm', before: 'DROP TABLE deleted_tavo;' },
+  { name: '0030_deleted_tavo_sync.sqm' },
+  { name: '0031_default_units.sqm', after: SEED_UNITS },
+  { name: '0032_default_categories.sqm', after: SEED_CATEGORIES },
+  { name: '0033_custom_roles.sqm' },
+  { name: '0034_remove_default_seeds.sqm', after: REMOVE_SEEDS },
+  { name: '0035_pull_more_entities.sqm' },
+  {
+    name: '0036_bank_go_sync.sqm',
+    after: `
+-- The money leg of a document travels with the document.
+UPDATE bank_go SET sync = 1 WHERE type <> 0;`,
+  },
+  { name: '0037_update_check_marker.sqm', after: "INSERT INTO update_check_marker (note) VALUES ('migration 0037 applied');" },
+  { name: '0038_update_check_marker_2.sqm', after: "INSERT INTO update_check_marker (note) VALUES ('migration 0038 applied');" },
+  { name: '0039_update_check_marker_3.sqm', after: "INSERT INTO update_check_marker (note) VALUES ('migration 0039 applied');" },
+];
+
+export function loadMigrations(): Migration[] {
+  return STEPS.map(({ name, before = '', after = '' }) => ({
+    name,
+    sql: `${[before, schemaOf(name), after].map((part) => part.trim()).filter(Boolean).join('\n\n')}\n`,
+  }));
+}
