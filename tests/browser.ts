@@ -1,6 +1,9 @@
 import { accessSync, constants } from 'node:fs';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { chromium, type Browser } from 'playwright-core';
+import { build, preview } from 'vite';
 
 const INSTALLED = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge', 'chrome.exe', 'msedge.exe'];
 const APPLICATIONS = [
@@ -35,4 +38,21 @@ export async function findBrowser(): Promise<{ executablePath: string; args: str
 /** A headless browser for a test or a benchmark. The caller closes it. */
 export async function launchBrowser(): Promise<Browser> {
   return chromium.launch({ ...(await findBrowser()), headless: true });
+}
+
+/** Builds the page that shows the kit and serves it from a folder of its own, so that nobody's build is in the way. */
+export async function serveKitGallery(): Promise<{ url: string; close: () => Promise<void> }> {
+  const folder = await mkdtemp(join(tmpdir(), 'kit-'));
+  const serving = { outDir: folder, emptyOutDir: true, rolldownOptions: { input: 'renderer/kit.html' } };
+  await build({ configFile: 'vite.config.ts', logLevel: 'error', build: serving });
+  const server = await preview({ configFile: 'vite.config.ts', logLevel: 'error', build: serving, preview: { port: 0, host: '127.0.0.1' } });
+  const address = server.httpServer.address();
+  if (!address || typeof address === 'string') throw new Error('The gallery has no port.');
+  return {
+    url: `http://127.0.0.1:${address.port}/kit.html`,
+    close: async () => {
+      await server.close();
+      await rm(folder, { recursive: true, force: true });
+    },
+  };
 }

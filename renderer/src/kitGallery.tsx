@@ -259,17 +259,15 @@ function PartsPage() {
 
   return (
     <Page>
-      <div>
-        <PageActionHeader
-          title="Parties"
-          addLabel="Add party"
-          onAdd={() => notify('Party added')}
-          onGear={() => setOverlay(true)}
-          gearTitle="Party settings"
-          menuItems={[{ label: 'Export to Excel', icon: <ArrowDownloadRegular />, onClick: () => notify('Exported') }]}
-          extraActions={<Button icon={<PrintRegular />}>Print</Button>}
-        />
-      </div>
+      <PageActionHeader
+        title="Parties"
+        addLabel="Add party"
+        onAdd={() => notify('Party added')}
+        onGear={() => setOverlay(true)}
+        gearTitle="Party settings"
+        menuItems={[{ label: 'Export to Excel', icon: <ArrowDownloadRegular />, onClick: () => notify('Exported') }]}
+        extraActions={<Button icon={<PrintRegular />}>Print</Button>}
+      />
       <ListDetailLayout
         attachedTop
         detailOpen={detailOpen}

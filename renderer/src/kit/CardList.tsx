@@ -47,7 +47,7 @@ const filled = (value: string | number | null | undefined): boolean => String(va
 /** A phone's form of the grid: a card for each row, its first column as the title and its last amount beside it. */
 export function CardList({ columns, rows, onRowClick, selection }: CardListProps) {
   const styles = useStyles();
-  const { scroller, scrollerProps } = useGridScroll(Math.min(rows.length, 3) * 90);
+  const { scroller, scrollerProps } = useGridScroll(Math.min(rows.length, 3) * 90, false);
   const virtualizer = useVirtualizer({
     count: rows.length,
     getScrollElement: () => scroller.current,

@@ -69,7 +69,7 @@ const useStyles = makeStyles({
   green: { backgroundColor: tokens.colorStatusSuccessBackground2, color: tokens.colorStatusSuccessForeground1 },
   red: { backgroundColor: tokens.colorStatusDangerBackground2, color: tokens.colorStatusDangerForeground1 },
   amber: { backgroundColor: tokens.colorStatusWarningBackground2, color: tokens.colorStatusWarningForeground1 },
-  content: { display: 'flex', flexDirection: 'column', gap: tokens.spacingVerticalM, overflowX: 'hidden', paddingBlock: '2px' },
+  content: { display: 'flex', flexDirection: 'column', gap: tokens.spacingVerticalM, overflowX: 'hidden', paddingBlock: tokens.spacingVerticalS },
   locked: { display: 'contents' },
   actions: { gridColumn: '1 / -1', justifySelf: 'stretch', justifyContent: 'flex-end' },
   halves: { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: '10px' },

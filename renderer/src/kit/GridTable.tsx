@@ -40,11 +40,18 @@ const useStyles = makeStyles({
     height: `${ROW_HEIGHT}px`,
     fontSize: tokens.fontSizeBase300,
   },
-  bodyRow: { position: 'absolute', insetInline: 0, top: 0, ':focus-visible': { outlineOffset: '-2px' } },
+  bodyRow: { position: 'absolute', insetInline: 0, top: 0, borderBottomColor: tokens.colorNeutralStroke3, ':focus-visible': { outlineOffset: '-2px' } },
   pressable: { cursor: 'pointer' },
   selected: { backgroundColor: tokens.colorSubtleBackgroundSelected },
   cell: { minHeight: 0, minWidth: 0 },
-  text: { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap', fontVariantNumeric: 'tabular-nums' },
+  text: {
+    overflow: 'hidden',
+    textOverflow: 'ellipsis',
+    whiteSpace: 'nowrap',
+    fontVariantNumeric: 'tabular-nums',
+    // English words and amounts keep their own order in a right-to-left page.
+    unicodeBidi: 'plaintext',
+  },
   heading: { color: tokens.colorNeutralForeground3, fontWeight: tokens.fontWeightSemibold },
   tool: { minHeight: 0, minWidth: 0, padding: 0, justifyContent: 'center' },
   left: { justifyContent: 'flex-start', textAlign: 'start' },
@@ -56,7 +63,7 @@ const useStyles = makeStyles({
 
 export function GridTable({ columns, rows, onRowClick, selection }: GridTableProps) {
   const styles = useStyles();
-  const { scroller, scrollerProps, width, textScale } = useGridScroll(Math.min(rows.length, 6) * ROW_HEIGHT + ROW_HEIGHT);
+  const { scroller, scrollerProps, width, textScale } = useGridScroll((Math.min(rows.length, 6) + 1) * ROW_HEIGHT + 2, true);
   const hasActions = useMemo(() => rows.some(({ menuItems }) => menuItems && menuItems.length > 0), [rows]);
   const { template, resize } = useColumnWidths(columns, rows, {
     available: width - (hasActions ? ACTIONS_WIDTH : 0) - (selection ? SELECTION_WIDTH : 0),

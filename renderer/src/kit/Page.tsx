@@ -2,7 +2,17 @@ import type { ReactNode } from 'react';
 import { makeStyles, tokens } from '@fluentui/react-components';
 
 const useStyles = makeStyles({
-  page: { display: 'flex', flexDirection: 'column', gap: tokens.spacingVerticalM, boxSizing: 'border-box', width: '100%', height: '100%', minHeight: 0 },
+  page: {
+    display: 'flex',
+    flexDirection: 'column',
+    gap: tokens.spacingVerticalM,
+    boxSizing: 'border-box',
+    width: '100%',
+    height: '100%',
+    minHeight: 0,
+    // The page's header and the panel under it are one.
+    '& > [data-tour="page-header"]': { marginBottom: `calc(-1 * ${tokens.spacingVerticalM})` },
+  },
 });
 
 /** A page that fills the content area: a column whose grid or list takes what the rest leaves, and scrolls by itself. */

@@ -1,4 +1,4 @@
-import { useEffect, useMemo } from 'react';
+import { useEffect, useState } from 'react';
 
 /** A menu is gone by the time a dialog closes that one of its entries opened: its button stands in for it. */
 function openerOf(focused: Element | null): HTMLElement | null {
@@ -7,8 +7,12 @@ function openerOf(focused: Element | null): HTMLElement | null {
   return opener instanceof HTMLElement && opener !== document.body ? opener : null;
 }
 
-/** The element that has the focus at the moment when `open` turns on. */
-export const useOpener = (open: boolean): HTMLElement | null => useMemo(() => (open ? openerOf(document.activeElement) : null), [open]);
+/** The element that had the focus when `open` last turned on. */
+export function useOpener(open: boolean): HTMLElement | null {
+  const [{ opener, wasOpen }, set] = useState<{ opener: HTMLElement | null; wasOpen: boolean }>({ opener: null, wasOpen: false });
+  if (open !== wasOpen) set({ opener: open ? openerOf(document.activeElement) : opener, wasOpen: open });
+  return opener;
+}
 
 /** Gives the focus back to what had it before the dialog. Stands inside the dialog's surface and acts when that goes away. */
 export function ReturnFocus({ to }: { to: HTMLElement | null }) {

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef, useState, type RefObject } from 'react';
-import { makeStyles, tokens } from '@fluentui/react-components';
+import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { TOPBAR_HEIGHT } from '../layout';
 
 const BASE_TEXT = 14;
@@ -17,6 +17,7 @@ const useStyles = makeStyles({
   scroller: {
     position: 'relative',
     flex: '0 1 auto',
+    boxSizing: 'border-box',
     width: '100%',
     // In a page that isn't of fixed height a grid would grow past the window, and draw every row.
     maxHeight: `calc(100vh - ${TOPBAR_HEIGHT + 32}px)`,
@@ -24,10 +25,15 @@ const useStyles = makeStyles({
     fontSize: tokens.fontSizeBase300,
     overscrollBehavior: 'contain',
   },
+  framed: {
+    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    borderRadius: tokens.borderRadiusLarge,
+    backgroundColor: tokens.colorNeutralBackground1,
+  },
 });
 
 /** The box that a grid scrolls in, its inner width, and how large the user's text size makes its text. */
-export function useGridScroll(minHeight: number): {
+export function useGridScroll(minHeight: number, framed: boolean): {
   scroller: RefObject<HTMLDivElement | null>;
   scrollerProps: { ref: RefObject<HTMLDivElement | null>; className: string; style: { minHeight: number }; 'data-tour': string };
   width: number;
@@ -57,7 +63,7 @@ export function useGridScroll(minHeight: number): {
 
   return {
     scroller,
-    scrollerProps: { ref: scroller, className: styles.scroller, style: { minHeight }, 'data-tour': 'data-grid' },
+    scrollerProps: { ref: scroller, className: mergeClasses(styles.scroller, framed && styles.framed), style: { minHeight }, 'data-tour': 'data-grid' },
     width,
     textScale,
   };

@@ -1,0 +1,184 @@
+import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
+import type { Browser, Locator, Page } from 'playwright-core';
+import { launchBrowser, serveKitGallery } from './browser';
+
+let browser: Browser;
+let gallery: Awaited<ReturnType<typeof serveKitGallery>>;
+let page: Page;
+
+beforeAll(async () => {
+  [browser, gallery] = await Promise.all([launchBrowser(), serveKitGallery()]);
+});
+afterAll(async () => {
+  await browser?.close();
+  await gallery?.close();
+});
+afterEach(() => page.close());
+
+async function open(query: string, viewport = { width: 1280, height: 800 }): Promise<void> {
+  page = await browser.newPage({ viewport });
+  await page.goto(`${gallery.url}?${query}`);
+}
+
+const button = (name: string): Locator => page.getByRole('button', { name, exact: true });
+const focusedText = (): Promise<string> => page.evaluate(() => document.activeElement?.textContent ?? '');
+const firstCells = (column: number): Promise<string[]> =>
+  page.locator('[data-index]').evaluateAll(
+    (rows, nth) =>
+      rows
+        .sort((a, b) => Number(a.getAttribute('data-index')) - Number(b.getAttribute('data-index')))
+        .slice(0, 3)
+        .map((row) => row.querySelectorAll('[role=gridcell]')[nth]?.textContent ?? ''),
+    column,
+  );
+
+describe('the grid', () => {
+  it('draws only the rows in view, and sorts all of them', async () => {
+    await open('page=grid&rows=10000');
+    expect(await page.locator('[data-index]').count()).toBeLessThan(60);
+    await page.getByRole('columnheader', { name: 'Amount' }).click();
+    expect(await firstCells(5)).toEqual(['Rs 120.50', 'Rs 124.50', 'Rs 128.50']);
+    await page.getByRole('columnheader', { name: 'Date' }).click();
+    expect((await firstCells(2))[0]).toBe('01/01/2023');
+    await page.getByRole('columnheader', { name: 'Date' }).click();
+    expect((await firstCells(2))[0]).toMatch(/\/12\/2025$/);
+  });
+
+  it('is walked with the keyboard, past the rows that are drawn', async () => {
+    await open('page=grid&rows=5000');
+    await page.locator('[data-index="0"]').focus();
+    await page.keyboard.press('ArrowDown');
+    await page.keyboard.press(' ');
+    expect(await page.getByText('1 sale selected').isVisible()).toBe(true);
+    await page.keyboard.press('End');
+    await expect.poll(focusedText).toContain('INV-5000');
+    await page.keyboard.press('ArrowRight');
+    await page.keyboard.press('ArrowRight');
+    await page.keyboard.press('Enter');
+    await page.getByRole('menuitem', { name: 'Delete' }).click();
+    await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
+    await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('Row actions');
+  });
+
+  it.each([
+    ['left to right', 'en', 1],
+    ['right to left', 'ur', -1],
+  ])('lets a column be dragged wider, %s', async (_, language, outwards) => {
+    await open(`page=grid&language=${language}`);
+    const header = page.getByRole('columnheader').nth(1);
+    const before = await header.boundingBox();
+    if (!before) throw new Error('no header');
+    const edge = outwards > 0 ? before.x + before.width - 1 : before.x + 1;
+    await page.mouse.move(edge, before.y + 15);
+    await page.mouse.down();
+    await page.mouse.move(edge + outwards * 60, before.y + 15, { steps: 4 });
+    await page.mouse.up();
+    expect((await header.boundingBox())?.width).toBeCloseTo(before.width + 60, 0);
+    expect(await page.locator('[data-tour=data-grid]').evaluate((grid) => grid.scrollWidth - grid.clientWidth)).toBe(0);
+  });
+
+  it('deletes the ticked rows that are still listed, and says which stayed and why', async () => {
+    await open('page=grid');
+    const boxes = page.getByRole('checkbox', { name: 'Select row' });
+    for (const row of [0, 1, 2]) await boxes.nth(row).click();
+    await button('Search').click();
+    await page.getByPlaceholder('Search transactions…').fill('general');
+    await expect.poll(() => page.getByText('1 sale selected').isVisible()).toBe(true);
+    await button('Close search').click();
+    await button('Delete selected').click();
+    await button('Delete').click();
+    await page.getByText('2 sales deleted, 1 not deleted', { exact: true }).waitFor();
+    await page.getByText('INV-2 is used by a sale return. Delete that one first.', { exact: true }).waitFor();
+    expect(await firstCells(1)).toEqual(['INV-2', 'INV-4', 'INV-5']);
+    expect(await page.getByRole('dialog').count()).toBe(0);
+  });
+
+  it('becomes a list of cards on a phone', async () => {
+    await open('page=grid&rows=10000', { width: 400, height: 800 });
+    await page.getByText('INV-1', { exact: true }).waitFor();
+    expect(await page.getByRole('columnheader').count()).toBe(0);
+    expect(await page.getByText(/^INV-/).count()).toBeLessThan(30);
+  });
+});
+
+describe('dialogs', () => {
+  const dialog = (): Locator => page.getByRole('dialog');
+
+  it('go from field to field with Enter, check them, run the action and give the focus back', async () => {
+    await open('page=dialogs');
+    await button('Form').click();
+    const amount = page.getByLabel('Amount');
+    await expect.poll(() => amount.evaluate((field) => field === document.activeElement)).toBe(true);
+    await button('Save').click();
+    await page.getByText('Amount is required').waitFor();
+    await expect.poll(() => amount.evaluate((field) => field === document.activeElement)).toBe(true);
+    await page.keyboard.type('-12.5');
+    await page.keyboard.press('Enter');
+    await page.keyboard.type('slip 7');
+    await page.keyboard.press('Enter');
+    await page.keyboard.type('paid');
+    await page.keyboard.press('Enter');
+    await dialog().getByText('The balance is up to date.').waitFor();
+    await page.keyboard.press('Enter');
+    await dialog().waitFor({ state: 'detached' });
+    await expect.poll(focusedText).toBe('Form');
+    expect(JSON.parse(await page.locator('output').innerText())).toMatchObject({ amount: '12.5', date: '05/01/2025', reference: 'slip 7', note: 'paid', account: 'hbl' });
+    await button('Form').click();
+    await expect.poll(() => amount.inputValue()).toBe('');
+  });
+
+  it.each([
+    ['Refused', 'Delete'],
+    ['Confirm', 'Close year'],
+  ])('%s: stay open with the reason when the action fails', async (name, primary) => {
+    await open('page=dialogs');
+    await button(name).click();
+    await button(primary).click();
+    await page.keyboard.press('Escape');
+    await dialog().getByText('This date falls within a closed financial year and cannot be modified').waitFor();
+    await button('Cancel').click();
+    await dialog().waitFor({ state: 'detached' });
+  });
+
+  it('keep a user from changing what may only be read', async () => {
+    await open('page=dialogs');
+    await button('Locked').click();
+    expect(await page.getByLabel('Amount').isDisabled()).toBe(true);
+    expect(await dialog().getByRole('button', { name: 'Confirm' }).count()).toBe(0);
+  });
+});
+
+it('stacks toasts in the end corner, the newest lowest, each for its own three seconds', async () => {
+  await open('page=dialogs&language=ur');
+  await button('Toast: success').click();
+  await page.waitForTimeout(800);
+  await button('Toast: error').click();
+  const [first, second] = [page.getByText('A toast of success'), page.getByText('A toast of error')];
+  await second.waitFor();
+  await page.waitForTimeout(400);
+  const [upper, lower] = [await first.boundingBox(), await second.boundingBox()];
+  expect(upper && lower && upper.y < lower.y && lower.x < 400).toBe(true);
+  await second.hover();
+  await first.waitFor({ state: 'detached', timeout: 3000 });
+  expect(await second.isVisible()).toBe(true);
+  await button('Dismiss').click();
+  await second.waitFor({ state: 'detached', timeout: 1000 });
+});
+
+describe('list and detail', () => {
+  it('shows one pane at a time on a phone', async () => {
+    await open('page=parts', { width: 400, height: 800 });
+    await button('Back').waitFor({ state: 'detached' });
+    await page.getByText('Ahmed Traders 1', { exact: true }).click();
+    await button('Back').click();
+    await page.getByPlaceholder('Search parties…').waitFor();
+  });
+
+  it('narrows the list on a tablet, and opens and closes the picture', async () => {
+    await open('page=parts', { width: 900, height: 800 });
+    expect((await page.locator('[data-tour=list-pane]').boundingBox())?.width).toBeCloseTo(279, -1);
+    await page.getByRole('button', { name: /^Show the picture/ }).click();
+    await button('Close').click();
+    await page.getByRole('dialog').waitFor({ state: 'detached' });
+  });
+});
