@@ -1,0 +1,160 @@
+import { randomUUID } from 'node:crypto';
+import type { BridgeServer } from '../../bridge/server';
+import type { ErpExecutor } from '../../shared/db/executor';
+import type { Row } from '../../shared/db/rows';
+import type { AnalyticsStatus, FlushResult } from '../../shared/usage/status';
+import { every, type Clock } from '../clock/clock';
+import type { Log } from '../log';
+import type { Settings } from '../settings/settings';
+import { sanitizeAnalyticsParams } from './events';
+
+const MAX_BATCH_SIZE = 25;
+const MAX_SEND_ATTEMPTS = 20;
+const FLUSH_INTERVAL_MS = 45_000;
+const REQUEST_TIMEOUT_MS = 15_000;
+const PRUNE_SENT_AFTER_DAYS = 30;
+const PRUNE_ABANDONED_AFTER_DAYS = 7;
+const PENDING = `sent = 0 AND attempt_count < ${MAX_SEND_ATTEMPTS}`;
+
+interface Options {
+  exec: ErpExecutor;
+  settings: Settings;
+  clock: Clock;
+  /** Where batches go, without a slash at its end. */
+  collector: string;
+  log: Log;
+}
+
+export interface UsageEvents {
+  trackEvent(eventName: string, params?: Record<string, unknown>): Promise<{ accepted: boolean; reason?: string }>;
+  flushAnalytics(): Promise<FlushResult>;
+  /** One last flush that holds nobody up. */
+  flushAnalyticsBestEffort(timeoutMs?: number): Promise<void>;
+  getAnalyticsStatus(): AnalyticsStatus;
+  startAnalyticsScheduler(): () => void;
+  onStatus(listener: (status: AnalyticsStatus) => void): void;
+}
+
+/** Anonymous usage events: stored first, then sent in batches, and never in the way of what they follow. */
+export function openUsageEvents({ exec, settings, clock, collector, log }: Options): UsageEvents {
+  const isEnabled = (): boolean => settings.getSettings().toggles.gen_analyticsOptOut !== true;
+  let status: AnalyticsStatus = { enabled: isEnabled(), running: false, lastFlushAt: null, lastError: null, pendingCount: 0 };
+  const listeners: ((status: AnalyticsStatus) => void)[] = [];
+  const publish = (patch: Partial<AnalyticsStatus>): void => {
+    status = { ...status, ...patch };
+    for (const listener of listeners) listener(status);
+  };
+  const isoNow = (): string => new Date(clock.now()).toISOString();
+
+  const clientId = async (): Promise<string> => {
+    const known = settings.getSettings().analyticsClientId;
+    if (known) return known;
+    const made = randomUUID();
+    await settings.setSettings({ analyticsClientId: made });
+    return made;
+  };
+  const countPending = async (): Promise<number> =>
+    (await exec.query<{ count: number }>(`SELECT count(*) AS count FROM analytics_events WHERE ${PENDING}`))[0]?.count ?? 0;
+
+  const prune = async (): Promise<void> => {
+    const before = (days: number): string => new Date(clock.now() - days * 86_400_000).toISOString();
+    try {
+      await exec.writeTx([
+        { sql: 'DELETE FROM analytics_events WHERE sent = 1 AND datetime(created_at) < datetime(?)', params: [before(PRUNE_SENT_AFTER_DAYS)] },
+        {
+          sql: `DELETE FROM analytics_events WHERE sent = 0 AND attempt_count >= ${MAX_SEND_ATTEMPTS} AND datetime(created_at) < datetime(?)`,
+          params: [before(PRUNE_ABANDONED_AFTER_DAYS)],
+        },
+      ]);
+    } catch (error) {
+      log.warn({ err: error }, 'analytics: pruneOldRows failed');
+    }
+  };
+
+  const send = async (events: { name: string; params: unknown }[]): Promise<void> => {
+    const response = await fetch(`${collector}/api/analytics/collect`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify({ client_id: await clientId(), events }),
+      signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
+    });
+    log.info(`analytics: sent ${events.length} events, answered ${response.status}`);
+    if (!response.ok) throw new Error(`analytics collector responded ${response.status}`);
+  };
+
+  const flushBatch = async (): Promise<FlushResult> => {
+    const enabled = isEnabled();
+    publish({ enabled });
+    if (!enabled) return { attempted: 0, sent: 0, failed: 0, skippedOptOut: true };
+    const rows = await exec.query<Pick<Row<'analytics_events'>, 'id' | 'event_name' | 'params'>>(
+      `SELECT id, event_name, params FROM analytics_events WHERE ${PENDING} ORDER BY id LIMIT ${MAX_BATCH_SIZE}`,
+    );
+    if (rows.length === 0) {
+      await prune();
+      publish({ pendingCount: 0, lastFlushAt: isoNow() });
+      return { attempted: 0, sent: 0, failed: 0, skippedOptOut: false };
+    }
+    const markAll = (change: string, value?: string): Promise<void> =>
+      exec.writeTx(rows.map(({ id }) => ({ sql: `UPDATE analytics_events SET ${change} WHERE id = ?`, params: value === undefined ? [id] : [value, id] })));
+    publish({ running: true });
+    let lastError: string | null = null;
+    try {
+      await send(rows.map(({ event_name, params }) => ({ name: event_name, params: JSON.parse(params) as unknown })));
+      await markAll('sent = 1');
+      await prune();
+    } catch (error) {
+      lastError = error instanceof Error ? error.message : String(error);
+      log.warn({ err: error }, 'analytics: flush batch failed');
+      await markAll('attempt_count = attempt_count + 1, last_error = ?', lastError);
+    }
+    publish({ running: false, lastError, lastFlushAt: isoNow(), pendingCount: await countPending() });
+    const count = rows.length;
+    return { attempted: count, sent: lastError === null ? count : 0, failed: lastError === null ? 0 : count, skippedOptOut: false };
+  };
+
+  // A second flush joins the one under way, so that no batch is sent twice.
+  let underWay: Promise<FlushResult> | undefined;
+  const flushAnalytics = (): Promise<FlushResult> => (underWay ??= flushBatch().finally(() => (underWay = undefined)));
+  let stop: (() => void) | undefined;
+
+  return {
+    async trackEvent(eventName, rawParams) {
+      const enabled = isEnabled();
+      if (enabled !== status.enabled) publish({ enabled });
+      if (!enabled) return { accepted: false, reason: 'opted-out' };
+      const { ok, params, droppedKeys, reason } = sanitizeAnalyticsParams(eventName, rawParams);
+      if (!ok) {
+        log.warn(`analytics: rejected trackEvent("${eventName}") — ${reason}`);
+        return { accepted: false, reason: reason ?? '' };
+      }
+      if (droppedKeys.length > 0) log.warn({ dropped: droppedKeys }, `analytics: dropped disallowed params for "${eventName}"`);
+      try {
+        const sql = 'INSERT INTO analytics_events (client_id, event_name, params, occurred_at) VALUES (?, ?, ?, ?)';
+        await exec.writeTx([{ sql, params: [await clientId(), eventName, JSON.stringify(params), isoNow()] }]);
+        publish({ pendingCount: await countPending() });
+        return { accepted: true };
+      } catch (error) {
+        log.warn({ err: error }, 'analytics: trackEvent failed to enqueue');
+        return { accepted: false, reason: error instanceof Error ? error.message : String(error) };
+      }
+    },
+    flushAnalytics,
+    async flushAnalyticsBestEffort(timeoutMs = 3000) {
+      const outOfTime = new Promise((done) => setTimeout(done, timeoutMs).unref());
+      await Promise.race([flushAnalytics().catch(() => undefined), outOfTime]);
+    },
+    getAnalyticsStatus: () => status,
+    startAnalyticsScheduler: () =>
+      (stop ??= every(clock, FLUSH_INTERVAL_MS, () => flushAnalytics().catch((error: unknown) => log.warn({ err: error }, 'analytics: scheduled flush threw')))),
+    onStatus: (listener) => void listeners.push(listener),
+  };
+}
+
+export function registerAnalyticsIpc(bridge: BridgeServer, usage: UsageEvents): void {
+  bridge.register('analytics', {
+    track: (_caller, eventName, params) => usage.trackEvent(eventName, params),
+    flush: () => usage.flushAnalytics(),
+    status: () => usage.getAnalyticsStatus(),
+  });
+  usage.onStatus((status) => bridge.push('analytics:changed', status));
+}
