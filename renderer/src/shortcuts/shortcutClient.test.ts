@@ -36,6 +36,14 @@ describe('without a host', () => {
     expect(press('l', { ctrlKey: true })).toBe(false);
   });
 
+  it('goes on when a frame starts before the one that it replaces has ended', async () => {
+    const [before, now] = [await client.init(), await client.init()];
+    before();
+    expect(press('F2')).toBe(true);
+    now();
+    expect(press('F2')).toBe(false);
+  });
+
   it('refuses to change shortcuts', async () => {
     await expect(client.updateBinding('sale.new', 'F9')).rejects.toThrow('Customizing shortcuts is only supported in the desktop app for now');
     await expect(client.addBinding({ label: 'a', navKey: 'home', accelerator: 'F9' })).rejects.toThrow('Adding shortcuts is only');

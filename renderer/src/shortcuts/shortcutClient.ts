@@ -44,13 +44,14 @@ export async function init(): Promise<() => void> {
   // Without the user's own combinations the built-in ones still work.
   await getBindings().catch(() => undefined);
   const { api } = globalThis;
+  const watch = (event: KeyboardEvent): void => handleKey(event);
   const ends = [
     api?.shortcuts.onTrigger(dispatch),
     api?.menu.onChanged(() => void getBindings().catch(() => undefined)),
   ];
-  window.addEventListener('keydown', handleKey);
+  window.addEventListener('keydown', watch);
   return () => {
-    window.removeEventListener('keydown', handleKey);
+    window.removeEventListener('keydown', watch);
     for (const end of ends) end?.();
   };
 }
@@ -62,7 +63,7 @@ export function unwrapIpcError(error: unknown): Error {
 }
 
 /** A key that somebody has taken already, like a field that records a new combination, is left alone. */
-export function handleKey(event: KeyboardEvent): void {
+function handleKey(event: KeyboardEvent): void {
   // A browser that fills in a field by itself reports a key press without a key.
   if (!event.key || event.defaultPrevented || isTyping(event)) return;
   const accelerator = acceleratorFromEvent(event);

@@ -1,14 +1,11 @@
-import { FluentProvider, makeStyles } from '@fluentui/react-components';
+import { FluentProvider } from '@fluentui/react-components';
 import { useLayoutEffect, useMemo, useSyncExternalStore, type ReactNode } from 'react';
 import { useSettings } from '../settings/settingsStore';
 import { lookOf } from './appearance';
 import './page.css';
 
-const useStyles = makeStyles({ provider: { height: '100%' } });
-
 /** Shows everything beneath it in the theme, text size, language and direction of the settings, live. */
 export function AppearanceProvider({ children }: { children: ReactNode }) {
-  const styles = useStyles();
   const { appearance } = useSettings();
   const prefersDark = useSystemPrefersDark();
   const { accent, fontSize, themeMode, language } = appearance;
@@ -26,7 +23,7 @@ export function AppearanceProvider({ children }: { children: ReactNode }) {
   }, [look]);
 
   return (
-    <FluentProvider theme={look.theme} dir={look.dir} className={styles.provider}>
+    <FluentProvider theme={look.theme} dir={look.dir} style={{ height: '100%' }}>
       {children}
     </FluentProvider>
   );
