@@ -43,6 +43,11 @@ export default tseslint.config(
     },
   },
   {
+    // Tests may set up what they need from any layer.
+    files: ['**/*.test.{ts,tsx}', '**/test[A-Z]*.ts'],
+    rules: { 'boundaries/dependencies': 'off' },
+  },
+  {
     // The data layer also runs in a page and on a phone.
     files: ['src/shared/**/*.ts'],
     ignores: ['**/*.test.ts'],

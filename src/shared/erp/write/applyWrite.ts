@@ -1,12 +1,29 @@
 import type { ErpExecutor } from '../../db/executor';
 import type { ErpDomain } from '../snapshot';
 import type { ErpWriteKind, ErpWriteOp } from '../writeOp';
+import { bankAndCashWrites } from './bankAndCash';
+import { chequeWrites } from './cheques';
 import { assertNotClosed, closedYearWrites, latestFiscalYearClose, lockEndOf } from './closedYear';
 import { documentWrites } from './documents';
+import { expenseWrites } from './expenses';
 import type { WriteContext, WriteHandlers, WritePlan } from './handler';
+import { itemWrites } from './items';
+import { loanWrites } from './loans';
+import { masterDataWrites } from './masterData';
+import { partyWrites } from './parties';
 
 /** One table per area of the books. */
-const HANDLERS: Partial<WriteHandlers<ErpWriteKind>> = { ...documentWrites, ...closedYearWrites };
+const HANDLERS: WriteHandlers<ErpWriteKind> = {
+  ...documentWrites,
+  ...closedYearWrites,
+  ...partyWrites,
+  ...itemWrites,
+  ...masterDataWrites,
+  ...bankAndCashWrites,
+  ...chequeWrites,
+  ...loanWrites,
+  ...expenseWrites,
+};
 
 /**
  * Carries out one business write as one transaction and names the domains to read again. It relies on no other write
@@ -24,7 +41,6 @@ export async function applyWrite(exec: ErpExecutor, op: ErpWriteOp, createdBy?: 
 }
 
 function plan<Kind extends ErpWriteKind>(op: ErpWriteOp<Kind>, context: WriteContext): WritePlan | Promise<WritePlan> {
-  const handler = Object.hasOwn(HANDLERS, op.kind) ? HANDLERS[op.kind] : undefined;
-  if (!handler) throw new Error('This part of the books can’t be changed yet.');
-  return handler(op, context);
+  // A kind that only a newer version knows writes nothing.
+  return Object.hasOwn(HANDLERS, op.kind) ? HANDLERS[op.kind](op, context) : { statements: [], domains: [] };
 }

@@ -1,10 +1,8 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import type { Row } from '../../db/rows';
+import { unitFactor, type UnitsOfItem } from '../../rules/units';
 import type { LedgerLine } from '../documents';
-import { DEFAULT_WAREHOUSE_ID, num } from '../values';
-
-type Conversion = Pick<Row<'unit_conversions'>, 'big_unit_id' | 'small_unit_id' | 'factor'>;
-type UnitsOfItem = Pick<Row<'products'>, 'id' | 'unit' | 'secondary_unit_id' | 'conversion_rate'>;
+import type { UnitConversionRow } from '../items';
+import { DEFAULT_WAREHOUSE_ID } from '../values';
 
 /** A quantity of an item, counted in the line's unit. */
 export type CountedLine = Pick<LedgerLine, 'itemId' | 'unitId' | 'qty'>;
@@ -14,29 +12,15 @@ export async function resolveBaseUnitQtys(exec: ErpExecutor, lines: readonly Cou
   const itemIds = [...new Set(lines.map((line) => line.itemId))];
   if (itemIds.length === 0) return [];
   const [items, conversions] = await Promise.all([
-    exec.query<UnitsOfItem>(
-      `SELECT id, unit, secondary_unit_id, conversion_rate FROM products WHERE id IN (${itemIds.map(() => '?').join(', ')})`,
-      itemIds,
+    exec.query<UnitsOfItem & { id: number }>(
+      `SELECT id, unit AS unitId, secondary_unit_id AS secondaryUnitId, conversion_rate AS conversionRate
+        FROM products WHERE unit IS NOT NULL AND id IN (SELECT value FROM json_each(?))`,
+      [JSON.stringify(itemIds)],
     ),
-    exec.query<Conversion>('SELECT big_unit_id, small_unit_id, factor FROM unit_conversions'),
+    exec.query<UnitConversionRow>('SELECT id, big_unit_id AS bigUnitId, small_unit_id AS smallUnitId, factor FROM unit_conversions'),
   ]);
   const byId = new Map(items.map((item) => [item.id, item]));
-  return lines.map((line) => toBaseQty(byId.get(line.itemId), line, conversions));
-}
-
-/** The quantity in the item's base unit, unchanged where nothing links the line's unit to it. */
-function toBaseQty(item: UnitsOfItem | undefined, { unitId, qty }: CountedLine, conversions: readonly Conversion[]): number {
-  const base = num(item?.unit);
-  if (!item || !base || !unitId || unitId === base) return qty;
-  const secondaryPerBase = num(item.conversion_rate);
-  if (unitId === item.secondary_unit_id && secondaryPerBase > 0) return qty / secondaryPerBase;
-  const factor = (big: number, small: number) => {
-    const conversion = conversions.find((one) => one.big_unit_id === big && one.small_unit_id === small);
-    // A factor of 0 says nothing about how many small units make a big one.
-    return conversion && (num(conversion.factor) || 1);
-  };
-  const smallPerLineUnit = factor(unitId, base);
-  return smallPerLineUnit ? qty * smallPerLineUnit : qty / (factor(base, unitId) ?? 1);
+  return lines.map((line) => line.qty * unitFactor(byId.get(line.itemId), line.unitId, conversions));
 }
 
 /**

@@ -61,5 +61,8 @@ export async function removePayments(exec: ErpExecutor, document: PaidDocument):
   ];
 }
 
-export const paymentsOf = (exec: ErpExecutor, { table, pk }: PaidDocument): Promise<Pick<Row<'payments'>, 'id' | 'paid_by'>[]> =>
-  exec.query(`SELECT id, paid_by FROM payments WHERE ${PAID_DOCUMENT[table]} = ? ORDER BY id`, [pk]);
+export type StoredPayment = Pick<Row<'payments'>, 'id' | 'paid_by' | 'amount'>;
+
+/** The payments made with a document, oldest first. */
+export const paymentsOf = (exec: ErpExecutor, { table, pk }: PaidDocument): Promise<StoredPayment[]> =>
+  exec.query(`SELECT id, paid_by, amount FROM payments WHERE ${PAID_DOCUMENT[table]} = ? ORDER BY id`, [pk]);

@@ -2,7 +2,7 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import type { LedgerDraft, LedgerSource } from '../documents';
 import { decodePurchaseAllocations, displayDateToDb, encodePurchaseAllocations, type PurchaseAllocation } from '../values';
-import { DELETED_TAVO_TYPE, buildDeletedTavoRecord } from './deletions';
+import { deleteRecord } from './deleteRecord';
 import { reverseMoneyLegs } from './moneyBook';
 import { insertRow } from './rowStatements';
 
@@ -38,8 +38,7 @@ export async function buildPaymentDelete(exec: ErpExecutor, { pk }: LedgerSource
   return [
     ...(await reverseMoneyLegs(exec, 'deposits', [pk])),
     ...(await allocationsOfPayment(exec, pk)).map(({ id, amt }) => raisePaid(id, -amt)),
-    { sql: 'DELETE FROM deposits WHERE id = ?', params: [pk] },
-    await buildDeletedTavoRecord(exec, DELETED_TAVO_TYPE.deposit, pk, createdBy),
+    ...(await deleteRecord(exec, 'deposit', pk, createdBy)),
   ];
 }
 

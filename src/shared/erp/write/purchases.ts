@@ -14,10 +14,10 @@ import {
   type PurchaseAllocation,
 } from '../values';
 import { moveStock, resolveBaseUnitQtys, undoStockMoves, type CountedLine } from './baseUnits';
-import { DELETED_TAVO_TYPE, buildDeletedTavoRecord } from './deletions';
+import { deleteRecord } from './deleteRecord';
 import { documentAmounts, productAsItIs } from './documentRows';
 import { legsOf } from './moneyBook';
-import { needsPaymentRow, paymentsOf, removePayments, settlementOf, type Settlement } from './moneyLegs';
+import { needsPaymentRow, paymentsOf, removePayments, settlementOf, type Settlement, type StoredPayment } from './moneyLegs';
 import { ALLOCATION_TOLERANCE } from './payments';
 import { insertRow, type Computed } from './rowStatements';
 
@@ -103,8 +103,7 @@ export async function buildPurchaseDelete(exec: ErpExecutor, { pk }: LedgerSourc
     ...(await undoStockMoves(exec, lines, isReturn ? -1 : 1)),
     { sql: 'DELETE FROM purchase_items WHERE purchase_id = ?', params: [pk] },
     ...(await removePayments(exec, { table: 'purchases', pk })),
-    { sql: 'DELETE FROM purchases WHERE id = ?', params: [pk] },
-    await buildDeletedTavoRecord(exec, DELETED_TAVO_TYPE.purchase, pk, createdBy),
+    ...(await deleteRecord(exec, 'purchase', pk, createdBy)),
   ];
 }
 
@@ -116,38 +115,46 @@ const THIS_PURCHASE = 0;
 
 /**
  * How an edited purchase is paid. Payments to the supplier keep their shares in it as far as the new total has room, and only
- * the rest of what the draft calls paid is paid with the purchase itself. A purchase reads back as paid on credit, whatever the
- * means, so one that comes back like that keeps the means that it was paid by.
+ * the rest of what the draft calls paid is paid with the purchase itself.
  */
 export async function paymentsOfEditedPurchase(exec: ErpExecutor, draft: LedgerDraft, replaced: number): Promise<PurchasePayments> {
+  const toSupplier = await supplierPaymentsFor(exec, replaced);
+  const withPurchase = await paymentsOf(exec, { table: 'purchases', pk: replaced });
+  const asDrafted = settlementOf(draft);
+
+  let paid = openBalance(asDrafted.paid, toSupplier.reduce((sum, { share }) => sum + share, 0));
+  // A total that shrank below what was paid takes from the shares first: money that changed hands did so, whatever the total.
+  if (asDrafted.paid >= draft.total) paid = Math.max(paid, Math.min(draft.total, withPurchase.reduce((sum, { amount }) => sum + amount, 0)));
+
+  let room = draft.total - paid;
+  const allocations = toSupplier.map(({ depositId, supplierId, share, others }) => {
+    const amt = supplierId === draft.partyId ? Math.min(share, room) : 0;
+    room -= amt;
+    return { depositId, shares: amt > ALLOCATION_TOLERANCE ? [...others, { id: THIS_PURCHASE, amt }] : others };
+  });
+  // A purchase reads back as paid on credit, whatever the means, so one that comes back like that keeps its means.
+  const means = asDrafted.method === 'credit' && paid > 0 ? await meansOf(exec, withPurchase) : {};
+  return { settlement: { ...asDrafted, ...means, paid }, allocated: draft.total - paid - room, allocations };
+}
+
+/** The payments to a supplier that have a share in the purchase, oldest first, and what else they are set against. */
+async function supplierPaymentsFor(exec: ErpExecutor, purchaseId: number) {
   const payments = await exec.query<Pick<Row<'deposits'>, 'id' | 'company_id' | 'note'>>(
     `SELECT id, company_id, note FROM deposits
       WHERE company_id = (SELECT supplier_id FROM purchases WHERE id = ?) AND type = 1 AND note IS NOT NULL ORDER BY id`,
-    [replaced],
+    [purchaseId],
   );
-  const allocations: PurchasePayments['allocations'] = [];
-  let covered = 0;
-  for (const { id: depositId, company_id, note } of payments) {
+  return payments.flatMap(({ id, company_id, note }) => {
     const shares = decodePurchaseAllocations(note);
-    if (!shares.some((share) => share.id === replaced)) continue;
-    const kept = shares.flatMap((share) => {
-      if (share.id !== replaced) return [share];
-      const amt = Math.min(share.amt, draft.total - covered);
-      covered += amt;
-      return company_id === draft.partyId && amt > ALLOCATION_TOLERANCE ? [{ id: THIS_PURCHASE, amt }] : [];
-    });
-    allocations.push({ depositId, shares: kept });
-  }
-  const asDrafted = settlementOf(draft);
-  const paid = openBalance(asDrafted.paid, covered);
-  const means = asDrafted.method === 'credit' && paid > 0 ? await meansOf(exec, replaced) : {};
-  const sameSupplier = payments[0]?.company_id === draft.partyId;
-  return { settlement: { ...asDrafted, ...means, paid }, allocated: sameSupplier ? covered : 0, allocations };
+    const others = shares.filter((share) => share.id !== purchaseId);
+    const share = shares.reduce((sum, one) => (one.id === purchaseId ? sum + one.amt : sum), 0);
+    return others.length < shares.length ? [{ depositId: id, supplierId: company_id, share, others }] : [];
+  });
 }
 
 /** By which means and through which account a purchase was paid, if it was paid by any. */
-async function meansOf(exec: ErpExecutor, purchaseId: number): Promise<Partial<Settlement>> {
-  const payment = (await paymentsOf(exec, { table: 'purchases', pk: purchaseId })).find(({ paid_by }) => paid_by !== 'credit');
+async function meansOf(exec: ErpExecutor, payments: readonly StoredPayment[]): Promise<Partial<Settlement>> {
+  const payment = payments.find(({ paid_by }) => paid_by !== 'credit');
   if (!payment) return {};
   const method = word<PaymentMethod>(payment.paid_by, 'cash');
   // What a cleared cheque moved goes with the old cheque; the new one is open.

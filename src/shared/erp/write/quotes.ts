@@ -1,7 +1,7 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { LedgerLine, NonLedgerDraft } from '../documents';
 import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID, displayDateToDb } from '../values';
-import { DELETED_TAVO_TYPE, buildDeletedTavoRecord } from './deletions';
+import { deleteRecord } from './deleteRecord';
 import { documentAmounts, productAsItIs } from './documentRows';
 import { insertRow, updateRow, type Computed } from './rowStatements';
 
@@ -24,8 +24,7 @@ export function buildQuoteUpdate(pk: number, draft: NonLedgerDraft, partyName: s
 export async function buildQuoteDelete(exec: ErpExecutor, pk: number, createdBy: number): Promise<SqlStatement[]> {
   return [
     { sql: 'DELETE FROM quote_items WHERE quote_id = ?', params: [pk] },
-    { sql: 'DELETE FROM quotes WHERE id = ?', params: [pk] },
-    await buildDeletedTavoRecord(exec, DELETED_TAVO_TYPE.quote, pk, createdBy),
+    ...(await deleteRecord(exec, 'quote', pk, createdBy)),
   ];
 }
 

@@ -3,7 +3,7 @@ import type { Row } from '../../db/rows';
 import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft } from '../documents';
 import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID, SALE_STATUS, displayDateToDb, openBalance, str } from '../values';
 import { moveStock, resolveBaseUnitQtys, undoStockMoves, type CountedLine } from './baseUnits';
-import { DELETED_TAVO_TYPE, buildDeletedTavoRecord } from './deletions';
+import { deleteRecord } from './deleteRecord';
 import { documentAmounts, productAsItIs } from './documentRows';
 import { needsPaymentRow, removePayments, settlementOf } from './moneyLegs';
 import { insertRow, type Computed } from './rowStatements';
@@ -105,8 +105,7 @@ export async function buildSaleDelete(exec: ErpExecutor, { pk }: LedgerSource, c
     ...(status === SALE_STATUS.proforma ? [] : await undoStockMoves(exec, lines, status === SALE_STATUS.return ? 1 : -1)),
     { sql: 'DELETE FROM sale_items WHERE sale_id = ?', params: [pk] },
     ...(await removePayments(exec, { table: 'sales', pk })),
-    { sql: 'DELETE FROM sales WHERE id = ?', params: [pk] },
-    await buildDeletedTavoRecord(exec, DELETED_TAVO_TYPE.sale, pk, createdBy),
+    ...(await deleteRecord(exec, 'sale', pk, createdBy)),
   ];
 }
 

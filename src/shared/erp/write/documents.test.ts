@@ -1,0 +1,276 @@
+import { describe, expect, it } from 'vitest';
+import type { LedgerDocKey, LedgerDraft, NonLedgerDraft } from '../documents';
+import { applyWrite } from './applyWrite';
+import { BANK, BOX, CUSTOMER, DOZEN, EGGS, OTHER_SUPPLIER, PIECE, SOAP, SUPPLIER, TEA, USER, draftOf, openTestShop } from './testShop';
+
+describe('documents that move stock and money', () => {
+  const bank = { paymentMethod: 'bank', bankAccountId: BANK } as const;
+  it.each<[LedgerDocKey, Partial<LedgerDraft>, { cash?: number; bank?: number; soap?: number }]>([
+    ['sale-invoices', { balance: 400 }, { cash: 600, soap: -5 }],
+    ['sale-invoices', bank, { bank: 1000, soap: -5 }],
+    ['sale-invoices', { paymentMethod: 'credit', balance: 1000 }, { soap: -5 }],
+    ['sale-invoices', { paymentMethod: 'cheque' }, { soap: -5 }],
+    ['sale-return', {}, { cash: -1000, soap: 5 }],
+    ['purchase-bills', bank, { bank: -1000, soap: 5 }],
+    ['purchase-return', {}, { cash: 1000, soap: -5 }],
+    ['payment-in', {}, { cash: 1000 }],
+    ['payment-in', { paymentMethod: 'cheque' }, {}],
+    ['payment-out', bank, { bank: -1000 }],
+  ])('%s %o moves %o, and its removal takes all of it back', async (docKey, fields, moved) => {
+    const shop = openTestShop();
+    const source = await shop.post(draftOf(docKey, fields));
+    expect({ cash: shop.cash(), bank: shop.bank() - 5000, soap: shop.stock(SOAP) - 100 }).toEqual({ cash: 0, bank: 0, soap: 0, ...moved });
+
+    await shop.write({ kind: 'removeLedgerTxn', source });
+    expect({ cash: shop.cash(), bank: shop.bank(), soap: shop.stock(SOAP) }).toEqual({ cash: 0, bank: 5000, soap: 100 });
+    for (const table of ['sales', 'sale_items', 'purchases', 'purchase_items', 'payments', 'deposits', 'bank_go']) expect(shop.rows(`SELECT * FROM ${table}`)).toEqual([]);
+    expect(shop.rows('SELECT * FROM deleted_tavo')).toEqual([
+      { user_id: USER, del_id: source.pk, type: { sales: 1, purchases: 3, deposits: 7, quotes: 5 }[source.table], sync: 1 },
+    ]);
+  });
+
+  it('keeps a sale with its lines, payment and money entry', async () => {
+    const shop = openTestShop();
+    const line = { itemId: SOAP, qty: 2, unitId: BOX, price: 100, batchNo: 'B1', taxId: 'gst', taxRate: 0, taxAmt: 0, discountPct: 5, discountAmt: 10 };
+    const draft = draftOf('sale-invoices', { type: 'Sale Invoice', items: [line, { itemId: TEA, qty: 1, unitId: 0, price: 50 }], total: 260, subtotal: 250, tax: 10, taxRate: 4, balance: 60 });
+    const { pk } = await shop.post(draft);
+    const [payment] = shop.rows('SELECT * FROM payments');
+    expect(shop.rows('SELECT * FROM sales')).toMatchObject([
+      { reference_no: draft.ref, date: '2025-03-10', customer_id: CUSTOMER, customer: 'Asif', total: 250, total_tax: 10, order_tax_id: '4', grand_total: 260, paid: 200,
+        sale_status: 'completed', payment_status: 'due', total_items: 2, paymentmethod: 'cash', tax_authority_status: 'not_applicable', created_by: USER, sync: 0 },
+    ]);
+    expect(shop.rows('SELECT * FROM sale_items')).toMatchObject([
+      { sale_id: pk, product_code: 'soap', product_name: 'Soap', quantity: 2, product_unit_id: BOX, subtotal: 200, batch_no: 'B1', serial_no: null, tax_rate_id: 'gst', tax: '0', item_tax: 0, discount_percentage: 5 },
+      { sale_id: pk, product_code: 'tea', product_unit_id: null, tax: null, discount_percentage: null },
+    ]);
+    expect(payment).toMatchObject({ sale_id: pk, amount: 200, type: 'in', paid_by: 'cash', customer_id: CUSTOMER });
+    expect(shop.rows('SELECT * FROM bank_go')).toMatchObject([{ type: 1, item_id: payment?.id, price: 200, notes: `{"t":"Sale Invoice","r":"${draft.ref}"}`, created_by: USER }]);
+  });
+
+  it('remembers the bank account of a sale that nothing was paid for yet', async () => {
+    const shop = openTestShop();
+    await shop.post(draftOf('sale-invoices', { ...bank, balance: 1000 }));
+    expect(shop.rows('SELECT a_id, price FROM bank_go')).toEqual([{ a_id: BANK, price: 0 }]);
+  });
+
+  it('calls a document paid when only the dust of fractions is left open', async () => {
+    const shop = openTestShop();
+    await shop.post(draftOf('sale-invoices', { total: 0.3, balance: 0.1 + 0.2 - 0.3 }));
+    await shop.post(draftOf('purchase-bills', { total: 0.3, balance: 0.1 + 0.2 - 0.3 }));
+    expect(shop.rows('SELECT payment_status, paid FROM sales UNION ALL SELECT payment_status, paid FROM purchases')).toEqual(Array(2).fill({ payment_status: 'paid', paid: 0.3 }));
+  });
+
+  it('moves stock in the base unit of each item', async () => {
+    const shop = openTestShop();
+    const items = [[SOAP, 2, BOX], [SOAP, 3, 0], [TEA, 24, PIECE], [EGGS, 3, DOZEN], [EGGS, 1, BOX], [TEA, 1, DOZEN]] as const;
+    await shop.post(draftOf('purchase-bills', { items: items.map(([itemId, qty, unitId]) => ({ itemId, qty, unitId, price: 1 })) }));
+    expect([SOAP, TEA, EGGS].map(shop.stock)).toEqual([127, 103, 118]);
+  });
+
+  it('stops a sale at no stock unless the shop allows less, and gives back all of it', async () => {
+    const shop = openTestShop();
+    const items = [{ itemId: SOAP, qty: 105, unitId: PIECE, price: 1 }];
+    const source = await shop.post(draftOf('sale-invoices', { items }));
+    expect(shop.stock(SOAP)).toBe(0);
+    await shop.write({ kind: 'removeLedgerTxn', source });
+    expect(shop.stock(SOAP)).toBe(105);
+    await shop.post(draftOf('sale-invoices', { items: [...items, ...items], allowNegativeStock: true }));
+    expect(shop.stock(SOAP)).toBe(-105);
+  });
+
+  it('replaces an edited sale, and keeps what the tax authority knows of it', async () => {
+    const shop = openTestShop();
+    const draft = draftOf('sale-invoices', { taxAuthorityPending: true });
+    const source = await shop.post(draft);
+    await shop.write({ kind: 'setSaleTaxAuthorityStatus', saleRef: draft.ref, status: 'synced', invoiceNo: 'FBR-9' });
+    shop.db.exec('UPDATE sales SET sync = 1, remote_id = 4711');
+    const edited = await shop.post({ ...draft, taxAuthorityPending: false, total: 800, items: [{ itemId: SOAP, qty: 4, unitId: 0, price: 200 }] }, source);
+    expect(edited.pk).toBeGreaterThan(source.pk);
+    expect(shop.rows('SELECT id, grand_total, tax_authority_status, tax_authority_invoice_no, sync, remote_id FROM sales')).toEqual([
+      { id: edited.pk, grand_total: 800, tax_authority_status: 'synced', tax_authority_invoice_no: 'FBR-9', sync: 0, remote_id: null },
+    ]);
+    expect([shop.cash(), shop.stock(SOAP)]).toEqual([800, 96]);
+    expect(shop.rows('SELECT del_id, sync FROM deleted_tavo')).toEqual([{ del_id: 4711, sync: 0 }]);
+  });
+
+  it('leaves the entry of a loan alone that has the number of the removed payment', async () => {
+    const shop = openTestShop();
+    const source = await shop.post(draftOf('sale-invoices'));
+    const paymentId = shop.number('SELECT id FROM payments');
+    shop.db.prepare(`INSERT INTO bank_go (a_id, price, type, item_id, notes) VALUES (?, -250, 1, ?, '{"t":"Repaid","k":"payment"}')`).run(BANK, paymentId);
+    await shop.write({ kind: 'removeLedgerTxn', source });
+    expect(shop.rows('SELECT price FROM bank_go')).toEqual([{ price: -250 }]);
+    expect([shop.cash(), shop.bank()]).toEqual([0, 5000]);
+  });
+
+  it('names the cheques as touched when one came or went with the document', async () => {
+    const shop = openTestShop();
+    const group = ['ledger', 'parties', 'items', 'bankAccounts', 'bankTxns', 'cashTxns'];
+    expect(await shop.write({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices') })).toEqual({ domains: group });
+    expect(await shop.write({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices', { paymentMethod: 'cheque' }) })).toEqual({ domains: [...group, 'cheques'] });
+    const source = { table: 'sales', pk: shop.number('SELECT max(id) FROM sales') } as const;
+    expect(await shop.write({ kind: 'removeLedgerTxn', source })).toEqual({ domains: [...group, 'cheques'] });
+  });
+});
+
+describe('payments to suppliers', () => {
+  const onCredit = { paymentMethod: 'credit' } as const;
+  const bill = (total: number, fields: Partial<LedgerDraft> = {}) => draftOf('purchase-bills', { ...onCredit, total, balance: total, ...fields });
+  const state = (shop: ReturnType<typeof openTestShop>) => shop.rows('SELECT paid, payment_status FROM purchases ORDER BY id').map((row) => [row.paid, row.payment_status]);
+
+  it('settle the oldest purchases first, once each however often they are edited, and give it back when removed', async () => {
+    const shop = openTestShop();
+    const february = { date: '01/02/2025' };
+    const b = await shop.post(bill(500, february));
+    await shop.post(bill(300, february));
+    const a = await shop.post(bill(1000, { date: '01/01/2025' }));
+    await shop.post(bill(50, { partyId: OTHER_SUPPLIER, date: '01/01/2024' }));
+    const payment = draftOf('payment-out', { total: 1200 });
+    const posted = await shop.post(payment);
+    const settled = [[200, 'pending'], [0, 'pending'], [1000, 'paid'], [0, 'pending']];
+    expect(state(shop)).toEqual(settled);
+    const note = `{"alloc":[{"id":${a.pk},"amt":1000},{"id":${b.pk},"amt":200}]}`;
+    expect(shop.rows('SELECT note, amount, type FROM deposits')).toEqual([{ note, amount: 1200, type: 1 }]);
+
+    const edited = await shop.post(payment, posted);
+    expect(state(shop)).toEqual(settled);
+    expect(shop.rows('SELECT note FROM deposits')).toEqual([{ note }]);
+
+    await shop.write({ kind: 'removeLedgerTxn', source: edited });
+    expect(state(shop)).toEqual([[0, 'due'], [0, 'pending'], [0, 'due'], [0, 'pending']]);
+  });
+
+  it('keep what no purchase needs', async () => {
+    const shop = openTestShop();
+    await shop.post(bill(1500));
+    await shop.post(draftOf('payment-out', { total: 2000 }));
+    await shop.post(draftOf('payment-out', { total: 70 }));
+    await shop.post(draftOf('payment-out', { total: 30, partyId: null }));
+    expect(state(shop)).toEqual([[1500, 'paid']]);
+    expect(shop.rows('SELECT amount, note IS NULL AS spare FROM deposits')).toEqual([{ amount: 2000, spare: 0 }, { amount: 70, spare: 1 }, { amount: 30, spare: 1 }]);
+  });
+
+  // A bill of 1000 with 100 paid in cash, and 600 by two payments to the supplier. What is edited, and what comes of it.
+  it.each<[string, Partial<LedgerDraft>, { paid: number; shares: number[]; cash: number }]>([
+    ['saved as it was', { balance: 300 }, { paid: 700, shares: [400, 200], cash: -100 }],
+    ['paid in full', { balance: 0 }, { paid: 1000, shares: [400, 200], cash: -400 }],
+    ['now smaller than what was paid', { total: 450, balance: 0 }, { paid: 450, shares: [350], cash: -100 }],
+    ['now another supplier’s', { partyId: OTHER_SUPPLIER, balance: 300 }, { paid: 100, shares: [], cash: -100 }],
+  ])('stay with a bill that is %s', async (_what, fields, { paid, shares, cash }) => {
+    const shop = openTestShop();
+    const draft = bill(1000, { paymentMethod: 'cash', balance: 900 });
+    const source = await shop.post(draft);
+    const payments = { ...draftOf('payment-out', { paymentMethod: 'bank', bankAccountId: BANK }) };
+    await shop.post({ ...payments, total: 400 });
+    await shop.post({ ...payments, total: 200 });
+    const edited = await shop.post({ ...draft, ...onCredit, ...fields }, source);
+    expect(shop.rows('SELECT paid FROM purchases')).toEqual([{ paid }]);
+    expect(shop.rows(`SELECT json_extract(share.value, '$.id') AS id, json_extract(share.value, '$.amt') AS amt FROM deposits, json_each(note, '$.alloc') AS share`)).toEqual(
+      shares.map((amt) => ({ id: edited.pk, amt })),
+    );
+    expect(shop.cash()).toBe(cash);
+    expect(shop.bank()).toBe(4400);
+  });
+
+  it.each([
+    ['bank', { bank: 4200, cash: 0, cheques: 0 }],
+    ['cash', { bank: 5000, cash: -800, cheques: 0 }],
+    ['cheque', { bank: 5000, cash: 0, cheques: 1 }],
+  ] as const)('a bill paid by %s is still paid so when it comes back as one on credit', async (paymentMethod, left) => {
+    const shop = openTestShop();
+    const draft = draftOf('purchase-bills', { paymentMethod, bankAccountId: paymentMethod === 'bank' ? BANK : undefined });
+    const source = await shop.post(draft);
+    await shop.post({ ...draft, ...onCredit, bankAccountId: undefined, total: 800, balance: 0 }, source);
+    expect({ bank: shop.bank(), cash: shop.cash(), cheques: shop.number("SELECT count(*) FROM payments WHERE paid_by = 'cheque'") }).toEqual(left);
+  });
+});
+
+describe('documents that move nothing', () => {
+  const order = (docKey: NonLedgerDraft['docKey'], fields: Partial<NonLedgerDraft> = {}): NonLedgerDraft => ({
+    docKey,
+    isSale: docKey !== 'purchase-order',
+    ref: `Q-${docKey}`,
+    date: '10/03/2025',
+    partyId: docKey === 'purchase-order' ? SUPPLIER : CUSTOMER,
+    items: [{ itemId: SOAP, qty: 2, unitId: BOX, price: 100 }, { itemId: TEA, qty: 1, unitId: 0, price: 50 }],
+    total: 250,
+    ...fields,
+  });
+
+  it('keep their party on its side, and are rewritten in place', async () => {
+    const shop = openTestShop();
+    await shop.write({ kind: 'postNonLedgerDoc', draft: order('purchase-order') });
+    await shop.write({ kind: 'postNonLedgerDoc', draft: order('sale-order') });
+    const stored = shop.rows('SELECT * FROM quotes ORDER BY id');
+    expect(stored).toMatchObject([
+      { customer_id: 0, customer: '', supplier_id: SUPPLIER, supplier: 'Bilal', staff_note: 'type:purchase-order', status: 'Open', sync: 0 },
+      { customer_id: CUSTOMER, customer: 'Asif', supplier_id: null, supplier: null, staff_note: 'type:sale-order' },
+    ]);
+    shop.db.exec("UPDATE quotes SET sync = 1, updated_at = '2020-01-01T00:00:00.000Z'");
+    const source = { table: 'quotes', pk: Number(stored[1]?.id) } as const;
+    await shop.write({ kind: 'postNonLedgerDoc', draft: order('sale-order', { status: 'Completed', items: [{ itemId: TEA, qty: 9, unitId: 0, price: 1 }] }), source });
+    const [other, updated] = shop.rows('SELECT * FROM quotes ORDER BY id');
+    expect(updated).toMatchObject({ id: source.pk, status: 'Completed', sync: 1 });
+    expect(String(updated?.updated_at) > String(other?.updated_at)).toBe(true);
+    expect(shop.rows('SELECT quantity FROM quote_items WHERE quote_id = ?', source.pk)).toEqual([{ quantity: 9 }]);
+
+    expect(await shop.write({ kind: 'removeNonLedgerDoc', source })).toEqual({ domains: ['nonLedgerDocs'] });
+    expect(shop.rows('SELECT id FROM quotes')).toEqual([{ id: stored[0]?.id }]);
+    expect(shop.rows('SELECT quote_id FROM quote_items WHERE quote_id = ?', source.pk)).toEqual([]);
+    expect(shop.rows('SELECT del_id, type FROM deleted_tavo')).toEqual([{ del_id: source.pk, type: 5 }]);
+  });
+
+  it('a proforma takes neither stock nor money, whatever was received, and never touches an order with its number', async () => {
+    const shop = openTestShop();
+    await shop.write({ kind: 'postNonLedgerDoc', draft: order('estimate') });
+    await shop.write({ kind: 'postNonLedgerDoc', draft: order('proforma', { balance: 50, paymentMethod: 'cash' }) });
+    const source = { table: 'sales', pk: shop.number('SELECT id FROM sales') } as const;
+    await shop.write({ kind: 'postNonLedgerDoc', draft: order('proforma'), source });
+    expect(shop.rows('SELECT sale_status, paid, paymentmethod, tax_authority_status FROM sales')).toEqual([
+      { sale_status: 'performa_invoice', paid: 0, paymentmethod: 'credit', tax_authority_status: 'not_applicable' },
+    ]);
+    await shop.write({ kind: 'removeNonLedgerDoc', source: { table: 'sales', pk: shop.number('SELECT id FROM sales') } });
+    expect([shop.stock(SOAP), shop.stock(TEA), shop.cash(), shop.number('SELECT count(*) FROM payments')]).toEqual([100, 100, 0, 0]);
+    expect(shop.number('SELECT count(*) FROM quotes')).toBe(1);
+  });
+});
+
+describe('a closed financial year', () => {
+  const refusal = 'This date falls within a closed financial year and cannot be modified';
+
+  it('refuses every change of its documents, and nothing else', async () => {
+    const shop = openTestShop();
+    const inside = await shop.post(draftOf('sale-invoices', { date: '31/12/2024' }));
+    const after = await shop.post(draftOf('payment-in', { date: '01/01/2025' }));
+    await shop.write({ kind: 'closeFiscalYear', periodStart: '01/01/2024', periodEnd: '31/12/2024' });
+    const before = shop.everything();
+    const refused = [
+      shop.post(draftOf('sale-invoices', { date: '31/12/2024' })),
+      shop.post(draftOf('sale-invoices', { date: '05/06/2019' })),
+      shop.post(draftOf('sale-invoices', { date: '01/01/2025' }), inside),
+      shop.post(draftOf('payment-in', { date: '31/12/2024' }), after),
+      shop.write({ kind: 'removeLedgerTxn', source: inside }),
+    ];
+    for (const write of refused) await expect(write).rejects.toThrow(refusal);
+    expect(shop.everything()).toEqual(before);
+    await shop.post(draftOf('payment-in', { date: '01/01/2025' }), after);
+
+    await shop.write({ kind: 'closeFiscalYear', periodStart: '01/01/2023', periodEnd: '31/12/2023' });
+    await shop.write({ kind: 'removeLedgerTxn', source: inside });
+  });
+});
+
+it('refuses a reference that is taken, and a line whose item is gone, and changes nothing', async () => {
+  const shop = openTestShop();
+  const draft = draftOf('sale-invoices');
+  await shop.post(draft);
+  const before = shop.everything();
+  await expect(shop.post(draft)).rejects.toThrow('UNIQUE');
+  await expect(shop.post(draftOf('purchase-bills', { items: [{ itemId: 1e6, qty: 1, unitId: 0, price: 1 }] }))).rejects.toThrow('NOT NULL');
+  expect(shop.everything()).toEqual(before);
+});
+
+it('ignores a kind of write that it doesn’t know', async () => {
+  const shop = openTestShop();
+  for (const kind of ['toString', 'later']) expect(await applyWrite(shop.exec, { kind } as never)).toEqual({ domains: [] });
+});
