@@ -1,7 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import type { ErpDomain, ErpSnapshot } from '../../../src/shared/erp/snapshot';
 import type { ErpWriteOp } from '../../../src/shared/erp/writeOp';
-import { notify } from '../kit/toasts';
 import { erpRepository } from './erpRepository';
 import { applyHydration, reconcileAll } from './mirror';
 
@@ -62,20 +61,23 @@ export async function runWrite(op: ErpWriteOp, failMsg: string): Promise<boolean
     adopt(await erpRepository.write(op));
     return true;
   } catch (error) {
-    notify({ title: failMsg, body: messageOf(error), intent: 'error' });
+    await tellFailure(failMsg, error);
     await erpRepository.hydrate().then(adopt, () => undefined);
     return false;
   }
 }
 
-/** Empties the books and the mirror. */
-export async function resetAndRehydrate(): Promise<void> {
+/** Empties the books and the mirror. Answers whether it did; a failure was told to the user. */
+export async function resetAndRehydrate(): Promise<boolean> {
   try {
     applyHydration(migratedOnly(await erpRepository.reset()));
+    return true;
   } catch (error) {
-    tellDatabaseError(error);
+    await tellFailure('Database error', error);
+    return false;
+  } finally {
+    bump();
   }
-  bump();
 }
 
 async function load(): Promise<void> {
@@ -83,7 +85,7 @@ async function load(): Promise<void> {
     applyHydration(migratedOnly(await erpRepository.hydrate()));
   } catch (error) {
     reconcileAll();
-    tellDatabaseError(error);
+    await tellFailure('Database error', error);
   }
   ready = true;
   bump();
@@ -95,6 +97,8 @@ function adopt(snapshot: ErpSnapshot): void {
   bump();
 }
 
-const tellDatabaseError = (error: unknown): void => notify({ title: 'Database error', body: messageOf(error), intent: 'error' });
-
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+async function tellFailure(title: string, error: unknown): Promise<void> {
+  // Toasts bring all widgets with them, and the books must also run where there is no screen.
+  const { notify } = await import('../kit/toasts');
+  notify({ title, body: error instanceof Error ? error.message : String(error), intent: 'error' });
+}

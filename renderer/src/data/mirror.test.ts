@@ -1,0 +1,284 @@
+import fc from 'fast-check';
+import { beforeEach, describe, expect, it } from 'vitest';
+import { applyDelta, changedPart, noBooks, type UnnumberedTxn } from '../../../src/shared/erp/delta';
+import type { LedgerDocKey, LedgerTxnRow, NonLedgerDocKey, NonLedgerDocRow } from '../../../src/shared/erp/documents';
+import type { ItemRow } from '../../../src/shared/erp/items';
+import type { PartyRow } from '../../../src/shared/erp/parties';
+import { partyLedgerDelta } from '../../../src/shared/rules/balances';
+import { DOC_KINDS } from '../../../src/shared/rules/documentKinds';
+import { setSettings } from '../settings/settingsStore';
+import { bankTxnsNet, getCashInHand } from './accounts';
+import { getDocConfig, getDocKeyForTxnType, getNonLedgerDocs, getTxnByRef, nextFormattedRef, txnToRecord, txnsForDocKey } from './documents';
+import { getItemById, getItemName, getItemsByText, getUnitIdByShort, txnsForItem } from './items';
+import { BANK_ACCOUNTS, EXPENSE_CATEGORIES, FISCAL_YEAR_CLOSE, ITEMS, LOAN_ACCOUNTS, PARTIES, SAMPLE_TXNS, applyHydration } from './mirror';
+import { getPartyById, getPartyByName, partyEmailExists, partyRefCount, partyRunningBalances, txnsForParty } from './parties';
+import { getPartyBoxPrice, getPartyItemLastPrice, getPartyPriceForUnit, getPriceForUnit, toBaseQty } from './prices';
+
+const party = (id: number, rest: Partial<PartyRow> = {}): PartyRow => {
+  const openingBalance = rest.openingBalance ?? 0;
+  return { id, name: `Party ${id}`, phone: '', openingBalance, balance: openingBalance, type: 'customer', email: '', gstin: '', address: '', ...rest };
+};
+
+const txn = (docKey: LedgerDocKey, pk: number, rest: Partial<LedgerTxnRow> = {}): UnnumberedTxn => ({
+  docKey,
+  type: DOC_KINDS[docKey].txnTitle,
+  ref: `${docKey}-${pk}`,
+  date: '01/01/2024',
+  partyId: 1,
+  itemId: rest.items?.[0]?.itemId ?? null,
+  items: [],
+  total: 100,
+  balance: 0,
+  paymentMethod: 'cash',
+  __src: { table: DOC_KINDS[docKey].table, pk },
+  ...rest,
+});
+const ledger = (...txns: UnnumberedTxn[]): LedgerTxnRow[] => txns.map((row, place) => ({ id: place + 1, ...row }));
+
+const item = (id: number, rest: Partial<ItemRow> = {}): ItemRow => ({
+  ...{ id, name: `Item ${id}`, kind: 'product', categoryId: null, unitId: 1, saleUnitId: null, purchaseUnitId: null, secondaryUnitId: null },
+  ...{ conversionRate: null, brandId: null, salePrice: 0, purchasePrice: 0, stock: 0, barcode: '', itemCode: '', pctCode: '', modelNumber: '' },
+  ...{ size: '', altBarcodes: [], boxBarcode: '', barcodeSymbology: 'code128', packQty: null, boxPrice: null, packCost: null, mrp: null },
+  ...{ mrpDiscPercent: null, isWholesaleEnabled: false, wholesalePrice: null, minWholesaleQty: null, expiryDate: null, mfgDate: null },
+  ...{ description: '', custom: { field1: '', field2: '', field3: '' }, image: null, bom: [], batches: [], serials: [] },
+  ...rest,
+});
+
+const quote = (docKey: NonLedgerDocKey, id: number, ref: string): NonLedgerDocRow => ({
+  ...{ id, docKey, ref, date: '', partyId: 1, partyName: '', itemId: null, items: [], total: 0, subtotal: 0, discount: 0, tax: 0, taxRate: 0, note: '' },
+  __src: { table: DOC_KINDS[docKey].table, pk: id },
+});
+
+beforeEach(() => {
+  applyHydration(noBooks().data);
+  setSettings({ toggles: { txn_auto_round: false } });
+});
+
+describe('applying a snapshot', () => {
+  it('fills the same lists, and leaves alone what the snapshot lacks', () => {
+    const [heldItems, heldEstimates] = [ITEMS, getNonLedgerDocs('estimate')];
+    applyHydration({ items: [item(1)], ledger: ledger(txn('sale-invoices', 1, { balance: 30 })), fiscalYearClose: { periodStart: '01/07/2023', periodEnd: '30/06/2024' } });
+    applyHydration({ nonLedgerDocs: { ...noBooks().data.nonLedgerDocs, estimate: [quote('estimate', 1, 'EST-1')] } });
+    applyHydration({ parties: [party(1, { openingBalance: 5 })] });
+    expect(heldItems.map((row) => row.id)).toEqual([1]);
+    expect(heldEstimates).toHaveLength(1);
+    expect(getPartyById(1)?.balance).toBe(35);
+    expect(FISCAL_YEAR_CLOSE.current?.periodEnd).toBe('30/06/2024');
+    applyHydration({ fiscalYearClose: null });
+    expect(FISCAL_YEAR_CLOSE.current).toBeNull();
+  });
+
+  it('derives accounts, loans and expense categories from their entries', () => {
+    const entry = { date: '', type: '', ref: '' };
+    applyHydration({
+      bankAccounts: [{ id: 3, name: 'Bank', accountNo: '', balance: 0, opening: 100 }, { id: 4, name: 'New', accountNo: '', balance: 7, opening: 7 }],
+      bankTxns: { 3: [{ ...entry, id: 2, amount: 30, direction: 'out' }, { ...entry, id: 1, amount: 50, direction: 'in' }] },
+      cashTxns: [{ id: 5, date: '', type: '', desc: '', amount: 40, direction: 'out' }],
+      loanAccounts: [{ id: 9, name: 'Loan', balance: 0, emi: 0, rate: 0 }],
+      loanTxns: { 9: [{ ...entry, id: 7, kind: 'disbursement', amount: 500 }] },
+      expenseCategories: [{ id: 1, name: 'Rent', total: 0 }],
+      expenseTxns: { 1: [{ id: 1, date: '', ref: '', item: '', total: 80, paymentMethod: 'cash' }] },
+    });
+    const figures = () => [...BANK_ACCOUNTS.map((row) => row.balance), LOAN_ACCOUNTS[0]?.balance, EXPENSE_CATEGORIES[0]?.total, getCashInHand()];
+    expect(figures()).toEqual([120, 7, 500, 80, -40]);
+    applyHydration({ bankTxns: {}, loanTxns: { 9: [] }, expenseTxns: {}, cashTxns: [] });
+    expect(figures()).toEqual([100, 7, 0, 0, 0]);
+    expect(bankTxnsNet(3)).toBe(0);
+  });
+
+  // Whatever came and went, each lookup answers what a walk through the lists would.
+  it('keeps balances and lookups right through any run of changes', () => {
+    const KINDS = ['sale-invoices', 'sale-return', 'purchase-bills', 'purchase-return', 'payment-in', 'payment-out'] as const;
+    const money = fc.double({ min: 0, max: 1000, noNaN: true });
+    const doc = fc.record({
+      kind: fc.constantFrom(...KINDS),
+      pk: fc.integer({ min: 1, max: 12 }),
+      partyId: fc.integer({ min: 0, max: 4 }),
+      itemIds: fc.array(fc.integer({ min: 1, max: 3 }), { maxLength: 3 }),
+      total: money,
+      balance: money,
+      number: fc.integer({ min: 1, max: 30 }),
+    });
+    const step = fc.record({ docs: fc.array(doc, { maxLength: 4 }), gone: fc.array(fc.integer({ min: 1, max: 12 }), { maxLength: 4 }), changedParty: fc.integer({ min: 1, max: 4 }), opening: money });
+    fc.assert(
+      fc.property(fc.array(step, { maxLength: 12 }), (steps) => {
+        applyHydration(noBooks().data);
+        let books = noBooks();
+        for (const { docs, gone, changedParty, opening } of steps) {
+          const put = (table: string) => [
+            ...new Map(
+              docs
+                .filter(({ kind }) => DOC_KINDS[kind].table === table)
+                .map(({ kind, pk, partyId, itemIds, total, balance, number }) => {
+                  const items = itemIds.map((itemId) => ({ itemId, qty: 1, unitId: 0, price: 1 }));
+                  return [pk, txn(kind, pk, { partyId, items, total, balance, ref: `INV-${number}` })] as const;
+                }),
+            ).values(),
+          ];
+          const delta = {
+            revision: books.revision + 1,
+            follows: books.revision,
+            changes: {
+              parties: { put: [party(changedParty, { openingBalance: opening })] },
+              ledger: { sales: { put: put('sales'), gone }, purchases: { put: put('purchases') }, deposits: { put: put('deposits'), gone } },
+            },
+          };
+          books = applyDelta(books, delta) ?? expect.unreachable();
+          applyHydration(changedPart(books, delta));
+
+          const rows = books.data.ledger;
+          expect(SAMPLE_TXNS).toEqual(rows);
+          for (const { id, openingBalance, balance } of PARTIES) {
+            const own = rows.filter((row) => row.partyId === id);
+            expect(txnsForParty(id)).toEqual(own);
+            expect(balance).toBe(own.reduce((sum, row) => sum + partyLedgerDelta(row), openingBalance));
+          }
+          for (const id of [1, 2, 3]) expect(txnsForItem(id)).toEqual(rows.filter((row) => row.items.some((line) => line.itemId === id)));
+          for (const kind of KINDS) expect(txnsForDocKey(kind)).toEqual(rows.filter((row) => row.docKey === kind));
+          const numbers = rows.filter((row) => row.__src.table === 'sales').map((row) => Number(row.ref.slice(4)));
+          expect(nextFormattedRef('sale-invoices', SAMPLE_TXNS, 'INV')).toBe(`INV-${Math.max(0, ...numbers) + 1}`);
+          expect(getTxnByRef('INV-7')).toBe(rows.find((row) => row.ref === 'INV-7'));
+        }
+      }),
+    );
+  });
+});
+
+describe('finding records', () => {
+  it('finds items by any of their codes, the oldest item first', () => {
+    applyHydration({ items: [item(1, { name: 'Soap' }), item(2, { itemCode: 'soap', boxBarcode: 'BOX2' }), item(3, { altBarcodes: ['2', 'x9'] })] });
+    const ids = (text: string) => getItemsByText(text).map((row) => row.id);
+    expect([' SOAP ', 'box2', 'X9', '2', '', 'so'].map(ids)).toEqual([[1, 2], [2], [3], [2, 3], [], []]);
+    applyHydration({ items: [item(2, { itemCode: 'shampoo' })] });
+    expect(['soap', 'shampoo'].map(ids)).toEqual([[], [2]]);
+    expect([getItemName(2), getItemName(1), getItemById(null)]).toEqual(['Item 2', '', undefined]);
+  });
+
+  it('finds parties by name and e-mail, and units by their exact short name', () => {
+    applyHydration({
+      parties: [party(1, { name: ' Asif ', email: 'A@shop.pk' }), party(2)],
+      units: [{ id: 1, full: 'Piece', short: 'pcs' }, { id: 2, full: 'Pieces', short: 'pcs' }],
+    });
+    expect([getPartyByName('asif')?.id, getPartyByName(' ')]).toEqual([1, undefined]);
+    expect([partyEmailExists(' a@SHOP.pk '), partyEmailExists('a@shop.pk', 1), partyEmailExists(' ')]).toEqual([true, false, false]);
+    expect([getUnitIdByShort('pcs'), getUnitIdByShort('PCS')]).toEqual([1, null]);
+  });
+
+  it('counts everything that names a party', () => {
+    const cheque = { id: 1, date: '', partyId: 1, ref: '', amount: 1, status: 'open', direction: 'in' } as const;
+    applyHydration({
+      ledger: ledger(txn('sale-invoices', 1), txn('payment-in', 1, { partyId: 2 })),
+      cheques: [cheque],
+      nonLedgerDocs: { ...noBooks().data.nonLedgerDocs, proforma: [quote('proforma', 2, 'PF-1')] },
+    });
+    expect([partyRefCount(1), partyRefCount(2), partyRefCount(3)]).toEqual([3, 1, 0]);
+  });
+});
+
+it('runs a party’s balance by date, and in ledger order within a day', () => {
+  applyHydration({
+    parties: [party(1, { openingBalance: 10 })],
+    ledger: ledger(
+      txn('sale-invoices', 1, { date: '05/02/2024', balance: 100 }),
+      txn('sale-invoices', 2, { date: '04/02/2024', balance: 20 }),
+      txn('sale-invoices', 3, { date: '', balance: 3 }),
+      txn('payment-in', 1, { date: '05/02/2024', total: 50 }),
+    ),
+  });
+  expect([...partyRunningBalances(1)]).toEqual([[3, 13], [2, 33], [1, 133], [4, 83]]);
+  expect(getPartyById(1)?.balance).toBe(83);
+});
+
+describe('prices', () => {
+  const [PIECE, DOZEN, BOX, CARTON, GRAM] = [1, 2, 3, 4, 5];
+  const line = (itemId: number, price: number, qty = 1, unitId = PIECE) => ({ items: [{ itemId, qty, unitId, price }] });
+  beforeEach(() => {
+    applyHydration({
+      units: [[PIECE, 'pcs'], [DOZEN, 'dz'], [BOX, 'Box'], [CARTON, 'ctn'], [GRAM, 'g']].map(([id, short]) => ({ id: Number(id), full: '', short: String(short) })),
+      unitConversions: [{ id: 1, bigUnitId: DOZEN, smallUnitId: PIECE, factor: 12 }],
+    });
+  });
+
+  it('follow the unit', () => {
+    const soap = item(1, { salePrice: 10.5, packQty: 3 });
+    const prices = () => [PIECE, DOZEN, BOX, CARTON, 0].map((unit) => getPriceForUnit(soap, unit));
+    expect(prices()).toEqual([10.5, 126, 31.5, 10.5, 10.5]);
+    setSettings({ toggles: { txn_auto_round: true } });
+    expect(prices()).toEqual([11, 126, 32, 11, 11]);
+    setSettings({ toggles: { txn_auto_round: false } });
+    const eggs = item(2, { salePrice: 240, unitId: DOZEN });
+    expect([getPriceForUnit(eggs, PIECE), toBaseQty(eggs, PIECE, 6)]).toEqual([20, 0.5]);
+    const boxed = item(3, { salePrice: 50, unitId: BOX, packQty: 24 });
+    expect(getPriceForUnit(boxed, BOX)).toBe(50);
+    const spice = item(4, { purchasePrice: 900, secondaryUnitId: GRAM, conversionRate: 1000 });
+    expect(getPriceForUnit(spice, GRAM, 'purchasePrice')).toBe(0.9);
+  });
+
+  it('remember what a party last paid, per base unit', () => {
+    const soap = item(1, { salePrice: 12, packQty: 6, boxPrice: 60, isWholesaleEnabled: true, minWholesaleQty: 10 });
+    applyHydration({
+      items: [soap, item(2, { salePrice: 7 })],
+      ledger: ledger(
+        txn('sale-invoices', 1, { date: '01/03/2024', ...line(1, 100, 2, DOZEN) }),
+        txn('sale-invoices', 2, { date: '02/03/2024', ...line(1, 5, 10) }),
+        txn('sale-invoices', 3, { date: '09/02/2024', ...line(1, 11) }),
+        txn('sale-invoices', 4, { date: '', ...line(2, 0) }),
+        txn('sale-return', 5, { date: '03/03/2024', ...line(1, 1) }),
+      ),
+    });
+    expect(getPartyItemLastPrice(1, 1)).toBeCloseTo(100 / 12, 10);
+    expect([getPartyPriceForUnit(soap, DOZEN, 1), getPartyBoxPrice(soap, 1)]).toEqual([100, 50]);
+    expect([getPartyPriceForUnit(soap, PIECE, 2), getPartyBoxPrice(soap, 0), getPartyPriceForUnit(ITEMS[1], PIECE, 1)]).toEqual([12, 60, 0]);
+    expect([getPartyItemLastPrice(0, 1), getPartyItemLastPrice(1, 3)]).toEqual([undefined, undefined]);
+  });
+});
+
+describe('numbers of new documents', () => {
+  it('are free among all documents stored together', () => {
+    applyHydration({
+      ledger: ledger(txn('sale-invoices', 1, { ref: 'INV-9' }), txn('sale-return', 2, { ref: 'INV-0011' }), txn('purchase-bills', 1, { ref: 'INV-5000' })),
+      nonLedgerDocs: { ...noBooks().data.nonLedgerDocs, proforma: [quote('proforma', 3, 'inv12')], estimate: [quote('estimate', 1, 'SO-4')] },
+    });
+    expect(nextFormattedRef('sale-invoices', SAMPLE_TXNS, 'X')).toBe('INV-13');
+    expect(nextFormattedRef('sale-order', getNonLedgerDocs('sale-order'), 'X')).toBe('SO-5');
+    expect(nextFormattedRef('sale-invoices', [{ ref: 'INV-20' }], 'X')).toBe('INV-21');
+  });
+
+  it('take the shop’s format', () => {
+    const next = (prefix: string, startNumber: number, digits: number) => {
+      setSettings({ docNumberFormats: { 'sale-return': { prefix, startNumber, digits } } });
+      return nextFormattedRef('sale-return', SAMPLE_TXNS, 'RET');
+    };
+    applyHydration({ ledger: ledger(txn('sale-return', 1, { ref: 'SR-0009' })) });
+    expect([next('SR', 1, 4), next('SR', 100, 1), next('', 0, 0)]).toEqual(['SR-0010', 'SR-100', 'RET-1']);
+  });
+});
+
+describe('document kinds', () => {
+  it('show ledger documents as records, and others as they are', () => {
+    applyHydration({ ledger: ledger(txn('payment-out', 4)), nonLedgerDocs: { ...noBooks().data.nonLedgerDocs, estimate: [quote('estimate', 1, 'EST-1')] } });
+    const [payments, estimates] = [getDocConfig('payment-out'), getDocConfig('estimate')];
+    expect(payments?.records).toMatchObject([{ id: 1, txnId: 1, amount: 100, type: 'Cash' }]);
+    expect(payments?.columns.map(({ key, label }) => `${key}: ${String(label)}`)).toEqual([
+      'date: Date',
+      'ref: Voucher No',
+      'party: Party Name',
+      'type: Type',
+      'amount: Amount',
+    ]);
+    expect(estimates?.records).toBe(getNonLedgerDocs('estimate'));
+    expect(['Estimate', 'Payment Out', 'Sale Invoices'].map(getDocKeyForTxnType)).toEqual(['estimate', 'payment-out', undefined]);
+    expect(getDocConfig('toString')).toBeUndefined();
+  });
+
+  it.each<[LedgerDocKey, Partial<LedgerTxnRow>, object]>([
+    ['sale-invoices', { balance: 0.01, paymentMethod: 'bank' }, { status: 'Open', paymentMethod: 'Bank Transfer' }],
+    ['sale-invoices', { balance: 0, paymentMethod: 'barter' as 'cash' }, { status: 'Paid', paymentMethod: 'barter' }],
+    ['purchase-return', { balance: 50, paymentMethod: 'credit' }, { status: 'Closed', paymentMethod: 'Credit' }],
+    ['payment-in', { paymentMethod: 'credit' }, { amount: 100, type: 'Cash' }],
+    ['payment-in', { paymentMethod: 'cheque' }, { amount: 100, type: 'Cheque' }],
+  ])('tell how a %s of %j stands', (docKey, rest, shown) => {
+    const { status, paymentMethod, amount, type } = txnToRecord({ id: 1, ...txn(docKey, 1, rest) });
+    expect(JSON.parse(JSON.stringify({ status, paymentMethod, amount, type }))).toEqual(shown);
+  });
+});
