@@ -47,6 +47,8 @@ const SHOWN_IN: Record<BookTable, Partial<Record<RecordTable, string>>> = {
   accounts: { accounts: 'SELECT ROW.a_id' },
   bank_go: {
     bank_go: 'SELECT ROW.id',
+    // The opening balance is told from the entries.
+    accounts: 'SELECT ROW.a_id',
     sales: `SELECT sale_id FROM payments WHERE id = ROW.item_id AND ROW.type = ${MONEY_LEG_TYPE}`,
     expenses: `SELECT ROW.item_id WHERE ROW.type = ${EXPENSE_LEG_TYPE}`,
     deposits: `SELECT ROW.item_id WHERE ROW.type = ${DEPOSIT_LEG_TYPE}`,
