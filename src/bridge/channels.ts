@@ -53,15 +53,15 @@ export interface WindowState {
 }
 export interface BleDevice {
   id: string;
-  name: string;
+  name: string | null;
   rssi: number;
 }
 export interface SerialDevice {
   path: string;
-  manufacturer?: string;
-  serialNumber?: string;
-  vendorId?: string;
-  productId?: string;
+  manufacturer: string | null;
+  serialNumber: string | null;
+  vendorId: string | null;
+  productId: string | null;
 }
 
 /** An entry of the application menu, which the page draws. */
