@@ -63,10 +63,19 @@ function hostDocument(settings: HostApi['settings']): DocumentStore {
 /** Keeps the secrets in the vault and everything else in the document, and shows readers both as one. */
 export function withSecrets(documents: DocumentStore, vault: SecretVault): SettingsPersistence {
   let secrets: Secrets = {};
+  let loading: Promise<void> | undefined;
   const onTheWay = new Map<string, string>();
 
+  const readVault = async (): Promise<void> => {
+    const loaded = await vault.load().catch((): Secrets => ({}));
+    const own = Object.entries(loaded).filter(([name]) => isSettingsSecret(name));
+    secrets = { ...Object.fromEntries(own), ...secrets };
+  };
+  const loadSecrets = (): Promise<void> => (loading ??= readVault());
+
+  // An empty field says nothing about a secret that could not be read: that one stays in the vault.
   const keep = async (changes: Secrets): Promise<void> => {
-    const changed = Object.entries(changes).filter(([name, value]) => secrets[name] !== value);
+    const changed = Object.entries(changes).filter(([name, value]) => (secrets[name] ?? '') !== value);
     secrets = { ...secrets, ...Object.fromEntries(changed) };
     await Promise.all(
       changed.map(async ([name, value]) => {
@@ -88,9 +97,7 @@ export function withSecrets(documents: DocumentStore, vault: SecretVault): Setti
 
   return {
     async getSettings() {
-      const [document, loaded] = await Promise.all([documents.get(), vault.load().catch((): Secrets => ({}))]);
-      const own = Object.entries(loaded).filter(([name]) => isSettingsSecret(name));
-      secrets = { ...Object.fromEntries(own), ...secrets };
+      const [document] = await Promise.all([documents.get(), loadSecrets()]);
       if (!document) return null;
       void takeOver(document).catch(() => undefined);
       return putSecrets(document, secrets);
@@ -104,8 +111,11 @@ export function withSecrets(documents: DocumentStore, vault: SecretVault): Setti
     },
 
     async resetSettings() {
-      const forgotten = keep(Object.fromEntries(Object.keys(secrets).map((name) => [name, ''])));
-      const [document] = await Promise.all([documents.reset(), forgotten]);
+      const forget = async (): Promise<void> => {
+        await loadSecrets();
+        await keep(Object.fromEntries(Object.keys(secrets).map((name) => [name, ''])));
+      };
+      const [document] = await Promise.all([documents.reset(), forget()]);
       return document;
     },
 

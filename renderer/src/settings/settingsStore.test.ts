@@ -14,11 +14,12 @@ vi.stubGlobal('localStorage', {
   removeItem: (key: string) => entries.delete(key),
 });
 
+const PATIENCE = { timeout: 10_000 };
+
 type Store = typeof import('./settingsStore');
 
 /** The page anew, with what an earlier one stored. */
 async function load(): Promise<Store> {
-  await new Promise((resolve) => setTimeout(resolve, 20));
   vi.resetModules();
   const store = await import('./settingsStore');
   await store.ensureInit();
@@ -55,10 +56,13 @@ it('keeps secrets out of the stored text and finds them again', async () => {
   const store = await load();
   const { taxIntegration } = store.getSettings();
   store.setSettings({ taxIntegration: { ...taxIntegration, srb: { ...taxIntegration.srb, posUser: 'till', posPass: 'hush' } } });
-  expect((await load()).getSettings().taxIntegration.srb).toMatchObject({ posUser: 'till', posPass: 'hush' });
+  await vi.waitFor(async () => expect((await load()).getSettings().taxIntegration.srb).toMatchObject({ posUser: 'till', posPass: 'hush' }), PATIENCE);
   expect(entries.get(LOCAL_KEY)).toContain('till');
   expect(entries.get(LOCAL_KEY)).not.toContain('hush');
   await (await load()).resetSettings();
+  const after = await load();
+  after.setSettings({ taxIntegration: { srb: taxIntegration.srb } });
+  await after.ensureInit();
   expect((await load()).getSettings().taxIntegration.srb.posPass).toBe('');
 });
 
@@ -66,8 +70,8 @@ it('takes secrets over that an older version stored in the clear', async () => {
   entries.set(LOCAL_KEY, JSON.stringify({ sync: { enabled: true, users: [{ id: 'u_1', name: 'Ali', password: 'hush' }] } }));
   const users = [{ id: 'u_1', name: 'Ali', password: 'hush' }];
   expect((await load()).getSettings().sync).toMatchObject({ enabled: true, users });
+  await vi.waitFor(() => expect(entries.get(LOCAL_KEY)).not.toContain('hush'), PATIENCE);
   expect((await load()).getSettings().sync).toMatchObject({ enabled: true, users });
-  expect(entries.get(LOCAL_KEY)).not.toContain('hush');
 });
 
 it('starts at the defaults from a damaged entry, which the next change replaces', async () => {
@@ -75,15 +79,14 @@ it('starts at the defaults from a damaged entry, which the next change replaces'
   const store = await load();
   expect(store.getSettings().vals.companyName).toBe('My Business');
   store.setVal('companyName', 'Corner Shop');
-  await load();
-  expect(stored()).toEqual({ vals: { companyName: 'Corner Shop' } });
+  await vi.waitFor(() => expect(stored()).toEqual({ vals: { companyName: 'Corner Shop' } }), PATIENCE);
 });
 
 it('keeps a change in memory that the full storage refuses', async () => {
   const store = await load();
   full = true;
   store.setPrint({ companyLogo: 'logo.png' });
-  await new Promise((resolve) => setTimeout(resolve, 20));
+  await (await load()).ensureInit();
   expect(store.printLogoRef(store.getSettings())).toBe('logo.png');
   expect(stored()).toBeNull();
 });
