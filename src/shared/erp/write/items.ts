@@ -182,10 +182,10 @@ async function storedStock(exec: ErpExecutor, id: number): Promise<{ inWarehouse
 
 /**
  * The stock that an edit leaves. Sales may have moved it since the form opened, so what the user changed there counts from
- * the stock as it is now. A form that doesn't say what it showed sets the stock.
+ * the stock as it is now. A form that showed no stock sets it.
  */
 function stockAfterEdit({ stock, stockWas, batches, batchesWas }: ItemInput, now: number): number {
-  if (stockWas === undefined) return num(stock);
+  if (stockWas === undefined || stockWas === null) return num(stock);
   // Sales don't touch the quantities of batches, so their total tells nothing about the stock; only its change does.
   if (batches?.length && batchesWas?.length) return now + (totalOf(batches) - totalOf(batchesWas));
   return now + (num(stock) - num(stockWas));
