@@ -1,5 +1,5 @@
 import { UNUSED_TABLES } from '../tables/unused';
-import { createTable, NOW, schemaOf } from './schema';
+import { createTable, NOW, schemaByMigration } from './schema';
 import { REMOVE_SEEDS, SEED_CATEGORIES, SEED_UNITS } from './seeds';
 
 export interface Migration {
@@ -21,7 +21,7 @@ BEGIN
   UPDATE app_kv SET updated_at = ${NOW} WHERE key = NEW.key;
 END;`,
   },
-  { name: '0002_erp_schema.sqm', after: UNUSED_TABLES.map((table) => createTable(table, { id: 'INTEGER PRIMARY KEY AUTOINCREMENT' })).join('\n') },
+  { name: '0002_erp_schema.sqm', after: UNUSED_TABLES.map((table) => createTable(table, { id: 'INTEGER PRIMARY KEY AUTOINCREMENT' })).join('') },
   { name: '0003_fiscal_year_close.sqm' },
   { name: '0004_purchase_ref_unique.sqm' },
   { name: '0005_quotes_ref_unique.sqm' },
@@ -70,7 +70,7 @@ UPDATE products SET remote_id = NULL, sync = 0;`,
 CREATE TABLE IF NOT EXISTS deleted_tavo (user_id INTEGER NOT NULL, del_id INTEGER NOT NULL, type TEXT NOT NULL);
 CREATE INDEX IF NOT EXISTS idx_deleted_tavo_type ON deleted_tavo (type);`,
   },
-  { name: '0029_deleted_tavo_type_int.sqm', before: 'DROP TABLE deleted_tavo;' },
+  { name: '0029_deleted_tavo_type_int.sqm', before: 'DROP TABLE deleted_tavo;\n' },
   { name: '0030_deleted_tavo_sync.sqm' },
   { name: '0031_default_units.sqm', after: SEED_UNITS },
   { name: '0032_default_categories.sqm', after: SEED_CATEGORIES },
@@ -89,8 +89,6 @@ UPDATE bank_go SET sync = 1 WHERE type <> 0;`,
 ];
 
 export function loadMigrations(): Migration[] {
-  return STEPS.map(({ name, before = '', after = '' }) => ({
-    name,
-    sql: `${[before, schemaOf(name), after].map((part) => part.trim()).filter(Boolean).join('\n\n')}\n`,
-  }));
+  const schema = schemaByMigration();
+  return STEPS.map(({ name, before = '', after = '' }) => ({ name, sql: before + (schema.get(name) ?? '') + after }));
 }

@@ -3,30 +3,34 @@ import type { ColumnType, Parts, Table } from '../tables/table';
 
 export const NOW = "strftime('%Y-%m-%dT%H:%M:%fZ', 'now')";
 
-/** The SQL of everything that the tables list under the name of a migration. */
-export function schemaOf(migration: string): string {
+/** For each migration, the SQL of everything that the tables list under its name. */
+export function schemaByMigration(): Map<string, string> {
+  const texts = new Map<string, string>();
+  const add = (migration: string, sql: string) => texts.set(migration, (texts.get(migration) ?? '') + sql);
   // Sorted, so that a text stays as it is when a table moves to another file.
-  const tables = Object.entries<Table>(TABLES).sort(([a], [b]) => (a < b ? -1 : 1));
-  return tables
-    .flatMap(([table, { since, later, ...first }]) => {
-      if (since === migration) return [createTable(table, first.columns), ...createIndexes(table, first)];
-      const added = later?.[migration];
-      return added ? [...addColumns(table, added.columns), ...createIndexes(table, added)] : [];
-    })
-    .join('\n');
+  for (const [table, { since, later = {}, ...first }] of Object.entries<Table>(TABLES).sort(([a], [b]) => (a < b ? -1 : 1))) {
+    add(since, createTable(table, first.columns) + createIndexes(table, first));
+    for (const [migration, added] of Object.entries(later)) add(migration, addColumns(table, added) + createIndexes(table, added));
+  }
+  return texts;
 }
 
 export function createTable(table: string, columns: Readonly<Record<string, ColumnType>>): string {
-  const lines = Object.entries(columns).map(([name, type]) => `  ${declare(name, type)}`);
-  return `CREATE TABLE IF NOT EXISTS "${table}" (\n${lines.join(',\n')}\n);`;
+  const lines = lineEach(columns, (name, type) => `,\n  ${declare(name, type)}`);
+  return `CREATE TABLE IF NOT EXISTS "${table}" (${lines.slice(1)}\n);\n`;
 }
 
-const addColumns = (table: string, columns: Parts['columns'] = {}) =>
-  Object.entries(columns).map(([name, type]) => `ALTER TABLE "${table}" ADD COLUMN ${declare(name, type)};`);
+const addColumns = (table: string, { columns = {} }: Parts) =>
+  lineEach(columns, (name, type) => `ALTER TABLE "${table}" ADD COLUMN ${declare(name, type)};\n`);
 
-const createIndexes = (table: string, { indexes = {}, unique = {} }: Parts) => [
-  ...Object.entries(indexes).map(([name, columns]) => `CREATE INDEX IF NOT EXISTS "${name}" ON "${table}" (${columns});`),
-  ...Object.entries(unique).map(([name, columns]) => `CREATE UNIQUE INDEX IF NOT EXISTS "${name}" ON "${table}" (${columns});`),
-];
+const createIndexes = (table: string, { indexes = {}, unique = {} }: Parts) =>
+  lineEach(indexes, (name, columns) => `CREATE INDEX IF NOT EXISTS "${name}" ON "${table}" (${columns});\n`) +
+  lineEach(unique, (name, columns) => `CREATE UNIQUE INDEX IF NOT EXISTS "${name}" ON "${table}" (${columns});\n`);
 
 const declare = (name: string, type: ColumnType) => `"${name}" ${type.replace('DEFAULT now', `DEFAULT (${NOW})`)}`;
+
+function lineEach<T>(entries: Readonly<Record<string, T>>, line: (name: string, value: T) => string): string {
+  let lines = '';
+  for (const name in entries) lines += line(name, entries[name]!);
+  return lines;
+}

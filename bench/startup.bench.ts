@@ -1,0 +1,34 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { openFile } from '../src/main/db/connection';
+import { closeDatabase, databasePath, initDatabase } from '../src/main/db/database';
+import { medianTime, type Benchmark } from './benchmark';
+
+const log = { info() {}, warn: console.warn };
+
+export const benchmarks: Benchmark[] = [
+  {
+    name: 'open and check an up-to-date database / open it',
+    limit: 2,
+    async measure() {
+      const folder = mkdtempSync(join(tmpdir(), 'tavo-bench-'));
+      const start = () => {
+        initDatabase(folder, log);
+        closeDatabase();
+      };
+      try {
+        start();
+        // By turns, so that whatever else keeps the machine busy slows both.
+        const ratios: number[] = [];
+        for (let turn = 0; turn < 15; turn++) {
+          const checked = await medianTime(start);
+          ratios.push(checked / (await medianTime(() => openFile(databasePath(folder)).close())));
+        }
+        return ratios.sort((a, b) => a - b)[7] ?? NaN;
+      } finally {
+        rmSync(folder, { recursive: true });
+      }
+    },
+  },
+];
