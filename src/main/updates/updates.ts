@@ -1,0 +1,178 @@
+import type { BridgeServer } from '../../bridge/server';
+import type { Release, UpdateClient } from '../../platform/updateClient';
+import type { AutoUpdateStatus } from '../../shared/updates/status';
+import { every, type Clock } from '../clock/clock';
+import type { Log } from '../log';
+
+const CHECK_INTERVAL_MS = 30 * 60_000;
+const INITIAL_CHECK_DELAY_MS = 30_000;
+const TARGET_VERSION_RE = /^v?\d+\.\d+\.\d+([-+][A-Za-z0-9.-]+)?$/;
+const FLUSH_DISABLED_REASON_NOT_WINDOWS = 'auto-update is Windows-only (NSIS channel)';
+const FLUSH_DISABLED_REASON_STORE_BUILD = 'auto-update must never run inside a Store-packaged build';
+
+/** How this copy of the program came onto the computer. */
+export type BuildKind = 'development' | 'installed' | 'store';
+
+interface Options {
+  client: UpdateClient;
+  currentVersion: string;
+  /** The feed that the packaging names. */
+  feed: string;
+  buildKind: BuildKind;
+  system?: NodeJS.Platform;
+  clock: Clock;
+  log: Log;
+  createBackup(): Promise<unknown>;
+  quit(): void;
+}
+
+export interface Updates {
+  checkForUpdates(): Promise<AutoUpdateStatus>;
+  checkForTargetUpdate(feedUrl: string, version: string): Promise<AutoUpdateStatus>;
+  downloadUpdate(): Promise<AutoUpdateStatus>;
+  installNowAndRestart(force: boolean): Promise<{ installed: boolean; blockedByActiveSale: boolean }>;
+  getAutoUpdateStatus(): AutoUpdateStatus;
+  onAutoUpdateStatusChanged(listener: (status: AutoUpdateStatus) => void): void;
+  reportActiveSale(pageId: string, active: boolean): void;
+  clearActiveSaleForWindow(pageId: string): void;
+  hasActiveSaleAnywhere(): boolean;
+  isInstallingUpdate(): boolean;
+  startAutoUpdateScheduler(): void;
+}
+
+/** Looks for new versions, fetches one when asked, and installs it when no sale is open. */
+export function openUpdates({ client, currentVersion, feed, buildKind, system = process.platform, clock, log, createBackup, quit }: Options): Updates {
+  let status: AutoUpdateStatus = {
+    state: 'idle',
+    currentVersion,
+    latestVersion: null,
+    progressPercent: null,
+    lastCheckedAt: null,
+    error: null,
+    unsupportedReason: null,
+    forceUpdate: false,
+    targetVersion: null,
+  };
+  const listeners: ((status: AutoUpdateStatus) => void)[] = [];
+  const publish = (patch: Partial<AutoUpdateStatus>): AutoUpdateStatus => {
+    status = { ...status, ...patch };
+    for (const listener of listeners) listener(status);
+    return status;
+  };
+  const fail = (what: string, error: unknown): AutoUpdateStatus => {
+    log.warn({ err: error }, `autoUpdate: ${what} failed`);
+    return publish({ state: 'error', error: error instanceof Error && error.message ? error.message : String(error) });
+  };
+
+  const reasonAgainst =
+    system !== 'win32' ? FLUSH_DISABLED_REASON_NOT_WINDOWS : buildKind === 'store' ? FLUSH_DISABLED_REASON_STORE_BUILD : undefined;
+  const unsupportedReason = reasonAgainst ?? (buildKind === 'development' ? 'not applicable to an unpackaged dev build' : undefined);
+
+  const activeSaleWindowIds = new Set<string>();
+  let feedInUse = feed;
+  let offered: Release | undefined;
+  let downloaded: string | undefined;
+  let installing = false;
+  let started = false;
+
+  const check = async (what: string): Promise<AutoUpdateStatus> => {
+    if (status.state === 'checking' || status.state === 'downloading' || status.state === 'downloaded') return status;
+    if (unsupportedReason) return publish({ state: 'unsupported', unsupportedReason });
+    publish({ state: 'checking', error: null });
+    try {
+      offered = await client.check(feedInUse);
+    } catch (error) {
+      return fail(what, error);
+    }
+    if (!offered) return publish({ state: 'up-to-date', lastCheckedAt: new Date(clock.now()).toISOString(), error: null });
+    const { version: latestVersion, forceUpdate } = offered;
+    const { targetVersion } = status;
+    if (targetVersion !== null && targetVersion.replace(/^v/, '') !== latestVersion) {
+      const error = `The update feed offered ${latestVersion}, but this account is set to ${targetVersion}. Not installing.`;
+      return publish({ state: 'error', latestVersion, error });
+    }
+    return publish({ state: 'available', latestVersion, forceUpdate: String(forceUpdate).toLowerCase() === 'true', error: null });
+  };
+
+  return {
+    checkForUpdates: () => check('checkForUpdates'),
+
+    async checkForTargetUpdate(feedUrl, version) {
+      if (!/^https:\/\//i.test(feedUrl) || !TARGET_VERSION_RE.test(version)) {
+        return publish({ state: 'error', error: 'Ignored an invalid update feed from the server.' });
+      }
+      if (!unsupportedReason) {
+        feedInUse = feedUrl;
+        publish({ targetVersion: version });
+      }
+      return check('checkForTargetUpdate');
+    },
+
+    async downloadUpdate() {
+      if (status.state !== 'available' || !offered) return status;
+      publish({ state: 'downloading', progressPercent: 0 });
+      try {
+        downloaded = await client.download(feedInUse, offered, (percent) => {
+          if (Math.round(percent) !== status.progressPercent) publish({ state: 'downloading', progressPercent: Math.round(percent) });
+        });
+      } catch (error) {
+        return fail('downloadUpdate', error);
+      }
+      return publish({ state: 'downloaded', latestVersion: offered.version, progressPercent: 100, error: null });
+    },
+
+    async installNowAndRestart(force) {
+      const isBlocked = (): boolean => !force && activeSaleWindowIds.size > 0;
+      if (isBlocked()) return { installed: false, blockedByActiveSale: true };
+      if (status.state !== 'downloaded' || !downloaded || !offered || installing) return { installed: false, blockedByActiveSale: false };
+      installing = true;
+      try {
+        await createBackup().catch((error: unknown) => log.warn({ err: error }, 'autoUpdate: pre-update backup failed — proceeding with install anyway'));
+        // The backup takes a while, and a customer may have come in.
+        if (isBlocked()) {
+          installing = false;
+          return { installed: false, blockedByActiveSale: true };
+        }
+        await client.installAtExit(downloaded, offered);
+      } catch (error) {
+        installing = false;
+        fail('installNowAndRestart', error);
+        return { installed: false, blockedByActiveSale: false };
+      }
+      quit();
+      return { installed: true, blockedByActiveSale: false };
+    },
+
+    getAutoUpdateStatus: () => status,
+    onAutoUpdateStatusChanged: (listener) => void listeners.push(listener),
+    reportActiveSale: (pageId, active) => void (active ? activeSaleWindowIds.add(pageId) : activeSaleWindowIds.delete(pageId)),
+    clearActiveSaleForWindow: (pageId) => void activeSaleWindowIds.delete(pageId),
+    hasActiveSaleAnywhere: () => activeSaleWindowIds.size > 0,
+    isInstallingUpdate: () => installing,
+
+    startAutoUpdateScheduler() {
+      if (started) return;
+      started = true;
+      if (reasonAgainst) return void publish({ state: 'unsupported', unsupportedReason: reasonAgainst });
+      clock.at(clock.now() + INITIAL_CHECK_DELAY_MS, () => check('checkForUpdates'));
+      every(clock, CHECK_INTERVAL_MS, () => check('checkForUpdates'));
+    },
+  };
+}
+
+export function registerAutoUpdateIpc(bridge: BridgeServer, updates: Updates, latestMigration: () => Promise<string | null> | string | null): void {
+  bridge.register('autoUpdate', {
+    check: () => updates.checkForUpdates(),
+    download: () => updates.downloadUpdate(),
+    checkTarget: (_caller, feedUrl, version) => updates.checkForTargetUpdate(feedUrl, version),
+    versionInfo: async () => ({
+      appVersion: updates.getAutoUpdateStatus().currentVersion,
+      dbMigration: await Promise.resolve().then(latestMigration).catch(() => null),
+    }),
+    status: () => updates.getAutoUpdateStatus(),
+    install: (_caller, force) => updates.installNowAndRestart(force ?? false),
+    reportActiveSale: (caller, active) => updates.reportActiveSale(caller.id, active),
+  });
+  updates.onAutoUpdateStatusChanged((status) => bridge.push('autoUpdate:changed', status));
+  bridge.onPage((page) => page.onGone(() => updates.clearActiveSaleForWindow(page.id)));
+}

@@ -1,0 +1,133 @@
+import { spawn } from 'node:child_process';
+import { createHash, createPublicKey, verify } from 'node:crypto';
+import { createReadStream, createWriteStream } from 'node:fs';
+import { mkdir, rename, rm } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import { Readable, Transform } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import semver from 'semver';
+
+/** What a feed's `latest.json` says of the newest release. */
+export interface Release {
+  version: string;
+  /** The package's address, from the feed's own. */
+  file: string;
+  size: number;
+  sha256: string;
+  /** Ed25519 over "version sha256", in base64, so that no old package passes for a new one. */
+  signature: string;
+  forceUpdate?: boolean | string;
+}
+
+export interface UpdateClient {
+  /** The newest release of a feed, or undefined when this program is as new. */
+  check(feed: string): Promise<Release | undefined>;
+  /** Fetches the package of a release and answers its path, once it has been proved whole and signed. */
+  download(feed: string, release: Release, onProgress: (percent: number) => void): Promise<string>;
+  /** Proves the package once more and hands it to the system's installer when this process has ended. */
+  installAtExit(path: string, release: Release): Promise<void>;
+}
+
+interface Options {
+  currentVersion: string;
+  /** Base64 of the SPKI form. Without one nothing is ever installed. */
+  publicKey: string;
+  folder: string;
+  runInstaller?: (path: string) => void;
+}
+
+const UNSIGNED = "The update isn't signed by the maker of this program, so it was not installed.";
+
+export function createUpdateClient({ currentVersion, publicKey, folder, runInstaller = startInstaller }: Options): UpdateClient {
+  const prove = async (path: string, { version, sha256, signature }: Release): Promise<void> => {
+    const isGenuine = isSignedBy(publicKey, `${version} ${sha256}`, signature) && (await hashOf(path)) === sha256;
+    if (isGenuine) return;
+    await rm(path, { force: true });
+    throw new Error(UNSIGNED);
+  };
+
+  return {
+    async check(feed) {
+      const response = await fetch(addressIn(feed, 'latest.json'), { signal: AbortSignal.timeout(30_000) });
+      if (!response.ok) throw new Error(`The update service answered with ${response.status}. Try again later.`);
+      const release = parseRelease(await response.json().catch(() => undefined));
+      return semver.gt(release.version, currentVersion) ? release : undefined;
+    },
+
+    async download(feed, release, onProgress) {
+      // A release that nobody signed isn't worth a download.
+      if (!isSignedBy(publicKey, `${release.version} ${release.sha256}`, release.signature)) throw new Error(UNSIGNED);
+      await mkdir(folder, { recursive: true });
+      const path = join(folder, basename(new URL(release.file, 'file:///').pathname));
+      const partial = `${path}.partial`;
+      const response = await fetch(addressIn(feed, release.file));
+      if (!response.ok || !response.body) throw new Error(`The update could not be downloaded (${response.status}). Try again later.`);
+      try {
+        await pipeline(Readable.from(chunksOf(response.body)), countedTo(release.size, onProgress), createWriteStream(partial));
+        await prove(partial, release);
+        await rename(partial, path);
+      } catch (error) {
+        await rm(partial, { force: true });
+        throw error;
+      }
+      return path;
+    },
+
+    async installAtExit(path, release) {
+      await prove(path, release);
+      process.once('exit', () => runInstaller(path));
+    },
+  };
+}
+
+function parseRelease(value: unknown): Release {
+  const release = value as Partial<Release> | undefined;
+  if (!release || !semver.valid(release.version) || !release.file || !release.sha256 || !release.signature || typeof release.size !== 'number') {
+    throw new Error('The update service sent an answer that makes no sense. Try again later.');
+  }
+  return release as Release;
+}
+
+function isSignedBy(publicKey: string, text: string, signature: string): boolean {
+  if (publicKey === '') return false;
+  try {
+    const key = createPublicKey({ key: Buffer.from(publicKey, 'base64'), format: 'der', type: 'spki' });
+    return verify(null, Buffer.from(text), key, Buffer.from(signature, 'base64'));
+  } catch {
+    return false;
+  }
+}
+
+async function hashOf(path: string): Promise<string> {
+  const hash = createHash('sha256');
+  for await (const part of createReadStream(path) as AsyncIterable<Buffer>) hash.update(part);
+  return hash.digest('hex');
+}
+
+/** Passes bytes through, tells how far they are, and fails when there are more or fewer than announced. */
+function countedTo(size: number, onProgress: (percent: number) => void): Transform {
+  let seen = 0;
+  return new Transform({
+    transform(part: Buffer, _encoding, next) {
+      seen += part.length;
+      if (seen > size) return next(new Error('The update is larger than announced, so it was not installed.'));
+      onProgress((seen / size) * 100);
+      next(null, part);
+    },
+    flush(next) {
+      next(seen === size ? null : new Error('The download broke off. Try again.'));
+    },
+  });
+}
+
+async function* chunksOf(body: ReadableStream<Uint8Array>): AsyncGenerator<Uint8Array> {
+  const reader = body.getReader();
+  for (let part = await reader.read(); !part.done; part = await reader.read()) yield part.value;
+}
+
+const addressIn = (feed: string, name: string): URL => new URL(name, feed.endsWith('/') ? feed : `${feed}/`);
+
+/** Installs without questions, and starts the program again afterwards. */
+function startInstaller(path: string): void {
+  spawn(path, ['/S', '--force-run'], { detached: true, stdio: 'ignore' }).unref();
+}
