@@ -1,0 +1,66 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { HostApi } from '../../../src/bridge/channels';
+import type { AutoUpdateStatus } from '../../../src/shared/updates/status';
+import { setActiveSaleInProgress } from './activeSale';
+import { applyUpdater, clearDesktopUpdate, getDesktopUpdate, startDesktopUpdate } from './desktopUpdate';
+
+const status = (patch: Partial<AutoUpdateStatus>): AutoUpdateStatus => ({
+  state: 'available',
+  currentVersion: '1.3.0',
+  latestVersion: '1.4.0',
+  progressPercent: null,
+  lastCheckedAt: null,
+  error: null,
+  unsupportedReason: null,
+  forceUpdate: false,
+  targetVersion: null,
+  ...patch,
+});
+
+const download = vi.fn(async () => status({ state: 'downloaded' }));
+const install = vi.fn(async () => ({ installed: true, blockedByActiveSale: false }));
+const reportActiveSale = vi.fn();
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  const autoUpdate: Partial<HostApi['autoUpdate']> = { download, install, reportActiveSale };
+  vi.stubGlobal('api', { autoUpdate });
+  applyUpdater(status({ state: 'error' }));
+  clearDesktopUpdate();
+  vi.clearAllMocks();
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});
+
+test('an offered update waits for the user, then is fetched and installed once', async () => {
+  applyUpdater(status({}));
+  await vi.runAllTimersAsync();
+  expect(download).not.toHaveBeenCalled();
+  startDesktopUpdate();
+  await vi.advanceTimersByTimeAsync(2499);
+  applyUpdater(status({ state: 'downloaded' }));
+  expect([download.mock.calls.length, install.mock.calls.length]).toEqual([1, 0]);
+  await vi.runAllTimersAsync();
+  expect(install).toHaveBeenCalledOnce();
+  expect(getDesktopUpdate().installing).toBe(true);
+});
+
+test('an open sale holds a forced update back without covering the screen', async () => {
+  install.mockResolvedValueOnce({ installed: false, blockedByActiveSale: true });
+  applyUpdater(status({ state: 'downloaded', forceUpdate: true }));
+  await vi.advanceTimersByTimeAsync(2600);
+  expect(install).toHaveBeenCalledOnce();
+  expect(getDesktopUpdate().installing).toBe(false);
+  await vi.runAllTimersAsync();
+  expect(install).toHaveBeenCalledTimes(2);
+  expect(getDesktopUpdate().installing).toBe(true);
+  applyUpdater(status({ state: 'error' }));
+  expect(getDesktopUpdate().installing).toBe(false);
+});
+
+test('two open carts of a window count as one open sale', () => {
+  for (const active of [true, true, false, false, false]) setActiveSaleInProgress(active);
+  expect(reportActiveSale.mock.calls).toEqual([[true], [false]]);
+});
