@@ -3,6 +3,7 @@ import { netOf } from '../../../src/shared/rules/balances';
 import {
   BANK_ACCOUNTS,
   BANK_TXNS,
+  CASH_TXNS,
   FISCAL_YEAR_CLOSE,
   bankAccountById,
   chequeById,
@@ -10,8 +11,6 @@ import {
   loanAccountById,
   sumOnce,
 } from './mirror';
-
-export { getCashInHand } from './mirror';
 
 export const getBankAccountById = (id: number): BankAccountRow | undefined => bankAccountById(id);
 export const getLoanAccountById = (id: number): LoanAccountRow | undefined => loanAccountById(id);
@@ -25,3 +24,6 @@ export const getFiscalYearClose = (): FiscalYearClose | null => FISCAL_YEAR_CLOS
 export const bankTxnsNet = (accountId: number): number => sumOnce(netOf, BANK_TXNS[accountId]);
 
 export const getTotalBankBalance = (): number => BANK_ACCOUNTS.reduce((sum, account) => sum + account.balance, 0);
+
+/** What the cash entries come to. */
+export const getCashInHand = (): number => sumOnce(netOf, CASH_TXNS);

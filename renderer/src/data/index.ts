@@ -18,6 +18,7 @@ export {
   SAMPLE_TXNS,
   UNITS,
   UNIT_CONVERSIONS,
+  applyChanges,
   applyHydration,
   reconcileAll,
 } from './mirror';

@@ -1,45 +1,96 @@
-/** What a list lost and gained when it was filled anew. A changed row is a new object, so its old one is gone. */
+import type { GroupsDelta, ListDelta } from '../../../src/shared/erp/delta';
+
+/** What a list lost and gained. A changed row comes as a new object, so its old one is gone. */
 export interface ListChange<Row> {
   gone: readonly Row[];
   added: readonly Row[];
 }
 
-const UNCHANGED: ListChange<never> = { gone: [], added: [] };
+interface Stored {
+  id: number;
+}
+
+/** What a list is ordered by: the lowest rank stands first. */
+type Rank<Row> = (row: Row) => number;
+const oldestFirst = ({ id }: Stored): number => id;
+const newestFirst = ({ id }: Stored): number => -id;
 
 /** Fills a list with other rows. The list stays the same object for everyone who holds it. No rows given, no change. */
-export function replaceInPlace<Row>(target: Row[], rows: readonly Row[] | undefined): ListChange<Row> {
-  if (!rows) return UNCHANGED;
-  const change = changeBetween(target, rows);
-  if (change !== UNCHANGED) {
-    target.length = rows.length;
-    for (let place = 0; place < rows.length; place++) target[place] = rows[place] as Row;
-  }
-  return change;
+export function replaceInPlace<Row>(target: Row[], rows: readonly Row[] | undefined): void {
+  if (!rows) return;
+  target.length = 0;
+  for (const row of rows) target.push(row);
 }
 
 /** Fills a map with other entries, as `replaceInPlace` does a list. */
 export function replaceKeyedInPlace<Value>(target: Record<PropertyKey, Value>, next: Readonly<Record<PropertyKey, Value>> | undefined): void {
   if (!next) return;
-  for (const key of Object.keys(target)) if (!(key in next)) delete target[key];
+  for (const key of Object.keys(target)) delete target[key];
   Object.assign(target, next);
+}
+
+/** Puts rows into an ordered list and takes others out by their rank. Up to the place `from` nothing has moved. */
+export function mergeInPlace<Row>(target: Row[], put: readonly Row[], gone: readonly number[], rankOf: Rank<Row>): ListChange<Row> & { from: number } {
+  const left: Row[] = [];
+  let from = target.length;
+  const placeOf = (rank: number): { place: number; taken: 0 | 1 } => {
+    const place = firstPlace(target, (row) => rankOf(row) >= rank);
+    const row = target[place];
+    from = Math.min(from, place);
+    return { place, taken: row !== undefined && rankOf(row) === rank ? 1 : 0 };
+  };
+  for (const rank of gone) {
+    const { place, taken } = placeOf(rank);
+    left.push(...target.splice(place, taken));
+  }
+  for (const row of put) {
+    const { place, taken } = placeOf(rankOf(row));
+    left.push(...target.splice(place, taken, row));
+  }
+  return { gone: left, added: put, from };
+}
+
+/** Merges changes into lists that are kept by group, newest first, and answers the lists that changed. */
+export function mergeGroupsInPlace<Row extends Stored>(target: Record<number, Row[]>, changes: GroupsDelta<number, Row> = {}): Row[][] {
+  const changed: Row[][] = [];
+  for (const [key, change] of Object.entries(changes)) {
+    const group = Number(key);
+    if (change) {
+      const list = (target[group] ??= []);
+      mergeInPlace(list, change.put ?? [], (change.gone ?? []).map((id) => -id), newestFirst);
+      changed.push(list);
+    } else {
+      delete target[group];
+    }
+  }
+  return changed;
 }
 
 /** A list of the mirror, with ways to find rows that cost the same at any length. */
 export interface MirrorList<Row> {
   rows: Row[];
-  replace(next: readonly Row[] | undefined): ListChange<Row>;
+  replace(next: readonly Row[] | undefined): void;
+  merge(change: ListDelta<Row> | undefined): ListChange<Row>;
   /** Makes a way to find rows by one or more keys of each. It answers them by ascending id, in a list to be read at once, not kept. */
   findBy<Key>(keysOf: (row: Row) => readonly Key[]): (key: Key) => readonly Row[];
+  /** Brings what `findBy` made up to date after a merge that the list did not do itself. */
+  noteChange(change: ListChange<Row>): void;
 }
 
-export function mirrorList<Row extends { id: number }>(): MirrorList<Row> {
+export function mirrorList<Row extends Stored>(order: 'oldest first' | 'newest first' = 'oldest first'): MirrorList<Row> {
   const rows: Row[] = [];
-  const indexes: { update(change: ListChange<Row>): void }[] = [];
+  const indexes: Index<Row>[] = [];
+  const [rankOf, sign] = order === 'oldest first' ? [oldestFirst, 1] : [newestFirst, -1];
+  const noteChange = (change: ListChange<Row>): void => indexes.forEach((index) => index.update(change));
   return {
     rows,
     replace(next) {
-      const change = replaceInPlace(rows, next);
-      for (const index of indexes) index.update(change);
+      replaceInPlace(rows, next);
+      if (next) for (const index of indexes) index.forget();
+    },
+    merge({ put = [], gone = [] } = {}) {
+      const change = mergeInPlace(rows, put, gone.map((id) => id * sign), rankOf);
+      noteChange(change);
       return change;
     },
     findBy(keysOf) {
@@ -47,13 +98,19 @@ export function mirrorList<Row extends { id: number }>(): MirrorList<Row> {
       indexes.push(index);
       return index.find;
     },
+    noteChange,
   };
+}
+
+interface Index<Row> {
+  update(change: ListChange<Row>): void;
+  forget(): void;
 }
 
 /** Above this many changed rows an index is cheaper made anew, when it is next asked. */
 const MANY = 200;
 
-function createIndex<Row extends { id: number }, Key>(rows: readonly Row[], keysOf: (row: Row) => readonly Key[]) {
+function createIndex<Row extends Stored, Key>(rows: readonly Row[], keysOf: (row: Row) => readonly Key[]) {
   let groups: Map<Key, Row[]> | undefined;
 
   const put = (into: Map<Key, Row[]>, row: Row): void => {
@@ -87,48 +144,27 @@ function createIndex<Row extends { id: number }, Key>(rows: readonly Row[], keys
       for (const row of gone) take(groups, row);
       for (const row of added) put(groups, row);
     },
+    forget(): void {
+      groups = undefined;
+    },
   };
 }
 
 /** Puts a row in its place, once, however many of its keys are the same. */
-function insertById<Row extends { id: number }>(group: Row[], row: Row): void {
-  let place = group.length;
-  if ((group[place - 1]?.id ?? 0) > row.id) {
-    let low = 0;
-    while (low < place) {
-      const middle = (low + place) >> 1;
-      if ((group[middle]?.id ?? 0) > row.id) place = middle;
-      else low = middle + 1;
-    }
-  }
+function insertById<Row extends Stored>(group: Row[], row: Row): void {
+  const last = group[group.length - 1];
+  const place = last && last.id > row.id ? firstPlace(group, ({ id }) => id > row.id) : group.length;
   if (group[place - 1] !== row) group.splice(place, 0, row);
 }
 
-/** How far to look for where two lists go on alike. */
-const REACH = 32;
-
-/** Compares two lists by the identity of their rows. A row that moved may count as gone and added. */
-function changeBetween<Row>(was: readonly Row[], now: readonly Row[]): ListChange<Row> {
-  const gone: Row[] = [];
-  const added: Row[] = [];
-  let old = 0;
-  let next = 0;
-  while (old < was.length || next < now.length) {
-    if (old < was.length && was[old] === now[next]) {
-      old++;
-      next++;
-      continue;
-    }
-    let [goes, comes] = [REACH, REACH];
-    for (let step = 1; step <= REACH; step++) {
-      if (was[old + step] === now[next]) [goes, comes] = [step, 0];
-      else if (was[old] === now[next + step]) [goes, comes] = [0, step];
-      else if (was[old + step] === now[next + step]) [goes, comes] = [step, step];
-      else continue;
-      break;
-    }
-    for (const end = Math.min(old + goes, was.length); old < end; old++) gone.push(was[old] as Row);
-    for (const end = Math.min(next + comes, now.length); next < end; next++) added.push(now[next] as Row);
+/** Where the rows begin for which `test` holds, in a list where it holds for all rows from some place on. */
+function firstPlace<Row>(rows: readonly Row[], test: (row: Row) => boolean): number {
+  let low = 0;
+  let high = rows.length;
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (test(rows[middle] as Row)) high = middle;
+    else low = middle + 1;
   }
-  return gone.length + added.length === 0 ? UNCHANGED : { gone, added };
+  return low;
 }

@@ -1,6 +1,6 @@
 import fc from 'fast-check';
 import { beforeEach, describe, expect, it } from 'vitest';
-import { applyDelta, changedPart, noBooks, type UnnumberedTxn } from '../../../src/shared/erp/delta';
+import { applyDelta, noBooks, type UnnumberedTxn } from '../../../src/shared/erp/delta';
 import type { LedgerDocKey, LedgerTxnRow, NonLedgerDocKey, NonLedgerDocRow } from '../../../src/shared/erp/documents';
 import type { ItemRow } from '../../../src/shared/erp/items';
 import type { PartyRow } from '../../../src/shared/erp/parties';
@@ -10,7 +10,7 @@ import { setSettings } from '../settings/settingsStore';
 import { bankTxnsNet, getCashInHand } from './accounts';
 import { getDocConfig, getDocKeyForTxnType, getNonLedgerDocs, getTxnByRef, nextFormattedRef, txnToRecord, txnsForDocKey } from './documents';
 import { getItemById, getItemName, getItemsByText, getUnitIdByShort, txnsForItem } from './items';
-import { BANK_ACCOUNTS, EXPENSE_CATEGORIES, FISCAL_YEAR_CLOSE, ITEMS, LOAN_ACCOUNTS, PARTIES, SAMPLE_TXNS, applyHydration } from './mirror';
+import { BANK_ACCOUNTS, EXPENSE_CATEGORIES, FISCAL_YEAR_CLOSE, ITEMS, LOAN_ACCOUNTS, PARTIES, SAMPLE_TXNS, applyChanges, applyHydration } from './mirror';
 import { getPartyById, getPartyByName, partyEmailExists, partyRefCount, partyRunningBalances, txnsForParty } from './parties';
 import { getPartyBoxPrice, getPartyItemLastPrice, getPartyPriceForUnit, getPriceForUnit, toBaseQty } from './prices';
 
@@ -114,7 +114,7 @@ describe('applying a snapshot', () => {
                   return [pk, txn(kind, pk, { partyId, items, total, balance, ref: `INV-${number}` })] as const;
                 }),
             ).values(),
-          ];
+          ].sort((a, b) => a.__src.pk - b.__src.pk);
           const delta = {
             revision: books.revision + 1,
             follows: books.revision,
@@ -124,7 +124,7 @@ describe('applying a snapshot', () => {
             },
           };
           books = applyDelta(books, delta) ?? expect.unreachable();
-          applyHydration(changedPart(books, delta));
+          applyChanges(delta.changes);
 
           const rows = books.data.ledger;
           expect(SAMPLE_TXNS).toEqual(rows);
@@ -137,7 +137,7 @@ describe('applying a snapshot', () => {
           for (const kind of KINDS) expect(txnsForDocKey(kind)).toEqual(rows.filter((row) => row.docKey === kind));
           const numbers = rows.filter((row) => row.__src.table === 'sales').map((row) => Number(row.ref.slice(4)));
           expect(nextFormattedRef('sale-invoices', SAMPLE_TXNS, 'INV')).toBe(`INV-${Math.max(0, ...numbers) + 1}`);
-          expect(getTxnByRef('INV-7')).toBe(rows.find((row) => row.ref === 'INV-7'));
+          expect(getTxnByRef('INV-7')).toEqual(rows.find((row) => row.ref === 'INV-7'));
         }
       }),
     );

@@ -12,10 +12,11 @@ import type {
   LoanTxnRow,
 } from '../../../src/shared/erp/money';
 import type { PartyRow } from '../../../src/shared/erp/parties';
+import type { DomainDelta, ErpDelta, LedgerTable } from '../../../src/shared/erp/delta';
 import type { ErpSnapshot } from '../../../src/shared/erp/snapshot';
 import { loanBalance, netOf, partyLedgerDelta } from '../../../src/shared/rules/balances';
 import { createReferenceCounter } from '../../../src/shared/rules/numbering';
-import { mirrorList, replaceInPlace, replaceKeyedInPlace, type ListChange } from './lists';
+import { mergeGroupsInPlace, mergeInPlace, mirrorList, replaceKeyedInPlace, type ListChange } from './lists';
 
 const parties = mirrorList<PartyRow>();
 const categories = mirrorList<CategoryRow>();
@@ -26,14 +27,24 @@ const ledger = mirrorList<LedgerTxnRow>();
 const expenseCategories = mirrorList<ExpenseCategoryRow>();
 const bankAccounts = mirrorList<BankAccountRow>();
 const loanAccounts = mirrorList<LoanAccountRow>();
-const cheques = mirrorList<ChequeRow>();
+const cheques = mirrorList<ChequeRow>('newest first');
+const unitConversions = mirrorList<UnitConversionRow>();
+const cashTxns = mirrorList<CashTxnRow>('newest first');
+const adjustments = mirrorList<AdjustmentRow>('newest first');
+const nonLedgerDocs = {
+  estimate: mirrorList<NonLedgerDocRow>('newest first'),
+  proforma: mirrorList<NonLedgerDocRow>('newest first'),
+  'sale-order': mirrorList<NonLedgerDocRow>('newest first'),
+  'delivery-challan': mirrorList<NonLedgerDocRow>('newest first'),
+  'purchase-order': mirrorList<NonLedgerDocRow>('newest first'),
+};
 
 // The shop's books, as every screen reads them. Each stays the same list or map for the life of the page, and only
-// `applyHydration` changes what is in it.
+// `applyHydration` and `applyChanges` change what is in it.
 export const PARTIES = parties.rows;
 export const ITEM_CATEGORIES = categories.rows;
 export const UNITS = units.rows;
-export const UNIT_CONVERSIONS: UnitConversionRow[] = [];
+export const UNIT_CONVERSIONS = unitConversions.rows;
 export const ITEM_BRANDS = brands.rows;
 export const ITEMS = items.rows;
 /** Every posted ledger document: sales, then purchases, then payments, each oldest first. */
@@ -44,18 +55,18 @@ export const EXPENSE_TXNS: Record<number, ExpenseRow[]> = {};
 export const BANK_ACCOUNTS = bankAccounts.rows;
 /** By bank account. */
 export const BANK_TXNS: Record<number, BankTxnRow[]> = {};
-export const CASH_TXNS: CashTxnRow[] = [];
+export const CASH_TXNS = cashTxns.rows;
 export const LOAN_ACCOUNTS = loanAccounts.rows;
 /** By loan account. */
 export const LOAN_TXNS: Record<number, LoanTxnRow[]> = {};
 export const CHEQUES = cheques.rows;
-export const ADJUSTMENTS: AdjustmentRow[] = [];
+export const ADJUSTMENTS = adjustments.rows;
 export const NON_LEDGER_DOCS: Record<NonLedgerDocKey, NonLedgerDocRow[]> = {
-  estimate: [],
-  proforma: [],
-  'sale-order': [],
-  'delivery-challan': [],
-  'purchase-order': [],
+  estimate: nonLedgerDocs.estimate.rows,
+  proforma: nonLedgerDocs.proforma.rows,
+  'sale-order': nonLedgerDocs['sale-order'].rows,
+  'delivery-challan': nonLedgerDocs['delivery-challan'].rows,
+  'purchase-order': nonLedgerDocs['purchase-order'].rows,
 };
 export const FISCAL_YEAR_CLOSE: { current: FiscalYearClose | null } = { current: null };
 
@@ -98,37 +109,80 @@ export const REFERENCES = {
   quotes: referencesIn('quotes'),
 } satisfies Record<LedgerSource['table'], unknown>;
 
-/** Lays the books, or the parts of them that are given, over the mirror, and recomputes the balances that changed with them. */
+/** Replaces the books, or the parts of them that are given, and recomputes every balance. */
 export function applyHydration(snapshot: ErpSnapshot): void {
-  const changedParties = parties.replace(snapshot.parties);
+  parties.replace(snapshot.parties);
   categories.replace(snapshot.categories);
   units.replace(snapshot.units);
-  replaceInPlace(UNIT_CONVERSIONS, snapshot.unitConversions);
+  unitConversions.replace(snapshot.unitConversions);
   brands.replace(snapshot.brands);
   items.replace(snapshot.items);
-  const changedTxns = ledger.replace(snapshot.ledger);
+  ledger.replace(snapshot.ledger);
   expenseCategories.replace(snapshot.expenseCategories);
   replaceKeyedInPlace(EXPENSE_TXNS, snapshot.expenseTxns);
   bankAccounts.replace(snapshot.bankAccounts);
   replaceKeyedInPlace(BANK_TXNS, snapshot.bankTxns);
-  replaceInPlace(CASH_TXNS, snapshot.cashTxns);
-  cashEntries = snapshot.cashTxns ?? cashEntries;
+  cashTxns.replace(snapshot.cashTxns);
   loanAccounts.replace(snapshot.loanAccounts);
   replaceKeyedInPlace(LOAN_TXNS, snapshot.loanTxns);
   cheques.replace(snapshot.cheques);
-  replaceInPlace(ADJUSTMENTS, snapshot.adjustments);
-
-  countReferences(changedTxns);
-  const { nonLedgerDocs } = snapshot;
-  if (nonLedgerDocs) {
-    for (const docKey of NON_LEDGER_DOC_KEYS) countReferences(replaceInPlace(NON_LEDGER_DOCS[docKey], nonLedgerDocs[docKey] ?? []));
-  }
+  adjustments.replace(snapshot.adjustments);
+  if (snapshot.nonLedgerDocs) for (const docKey of NON_LEDGER_DOC_KEYS) nonLedgerDocs[docKey].replace(snapshot.nonLedgerDocs[docKey] ?? []);
   if (snapshot.fiscalYearClose !== undefined) FISCAL_YEAR_CLOSE.current = snapshot.fiscalYearClose;
 
-  const touched = new Set(changedParties.added.map((party) => party.id));
-  for (const txn of [...changedTxns.gone, ...changedTxns.added]) touched.add(txn.partyId);
-  reconcileParties(touched);
+  for (const references of Object.values(REFERENCES)) references.forget();
+  sums = new WeakMap();
+  reconcileAll();
+}
+
+/** Lays what a write changed over the books. It costs what the write touched, and ends as a fresh load would. */
+export function applyChanges(changes: ErpDelta['changes']): void {
+  const changedParties = parties.merge(changes.parties);
+  categories.merge(changes.categories);
+  units.merge(changes.units);
+  unitConversions.merge(changes.unitConversions);
+  brands.merge(changes.brands);
+  items.merge(changes.items);
+  const changedTxns = mergeLedger(changes.ledger);
+  expenseCategories.merge(changes.expenseCategories);
+  bankAccounts.merge(changes.bankAccounts);
+  loanAccounts.merge(changes.loanAccounts);
+  cheques.merge(changes.cheques);
+  adjustments.merge(changes.adjustments);
+  if (changes.cashTxns) {
+    cashTxns.merge(changes.cashTxns);
+    sums.delete(CASH_TXNS);
+  }
+  const changedEntries = [
+    ...mergeGroupsInPlace(EXPENSE_TXNS, changes.expenseTxns),
+    ...mergeGroupsInPlace(BANK_TXNS, changes.bankTxns),
+    ...mergeGroupsInPlace(LOAN_TXNS, changes.loanTxns),
+  ];
+  for (const entries of changedEntries) sums.delete(entries);
+  countReferences(changedTxns);
+  for (const docKey of NON_LEDGER_DOC_KEYS) countReferences(nonLedgerDocs[docKey].merge(changes.nonLedgerDocs?.[docKey] ?? undefined));
+  if (changes.fiscalYearClose !== undefined) FISCAL_YEAR_CLOSE.current = changes.fiscalYearClose;
+
+  const touched = [...changedTxns.gone, ...changedTxns.added].map((txn) => txn.partyId);
+  reconcileParties(new Set([...changedParties.added.map((party) => party.id), ...touched]));
   reconcileAccounts();
+}
+
+const TABLE_RANK: Record<LedgerTable, number> = { sales: 0, purchases: 1e15, deposits: 2e15 };
+const ledgerRank = ({ __src: { table, pk } }: LedgerTxnRow): number => (table === 'quotes' ? NaN : TABLE_RANK[table] + pk);
+
+/** Merges documents into the ledger, and numbers all by their new place. */
+function mergeLedger(changes: DomainDelta<'ledger'> = {}): ListChange<LedgerTxnRow> {
+  const tables = ['sales', 'purchases', 'deposits'] as const;
+  const put = tables.flatMap((table) => changes[table]?.put ?? []).map((txn): LedgerTxnRow => ({ id: 0, ...txn }));
+  const gone = tables.flatMap((table) => (changes[table]?.gone ?? []).map((pk) => TABLE_RANK[table] + pk));
+  const change = mergeInPlace(SAMPLE_TXNS, put, gone, ledgerRank);
+  for (let place = change.from; place < SAMPLE_TXNS.length; place++) {
+    const txn = SAMPLE_TXNS[place];
+    if (txn) txn.id = place + 1;
+  }
+  ledger.noteChange(change);
+  return change;
 }
 
 /** Recomputes every balance that follows from documents and entries. */
@@ -152,14 +206,9 @@ function reconcileAccounts(): void {
 
 const totalOf = (expenses: readonly ExpenseRow[]): number => expenses.reduce((sum, { total }) => sum + total, 0);
 
-let cashEntries: readonly CashTxnRow[] = CASH_TXNS;
+/** What the entries of each list come to, until the list changes. */
+let sums = new WeakMap<readonly unknown[], number>();
 
-/** What the cash entries come to. */
-export const getCashInHand = (): number => sumOnce(netOf, cashEntries);
-
-const sums = new WeakMap<readonly unknown[], number>();
-
-/** The sum of an account's entries. Their list comes anew with every change in it, so one sum serves as long as the list. */
 export function sumOnce<Entry>(sumOf: (entries: readonly Entry[]) => number, entries: readonly Entry[] | undefined): number {
   if (!entries) return 0;
   const known = sums.get(entries);

@@ -1,30 +1,11 @@
 import { useSyncExternalStore } from 'react';
-import type { ErpDomain, ErpSnapshot } from '../../../src/shared/erp/snapshot';
+import { applyDelta, noBooks, type ErpDelta } from '../../../src/shared/erp/delta';
 import type { ErpWriteOp } from '../../../src/shared/erp/writeOp';
 import { erpRepository } from './erpRepository';
-import { applyHydration, reconcileAll } from './mirror';
+import { applyChanges, applyHydration, reconcileAll } from './mirror';
 
-export const MIGRATED_DOMAINS = [
-  'parties',
-  'items',
-  'categories',
-  'units',
-  'unitConversions',
-  'brands',
-  'ledger',
-  'expenseCategories',
-  'expenseTxns',
-  'bankAccounts',
-  'bankTxns',
-  'cashTxns',
-  'loanAccounts',
-  'loanTxns',
-  'cheques',
-  'nonLedgerDocs',
-  'fiscalYearClose',
-  'adjustments',
-] as const satisfies readonly ErpDomain[];
-
+/** The revision of the books that the mirror holds. */
+let revision = 0;
 let version = 0;
 let ready = false;
 let firstLoad: Promise<void> | undefined;
@@ -51,18 +32,15 @@ export function bump(): void {
 export const useErpVersion = (): number => useSyncExternalStore(subscribe, () => version, () => version);
 export const useErpReady = (): boolean => useSyncExternalStore(subscribe, isHydrated, isHydrated);
 
-/** The parts of a snapshot that the mirror holds. */
-export const migratedOnly = (snapshot: ErpSnapshot): ErpSnapshot =>
-  Object.fromEntries(MIGRATED_DOMAINS.filter((domain) => snapshot[domain] !== undefined).map((domain) => [domain, snapshot[domain]]));
-
 /** Runs one business write. When it answers, the mirror shows the outcome; a failure was told to the user. */
 export async function runWrite(op: ErpWriteOp, failMsg: string): Promise<boolean> {
   try {
-    adopt(await erpRepository.write(op));
+    await adopt(await erpRepository.write(op));
+    bump();
     return true;
   } catch (error) {
     await tellFailure(failMsg, error);
-    await erpRepository.hydrate().then(adopt, () => undefined);
+    await reload().catch(() => undefined);
     return false;
   }
 }
@@ -70,7 +48,7 @@ export async function runWrite(op: ErpWriteOp, failMsg: string): Promise<boolean
 /** Empties the books and the mirror. Answers whether it did; a failure was told to the user. */
 export async function resetAndRehydrate(): Promise<boolean> {
   try {
-    applyHydration(migratedOnly(await erpRepository.reset()));
+    await adopt(await erpRepository.reset());
     return true;
   } catch (error) {
     await tellFailure('Database error', error);
@@ -82,19 +60,46 @@ export async function resetAndRehydrate(): Promise<boolean> {
 
 async function load(): Promise<void> {
   try {
-    applyHydration(migratedOnly(await erpRepository.hydrate()));
+    await adopt(await erpRepository.hydrate());
   } catch (error) {
     reconcileAll();
     await tellFailure('Database error', error);
   }
   ready = true;
   bump();
-  if (globalThis.api) erpRepository.onErpChanged(adopt);
+  if (globalThis.api) erpRepository.onErpChanged((delta) => void follow(delta));
 }
 
-function adopt(snapshot: ErpSnapshot): void {
-  applyHydration(migratedOnly(snapshot));
+async function follow(delta: ErpDelta): Promise<void> {
+  if (!layOver(delta)) await reload().catch(() => undefined);
+  else bump();
+}
+
+async function reload(): Promise<void> {
+  layOver(await erpRepository.hydrate());
   bump();
+}
+
+/** Takes in what the host answered, or everything when the page missed an earlier change. */
+async function adopt(delta: ErpDelta): Promise<void> {
+  if (!layOver(delta)) layOver(await erpRepository.hydrate());
+}
+
+/** Lays a change over the mirror. False when an earlier one is missing. */
+function layOver(delta: ErpDelta): boolean {
+  const { follows, changes } = delta;
+  if (follows === null) {
+    const books = applyDelta(noBooks(), delta);
+    if (books) applyHydration(books.data);
+  } else if (delta.revision <= revision) {
+    return true;
+  } else if (follows === revision) {
+    applyChanges(changes);
+  } else {
+    return false;
+  }
+  revision = delta.revision;
+  return true;
 }
 
 async function tellFailure(title: string, error: unknown): Promise<void> {

@@ -27,6 +27,8 @@ export const nextRef = (prefix: string, ...lists: Iterable<Referenced>[]): strin
 export interface ReferenceCounter<Doc> {
   largest(prefix: string): number;
   update(change: { gone: readonly Doc[]; added: readonly Doc[] }): void;
+  /** Counts afresh when next asked. */
+  forget(): void;
 }
 
 interface Sequence {
@@ -69,6 +71,7 @@ export function createReferenceCounter<Doc extends Referenced>(all: () => Iterab
         if (sequence.largest && !sequence.taken.has(sequence.largest)) delete sequence.largest;
       }
     },
+    forget: () => sequences.clear(),
   };
 }
 
