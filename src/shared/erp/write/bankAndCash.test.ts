@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import type { ErpWriteOp } from '../writeOp';
 import { BANK, CUSTOMER, USER, draftOf, openTestShop, type TestShop } from './testShop';
 
 const entries = (shop: TestShop) => shop.rows('SELECT id, a_id, price, notes, source FROM bank_go ORDER BY id');
@@ -29,12 +30,27 @@ describe('bank accounts', () => {
 
   it('refuses entries of nothing, in a deleted account or in a closed year, and changes nothing', async () => {
     const shop = openTestShop();
+    await shop.write({ kind: 'createCheque', date: '', ref: '1', amount: 5, direction: 'in', partyId: CUSTOMER });
+    await shop.write({ kind: 'createLoanAccount', name: 'Uncle', amount: 0, ref: '' });
+    const id = shop.number('SELECT id FROM payments');
+    const loanId = shop.number("SELECT a_id FROM accounts WHERE a_type = 'loan'");
     const before = shop.everything();
-    const transfer = { kind: 'moneyTransfer', bankAccountId: 999, direction: 'bankToCash', amount: 5, date: '' } as const;
-    await expect(shop.write({ ...cashEntry, amount: 0 })).rejects.toThrow('above zero');
-    await expect(shop.write({ kind: 'postBankTxn', accountId: BANK, amount: -5, direction: 'in', txnType: '', ref: '' })).rejects.toThrow('above zero');
-    await expect(shop.write(transfer)).rejects.toThrow('account has been deleted');
-    await expect(shop.write({ kind: 'postBankTxn', accountId: 999, amount: 5, direction: 'in', txnType: '', ref: '' })).rejects.toThrow('account has been deleted');
+    const gone = { paymentMethod: 'bank', bankAccountId: 999 } as const;
+    const refused: [string, ErpWriteOp[]][] = [
+      ['above zero', [
+        { ...cashEntry, amount: 0 },
+        { kind: 'postBankTxn', accountId: BANK, amount: -5, direction: 'in', txnType: '', ref: '' },
+      ]],
+      ['account has been deleted', [
+        { kind: 'postBankTxn', accountId: 999, amount: 5, direction: 'in', txnType: '', ref: '' },
+        { kind: 'moneyTransfer', bankAccountId: 999, direction: 'bankToCash', amount: 5, date: '' },
+        { kind: 'createDeposit', form: { date: '', companyId: CUSTOMER, amount: 5, ...gone } },
+        { kind: 'createExpense', form: { date: '', categoryId: 1, total: 5, ...gone } },
+        { kind: 'settleCheque', id, result: 'cleared', destination: 'bank', bankAccountId: 999 },
+        { kind: 'postLoanTxn', loanId, loanKind: 'payment', txnType: '', amount: 5, ref: '', settlementMethod: 'bank', settlementAccountId: 999 },
+      ]],
+    ];
+    for (const [refusal, ops] of refused) for (const op of ops) await expect(shop.write(op), op.kind).rejects.toThrow(refusal);
     expect(shop.everything()).toEqual(before);
 
     await shop.write(cashEntry);
@@ -81,6 +97,13 @@ describe('transfers', () => {
     await shop.write({ kind: 'removeMoneyTxn', id: leg });
     await shop.write({ kind: 'removeMoneyTxn', id: leg });
     expect([shop.cash(), shop.number('SELECT count(*) FROM sales'), shop.number('SELECT count(*) FROM deleted_tavo')]).toEqual([0, 1, 3]);
+  });
+
+  it('stay apart when they follow one another within a moment', async () => {
+    const shop = openTestShop();
+    for (let i = 0; i < 20; i++) await shop.write({ kind: 'moneyTransfer', bankAccountId: BANK, direction: 'bankToCash', amount: 100, date: '' });
+    await shop.write({ kind: 'removeMoneyTxn', id: shop.number('SELECT min(id) FROM bank_go') });
+    expect([shop.cash(), shop.bank()]).toEqual([1900, 3100]);
   });
 
   it('finds the other side by an index', async () => {

@@ -6,7 +6,7 @@ import { todayIso } from './closedYear';
 import { deleteRecord } from './deleteRecord';
 import { DELETED_TAVO_TYPE, buildDeletedTavoRecord } from './deletions';
 import { MONEY_DOMAINS, type WriteHandlers } from './handler';
-import { ACCT_TOUCH, accountPaidBy, assertAmount, moneyEntryStatements, moneyLegStatements, removeEntries, reverseMoneyLegs } from './moneyBook';
+import { ACCT_TOUCH, accountPaidBy, assertAccountExists, assertAmount, moneyEntryStatements, moneyLegStatements, removeEntries, reverseMoneyLegs } from './moneyBook';
 import { insertRow } from './rowStatements';
 
 /** Writes of bank accounts, of the money in them and in the till, and of deposits. */
@@ -44,7 +44,7 @@ export const bankAndCashWrites: WriteHandlers<
   async postBankTxn({ accountId, amount, direction, txnType, ref }, { exec, createdBy, assertOpen }) {
     assertOpen(todayIso());
     assertAmount(amount);
-    await assertBankAccount(exec, accountId);
+    await assertAccountExists(exec, accountId);
     const price = direction === 'out' ? -amount : amount;
     return {
       statements: moneyEntryStatements({ account: accountId, price, notes: { t: txnType, r: ref }, createdBy }),
@@ -71,8 +71,8 @@ export const bankAndCashWrites: WriteHandlers<
 
   async moneyTransfer({ bankAccountId, direction, amount }, { exec, createdBy }) {
     assertAmount(amount);
-    await assertBankAccount(exec, bankAccountId);
-    const transferId = Date.now();
+    await assertAccountExists(exec, bankAccountId);
+    const transferId = await newTransferId(exec);
     const [t, intoCash] = direction === 'bankToCash' ? ['Bank to Cash', amount] : ['Cash to Bank', -amount];
     return {
       statements: [
@@ -83,11 +83,12 @@ export const bankAndCashWrites: WriteHandlers<
     };
   },
 
-  createDeposit({ form }, { createdBy, assertOpen }) {
+  async createDeposit({ form }, { exec, createdBy, assertOpen }) {
     const date = displayDateToDb(form.date);
     assertOpen(date);
     const price = num(form.amount);
     const account = accountPaidBy(form.paymentMethod, form.bankAccountId);
+    await assertAccountExists(exec, account);
     const notes = { t: 'Deposit', r: str(form.companyId) };
     return {
       statements: [
@@ -111,9 +112,13 @@ export const bankAndCashWrites: WriteHandlers<
 /** The ledger shows deposits as payments. */
 const DEPOSIT_DOMAINS = [...MONEY_DOMAINS, 'ledger'] as const;
 
-async function assertBankAccount(exec: ErpExecutor, id: number): Promise<void> {
-  const [account] = await exec.query('SELECT a_id FROM accounts WHERE a_id = ?', [id]);
-  if (!account) throw new Error('This bank account has been deleted. Choose another one.');
+/** The time in milliseconds, or the next number when transfers follow one another faster than that. */
+async function newTransferId(exec: ErpExecutor): Promise<number> {
+  const now = Date.now();
+  const [latest] = await exec.query<{ source: number | null }>('SELECT max(source) AS source FROM bank_go WHERE timestamp >= ? AND type IS NULL', [
+    new Date(now - 1000).toISOString(),
+  ]);
+  return Math.max(now, num(latest?.source) + 1);
 }
 
 /** A money entry, with the other side when it is one of a transfer; none when it is gone. */

@@ -3,7 +3,7 @@ import type { Row } from '../../db/rows';
 import { PURCHASE_STATUS, SALE_STATUS, displayDateToDb, encodeChequeStatus, parseChequeStatus } from '../values';
 import { deleteRecord } from './deleteRecord';
 import { MONEY_DOMAINS, type WriteHandlers } from './handler';
-import { accountPaidBy, moneyLegStatements, reverseMoneyLegs } from './moneyBook';
+import { accountPaidBy, assertAccountExists, moneyLegStatements, reverseMoneyLegs } from './moneyBook';
 import { insertRow, updateRow } from './rowStatements';
 
 /** Writes of cheques. Their money moves when they clear. */
@@ -31,6 +31,7 @@ export const chequeWrites: WriteHandlers<'createCheque' | 'settleCheque' | 'remo
     // Another window may have been first, and its money must not come in twice.
     if (parseChequeStatus(cheque.note) === 'cleared') throw new Error('This cheque has already been cleared.');
     const account = result === 'cleared' ? accountPaidBy(destination === 'bank' ? 'bank' : 'cash', bankAccountId) : null;
+    await assertAccountExists(exec, account);
     const price = bringsMoneyIn(cheque) ? cheque.amount : -cheque.amount;
     return {
       statements: [

@@ -4,7 +4,7 @@ import type { ExpenseForm } from '../money';
 import { displayDateToDb, num, str, word } from '../values';
 import { deleteRecord } from './deleteRecord';
 import { MONEY_DOMAINS, type WriteContext, type WriteHandlers } from './handler';
-import { accountPaidBy, legsOf, moneyLegStatements, removeEntries, reverseMoneyLegs } from './moneyBook';
+import { accountPaidBy, assertAccountExists, legsOf, moneyLegStatements, removeEntries, reverseMoneyLegs } from './moneyBook';
 import { insertRow, updateRow } from './rowStatements';
 
 const EXPENSE_DOMAINS = ['expenseTxns', 'expenseCategories', ...MONEY_DOMAINS] as const;
@@ -19,11 +19,12 @@ export const expenseWrites: WriteHandlers<
   | 'clearExpenseCategory'
   | 'deleteExpenseCategory'
 > = {
-  createExpense({ form }, { createdBy, assertOpen }) {
+  async createExpense({ form }, { exec, createdBy, assertOpen }) {
     const columns = expenseColumns(form);
     assertOpen(columns.date);
     const method = form.paymentMethod || 'cash';
     const account = accountPaidBy(method, form.bankAccountId);
+    await assertAccountExists(exec, account);
     const notes = { t: 'Expense', r: form.ref };
     return {
       statements: [
@@ -48,6 +49,7 @@ export const expenseWrites: WriteHandlers<
     const legs = await legsOf(exec, 'expenses', [id]);
     // An expense stays paid as it was. One of nothing has no entry to tell its account.
     const account = legs[0]?.a_id ?? accountPaidBy(word(stored.paid_by, 'cash'), form.bankAccountId);
+    await assertAccountExists(exec, account);
     const notes = legs[0]?.notes ?? { t: 'Expense' };
     return {
       statements: [

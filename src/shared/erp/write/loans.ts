@@ -4,7 +4,7 @@ import { A_TYPE_LOAN, LOAN_ENTRY_TYPE, decodeMoneyNotes, displayDateToDb, encode
 import { todayIso } from './closedYear';
 import { DELETED_TAVO_TYPE, buildDeletedTavoRecord } from './deletions';
 import { MONEY_DOMAINS, type WriteHandlers } from './handler';
-import { ACCT_TOUCH, accountPaidBy, assertAmount, legsOf, moneyLegStatements, removeEntries } from './moneyBook';
+import { ACCT_TOUCH, accountPaidBy, assertAccountExists, assertAmount, legsOf, moneyLegStatements, removeEntries } from './moneyBook';
 import { LAST_ROW_ID, insertRow } from './rowStatements';
 
 /** Writes of loans that the shop took. The balance of a loan account is what the shop still owes. */
@@ -39,6 +39,7 @@ export const loanWrites: WriteHandlers<'createLoanAccount' | 'postLoanTxn' | 're
     const price = loanDelta(loanKind, amount);
     // Interest and charges are owed, not received.
     const account = loanKind === 'charge' ? null : accountPaidBy(settlementMethod, settlementAccountId);
+    await assertAccountExists(exec, account);
     return {
       statements: [
         insertRow('bank_go', {

@@ -13,6 +13,13 @@ export function accountPaidBy(method: PaymentMethod | undefined, bankAccountId?:
   return method === 'bank' ? bankAccountId || null : null;
 }
 
+/** Refuses an account that another window has deleted, where money would be lost from sight. */
+export async function assertAccountExists(exec: ErpExecutor, account: MoneyAccount | null): Promise<void> {
+  if (account === null || account === 'cash') return;
+  const found = await exec.query('SELECT a_id FROM accounts WHERE a_id = ?', [account]);
+  if (found.length === 0) throw new Error('This account has been deleted. Choose another one.');
+}
+
 /** Refuses an amount that moves no money. The direction is told apart from it. */
 export function assertAmount(amount: number): void {
   if (!(amount > 0)) throw new Error('Enter an amount above zero.');
