@@ -106,7 +106,7 @@ it('empties the shop on a reset, tables that point at others included', async ()
 
 // Whatever changes in any table, the differences lead to the same books as reading everything afresh.
 const WORDS = [
-  '', 'cash', 'cheque', 'credit', 'bank', 'loan', 'in', 'out', 'returned', 'performa_invoice', 'type:sale-order', 'type:purchase-order',
+  '', 'cash', 'cheque', 'credit', 'bank', 'loan', 'in', 'out', 'returned', 'returned', 'returned', 'performa_invoice', 'type:sale-order', 'type:purchase-order',
   '{"t":"a","k":"payment"}', '2024-03-07',
 ];
 interface Change {
