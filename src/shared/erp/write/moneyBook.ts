@@ -71,7 +71,7 @@ export function removeEntries(entries: readonly Pick<StoredEntry, 'id' | 'a_id' 
   ]);
 }
 
-/** Marks an account as changed, for the cloud to hear of. The cloud works out by itself what the legs of documents change. */
+/** Marks an account as edited, which sends it to the cloud again. The legs of documents travel with them and don't. */
 export const ACCT_TOUCH = ", updated_at = strftime('%Y-%m-%dT%H:%M:%fZ', 'now')";
 const touchedBy = (owner: LegOwner) => (owner === 'bank_go' ? ACCT_TOUCH : '');
 
