@@ -1,0 +1,38 @@
+import type { Deployment } from '../shared/deployment/deployment';
+import type { BuildKind } from './updates/updates';
+
+/** What whoever deploys the program sets. Everything may be left out. */
+export interface Environment {
+  /** Empty when no cloud is named: then the shop's own computer answers. */
+  apiBaseUrl: string;
+  apiKey: string;
+  /** The address of usage events, where it differs. */
+  cloudApiBaseUrl: string;
+  google: { clientId: string; clientSecret: string; webClientId: string };
+  updates: { feed: string; publicKey: string; buildKind: BuildKind };
+  isDevelopment: boolean;
+}
+
+export function readEnvironment(env: Record<string, string | undefined> = process.env): Environment {
+  const read = (name: string): string => (env[name] ?? '').trim();
+  const address = (name: string): string => read(name).replace(/\/+$/, '');
+  const kind = read('TAVO_BUILD');
+  return {
+    apiBaseUrl: address('API_BASE_URL'),
+    apiKey: read('API_KEY'),
+    cloudApiBaseUrl: address('CLOUD_API_BASE_URL'),
+    google: { clientId: read('GOOGLE_CLIENT_ID'), clientSecret: read('GOOGLE_CLIENT_SECRET'), webClientId: read('GOOGLE_WEB_CLIENT_ID') },
+    updates: {
+      feed: address('UPDATE_FEED_URL'),
+      publicKey: read('UPDATE_PUBLIC_KEY'),
+      buildKind: kind === 'installed' || kind === 'store' ? kind : 'development',
+    },
+    isDevelopment: read('TAVO_DEV') !== '',
+  };
+}
+
+export const deploymentOf = ({ apiKey, google }: Environment, apiBaseUrl: string): Deployment => ({
+  apiBaseUrl,
+  apiKey,
+  googleWebClientId: google.webClientId,
+});
