@@ -205,6 +205,8 @@ export const CHANNELS = {
 
   'device:describe': request<[], DeviceInfo>(),
 
+  'account:keepCopy': request<[owner: string], { path: string }>(),
+
   // What a desktop platform would do around the page, and here the page does itself with the host's help.
   'menu:get': request<[], MenuEntry[]>(),
   'menu:choose': request<[id: string], void>(),

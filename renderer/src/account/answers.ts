@@ -1,0 +1,117 @@
+import { z } from 'zod';
+import type { PermissionGrid } from '../../../src/shared/permissions/permissions';
+import { isPlainObject } from '../../../src/shared/settings/merge';
+import { NONSENSE, type AnswerSchema } from './client';
+
+const id = z.union([z.string(), z.number()]).nullish();
+const text = z.string().nullish();
+const flag = z.union([z.string(), z.boolean(), z.number()]).nullish();
+
+/** The signed-in user as the service describes them. Whatever else it tells is kept. */
+export const userSchema = z.looseObject({
+  id,
+  username: text,
+  first_name: text,
+  last_name: text,
+  email: text,
+  phone: text,
+  company: text,
+  group_id: id,
+  avatar: text,
+  active: flag,
+  gender: text,
+  created_on: id,
+  last_login: id,
+  warehouse_id: id,
+  biller_id: id,
+  view_right: flag,
+  edit_right: flag,
+  allow_discount: flag,
+  show_cost: flag,
+  show_price: flag,
+  dashboard_right: flag,
+  disable_taxes: flag,
+  // Only a member of the staff has these.
+  tavo_owner_id: id,
+  tavo_role: text,
+  tavo_permissions: z.custom<PermissionGrid>(isPlainObject).nullish(),
+});
+export type UserRecord = z.infer<typeof userSchema>;
+
+/** What a session keeps of its user. */
+export const SAFE_USER_FIELDS = [
+  'id',
+  'username',
+  'first_name',
+  'last_name',
+  'email',
+  'phone',
+  'company',
+  'group_id',
+  'avatar',
+  'active',
+  'gender',
+  'created_on',
+  'last_login',
+  'warehouse_id',
+  'biller_id',
+  'view_right',
+  'edit_right',
+  'allow_discount',
+  'show_cost',
+  'show_price',
+  'dashboard_right',
+  'disable_taxes',
+  'tavo_owner_id',
+  'tavo_role',
+  'tavo_permissions',
+] as const satisfies readonly (keyof UserRecord)[];
+export type SessionUser = { [Field in (typeof SAFE_USER_FIELDS)[number]]?: UserRecord[Field] };
+
+export function sanitizeUser(user: UserRecord): SessionUser {
+  return Object.fromEntries(SAFE_USER_FIELDS.filter((field) => field in user).map((field) => [field, user[field]]));
+}
+
+const billerSchema = z.looseObject({ id, name: text, address: text, phone: text, email: text });
+/** The shop as the service has it on bills. */
+export type SessionBiller = z.infer<typeof billerSchema>;
+
+const loginResponse = z.looseObject({
+  success: z.unknown(),
+  status: z.unknown(),
+  user: userSchema.nullish(),
+  token: text,
+  client_id: id,
+  biller: billerSchema.nullish(),
+  message: text,
+});
+
+const genericResponse = z.looseObject({
+  ...loginResponse.shape,
+  id,
+  user_data: userSchema.nullish(),
+  customer_id: id,
+  sale_id: id,
+  deploy_completed: z.unknown(),
+  menu_sync_pending: z.unknown(),
+  step: z.unknown(),
+  completed: z.unknown(),
+});
+export type LoginResponse = z.infer<typeof loginResponse>;
+export type GenericResponse = z.infer<typeof genericResponse>;
+/** The answer to a registration or a one-time code. */
+export type ProvisioningEnvelope = GenericResponse;
+
+export const loginResponseSchema = readable(loginResponse);
+export const genericResponseSchema = readable(genericResponse);
+
+/** Rejects with a sentence for the user; the list of what is wrong is its cause. */
+function readable<T>(schema: z.ZodType<T>): AnswerSchema<T> {
+  return {
+    parse(answer) {
+      const { success, data, error } = schema.safeParse(answer);
+      if (!success) throw new Error(NONSENSE, { cause: error });
+      return data;
+    },
+  };
+}

@@ -1,0 +1,176 @@
+import { SERVICES, UNREACHED_HEADER } from '../../../src/bridge/services';
+import type { Deployment } from '../../../src/shared/deployment/deployment';
+
+/** The cloud service's address without a slash at its end, and its key. Both are known once `startAccount` has run. */
+export let API_BASE_URL = '';
+export let API_KEY = '';
+
+export function setDeployment({ apiBaseUrl, apiKey }: Pick<Deployment, 'apiBaseUrl' | 'apiKey'>): void {
+  API_BASE_URL = apiBaseUrl;
+  API_KEY = apiKey;
+}
+
+export interface ApiEndpoint {
+  /** Area and action: "tickets.reply". */
+  name: string;
+  /** From the service's root, with ids and query filled in: "/api/tickets/7". */
+  path: string;
+  /** "POST" when absent. */
+  method?: 'GET' | 'POST' | 'PUT';
+  requiresApiKey: boolean;
+  /** Whether a failed call may be sent again. When absent, only a GET may. */
+  idempotent?: boolean;
+}
+
+/** Checks an answer and gives it its type. A zod schema is one. */
+export interface AnswerSchema<T> {
+  parse(answer: unknown): T;
+}
+
+export interface RequestOptions<T = unknown> {
+  json?: Record<string, unknown>;
+  /** Sent as a form, when there is no `json`. */
+  form?: Record<string, unknown>;
+  signal?: AbortSignal;
+  schema?: AnswerSchema<T>;
+  /** How often a failed call is sent again, whatever the endpoint says. */
+  retries?: number;
+  /** For one attempt. */
+  timeoutMs?: number;
+  responseType?: 'json' | 'text';
+}
+
+/** A call that failed. Its message is a sentence for the user. */
+export class ApiError extends Error {
+  override readonly name = 'ApiError';
+
+  constructor(
+    message: string,
+    /** The HTTP status; 0 when there was no answer. */
+    readonly status: number,
+    /** What the service answered, if it could be read. Messages for the boxes of a form are in its `errors`. */
+    readonly payload: unknown = null,
+  ) {
+    super(message);
+  }
+}
+
+export type Headers = Record<string, string>;
+type RequestInterceptor = (headers: Headers, endpoint: ApiEndpoint) => void;
+type ResponseInterceptor = (answer: unknown, endpoint: ApiEndpoint) => unknown;
+type UnauthorizedHandler = (endpoint: ApiEndpoint, headers: Headers) => void;
+
+/** May add headers to a call. */
+export const requestInterceptors: RequestInterceptor[] = [];
+/** May put another answer in the place of the one that came. */
+export const responseInterceptors: ResponseInterceptor[] = [];
+const unauthorizedHandlers = new Set<UnauthorizedHandler>();
+
+/** Runs after every answer that the service doesn't take the caller for signed in. Answers a function that ends it. */
+export function addUnauthorizedHandler(handler: UnauthorizedHandler): () => void {
+  unauthorizedHandlers.add(handler);
+  return () => void unauthorizedHandlers.delete(handler);
+}
+
+export const DEFAULT_RETRIES = 2;
+export const RETRY_BASE_DELAY_MS = 500;
+const DEFAULT_TIMEOUT_MS = 30_000;
+
+/** Statuses of a trouble that passes. */
+export const isRetryableStatus = (status: number | undefined): boolean => [408, 429, 500, 502, 503, 504].includes(status ?? -1);
+
+/** Sends one call to the cloud service, and again after a trouble that passes if the call may be repeated. */
+export async function request(endpoint: ApiEndpoint, options: RequestOptions & { responseType: 'text' }): Promise<string>;
+export async function request<T = unknown>(endpoint: ApiEndpoint, options?: RequestOptions<T>): Promise<T>;
+export async function request(endpoint: ApiEndpoint, options: RequestOptions = {}): Promise<unknown> {
+  const { json, form, signal, schema, timeoutMs, responseType } = options;
+  const method = endpoint.method ?? 'POST';
+  const headers: Headers = endpoint.requiresApiKey ? { 'x-api-key': API_KEY } : {};
+  for (const intercept of requestInterceptors) intercept(headers, endpoint);
+  const body = encodeBody(json, form, headers);
+  const attempts = 1 + (options.retries ?? ((endpoint.idempotent ?? method === 'GET') ? DEFAULT_RETRIES : 0));
+
+  for (let attempt = 1; ; attempt++) {
+    try {
+      const answer = await performFetch(endpoint, { method, headers, body, signal, timeoutMs, responseType });
+      if (responseType === 'text') return answer;
+      const final = responseInterceptors.reduce((current, intercept) => intercept(current, endpoint) ?? current, answer);
+      return schema ? schema.parse(final) : final;
+    } catch (error) {
+      const status = error instanceof ApiError ? error.status : undefined;
+      if (attempt >= attempts || !(status === 0 || isRetryableStatus(status))) throw error;
+      await pause(RETRY_BASE_DELAY_MS * 2 ** (attempt - 1) + Math.random() * 100);
+    }
+  }
+}
+
+interface Attempt {
+  method: string;
+  headers: Headers;
+  body?: string | undefined;
+  signal?: AbortSignal | undefined;
+  timeoutMs?: number | undefined;
+  responseType?: 'json' | 'text' | undefined;
+}
+
+/** One attempt. With a host behind the page the call goes through it, for the service answers no page directly. */
+export async function performFetch(endpoint: ApiEndpoint, { method, headers, body, signal, timeoutMs = DEFAULT_TIMEOUT_MS, responseType }: Attempt): Promise<unknown> {
+  const base = globalThis.api ? SERVICES.cloud : API_BASE_URL;
+  const limit = AbortSignal.timeout(timeoutMs);
+  let response: Response;
+  let text: string;
+  try {
+    response = await fetch(base + endpoint.path, { method, headers, body, signal: signal ? AbortSignal.any([signal, limit]) : limit });
+    text = await response.text();
+  } catch {
+    signal?.throwIfAborted();
+    throw new ApiError(limit.aborted ? TOO_SLOW : UNREACHED, 0);
+  }
+  if (response.headers.has(UNREACHED_HEADER)) throw new ApiError(UNREACHED, 0);
+  if (response.status === 401) for (const handle of [...unauthorizedHandlers]) handle(endpoint, headers);
+  if (response.ok && responseType === 'text') return text;
+
+  const answer = parse(text);
+  if (!response.ok) throw new ApiError(messageOf(answer) ?? explain(response.status), response.status, answer ?? null);
+  if (answer === undefined) throw new ApiError(NONSENSE, response.status);
+  return answer;
+}
+
+const UNREACHED = "The TAVO service can't be reached. Check the internet connection and try again.";
+const TOO_SLOW = 'The TAVO service takes too long to answer. Check the internet connection and try again.';
+export const NONSENSE = "The TAVO service gave an answer that can't be understood. Try again in a few minutes.";
+
+function explain(status: number): string {
+  if (status === 401) return 'Please sign in again.';
+  if (status === 403) return "Your account isn't allowed to do that.";
+  if (status === 429) return 'That was tried too often. Wait a few minutes and try again.';
+  return status >= 500 ? 'The TAVO service has a problem. Try again in a few minutes.' : "The TAVO service didn't accept that. Check what you entered and try again.";
+}
+
+function messageOf(answer: unknown): string | undefined {
+  const message = typeof answer === 'object' && answer !== null && 'message' in answer ? answer.message : undefined;
+  return typeof message === 'string' && message.trim() !== '' ? message : undefined;
+}
+
+/** Undefined for a text that isn't JSON. */
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+function encodeBody(json: RequestOptions['json'], form: RequestOptions['form'], headers: Headers): string | undefined {
+  if (!json && !form) return undefined;
+  headers['Content-Type'] = json ? 'application/json' : 'application/x-www-form-urlencoded';
+  return json ? JSON.stringify(json) : toFormUrlEncoded(form ?? {});
+}
+
+/** Values that are missing are left out. */
+export function toFormUrlEncoded(form: Record<string, unknown>): string {
+  const present = Object.entries(form).filter(([, value]) => value !== undefined && value !== null);
+  return new URLSearchParams(present.map(([name, value]): [string, string] => [name, String(value)])).toString();
+}
+
+const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));

@@ -1,0 +1,20 @@
+// What screens use of the shop's account.
+export { startAccount, getSession, readSession, writeSession, savePendingBusinessProfile, readPendingBusinessProfile, peekSignedOutNotice, clearSignedOutNotice, type PendingBusinessProfile, type Session } from './session';
+export { AuthProvider, useAuth, type AuthContextValue } from './AuthProvider';
+export {
+  checkDeployStatus,
+  desktopIdentity,
+  forgotPassword,
+  googleLogin,
+  login,
+  markDeployCompleted,
+  signup,
+  validateOtp,
+  type Credentials,
+  type Registration,
+  type SignupResult,
+} from './accountCalls';
+export { API_BASE_URL, API_KEY, ApiError, request, type ApiEndpoint, type RequestOptions } from './client';
+export { genericResponseSchema, type GenericResponse, type SessionBiller, type SessionUser } from './answers';
+export { applyBusinessDetails } from './businessDetails';
+export { isOthersDevice } from './dataOwner';

@@ -1,0 +1,126 @@
+import { isPlainObject } from '../../../src/shared/settings/merge';
+import { browserVault } from '../settings/browserVault';
+import type { SecretVault } from '../settings/settingsPersistence';
+import type { SessionBiller, SessionUser } from './answers';
+import { addUnauthorizedHandler, requestInterceptors, setDeployment } from './client';
+import { isOthersDevice } from './dataOwner';
+
+/** The account that is signed in. */
+export interface Session {
+  user: SessionUser;
+  token: string | null;
+  clientId: string | number | null;
+  biller?: SessionBiller | null;
+  customerId?: string | number | null;
+  /** The order of a new shop's set-up. */
+  saleId?: string | number | null;
+  /** False while a new shop is still being set up. */
+  deployCompleted?: boolean;
+  menuSyncPending?: boolean;
+}
+
+/** What the user typed at registration about the business. */
+export interface PendingBusinessProfile {
+  company?: string;
+  phone?: string;
+  email?: string;
+}
+
+const SESSION = 'account.session';
+const PROFILE = 'account.pendingProfile';
+const SESSION_ENDED = 'Your sign-in has ended. Please sign in again.';
+
+let vault: SecretVault | undefined;
+let session: Session | null = null;
+let pendingProfile: PendingBusinessProfile = {};
+let notice: string | undefined;
+/** How many of this page's own writes the vault hasn't confirmed. */
+let onTheWay = 0;
+const listeners = new Set<() => void>();
+
+/**
+ * Reads who is signed in, and which service the program belongs to. It must have ended before the first screen is drawn.
+ * It never fails: who can't be found in the protected storage signs in again.
+ */
+export async function startAccount(storage: SecretVault = globalThis.api?.secrets ?? browserVault()): Promise<void> {
+  vault = storage;
+  storage.onChanged(({ name, value }) => {
+    // Every window hears of every change, the one that made it too.
+    if (onTheWay > 0 || (name !== SESSION && name !== PROFILE)) return;
+    takeIn(name, value);
+    if (name === SESSION) for (const listener of [...listeners]) listener();
+  });
+  const [secrets, device] = await Promise.all([storage.load().catch(() => undefined), globalThis.api?.device.describe().catch(() => undefined)]);
+  takeIn(SESSION, secrets?.[SESSION]);
+  takeIn(PROFILE, secrets?.[PROFILE]);
+  if (device) setDeployment(device.deployment);
+}
+
+function takeIn(name: typeof SESSION | typeof PROFILE, text: string | null | undefined): void {
+  const stored = parse(text);
+  if (name === PROFILE) pendingProfile = stored ?? {};
+  else session = stored && isPlainObject(stored.user) ? { token: null, clientId: null, ...stored, user: stored.user } : null;
+}
+
+function parse(text: string | null | undefined): Record<string, unknown> | undefined {
+  try {
+    const value: unknown = JSON.parse(text ?? 'null');
+    return isPlainObject(value) ? value : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+export const getSession = (): Session | null => session;
+export const readSession = getSession;
+
+/**
+ * Replaces the session; null signs out. On a device that holds another user's data the new one lasts only as long as this
+ * page, until that data has made room.
+ */
+export function writeSession(next: Session | null): void {
+  session = next;
+  keep(SESSION, next && !isOthersDevice(next.user.username) ? next : null);
+}
+
+function keep(name: string, value: object | null): void {
+  onTheWay++;
+  // A storage that refuses leaves the page signed in until it closes.
+  void (vault?.set(name, value && JSON.stringify(value)) ?? Promise.resolve()).catch(() => undefined).finally(() => onTheWay--);
+}
+
+/** Runs when another window signed in or out. */
+export function onSessionChangedElsewhere(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+/** Signs out, and leaves a sentence for the sign-in screen if there is something to say. */
+export function logout(reason?: string): void {
+  writeSession(null);
+  notice = reason;
+  // A later sync must not run in the name of who has left.
+  void globalThis.api?.sync.clearSession().catch(() => undefined);
+}
+
+export const savePendingBusinessProfile = (profile: PendingBusinessProfile): void => {
+  pendingProfile = profile;
+  keep(PROFILE, profile);
+};
+export const readPendingBusinessProfile = (): PendingBusinessProfile => pendingProfile;
+
+export const peekSignedOutNotice = (): string | undefined => notice;
+export const clearSignedOutNotice = (): void => void (notice = undefined);
+
+const authorization = (): string | undefined => (session?.token ? `Bearer ${session.token}` : undefined);
+
+requestInterceptors.push((headers) => {
+  const value = authorization();
+  if (value) headers.Authorization = value;
+});
+
+addUnauthorizedHandler((endpoint, headers) => {
+  // The account calls refuse a password that way, and an older call may come back after a new sign-in.
+  const refused = !endpoint.name.startsWith('auth.') && headers.Authorization !== undefined && headers.Authorization === authorization();
+  if (refused) logout(SESSION_ENDED);
+});
