@@ -60,7 +60,10 @@ const makeSales = (count: number): Sale[] =>
     };
   });
 
-const rupees = (amount: number): string => `Rs ${amount.toLocaleString('en', { minimumFractionDigits: 2, maximumFractionDigits: 2 })}`;
+const SALES = makeSales(Number(address.get('rows') ?? 200));
+
+const grouped = new Intl.NumberFormat('en', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
+const rupees = (amount: number): string => `Rs ${grouped.format(amount)}`;
 
 const SALE_COLUMNS: ListColumn<Sale>[] = [
   { key: 'invoice', label: 'Invoice no.', value: (sale) => sale.invoice, width: 110, bold: true },
@@ -81,7 +84,7 @@ const SALE_COLUMNS: ListColumn<Sale>[] = [
 ];
 
 function GridPage() {
-  const [sales, setSales] = useState(() => makeSales(Number(address.get('rows') ?? 200)));
+  const [sales, setSales] = useState(SALES);
   const [search, setSearch] = useState('');
   const [selected, setSelected] = useState<ReadonlySet<RowId>>(new Set());
   const [deleting, setDeleting] = useState<Sale>();
@@ -233,15 +236,13 @@ function PartsPage() {
   const [detailOpen, setDetailOpen] = useState(false);
   const [overlay, setOverlay] = useState(false);
   const phone = layout === 'phone';
-  const sales = useMemo(() => makeSales(Number(address.get('rows') ?? 200)), []);
   const order = (field: 'name' | 'amount', label: string) => ({
     label,
     active: sort.field === field,
     dir: sort.dir,
     onClick: () => setSort({ field, dir: sort.field === field && sort.dir === 'asc' ? 'desc' : 'asc' }),
   });
-  const items = sales
-    .filter(({ party, balance }) => party.toLowerCase().includes(search.toLowerCase()) && (filter === 'all' || balance > 0))
+  const items = SALES.filter(({ party, balance }) => party.toLowerCase().includes(search.toLowerCase()) && (filter === 'all' || balance > 0))
     .sort((a, b) => (sort.dir === 'asc' ? 1 : -1) * (sort.field === 'name' ? a.party.localeCompare(b.party) : a.balance - b.balance))
     .map(({ id, party, balance }) => ({
       id,
@@ -254,8 +255,8 @@ function PartsPage() {
         setDetailOpen(true);
       },
     }));
-  const own = sales.filter(({ id }) => id % 9 === selected % 9);
-  const name = `${sales.find(({ id }) => id === selected)?.party ?? ''} ${selected}`;
+  const own = SALES.filter(({ id }) => id % 9 === selected % 9);
+  const name = `${SALES.find(({ id }) => id === selected)?.party ?? ''} ${selected}`;
 
   return (
     <Page>

@@ -50,20 +50,42 @@ export interface RowLook<T> {
   opacity?: (record: T) => number;
 }
 
+type Cells = GridRow['cells'];
+
 /** The rows of a grid from plain records and a table of columns. Keep the result in `useMemo`: widths are measured when it changes. */
 export function toGridRows<T>(records: readonly T[], columns: readonly ListColumn<T>[], { id, menu, strike, opacity }: RowLook<T>): GridRow[] {
-  const sorting = columns.filter((column) => column.sortBy);
-  const coloured = columns.filter((column) => column.color);
-  return records.map((record) => ({
-    id: id(record),
-    cells: Object.fromEntries(columns.map(({ key, value }) => [key, value(record)])),
-    ...(sorting.length > 0 && { sortVals: Object.fromEntries(sorting.map(({ key, sortBy }) => [key, sortBy?.(record)])) }),
-    ...(coloured.length > 0 && { colors: Object.fromEntries(coloured.map(({ key, color }) => [key, color?.(record)])) }),
-    boldKeys: columns.filter(({ bold }) => (typeof bold === 'function' ? bold(record) : bold)).map(({ key }) => key),
-    ...(menu && { menuItems: menu(record) }),
-    ...(strike && { strike: strike(record) }),
-    ...(opacity && { opacity: opacity(record) }),
-  }));
+  const sorting = columns.filter(({ sortBy }) => sortBy);
+  const coloured = columns.filter(({ color }) => color);
+  const alwaysBold = columns.filter(({ bold }) => bold === true).map(({ key }) => key);
+  const atTimesBold = columns.filter(({ bold }) => typeof bold === 'function');
+
+  return records.map((record) => {
+    const cells: Cells = {};
+    for (const { key, value } of columns) cells[key] = value(record);
+    const row: GridRow = {
+      id: id(record),
+      cells,
+      boldKeys: alwaysBold,
+      // Made when the row comes into view: most menus of a long list are never seen.
+      get menuItems() {
+        return menu?.(record);
+      },
+    };
+    if (sorting.length > 0) {
+      const sortVals: Cells = (row.sortVals = {});
+      for (const { key, sortBy } of sorting) sortVals[key] = sortBy?.(record);
+    }
+    if (coloured.length > 0) {
+      const colors: Record<string, string | undefined> = (row.colors = {});
+      for (const { key, color } of coloured) colors[key] = color?.(record);
+    }
+    if (atTimesBold.length > 0) {
+      row.boldKeys = [...alwaysBold, ...atTimesBold.filter(({ bold }) => typeof bold === 'function' && bold(record)).map(({ key }) => key)];
+    }
+    if (strike) row.strike = strike(record);
+    if (opacity) row.opacity = opacity(record);
+    return row;
+  });
 }
 
 /** What `row` sorts by in the column `key`: its sort value, else its cell, else an empty text. */
