@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { applyDelta, changedPart, noBooks, type Books, type ErpDelta, type LedgerTable, type UnnumberedTxn } from './delta';
+import { applyDelta, noBooks, type Books, type ErpDelta, type LedgerTable, type UnnumberedTxn } from './delta';
 
 const txn = (table: LedgerTable, pk: number, total = 0): UnnumberedTxn => ({
   docKey: 'sale-invoices',
@@ -56,12 +56,6 @@ it('numbers the ledger by place: sales, purchases, payments', () => {
   const next = apply(books, { changes: { ledger: { sales: { put: [txn('sales', 10)], gone: [4] }, purchases: { put: [txn('purchases', 1)] } } } });
   expect(places(next)).toEqual([[1, 'sales', 9], [2, 'sales', 10], [3, 'purchases', 1], [4, 'purchases', 2], [5, 'deposits', 7]]);
   expect(next.data.ledger[4]).toBe(books.data.ledger[3]);
-});
-
-it('answers the changed domains whole, and a null that was set', () => {
-  const books = first();
-  const delta: ErpDelta = { revision: 11, follows: 10, changes: { brands: { gone: [5] }, fiscalYearClose: null } };
-  expect(changedPart(apply(books, delta), delta)).toEqual({ brands: [brand(2), brand(7)], fiscalYearClose: null });
 });
 
 it('skips what it holds already and refuses to skip what it lacks', () => {

@@ -1,5 +1,5 @@
 import type { LedgerSource, LedgerTxnRow } from './documents';
-import type { BusinessData, ErpDomain, ErpSnapshot } from './snapshot';
+import type { BusinessData, ErpDomain } from './snapshot';
 
 /**
  * What changed in the books from one revision to the next. A reader of exactly the revision `follows` can apply it;
@@ -95,12 +95,6 @@ export function applyDelta(books: Books, delta: ErpDelta): Books | null {
       adjustments: newestFirst(was.adjustments, changes.adjustments),
     },
   };
-}
-
-/** The domains that a delta changed, whole, as they stand in the books after it. */
-export function changedPart(books: Books, delta: ErpDelta): ErpSnapshot {
-  if (delta.follows === null) return books.data;
-  return Object.fromEntries(Object.entries(books.data).filter(([domain]) => domain in delta.changes));
 }
 
 const idOf = (row: { id: number }) => row.id;
