@@ -1,0 +1,187 @@
+import type { Database } from 'better-sqlite3';
+import { expect, test } from 'vitest';
+import { applyMigrations, pendingMigrations } from '../../shared/db/migrations/migrate';
+import { fillTables, openEarlierDatabase } from './earlierDatabase';
+import { checksum, forMigrations, sealedMigrations } from './migrate';
+
+/** Shops have run these texts, so a line here never changes; a new migration adds one. */
+const PUBLISHED = {
+  '0001_init.sqm': '16896d7d7593b7bf5c0e5de87763a583bb9326d91c56c622dbd77b69b3314f8e',
+  '0002_erp_schema.sqm': '45c6566fa43a7e855bd7a5654d2932e4958e63108be7e6b45d2ddd9c2fcfc03f',
+  '0003_fiscal_year_close.sqm': '6e1e89efa1254c4ae2edd066beab8b912b5d9fe5cfc570a6a626b0816d1c32b2',
+  '0004_purchase_ref_unique.sqm': '8f131c8d7bc7377b03007da0e81977ccb26efacb3ac543167df44e23b94c5ce9',
+  '0005_quotes_ref_unique.sqm': '900e810c49946e14df3c153b57faf59e60fa811d3e063612296c3c8d684a8ed4',
+  '0006_brands_name_unique.sqm': '17c2abbd226f56bc99946ab7bf294b5b6444c5506217f475eeab342bad3adff2',
+  '0007_unit_conversions.sqm': '037230766869daaeeae22989ba291d2528f616ea70e84cf56d20d8d73867a700',
+  '0008_product_secondary_unit.sqm': '72c45ae687dc74726cef1564d1e2013851b7602ff768d8cf74712112950c9064',
+  '0009_item_bom.sqm': 'fd1f64a25db793765941953fddd580c43db14b336eae08362c4b87e7d5ca93a9',
+  '0010_product_mrp.sqm': '260ee8c50249fda8068bd7086cb0adbd59b4c8149cafeb1dde5a922b25c286dd',
+  '0011_item_batches.sqm': '808273a66e79c62f6f661d0ff0e3a298d49198798787501c2ee83f739b70d029',
+  '0012_item_serials.sqm': 'cf1588eab094fef1b4316fd331867e7b53449a483ea78a5b5f2676e2b5cc72d5',
+  '0013_item_expiry_mfg.sqm': 'ad83a969ce668f910745e13be02cf534db2adeffc0136268a08a5c1010bccc12',
+  '0013_item_pct_code.sqm': 'e90cb0e8323ba17dbebc8ec76e060b79bc8337e7a11d59675094d4b75e796f39',
+  '0014_sale_tax_authority_status.sqm': '324ac6ba3c555ac0d836da82c0ad49db249c754259792f36de2a615b112b3b95',
+  '0015_product_wholesale.sqm': '503da785a33b51c0757401e4c165c534f9d6ed56925c465166ed16f55bdae6d5',
+  '0016_product_model.sqm': 'fc7901ab8cfd00a8d01b1868febe11e3383f78d40fad7657670631a146e2f41a',
+  '0016_sync_flags.sqm': '71305e8b04de47d7caa443615297bd0f9e894a6bfcd7ec303c13ae7dc8fabafd',
+  '0017_product_size.sqm': 'e5a4927809f641a3f7d28ae2ca4cec4abb4e17fa8921393b43d0e6d24b561d93',
+  '0017_sync_more_entities.sqm': 'af2796c3381b40edd21b0057e8f88c231e884d4b2ce3b44f9588b30f2bb548b5',
+  '0018_analytics_events.sqm': 'b54fa567efd6c8e2007d4632a6f514cca058e429d8a1f043d34c5663705154fa',
+  '0018_company_product_id.sqm': '0a9c63be7694d95948826be960234d66a6d4d9dd0a6c9cdffeaa673dceed4a43',
+  '0019_product_loyalty_points.sqm': '83887fd00dca4fd873cd30e50f0002987b4db46319664ca0c5f7161a2d4e9102',
+  '0020_fix_product_sync_corruption.sqm': 'eec400599cd304f09991d7ef05c52a7d76113293c7dab073de7b70c08d964014',
+  '0021_adjustment_sync_flags.sqm': '40de93e0ed7ad0a91cfb9fc5ddc0ee80b023b90d5c6ceae544d9668c4395aced',
+  '0022_product_synced_image.sqm': 'dce5147b9f4ab7b7d1e56be063c30eca3165dd4fb99ec0cc7a4f6e52c7a6dac9',
+  '0022_units_last_updated.sqm': '761f8b5975b345b5890d5090a39ff157646f175a249c31a2febeb9464ecf4aba',
+  '0023_expenses_last_updated.sqm': 'e0c726aa6cc410d91de8a9fc9feae1d072d57b6c1c2880605e4210c892bf3515',
+  '0023_product_deletes.sqm': '2acec8dbe8b18aaa48533b3d79df4ab762be8ca04dc05deb89be3049a6b347d4',
+  '0024_expense_sync_snapshot.sqm': 'd1f5955003ac73d9356b89677343f3b5571f225aec55c41d758f9bc2d0c26c17',
+  '0025_shared_users.sqm': '74aff0c6e1c68e289e0d9c7b2b1f0e4c34b094861593edfd2bac6db392bd0fc0',
+  '0026_shared_users_deleted.sqm': 'c9551d5fb65ac28748be111469e7c9725d6c5f3dfde6807c1314851d4d2764a1',
+  '0027_quotes_sync_flags.sqm': '5974e5dd5a5dac6b045e1b23e3fe5b9b83b0e04dd1311c42e261adfa5e689d48',
+  '0028_deleted_tavo.sqm': 'bc246a3805840e9006e2891b1baa8bb8839ac2f865911ad64ea68b7f1ccc2ca0',
+  '0029_deleted_tavo_type_int.sqm': 'ce951652c40c41f062446373ee297b545e765864bb72dd481bb3659edcc535e5',
+  '0030_deleted_tavo_sync.sqm': 'e1619acf1f32cb3ef604659e8baf55ea3aba3faff30f85c35503a77e86b177ca',
+  '0031_default_units.sqm': '626b20801dff4a78de4d37ac7a0ae39a7d4940e01ab5b4d8a37d598024a55a34',
+  '0032_default_categories.sqm': '44a649199f90fc1dda9349bef64e14504965ed3d87e1f288eec623fad94416ed',
+  '0033_custom_roles.sqm': '1476968ca254874d4e1613521fe554a394e76872502066fc83d2436a966361a9',
+  '0034_remove_default_seeds.sqm': 'c071429d4291c915395edb93c1e4983898b45db7c94796d8ea0f43d11275cd41',
+  '0035_pull_more_entities.sqm': 'b29474eddd00ff434f3c2e8e5ef9af393a8a2ba06c4e50cbbb088e9b4bdf923e',
+  '0036_bank_go_sync.sqm': 'd1274fe33aaebf2ef1bee872fb1497b5f98bf1fe038db7dde6c1a6fbf640fa57',
+  '0037_update_check_marker.sqm': 'ed940e626e5d98014305c2fc94fb45685a62bd2ccec72c3884abf7add4aa451f',
+  '0038_update_check_marker_2.sqm': '658c192926dd540cf639a4c75e973832c3e9b164d306d54ae84d5f64e364d300',
+  '0039_update_check_marker_3.sqm': 'bb7146a06e43355a0f3e77341ea4b78359e25c2109bd2c52b8c36033ddc5335f',
+};
+
+test('published migrations keep their text and their order', () => {
+  const migrations = sealedMigrations().map(({ name, checksum }) => [name, checksum]);
+  expect(Object.fromEntries(migrations)).toEqual(PUBLISHED);
+  expect(migrations.map(([name]) => name)).toEqual(Object.keys(PUBLISHED).toSorted());
+});
+
+test('only the line ends of a text may differ', () => {
+  expect(checksum('-- a\r\nSELECT 1;\r\n')).toBe(checksum('-- a\nSELECT 1;\n'));
+  expect(checksum('-- a\rSELECT 1;')).not.toBe(checksum('-- a\nSELECT 1;'));
+});
+
+function update(db: Database, latest?: string): void {
+  const port = forMigrations(db);
+  const pending = pendingMigrations(port, sealedMigrations());
+  applyMigrations(port, latest ? pending.slice(0, pending.findIndex(({ name }) => name === latest) + 1) : pending);
+}
+
+test.each(['0002_erp_schema.sqm', '0016_sync_flags.sqm', '0024_expense_sync_snapshot.sqm', '0030_deleted_tavo_sync.sqm', '0036_bank_go_sync.sqm'])(
+  'a database from the time of %s keeps every value of every row',
+  (latest) => {
+    const db = openEarlierDatabase(':memory:', latest);
+    const before = fillTables(db);
+    expect(before.size).toBeGreaterThan(360);
+    update(db);
+    for (const [table, rows] of before) {
+      expect(db.prepare(`SELECT * FROM "${table}"`).all().slice(0, rows.length), table).toMatchObject(rows);
+    }
+    expect(db.pragma('foreign_key_check')).toEqual([]);
+  },
+);
+
+interface Case {
+  what: string;
+  from: string;
+  to?: string;
+  given: string;
+  then: string;
+  expected: unknown[][];
+}
+
+const codes = 'SELECT lower(big.code), lower(small.code) FROM unit_conversions JOIN units big ON big.id = big_unit_id JOIN units small ON small.id = small_unit_id ORDER BY 1, 2';
+
+const CASES: Case[] = [
+  {
+    what: 'document lines find their item again by its code',
+    from: '0019_product_loyalty_points.sqm',
+    given: `INSERT INTO products (id, code, name, price) VALUES (5, 'A', '', 1);
+      INSERT INTO sale_items (sale_id, product_id, product_code, product_name, net_unit_price, quantity, morning, evening, afternoon, subtotal, unit_quantity)
+      VALUES (1, 1, 'A', '', 1, 1, 0, 0, 0, 1, 1), (1, 1, 'a', '', 1, 1, 0, 0, 0, 1, 1);
+      INSERT INTO purchase_items (product_id, product_code, product_name, net_unit_cost, quantity, warehouse_id, subtotal, date, status, unit_quantity)
+      VALUES (1, 'A', '', 1, 1, 1, 1, '', '', 1), (1, 'gone', '', 1, 1, 1, 1, '', '', 1);`,
+    then: 'SELECT product_code, product_id FROM sale_items UNION ALL SELECT product_code, product_id FROM purchase_items ORDER BY 1',
+    expected: [['A', 5], ['A', 5], ['a', 1], ['gone', 1]],
+  },
+  {
+    what: 'items are pushed anew, and bought in their secondary unit',
+    from: '0019_product_loyalty_points.sqm',
+    given: `INSERT INTO products (code, name, price, secondary_unit_id, purchase_unit, remote_id, sync)
+      VALUES ('A', '', 1, 9, NULL, 70, 1), ('B', '', 1, 9, 4, 71, 1), ('C', '', 1, NULL, 4, 72, 0);`,
+    then: 'SELECT purchase_unit, remote_id, sync FROM products ORDER BY id',
+    expected: [[9, null, 0], [9, null, 0], [4, null, 0]],
+  },
+  {
+    what: 'earlier sales count as never reported to a tax authority',
+    from: '0013_item_pct_code.sqm',
+    given: `INSERT INTO sales (reference_no, customer_id, customer, biller_id, biller, total, grand_total, paymentmethod) VALUES ('1', 0, '', 1, '', 1, 1, 'cash');`,
+    then: 'SELECT tax_authority_status, tax_authority_invoice_no FROM sales',
+    expected: [['not_applicable', null]],
+  },
+  {
+    what: 'units and expenses get a time of change',
+    from: '0021_adjustment_sync_flags.sqm',
+    given: `INSERT INTO units (code, name) VALUES ('x', 'x'); INSERT INTO expenses (reference, amount, created_by) VALUES ('1', 1, '1');`,
+    then: "SELECT date(last_updated) = date('now') FROM units UNION ALL SELECT date(last_updated) = date('now') FROM expenses",
+    expected: [[1], [1]],
+  },
+  {
+    what: 'money legs of documents need no push of their own',
+    from: '0035_pull_more_entities.sqm',
+    given: 'INSERT INTO bank_go (type) VALUES (NULL), (0), (1), (2), (3);',
+    then: 'SELECT type, sync FROM bank_go ORDER BY id',
+    expected: [[null, 0], [0, 0], [1, 1], [2, 1], [3, 1]],
+  },
+  {
+    what: 'a unit that the shop has under another code is not seeded, nor are its conversions',
+    from: '0030_deleted_tavo_sync.sqm',
+    to: '0031_default_units.sqm',
+    given: "INSERT INTO units (code, name) VALUES ('kilo', 'KILOGRAM');",
+    then: codes,
+    expected: [['doz', 'pcs'], ['g', 'mg'], ['l', 'ml'], ['m', 'cm'], ['m', 'mm'], ['pair', 'pcs']],
+  },
+  {
+    what: 'a unit that the shop has under the same code is used, and its own factor stays',
+    from: '0030_deleted_tavo_sync.sqm',
+    to: '0031_default_units.sqm',
+    given: "INSERT INTO units (id, code, name) VALUES (1, 'KG', 'Kilo'), (2, 'G', 'Gramme'); INSERT INTO unit_conversions (big_unit_id, small_unit_id, factor) VALUES (1, 2, 999);",
+    then: `SELECT factor FROM unit_conversions WHERE big_unit_id = 1 UNION ALL SELECT count(*) FROM units UNION ALL SELECT count(*) FROM unit_conversions`,
+    expected: [[999], [16], [8]],
+  },
+  {
+    what: 'seeds in use or known to the cloud stay, with the conversions between them',
+    from: '0033_custom_roles.sqm',
+    given: `INSERT INTO products (code, name, price, unit, subcategory_id)
+      SELECT 'A', '', 1, units.id, categories.id FROM units, categories WHERE units.code = 'kg' AND categories.name = 'Toys';
+      UPDATE units SET remote_id = 8 WHERE code = 'g';
+      UPDATE categories SET remote_id = 8 WHERE name = 'Books';
+      INSERT INTO categories (code, name, parent_id) SELECT 'Novels', 'Novels', id FROM categories WHERE name = 'Stationery';
+      INSERT INTO units (code, name) VALUES ('kg', 'Sack');`,
+    then: `SELECT name, '' FROM (SELECT name FROM categories UNION ALL SELECT name FROM units) UNION ALL SELECT * FROM (${codes})`,
+    expected: [['Toys', ''], ['Books', ''], ['Stationery', ''], ['Novels', ''], ['Kilogram', ''], ['Gram', ''], ['Sack', ''], ['kg', 'g']],
+  },
+];
+
+for (const { what, from, to, given, then, expected } of CASES) {
+  test(what, () => {
+    const db = openEarlierDatabase(':memory:', from);
+    db.exec(given);
+    update(db, to);
+    expect(db.prepare(then).raw().all()).toEqual(expected);
+  });
+}
+
+test('a migration that fails leaves no trace, and the ones before it stay', () => {
+  const db = openEarlierDatabase(':memory:', '0002_erp_schema.sqm');
+  const purchase = "INSERT INTO purchases (reference_no, supplier_id, supplier, warehouse_id, note, grand_total) VALUES ('P-1', 0, '', 1, '', 1);";
+  db.exec(purchase + purchase);
+  expect(() => update(db)).toThrow('UNIQUE constraint failed: purchases.reference_no');
+  expect(db.prepare('SELECT name FROM _migrations ORDER BY id DESC LIMIT 1').pluck().get()).toBe('0003_fiscal_year_close.sqm');
+  db.exec("UPDATE purchases SET reference_no = 'P-2' WHERE id = 2");
+  update(db);
+  expect(db.prepare('SELECT count(*) FROM _migrations').pluck().get()).toBe(45);
+});
