@@ -1,0 +1,110 @@
+import { getExampleNumber, isSupportedCountry, isValidPhoneNumber, parsePhoneNumberFromString, type CountryCode } from 'libphonenumber-js/max';
+import examples from 'libphonenumber-js/mobile/examples';
+
+/** "+", the dialling code and the national digits, without blanks or other signs; empty when there are no digits. */
+export type StoredPhone = string;
+
+/** A phone number as the field with the flag holds it. */
+export interface ParsedPhone {
+  /** Two letters, lower case. */
+  countryIso: string;
+  /** Digits only. */
+  dialCode: string;
+  /** The national number. */
+  digits: string;
+}
+
+export const DEFAULT_PHONE_COUNTRY_ISO = 'pk';
+export const DEFAULT_PHONE_DIAL_CODE = '92';
+/** National digits that a free-text phone box takes. */
+export const POS_PHONE_LOCAL_DIGITS = 10;
+/** Countries that are shown under another name than their usual one. */
+export const PHONE_COUNTRY_LABELS: Readonly<Record<string, string>> = { tw: 'Taiwan, China' };
+/** For countries whose numbers have no known length. */
+export const PHONE_DIGITS_MIN = 7;
+export const PHONE_DIGITS_MAX = 15;
+
+export function formatStoredPhone(dialCode: string, digits: string): StoredPhone {
+  return digits && `+${dialCode}${digits}`;
+}
+
+/** Splits whatever text is stored. What can't be placed opens as a number of the default country, with all its digits. */
+export function parseStoredPhone(text: string | null | undefined): ParsedPhone {
+  const typed = text?.trim() ?? '';
+  const parsed = parsePhoneNumberFromString(typed.startsWith('+') ? typed : `+${typed}`, { extract: false });
+  if (!parsed?.country) return { countryIso: DEFAULT_PHONE_COUNTRY_ISO, dialCode: DEFAULT_PHONE_DIAL_CODE, digits: digitsOf(typed) };
+  return { countryIso: parsed.country.toLowerCase(), dialCode: parsed.countryCallingCode, digits: parsed.nationalNumber };
+}
+
+/** The national digits of a number of that country, to show as an example. */
+export function examplePhoneDigits(countryIso: string | null | undefined): string | undefined {
+  const country = countryOf(countryIso);
+  return country && getExampleNumber(country, examples)?.nationalNumber;
+}
+
+/** How many national digits that country's numbers have, where that is known. */
+export function expectedPhoneDigitLength(countryIso: string | null | undefined): number | undefined {
+  return examplePhoneDigits(countryIso)?.length;
+}
+
+/** What is wrong with a number's national digits; an empty text when nothing is. */
+export function validatePhoneLocal(digits: string, countryIso: string): string {
+  if (digits === '') return '';
+  const expected = expectedPhoneDigitLength(countryIso);
+  if (expected !== undefined && digits.length !== expected) return `Phone number must be exactly ${expected} digits for the selected country`;
+  if (expected === undefined && (digits.length < PHONE_DIGITS_MIN || digits.length > PHONE_DIGITS_MAX)) return 'Please enter a valid phone number';
+  const country = countryOf(countryIso);
+  return country && isValidPhoneNumber(digits, country) ? '' : 'Please enter a valid phone number for the selected country';
+}
+
+/** How many digits the box beside the flag takes: a typed dialling code or leading zero comes on top. */
+export function flagPhoneDigitCap(digitsOnly: string, dial: string, maxDigits: number): number {
+  if (dial !== '' && digitsOnly.startsWith(dial)) return dial.length + maxDigits;
+  return digitsOnly.startsWith('0') ? 1 + maxDigits : maxDigits;
+}
+
+export function sanitizeFlagPhoneInput(raw: string, dialCode: string, maxDigits: number): string {
+  const cleaned = raw.replace(/[^\d\s]/g, '');
+  return tidy(cleaned, flagPhoneDigitCap(digitsOf(cleaned), digitsOf(dialCode), maxDigits));
+}
+
+/** The national digits of what stands in the box beside the flag. */
+export function flagPhoneLocalDigits(text: string, dialCode: string): string {
+  const digits = digitsOf(text);
+  const prefix = [digitsOf(dialCode), '0'].find((start) => start !== '' && digits.startsWith(start) && digits.length > start.length);
+  return digits.slice(prefix?.length ?? 0);
+}
+
+/** How many digits a free-text phone box takes. */
+export function posPhoneDigitCap(digitsOnly: string): number {
+  return flagPhoneDigitCap(digitsOnly, DEFAULT_PHONE_DIAL_CODE, POS_PHONE_LOCAL_DIGITS);
+}
+
+export function sanitizePosPhoneInput(raw: string): string {
+  const cleaned = raw.replace(/[^\d+\s]/g, '').replace(/(?!^)\+/g, '');
+  return tidy(cleaned, posPhoneDigitCap(digitsOf(cleaned)));
+}
+
+/** A phone number as documents print it: "+" and digits. */
+export function normalizeLocalPhoneForOutput(text: string | null | undefined): string {
+  const digits = digitsOf(text ?? '');
+  if (digits === '' || text?.trim().startsWith('+')) return digits && `+${digits}`;
+  if (digits.startsWith('0')) return `+${DEFAULT_PHONE_DIAL_CODE}${digits.slice(1)}`;
+  return digits.startsWith(DEFAULT_PHONE_DIAL_CODE) ? `+${digits}` : `+${DEFAULT_PHONE_DIAL_CODE}${digits}`;
+}
+
+const digitsOf = (text: string): string => text.replace(/\D/g, '');
+
+function countryOf(countryIso: string | null | undefined): CountryCode | undefined {
+  const code = countryIso?.toUpperCase() ?? '';
+  return isSupportedCountry(code) ? code : undefined;
+}
+
+/** Drops the digits beyond the cap wherever they stand, and surplus blanks. */
+function tidy(text: string, cap: number): string {
+  let digits = 0;
+  return text
+    .replace(/\d/g, (digit) => (++digits <= cap ? digit : ''))
+    .replace(/\s{2,}/g, ' ')
+    .trimStart();
+}
