@@ -1,7 +1,7 @@
 import type { CDPSession } from 'puppeteer-core';
 
 export interface WindowOptions {
-  /** Without a width and height the window takes the whole work area. */
+  /** A window without a size opens maximised, unless `show` says otherwise. */
   width?: number;
   height?: number;
   /** People can't make the window narrower than this. */
@@ -67,9 +67,13 @@ export async function steerWindow(session: CDPSession, closed: Promise<void>, op
   const change = async (bounds: Bounds): Promise<void> => {
     const { windowId } = await session.send('Browser.getWindowForTarget');
     await session.send('Browser.setWindowBounds', { windowId, bounds });
+    followSoon();
   };
-  const evaluate = async (expression: string): Promise<unknown> =>
-    (await session.send('Runtime.evaluate', { expression, returnByValue: true, awaitPromise: true, userGesture: true })).result.value;
+  const evaluate = async (expression: string): Promise<unknown> => {
+    const { result, exceptionDetails } = await session.send('Runtime.evaluate', { expression, returnByValue: true, awaitPromise: true, userGesture: true });
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+    return result.value;
+  };
 
   const toggle = async (wanted: Shown): Promise<void> => {
     const { windowState } = await read();
@@ -91,19 +95,22 @@ export async function steerWindow(session: CDPSession, closed: Promise<void>, op
     const isTooNarrow = bounds.windowState === 'normal' && (bounds.width ?? Infinity) < (options.minWidth ?? 0);
     if (isTooNarrow) await change({ width: options.minWidth });
   };
-  let soon: NodeJS.Timeout | undefined;
-  session.on('Page.frameResized', () => {
-    clearTimeout(soon);
-    soon = setTimeout(() => void orGone(follow(), undefined).catch(() => undefined), 100);
-  });
+  // The system changes a window in its own time, so one look right after a change may come too early.
+  let looks: NodeJS.Timeout[] = [];
+  const followSoon = (): void => {
+    looks.forEach(clearTimeout);
+    looks = [100, 400, 1200].map((delay) => setTimeout(() => void orGone(follow(), undefined).catch(() => undefined), delay));
+  };
+  session.on('Page.frameResized', followSoon);
 
   const place = async (): Promise<void> => {
     await session.send('Page.enable');
-    const { width, height, show = 'normal' } = options;
-    if ((await read()).windowState !== 'normal') await change({ windowState: 'normal' });
+    const { width, height, show = width && height ? 'normal' : 'maximized' } = options;
+    const { windowState } = await read();
+    // The browser may have opened it as it last saw one.
+    if (windowState !== 'normal' && (windowState !== show || width)) await change({ windowState: 'normal' });
     if (width && height) await change({ width, height });
-    else await change((await evaluate('({ left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight })')) as Bounds);
-    if (show !== 'normal') await change({ windowState: show });
+    if ((await read()).windowState !== show) await change({ windowState: show });
     known = stateOf(await read());
   };
   await orGone(place(), undefined);
@@ -142,7 +149,8 @@ const printInFrame = `async (html) => {
   const frame = document.createElement('iframe');
   frame.sandbox = 'allow-same-origin allow-modals';
   frame.style.cssText = 'position: fixed; left: -10000px; width: 1000px; height: 1000px; border: 0';
-  const loaded = new Promise((done) => (frame.onload = done));
+  // A frame that still finishes loading puts printing off until it is gone.
+  const loaded = new Promise((done) => (frame.onload = () => setTimeout(done, 50)));
   frame.srcdoc = html;
   document.body.append(frame);
   await loaded;

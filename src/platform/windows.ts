@@ -11,7 +11,7 @@ import { writeJsonFile } from './files';
 export type { AppWindow, WindowOptions, WindowState } from './appWindow';
 
 export interface AppWindows {
-  /** Opens one more window, and resolves when it shows. It can't leave the origin of its first address. */
+  /** Opens one more window, and resolves when it shows. It can't leave the program's origin. */
   open(url: string, options?: WindowOptions): Promise<AppWindow>;
   /** The open windows, oldest first. */
   list(): AppWindow[];
@@ -22,6 +22,8 @@ export interface AppWindows {
 }
 
 interface Options {
+  /** Whose pages the windows show, such as "http://127.0.0.1:4000". */
+  origin: string;
   /** The browser keeps its own things here. Two programs can't share it. */
   profileFolder: string;
   executablePath: string;
@@ -29,6 +31,8 @@ interface Options {
   appId?: string;
   /** Gets the address of a link that leads out of the program. No window of ours shows it. */
   onLink?: (url: string) => void;
+  /** Lets people open the browser's developer tools. */
+  mayInspect?: boolean;
 }
 
 // What a shop's own pages need; the browser refuses everything else without asking.
@@ -40,10 +44,12 @@ const PREFERENCES = {
   profile: { password_manager_enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
   translate: { enabled: false },
+  // Documents print as they are designed, without the browser's date and address around them.
+  printing: { print_preview_sticky_settings: { appState: JSON.stringify({ version: 2, isHeaderFooterEnabled: false, isCssBackgroundEnabled: true }) } },
 };
 
 /** The application's windows: a browser in app mode, steered over a pipe. It ends with this process, even with a killed one. */
-export function openWindows({ profileFolder, executablePath, appId, onLink = () => undefined }: Options): AppWindows {
+export function openWindows({ origin, profileFolder, executablePath, appId, onLink = () => undefined, mayInspect = false }: Options): AppWindows {
   const profile = folderForBrowser(executablePath, profileFolder);
   const argumentsFor = (url: string, { width, height }: WindowOptions): string[] => [
     `--user-data-dir=${profile}`,
@@ -57,7 +63,7 @@ export function openWindows({ profileFolder, executablePath, appId, onLink = () 
   const met = new WeakSet<Target>();
   const listeners = new Set<() => void>();
   let browser: Browser | undefined;
-  let expected: { origin: string; arrived: (target: Target) => void } | undefined;
+  let expected: ((target: Target) => void) | undefined;
   let turn: Promise<unknown> = Promise.resolve();
   const inTurn = <T>(work: () => Promise<T>): Promise<T> => {
     const mine = turn.then(work);
@@ -67,12 +73,13 @@ export function openWindows({ profileFolder, executablePath, appId, onLink = () 
 
   const meet = (target: Target): void => {
     const url = target.url();
+    const isPage = target.type() === 'page' || isInspector(url);
     // The address of a new page may come a moment after the page.
-    if (target.type() !== 'page' || met.has(target) || url === '' || url === 'about:blank') return;
+    if (!isPage || met.has(target) || url === '' || url === 'about:blank' || isPrintDialog(url)) return;
     met.add(target);
-    if (expected && !target.opener() && originOf(url) === expected.origin) return expected.arrived(target);
-    void closePage(target);
-    if (!url.startsWith('chrome')) onLink(url);
+    if (expected && !target.opener() && originOf(url) === origin) return expected(target);
+    void closeStrays(target.browser(), origin, mayInspect);
+    if (!/^(chrome|edge|devtools)/.test(url)) onLink(url);
   };
 
   const start = async (args: string[]): Promise<void> => {
@@ -90,7 +97,7 @@ export function openWindows({ profileFolder, executablePath, appId, onLink = () 
   };
 
   const showPage = async (url: string, options: WindowOptions): Promise<Target> => {
-    const arrival = new Promise<Target>((arrived) => (expected = { origin: originOf(url), arrived }));
+    const arrival = new Promise<Target>((arrived) => (expected = arrived));
     const args = argumentsFor(url, options);
     // The running browser opens a window for the same command, and reports it over the pipe that it has.
     const command = browser && spawn(executablePath, args, { stdio: 'ignore' });
@@ -113,7 +120,7 @@ export function openWindows({ profileFolder, executablePath, appId, onLink = () 
       target.browser().once('disconnected', () => done());
     });
     const session = await target.createCDPSession();
-    await keepInside(session, originOf(url), onLink);
+    await keepInside(session, origin, onLink);
     const window = await steerWindow(session, closed, options);
     windows.add(window);
     void closed.then(() => {
@@ -188,13 +195,23 @@ async function keepInside(session: CDPSession, origin: string, onLink: (url: str
   await session.send('Browser.grantPermissions', { origin, permissions: [...GRANTED] });
 }
 
-async function closePage(target: Target): Promise<void> {
+/** Closes what isn't a window of the program: pages that its pages opened, and the browser's own. */
+async function closeStrays(browser: Browser, origin: string, mayInspect: boolean): Promise<void> {
   try {
-    await (await target.createCDPSession()).send('Page.close');
+    const session = await browser.target().createCDPSession();
+    const { targetInfos } = await session.send('Target.getTargets');
+    const isStray = ({ type, openerId, url }: (typeof targetInfos)[number]): boolean =>
+      type === 'page' && (openerId !== undefined || (url !== '' && originOf(url) !== origin)) && !isPrintDialog(url) && !(mayInspect && isInspector(url));
+    for (const { targetId } of targetInfos.filter(isStray)) await session.send('Target.closeTarget', { targetId });
+    await session.detach();
   } catch {
-    // It has closed by itself.
+    // The browser ends, and they with it.
   }
 }
+
+// The browser draws it as a page of its own, over the window.
+const isPrintDialog = (url: string): boolean => /^(chrome|edge):\/\/print\//.test(url);
+const isInspector = (url: string): boolean => url.startsWith('devtools:');
 
 async function end(browser: Browser): Promise<void> {
   const ended = Promise.all([browser.close().catch(() => undefined), hasExited(browser)]);
