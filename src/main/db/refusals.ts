@@ -1,7 +1,7 @@
 import { dirname } from 'node:path';
 
 const UNWRITABLE = (path: string) => `The shop's database can't be opened for writing. Check the permissions of the folder ${dirname(path)}, then start again.`;
-const FULL = () => 'The disk is full, so the shop\'s database can\'t be opened. Free some space, then start again. Nothing that was stored is lost.';
+const FULL = () => "The disk is full, so the shop's database can't be opened. Free some space, then start again. Nothing that was stored is lost.";
 
 const BY_CODE: Record<string, (path: string) => string> = {
   SQLITE_NOTADB: (path) => `The file ${path} is not a database. Move it to another folder and start again; then restore the newest backup.`,
@@ -14,6 +14,8 @@ const BY_CODE: Record<string, (path: string) => string> = {
   EPERM: UNWRITABLE,
   EROFS: UNWRITABLE,
   SQLITE_FULL: FULL,
+  // No room for the small file through which programs share a database.
+  SQLITE_IOERR_SHMSIZE: FULL,
   ENOSPC: FULL,
 };
 
