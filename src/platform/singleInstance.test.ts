@@ -1,0 +1,50 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { becomeOnlyInstance } from './singleInstance';
+
+let folder: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'instance-'));
+});
+afterEach(() => rmSync(folder, { recursive: true, force: true }));
+
+const SCRIPT = `
+  const { becomeOnlyInstance } = await import(${JSON.stringify(new URL('./singleInstance.ts', import.meta.url).href)});
+  const mine = await becomeOnlyInstance(process.argv[1], () => console.log('again'));
+  console.log(mine ? 'first' : 'second');
+  if (mine) setInterval(() => undefined, 1000);
+`;
+const startProgram = () => {
+  const program = spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', SCRIPT, folder], { stdio: ['ignore', 'pipe', 'inherit'] });
+  let output = '';
+  program.stdout.on('data', (data: Buffer) => (output += data));
+  return { program, output: () => output.trim().split('\n').filter(Boolean) };
+};
+
+test('of several started at once one stays, hears of the others, and leaves no lock when killed', async () => {
+  const programs = [startProgram(), startProgram(), startProgram()];
+  await vi.waitFor(() => expect(programs.flatMap((one) => one.output()).sort()).toEqual(['again', 'again', 'first', 'second', 'second']), 20_000);
+  const first = programs.find((one) => one.output().includes('first'));
+  first?.program.kill('SIGKILL');
+  if (first) await once(first.program, 'exit');
+
+  const next = await becomeOnlyInstance(folder, () => undefined);
+  expect(next).toBeDefined();
+  await next?.release();
+});
+
+test('released, the folder is free again; other folders are never held', async () => {
+  const told = vi.fn();
+  const first = await becomeOnlyInstance(folder, told);
+  const other = await becomeOnlyInstance(join(folder, 'other'), told);
+  expect(await becomeOnlyInstance(folder, () => undefined)).toBeUndefined();
+  expect(told).toHaveBeenCalledOnce();
+  await first?.release();
+  const second = await becomeOnlyInstance(folder, told);
+  expect(second && other).toBeDefined();
+  await Promise.all([second?.release(), other?.release()]);
+});

@@ -1,0 +1,84 @@
+import { randomBytes } from 'node:crypto';
+import { mkdir } from 'node:fs/promises';
+import { connect, createServer, type AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import Database from 'better-sqlite3';
+import { readJsonFile, writeJsonFile } from './files';
+
+export interface OnlyInstance {
+  release(): Promise<void>;
+}
+
+/** Makes this process the one that uses `folder`, or answers undefined when another one does. That one is told,
+ *  and runs its `onSecondStart`. */
+export async function becomeOnlyInstance(folder: string, onSecondStart: () => void): Promise<OnlyInstance | undefined> {
+  await mkdir(folder, { recursive: true });
+  const address = join(folder, 'instance.json');
+  const unlock = lock(join(folder, 'instance.lock'));
+  if (!unlock) {
+    await tellFirst(address);
+    return undefined;
+  }
+
+  const token = randomBytes(24).toString('base64url');
+  const server = createServer((socket) => {
+    let said = '';
+    socket.setEncoding('utf8').setTimeout(2000, () => socket.destroy());
+    socket.on('error', () => socket.destroy());
+    socket.on('data', (text: string) => {
+      said += text;
+      if (said === token) {
+        socket.end('ok');
+        onSecondStart();
+      } else if (!token.startsWith(said)) socket.destroy();
+    });
+  });
+  await new Promise<void>((done, fail) => server.once('error', fail).listen(0, '127.0.0.1', done));
+  server.unref();
+  await writeJsonFile(address, { port: (server.address() as AddressInfo).port, token }, { mode: 0o600 });
+  return {
+    release: async () => {
+      await new Promise((done) => server.close(done));
+      unlock();
+    },
+  };
+}
+
+/** Node can't lock files, but a database can, on every system, and the system frees its lock when the process ends. */
+function lock(path: string): (() => void) | undefined {
+  const file = new Database(path, { timeout: 0 });
+  try {
+    file.exec('BEGIN EXCLUSIVE');
+    return () => file.close();
+  } catch (error) {
+    file.close();
+    if (error instanceof Database.SqliteError && error.code.startsWith('SQLITE_BUSY')) return undefined;
+    throw error;
+  }
+}
+
+/** The first one may be starting still, and what lies in the file may come from the run before. */
+async function tellFirst(address: string): Promise<void> {
+  for (let attempt = 0; attempt < 20; attempt++) {
+    const stored = await readJsonFile(address).catch(() => undefined);
+    if (isAddress(stored) && (await say(stored.port, stored.token))) return;
+    await sleep(150);
+  }
+}
+
+function say(port: number, token: string): Promise<boolean> {
+  return new Promise((done) => {
+    const socket = connect(port, '127.0.0.1', () => socket.write(token));
+    socket.setTimeout(1000, () => socket.destroy());
+    socket.once('data', () => {
+      done(true);
+      socket.destroy();
+    });
+    socket.on('error', () => undefined);
+    socket.once('close', () => done(false));
+  });
+}
+
+const isAddress = (stored: unknown): stored is { port: number; token: string } =>
+  typeof stored === 'object' && stored !== null && 'port' in stored && typeof stored.port === 'number' && 'token' in stored && typeof stored.token === 'string';
