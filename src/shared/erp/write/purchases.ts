@@ -122,7 +122,9 @@ export async function paymentsOfEditedPurchase(exec: ErpExecutor, draft: LedgerD
   const withPurchase = await paymentsOf(exec, { table: 'purchases', pk: replaced });
   const asDrafted = settlementOf(draft);
 
-  let paid = openBalance(asDrafted.paid, toSupplier.reduce((sum, { share }) => sum + share, 0));
+  // What was paid back on a return reads back without them.
+  const sharesInDraft = draft.docKey === 'purchase-return' ? 0 : toSupplier.reduce((sum, { share }) => sum + share, 0);
+  let paid = openBalance(asDrafted.paid, sharesInDraft);
   // A total that shrank below what was paid takes from the shares first: money that changed hands did so, whatever the total.
   if (asDrafted.paid >= draft.total) paid = Math.max(paid, Math.min(draft.total, withPurchase.reduce((sum, { amount }) => sum + amount, 0)));
 
