@@ -1,6 +1,5 @@
 // Installs the packages when they are missing or the lock file has changed, so that every command works on a fresh clone.
 import { spawnSync } from 'node:child_process';
-import { createHash } from 'node:crypto';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 
@@ -22,10 +21,22 @@ export function ensureInstalled() {
     console.error(`This program needs Node 20.19 or newer; this is ${process.version}. Get a newer one from https://nodejs.org.`);
     process.exit(1);
   }
-  const stamp = `${ROOT}node_modules/.installed`;
-  const wanted = createHash('sha256').update(readFileSync(`${ROOT}package-lock.json`)).update(process.versions.modules).digest('hex');
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
-  console.log('Installing packages. This takes a few minutes the first time.');
-  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']);
-  writeFileSync(stamp, wanted);
+  // Packages with native code fit one generation of Node only.
+  const stamp = `${ROOT}node_modules/.node-abi`;
+  const abi = existsSync(stamp) ? readFileSync(stamp, 'utf8') : process.versions.modules;
+  if (abi !== process.versions.modules || !isComplete()) {
+    console.log('Installing packages. This takes a few minutes the first time.');
+    run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']);
+  }
+  writeFileSync(stamp, process.versions.modules);
 }
+
+/** Whether everything that the lock file names is there in its version, whoever installed it. */
+function isComplete() {
+  const installed = readPackages('node_modules/.package-lock.json');
+  return Object.entries(readPackages('package-lock.json')).every(
+    ([path, { version, optional }]) => path === '' || installed[path]?.version === version || (optional && !installed[path]),
+  );
+}
+
+const readPackages = (name) => (existsSync(ROOT + name) ? JSON.parse(readFileSync(ROOT + name, 'utf8')).packages : {});
