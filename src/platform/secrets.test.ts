@@ -1,0 +1,66 @@
+import { copyFileSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { openSecrets, type Keyring } from './secrets';
+
+let folder: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'secrets-'));
+});
+afterEach(() => rmSync(folder, { recursive: true, force: true }));
+
+const NONE: Keyring = { read: () => Promise.reject(new Error('no keyring')), write: () => Promise.reject(new Error('no keyring')) };
+const FORGETFUL: Keyring = { read: () => Promise.resolve(undefined), write: () => Promise.resolve() };
+const working = (): Keyring => {
+  const kept = new Map<string, string>();
+  return { read: (id) => Promise.resolve(kept.get(id)), write: (id, secret) => Promise.resolve(void kept.set(id, secret)) };
+};
+const open = (keyring: Keyring) => openSecrets({ folder, service: 'test', keyring });
+const contents = (): string => readdirSync(folder).map((name) => readFileSync(join(folder, name), 'latin1')).join('\n');
+
+describe.each([
+  ['a keyring', working(), ['secrets.json']],
+  ['no keyring', NONE, ['secrets.json', 'secrets.key']],
+  ['a keyring that forgets', FORGETFUL, ['secrets.json', 'secrets.key']],
+])('with %s', (_name, keyring, files) => {
+  test('secrets outlast the program and never lie open', async () => {
+    const secrets = open(keyring);
+    expect(await secrets.get('mail')).toBeUndefined();
+    await Promise.all([secrets.set('mail', 'pass wörd'), secrets.set('__proto__', 'x'), secrets.set('tax', 'k'.repeat(5000))]);
+    await secrets.set('mail', 'newer wörd');
+    await secrets.delete('tax');
+    await secrets.delete('never there');
+
+    const later = open(keyring);
+    expect(await later.get('mail')).toBe('newer wörd');
+    expect(await later.names()).toEqual(expect.arrayContaining(['mail', '__proto__']));
+    expect(await later.get('tax')).toBeUndefined();
+    expect(await later.get('constructor')).toBeUndefined();
+    expect(readdirSync(folder).sort()).toEqual(files);
+    expect(contents()).not.toMatch(/wörd|wÃ¶rd|mail/);
+    if (process.platform !== 'win32' && files.length === 2) expect(statSync(join(folder, 'secrets.key')).mode & 0o777).toBe(0o600);
+  });
+});
+
+test.each([
+  ['half a file', () => writeFileSync(join(folder, 'secrets.json'), '{"sealed": "ab')],
+  ['a file of something else', () => writeFileSync(join(folder, 'secrets.json'), '[]')],
+  ['changed content', () => writeFileSync(join(folder, 'secrets.json'), readFileSync(join(folder, 'secrets.json'), 'utf8').replace(/"sealed": "..../, '"sealed": "AAAA'))],
+  ['a missing key', () => rmSync(join(folder, 'secrets.key'))],
+])('%s ends in a sentence and overwrites nothing', async (_name, damage) => {
+  await open(NONE).set('mail', 'word');
+  damage();
+  copyFileSync(join(folder, 'secrets.json'), join(folder, 'before'));
+  await expect(open(NONE).get('mail')).rejects.toThrow("stored passwords can't be read");
+  await expect(open(NONE).set('mail', 'other')).rejects.toThrow("stored passwords can't be read");
+  await expect(open(NONE).names()).rejects.toThrow("stored passwords can't be read");
+  expect(readFileSync(join(folder, 'secrets.json'))).toEqual(readFileSync(join(folder, 'before')));
+});
+
+test('a keyring that stays locked loses nothing', async () => {
+  const keyring = working();
+  await open(keyring).set('mail', 'word');
+  await expect(open(NONE).set('mail', 'other')).rejects.toThrow('Unlock it');
+  expect(await open(keyring).get('mail')).toBe('word');
+});

@@ -1,0 +1,127 @@
+import { createCipheriv, createDecipheriv, randomBytes, randomUUID } from 'node:crypto';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { AsyncEntry } from '@napi-rs/keyring';
+import { isMissing, JsonFile, writeFileWhole } from './files';
+
+/** What people type in confidence, kept encrypted. */
+export interface Secrets {
+  get(name: string): Promise<string | undefined>;
+  set(name: string, value: string): Promise<void>;
+  delete(name: string): Promise<void>;
+  names(): Promise<string[]>;
+}
+
+/** Where the system keeps the key: its own keyring, behind the login of the person at the computer. */
+export interface Keyring {
+  read(account: string): Promise<string | undefined>;
+  write(account: string, secret: string): Promise<void>;
+}
+
+/** `id` names the key in the keyring; without one the key lies in a file beside this one. */
+interface Vault {
+  id?: string;
+  sealed: string;
+}
+
+type Values = Record<string, string>;
+
+/**
+ * One encrypted file in `folder`. Its key is in the system's keyring, or, where there is none, in a file beside it that
+ * only its owner may read. What can't be decrypted fails with a sentence and stays as it is.
+ */
+export function openSecrets({ folder, service, keyring = systemKeyring(service) }: { folder: string; service: string; keyring?: Keyring }): Secrets {
+  const path = join(folder, 'secrets.json');
+  const keyPath = join(folder, 'secrets.key');
+  const file = new JsonFile<Vault | undefined>(path, (stored) => {
+    if (stored === undefined) return undefined;
+    if (typeof stored !== 'object' || stored === null || !('sealed' in stored) || typeof stored.sealed !== 'string') throw damaged(path);
+    return { sealed: stored.sealed, ...('id' in stored && typeof stored.id === 'string' && { id: stored.id }) };
+  });
+  // Asked for once: a keyring may ask the person at the computer each time.
+  const keys = new Map<string | undefined, Buffer>();
+
+  const keyOf = async ({ id }: Vault): Promise<Buffer> => {
+    const known = keys.get(id);
+    if (known) return known;
+    const text = id === undefined ? await readFile(keyPath, 'utf8').catch(undefinedIfMissing) : await keyring.read(id).catch((cause: unknown) => Promise.reject(locked(cause)));
+    const key = Buffer.from(text ?? '', 'base64');
+    if (key.length !== 32) throw damaged(path);
+    keys.set(id, key);
+    return key;
+  };
+  const makeKey = async (): Promise<{ id?: string; key: Buffer }> => {
+    const key = randomBytes(32);
+    const text = key.toString('base64');
+    const id = randomUUID();
+    try {
+      await keyring.write(id, text);
+      // Some systems take a key and forget it.
+      if ((await keyring.read(id)) === text) return { id, key };
+    } catch {
+      // There is no keyring here, or nobody who opens it.
+    }
+    await writeFileWhole(keyPath, text, { mode: 0o600 });
+    return { key };
+  };
+
+  const open = async (vault: Vault | undefined): Promise<Values> => (vault ? unseal(vault.sealed, await keyOf(vault), path) : {});
+  const read = async (): Promise<Values> => open(await file.read().catch(sayDamaged));
+  const change = async (edit: (values: Values) => Values): Promise<void> => {
+    const write = file.change(async (vault) => {
+      const values = edit(await open(vault));
+      const { id, key } = vault ? { id: vault.id, key: await keyOf(vault) } : await makeKey();
+      keys.set(id, key);
+      return { ...(id !== undefined && { id }), sealed: seal(values, key) };
+    });
+    await write.catch(sayDamaged);
+  };
+  const sayDamaged = (error: unknown): never => {
+    throw error instanceof SyntaxError ? damaged(path) : error;
+  };
+
+  return {
+    get: async (name) => new Map(Object.entries(await read())).get(name),
+    set: (name, value) => change((values) => Object.fromEntries([...Object.entries(values), [name, value]])),
+    delete: async (name) => {
+      if ((await read())[name] !== undefined) await change((values) => Object.fromEntries(Object.entries(values).filter(([one]) => one !== name)));
+    },
+    names: async () => Object.keys(await read()),
+  };
+}
+
+function systemKeyring(service: string): Keyring {
+  // The other store that Linux has forgets everything when the computer restarts.
+  const entry = (account: string): AsyncEntry => new AsyncEntry(service, account, { linux: { store: 'secret-service' } });
+  return {
+    read: async (account) => (await entry(account).getPassword()) ?? undefined,
+    write: (account, secret) => entry(account).setPassword(secret),
+  };
+}
+
+/** AES-GCM: 12 bytes to start from, 16 that prove the content, then the content. */
+function seal(values: Values, key: Buffer): string {
+  const start = randomBytes(12);
+  const cipher = createCipheriv('aes-256-gcm', key, start);
+  const content = Buffer.concat([cipher.update(JSON.stringify(values), 'utf8'), cipher.final()]);
+  return Buffer.concat([start, cipher.getAuthTag(), content]).toString('base64');
+}
+
+function unseal(sealed: string, key: Buffer, path: string): Values {
+  const bytes = Buffer.from(sealed, 'base64');
+  try {
+    const decipher = createDecipheriv('aes-256-gcm', key, bytes.subarray(0, 12), { authTagLength: 16 }).setAuthTag(bytes.subarray(12, 28));
+    return JSON.parse(Buffer.concat([decipher.update(bytes.subarray(28)), decipher.final()]).toString('utf8')) as Values;
+  } catch {
+    throw damaged(path);
+  }
+}
+
+const damaged = (path: string): Error =>
+  new Error(`The stored passwords can't be read: their file or its key is damaged or missing. Put both back from a copy, or remove ${path} and enter the passwords again.`);
+
+const locked = (cause: unknown): Error => new Error("The system's keyring, which protects the stored passwords, doesn't open. Unlock it and try again.", { cause });
+
+function undefinedIfMissing(error: unknown): undefined {
+  if (!isMissing(error)) throw error;
+}
