@@ -1,0 +1,112 @@
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { createTransport, type Transporter } from 'nodemailer';
+import type { BridgeServer } from '../../bridge/server';
+import { readJsonFile, writeJsonFile } from '../../platform/files';
+import type { Secrets } from '../../platform/secrets';
+import { isPlainObject } from '../../shared/settings/merge';
+import type { Log } from '../log';
+
+interface Account {
+  email: string;
+  password: string;
+}
+
+/** How to reach the mail server for an account. */
+export type ConnectMail = (account: Account) => Transporter;
+
+interface Options {
+  dataFolder: string;
+  secrets: Secrets;
+  log: Log;
+  connect?: ConnectMail;
+}
+
+const PASSWORD = 'gmail.appPassword';
+const REJECTED = ['invalid login', 'username and password not accepted'];
+
+const connectGmail: ConnectMail = ({ email, password }) =>
+  createTransport({ service: 'gmail', auth: { user: email, pass: password }, connectionTimeout: 20_000, greetingTimeout: 20_000, socketTimeout: 30_000 });
+
+/** The Gmail account that payment reminders are sent from. Its password never leaves the host. */
+export function openEmail({ dataFolder, secrets, log, connect = connectGmail }: Options) {
+  const path = join(dataFolder, 'gmail-account.json');
+
+  const load = async (): Promise<Account | undefined> => {
+    try {
+      const stored = await readJsonFile(path);
+      if (stored === undefined) return undefined;
+      if (!isPlainObject(stored) || typeof stored.email !== 'string') throw new Error('It names no address.');
+      // Files of earlier versions may hold the password themselves.
+      const older = stored.encrypted === false && typeof stored.secret === 'string' ? Buffer.from(stored.secret, 'base64').toString('utf8') : undefined;
+      return { email: stored.email, password: older ?? (await secrets.get(PASSWORD)) ?? '' };
+    } catch (error) {
+      log.warn({ err: error }, 'gmail-account.json is corrupted or unreadable — treating as unconfigured');
+      return undefined;
+    }
+  };
+  const forget = async (): Promise<void> => {
+    await rm(path, { force: true });
+    await secrets.delete(PASSWORD);
+  };
+
+  return {
+    async getGmailAccount(): Promise<{ email: string } | null> {
+      const account = await load();
+      return account ? { email: account.email } : null;
+    },
+
+    async saveGmailAccount(input: { email: string; appPassword: string }): Promise<{ email: string }> {
+      const account = { email: input.email.trim(), password: input.appPassword.trim() };
+      if (!account.email) throw new Error('Enter the Gmail address to send reminders from.');
+      if (!account.password) throw new Error('Enter the 16-character Google App Password.');
+      await secrets.set(PASSWORD, account.password);
+      await writeJsonFile(path, { email: account.email, encrypted: true });
+      try {
+        await connect(account).verify();
+      } catch (error) {
+        await forget();
+        throw describeSendError(error);
+      }
+      return { email: account.email };
+    },
+
+    async clearGmailAccount(): Promise<{ cleared: boolean }> {
+      const cleared = (await readJsonFile(path).catch(() => null)) !== undefined;
+      await forget();
+      return { cleared };
+    },
+
+    async sendReminderEmail({ to, subject, text }: { to: string; subject: string; text: string }): Promise<{ sent: true }> {
+      const account = await load();
+      if (!account) throw new Error('No Gmail account is connected. Connect one in Settings ▸ Party Settings ▸ Gmail Sender.');
+      if (!to.trim()) throw new Error('This party has no email address on file.');
+      try {
+        await connect(account).sendMail({ from: account.email, to, subject, text });
+      } catch (error) {
+        log.error({ err: error }, 'Failed to send reminder email via Gmail');
+        throw describeSendError(error);
+      }
+      return { sent: true };
+    },
+  };
+}
+
+export function registerEmailIpc(bridge: BridgeServer, email: ReturnType<typeof openEmail>): void {
+  bridge.register('email', {
+    getGmailAccount: () => email.getGmailAccount(),
+    saveGmailAccount: (_caller, input) => email.saveGmailAccount(input),
+    clearGmailAccount: () => email.clearGmailAccount(),
+    send: (_caller, message) => email.sendReminderEmail(message),
+  });
+}
+
+/** A new error without the mail client's codes, so that its sentence reaches the screen. */
+function describeSendError(error: unknown): Error {
+  const message = error instanceof Error ? error.message : '';
+  if (REJECTED.some((words) => message.toLowerCase().includes(words))) {
+    return new Error('Gmail rejected the address/App Password. Make sure 2-Step Verification is on and you generated an App Password (not your normal Gmail password).');
+  }
+  const isOffline = error instanceof Error && 'code' in error && ['ECONNREFUSED', 'ESOCKET', 'EDNS', 'ECONNECTION', 'ETIMEDOUT'].includes(String(error.code));
+  return new Error(isOffline || message === '' ? 'Could not connect to Gmail. Check the internet connection and try again.' : message);
+}
