@@ -58,7 +58,7 @@ export interface Registration {
   googleIdToken?: string;
 }
 /** Without a session the account waits for its one-time code. */
-export type SignupResult = { session: Session; message?: string | null } | { session?: undefined; id?: string | number | null; message?: string | null };
+export type SignupResult = { session: Session; id?: undefined; message?: string | null } | { session?: undefined; id?: string | number | null; message?: string | null };
 
 /** Registers a new shop. */
 export async function signup({ name, company, phone, email, username, password, googleIdToken }: Registration): Promise<SignupResult> {

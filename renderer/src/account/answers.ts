@@ -77,8 +77,8 @@ const billerSchema = z.looseObject({ id, name: text, address: text, phone: text,
 export type SessionBiller = z.infer<typeof billerSchema>;
 
 const loginResponse = z.looseObject({
-  success: z.unknown(),
-  status: z.unknown(),
+  success: z.unknown().optional(),
+  status: z.unknown().optional(),
   user: userSchema.nullish(),
   token: text,
   client_id: id,
@@ -92,10 +92,10 @@ const genericResponse = z.looseObject({
   user_data: userSchema.nullish(),
   customer_id: id,
   sale_id: id,
-  deploy_completed: z.unknown(),
-  menu_sync_pending: z.unknown(),
-  step: z.unknown(),
-  completed: z.unknown(),
+  deploy_completed: z.unknown().optional(),
+  menu_sync_pending: z.unknown().optional(),
+  step: z.unknown().optional(),
+  completed: z.unknown().optional(),
 });
 export type LoginResponse = z.infer<typeof loginResponse>;
 export type GenericResponse = z.infer<typeof genericResponse>;

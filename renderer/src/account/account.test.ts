@@ -1,0 +1,234 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { ToastMessage } from '../kit/toasts';
+import { DATA_OWNER_KEY } from './dataOwner';
+import { openPage, startComputer, type Computer } from './testPage';
+
+const toasts: ToastMessage[] = [];
+vi.mock('../kit/toasts', () => ({ notify: (message: ToastMessage) => toasts.push(message) }));
+
+const sync = vi.hoisted(() => ({ gate: { safeToWipe: false, reason: null as string | null }, unsent: -1, running: 0, asked: [] as unknown[] }));
+vi.mock('../sync', () => ({
+  syncBeforeLogout: async () => sync.gate,
+  countUnsent: async () => sync.unsent,
+  triggerSyncIfEligible: (session: { user: { username: string } }) => sync.asked.push(session.user.username),
+  startFirstSyncWhenOnline: () => {
+    sync.running++;
+    return () => sync.running--;
+  },
+}));
+
+const amna = { name: 'Amna Khan', company: 'Corner Shop', phone: '+923001234567', email: 'amna@shop.pk', username: 'Amna', password: 'long enough' };
+const bilal = { name: 'Bilal', company: 'Bilal & Sons', phone: '+923007654321', email: 'bilal@sons.pk', username: 'bilal', password: 'longer still' };
+const updates = { syncDesktopVersion: vi.fn(), clearDesktopUpdate: vi.fn() };
+
+let computer: Computer;
+beforeEach(async () => {
+  toasts.length = 0;
+  Object.assign(sync, { gate: { safeToWipe: false, reason: null }, unsent: -1, running: 0, asked: [] });
+  vi.clearAllMocks();
+  computer = await startComputer();
+});
+afterEach(() => computer.close());
+
+/** The page with its sign-in running. */
+async function open() {
+  const page = await openPage(computer);
+  const auth = page.createAuth(updates);
+  const stop = auth.start();
+  return { ...page, auth, stop, isIn: () => auth.getState().isAuthenticated };
+}
+
+/** Makes an account without signing in on this computer. */
+async function register(shop: typeof amna): Promise<void> {
+  const { calls, session } = await openPage(computer);
+  await calls.signup(shop);
+  await calls.validateOtp({ otpCode: computer.code() });
+  session.logout();
+  computer.secrets.clear();
+  computer.log.length = 0;
+  sync.asked.length = 0;
+}
+
+describe('a new shop', () => {
+  it('registers, types its code, waits for its set-up and is still in after a restart', async () => {
+    const { auth, isIn, calls, stop } = await open();
+    const { id, session } = await calls.signup(amna);
+    expect([session, computer.secrets.size]).toEqual([undefined, 0]);
+    const { saleId, deployCompleted } = await calls.validateOtp({ otpCode: computer.code(), userId: id });
+    auth.refreshSession();
+    expect([deployCompleted, isIn()]).toEqual([false, false]);
+    expect(await calls.checkDeployStatus(saleId ?? '')).toMatchObject({ completed: false });
+    computer.moveClock(60_000);
+    expect(await calls.checkDeployStatus(saleId ?? '')).toEqual({ step: 4, completed: true });
+    calls.markDeployCompleted();
+    auth.refreshSession();
+    expect(isIn()).toBe(true);
+    stop();
+
+    const next = await open();
+    expect([next.isIn(), next.auth.getState().session?.user.username]).toEqual([true, 'Amna']);
+  });
+
+  it("refuses another user's code, and keeps nothing of it", async () => {
+    const { calls, session } = await open();
+    const { id } = await calls.signup(amna);
+    await calls.signup(bilal);
+    await expect(calls.validateOtp({ otpCode: computer.code(), userId: id })).rejects.toMatchObject({ name: 'ApiError', message: expect.stringContaining('another account') });
+    expect([session.getSession(), computer.secrets.size]).toEqual([null, 0]);
+  });
+});
+
+describe('signing in', () => {
+  beforeEach(() => register(amna));
+
+  it('takes the business details over, starts the sync and reports the version until the sign-out', async () => {
+    const { auth, isIn, settings } = await open();
+    await auth.login({ name: 'amna@shop.pk', password: amna.password });
+    expect(isIn()).toBe(true);
+    expect(settings.getSettings().vals).toMatchObject({ companyName: 'Corner Shop', companyPhone: amna.phone, companyEmail: amna.email });
+    expect([sync.asked, sync.running, updates.syncDesktopVersion.mock.calls.length]).toEqual([['Amna'], 1, 1]);
+    expect(computer.pageStorage.get(DATA_OWNER_KEY)).toBe('amna');
+    await auth.logout();
+    expect([isIn(), sync.running, computer.secrets.size, computer.log]).toEqual([false, 0, 0, ['forget sync session']]);
+  });
+
+  it.each<[string, (computer: Computer) => unknown, { status?: number; message: string }]>([
+    ['a wrong password', () => undefined, { status: 401, message: 'Login failed. Please check your username and password.' }],
+    ['no network', ({ cloud }) => cloud.close(), { status: 0, message: "The TAVO service can't be reached. Check the internet connection and try again." }],
+    ['a broken answer', ({ cloud }) => cloud.trouble('/api/login', { kind: 'break' }), { status: 0, message: expect.stringContaining("can't be reached") as string }],
+    ['nonsense', ({ cloud }) => cloud.trouble('/api/login', { kind: 'refuse', status: 200, body: '{"success":true,"user":"amna"}' }), { message: expect.stringContaining("can't be understood") as string }],
+    ['a refusal', ({ cloud }) => cloud.trouble('/api/login', { kind: 'refuse', status: 200, body: '{"success":false,"user":null,"message":"Your plan has ended."}' }), { status: 200, message: 'Your plan has ended.' }],
+    ['a success without a user', ({ cloud }) => cloud.trouble('/api/login', { kind: 'refuse', status: 200, body: '{"success":true}' }), { status: 200, message: 'Login failed. Please check your username and password.' }],
+  ])('fails with a sentence: %s', async (_, trouble, failure) => {
+    const { auth, isIn } = await open();
+    await trouble(computer);
+    await expect(auth.login({ name: 'Amna', password: 'wrong one' })).rejects.toMatchObject(failure);
+    expect([isIn(), computer.secrets.size]).toEqual([false, 0]);
+  });
+
+  it('never fails because the computer does not know itself', async () => {
+    const { auth, isIn } = await open();
+    computer.api.device.describe = () => Promise.reject(new Error('no'));
+    const warn = vi.spyOn(console, 'warn').mockReturnValue();
+    await auth.login({ name: 'Amna', password: amna.password });
+    expect([isIn(), warn.mock.calls]).toEqual([true, [['login: could not read system_id/mac_address']]]);
+    warn.mockRestore();
+  });
+
+  it('leaves no password, token or code outside the protected storage', async () => {
+    const { auth, session } = await open();
+    await auth.login({ name: 'Amna', password: amna.password });
+    const token = session.getSession()?.token ?? '';
+    const elsewhere = JSON.stringify([[...computer.pageStorage], computer.settings(), toasts]);
+    expect(token).not.toBe('');
+    expect([...computer.secrets.values()].join()).toContain(token);
+    for (const secret of [token, amna.password, computer.code()]) expect(elsewhere).not.toContain(secret);
+    expect([...computer.secrets.values()].join()).not.toContain(amna.password);
+  });
+
+  it('ends when the service no longer knows the token, and says so once', async () => {
+    const { auth, client, isIn, session } = await open();
+    const ticket = { name: 'tickets.create', path: '/api/tickets', requiresApiKey: true };
+    const json = { subject: 'Printer', message: 'It is silent.' };
+    await auth.login({ name: 'Amna', password: amna.password });
+    await client.request(ticket, { json });
+    computer.cloud.store.exec('DELETE FROM tokens');
+    await expect(client.request(ticket, { json })).rejects.toMatchObject({ status: 401 });
+    expect([isIn(), session.peekSignedOutNotice(), computer.secrets.size]).toEqual([false, 'Your sign-in has ended. Please sign in again.', 0]);
+    session.clearSignedOutNotice();
+    expect(session.peekSignedOutNotice()).toBeUndefined();
+  });
+
+  it('reaches the other windows, and so does the sign-out', async () => {
+    const till = await open();
+    const main = await open();
+    await main.auth.login({ name: 'Amna', password: amna.password });
+    expect(till.isIn()).toBe(true);
+    await main.auth.logout();
+    expect(till.isIn()).toBe(false);
+  });
+});
+
+describe('another user on a device with data', () => {
+  beforeEach(async () => {
+    await register(amna);
+    await register(bilal);
+    const { auth, settings, stop } = await open();
+    await auth.login({ name: 'Amna', password: amna.password });
+    settings.setSettings({ onboarding: { landingKey: 'profile-manager' }, vals: { companyAddress: 'Main Bazaar' } });
+    await auth.logout();
+    stop();
+    computer.log.length = 0;
+    sync.asked.length = 0;
+  });
+
+  const arrive = async () => {
+    const page = await open();
+    await page.auth.login({ name: 'bilal', password: bilal.password });
+    return page;
+  };
+
+  it('stays outside, with everything as it was, until asked and answered', async () => {
+    const { auth, isIn, settings } = await arrive();
+    expect(auth.getState()).toMatchObject({ isAuthenticated: false, previousOwner: 'amna' });
+    expect([computer.books.parties, computer.log, sync.asked, sync.running, settings.getSettings().vals.companyName]).toEqual([['Asif'], [], [], 0, 'Corner Shop']);
+    auth.leaveDevice();
+    expect([isIn(), auth.getState().session, computer.pageStorage.get(DATA_OWNER_KEY)]).toEqual([false, null, 'amna']);
+    expect(computer.books.parties).toEqual(['Asif']);
+  });
+
+  it('is signed out when the program closes before the answer', async () => {
+    await arrive();
+    expect((await open()).auth.getState()).toEqual({ session: null, isAuthenticated: false, previousOwner: null });
+  });
+
+  it('comes in after a copy was kept and the device was cleared', async () => {
+    const { auth, isIn, settings } = await arrive();
+    await auth.takeOverDevice();
+    expect(computer.log).toEqual(['copy amna: Asif', 'wipe Asif']);
+    expect([isIn(), sync.running, computer.pageStorage.get(DATA_OWNER_KEY)]).toEqual([true, 1, 'bilal']);
+    expect(settings.getSettings()).toMatchObject({ vals: { companyName: 'Bilal & Sons' }, onboarding: { landingKey: 'profile-manager' } });
+    expect(settings.getSettings().vals.companyAddress ?? '').toBe('');
+    expect((await open()).isIn()).toBe(true);
+  });
+
+  it.each<[string, (computer: Computer) => void]>([
+    ['the disk has no room for the copy', ({ api }) => (api.account.keepCopy = () => Promise.reject(new Error('The disk is full.')))],
+    ['the device could not be cleared', ({ api }) => (api.erp.reset = () => Promise.reject(new Error('locked')))],
+  ])('stays outside when %s', async (_, breakIt) => {
+    const { auth, isIn } = await arrive();
+    breakIt(computer);
+    await expect(auth.takeOverDevice()).rejects.toThrow();
+    expect([isIn(), computer.books.parties, sync.running, computer.pageStorage.get(DATA_OWNER_KEY)]).toEqual([false, ['Asif'], 0, 'amna']);
+    expect(computer.settings().vals).toMatchObject({ companyName: 'Corner Shop' });
+  });
+
+  it('is not another one for writing the name otherwise', async () => {
+    computer.pageStorage.set(DATA_OWNER_KEY, ' BILAL ');
+    expect((await arrive()).isIn()).toBe(true);
+    expect(computer.log).toEqual([]);
+  });
+});
+
+describe('signing out', () => {
+  beforeEach(() => register(amna));
+
+  it.each<[string, Partial<typeof sync>, string | null]>([
+    ['all is in the cloud', { gate: { safeToWipe: true, reason: null }, unsent: 0 }, null],
+    ['a sale came in since the last sync', { gate: { safeToWipe: true, reason: null }, unsent: 2 }, '2 change(s) could not be synced yet'],
+    ['there is no network', { gate: { safeToWipe: false, reason: 'No internet connection' }, unsent: 0 }, 'No internet connection'],
+  ])('when %s', async (_, state, reason) => {
+    const { auth, isIn } = await open();
+    await auth.login({ name: 'Amna', password: amna.password });
+    Object.assign(sync, state);
+    await Promise.all([auth.logout(), auth.logout()]);
+    expect([isIn(), toasts[0]?.title]).toEqual([false, 'Syncing your data before signing out…']);
+    if (reason === null) {
+      expect([computer.log, computer.pageStorage.size, toasts.length]).toEqual([['wipe Asif', 'forget sync session'], 0, 1]);
+    } else {
+      expect([computer.books.parties, computer.pageStorage.get(DATA_OWNER_KEY)]).toEqual([['Asif'], 'amna']);
+      const body = `${reason}. Your data was kept on this device and will sync the next time you sign in with internet.`;
+      expect(toasts.slice(1)).toEqual([{ title: 'Signed out, but your data was not fully synced', body, intent: 'warning' }]);
+    }
+  });
+});

@@ -1,0 +1,1 @@
+export { InternationalPhoneInput, type InternationalPhoneInputProps } from './InternationalPhoneInput';
