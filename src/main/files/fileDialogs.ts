@@ -1,0 +1,28 @@
+import type { FileFilter } from '../../bridge/channels';
+import type { Caller } from '../../bridge/server';
+import type { Dialogs } from '../../platform/dialogs';
+import type { PageDialogs } from './pageDialogs';
+
+/** Asks people for files, in the system's own dialog where there is one, else in the page that asks. */
+export interface FileDialogs {
+  open(caller: Caller, options: { filters: FileFilter[]; multiple: boolean }): Promise<string[]>;
+  save(caller: Caller, options: { defaultPath: string; filters: FileFilter[] }): Promise<string | null>;
+  folder(caller: Caller, options?: { defaultPath: string }): Promise<string | null>;
+}
+
+export function createFileDialogs(native: Dialogs, inPage: PageDialogs): FileDialogs {
+  const askOne = async (caller: Caller, mode: 'save' | 'folder', defaultPath: string, filters: FileFilter[]): Promise<string | null> =>
+    (await inPage.ask(caller, { mode, multiple: false, filters, defaultPath }))[0] ?? null;
+  return {
+    open: async (caller, { filters, multiple }) =>
+      (await native.openFiles({ filters, multiple })) ?? inPage.ask(caller, { mode: 'open', multiple, filters, defaultPath: '' }),
+    save: async (caller, { defaultPath, filters }) => {
+      const chosen = await native.saveFile({ defaultPath, filters });
+      return chosen === undefined ? askOne(caller, 'save', defaultPath, filters) : chosen;
+    },
+    folder: async (caller, { defaultPath } = { defaultPath: '' }) => {
+      const chosen = await native.chooseFolder({ defaultPath });
+      return chosen === undefined ? askOne(caller, 'folder', defaultPath, []) : chosen;
+    },
+  };
+}

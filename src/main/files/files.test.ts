@@ -1,0 +1,53 @@
+import { mkdtemp, readFile, readdir, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { beforeEach, expect, test } from 'vitest';
+import type { AreaHandlers } from '../../bridge/channels';
+import { BridgeServer, type Caller } from '../../bridge/server';
+import { createLog } from '../log';
+import type { FileDialogs } from './fileDialogs';
+import { registerFilesIpc } from './files';
+
+const caller: Caller = { id: 'page', windowId: undefined, push: () => undefined, onGone: () => undefined };
+let folder: string;
+let chosen: string;
+let files: AreaHandlers<'files', Caller>;
+
+beforeEach(async () => {
+  folder = await mkdtemp(`${tmpdir()}/files-`);
+  chosen = join(folder, 'chosen.txt');
+  await writeFile(chosen, 'hello');
+  await writeFile(join(folder, 'settings.json'), '{}');
+  const dialogs: FileDialogs = { open: async () => [chosen], save: async () => chosen, folder: async () => folder };
+  const bridge = new BridgeServer(String);
+  bridge.register = (_area, handlers) => void (files = handlers as unknown as typeof files);
+  registerFilesIpc(bridge, { dataFolder: folder, dialogs, log: createLog([]) });
+});
+
+test('only what a dialog returned is read or written', async () => {
+  await expect(files.readAsBase64(caller, chosen)).rejects.toThrow('Choose the file');
+  await files.pick(caller);
+  expect(await files.readAsBase64(caller, chosen)).toBe(btoa('hello'));
+  await expect(files.writeBase64(caller, chosen, btoa('new'))).rejects.toThrow('Choose where');
+  await files.pickSaveLocation(caller);
+  await files.writeBase64(caller, chosen, btoa('new'));
+  expect(await readFile(chosen, 'utf8')).toBe('new');
+  await expect(files.readAsBase64(caller, join(folder, 'settings.json'))).rejects.toThrow('Choose the file');
+});
+
+test('pictures stored in one moment keep names of their own', async () => {
+  const stored = await Promise.all(['a', 'b', 'c'].map((text) => files.saveStoredImage(caller, btoa(text), 'C:\\Logo.JPG', 'product')));
+  const shown = await Promise.all(stored.map(({ fileName }) => files.readStoredImageAsDataUrl(caller, fileName)));
+  expect(shown).toEqual(['a', 'b', 'c'].map((text) => `data:image/jpeg;base64,${btoa(text)}`));
+  expect(stored[0]?.fileName).toMatch(/^\/products\/product-\d+\.jpg$/);
+  expect(await readdir(join(folder, 'images'))).toHaveLength(3);
+});
+
+test.each(['../settings.json', '..', '', 'missing.png', 'C:\\images\\missing.png'])('the reference %j leads to no picture', async (reference) => {
+  expect(await files.readStoredImageAsDataUrl(caller, reference)).toBeNull();
+});
+
+test('a kind that is no word is refused', async () => {
+  await expect(files.saveStoredImage(caller, btoa('x'), 'a.png', '../x')).rejects.toThrow('letters and digits');
+  expect((await files.saveStoredImage(caller, btoa('x'), '', 'logo')).fileName).toMatch(/^logo-\d+\.png$/);
+});
