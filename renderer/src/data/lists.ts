@@ -69,6 +69,7 @@ export function mergeGroupsInPlace<Row extends Stored>(target: Record<number, Ro
 /** A list of the mirror, with ways to find rows that cost the same at any length. */
 export interface MirrorList<Row> {
   rows: Row[];
+  byId(id: number): Row | undefined;
   replace(next: readonly Row[] | undefined): void;
   merge(change: ListDelta<Row> | undefined): ListChange<Row>;
   /** Makes a way to find rows by one or more keys of each. It answers them by ascending id, in a list to be read at once, not kept. */
@@ -81,12 +82,29 @@ export function mirrorList<Row extends Stored>(order: 'oldest first' | 'newest f
   const rows: Row[] = [];
   const indexes: Index<Row>[] = [];
   const [rankOf, sign] = order === 'oldest first' ? [oldestFirst, 1] : [newestFirst, -1];
-  const noteChange = (change: ListChange<Row>): void => indexes.forEach((index) => index.update(change));
+  // Each row at the place of its id. Ids count up from 1, and a place is found in the same time at any size; a map slows down.
+  let slots: (Row | undefined)[] | undefined;
+  const noteChange = (change: ListChange<Row>): void => {
+    if (slots) {
+      for (const { id } of change.gone) slots[id] = undefined;
+      for (const row of change.added) slots[row.id] = row;
+    }
+    for (const index of indexes) index.update(change);
+  };
   return {
     rows,
+    byId(id) {
+      if (!slots) {
+        slots = [];
+        for (const row of rows) slots[row.id] = row;
+      }
+      return slots[id];
+    },
     replace(next) {
+      if (!next) return;
       replaceInPlace(rows, next);
-      if (next) for (const index of indexes) index.forget();
+      slots = undefined;
+      for (const index of indexes) index.forget();
     },
     merge({ put = [], gone = [] } = {}) {
       const change = mergeInPlace(rows, put, gone.map((id) => id * sign), rankOf);

@@ -70,28 +70,22 @@ export const NON_LEDGER_DOCS: Record<NonLedgerDocKey, NonLedgerDocRow[]> = {
 };
 export const FISCAL_YEAR_CLOSE: { current: FiscalYearClose | null } = { current: null };
 
-const byId = (row: { id: number }): readonly number[] => [row.id];
-const only =
-  <Key, Row>(find: (key: Key) => readonly Row[]) =>
-  (key: Key): Row | undefined =>
-    find(key)[0];
-
 // How lookups find rows, at the same cost in a small shop and a large one.
-export const partyById = only(parties.findBy(byId));
+export const partyById = parties.byId;
 export const partiesByName = parties.findBy((party) => [party.name.trim().toLowerCase()]);
 export const partiesByEmail = parties.findBy((party) => [party.email.trim().toLowerCase()]);
-export const categoryById = only(categories.findBy(byId));
-export const unitById = only(units.findBy(byId));
+export const categoryById = categories.byId;
+export const unitById = units.byId;
 export const unitsByShort = units.findBy((unit) => [unit.short]);
-export const brandById = only(brands.findBy(byId));
-export const itemById = only(items.findBy(byId));
+export const brandById = brands.byId;
+export const itemById = items.byId;
 export const itemsByText = items.findBy(({ id, name, barcode, itemCode, boxBarcode, altBarcodes }) =>
   [barcode, itemCode, boxBarcode, ...altBarcodes, String(id), name].map((text) => text.toLowerCase()),
 );
-export const expenseCategoryById = only(expenseCategories.findBy(byId));
-export const bankAccountById = only(bankAccounts.findBy(byId));
-export const loanAccountById = only(loanAccounts.findBy(byId));
-export const chequeById = only(cheques.findBy(byId));
+export const expenseCategoryById = expenseCategories.byId;
+export const bankAccountById = bankAccounts.byId;
+export const loanAccountById = loanAccounts.byId;
+export const chequeById = cheques.byId;
 export const txnsByKind = ledger.findBy((txn) => [txn.docKey]);
 export const txnsByParty = ledger.findBy((txn) => [txn.partyId]);
 export const txnsByItem = ledger.findBy((txn) => (txn.items.length > 0 ? txn.items.map((line) => line.itemId) : [txn.itemId]));
