@@ -151,9 +151,10 @@ describe('dialogs', () => {
 it('stacks toasts in the end corner, the newest lowest, each for its own three seconds', async () => {
   await open('page=dialogs&language=ur');
   await button('Toast: success').click();
-  await page.waitForTimeout(800);
+  await page.waitForTimeout(1500);
   await button('Toast: error').click();
-  const [first, second] = [page.getByText('A toast of success'), page.getByText('A toast of error')];
+  const toast = (intent: string): Locator => page.getByText(`A toast of ${intent}`, { exact: true });
+  const [first, second] = [toast('success'), toast('error')];
   await second.waitFor();
   await page.waitForTimeout(400);
   const [upper, lower] = [await first.boundingBox(), await second.boundingBox()];
@@ -163,6 +164,25 @@ it('stacks toasts in the end corner, the newest lowest, each for its own three s
   expect(await second.isVisible()).toBe(true);
   await button('Dismiss').click();
   await second.waitFor({ state: 'detached', timeout: 1000 });
+});
+
+it('draws the window buttons that the system leaves out, as the host reports the window', async () => {
+  page = await browser.newPage();
+  await page.addInitScript(`
+    const told = [];
+    const tell = (verb) => async () => void told.push(verb);
+    globalThis.told = told;
+    globalThis.api = { window: {
+      getState: async () => ({ isMaximized: false, isFullScreen: false }),
+      onState: (listener) => { globalThis.report = listener; return () => {}; },
+      ...Object.fromEntries(['minimize', 'toggleMaximize', 'close', 'toggleFullscreen'].map((verb) => [verb, tell(verb)])),
+    } };`);
+  await page.goto(gallery.url);
+  await button('Full Screen').click();
+  expect(await button('Minimize').count()).toBe(0);
+  await page.evaluate('report({ isMaximized: true, isFullScreen: true })');
+  for (const name of ['Minimize', 'Restore Down', 'Exit Full Screen', 'Close']) await button(name).click();
+  expect(await page.evaluate('told')).toEqual(['toggleFullscreen', 'minimize', 'toggleMaximize', 'toggleFullscreen', 'close']);
 });
 
 describe('list and detail', () => {

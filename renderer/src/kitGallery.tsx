@@ -7,6 +7,7 @@ import { ArrowDownloadRegular, DeleteRegular, MoneyRegular, PrintRegular } from 
 import {
   ActionDialog,
   BulkDeleteBar,
+  CaptionButtons,
   ConfirmDialog,
   DetailHeader,
   FeedbackDialog,
@@ -20,6 +21,7 @@ import {
   TxnListToolbar,
   notify,
   toGridRows,
+  useWindowControls,
   type ActionDialogField,
   type ListColumn,
   type RowId,
@@ -337,7 +339,7 @@ const PAGES: Record<string, { label: string; page: ReactNode }> = {
 
 const useStyles = makeStyles({
   frame: { display: 'flex', flexDirection: 'column', height: '100vh', backgroundColor: tokens.colorNeutralBackground2 },
-  tabs: { flexShrink: 0, height: '56px', backgroundColor: tokens.colorNeutralBackground1 },
+  top: { display: 'flex', flexShrink: 0, height: '56px', backgroundColor: tokens.colorNeutralBackground1 },
   content: { flex: '1 1 0', minHeight: 0, padding: '16px' },
   buttons: { display: 'flex', flexWrap: 'wrap', gap: tokens.spacingHorizontalM },
   pane: { display: 'flex', flexDirection: 'column', gap: tokens.spacingVerticalS, minHeight: 0, padding: tokens.spacingHorizontalM },
@@ -361,13 +363,16 @@ function Gallery() {
     <FluentProvider theme={look.theme} dir={look.dir}>
       <div className={styles.frame}>
         <ToastHost />
-        <TabList className={styles.tabs} selectedValue={page} onTabSelect={(_, { value }) => setPage(String(value))}>
-          {Object.entries(PAGES).map(([key, { label }]) => (
-            <Tab key={key} value={key}>
-              {label}
-            </Tab>
-          ))}
-        </TabList>
+        <div className={styles.top}>
+          <TabList selectedValue={page} onTabSelect={(_, { value }) => setPage(String(value))}>
+            {Object.entries(PAGES).map(([key, { label }]) => (
+              <Tab key={key} value={key}>
+                {label}
+              </Tab>
+            ))}
+          </TabList>
+          <CaptionButtons controls={useWindowControls()} />
+        </div>
         <main className={styles.content}>{PAGES[page]?.page}</main>
       </div>
     </FluentProvider>

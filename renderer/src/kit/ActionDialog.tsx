@@ -165,6 +165,7 @@ function Control({ field, value, onChange, ...fieldProps }: ControlProps) {
         <DatePicker
           {...fieldProps}
           className={styles.control}
+          showMonthPickerAsOverlay
           value={parseDateStr(value)}
           placeholder={placeholder ?? 'dd/mm/yyyy'}
           formatDate={(date) => formatDateValue(date ?? null)}

@@ -12,6 +12,7 @@ interface ActionFrameProps {
 
 const useStyles = makeStyles({
   surface: { boxSizing: 'border-box', overflowX: 'hidden' },
+  failure: { textAlign: 'start' },
   danger: {
     backgroundColor: tokens.colorStatusDangerBackground3,
     color: tokens.colorNeutralForegroundOnBrand,
@@ -95,9 +96,10 @@ export const useDangerStyle = (): string => useStyles().danger;
 
 /** Says why the last try failed. */
 export function Failure({ reason }: { reason: string | undefined }) {
+  const styles = useStyles();
   if (!reason) return null;
   return (
-    <MessageBar layout="multiline" intent="error">
+    <MessageBar layout="multiline" intent="error" className={styles.failure}>
       <MessageBarBody>{reason}</MessageBarBody>
     </MessageBar>
   );

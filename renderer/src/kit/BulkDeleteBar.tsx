@@ -25,7 +25,7 @@ const useStyles = makeStyles({
     justifyContent: 'space-between',
     gap: tokens.spacingHorizontalM,
     flexShrink: 0,
-    marginBottom: '10px',
+    marginBottom: 'calc(10px - var(--page-gap, 0px))',
     padding: `${tokens.spacingVerticalSNudge} ${tokens.spacingHorizontalM}`,
     borderRadius: tokens.borderRadiusLarge,
     backgroundColor: tokens.colorBrandBackground2,

@@ -26,7 +26,7 @@ const useStyles = makeStyles({
   attached: { borderStartStartRadius: 0, borderStartEndRadius: 0 },
   pane: { display: 'flex', flexDirection: 'column', minHeight: 0 },
   list: { flexShrink: 0, borderRight: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}` },
-  whole: { flex: '1 1 0', minWidth: 0 },
+  whole: { flex: '1 1 0', minWidth: 0, overflowY: 'auto' },
 });
 
 const TABLET_LIST_WIDTH = 280;

@@ -10,8 +10,8 @@ const useStyles = makeStyles({
     width: '100%',
     height: '100%',
     minHeight: 0,
-    // The page's header and the panel under it are one.
-    '& > [data-tour="page-header"]': { marginBottom: `calc(-1 * ${tokens.spacingVerticalM})` },
+    // For parts that belong closer to what follows them.
+    '--page-gap': tokens.spacingVerticalM,
   },
 });
 

@@ -1,4 +1,4 @@
-import { useState, type ComponentType } from 'react';
+import { useRef, useState, type ComponentType } from 'react';
 import { Button, Input, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
 import { DismissRegular, PrintRegular, SearchRegular } from '@fluentui/react-icons';
 import type { GridColumn, GridRow } from './gridModel';
@@ -60,9 +60,11 @@ export function TxnListToolbar({
 }: TxnListToolbarProps) {
   const styles = useStyles();
   const [searching, setSearching] = useState(false);
+  const searchButton = useRef<HTMLButtonElement>(null);
   const closeSearch = (): void => {
     setSearching(false);
     onSearchChange?.('');
+    requestAnimationFrame(() => searchButton.current?.focus());
   };
   return (
     <div className={styles.bar} data-tour="txn-toolbar">
@@ -83,7 +85,7 @@ export function TxnListToolbar({
         <span className={styles.title}>{title}</span>
       )}
       <div className={styles.tools}>
-        {!searching && <Button appearance="subtle" size="small" icon={<SearchRegular />} aria-label="Search" onClick={() => setSearching(true)} />}
+        {!searching && <Button ref={searchButton} appearance="subtle" size="small" icon={<SearchRegular />} aria-label="Search" onClick={() => setSearching(true)} />}
         {visualize && VisualizeButton && <VisualizeButton {...visualize} />}
         {onPrint && <Button appearance="subtle" size="small" icon={<PrintRegular />} aria-label="Print" onClick={onPrint} />}
         <Tooltip content="Export to Excel" relationship="label">
