@@ -23,10 +23,7 @@ export async function resolveBaseUnitQtys(exec: ErpExecutor, lines: readonly Cou
   return lines.map((line) => line.qty * unitFactor(byId.get(line.itemId), line.unitId, conversions));
 }
 
-/**
- * Books the lines of a document into stock (`sign` 1) or out of it (-1). A posting leaves no stock below zero, unless the
- * shop allows that.
- */
+/** Books a quantity of an item into stock (`sign` 1) or out of it (-1). That leaves no stock below zero, unless the shop allows it. */
 export function moveStock(itemId: number, baseQty: number, sign: 1 | -1, allowNegativeStock = false): SqlStatement[] {
   const sum = 'quantity + ?';
   return [
@@ -41,7 +38,7 @@ export function moveStock(itemId: number, baseQty: number, sign: 1 | -1, allowNe
   ];
 }
 
-/** Undoes what `moveStock` booked, converted with the units as they are now. */
+/** Undoes what `moveStock` booked for each line, converted with the units as they are now, even when that leads below zero. */
 export async function undoStockMoves(exec: ErpExecutor, lines: readonly CountedLine[], sign: 1 | -1): Promise<SqlStatement[]> {
   const baseQtys = await resolveBaseUnitQtys(exec, lines);
   return lines.map((line, i) => ({

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import type { LedgerDocKey, LedgerDraft, NonLedgerDraft } from '../documents';
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import { LEDGER_DOC_KEYS, type LedgerDocKey, type LedgerDraft, type NonLedgerDraft } from '../documents';
 import { applyWrite } from './applyWrite';
 import { BANK, BOX, CUSTOMER, DOZEN, EGGS, OTHER_SUPPLIER, PIECE, SOAP, SUPPLIER, TEA, USER, draftOf, openTestShop } from './testShop';
 
@@ -258,6 +259,25 @@ describe('a closed financial year', () => {
     await shop.write({ kind: 'closeFiscalYear', periodStart: '01/01/2023', periodEnd: '31/12/2023' });
     await shop.write({ kind: 'removeLedgerTxn', source: inside });
   });
+});
+
+it('finds all that a document touches by an index', async () => {
+  const shop = openTestShop();
+  const scanned = new Set<unknown>();
+  const explain = ({ sql, params = [] }: SqlStatement) => {
+    const plan = shop.rows(`EXPLAIN QUERY PLAN ${sql}`, ...params.map((param) => param ?? null));
+    for (const { detail } of plan) if (/^SCAN/.test(String(detail))) scanned.add(String(detail).split(' ')[1]);
+  };
+  const explaining: ErpExecutor = {
+    query: (sql, params) => (explain({ sql, params }), shop.exec.query(sql, params)),
+    writeTx: (statements) => (statements.forEach(explain), shop.exec.writeTx(statements)),
+  };
+  for (const docKey of LEDGER_DOC_KEYS) {
+    const draft = draftOf(docKey);
+    await applyWrite(explaining, { kind: 'postLedgerTxn', draft, source: await shop.post(draft) });
+  }
+  // Tables that stay small however long a shop trades.
+  expect([...scanned].sort()).toEqual(['CONSTANT', 'accounts', 'fiscal_year_closes', 'json_each', 'unit_conversions']);
 });
 
 it('refuses a reference that is taken, and a line whose item is gone, and changes nothing', async () => {

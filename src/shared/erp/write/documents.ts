@@ -72,7 +72,7 @@ export const documentWrites: WriteHandlers<
 const LEDGER_DOMAINS: readonly ErpDomain[] = ['ledger', 'parties', 'items', ...MONEY_DOMAINS];
 
 /** Stores a ledger document with its money entry. `replaced` is the stored one whose place it takes in the same write. */
-export async function buildLedgerInsert(exec: ErpExecutor, draft: LedgerDraft, createdBy: number, replaced?: LedgerSource): Promise<SqlStatement[]> {
+async function buildLedgerInsert(exec: ErpExecutor, draft: LedgerDraft, createdBy: number, replaced?: LedgerSource): Promise<SqlStatement[]> {
   const name = await partyDisplayName(exec, draft.partyId);
   const leg = (settlement: Settlement) => buildDocumentMoneyLeg(draft, settlement, createdBy);
   switch (draft.docKey) {
@@ -95,7 +95,7 @@ export async function buildLedgerInsert(exec: ErpExecutor, draft: LedgerDraft, c
 }
 
 /** Removes a stored ledger document with everything that it moved. */
-export function buildLedgerDelete(exec: ErpExecutor, source: LedgerSource, createdBy: number): Promise<SqlStatement[]> {
+function buildLedgerDelete(exec: ErpExecutor, source: LedgerSource, createdBy: number): Promise<SqlStatement[]> {
   const build = { purchases: buildPurchaseDelete, deposits: buildPaymentDelete, sales: buildSaleDelete }[ledgerTable(source)];
   return build(exec, source, createdBy);
 }
@@ -106,7 +106,7 @@ const buildNonLedgerDelete = (exec: ErpExecutor, source: LedgerSource, createdBy
 const ledgerTable = ({ table }: LedgerSource) => (table === 'purchases' || table === 'deposits' ? table : 'sales');
 
 /** The stored date of a ledger document (YYYY-MM-DD), or null when it is gone. */
-export async function ledgerSourceDateIso(exec: ErpExecutor, source: LedgerSource): Promise<string | null> {
+async function ledgerSourceDateIso(exec: ErpExecutor, source: LedgerSource): Promise<string | null> {
   const [document] = await exec.query<Pick<Row<'sales'>, 'date'>>(`SELECT date FROM ${ledgerTable(source)} WHERE id = ?`, [source.pk]);
   return document ? str(document.date).slice(0, 10) : null;
 }

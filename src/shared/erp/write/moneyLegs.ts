@@ -23,22 +23,22 @@ const isPayment = (docKey: LedgerDocKey): boolean => docKey === 'payment-in' || 
 /** Whether a payment is kept with the document. One of nothing remembers the bank account that was chosen. */
 export const needsPaymentRow = ({ paid, method, account }: Settlement): boolean => paid > 0 || (method === 'bank' && account !== null);
 
-/** 1 where a document brings money in, -1 where it takes money out. */
-const MONEY_LEG_SIGN: Record<LedgerDocKey, 1 | -1> = {
+/** 1 where a document brings money in, -1 where it takes money out. Any other kind moves none. */
+const MONEY_LEG_SIGN: Partial<Record<string, 1 | -1>> = {
   'sale-invoices': 1,
   'payment-in': 1,
   'purchase-return': 1,
   'purchase-bills': -1,
   'payment-out': -1,
   'sale-return': -1,
-};
+} satisfies Record<LedgerDocKey, 1 | -1>;
 
 /** The money entry of a document whose payment the same write has just stored. */
 export function buildDocumentMoneyLeg({ docKey, type, ref }: LedgerDraft, settlement: Settlement, createdBy: number): SqlStatement[] {
   const { paid, account } = settlement;
-  if (account === null || !needsPaymentRow(settlement)) return [];
-  const price = MONEY_LEG_SIGN[docKey] * paid;
-  return moneyLegStatements(isPayment(docKey) ? 'deposits' : 'payments', { account, price, notes: { t: type, r: ref }, createdBy });
+  const sign = MONEY_LEG_SIGN[docKey];
+  if (!sign || account === null || !needsPaymentRow(settlement)) return [];
+  return moneyLegStatements(isPayment(docKey) ? 'deposits' : 'payments', { account, price: sign * paid, notes: { t: type, r: ref }, createdBy });
 }
 
 /** A document that payments are made with. */
@@ -50,13 +50,9 @@ const PAID_DOCUMENT = { sales: 'sale_id', purchases: 'purchase_id' } as const;
 
 /** Takes back the payments made with a document, with their money entries and those of cleared cheques. */
 export async function removePayments(exec: ErpExecutor, document: PaidDocument): Promise<SqlStatement[]> {
-  const payments = await paymentsOf(exec, document);
+  const ids = (await paymentsOf(exec, document)).map((payment) => payment.id);
   return [
-    ...(await reverseMoneyLegs(
-      exec,
-      'payments',
-      payments.map(({ id }) => id),
-    )),
+    ...(await reverseMoneyLegs(exec, 'payments', ids)),
     { sql: `DELETE FROM payments WHERE ${PAID_DOCUMENT[document.table]} = ?`, params: [document.pk] },
   ];
 }

@@ -118,26 +118,28 @@ const THIS_PURCHASE = 0;
  * the rest of what the draft calls paid is paid with the purchase itself.
  */
 export async function paymentsOfEditedPurchase(exec: ErpExecutor, draft: LedgerDraft, replaced: number): Promise<PurchasePayments> {
-  const toSupplier = await supplierPaymentsFor(exec, replaced);
-  const withPurchase = await paymentsOf(exec, { table: 'purchases', pk: replaced });
+  const supplierPayments = await supplierPaymentsFor(exec, replaced);
+  const ownPayments = await paymentsOf(exec, { table: 'purchases', pk: replaced });
   const asDrafted = settlementOf(draft);
 
-  // What was paid back on a return reads back without them.
-  const sharesInDraft = draft.docKey === 'purchase-return' ? 0 : toSupplier.reduce((sum, { share }) => sum + share, 0);
+  // What was paid back on a return reads back without the shares.
+  const sharesInDraft = draft.docKey === 'purchase-return' ? 0 : sum(supplierPayments.map((payment) => payment.share));
   let paid = openBalance(asDrafted.paid, sharesInDraft);
   // A total that shrank below what was paid takes from the shares first: money that changed hands did so, whatever the total.
-  if (asDrafted.paid >= draft.total) paid = Math.max(paid, Math.min(draft.total, withPurchase.reduce((sum, { amount }) => sum + amount, 0)));
+  if (asDrafted.paid >= draft.total) paid = Math.max(paid, Math.min(draft.total, sum(ownPayments.map((payment) => payment.amount))));
 
   let room = draft.total - paid;
-  const allocations = toSupplier.map(({ depositId, supplierId, share, others }) => {
+  const allocations = supplierPayments.map(({ depositId, supplierId, share, others }) => {
     const amt = supplierId === draft.partyId ? Math.min(share, room) : 0;
     room -= amt;
     return { depositId, shares: amt > ALLOCATION_TOLERANCE ? [...others, { id: THIS_PURCHASE, amt }] : others };
   });
   // A purchase reads back as paid on credit, whatever the means, so one that comes back like that keeps its means.
-  const means = asDrafted.method === 'credit' && paid > 0 ? await meansOf(exec, withPurchase) : {};
+  const means = asDrafted.method === 'credit' && paid > 0 ? await meansOf(exec, ownPayments) : {};
   return { settlement: { ...asDrafted, ...means, paid }, allocated: draft.total - paid - room, allocations };
 }
+
+const sum = (amounts: readonly number[]): number => amounts.reduce((total, amount) => total + amount, 0);
 
 /** The payments to a supplier that have a share in the purchase, oldest first, and what else they are set against. */
 async function supplierPaymentsFor(exec: ErpExecutor, purchaseId: number) {
@@ -149,7 +151,7 @@ async function supplierPaymentsFor(exec: ErpExecutor, purchaseId: number) {
   return payments.flatMap(({ id, company_id, note }) => {
     const shares = decodePurchaseAllocations(note);
     const others = shares.filter((share) => share.id !== purchaseId);
-    const share = shares.reduce((sum, one) => (one.id === purchaseId ? sum + one.amt : sum), 0);
+    const share = sum(shares.map(({ id, amt }) => (id === purchaseId ? amt : 0)));
     return others.length < shares.length ? [{ depositId: id, supplierId: company_id, share, others }] : [];
   });
 }
