@@ -82,14 +82,16 @@ describe('signing in', () => {
   beforeEach(() => register(amna));
 
   it('takes the business details over, starts the sync and reports the version until the sign-out', async () => {
-    const { auth, isIn, settings } = await open();
+    const { auth, data, isIn, session, settings } = await open();
     await auth.login({ name: 'amna@shop.pk', password: amna.password });
     expect(isIn()).toBe(true);
     expect(settings.getSettings().vals).toMatchObject({ companyName: 'Corner Shop', companyPhone: amna.phone, companyEmail: amna.email });
     expect([sync.asked, sync.running, updates.syncDesktopVersion.mock.calls.length]).toEqual([['Amna'], 1, 1]);
     expect(computer.pageStorage.get(DATA_OWNER_KEY)).toBe('amna');
+    await data.createBrandAction('Lux');
+    expect(computer.log).toEqual([`createBrand by ${session.getSession()?.user.id}`]);
     await auth.logout();
-    expect([isIn(), sync.running, computer.secrets.size, computer.log]).toEqual([false, 0, 0, ['forget sync session']]);
+    expect([isIn(), sync.running, computer.secrets.size, computer.log.at(-1)]).toEqual([false, 0, 0, 'forget sync session']);
   });
 
   it.each<[string, (computer: Computer) => unknown, { status?: number; message: string }]>([
@@ -201,6 +203,32 @@ describe('another user on a device with data', () => {
     await expect(auth.takeOverDevice()).rejects.toThrow();
     expect([isIn(), computer.books.parties, sync.running, computer.pageStorage.get(DATA_OWNER_KEY)]).toEqual([false, ['Asif'], 0, 'amna']);
     expect(computer.settings().vals).toMatchObject({ companyName: 'Corner Shop' });
+  });
+
+  it('leaves the business details alone when it registers and thinks better of it', async () => {
+    const { auth, calls, businessDetails, settings } = await open();
+    const chand = { ...bilal, company: 'Chand Store', email: 'chand@store.pk', username: 'chand', phone: '+923000000000' };
+    const { id } = await calls.signup(chand);
+    businessDetails.applyRegistration(chand);
+    await calls.validateOtp({ otpCode: computer.code(), userId: id });
+    calls.markDeployCompleted();
+    auth.refreshSession();
+    expect(auth.getState().previousOwner).toBe('amna');
+    auth.leaveDevice();
+    settings.setSettings({ vals: { companyPhone: '' } });
+    await auth.login({ name: 'Amna', password: amna.password });
+    expect(settings.getSettings().vals).toMatchObject({ companyName: 'Corner Shop', companyPhone: amna.phone, companyAddress: 'Main Bazaar' });
+  });
+
+  it('is at home there as one of the staff, and so is the owner after them', async () => {
+    const { auth, isIn, session } = await open();
+    const owner = computer.cloud.store.prepare<[], { id: number }>("SELECT id FROM accounts WHERE username = 'Amna'").get();
+    session.writeSession({ user: { id: 99, username: 'ali', tavo_owner_id: String(owner?.id), tavo_role: 'cashier' }, token: 't', clientId: 1 });
+    auth.refreshSession();
+    expect([isIn(), computer.pageStorage.get(DATA_OWNER_KEY)]).toEqual([true, 'amna']);
+    await auth.logout();
+    await auth.login({ name: 'Amna', password: amna.password });
+    expect([isIn(), computer.log.filter((line) => line.startsWith('wipe'))]).toEqual([true, []]);
   });
 
   it('is not another one for writing the name otherwise', async () => {

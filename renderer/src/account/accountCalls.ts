@@ -133,7 +133,7 @@ const signIn = (answer: LoginResponse, user: UserRecord): Session =>
 function complete(session: Session): Session {
   writeSession(session);
   // Somebody else's settings stay as they are, and their data goes to no other account.
-  if (isOthersDevice(session.user.username)) return session;
+  if (isOthersDevice(session.user)) return session;
   applyBusinessDetails(session);
   triggerSyncIfEligible(session);
   return session;

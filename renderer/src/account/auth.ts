@@ -5,8 +5,8 @@ import { countUnsent, startFirstSyncWhenOnline, syncBeforeLogout } from '../sync
 import { login, type Credentials } from './accountCalls';
 import { applyBusinessDetails } from './businessDetails';
 import { addUnauthorizedHandler } from './client';
-import { getStoredDataOwnerId, isOthersDevice, setStoredDataOwnerId } from './dataOwner';
-import { getSession, logout as forgetSession, onSessionChangedElsewhere, writeSession, type Session } from './session';
+import { getStoredDataOwnerId, isOthersDevice, recordDataOwner } from './dataOwner';
+import { getSession, logout as forgetSession, onSessionChangedElsewhere, savePendingBusinessProfile, writeSession, type Session } from './session';
 
 export const VERSION_REPORT_MS = 30 * 60_000;
 
@@ -62,7 +62,7 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
   const adopt = (session: Session | null): void => {
     state = stateOf(session);
     const { isAuthenticated } = state;
-    if (isAuthenticated && session?.user.username) setStoredDataOwnerId(session.user.username);
+    if (isAuthenticated && session) recordDataOwner(session.user);
     if (started && isAuthenticated) endWork ??= work();
     if (!isAuthenticated) {
       endWork?.();
@@ -121,7 +121,7 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
       await resetSettings();
       applyBusinessDetails(session);
       if (landingKey) setSettings({ onboarding: { landingKey } });
-      setStoredDataOwnerId(session.user.username);
+      recordDataOwner(session.user);
       // Only now does it outlast this page.
       writeSession(session);
       adopt(session);
@@ -137,7 +137,7 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
 
 function stateOf(session: Session | null): AuthState {
   const isReady = session !== null && session.deployCompleted !== false;
-  const previousOwner = isReady && isOthersDevice(session.user.username) ? getStoredDataOwnerId() : null;
+  const previousOwner = isReady && isOthersDevice(session.user) ? getStoredDataOwnerId() : null;
   return { session, isAuthenticated: isReady && previousOwner === null, previousOwner };
 }
 
@@ -159,6 +159,7 @@ async function wipeIfSynced(): Promise<void> {
   // Where the data stays, so must the note of whose it is.
   if (!(await resetAndRehydrate())) return;
   await resetSettings();
+  savePendingBusinessProfile({});
   clearPageStorage();
 }
 

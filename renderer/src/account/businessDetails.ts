@@ -1,6 +1,8 @@
 import { getSettings, setSettings } from '../settings/settingsStore';
 import type { SettingsVals } from '../../../src/shared/settings/settings';
-import { readPendingBusinessProfile, type Session } from './session';
+import type { Registration } from './accountCalls';
+import { isOthersDevice } from './dataOwner';
+import { readPendingBusinessProfile, savePendingBusinessProfile, type PendingBusinessProfile, type Session } from './session';
 
 type Details = Partial<Pick<SettingsVals, 'companyName' | 'companyAddress' | 'companyPhone' | 'companyEmail'>>;
 
@@ -19,7 +21,7 @@ export function applyLoginBusinessDetails({ biller, user }: Session): void {
 /** The same, and then fills what is still empty from what was typed at registration. */
 export function applyBusinessDetails(session?: Session | null): void {
   if (session) applyLoginBusinessDetails(session);
-  const pending = readPendingBusinessProfile();
+  const pending = pendingProfileOf(session);
   const { companyName, companyPhone, companyEmail } = getSettings().vals;
   const isEmpty = (value: string | undefined): boolean => !value?.trim();
   write({
@@ -27,6 +29,21 @@ export function applyBusinessDetails(session?: Session | null): void {
     companyPhone: isEmpty(companyPhone) ? first(pending.phone) : undefined,
     companyEmail: isEmpty(companyEmail) ? first(pending.email) : undefined,
   });
+}
+
+/** Takes in what was typed at a registration that the service has accepted. The main screens will open on the business profile. */
+export function applyRegistration({ company, phone, email, username }: Pick<Registration, 'company' | 'phone' | 'email' | 'username'>): void {
+  savePendingBusinessProfile({ company, phone, email });
+  // On another shop's device the details follow once its data has made room.
+  const vals = isOthersDevice({ username }) ? {} : { companyName: company, companyPhone: phone, companyEmail: email };
+  setSettings({ vals, onboarding: { landingKey: 'profile-manager' } });
+}
+
+/** Somebody may have registered here and never come back: their business isn't the next one's. */
+function pendingProfileOf(session: Session | null | undefined): PendingBusinessProfile {
+  const pending = readPendingBusinessProfile();
+  const [theirs, own] = [pending.email, session?.user.email].map((email) => email?.trim().toLowerCase());
+  return theirs && own && theirs !== own ? {} : pending;
 }
 
 function write(details: { [Key in keyof Details]: string | undefined }): void {

@@ -1,31 +1,50 @@
+import type { SessionUser } from './answers';
+
 /** Whose data this device holds, as a user name. */
 export const DATA_OWNER_KEY = 'tavo.dataOwnerUsername';
+/** The owner's id in the cloud. Staff bring it along, and by it are at home on their shop's devices. */
+const DATA_OWNER_ACCOUNT_KEY = 'tavo.dataOwnerAccountId';
+
+type DeviceUser = Pick<SessionUser, 'id' | 'username' | 'tavo_owner_id'>;
 
 /** User names are the same whatever their case and the blanks around them. */
 export function normalize(username: unknown): string | null {
   return (typeof username === 'string' && username.trim().toLowerCase()) || null;
 }
 
-export function getStoredDataOwnerId(): string | null {
+export const getStoredDataOwnerId = (): string | null => normalize(read(DATA_OWNER_KEY));
+
+export const setStoredDataOwnerId = (username: unknown): void => write(DATA_OWNER_KEY, normalize(username));
+
+/** Whether the data on this device belongs to another shop than the user's. Who has no name is nobody else. */
+export function isOthersDevice(user: DeviceUser): boolean {
+  const [incoming, owner] = [normalize(user.username), getStoredDataOwnerId()];
+  return incoming !== null && owner !== null && incoming !== owner && !isSameShop(user);
+}
+
+/** Notes that the data on this device is that of the user's shop. */
+export function recordDataOwner(user: DeviceUser): void {
+  if (!normalize(user.username) || (getStoredDataOwnerId() && isSameShop(user))) return;
+  setStoredDataOwnerId(user.username);
+  write(DATA_OWNER_ACCOUNT_KEY, shopOf(user));
+}
+
+const shopOf = ({ id, tavo_owner_id }: DeviceUser): string | null => String(tavo_owner_id ?? id ?? '') || null;
+const isSameShop = (user: DeviceUser): boolean => shopOf(user) !== null && shopOf(user) === read(DATA_OWNER_ACCOUNT_KEY);
+
+function read(key: string): string | null {
   try {
-    return normalize(localStorage.getItem(DATA_OWNER_KEY));
+    return localStorage.getItem(key);
   } catch {
     return null;
   }
 }
 
-export function setStoredDataOwnerId(username: unknown): void {
-  const owner = normalize(username);
+function write(key: string, value: string | null): void {
   try {
-    if (owner) localStorage.setItem(DATA_OWNER_KEY, owner);
-    else localStorage.removeItem(DATA_OWNER_KEY);
+    if (value) localStorage.setItem(key, value);
+    else localStorage.removeItem(key);
   } catch {
     return;
   }
-}
-
-/** Whether the data on this device belongs to somebody else. Who has no name is nobody else. */
-export function isOthersDevice(username: unknown): boolean {
-  const [incoming, owner] = [normalize(username), getStoredDataOwnerId()];
-  return incoming !== null && owner !== null && incoming !== owner;
 }

@@ -16,5 +16,4 @@ export {
 } from './accountCalls';
 export { API_BASE_URL, API_KEY, ApiError, request, type ApiEndpoint, type RequestOptions } from './client';
 export { genericResponseSchema, type GenericResponse, type SessionBiller, type SessionUser } from './answers';
-export { applyBusinessDetails } from './businessDetails';
-export { isOthersDevice } from './dataOwner';
+export { applyBusinessDetails, applyRegistration } from './businessDetails';

@@ -1,4 +1,5 @@
 import { isPlainObject } from '../../../src/shared/settings/merge';
+import { setWriter } from '../data/erpRepository';
 import { browserVault } from '../settings/browserVault';
 import type { SecretVault } from '../settings/settingsPersistence';
 import type { SessionBiller, SessionUser } from './answers';
@@ -34,8 +35,8 @@ let vault: SecretVault | undefined;
 let session: Session | null = null;
 let pendingProfile: PendingBusinessProfile = {};
 let notice: string | undefined;
-/** How many of this page's own writes the vault hasn't confirmed. */
-let onTheWay = 0;
+/** How many of this page's own writes of each secret the vault hasn't confirmed. */
+const onTheWay = { [SESSION]: 0, [PROFILE]: 0 };
 const listeners = new Set<() => void>();
 
 /**
@@ -44,9 +45,10 @@ const listeners = new Set<() => void>();
  */
 export async function startAccount(storage: SecretVault = globalThis.api?.secrets ?? browserVault()): Promise<void> {
   vault = storage;
+  setWriter(writerId);
   storage.onChanged(({ name, value }) => {
     // Every window hears of every change, the one that made it too.
-    if (onTheWay > 0 || (name !== SESSION && name !== PROFILE)) return;
+    if ((name !== SESSION && name !== PROFILE) || onTheWay[name] > 0) return;
     takeIn(name, value);
     if (name === SESSION) for (const listener of [...listeners]) listener();
   });
@@ -56,7 +58,7 @@ export async function startAccount(storage: SecretVault = globalThis.api?.secret
   if (device) setDeployment(device.deployment);
 }
 
-function takeIn(name: typeof SESSION | typeof PROFILE, text: string | null | undefined): void {
+function takeIn(name: keyof typeof onTheWay, text: string | null | undefined): void {
   const stored = parse(text);
   if (name === PROFILE) pendingProfile = stored ?? {};
   else session = stored && isPlainObject(stored.user) ? { token: null, clientId: null, ...stored, user: stored.user } : null;
@@ -71,6 +73,12 @@ function parse(text: string | null | undefined): Record<string, unknown> | undef
   }
 }
 
+/** Who made a change is noted with it. */
+function writerId(): number | undefined {
+  const id = Number(session?.user.id ?? NaN);
+  return Number.isInteger(id) ? id : undefined;
+}
+
 export const getSession = (): Session | null => session;
 export const readSession = getSession;
 
@@ -80,13 +88,13 @@ export const readSession = getSession;
  */
 export function writeSession(next: Session | null): void {
   session = next;
-  keep(SESSION, next && !isOthersDevice(next.user.username) ? next : null);
+  keep(SESSION, next && !isOthersDevice(next.user) ? next : null);
 }
 
-function keep(name: string, value: object | null): void {
-  onTheWay++;
+function keep(name: keyof typeof onTheWay, value: object | null): void {
+  onTheWay[name]++;
   // A storage that refuses leaves the page signed in until it closes.
-  void (vault?.set(name, value && JSON.stringify(value)) ?? Promise.resolve()).catch(() => undefined).finally(() => onTheWay--);
+  void (vault?.set(name, value && JSON.stringify(value)) ?? Promise.resolve()).catch(() => undefined).finally(() => onTheWay[name]--);
 }
 
 /** Runs when another window signed in or out. */

@@ -75,7 +75,10 @@ export async function startComputer(): Promise<Computer> {
     },
     erp: {
       hydrate: async () => whole(),
-      write: async () => whole(),
+      write: async (op, createdBy) => {
+        log.push(`${op.kind} by ${createdBy}`);
+        return whole();
+      },
       reset: async () => {
         log.push(`wipe ${books.parties.join()}`);
         books.parties = [];
@@ -121,7 +124,7 @@ export async function openPage(computer: Computer) {
   await settings.ensureInit();
   const session = await import('./session');
   await session.startAccount();
-  return { settings, session, calls: await import('./accountCalls'), client: await import('./client'), ...(await import('./auth')) };
+  return { settings, session, calls: await import('./accountCalls'), businessDetails: await import('./businessDetails'), data: await import('../data'), client: await import('./client'), ...(await import('./auth')) };
 }
 
 const originOf = (server: Server): string => `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
