@@ -24,6 +24,21 @@ export function runProgram(command: string, args: readonly string[], { input, en
   });
 }
 
+/** Starts a program that may stay open, such as a browser. Fails when it can't start or ends with an error at once. */
+export function startProgram(command: string, args: readonly string[]): Promise<void> {
+  return new Promise((done, fail) => {
+    const child = spawn(command, args, { detached: true, stdio: 'ignore' });
+    child.unref();
+    const stays = setTimeout(done, 2000);
+    child.once('error', fail);
+    child.once('exit', (code) => {
+      clearTimeout(stays);
+      if (code === 0) done();
+      else fail(new Error(`${command} ended with ${code}`));
+    });
+  });
+}
+
 /** Where a command lies, or undefined when this computer hasn't got it. */
 export function findProgram(name: string, path = process.env.PATH ?? ''): string | undefined {
   return path
@@ -46,4 +61,21 @@ export function isProgram(path: string): boolean {
 export function runPowerShell(script: string, values: Record<string, string> = {}, input?: string | Uint8Array): Promise<Outcome> {
   const encoded = Buffer.from(`$ErrorActionPreference = 'Stop'\n$ProgressPreference = 'SilentlyContinue'\n[Console]::OutputEncoding = [Text.Encoding]::UTF8\n${script}`, 'utf16le').toString('base64');
   return runProgram('powershell.exe', ['-NoProfile', '-NonInteractive', '-STA', '-ExecutionPolicy', 'Bypass', '-EncodedCommand', encoded], { env: values, input });
+}
+
+/** Runs a JavaScript function of (application, values) with the Mac's own scripting. Answers null when the person
+ *  cancels, and undefined when the script fails. */
+export async function runScript(script: string, values: unknown): Promise<unknown> {
+  const program = `function run([values]) {
+    const app = Application.currentApplication();
+    app.includeStandardAdditions = true;
+    try {
+      return JSON.stringify((${script})(app, JSON.parse(values)) ?? true);
+    } catch (error) {
+      if (error.errorNumber === -128) return 'null';
+      throw error;
+    }
+  }`;
+  const { code, output } = await runProgram('osascript', ['-l', 'JavaScript', '-e', program, JSON.stringify(values)]);
+  return code === 0 ? (JSON.parse(output) as unknown) : undefined;
 }

@@ -1,0 +1,56 @@
+import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { homedir, tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { dialogs } from './dialogs';
+
+let folder: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'dialogs-'));
+  vi.stubEnv('PATH', `${folder}:/usr/bin:/bin`);
+  vi.stubEnv('DISPLAY', ':0');
+  vi.stubEnv('WAYLAND_DISPLAY', '');
+});
+afterEach(() => {
+  vi.unstubAllEnvs();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+/** A dialog that is answered at once, and remembers what it was asked. */
+const answer = (output: string, code = 0, errors = ''): void => {
+  const path = join(folder, 'zenity');
+  writeFileSync(join(folder, 'output'), output);
+  writeFileSync(path, `#!/bin/sh\nprintf '%s\\0' "$@" > '${folder}/asked'\ncat '${folder}/output'\necho '${errors}' >&2\nexit ${code}\n`);
+  chmodSync(path, 0o755);
+};
+const asked = (): string[] => readFileSync(join(folder, 'asked'), 'utf8').split('\0').slice(0, -1);
+
+describe.runIf(process.platform === 'linux')('dialogs', () => {
+  test('several files come back in order, whatever their names hold', async () => {
+    answer('/home/a b.png///home/two\nlines.png\n');
+    expect(await dialogs.openFiles({ multiple: true, filters: [{ name: 'Pictures|$(id)', extensions: ['png'] }] })).toEqual(['/home/a b.png', '/home/two\nlines.png']);
+    expect(asked()).toContain('--file-filter=Pictures $(id) | *.png *.PNG');
+  });
+
+  test('a name alone is suggested in the home folder, a path where it is', async () => {
+    answer('/tmp/x.pdf\n');
+    expect(await dialogs.saveFile({ defaultPath: 'Bill "7"; rm.pdf' })).toBe('/tmp/x.pdf');
+    expect(asked()).toContain(`--filename=${join(homedir(), 'Bill "7"; rm.pdf')}`);
+    await dialogs.saveFile({ defaultPath: '/srv/x.pdf' });
+    expect(asked()).toContain('--filename=/srv/x.pdf');
+  });
+
+  test('tells a cancel from a tool that is missing or has no display', async () => {
+    answer('', 1);
+    expect(await dialogs.openFiles()).toEqual([]);
+    expect(await dialogs.chooseFolder()).toBeNull();
+    expect(await dialogs.showMessage({ kind: 'question', title: 'Sure?', text: '<b>&' })).toBe(false);
+    answer('', 1, 'cannot open display: :0');
+    expect(await dialogs.openFiles()).toBeUndefined();
+    vi.stubEnv('DISPLAY', '');
+    expect(await dialogs.saveFile()).toBeUndefined();
+    vi.stubEnv('DISPLAY', ':0');
+    vi.stubEnv('PATH', '/nowhere');
+    expect(await dialogs.chooseFolder()).toBeUndefined();
+  });
+});

@@ -1,0 +1,27 @@
+import { findProgram, runPowerShell, startProgram } from './programs';
+
+const ALLOWED = ['http:', 'https:', 'mailto:', 'tel:', 'sms:'];
+
+/** Hands an address to the system's program for it. Fails when that refuses, and for every other kind of address,
+ *  since some of them start programs. */
+export async function openExternal(url: string): Promise<void> {
+  if (!URL.canParse(url) || !ALLOWED.includes(new URL(url).protocol)) throw new Error('Only web, mail, phone and SMS links can be opened.');
+  const { href } = new URL(url);
+  try {
+    if (process.platform === 'win32') await openOnWindows(href);
+    else await startProgram(process.platform === 'darwin' ? 'open' : opener(), [href]);
+  } catch (cause) {
+    throw new Error('No program on this computer opened the link.', { cause });
+  }
+}
+
+async function openOnWindows(href: string): Promise<void> {
+  const { code, errors } = await runPowerShell('Start-Process -FilePath $env:OPEN_URL', { OPEN_URL: href });
+  if (code !== 0) throw new Error(errors);
+}
+
+function opener(): string {
+  const found = findProgram('xdg-open');
+  if (!found) throw new Error('xdg-open is missing');
+  return found;
+}
