@@ -4,13 +4,26 @@ import { applyDelta, noBooks, type UnnumberedTxn } from '../../../src/shared/erp
 import type { LedgerDocKey, LedgerTxnRow, NonLedgerDocKey, NonLedgerDocRow } from '../../../src/shared/erp/documents';
 import type { ItemRow } from '../../../src/shared/erp/items';
 import type { PartyRow } from '../../../src/shared/erp/parties';
-import { partyLedgerDelta } from '../../../src/shared/rules/balances';
+import { netOf, partyLedgerDelta } from '../../../src/shared/rules/balances';
 import { DOC_KINDS } from '../../../src/shared/rules/documentKinds';
 import { setSettings } from '../settings/settingsStore';
 import { bankTxnsNet, getCashInHand } from './accounts';
 import { getDocConfig, getDocKeyForTxnType, getNonLedgerDocs, getTxnByRef, nextFormattedRef, txnToRecord, txnsForDocKey } from './documents';
 import { getItemById, getItemName, getItemsByText, getUnitIdByShort, txnsForItem } from './items';
-import { BANK_ACCOUNTS, EXPENSE_CATEGORIES, FISCAL_YEAR_CLOSE, ITEMS, LOAN_ACCOUNTS, PARTIES, SAMPLE_TXNS, applyChanges, applyHydration } from './mirror';
+import {
+  BANK_ACCOUNTS,
+  BANK_TXNS,
+  CASH_TXNS,
+  EXPENSE_CATEGORIES,
+  FISCAL_YEAR_CLOSE,
+  ITEMS,
+  LOAN_ACCOUNTS,
+  NON_LEDGER_DOCS,
+  PARTIES,
+  SAMPLE_TXNS,
+  applyChanges,
+  applyHydration,
+} from './mirror';
 import { getPartyById, getPartyByName, partyEmailExists, partyRefCount, partyRunningBalances, txnsForParty } from './parties';
 import { getPartyBoxPrice, getPartyItemLastPrice, getPartyPriceForUnit, getPriceForUnit, toBaseQty } from './prices';
 
@@ -99,12 +112,12 @@ describe('applying a snapshot', () => {
       balance: money,
       number: fc.integer({ min: 1, max: 30 }),
     });
-    const step = fc.record({ docs: fc.array(doc, { maxLength: 4 }), gone: fc.array(fc.integer({ min: 1, max: 12 }), { maxLength: 4 }), changedParty: fc.integer({ min: 1, max: 4 }), opening: money });
+    const step = fc.record({ docs: fc.array(doc, { maxLength: 4 }), gone: fc.array(fc.integer({ min: 1, max: 12 }), { maxLength: 4 }), changedParty: fc.integer({ min: 1, max: 4 }), opening: money, amount: money });
     fc.assert(
       fc.property(fc.array(step, { maxLength: 12 }), (steps) => {
         applyHydration(noBooks().data);
         let books = noBooks();
-        for (const { docs, gone, changedParty, opening } of steps) {
+        for (const { docs, gone, changedParty, opening, amount } of steps) {
           const put = (table: string) => [
             ...new Map(
               docs
@@ -120,6 +133,9 @@ describe('applying a snapshot', () => {
             follows: books.revision,
             changes: {
               parties: { put: [party(changedParty, { openingBalance: opening })] },
+              cashTxns: { put: [{ id: changedParty, date: '', type: '', desc: '', amount, direction: 'in' as const }], gone },
+              bankTxns: gone.includes(3) ? { 1: null } : { 1: { put: [{ id: changedParty, date: '', type: '', ref: '', amount, direction: 'out' as const }], gone } },
+              nonLedgerDocs: { estimate: { put: [quote('estimate', changedParty, '')], gone } },
               ledger: { sales: { put: put('sales'), gone }, purchases: { put: put('purchases') }, deposits: { put: put('deposits'), gone } },
             },
           };
@@ -128,6 +144,8 @@ describe('applying a snapshot', () => {
 
           const rows = books.data.ledger;
           expect(SAMPLE_TXNS).toEqual(rows);
+          expect([CASH_TXNS, BANK_TXNS, NON_LEDGER_DOCS]).toEqual([books.data.cashTxns, books.data.bankTxns, books.data.nonLedgerDocs]);
+          expect([getCashInHand(), bankTxnsNet(1)]).toEqual([netOf(CASH_TXNS), netOf(BANK_TXNS[1] ?? [])]);
           for (const { id, openingBalance, balance } of PARTIES) {
             const own = rows.filter((row) => row.partyId === id);
             expect(txnsForParty(id)).toEqual(own);
