@@ -73,7 +73,14 @@ async function timeOf(run: () => Promise<unknown>): Promise<number> {
 }
 
 let measured: Promise<{ small: Costs; large: Costs }> | undefined;
-const costs = () => (measured ??= (async () => ({ small: await measure(SMALL), large: await measure(LARGE) }))());
+const costs = () => (measured ??= measureBoth());
+
+async function measureBoth(): Promise<{ small: Costs; large: Costs }> {
+  // The compiler works best for the first shop that it sees. That one doesn't count.
+  await measure(SMALL);
+  const large = await measure(LARGE);
+  return { small: await measure(SMALL), large };
+}
 
 export const benchmarks: Benchmark[] = [
   { name: 'books: save a sale, 50,000 stored to 500', limit: 2, measure: async () => ratio(await costs(), 'save') },
