@@ -1,0 +1,70 @@
+// The phone field and the change of a device's owner, on a page without a host.
+import { useState } from 'react';
+import { createRoot } from 'react-dom/client';
+import { FluentProvider, webLightTheme } from '@fluentui/react-components';
+import { AuthProvider, startAccount, useAuth, writeSession } from '../../renderer/src/account';
+import { ToastHost } from '../../renderer/src/kit';
+import { InternationalPhoneInput } from '../../renderer/src/phone';
+import type { HostApi } from '../../src/bridge/channels';
+import { parseStoredPhone } from '../../src/shared/phone/phone';
+
+const nothing = (): void => undefined;
+const whole = async () => ({ revision: 1, follows: null, changes: {} });
+let diskIsFull = true;
+
+const areas = {
+  device: { describe: async () => ({ systemId: '', macAddress: '', deployment: { apiBaseUrl: '', apiKey: '', googleWebClientId: '' } }) },
+  secrets: { load: async () => ({}), set: async () => undefined, onChanged: () => nothing },
+  settings: { get: async () => ({}), set: async () => ({}), reset: async () => ({}), onChanged: () => nothing },
+  erp: { reset: whole, hydrate: whole },
+  sync: { clearSession: async () => undefined },
+  account: {
+    keepCopy: async (owner: string) => {
+      if (diskIsFull) {
+        diskIsFull = false;
+        throw new Error('The disk is full. Free some space and try again.');
+      }
+      return { path: `/kept/${owner}.db` };
+    },
+  },
+};
+
+function Gate() {
+  const { isAuthenticated, user, refreshSession } = useAuth();
+  const signIn = (): void => {
+    writeSession({ user: { id: 2, username: 'bilal' }, token: 't', clientId: 2 });
+    refreshSession();
+  };
+  return isAuthenticated ? <h1>Shop of {user?.username}</h1> : <button onClick={signIn}>Sign in</button>;
+}
+
+function Phone() {
+  const [phone, setPhone] = useState(parseStoredPhone('+923001234567'));
+  return (
+    <>
+      <InternationalPhoneInput
+        {...phone}
+        id="phone"
+        maxDigits={10}
+        onCountryChange={(countryIso, dialCode) => setPhone({ ...phone, countryIso, dialCode })}
+        onDigitsChange={(digits) => setPhone({ ...phone, digits })}
+      />
+      <output>{`${phone.countryIso} ${phone.dialCode} ${phone.digits}`}</output>
+      <button onClick={() => setPhone(parseStoredPhone('+971501234567'))}>Another record</button>
+    </>
+  );
+}
+
+// Only what the account asks of the host.
+globalThis.api = areas as unknown as HostApi;
+localStorage.setItem('tavo.dataOwnerUsername', 'amna');
+await startAccount();
+createRoot(document.getElementById('root')!).render(
+  <FluentProvider theme={webLightTheme}>
+    <AuthProvider updates={{ syncDesktopVersion: nothing, clearDesktopUpdate: nothing }}>
+      <Gate />
+    </AuthProvider>
+    <Phone />
+    <ToastHost />
+  </FluentProvider>,
+);
