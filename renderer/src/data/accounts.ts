@@ -1,5 +1,6 @@
 import type { BankAccountRow, ChequeRow, ExpenseCategoryRow, FiscalYearClose, LoanAccountRow } from '../../../src/shared/erp/money';
 import { netOf } from '../../../src/shared/rules/balances';
+import type { Id } from './lists';
 import {
   BANK_ACCOUNTS,
   BANK_TXNS,
@@ -12,10 +13,10 @@ import {
   sumOnce,
 } from './mirror';
 
-export const getBankAccountById = (id: number): BankAccountRow | undefined => bankAccountById(id);
-export const getLoanAccountById = (id: number): LoanAccountRow | undefined => loanAccountById(id);
-export const getExpenseCategoryById = (id: number): ExpenseCategoryRow | undefined => expenseCategoryById(id);
-export const getChequeById = (id: number): ChequeRow | undefined => chequeById(id);
+export const getBankAccountById = (id: Id): BankAccountRow | undefined => bankAccountById(id);
+export const getLoanAccountById = (id: Id): LoanAccountRow | undefined => loanAccountById(id);
+export const getExpenseCategoryById = (id: Id): ExpenseCategoryRow | undefined => expenseCategoryById(id);
+export const getChequeById = (id: Id): ChequeRow | undefined => chequeById(id);
 
 /** The latest closed financial year. */
 export const getFiscalYearClose = (): FiscalYearClose | null => FISCAL_YEAR_CLOSE.current;

@@ -1,11 +1,9 @@
 import type { LedgerTxnRow } from '../../../src/shared/erp/documents';
 import type { BrandRow, CategoryRow, ItemRow, UnitRow } from '../../../src/shared/erp/items';
+import type { Id } from './lists';
 import { brandById, categoryById, itemById, itemsByText, txnsByItem, unitById, unitsByShort } from './mirror';
 
-type Id = number | null | undefined;
-const found = <Row>(find: (id: number) => Row | undefined, id: Id): Row | undefined => (id ? find(id) : undefined);
-
-export const getItemById = (id: Id): ItemRow | undefined => found(itemById, id);
+export const getItemById = (id: Id): ItemRow | undefined => itemById(id);
 export const getItemName = (id: Id): string => getItemById(id)?.name ?? '';
 
 /**
@@ -14,11 +12,11 @@ export const getItemName = (id: Id): string => getItemById(id)?.name ?? '';
  */
 export const getItemsByText = (text: string): readonly ItemRow[] => (text.trim() ? itemsByText(text.trim().toLowerCase()) : []);
 
-export const getCategoryById = (id: Id): CategoryRow | undefined => found(categoryById, id);
+export const getCategoryById = (id: Id): CategoryRow | undefined => categoryById(id);
 export const getCategoryName = (id: Id): string => getCategoryById(id)?.name ?? '';
-export const getBrandById = (id: Id): BrandRow | undefined => found(brandById, id);
+export const getBrandById = (id: Id): BrandRow | undefined => brandById(id);
 export const getBrandName = (id: Id): string => getBrandById(id)?.name ?? '';
-export const getUnitById = (id: Id): UnitRow | undefined => found(unitById, id);
+export const getUnitById = (id: Id): UnitRow | undefined => unitById(id);
 export const getUnitShort = (id: Id): string => getUnitById(id)?.short ?? '';
 /** The first unit with exactly this short name; letter case counts. */
 export const getUnitIdByShort = (short: string): number | null => unitsByShort(short)[0]?.id ?? null;

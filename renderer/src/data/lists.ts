@@ -1,75 +1,13 @@
-import type { GroupsDelta, ListDelta } from '../../../src/shared/erp/delta';
+import type { ListDelta } from '../../../src/shared/erp/delta';
+import { firstPlace, mergeInPlace, newestFirst, oldestFirst, replaceInPlace, type ListChange, type Stored } from './inPlace';
 
-/** What a list lost and gained. A changed row comes as a new object, so its old one is gone. */
-export interface ListChange<Row> {
-  gone: readonly Row[];
-  added: readonly Row[];
-}
-
-interface Stored {
-  id: number;
-}
-
-/** What a list is ordered by: the lowest rank stands first. */
-type Rank<Row> = (row: Row) => number;
-const oldestFirst = ({ id }: Stored): number => id;
-const newestFirst = ({ id }: Stored): number => -id;
-
-/** Fills a list with other rows. The list stays the same object for everyone who holds it. No rows given, no change. */
-export function replaceInPlace<Row>(target: Row[], rows: readonly Row[] | undefined): void {
-  if (!rows) return;
-  target.length = 0;
-  for (const row of rows) target.push(row);
-}
-
-/** Fills a map with other entries, as `replaceInPlace` does a list. */
-export function replaceKeyedInPlace<Value>(target: Record<PropertyKey, Value>, next: Readonly<Record<PropertyKey, Value>> | undefined): void {
-  if (!next) return;
-  for (const key of Object.keys(target)) delete target[key];
-  Object.assign(target, next);
-}
-
-/** Puts rows into an ordered list and takes others out by their rank. Up to the place `from` nothing has moved. */
-export function mergeInPlace<Row>(target: Row[], put: readonly Row[], gone: readonly number[], rankOf: Rank<Row>): ListChange<Row> & { from: number } {
-  const left: Row[] = [];
-  let from = target.length;
-  const placeOf = (rank: number): { place: number; taken: 0 | 1 } => {
-    const place = firstPlace(target, (row) => rankOf(row) >= rank);
-    const row = target[place];
-    from = Math.min(from, place);
-    return { place, taken: row !== undefined && rankOf(row) === rank ? 1 : 0 };
-  };
-  for (const rank of gone) {
-    const { place, taken } = placeOf(rank);
-    left.push(...target.splice(place, taken));
-  }
-  for (const row of put) {
-    const { place, taken } = placeOf(rankOf(row));
-    left.push(...target.splice(place, taken, row));
-  }
-  return { gone: left, added: put, from };
-}
-
-/** Merges changes into lists that are kept by group, newest first, and answers the lists that changed. */
-export function mergeGroupsInPlace<Row extends Stored>(target: Record<number, Row[]>, changes: GroupsDelta<number, Row> = {}): Row[][] {
-  const changed: Row[][] = [];
-  for (const [key, change] of Object.entries(changes)) {
-    const group = Number(key);
-    if (change) {
-      const list = (target[group] ??= []);
-      mergeInPlace(list, change.put ?? [], (change.gone ?? []).map((id) => -id), newestFirst);
-      changed.push(list);
-    } else {
-      delete target[group];
-    }
-  }
-  return changed;
-}
+/** An id as records hold it: 0 or nothing when they name no other record. */
+export type Id = number | null | undefined;
 
 /** A list of the mirror, with ways to find rows that cost the same at any length. */
 export interface MirrorList<Row> {
   rows: Row[];
-  byId(id: number): Row | undefined;
+  byId(id: Id): Row | undefined;
   replace(next: readonly Row[] | undefined): void;
   merge(change: ListDelta<Row> | undefined): ListChange<Row>;
   /** Makes a way to find rows by one or more keys of each. It answers them by ascending id, in a list to be read at once, not kept. */
@@ -98,7 +36,7 @@ export function mirrorList<Row extends Stored>(order: 'oldest first' | 'newest f
         slots = [];
         for (const row of rows) slots[row.id] = row;
       }
-      return slots[id];
+      return id ? slots[id] : undefined;
     },
     replace(next) {
       if (!next) return;
@@ -173,16 +111,4 @@ function insertById<Row extends Stored>(group: Row[], row: Row): void {
   const last = group[group.length - 1];
   const place = last && last.id > row.id ? firstPlace(group, ({ id }) => id > row.id) : group.length;
   if (group[place - 1] !== row) group.splice(place, 0, row);
-}
-
-/** Where the rows begin for which `test` holds, in a list where it holds for all rows from some place on. */
-function firstPlace<Row>(rows: readonly Row[], test: (row: Row) => boolean): number {
-  let low = 0;
-  let high = rows.length;
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (test(rows[middle] as Row)) high = middle;
-    else low = middle + 1;
-  }
-  return low;
 }

@@ -16,7 +16,8 @@ import type { DomainDelta, ErpDelta, LedgerTable } from '../../../src/shared/erp
 import type { ErpSnapshot } from '../../../src/shared/erp/snapshot';
 import { loanBalance, netOf, partyLedgerDelta } from '../../../src/shared/rules/balances';
 import { createReferenceCounter } from '../../../src/shared/rules/numbering';
-import { mergeGroupsInPlace, mergeInPlace, mirrorList, replaceKeyedInPlace, type ListChange } from './lists';
+import { mergeGroupsInPlace, mergeInPlace, replaceKeyedInPlace, type ListChange } from './inPlace';
+import { mirrorList } from './lists';
 
 const parties = mirrorList<PartyRow>();
 const categories = mirrorList<CategoryRow>();

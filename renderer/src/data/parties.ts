@@ -2,18 +2,19 @@ import type { LedgerTxnRow } from '../../../src/shared/erp/documents';
 import type { PartyRow } from '../../../src/shared/erp/parties';
 import { partyLedgerDelta } from '../../../src/shared/rules/balances';
 import { parseDmy } from '../../../src/shared/rules/dates';
+import type { Id } from './lists';
 import { CHEQUES, NON_LEDGER_DOCS, partiesByEmail, partiesByName, partyById, txnsByParty } from './mirror';
 
-export const getPartyById = (id: number): PartyRow | undefined => partyById(id);
+export const getPartyById = (id: Id): PartyRow | undefined => partyById(id);
 
 /** Empty for the walk-in party and for one that is gone. */
-export const getPartyName = (id: number): string => partyById(id)?.name ?? '';
+export const getPartyName = (id: Id): string => partyById(id)?.name ?? '';
 
 /** The first party with this name, in any letter case. */
 export const getPartyByName = (name: string): PartyRow | undefined => (name.trim() ? partiesByName(name.trim().toLowerCase())[0] : undefined);
 
 /** Whether another party than `exceptId` has this e-mail. */
-export function partyEmailExists(email: string, exceptId?: number | null): boolean {
+export function partyEmailExists(email: string, exceptId?: Id): boolean {
   const wanted = email.trim().toLowerCase();
   return wanted !== '' && partiesByEmail(wanted).some((party) => party.id !== exceptId);
 }

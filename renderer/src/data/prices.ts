@@ -3,11 +3,11 @@ import { withoutDust } from '../../../src/shared/rules/amounts';
 import { isPackUnit, lastPricedLine } from '../../../src/shared/rules/prices';
 import { areConverted, conversionFactor, unitFactor } from '../../../src/shared/rules/units';
 import { getUnitShort } from './items';
+import type { Id } from './lists';
 import { UNIT_CONVERSIONS, itemById, txnsByParty } from './mirror';
 import { applyRoundOff } from './money';
 
 type Item = ItemRow | null | undefined;
-type Id = number | null | undefined;
 
 /** How many `targetUnitId` one `baseUnitId` makes; 1 where no conversion links them. */
 export const getUnitConversionFactor = (baseUnitId: Id, targetUnitId: Id): number => conversionFactor(UNIT_CONVERSIONS, baseUnitId, targetUnitId);

@@ -35,8 +35,7 @@ export const useErpReady = (): boolean => useSyncExternalStore(subscribe, isHydr
 /** Runs one business write. When it answers, the mirror shows the outcome; a failure was told to the user. */
 export async function runWrite(op: ErpWriteOp, failMsg: string): Promise<boolean> {
   try {
-    await adopt(await erpRepository.write(op));
-    bump();
+    await takeIn(await erpRepository.write(op));
     return true;
   } catch (error) {
     await tellFailure(failMsg, error);
@@ -48,41 +47,36 @@ export async function runWrite(op: ErpWriteOp, failMsg: string): Promise<boolean
 /** Empties the books and the mirror. Answers whether it did; a failure was told to the user. */
 export async function resetAndRehydrate(): Promise<boolean> {
   try {
-    await adopt(await erpRepository.reset());
+    await takeIn(await erpRepository.reset());
     return true;
   } catch (error) {
     await tellFailure('Database error', error);
-    return false;
-  } finally {
     bump();
+    return false;
   }
 }
 
 async function load(): Promise<void> {
   try {
-    await adopt(await erpRepository.hydrate());
+    layOver(await erpRepository.hydrate());
   } catch (error) {
     reconcileAll();
     await tellFailure('Database error', error);
   }
   ready = true;
   bump();
-  if (globalThis.api) erpRepository.onErpChanged((delta) => void follow(delta));
+  if (globalThis.api) erpRepository.onErpChanged((delta) => void takeIn(delta));
 }
 
-async function follow(delta: ErpDelta): Promise<void> {
-  if (!layOver(delta)) await reload().catch(() => undefined);
-  else bump();
+/** Shows what was changed, or everything when the page missed an earlier change. What is stored stays so if that fails. */
+async function takeIn(delta: ErpDelta): Promise<void> {
+  if (layOver(delta)) bump();
+  else await reload().catch(() => undefined);
 }
 
 async function reload(): Promise<void> {
   layOver(await erpRepository.hydrate());
   bump();
-}
-
-/** Takes in what the host answered, or everything when the page missed an earlier change. */
-async function adopt(delta: ErpDelta): Promise<void> {
-  if (!layOver(delta)) layOver(await erpRepository.hydrate());
 }
 
 /** Lays a change over the mirror. False when an earlier one is missing. */
