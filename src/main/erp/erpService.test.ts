@@ -67,14 +67,26 @@ it('lets two pages write at once', async () => {
   await shop.expectAllUpToDate();
 });
 
-it('changes nothing when a write fails, and goes on', async () => {
+it('changes nothing when a write fails half-way, and goes on', async () => {
   const shop = await openShop();
-  await shop.write(shop.till, { kind: 'createBrand', name: 'Lux' });
+  shop.open.db.exec("INSERT INTO products (id, code, name, price) VALUES (900, 'soap', 'Soap', 10)");
+  await shop.service.announce();
   const before = shop.pageOf(shop.office).books;
-  await expect(shop.write(shop.till, { kind: 'createBrand', name: 'LUX' })).rejects.toThrow();
-  expect(shop.failures).toEqual(['erp: write failed for op.kind=createBrand']);
+  const line = { qty: 1, unitId: 0, price: 10 };
+  const sale: ErpWriteOp<'postLedgerTxn'> = {
+    kind: 'postLedgerTxn',
+    draft: { docKey: 'sale-invoices', type: 'Sale Invoice', ref: 'INV-1', date: '07/03/2024', partyId: null, total: 20, paymentMethod: 'credit',
+      balance: 20, items: [{ itemId: 900, ...line }, { itemId: 901, ...line }] },
+  };
+  // The second item is not stored, which only the line's own statement notices.
+  await expect(shop.write(shop.till, sale)).rejects.toThrow();
+  expect(shop.failures).toEqual(['erp: write failed for op.kind=postLedgerTxn']);
+  await shop.service.announce();
   expect(shop.pageOf(shop.office).books).toBe(before);
-  await shop.write(shop.till, { kind: 'createBrand', name: 'Dove' });
+  await shop.expectAllUpToDate();
+
+  await shop.write(shop.till, { ...sale, draft: { ...sale.draft, items: [{ itemId: 900, ...line }] } });
+  expect(shop.pageOf(shop.office).books.data.ledger).toMatchObject([{ ref: 'INV-1' }]);
   await shop.expectAllUpToDate();
 });
 
