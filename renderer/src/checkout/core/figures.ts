@@ -1,0 +1,39 @@
+import { DEFAULTS } from '../../../../src/shared/settings/defaults';
+import type { ScreenSettings, TaxIntegrationConfig } from '../../../../src/shared/settings/settings';
+import { billFigures, rateOf, type BillFigures, type BillRules } from '../../entry';
+import { getSettings } from '../../settings/settingsStore';
+import type { CartDraft, CartRow, SalePaymentMethod } from './cart';
+
+/** Every figure of the sale being entered. Views show them with `formatRs`. */
+export type SaleFigures = BillFigures<CartRow>;
+
+/** The figures of a sale by the settings of this moment. `previous` saves work after a change of the draft alone. */
+export const figuresOf = (draft: CartDraft, previous?: SaleFigures): SaleFigures => billFigures(draft, rulesFor(draft), previous);
+
+/** Whether sales are reported to a tax authority now. */
+export const isTaxIntegrationActive = ({ taxIntegration }: Pick<ScreenSettings, 'taxIntegration'> = getSettings()): boolean =>
+  taxIntegration.status === 'active' && taxIntegration.integrationType !== '';
+
+/** Whether the bill's tax is the one that SRB sets, so that there is none to choose. */
+export const isSrbTaxActive = (settings: Pick<ScreenSettings, 'taxIntegration'> = getSettings()): boolean =>
+  isTaxIntegrationActive(settings) && settings.taxIntegration.integrationType === 'SRB';
+
+/** What SRB takes of a sale, in percent: one rate for cards, one for everything else. A blank setting means the default. */
+export function srbTaxRate({ srb }: Pick<TaxIntegrationConfig, 'srb'>, method: SalePaymentMethod): number {
+  const key = method === 'bank' ? 'taxRateCard' : 'taxRateCash';
+  return Number(srb[key].trim() || DEFAULTS.taxIntegration.srb[key]) || 0;
+}
+
+let lastRules: { settings: ScreenSettings; taxId: string; method: SalePaymentMethod; rules: BillRules } | undefined;
+
+/** The same object as the last time, as long as nothing in it would differ. */
+function rulesFor({ taxId, paymentMethod: method }: CartDraft): BillRules {
+  const settings = getSettings();
+  if (lastRules?.settings !== settings || lastRules.taxId !== taxId || lastRules.method !== method) {
+    const { txnEntry, taxRates, taxIntegration } = settings;
+    const taxRate = isSrbTaxActive(settings) ? srbTaxRate(taxIntegration, method) : rateOf(taxId, taxRates);
+    const rules = { itemWiseDiscount: txnEntry.itemWiseDiscount === true, itemWiseTax: txnEntry.itemWiseTax === true, taxRates, taxRate };
+    lastRules = { settings, taxId, method, rules };
+  }
+  return lastRules.rules;
+}

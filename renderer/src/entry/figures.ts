@@ -1,0 +1,119 @@
+import type { ItemRow } from '../../../src/shared/erp/items';
+import { num } from '../../../src/shared/erp/values';
+import { roundOff, withoutDust } from '../../../src/shared/rules/amounts';
+import type { TaxRate } from '../../../src/shared/settings/settings';
+import { getItemById } from '../data';
+import { wholesaleUnitPrice, type EntryRow } from './rows';
+
+/** What a bill is charged by. Figures are kept as long as this is the same object. */
+export interface BillRules {
+  /** Each row has its own discount, and the bill none. */
+  itemWiseDiscount: boolean;
+  /** Each row has its own tax, and the bill none. */
+  itemWiseTax: boolean;
+  taxRates: readonly TaxRate[];
+  /** The bill's own tax, in percent. */
+  taxRate: number;
+}
+
+export interface Bill<Row extends EntryRow> {
+  rows: readonly Row[];
+  discountPct: string;
+  received: string;
+  roundOff: boolean;
+}
+
+/** The figures of one row. They stay the same object while nothing that they depend on changes. */
+export interface RowFigures<Row extends EntryRow = EntryRow> {
+  row: Row;
+  item: ItemRow | undefined;
+  qty: number;
+  /** What one unit is charged at: the wholesale price where it applies, else the row's price. */
+  unitPrice: number;
+  amount: number;
+  /** Whether the wholesale price applies. */
+  isWholesale: boolean;
+  wholesaleSavings: number;
+  /** The row's own discount; 0 unless rows have their own. */
+  discountPct: number;
+  discount: number;
+  /** The row's own tax; 0 unless rows have their own. */
+  taxRate: number;
+  tax: number;
+}
+
+/** Every amount in rupees and unrounded; only `total` follows the bill's round-off. */
+export interface BillFigures<Row extends EntryRow = EntryRow> {
+  rules: BillRules;
+  billDiscountPct: number;
+  /** One for each row, in their order. */
+  rows: readonly RowFigures<Row>[];
+  subtotal: number;
+  wholesaleSavings: number;
+  discount: number;
+  taxRate: number;
+  tax: number;
+  total: number;
+  /** Below 0 when more was received than the total. */
+  balance: number;
+  /** Each row in its own unit: a box counts 1. */
+  totalQty: number;
+}
+
+/**
+ * Works out a bill. `previous` are the bill's figures before a change of the draft alone, not of items: with them a change
+ * costs the same however many rows there are.
+ */
+export function billFigures<Row extends EntryRow>(bill: Bill<Row>, rules: BillRules, previous?: BillFigures<Row>): BillFigures<Row> {
+  const billDiscountPct = rules.itemWiseDiscount ? 0 : percentOf(bill.discountPct);
+  const known = previous?.rules === rules && previous.billDiscountPct === billDiscountPct ? previous.rows : [];
+  const rows = bill.rows.map((row, place) => {
+    const before = known[place];
+    return before?.row === row ? before : rowFigures(row, rules, billDiscountPct);
+  });
+
+  let [subtotal, wholesaleSavings, rowDiscounts, rowTaxes, totalQty] = [0, 0, 0, 0, 0];
+  for (const row of rows) {
+    subtotal += row.amount;
+    wholesaleSavings += row.wholesaleSavings;
+    rowDiscounts += row.discount;
+    rowTaxes += row.tax;
+    totalQty += row.qty;
+  }
+  const discount = rules.itemWiseDiscount ? rowDiscounts : (subtotal * billDiscountPct) / 100;
+  const tax = rules.itemWiseTax ? rowTaxes : ((subtotal - discount) * rules.taxRate) / 100;
+  const total = roundOff(withoutDust(subtotal - discount + tax), bill.roundOff);
+  return {
+    ...{ rules, billDiscountPct, rows, subtotal, wholesaleSavings, discount, taxRate: rules.taxRate, tax, total, totalQty },
+    balance: balanceOf(total, bill.received),
+  };
+}
+
+/** What is left of a total after a typed amount. Less than half a paisa, to either side, is what sums of fractions leave behind. */
+export function balanceOf(total: number, received: string): number {
+  const balance = total - num(received);
+  return Math.abs(balance) < 0.005 ? 0 : balance;
+}
+
+function rowFigures<Row extends EntryRow>(row: Row, rules: BillRules, billDiscountPct: number): RowFigures<Row> {
+  const item = getItemById(row.itemId);
+  const qty = num(row.qty);
+  const wholesale = wholesaleUnitPrice(row, item);
+  const unitPrice = wholesale ?? num(row.price);
+  const amount = qty * unitPrice;
+  const discountPct = rules.itemWiseDiscount ? percentOf(row.discountPct) : 0;
+  const taxRate = rules.itemWiseTax ? rateOf(row.taxId, rules.taxRates) : 0;
+  return {
+    ...{ row, item, qty, unitPrice, amount, discountPct, taxRate },
+    isWholesale: wholesale !== undefined,
+    wholesaleSavings: wholesale === undefined ? 0 : Math.max(0, qty * num(row.price) - amount),
+    discount: (amount * discountPct) / 100,
+    tax: (amount * (1 - (rules.itemWiseDiscount ? discountPct : billDiscountPct) / 100) * taxRate) / 100,
+  };
+}
+
+/** The rate of a tax by its id, in percent; 0 for "none" and for one that is gone. */
+export const rateOf = (taxId: string, taxRates: readonly TaxRate[]): number => taxRates.find(({ id }) => id === taxId)?.rate ?? 0;
+
+/** A typed discount. Nobody gives away more than everything. */
+const percentOf = (text: string): number => Math.min(100, Math.max(0, num(text)));

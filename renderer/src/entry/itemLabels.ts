@@ -1,0 +1,10 @@
+import type { ItemRow } from '../../../src/shared/erp/items';
+
+type Item = ItemRow | null | undefined;
+
+// What a new line of an item starts with.
+export const defaultBatchFor = (item: Item): string => item?.batches[0]?.batchNo ?? '';
+export const defaultExpFor = (item: Item): string => item?.expiryDate ?? '';
+export const defaultMfgFor = (item: Item): string => item?.mfgDate ?? '';
+
+export const hasSerials = (item: Item): boolean => (item?.serials.length ?? 0) > 0;

@@ -1,0 +1,45 @@
+import type { ItemRow } from '../../../src/shared/erp/items';
+import { num } from '../../../src/shared/erp/values';
+import { isWholesaleLine } from '../../../src/shared/rules/prices';
+import { getItemById } from '../data';
+
+/**
+ * What every line being entered has, in whatever document. Numbers stay the text that was typed; what can't be read counts
+ * as 0. `qty` and `price` count in the line's own unit, and on a box row in boxes.
+ */
+export interface EntryRow {
+  itemId: number | null;
+  /** The item's name, or what was typed in its place. */
+  item: string;
+  qty: string;
+  unit: string;
+  price: string;
+  /** Whether a person typed the price. */
+  priceEdited: boolean;
+  /** Base units in one of the line's unit; none counts as 1. */
+  conversionFactor?: number;
+  /** Base units in one box. Set on box rows only. */
+  boxPack: number | null;
+  taxId: string;
+  discountPct: string;
+}
+
+/** How many base units one of the row's unit holds. */
+export const baseUnitsInOne = ({ boxPack, conversionFactor }: Pick<EntryRow, 'boxPack' | 'conversionFactor'>): number =>
+  boxPack && boxPack > 0 ? boxPack : conversionFactor || 1;
+
+export const baseQtyOf = (row: Pick<EntryRow, 'qty' | 'boxPack' | 'conversionFactor'>): number => num(row.qty) * baseUnitsInOne(row);
+
+/**
+ * What one unit of the row costs at the item's wholesale price, if that applies: enough is sold, and nobody typed a price.
+ * The wholesale price is one of base units, so a box costs it as often as it holds one. Other units have no wholesale price.
+ */
+export function wholesaleUnitPrice(row: EntryRow, item: ItemRow | undefined = getItemById(row.itemId)): number | undefined {
+  if (!item?.wholesalePrice || row.priceEdited) return undefined;
+  const isBox = (row.boxPack ?? 0) > 0;
+  if (!isBox && baseUnitsInOne(row) !== 1) return undefined;
+  return isWholesaleLine(item, { qty: baseQtyOf(row) }) ? item.wholesalePrice * baseUnitsInOne(row) : undefined;
+}
+
+/** What one unit of the row is charged at. */
+export const rowUnitPrice = (row: EntryRow): number => wholesaleUnitPrice(row) ?? num(row.price);

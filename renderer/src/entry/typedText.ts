@@ -1,0 +1,23 @@
+/** What a number box keeps of a typed text: the digits and the first point. No amount has a sign. */
+export function sanitizePositiveNumberInput(text: string): string {
+  const [whole = '', ...decimals] = text.replace(/[^\d.]/g, '').split('.');
+  return decimals.length > 0 ? `${whole}.${decimals.join('')}` : whole;
+}
+
+/** What a percent box keeps of a typed text. It ends at 100. */
+export function sanitizePercentInput(text: string): string {
+  const number = sanitizePositiveNumberInput(text);
+  return Number(number) > 100 ? '100' : number;
+}
+
+/** "5/3/2024" for a date box: "2024-03-05". Empty for a text of another form. */
+export function dmyToIso(text: string): string {
+  const [, day, month, year] = /^(\d{1,2})\/(\d{1,2})\/(\d{4})$/.exec(text) ?? [];
+  return day && month && year ? `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}` : '';
+}
+
+/** What a date box holds, as "DD/MM/YYYY". Empty for a text of another form. */
+export function isoToDmy(text: string): string {
+  const [, year, month, day] = /^(\d{4})-(\d{2})-(\d{2})$/.exec(text) ?? [];
+  return day && month && year ? `${day}/${month}/${year}` : '';
+}

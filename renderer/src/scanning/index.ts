@@ -1,0 +1,5 @@
+// Reading codes with a scanner or a camera, and drawing them.
+export { listenForKeyboardWedgeScans, TAKES_SCANS, type WedgeOptions } from './wedge';
+export { createCameraScan, type CameraScan } from './cameraScan';
+export { scanBarcodeFromVideo, scanBarcodeNative, type PhoneScanner, type ScanResult, type ScannerControls } from './camera';
+export { generateBarcode, generateQrCode, type BarcodeImageOptions } from './codeImages';

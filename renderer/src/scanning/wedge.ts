@@ -1,0 +1,67 @@
+export interface WedgeOptions {
+  /** Keys further apart than this were typed by a person. */
+  maxIntervalMs?: number;
+  minLength?: number;
+  /**
+   * Makes scans leave no trace in the page: the focused field gets its text back and never sees the Enter. It is called
+   * before the first key of what may be a scan, and what it answers takes back whatever else those keys changed.
+   */
+  takeBack?: () => () => void;
+}
+
+/** Marks a field that takes scans itself. With `takeBack` they are left to it. */
+export const TAKES_SCANS = { 'data-takes-scans': '' };
+
+/** Hears scanners that type like a keyboard and end with Enter, wherever the focus is. The answer ends it. */
+export function listenForKeyboardWedgeScans(
+  onScan: (code: string) => void,
+  { maxIntervalMs = 50, minLength = 3, takeBack }: WedgeOptions = {},
+): () => void {
+  let typed = '';
+  let lastKeyAt = -Infinity;
+  let undo = (): void => {};
+
+  const onKeyDown = (event: KeyboardEvent): void => {
+    if (takeBack && takesScans(event.target)) return;
+    // By the time of the key, not of this call: a busy page hears the keys late, but all of them.
+    if (event.timeStamp - lastKeyAt > maxIntervalMs) typed = '';
+    lastKeyAt = event.timeStamp;
+    if (event.key === 'Enter') {
+      const code = typed;
+      typed = '';
+      if (code.length < minLength) return;
+      if (takeBack) {
+        event.preventDefault();
+        event.stopImmediatePropagation();
+        undo();
+      }
+      onScan(code);
+    } else if (event.key.length === 1) {
+      if (typed === '' && takeBack) {
+        const [restoreField, restoreRest] = [rememberField(event.target), takeBack()];
+        undo = () => {
+          restoreField();
+          restoreRest();
+        };
+      }
+      typed += event.key;
+    }
+  };
+
+  window.addEventListener('keydown', onKeyDown, true);
+  return () => window.removeEventListener('keydown', onKeyDown, true);
+}
+
+const takesScans = (target: EventTarget | null): boolean => target instanceof Element && target.closest('[data-takes-scans]') !== null;
+
+/** Remembers the text of a field. The answer puts it back, and the page hears of it as of typing. */
+function rememberField(target: EventTarget | null): () => void {
+  if (!(target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement)) return () => {};
+  const { value } = target;
+  return () => {
+    if (target.value === value) return;
+    // React takes no notice of a value that is set on the element itself.
+    Object.getOwnPropertyDescriptor(Object.getPrototypeOf(target), 'value')?.set?.call(target, value);
+    target.dispatchEvent(new Event('input', { bubbles: true }));
+  };
+}
