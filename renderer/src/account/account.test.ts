@@ -69,6 +69,16 @@ describe('a new shop', () => {
     expect([next.isIn(), next.auth.getState().session?.user.username]).toEqual([true, 'Amna']);
   });
 
+  it('says which details are taken, and that a code is wrong or too old', async () => {
+    const { calls } = await open();
+    await expect(calls.validateOtp({ otpCode: '000000' })).rejects.toMatchObject({ message: 'Invalid or expired code.' });
+    await calls.signup(amna);
+    computer.moveClock(11 * 60_000);
+    await expect(calls.validateOtp({ otpCode: computer.code() })).rejects.toMatchObject({ message: 'Invalid or expired code.' });
+    await register(amna);
+    await expect(calls.signup({ ...bilal, email: amna.email })).rejects.toMatchObject({ status: 422, payload: { errors: { email: expect.stringContaining('already has an account') as string } } });
+  });
+
   it("refuses another user's code, and keeps nothing of it", async () => {
     const { calls, session } = await open();
     const { id } = await calls.signup(amna);
@@ -106,6 +116,24 @@ describe('signing in', () => {
     await trouble(computer);
     await expect(auth.login({ name: 'Amna', password: 'wrong one' })).rejects.toMatchObject(failure);
     expect([isIn(), computer.secrets.size]).toEqual([false, 0]);
+  });
+
+  it('tells the service who signs in, and from which computer', async () => {
+    const { calls } = await open();
+    const device = { system_id: 'till-1', mac_address: '02:00:00:00:00:01' };
+    computer.sent.length = 0;
+    await calls.login({ name: 'Amna', password: amna.password });
+    await calls.googleLogin({ idToken: 'g' }).catch(() => undefined);
+    await calls.signup({ ...bilal, googleIdToken: 'g' }).catch(() => undefined);
+    await calls.signup(bilal);
+    await calls.validateOtp({ otpCode: '123' }).catch(() => undefined);
+    expect(computer.sent).toEqual([
+      { path: '/service/cloud/api/login', body: { username: 'Amna', password: amna.password, ...device } },
+      { path: '/service/cloud/api/google-login', body: { id_token: 'g', ...device } },
+      { path: '/service/cloud/api/signup', body: { data: { ...bilal, ...device, google_hash: 'g' } } },
+      { path: '/service/cloud/api/signup', body: { data: { ...bilal, ...device } } },
+      { path: '/service/cloud/api/validate-otp', body: { data: { otp_code: '123' } } },
+    ]);
   });
 
   it('never fails because the computer does not know itself', async () => {

@@ -8,6 +8,7 @@ export {
   googleLogin,
   login,
   markDeployCompleted,
+  reportDesktopVersion,
   signup,
   validateOtp,
   type Credentials,

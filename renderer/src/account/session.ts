@@ -47,7 +47,7 @@ export async function startAccount(storage: SecretVault = globalThis.api?.secret
   vault = storage;
   setWriter(writerId);
   storage.onChanged(({ name, value }) => {
-    // Every window hears of every change, the one that made it too.
+    // What is heard while an own change is on its way was written before it, and is overtaken by it.
     if ((name !== SESSION && name !== PROFILE) || onTheWay[name] > 0) return;
     takeIn(name, value);
     if (name === SESSION) for (const listener of [...listeners]) listener();
@@ -128,7 +128,9 @@ requestInterceptors.push((headers) => {
 });
 
 addUnauthorizedHandler((endpoint, headers) => {
-  // The account calls refuse a password that way, and an older call may come back after a new sign-in.
-  const refused = !endpoint.name.startsWith('auth.') && headers.Authorization !== undefined && headers.Authorization === authorization();
+  // The account calls refuse a password that way, and nobody loses an open sale to a report in the background.
+  if (/^(auth|desktop)\./.test(endpoint.name)) return;
+  // An older call may come back after a new sign-in.
+  const refused = headers.Authorization !== undefined && headers.Authorization === authorization();
   if (refused) logout(SESSION_ENDED);
 });

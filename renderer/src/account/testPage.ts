@@ -21,6 +21,8 @@ export interface Computer {
   books: { parties: string[] };
   /** What went out of the host's hands, in order: copies, wipes. */
   log: string[];
+  /** What the pages sent to the cloud service. */
+  sent: { path: string; body: unknown }[];
   /** The newest one-time code. */
   code(): string;
   moveClock(ms: number): void;
@@ -35,7 +37,11 @@ export async function startComputer(): Promise<Computer> {
   const door = createServer((request, response) => void passThrough({ cloud: cloud.origin, fiscal: nowhere, salesTax: nowhere }, request, response));
   await new Promise<void>((done) => door.listen(0, '127.0.0.1', done));
   const realFetch = globalThis.fetch;
-  vi.stubGlobal('fetch', (path: string, init: RequestInit) => realFetch(new URL(path, originOf(door)), init));
+  const sent: Computer['sent'] = [];
+  vi.stubGlobal('fetch', (path: string, init: RequestInit) => {
+    sent.push({ path, body: JSON.parse(String(init.body ?? 'null')) });
+    return realFetch(new URL(path, originOf(door)), init);
+  });
 
   const pageStorage = new Map<string, string>();
   vi.stubGlobal('localStorage', {
@@ -104,6 +110,7 @@ export async function startComputer(): Promise<Computer> {
     settings: () => settings,
     books,
     log,
+    sent,
     code: () => /\b\d{6}\b/.exec(told.at(-1) ?? '')?.[0] ?? '',
     moveClock: (ms) => void (now += ms),
     close: async () => {
