@@ -13,7 +13,7 @@ import { logItemDeletion, logItemToDelete } from './itemDeletionLog';
 import { takeTouched, watchRecords } from './touched';
 
 /** With more changed records than this, reading everything afresh is quicker. */
-const MANY_RECORDS = 5000;
+const MANY_RECORDS = 20_000;
 
 /** Serves the books to the screens: the whole at first, and after each change what it changed. */
 export class ErpService {

@@ -77,9 +77,10 @@ it('names the account that the money of a document went to, and no account of a 
 
 it('tells what payments to a supplier covered, and what was paid back on returns', async () => {
   const { exec, store } = openTestRows();
-  store('purchases', { id: 1, status: 'received' }, { id: 2, status: 'returned' }, { id: 3, status: 'returned' });
+  store('purchases', { id: 1, supplier_id: 5 }, { id: 2, status: 'returned' }, { id: 3, status: 'returned' });
   store('sales', { id: 1, sale_status: 'returned' }, { id: 2, sale_status: 'completed' });
-  store('deposits', { type: 1, note: '{"alloc":[{"id":1,"amt":400},{"id":77,"amt":1}]}' }, { type: 1, note: '{"alloc":[{"id":1,"amt":200}]}' }, { type: 1, note: 'thanks' });
+  const payment = { type: 1, company_id: 5 };
+  store('deposits', { ...payment, note: '{"alloc":[{"id":1,"amt":400},{"id":77,"amt":1}]}' }, { ...payment, note: '{"alloc":[{"id":1,"amt":200}]}' }, { ...payment, note: 'thanks' });
   store(
     'payments',
     { purchase_id: 1, paid_by: 'cash', amount: 50 }, { purchase_id: 2, paid_by: 'bank', amount: 30 }, { purchase_id: 3, paid_by: 'credit', amount: 30 },

@@ -69,7 +69,7 @@ export async function readPurchases(exec: ErpExecutor, keys?: Keys): Promise<Unn
     await rowsFor<Stored<'purchase_items'>>(exec, keys, { select: `${columnsOf('purchase_items')} FROM purchase_items`, key: 'purchase_id' }),
     'purchase_id',
   );
-  const allocated = await allocatedToPurchases(exec);
+  const allocated = await allocatedTo(exec, purchases);
   return purchases.map((purchase) => mapPurchaseToTxn(purchase, lines.get(purchase.id), allocated.get(purchase.id)));
 }
 
@@ -119,12 +119,19 @@ async function saleLines(exec: ErpExecutor, sales: readonly object[], keys?: Key
   );
 }
 
-/** How much of the payments to suppliers went to each purchase. */
-async function allocatedToPurchases(exec: ErpExecutor): Promise<Map<number, number>> {
-  const payments = await exec.query<{ note: string }>('SELECT note FROM deposits WHERE type = 1 AND note IS NOT NULL');
+/** How much of the payments to its supplier went to each purchase. */
+async function allocatedTo(exec: ErpExecutor, purchases: readonly Stored<'purchases'>[]): Promise<Map<number, number>> {
+  const supplierOf = new Map(purchases.map((purchase) => [purchase.id, purchase.supplier_id]));
+  const payments = await rowsFor<{ company_id: number; note: string }>(exec, [...new Set(supplierOf.values())], {
+    select: 'company_id, note FROM deposits',
+    key: 'company_id',
+    where: 'type = 1 AND note IS NOT NULL',
+  });
   const allocated = new Map<number, number>();
-  for (const { note } of payments) {
-    for (const { id, amt } of decodePurchaseAllocations(note)) allocated.set(id, (allocated.get(id) ?? 0) + amt);
+  for (const { company_id, note } of payments) {
+    for (const { id, amt } of decodePurchaseAllocations(note)) {
+      if (supplierOf.get(id) === company_id) allocated.set(id, (allocated.get(id) ?? 0) + amt);
+    }
   }
   return allocated;
 }
