@@ -1,0 +1,63 @@
+import type { HostApi } from '../../../../src/bridge/channels';
+import type { Caller } from '../../../../src/bridge/server';
+import { ErpService } from '../../../../src/main/erp/erpService';
+import { openTestShop } from '../../../../src/shared/erp/write/testShop';
+import type { ErpWriteOp } from '../../../../src/shared/erp/writeOp';
+import { ensureHydrated, getItemById, resetAndRehydrate } from '../../data';
+import type { ToastMessage } from '../../kit/toasts';
+import { createCheckout, type CheckoutServices } from './checkout';
+
+const page: Caller = { id: 'till', windowId: undefined, push() {}, onGone() {} };
+
+/** A checkout on a shop of its own, with the real books behind it. `prepare` fills the shop before the page reads it. */
+export async function openTill(prepare: (shop: ReturnType<typeof openTestShop>) => void = () => {}, services: Partial<CheckoutServices> = {}) {
+  const shop = openTestShop();
+  shop.db.exec("UPDATE units SET code = 'old ' || id WHERE id < 500; UPDATE units SET code = name WHERE id > 500");
+  prepare(shop);
+  const host = new ErpService(() => shop.db, { pushExcept() {} }, { info() {}, warn() {}, error() {} });
+  let beforeWrite = async (_op: ErpWriteOp): Promise<void> => {};
+  const erp: HostApi['erp'] = {
+    hydrate: async () => host.handlers.hydrate(page),
+    write: async (op, createdBy) => {
+      await beforeWrite(op);
+      return host.handlers.write(page, op, createdBy);
+    },
+    // The page loads its books once. A reset that empties nothing makes it load those of the next shop.
+    reset: async () => host.handlers.hydrate(page),
+    onChanged: () => () => {},
+  };
+  const events: unknown[][] = [];
+  const track = async (...event: unknown[]) => void events.push(event);
+  const openSales: boolean[] = [];
+  // Nothing else is asked of the host here.
+  globalThis.api = { erp, analytics: { track }, autoUpdate: { reportActiveSale: (active: boolean) => openSales.push(active) } } as unknown as HostApi;
+  await ensureHydrated();
+  await resetAndRehydrate();
+
+  const toasts: ToastMessage[] = [];
+  const printed: Parameters<CheckoutServices['printReceipt']>[0][] = [];
+  const checkout = createCheckout({
+    notify: (message) => void toasts.push(message),
+    can: () => true,
+    focusSearch() {},
+    submitTaxInvoice: async () => ({ ok: false, error: 'No tax authority selected' }),
+    printReceipt: (sale) => void printed.push(sale),
+    ...services,
+  });
+  return {
+    ...{ shop, checkout, toasts, printed, events, openSales },
+    /** The rows with something in them, as they are read at a glance. */
+    rows: () => checkout.getState().draft.rows.filter((row) => row.item).map(({ qty, unit, item, price }) => `${qty} ${unit} ${item} ${price}`),
+    keyOf: (itemId: number) => checkout.getState().draft.rows.find((row) => row.itemId === itemId)?.key ?? '',
+    titles: () => toasts.splice(0).map(({ title, body }) => (body ? `${title}: ${body}` : title)),
+    item: (id: number) => {
+      const item = getItemById(id);
+      if (!item) throw new Error(`No item ${id}`);
+      return item;
+    },
+    /** Lets the test act, or fail, before a write reaches the books. */
+    onWrite(act: (op: ErpWriteOp) => Promise<void>) {
+      beforeWrite = act;
+    },
+  };
+}
