@@ -1,1 +1,9 @@
-export {};
+import { createRoot } from 'react-dom/client';
+import { startAccount } from './account';
+import { connectToHost } from './host/connection';
+
+connectToHost();
+// Who is signed in must be known before the first screen is drawn, or it would flash by.
+const [{ App }] = await Promise.all([import('./start/App'), startAccount()]);
+const root = document.getElementById('root');
+if (root) createRoot(root).render(<App />);

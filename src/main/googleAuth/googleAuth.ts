@@ -1,7 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import type { BridgeServer } from '../../bridge/server';
+import type { BridgeServer, Caller } from '../../bridge/server';
 import type { Log } from '../log';
 import { SUCCESS_PAGE, failurePage } from './answerPages';
 
@@ -141,9 +141,9 @@ export function openGoogleAuth({
 }
 
 /** `refocus` brings the window that asked back to the front when Google is done. */
-export function registerGoogleAuthIpc(bridge: BridgeServer, auth: ReturnType<typeof openGoogleAuth>, refocus: (windowId: string | undefined) => void): void {
+export function registerGoogleAuthIpc(bridge: BridgeServer, auth: ReturnType<typeof openGoogleAuth>, refocus: (caller: Caller) => void): void {
   bridge.register('googleAuth', {
-    signIn: (caller) => auth.signInWithGoogle().finally(() => refocus(caller.windowId)),
+    signIn: (caller) => auth.signInWithGoogle().finally(() => refocus(caller)),
     cancel: () => auth.cancelSignInWithGoogle(),
   });
 }

@@ -1,0 +1,174 @@
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { BridgeServer } from '../bridge/server';
+import { startCloud } from '../cloud/server';
+import { findBrowser } from '../platform/browser';
+import { dialogs } from '../platform/dialogs';
+import { notify, type Notification } from '../platform/notifications';
+import { openExternal } from '../platform/openExternal';
+import { openSecrets } from '../platform/secrets';
+import { becomeOnlyInstance } from '../platform/singleInstance';
+import { createUpdateClient } from '../platform/updateClient';
+import { openWindows } from '../platform/windows';
+import { registerAccountIpc } from './account/account';
+import { keepCopy } from './account/keepCopy';
+import { registerBluetoothIpc } from './bluetooth/bluetooth';
+import { systemClock } from './clock/clock';
+import { closeDatabase, getDb, getLatestMigrationName, initDatabase } from './db/database';
+import { registerDeviceIpc } from './device/device';
+import { openDoor, type Door } from './door/door';
+import { servePages } from './door/pages';
+import { openEmail, registerEmailIpc } from './email/email';
+import { deploymentOf, readEnvironment } from './environment';
+import { ErpService } from './erp/erpService';
+import { explain } from './failures';
+import { createFileDialogs } from './files/fileDialogs';
+import { registerFilesIpc } from './files/files';
+import { registerFileDialogIpc } from './files/pageDialogs';
+import { openGoogleAuth, registerGoogleAuthIpc } from './googleAuth/googleAuth';
+import { openLog, type Log } from './log';
+import { registerPermissionsIpc } from './permissions/permissions';
+import { openReminders, registerRemindersIpc } from './reminders/reminders';
+import { registerSecretsIpc } from './secrets';
+import { openSettings, registerSettingsIpc } from './settings/settings';
+import { registerNotificationsIpc, registerShareIpc } from './share/share';
+import { openShortcuts, registerShortcutsIpc } from './shortcuts/shortcuts';
+import { openUpdates, registerAutoUpdateIpc } from './updates/updates';
+import { openUsageEvents, registerAnalyticsIpc } from './usage/usage';
+import { registerWindowIpc, type ShopWindows } from './windows/windows';
+
+const APP_ID = 'tavo';
+const APP_NAME = 'TAVO';
+const VERSION = '0.1.0';
+
+export interface RunningHost {
+  door: Door;
+  bridge: BridgeServer;
+  log: Log;
+  /** Ends everything in order, and resolves when nothing is left open. */
+  stop(): Promise<void>;
+}
+
+/**
+ * Starts the program on a data folder. Answers undefined when another run has that folder already (its window comes to
+ * the front), or when the database can't be opened, which has been said by then.
+ */
+export async function startHost(dataFolder: string, quit: () => void): Promise<RunningHost | undefined> {
+  const environment = readEnvironment();
+  let windows: ShopWindows | undefined;
+  await mkdir(dataFolder, { recursive: true });
+  const instance = await becomeOnlyInstance(dataFolder, () => void windows?.focus());
+  if (!instance) {
+    console.log('TAVO is running already. Its window is in front now.');
+    return undefined;
+  }
+  const log = await openLog(dataFolder);
+
+  try {
+    initDatabase(dataFolder, log);
+  } catch (error) {
+    log.error({ err: error }, 'Database init/migration failed — app cannot continue');
+    const reason = error instanceof Error ? error.message : String(error);
+    await dialogs.showMessage({ kind: 'error', title: 'Database error', text: `TAVO could not open or migrate its local database and cannot continue.\n\n${reason}` });
+    await instance.release();
+    process.exitCode = 1;
+    return undefined;
+  }
+
+  const settings = openSettings(dataFolder, log);
+  const secrets = openSecrets({ folder: dataFolder, service: APP_ID });
+  const showNotification = (notification: Notification): Promise<boolean> =>
+    notify(notification, APP_NAME).catch((error: unknown) => {
+      log.warn({ err: error }, 'The notification could not be shown');
+      return false;
+    });
+  const tellOwner = (title: string, text: string): void => {
+    // To the terminal and the desktop, but not to the log file: it may hold a code.
+    console.log(`\n  ${title}: ${text}\n`);
+    void showNotification({ title, body: text });
+  };
+  const cloud = environment.apiBaseUrl ? undefined : await startCloud({ path: join(dataFolder, 'cloud', 'cloud.db'), tellOwner });
+  const apiBaseUrl = environment.apiBaseUrl || (cloud?.origin ?? '');
+
+  const bridge = new BridgeServer((error, channel) => {
+    log.warn({ err: error }, `${channel} failed`);
+    return explain(error);
+  });
+  const pages = await servePages(environment.isDevelopment);
+  const door = await openDoor({
+    dataFolder,
+    bridge,
+    services: { cloud: apiBaseUrl, fiscal: 'http://127.0.0.1:8524', salesTax: 'http://127.0.0.1:8282' },
+    log,
+    ...pages,
+  });
+
+  const browser = findBrowser('windows');
+  const desktop = browser.executablePath
+    ? openWindows({
+        origin: door.origin,
+        mayInspect: environment.isDevelopment,
+        profileFolder: join(dataFolder, 'browser'),
+        executablePath: browser.executablePath,
+        appId: APP_ID,
+        onLink: (url) => void openExternal(url).catch((error: unknown) => log.warn({ err: error }, 'The link could not be opened')),
+      })
+    : undefined;
+
+  const erp = new ErpService(getDb, bridge, log);
+  const reminders = openReminders({ dataFolder, clock: systemClock, showNotification: (title, body) => showNotification({ title, body }), log });
+  const usage = openUsageEvents({ exec: erp.executor, settings, clock: systemClock, collector: environment.cloudApiBaseUrl || apiBaseUrl, log });
+  const updates = openUpdates({
+    client: createUpdateClient({ currentVersion: VERSION, publicKey: environment.updates.publicKey, folder: join(dataFolder, 'updates') }),
+    currentVersion: VERSION,
+    feed: environment.updates.feed,
+    buildKind: environment.updates.buildKind,
+    clock: systemClock,
+    log,
+    createBackup: () => keepCopy(getDb(), dataFolder, 'pre-update'),
+    quit,
+  });
+
+  registerPermissionsIpc(bridge);
+  registerFilesIpc(bridge, { dataFolder, dialogs: createFileDialogs(dialogs, registerFileDialogIpc(bridge)), log });
+  registerBluetoothIpc(bridge, log);
+  registerNotificationsIpc(bridge, showNotification);
+  registerShareIpc(bridge);
+  registerRemindersIpc(bridge, reminders);
+  const { reinstallMenu } = registerShortcutsIpc(bridge, openShortcuts(dataFolder));
+  const shopWindows = (windows = registerWindowIpc({ bridge, desktop, invite: door.invite, log }));
+  registerSettingsIpc(bridge, settings);
+  registerSecretsIpc(bridge, secrets);
+  registerDeviceIpc(bridge, { dataFolder, deployment: deploymentOf(environment, apiBaseUrl) });
+  registerAccountIpc(bridge, { dataFolder, getDb });
+  bridge.register('erp', erp.handlers);
+  const googleAuth = openGoogleAuth({ ...environment.google, openInBrowser: openExternal, log });
+  registerGoogleAuthIpc(bridge, googleAuth, (caller) => void shopWindows.focus(caller));
+  registerEmailIpc(bridge, openEmail({ dataFolder, secrets, log }));
+  registerAnalyticsIpc(bridge, usage);
+  registerAutoUpdateIpc(bridge, updates, () => getLatestMigrationName() ?? null);
+
+  const inBackground = (what: string, work: Promise<unknown>): void => void work.catch((error: unknown) => log.error({ err: error }, what));
+  inBackground('The reminders could not be set', reminders.initReminders());
+  usage.startAnalyticsScheduler();
+  updates.startAutoUpdateScheduler();
+  inBackground('The shortcuts could not be read', reinstallMenu());
+
+  desktop?.onAllClosed(() => process.platform !== 'darwin' && quit());
+  const opened = desktop && (await shopWindows.openMainWindow().then(() => true, (error: unknown) => void log.error({ err: error }, 'The window did not open')));
+  if (!opened) log.info(`${browser.reason ?? ''} Open TAVO in a browser on this computer: ${door.invite()}`.trim());
+
+  return {
+    door,
+    bridge,
+    log,
+    async stop() {
+      if (!updates.isInstallingUpdate()) await usage.flushAnalyticsBestEffort();
+      await desktop?.close();
+      await door.close();
+      await cloud?.close();
+      closeDatabase();
+      await instance.release();
+    },
+  };
+}

@@ -1,0 +1,21 @@
+import type { BridgeServer } from '../bridge/server';
+import type { Secrets } from '../platform/secrets';
+import { isSettingsSecret } from '../shared/settings/secrets';
+
+/** The secrets that belong to the screens. Those of the host's own services never reach a page. */
+const isScreenSecret = (name: string): boolean => name.startsWith('account.') || isSettingsSecret(name);
+
+export function registerSecretsIpc(bridge: BridgeServer, secrets: Secrets): void {
+  bridge.register('secrets', {
+    load: async () => {
+      const names = (await secrets.names()).filter(isScreenSecret);
+      const values = await Promise.all(names.map(async (name): Promise<[string, string]> => [name, (await secrets.get(name)) ?? '']));
+      return Object.fromEntries(values);
+    },
+    set: async (caller, name, value) => {
+      if (!isScreenSecret(name)) throw new Error('That secret belongs to the program itself.');
+      await (value ? secrets.set(name, value) : secrets.delete(name));
+      for (const page of bridge.callers()) if (page !== caller) page.push('secrets:changed', { name, value: value ?? null });
+    },
+  });
+}
