@@ -82,7 +82,7 @@ const gtk = (zenity: string): Tool => {
       return multiple ? answer.split('//') : [answer];
     },
     async message({ kind, title, text }) {
-      // The tool reads "\\n" in a text as a line break.
+      // The tool reads "\n" in a text as a line break.
       const answer = await ask([`--${kind}`, '--no-markup', `--title=${title}`, `--text=${text.replaceAll('\\', '\\\\')}`]);
       return answer === undefined ? undefined : answer !== null;
     },

@@ -1,0 +1,121 @@
+import { execFileSync } from 'node:child_process';
+import { once } from 'node:events';
+import { chmodSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import packaged from '@sparticuz/chromium';
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import { findBrowser } from './browser';
+import { openPages, type PageOptions, type Pages } from './pages';
+import { listSystemPrinters, parseLpstat } from './printers';
+
+let folder: string;
+let pages: Pages;
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'printing-'));
+  const { executablePath } = findBrowser('pages');
+  pages = executablePath
+    ? openPages({ executablePath, folder: join(folder, 'pages') })
+    : openPages({ executablePath: await packaged.executablePath(), folder: join(folder, 'pages'), args: packaged.args });
+}, 60_000);
+afterAll(async () => {
+  await pages.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+/** The size of each page in millimetres. */
+const sizes = (pdf: Uint8Array): number[][] =>
+  [...Buffer.from(pdf).toString('latin1').matchAll(/\/MediaBox \[0 0 ([\d.]+) ([\d.]+)\]/g)].map((box) => [box[1], box[2]].map((points) => Math.round((Number(points) / 72) * 25.4)));
+
+describe('paper', () => {
+  test.each<[string, string, PageOptions, number[]]>([
+    ['a name', '', { pageSize: 'A5' }, [148, 210]],
+    ['a name on its side', '', { pageSize: 'A5', landscape: true }, [210, 148]],
+    ['a size in micrometres', '', { pageSize: { width: 100_000, height: 50_000 } }, [100, 50]],
+    ['a size that lies on its side already', '', { pageSize: { width: 297_000, height: 210_000 }, landscape: true }, [297, 210]],
+    ["the page's own size", '@page { size: Letter; margin: 12mm }', {}, [216, 279]],
+    ['no size at all', '', {}, [210, 297]],
+  ])('follows %s', async (_name, style, options, expected) => {
+    expect(sizes(await pages.toPdf(`<style>${style}</style><p>Bill`, options))).toEqual([expected]);
+  });
+
+  test('from a roll is as long as what is on it', async () => {
+    const roll = (height: number): string =>
+      `<!doctype html><style>html, body { margin: 0 } @page { size: 80mm auto; margin: 3mm } div { height: ${height}mm }</style><div>Receipt</div>`;
+    expect(sizes(await pages.toPdf(roll(60)))).toEqual([[80, 67]]);
+    expect(sizes(await pages.toPdf(roll(700)))).toEqual([[80, 707]]);
+  });
+});
+
+test('a page runs no script, reaches no network and no file, and leaves nothing behind', async () => {
+  const reached = vi.fn();
+  const server = createServer((request, response) => {
+    reached(request.url);
+    response.end();
+  }).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const { port } = server.address() as AddressInfo;
+  writeFileSync(join(folder, 'secret.html'), '<div style="height: 900mm">secret');
+  const html = `<!doctype html><style>@import 'http://127.0.0.1:${port}/style'; html, body { margin: 0 } @page { size: 80mm auto; margin: 0 } p { margin: 0; height: 40mm }</style>
+    <p>Receipt<img src="http://127.0.0.1:${port}/image" width=1 height=1><iframe src="file://${folder}/secret.html" width=1 height=1></iframe></p>
+    <script>document.querySelector('p').style.height = '500mm'</script>`;
+  const pdf = await pages.toPdf(html);
+  server.close();
+  expect(sizes(pdf)).toEqual([[80, 41]]);
+  expect(Buffer.from(pdf).toString('latin1')).not.toContain('secret');
+  expect(reached).not.toHaveBeenCalled();
+  const left = execFileSync('find', [join(folder, 'pages'), '-name', 'page.html'], { encoding: 'utf8' });
+  expect(left).toBe('');
+});
+
+test('many pages, also big ones, share one browser that comes back after it was closed', async () => {
+  const big = `<img src="data:image/png;base64,${'A'.repeat(3_000_000)}"><p>x`;
+  const done = await Promise.all([big, '<p>1', '<p>2', '<p>3'].map((html) => pages.toPdf(html)));
+  expect(done.map((pdf) => sizes(pdf).length)).toEqual([1, 1, 1, 1]);
+  expect(readdirSync(join(folder, 'pages'))).toHaveLength(1);
+  await pages.close();
+  expect(readdirSync(join(folder, 'pages'))).toEqual([]);
+  expect(sizes(await pages.toPdf('<p>again'))).toHaveLength(1);
+});
+
+describe.runIf(process.platform === 'linux')('printers', () => {
+  const stand = (name: string, script: string): void => {
+    writeFileSync(join(folder, name), `#!/bin/sh\n${script}\n`);
+    chmodSync(join(folder, name), 0o755);
+  };
+
+  test('get the pages as they are, and their refusals are told', async () => {
+    vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
+    stand('lp', `printf '%s\\n' "$@" > '${folder}/asked'; cat > '${folder}/job'`);
+    await pages.print('<p>Bill', { deviceName: 'Office; rm', pageSize: 'A5' });
+    expect(readFileSync(join(folder, 'asked'), 'utf8').split('\n').slice(0, -1)).toEqual(['-d', 'Office; rm', '-o', 'print-scaling=none', '-o', 'media=Custom.148x210mm', '-']);
+    expect(sizes(readFileSync(join(folder, 'job')))).toEqual([[148, 210]]);
+    stand('lp', "echo 'lp: The printer is gone.' >&2; exit 1");
+    await expect(pages.print('<p>Bill', { deviceName: 'Office' })).rejects.toThrow('The printer is gone.');
+    vi.stubEnv('PATH', '/nowhere');
+    await expect(pages.print('<p>Bill', { deviceName: 'Office' })).rejects.toThrow('no printing system');
+    expect(await listSystemPrinters()).toEqual([]);
+    vi.unstubAllEnvs();
+  });
+
+  test('are listed with their names and states', () => {
+    const text = [
+      'printer Office is idle.  enabled since Sat 26 Dec 2026 07:00:00 AM UTC',
+      '\tForm mounted:',
+      '\tDescription: Office laser',
+      'printer Till now printing Till-7.  enabled since Sat 26 Dec 2026 07:00:00 AM UTC',
+      '\tDescription: ',
+      'printer Old disabled since Sat 26 Dec 2026 07:00:00 AM UTC -',
+      '\tPaused',
+      'system default destination: Till',
+    ].join('\n');
+    expect(parseLpstat(text)).toEqual([
+      { name: 'Office', displayName: 'Office laser', isDefault: false, status: 0 },
+      { name: 'Till', displayName: 'Till', isDefault: true, status: 4 },
+      { name: 'Old', displayName: 'Old', isDefault: false, status: 5 },
+    ]);
+    expect(parseLpstat('no system default destination\n')).toEqual([]);
+  });
+});

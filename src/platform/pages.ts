@@ -1,0 +1,152 @@
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { launch, type Browser, type Page } from 'puppeteer-core';
+import { folderForBrowser, quietArguments } from './browser';
+import { printPdf, type PaperSize } from './printers';
+
+export interface PageOptions {
+  /** A name such as "A4", or a size in micrometres. Without one the page's own rules decide, else it is A4. */
+  pageSize?: string | PaperSize;
+  landscape?: boolean;
+}
+
+/** Turns HTML pages into PDF and into jobs for printers. */
+export interface Pages {
+  toPdf(html: string, options?: PageOptions): Promise<Uint8Array>;
+  /** Prints without a dialog. */
+  print(html: string, options: PageOptions & { deviceName: string }): Promise<void>;
+  close(): Promise<void>;
+}
+
+const MILLIMETRES: Record<string, [width: number, height: number]> = {
+  A3: [297, 420],
+  A4: [210, 297],
+  A5: [148, 210],
+  A6: [105, 148],
+  B4: [257, 364],
+  B5: [182, 257],
+  Letter: [215.9, 279.4],
+  Legal: [215.9, 355.6],
+  Tabloid: [279.4, 431.8],
+  Executive: [184.15, 266.7],
+  Statement: [139.7, 215.9],
+  Folio: [210, 330],
+};
+
+/**
+ * One hidden browser, started with the first page and kept for the next ones. A page runs no scripts and reaches
+ * nothing but itself. `folder` holds the pages while they print; nothing of them stays.
+ */
+export function openPages({ executablePath, folder, args = [] }: { executablePath: string; folder: string; args?: string[] }): Pages {
+  const home = folderForBrowser(executablePath, folder);
+  let starting: Promise<{ browser: Browser; place: string }> | undefined;
+
+  const start = async (): Promise<{ browser: Browser; place: string }> => {
+    await mkdir(home, { recursive: true });
+    const place = await mkdtemp(join(home, 'pages-'));
+    const discard = (): Promise<void> => rm(place, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+    const all = [`--user-data-dir=${place}`, ...quietArguments(), '--headless', '--hide-scrollbars', ...args, 'about:blank'];
+    try {
+      const browser = await launch({ executablePath, args: all, ignoreDefaultArgs: true, pipe: true, handleSIGINT: false, handleSIGTERM: false, handleSIGHUP: false });
+      browser.once('disconnected', () => {
+        starting = undefined;
+        void discard().catch(() => undefined);
+      });
+      return { browser, place };
+    } catch (cause) {
+      await discard();
+      throw new Error("The browser that prints pages doesn't start.", { cause });
+    }
+  };
+
+  const withPage = async <T>(html: string, work: (page: Page) => Promise<T>): Promise<T> => {
+    starting ??= start().catch((error: unknown) => {
+      starting = undefined;
+      throw error;
+    });
+    const { browser, place } = await starting;
+    const folderOfPage = await mkdtemp(join(place, 'page-'));
+    const page = await browser.newPage();
+    try {
+      const file = join(folderOfPage, 'page.html');
+      await writeFile(file, html, { mode: 0o600 });
+      await keepAlone(page, pathToFileURL(file).href);
+      return await work(page);
+    } finally {
+      await page.close().catch(() => undefined);
+      await rm(folderOfPage, { recursive: true, force: true });
+    }
+  };
+
+  const toPdf = (html: string, options: PageOptions): Promise<{ pdf: Uint8Array; paper?: PaperSize }> =>
+    withPage(html, async (page) => {
+      const paper = paperOf(options) ?? (await measureRoll(page, html));
+      const size = paper ? { width: inches(paper.width), height: inches(paper.height) } : { preferCSSPageSize: true, format: 'a4' as const };
+      return { paper, pdf: await page.pdf({ ...size, printBackground: true, margin: { top: 0, right: 0, bottom: 0, left: 0 } }) };
+    });
+
+  return {
+    toPdf: async (html, options = {}) => (await toPdf(html, options)).pdf,
+    print: async (html, { deviceName, ...options }) => {
+      const { pdf, paper } = await toPdf(html, options);
+      await printPdf(pdf, deviceName, paper);
+    },
+    close: async () => {
+      const started = await starting?.catch(() => undefined);
+      await started?.browser.close();
+      if (started) await rm(started.place, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+    },
+  };
+}
+
+async function keepAlone(page: Page, url: string): Promise<void> {
+  await page.setJavaScriptEnabled(false);
+  await page.setRequestInterception(true);
+  page.on('request', (request) => {
+    const isOwn = request.url() === url || request.url().startsWith('data:');
+    void (isOwn ? request.continue() : request.abort()).catch(() => undefined);
+  });
+  await page.goto(url, { waitUntil: 'load' });
+}
+
+/** The size as it goes into the printer. A size that lies on its side already isn't turned once more. */
+function paperOf({ pageSize, landscape = false }: PageOptions): PaperSize | undefined {
+  const named = typeof pageSize === 'string' ? MILLIMETRES[pageSize] : undefined;
+  const size = named ? { width: named[0] * 1000, height: named[1] * 1000 } : pageSize;
+  if (typeof size !== 'object') return landscape ? { width: 297_000, height: 210_000 } : undefined;
+  return landscape && size.width < size.height ? { width: size.height, height: size.width } : size;
+}
+
+const inches = (micrometres: number): string => `${micrometres / 25_400}in`;
+
+/** Paper from a roll is as long as its page ("size: 80mm auto"), which the browser can't do by itself. */
+async function measureRoll(page: Page, html: string): Promise<PaperSize | undefined> {
+  const roll = /@page[^{}]*\{[^}]*\bsize:\s*([\d.]+)(mm|cm|in)\s+auto/i.exec(html);
+  if (!roll) return undefined;
+  const width = Number(roll[1]) * { mm: 1000, cm: 10_000, in: 25_400 }[String(roll[2]).toLowerCase() as 'mm' | 'cm' | 'in'];
+  await page.emulateMediaType('print');
+  const margins = (await page.evaluate(READ_MARGINS)) as { left: number; right: number; ends: number };
+  const pixel = 25_400 / 96;
+  // The browser cuts off what stands in the last part of a pixel, such as a frame's right edge.
+  const content = Math.max(1, Math.floor(width / pixel - margins.left - margins.right));
+  await page.addStyleTag({ content: `@page { margin-right: ${width / pixel - margins.left - content}px }` });
+  await page.setViewport({ width: content, height: 1 });
+  const height = Number(await page.evaluate('Math.max(document.documentElement.getBoundingClientRect().height, document.body.scrollHeight)'));
+  // A hair more, so that rounding never sends the last line to a second page.
+  return { width, height: Math.ceil((height + margins.ends + 2) * pixel) };
+}
+
+// Text, because what compiles this file may add calls that a page doesn't know.
+const READ_MARGINS = `(() => {
+  const rule = [...document.styleSheets].flatMap((sheet) => [...sheet.cssRules]).findLast((one) => one instanceof CSSPageRule);
+  const probe = document.createElement('div');
+  document.body.append(probe);
+  const pixels = (side) => {
+    probe.style.cssText = 'position: absolute; width: ' + (rule?.style['margin' + side] || '0');
+    return probe.getBoundingClientRect().width;
+  };
+  const margins = { left: pixels('Left'), right: pixels('Right'), ends: pixels('Top') + pixels('Bottom') };
+  probe.remove();
+  return margins;
+})()`;

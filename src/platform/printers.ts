@@ -1,0 +1,117 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { findProgram, runPowerShell, runProgram } from './programs';
+
+/** A printer that the system has set up. */
+export interface SystemPrinter {
+  name: string;
+  displayName: string;
+  isDefault: boolean;
+  /** 0 means ready. */
+  status: number;
+}
+
+/** In micrometres. */
+export interface PaperSize {
+  width: number;
+  height: number;
+}
+
+/** The system's printers; none where it has no printing at all. */
+export async function listSystemPrinters(): Promise<SystemPrinter[]> {
+  if (process.platform === 'win32') return listWindowsPrinters();
+  if (!findProgram('lpstat')) return [];
+  const { output } = await runProgram('lpstat', ['-l', '-p', '-d'], { env: { LC_ALL: 'C' } });
+  return parseLpstat(output);
+}
+
+/** Sends a PDF to a printer as it is, without scaling. Without a paper size the printer's own default applies. */
+export async function printPdf(pdf: Uint8Array, deviceName: string, paper?: PaperSize): Promise<void> {
+  const { code, errors } = process.platform === 'win32' ? await printOnWindows(pdf, deviceName) : await runProgram('lp', lpArguments(deviceName, paper), { input: pdf }).catch(missingLp);
+  if (code !== 0) throw new Error(errors.trim() || 'Print failed');
+}
+
+function lpArguments(deviceName: string, paper: PaperSize | undefined): string[] {
+  const millimetres = (length: number): string => String(Math.round(length / 10) / 100);
+  const media = paper ? ['-o', `media=Custom.${millimetres(paper.width)}x${millimetres(paper.height)}mm`] : [];
+  return ['-d', deviceName, '-o', 'print-scaling=none', ...media, '-'];
+}
+
+const missingLp = (): { code: number; errors: string } => ({ code: -1, errors: 'This computer has no printing system. Install CUPS, then add the printer to it.' });
+
+/** Made of blocks: "printer NAME is idle. …", with indented lines of detail below. */
+export function parseLpstat(text: string): SystemPrinter[] {
+  const byDefault = /^system default destination: (\S+)/m.exec(text)?.[1];
+  return text
+    .split(/^(?=printer )/m)
+    .flatMap((block) => {
+      const [, name, state = ''] = /^printer (\S+) (.*)/.exec(block) ?? [];
+      if (!name) return [];
+      const displayName = /^\s+Description: *(.+)$/m.exec(block)?.[1]?.trim() || name;
+      const status = state.startsWith('is idle') ? 0 : state.startsWith('now printing') ? 4 : 5;
+      return [{ name, displayName, isDefault: name === byDefault, status }];
+    });
+}
+
+async function listWindowsPrinters(): Promise<SystemPrinter[]> {
+  const script = `@(Get-CimInstance Win32_Printer | ForEach-Object { @{
+    name = $_.Name; displayName = $_.Name; isDefault = $_.Default; status = $(if ($_.WorkOffline) { 128 } else { [int]$_.PrinterState })
+  } }) | ConvertTo-Json`;
+  const { code, output, errors } = await runPowerShell(script);
+  if (code !== 0) throw new Error(`Windows doesn't list its printers: ${errors.trim()}`);
+  return output.trim() ? ([JSON.parse(output)].flat() as SystemPrinter[]) : [];
+}
+
+/** Windows prints no PDF by itself, but it can draw one, page by page. */
+async function printOnWindows(pdf: Uint8Array, deviceName: string): Promise<{ code: number | null; errors: string }> {
+  const folder = await mkdtemp(join(tmpdir(), 'print-'));
+  try {
+    const file = join(folder, 'pages.pdf');
+    await writeFile(file, pdf, { mode: 0o600 });
+    return await runPowerShell(DRAW_PDF, { PRINT_FILE: file, PRINT_DEVICE: deviceName });
+  } finally {
+    await rm(folder, { recursive: true, force: true });
+  }
+}
+
+// Sizes are in 1/96 inch in the PDF's pages and in 1/100 inch on the printer.
+const DRAW_PDF = `
+  Add-Type -AssemblyName System.Drawing
+  Add-Type -AssemblyName System.Runtime.WindowsRuntime
+  $null = [Windows.Storage.StorageFile, Windows.Storage, ContentType = WindowsRuntime]
+  $null = [Windows.Data.Pdf.PdfDocument, Windows.Data.Pdf, ContentType = WindowsRuntime]
+  $null = [Windows.Storage.Streams.InMemoryRandomAccessStream, Windows.Storage.Streams, ContentType = WindowsRuntime]
+  $asTask = [System.WindowsRuntimeSystemExtensions].GetMethods() | Where-Object { $_.Name -eq 'AsTask' -and $_.GetParameters().Count -eq 1 }
+  $forResult = $asTask | Where-Object { $_.GetParameters()[0].ParameterType.Name -eq 'IAsyncOperation\`1' } | Select-Object -First 1
+  $forAction = $asTask | Where-Object { $_.GetParameters()[0].ParameterType.Name -eq 'IAsyncAction' } | Select-Object -First 1
+  function Get-Result($operation, $type) { $task = $forResult.MakeGenericMethod($type).Invoke($null, @($operation)); $task.Wait(); $task.Result }
+
+  $file = Get-Result ([Windows.Storage.StorageFile]::GetFileFromPathAsync($env:PRINT_FILE)) ([Windows.Storage.StorageFile])
+  $pdf = Get-Result ([Windows.Data.Pdf.PdfDocument]::LoadFromFileAsync($file)) ([Windows.Data.Pdf.PdfDocument])
+  $job = New-Object System.Drawing.Printing.PrintDocument
+  $job.PrinterSettings.PrinterName = $env:PRINT_DEVICE
+  if (-not $job.PrinterSettings.IsValid) { [Console]::Error.Write('There is no printer of this name.'); exit 1 }
+  $job.PrintController = New-Object System.Drawing.Printing.StandardPrintController
+  $script:number = 0
+  $job.add_QueryPageSettings({ param($sender, $e)
+    $size = $pdf.GetPage($script:number).Size
+    $short = [int]([Math]::Min($size.Width, $size.Height) / 0.96)
+    $long = [int]([Math]::Max($size.Width, $size.Height) / 0.96)
+    $known = $job.PrinterSettings.PaperSizes | Where-Object { [Math]::Abs($_.Width - $short) -le 4 -and [Math]::Abs($_.Height - $long) -le 4 } | Select-Object -First 1
+    $e.PageSettings.PaperSize = $(if ($known) { $known } else { New-Object System.Drawing.Printing.PaperSize('Page', $short, $long) })
+    $e.PageSettings.Landscape = $size.Width -gt $size.Height
+  })
+  $job.add_PrintPage({ param($sender, $e)
+    $page = $pdf.GetPage($script:number)
+    $options = New-Object Windows.Data.Pdf.PdfPageRenderOptions
+    $options.DestinationWidth = [uint32]($page.Size.Width / 96 * [Math]::Min(600, $e.Graphics.DpiX))
+    $stream = New-Object Windows.Storage.Streams.InMemoryRandomAccessStream
+    $forAction.Invoke($null, @($page.RenderToStreamAsync($stream, $options))).Wait()
+    $image = [System.Drawing.Image]::FromStream([System.IO.WindowsRuntimeStreamExtensions]::AsStreamForRead($stream))
+    $e.Graphics.DrawImage($image, -$e.PageSettings.HardMarginX, -$e.PageSettings.HardMarginY, [single]($page.Size.Width / 0.96), [single]($page.Size.Height / 0.96))
+    $image.Dispose()
+    $script:number++
+    $e.HasMorePages = $script:number -lt $pdf.PageCount
+  })
+  $job.Print()`;
