@@ -48,8 +48,8 @@ export function listenForKeyboardWedgeScans(
     }
   };
 
-  window.addEventListener('keydown', onKeyDown, true);
-  return () => window.removeEventListener('keydown', onKeyDown, true);
+  window.addEventListener('keydown', onKeyDown, { capture: true });
+  return () => window.removeEventListener('keydown', onKeyDown, { capture: true });
 }
 
 const takesScans = (target: EventTarget | null): boolean => target instanceof Element && target.closest('[data-takes-scans]') !== null;

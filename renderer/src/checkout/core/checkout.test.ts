@@ -226,10 +226,16 @@ describe('questions of the cart', () => {
     till.checkout.applyBarcode('soap');
     expect(low()).toBe('Soap');
     till.checkout.closeLowStock();
+    vi.stubGlobal('window', new EventTarget());
+    const end = till.checkout.start();
     const seen: unknown[] = [];
     till.checkout.subscribe(() => seen.push(till.checkout.getState().lowStockRowKey));
     await till.checkout.completeSale();
-    expect([till.shop.stock(TEA), seen.filter(Boolean)]).toEqual([2, []]);
+    expect([till.shop.stock(TEA), seen.filter(Boolean), till.openSales]).toEqual([2, [], [true, false]]);
+    till.checkout.applyBarcode('tea');
+    end();
+    expect(till.openSales).toEqual([true, false, true, false]);
+    vi.unstubAllGlobals();
   });
 
   it('asks for the serial number of each row in turn, and offers none twice', async () => {
