@@ -3,7 +3,8 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { chromium, type Browser } from 'playwright-core';
-import { build, preview } from 'vite';
+import react from '@vitejs/plugin-react';
+import { build, preview, type InlineConfig } from 'vite';
 
 const INSTALLED = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge', 'chrome.exe', 'msedge.exe'];
 const APPLICATIONS = [
@@ -43,9 +44,16 @@ export async function launchBrowser(): Promise<Browser> {
 /** Builds the page that shows the kit and serves it from a folder of its own, so that nobody's build is in the way. */
 export async function serveKitGallery(): Promise<{ url: string; close: () => Promise<void> }> {
   const folder = await mkdtemp(join(tmpdir(), 'kit-'));
-  const serving = { outDir: folder, emptyOutDir: true, rolldownOptions: { input: 'renderer/kit.html' } };
-  await build({ configFile: 'vite.config.ts', logLevel: 'error', build: serving });
-  const server = await preview({ configFile: 'vite.config.ts', logLevel: 'error', build: serving, preview: { port: 0, host: '127.0.0.1' } });
+  // Without the program's own settings: a fault in one of its other pages is no reason to fail here.
+  const settings = {
+    configFile: false,
+    root: 'renderer',
+    logLevel: 'error',
+    plugins: [react()],
+    build: { outDir: folder, emptyOutDir: true, chunkSizeWarningLimit: 4000, rolldownOptions: { input: 'renderer/kit.html' } },
+  } satisfies InlineConfig;
+  await build(settings);
+  const server = await preview({ ...settings, preview: { port: 0, host: '127.0.0.1' } });
   const address = server.httpServer.address();
   if (!address || typeof address === 'string') throw new Error('The gallery has no port.');
   return {

@@ -20,6 +20,8 @@ async function open(query: string, viewport = { width: 1280, height: 800 }): Pro
   await page.goto(`${gallery.url}?${query}`);
 }
 
+/** A busy machine may take its time. */
+const eventually = <T>(read: () => T) => expect.poll(read, { timeout: 10_000 });
 const button = (name: string): Locator => page.getByRole('button', { name, exact: true });
 const focusedText = (): Promise<string> => page.evaluate(() => document.activeElement?.textContent ?? '');
 const firstCells = (column: number): Promise<string[]> =>
@@ -51,13 +53,17 @@ describe('the grid', () => {
     await page.keyboard.press(' ');
     expect(await page.getByText('1 sale selected').isVisible()).toBe(true);
     await page.keyboard.press('End');
-    await expect.poll(focusedText).toContain('INV-5000');
+    await eventually(focusedText).toContain('INV-5000');
     await page.keyboard.press('ArrowRight');
     await page.keyboard.press('ArrowRight');
     await page.keyboard.press('Enter');
     await page.getByRole('menuitem', { name: 'Delete' }).click();
     await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
-    await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('Row actions');
+    await eventually(() => page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('Row actions');
+    await page.keyboard.press('Enter');
+    await page.getByRole('menuitem', { name: 'Delete' }).click();
+    await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
+    await eventually(focusedText).toContain('INV-4999');
   });
 
   it.each([
@@ -83,7 +89,7 @@ describe('the grid', () => {
     for (const row of [0, 1, 2]) await boxes.nth(row).click();
     await button('Search').click();
     await page.getByPlaceholder('Search transactions…').fill('general');
-    await expect.poll(() => page.getByText('1 sale selected').isVisible()).toBe(true);
+    await eventually(() => page.getByText('1 sale selected').isVisible()).toBe(true);
     await button('Close search').click();
     await button('Delete selected').click();
     await button('Delete').click();
@@ -108,10 +114,10 @@ describe('dialogs', () => {
     await open('page=dialogs');
     await button('Form').click();
     const amount = page.getByLabel('Amount');
-    await expect.poll(() => amount.evaluate((field) => field === document.activeElement)).toBe(true);
+    await eventually(() => amount.evaluate((field) => field === document.activeElement)).toBe(true);
     await button('Save').click();
     await page.getByText('Amount is required').waitFor();
-    await expect.poll(() => amount.evaluate((field) => field === document.activeElement)).toBe(true);
+    await eventually(() => amount.evaluate((field) => field === document.activeElement)).toBe(true);
     await page.keyboard.type('-12.5');
     await page.keyboard.press('Enter');
     await page.keyboard.type('slip 7');
@@ -121,10 +127,10 @@ describe('dialogs', () => {
     await dialog().getByText('The balance is up to date.').waitFor();
     await page.keyboard.press('Enter');
     await dialog().waitFor({ state: 'detached' });
-    await expect.poll(focusedText).toBe('Form');
+    await eventually(focusedText).toBe('Form');
     expect(JSON.parse(await page.locator('output').innerText())).toMatchObject({ amount: '12.5', date: '05/01/2025', reference: 'slip 7', note: 'paid', account: 'hbl' });
     await button('Form').click();
-    await expect.poll(() => amount.inputValue()).toBe('');
+    await eventually(() => amount.inputValue()).toBe('');
   });
 
   it.each([

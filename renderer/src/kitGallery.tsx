@@ -163,6 +163,11 @@ const FIELDS: ActionDialogField[] = [
 ];
 
 const later = (): Promise<void> => new Promise((resolve) => setTimeout(resolve, 150));
+const refuseByToast = async (): Promise<boolean> => {
+  await later();
+  notify({ title: 'Could not close the year', body: 'This date falls within a closed financial year and cannot be modified', intent: 'error' });
+  return false;
+};
 const refuse = async (): Promise<void> => {
   await later();
   throw new Error('This date falls within a closed financial year and cannot be modified');
@@ -214,7 +219,7 @@ function DialogPage() {
         primaryLabel="Delete"
         onSubmit={refuse}
       />
-      <ConfirmDialog {...shownBy('Confirm')} title="Close the year 2024?" message="Its documents can't be changed afterwards." confirmLabel="Close year" onConfirm={refuse} />
+      <ConfirmDialog {...shownBy('Confirm')} title="Close the year 2024?" message="Its documents can't be changed afterwards." confirmLabel="Close year" onConfirm={refuseByToast} />
       <FeedbackDialog
         {...shownBy('Feedback')}
         send={async (ticket) => {

@@ -4,7 +4,7 @@ import { DeleteRegular, DismissRegular } from '@fluentui/react-icons';
 import { ActionDialog } from './ActionDialog';
 import { useDangerStyle } from './ActionFrame';
 import type { RowId } from './gridSelection';
-import { reasonOf, type ActionOutcome } from './runAction';
+import { attempt, type ActionOutcome } from './runAction';
 import { notify, type ToastMessage } from './toasts';
 
 interface BulkDeleteBarProps<Id extends RowId> {
@@ -106,11 +106,9 @@ async function deleteEach<Id extends RowId>(
   let gone = 0;
   const reasons = new Set<string>();
   for (const id of ids) {
-    try {
-      if ((await remove(id)) !== false) gone++;
-    } catch (thrown) {
-      reasons.add(reasonOf(thrown));
-    }
+    const { done, reason } = await attempt(() => remove(id));
+    if (done) gone++;
+    else if (reason) reasons.add(reason);
   }
   const stayed = ids.length - gone;
   if (stayed === 0) return { title: `${count(gone, noun)} deleted` };

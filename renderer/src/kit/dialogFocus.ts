@@ -14,16 +14,21 @@ export function useOpener(open: boolean): HTMLElement | null {
   return opener;
 }
 
-/** Gives the focus back to what had it before the dialog. Stands inside the dialog's surface and acts when that goes away. */
+/**
+ * Gives the focus back to what had it before the dialog, or to its grid when its row was deleted. Stands inside the
+ * dialog's surface and acts when that goes away.
+ */
 export function ReturnFocus({ to }: { to: HTMLElement | null }) {
-  useEffect(
-    () => () => {
+  useEffect(() => {
+    const grid = to?.closest('[role=grid]');
+    return () => {
       requestAnimationFrame(() => {
         const { activeElement } = document;
-        if ((!activeElement || activeElement === document.body) && to?.isConnected) to.focus();
+        if (activeElement && activeElement !== document.body) return;
+        const place = to?.isConnected ? to : grid?.querySelector<HTMLElement>('[data-index][tabindex="0"]');
+        place?.focus();
       });
-    },
-    [to],
-  );
+    };
+  }, [to]);
   return null;
 }

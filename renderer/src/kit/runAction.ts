@@ -1,9 +1,9 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { notify } from './toasts';
+import { notify, overhearToasts, type ToastMessage } from './toasts';
 
 /**
- * What an action tells the dialog that started it. A thrown error is shown as the reason and keeps the dialog open; so
- * does `false`, for an action that has already said what is wrong. Anything else is a success.
+ * What an action tells the dialog that started it. A thrown error keeps the dialog open and is shown as the reason; so
+ * does `false`, with what the action itself told the user by a toast. Anything else is a success.
  */
 export type ActionOutcome = void | boolean;
 
@@ -11,6 +11,21 @@ export type ActionOutcome = void | boolean;
 export function reasonOf(thrown: unknown): string {
   const text = thrown instanceof Error ? thrown.message : typeof thrown === 'string' ? thrown : '';
   return text.trim() || "That didn't work. Try again.";
+}
+
+/** Runs an action to its end. Never fails; the reason is missing when the action gave none. */
+export async function attempt(action: () => unknown): Promise<{ done: boolean; reason?: string }> {
+  let told: ToastMessage | undefined;
+  const stop = overhearToasts((toast) => {
+    if (toast.intent === 'error' || toast.intent === 'warning') told = toast;
+  });
+  try {
+    return (await action()) === false ? { done: false, reason: told?.body || told?.title } : { done: true };
+  } catch (thrown) {
+    return { done: false, reason: reasonOf(thrown) };
+  } finally {
+    stop();
+  }
 }
 
 export interface Action {
@@ -43,16 +58,12 @@ export function useAction(): Action {
     running.current = true;
     setBusy(true);
     setFailure(undefined);
-    try {
-      return (await action()) !== false;
-    } catch (thrown) {
-      if (shown.current) setFailure(reasonOf(thrown));
-      else notify({ title: reasonOf(thrown), intent: 'error' });
-      return false;
-    } finally {
-      running.current = false;
-      setBusy(false);
-    }
+    const { done, reason } = await attempt(action);
+    running.current = false;
+    setBusy(false);
+    setFailure(reason);
+    if (reason && !shown.current) notify({ title: reason, intent: 'error' });
+    return done;
   }, []);
 
   return { busy, failure, run };

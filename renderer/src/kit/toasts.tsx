@@ -29,7 +29,17 @@ let dispatch: Dispatch | undefined;
 
 /** Tells the user how an action went. A plain text is the title of a success. Without a toast host the message is dropped. */
 export function notify(message: ToastMessage | string): void {
-  dispatch?.(typeof message === 'string' ? { title: message } : message);
+  const toast = typeof message === 'string' ? { title: message } : message;
+  for (const listener of [...listeners]) listener(toast);
+  dispatch?.(toast);
+}
+
+const listeners = new Set<Dispatch>();
+
+/** Hears each message that `notify` is given, until the function it returns is called. */
+export function overhearToasts(listener: Dispatch): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
 }
 
 /** Puts a window's toast host behind `notify`, or takes it away. */
