@@ -1,0 +1,46 @@
+import { useEffect, useState, useSyncExternalStore } from 'react';
+import { createRoot } from 'react-dom/client';
+import type { ItemRow } from '../src/shared/erp/items';
+import { createCheckout } from '../renderer/src/checkout/core';
+import { applyHydration } from '../renderer/src/data';
+import { TAKES_SCANS } from '../renderer/src/scanning';
+
+const item = (id: number, name: string): ItemRow => ({
+  ...{ id, name, kind: 'product', categoryId: null, unitId: null, saleUnitId: null, purchaseUnitId: null, secondaryUnitId: null },
+  ...{ conversionRate: null, brandId: null, salePrice: 10, purchasePrice: 0, stock: 50, barcode: `896400000${id}`, itemCode: '', pctCode: '' },
+  ...{ modelNumber: '', size: '', altBarcodes: [], boxBarcode: '', barcodeSymbology: '', packQty: null, boxPrice: null, packCost: null, mrp: null },
+  ...{ mrpDiscPercent: null, isWholesaleEnabled: false, wholesalePrice: null, minWholesaleQty: null, expiryDate: null, mfgDate: null },
+  ...{ description: '', custom: { field1: '', field2: '', field3: '' }, image: null, bom: [], batches: [], serials: [] },
+});
+applyHydration({ items: [item(1, 'Soap'), item(2, 'Tea')] });
+
+const checkout = createCheckout({
+  notify() {},
+  can: () => true,
+  focusSearch() {},
+  submitTaxInvoice: async () => ({ ok: false }),
+  printReceipt() {},
+});
+
+/** The least of a checkout in which a scan can do harm: price boxes, a form with a text of its own, and a field for codes. */
+function Till() {
+  useEffect(() => checkout.start(), []);
+  const { draft } = useSyncExternalStore(checkout.subscribe, checkout.getState);
+  const [form, setForm] = useState('7');
+  const [code, setCode] = useState('');
+  const [submitted, setSubmitted] = useState(0);
+  return (
+    <form onSubmit={(event) => (event.preventDefault(), setSubmitted(submitted + 1))}>
+      {draft.rows.map(({ key, item, qty, price, priceEdited }) => (
+        <p key={key} title={`${qty} ${item} ${price}${priceEdited ? ' typed' : ''}`}>
+          <input aria-label={`Price of ${item}`} value={price} onChange={(event) => checkout.setRow(key, { price: event.target.value })} />
+        </p>
+      ))}
+      <input aria-label="Form" type="number" value={form} onChange={(event) => setForm(event.target.value)} />
+      <input aria-label="Code" {...TAKES_SCANS} value={code} onChange={(event) => setCode(event.target.value)} />
+      <output>{submitted}</output>
+    </form>
+  );
+}
+
+createRoot(document.body).render(<Till />);

@@ -1,0 +1,62 @@
+import { build } from 'esbuild';
+import type { Browser, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { launchBrowser } from './browser';
+
+let browser: Browser;
+let page: Page;
+
+beforeAll(async () => {
+  const bundle = build({ entryPoints: ['tests/scanning.page.tsx'], bundle: true, write: false, jsx: 'automatic', define: { 'process.env.NODE_ENV': '"production"' } });
+  browser = await launchBrowser();
+  page = await browser.newPage();
+  // A page of a site, as only such a page has random ids.
+  await page.route('https://till.test/', (route) => route.fulfill({ contentType: 'text/html', body: '<!doctype html><body></body>' }));
+  await page.goto('https://till.test/');
+  await page.addScriptTag({ content: (await bundle).outputFiles[0]?.text ?? '' });
+});
+afterAll(() => browser?.close());
+
+const rows = () => page.locator('p').evaluateAll((all) => all.map((row) => row.title).filter((title) => title.trim()));
+const field = (name: string) => page.getByLabel(name, { exact: true });
+
+/** Types in the page, as fast as a scanner does. */
+const scan = (code: string) =>
+  page.evaluate((keys) => {
+    for (const key of keys) {
+      const target = document.activeElement ?? document.body;
+      const goesOn = target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+      if (goesOn && key.length === 1) document.execCommand('insertText', false, key);
+      if (goesOn && key === 'Enter' && target instanceof HTMLInputElement) target.form?.requestSubmit();
+    }
+  }, [...code, 'Enter']);
+
+it('puts scans into the cart and leaves the field alone that has the focus', async () => {
+  await scan('8964000001');
+  await expect.poll(rows).toEqual(['1 Soap 10']);
+
+  await field('Price of Soap').focus();
+  await scan('8964000002');
+  await expect.poll(rows).toEqual(['1 Soap 10', '1 Tea 10']);
+  expect(await field('Price of Soap').inputValue()).toBe('10');
+
+  await field('Form').focus();
+  await scan('8964000002');
+  await expect.poll(rows).toEqual(['1 Soap 10', '2 Tea 10']);
+  expect([await field('Form').inputValue(), await page.locator('output').textContent()]).toEqual(['7', '0']);
+});
+
+it('takes a person’s typing for what it is', async () => {
+  await field('Price of Tea').fill('');
+  await field('Price of Tea').pressSequentially('1250', { delay: 90 });
+  await page.waitForTimeout(90);
+  await page.keyboard.press('Enter');
+  await expect.poll(rows).toEqual(['1 Soap 10', '2 Tea 1250 typed']);
+});
+
+it('leaves scans to a field that is there for them', async () => {
+  await field('Code').focus();
+  await scan('8964000001');
+  await expect.poll(() => field('Code').inputValue()).toBe('8964000001');
+  expect(await rows()).toEqual(['1 Soap 10', '2 Tea 1250 typed']);
+});
