@@ -1,0 +1,48 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { expect, test } from 'vitest';
+
+const MODULE = JSON.stringify(new URL('./lifecycle.ts', import.meta.url).href);
+
+/** Runs a program, sends it the signals once it is ready, and answers how it ended. */
+async function live(script: string, ...signals: NodeJS.Signals[]): Promise<{ code: number | null; said: string[] }> {
+  const text = `
+    const { beginLife } = await import(${MODULE});
+    const say = (text) => console.log(text);
+    const life = beginLife({ timeLimit: 700, onFault: (error) => say('fault: ' + error.message) });
+    setInterval(() => undefined, 1000);
+    ${script}
+    say('ready');`;
+  const program = spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', text], { stdio: ['ignore', 'pipe', 'inherit'] });
+  let output = '';
+  program.stdout.on('data', (data: Buffer) => {
+    const wasReady = output.includes('ready');
+    output += data;
+    if (!wasReady && output.includes('ready')) signals.forEach((signal, index) => setTimeout(() => program.kill(signal), index * 200));
+  });
+  const [code] = (await once(program, 'close')) as [number | null];
+  return { code, said: output.trim().split('\n') };
+}
+
+const STEPS = `
+  life.onQuit(async () => { await new Promise((done) => setTimeout(done, 100)); say('database closed'); });
+  life.onQuit(() => { throw new Error('no network'); });
+  life.onQuit(() => say('windows closed'));`;
+const ORDERLY = ['windows closed', 'fault: no network', 'database closed'];
+
+test.skipIf(process.platform === 'win32')('quits in order, whoever asks, and goes on after a fault', async () => {
+  const [terminated, hungUp, asked, stuck, impatient] = await Promise.all([
+    live(STEPS, 'SIGTERM'),
+    live(STEPS, 'SIGHUP', 'SIGTERM'),
+    live(`${STEPS} setTimeout(() => { throw new Error('slip'); }); Promise.reject(new Error('late')); setTimeout(() => { life.quit(3); life.quit(); }, 100);`),
+    live('life.onQuit(() => new Promise(() => undefined));', 'SIGTERM'),
+    live('life.onQuit(() => new Promise(() => undefined));', 'SIGINT', 'SIGINT'),
+  ]);
+  expect(terminated).toEqual({ code: 0, said: ['ready', ...ORDERLY] });
+  expect(hungUp).toEqual(terminated);
+  expect(asked.code).toBe(3);
+  expect(asked.said.slice(0, 3).sort()).toEqual(['fault: late', 'fault: slip', 'ready']);
+  expect(asked.said.slice(3)).toEqual(ORDERLY);
+  expect(stuck).toEqual({ code: 1, said: ['ready', 'fault: Quitting took longer than 700 ms.'] });
+  expect(impatient).toEqual({ code: 130, said: ['ready'] });
+});

@@ -1,0 +1,46 @@
+export interface Life {
+  /** Adds a step of quitting. Steps run one after another, the one added last first. */
+  onQuit(step: () => void | Promise<void>): void;
+  /** Runs the steps and ends the process. Asked again, it changes nothing. */
+  quit(exitCode?: number): Promise<void>;
+}
+
+/**
+ * Lets the process end in an orderly way, whoever ends it: the program, the system or someone at the terminal. After
+ * `timeLimit` milliseconds it ends whatever the steps do. What nobody caught goes to `onFault`, and the program goes on.
+ */
+export function beginLife({ onFault, timeLimit = 8000 }: { onFault: (error: unknown) => void; timeLimit?: number }): Life {
+  const steps: (() => void | Promise<void>)[] = [];
+  let quitting: Promise<void> | undefined;
+
+  const leave = async (exitCode: number): Promise<void> => {
+    setTimeout(() => {
+      onFault(new Error(`Quitting took longer than ${timeLimit} ms.`));
+      process.exit(exitCode || 1);
+    }, timeLimit);
+    for (const step of steps.reverse()) {
+      try {
+        await step();
+      } catch (error) {
+        // The next steps matter as much: one of them may close the database.
+        onFault(error);
+      }
+    }
+    process.exit(exitCode);
+  };
+  const quit = (exitCode = 0): Promise<void> => (quitting ??= leave(exitCode));
+
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP', 'SIGBREAK'] as const) {
+    process.on(signal, () => {
+      // Who presses Ctrl+C twice doesn't want to wait.
+      if (quitting && signal === 'SIGINT') process.exit(130);
+      void quit();
+    });
+  }
+  process.on('uncaughtException', onFault);
+  process.on('unhandledRejection', onFault);
+  // The terminal may close before the program does.
+  for (const output of [process.stdout, process.stderr]) output.on('error', () => undefined);
+
+  return { onQuit: (step) => void steps.push(step), quit };
+}
