@@ -115,8 +115,10 @@ export const CHANNELS = {
   'printing:listSystemPrinters': request<[], SystemPrinter[]>(),
   'printing:printDocument': request<[options: { silent?: boolean; deviceName?: string; printBackground?: boolean }], { printed: true }>(),
   'printing:printToPdfBuffer': request<[options: PageOptions], string>(),
-  'printing:printReportHtml': request<[html: string, options: PageOptions], { printed: true }>(),
-  'printing:printTestPage': request<[deviceName: string], { printed: true }>(),
+  'printing:printReportHtml': request<[html: string, options?: PageOptions], { printed: true }>(),
+  'printing:printTestPage': request<[deviceName?: string], { printed: true }>(),
+  /** For a page in an ordinary browser tab: print this HTML, or without any the page itself, with the browser's dialog. */
+  'printing:dialog': push<string | null, 'onDialog'>('onDialog'),
 
   'bluetooth:listPairedSerialDevices': request<[], SerialDevice[]>(),
   'bluetooth:isBleAvailable': request<[], boolean>(),
@@ -153,7 +155,7 @@ export const CHANNELS = {
   'settings:reset': request<[], HostSettings>(),
   'settings:changed': push<HostSettings, 'onChanged'>('onChanged'),
 
-  'erp:hydrate': request<[], ErpDelta>(),
+  'erp:hydrate': request<[knownRevision?: number], ErpDelta>(),
   'erp:write': request<[op: ErpWriteOp, createdBy?: number], ErpDelta>(),
   'erp:reset': request<[], ErpDelta>(),
   'erp:changed': push<ErpDelta, 'onChanged'>('onChanged'),

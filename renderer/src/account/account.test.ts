@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { ToastMessage } from '../kit/toasts';
+import type { ToastMessage } from '../kit/notify';
 import { DATA_OWNER_KEY } from './dataOwner';
 import { openPage, startComputer, type Computer } from './testPage';
 
 const toasts: ToastMessage[] = [];
-vi.mock('../kit/toasts', () => ({ notify: (message: ToastMessage) => toasts.push(message) }));
+vi.mock('../kit/notify', () => ({ notify: (message: ToastMessage) => toasts.push(message) }));
 
 const sync = vi.hoisted(() => ({ gate: { safeToWipe: false, reason: null as string | null }, unsent: -1, running: 0, asked: [] as unknown[] }));
 vi.mock('../sync', () => ({

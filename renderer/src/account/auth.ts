@@ -1,5 +1,5 @@
 import { resetAndRehydrate } from '../data';
-import { notify } from '../kit/toasts';
+import { notify } from '../kit/notify';
 import { getSettings, resetSettings, setSettings } from '../settings/settingsStore';
 import { countUnsent, startFirstSyncWhenOnline, syncBeforeLogout } from '../sync';
 import { login, type Credentials } from './accountCalls';

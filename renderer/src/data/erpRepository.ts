@@ -12,8 +12,8 @@ export function setWriter(userId: () => number | undefined): void {
 
 /** Reads and writes the business data where it is stored. Every operation fails with a sentence for the user. */
 export const erpRepository = {
-  /** The whole books. */
-  hydrate: async (): Promise<ErpDelta> => host().hydrate(),
+  /** The whole books, or what has changed in them since a revision that the page holds. */
+  hydrate: async (knownRevision?: number): Promise<ErpDelta> => host().hydrate(knownRevision),
 
   /** Answers what the write changed. */
   write: async (op: ErpWriteOp): Promise<ErpDelta> => host().write(op, signedInUserId()),

@@ -2,10 +2,10 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { HostApi } from '../../../src/bridge/channels';
 import type { ErpDelta } from '../../../src/shared/erp/delta';
 import type { ErpWriteOp } from '../../../src/shared/erp/writeOp';
-import type { ToastMessage } from '../kit/toasts';
+import type { ToastMessage } from '../kit/notify';
 
 const toasts: ToastMessage[] = [];
-vi.mock('../kit/toasts', () => ({ notify: (message: ToastMessage) => toasts.push(message) }));
+vi.mock('../kit/notify', () => ({ notify: (message: ToastMessage) => toasts.push(message) }));
 
 /** A host that keeps nothing but brands, and answers as the real one does. */
 function startHost() {

@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import { applyDelta, noBooks, type ErpDelta } from '../../../src/shared/erp/delta';
 import type { ErpWriteOp } from '../../../src/shared/erp/writeOp';
+import { notify } from '../kit/notify';
 import { erpRepository } from './erpRepository';
 import { applyChanges, applyHydration, reconcileAll } from './mirror';
 
@@ -38,7 +39,7 @@ export async function runWrite(op: ErpWriteOp, failMsg: string): Promise<boolean
     await takeIn(await erpRepository.write(op));
     return true;
   } catch (error) {
-    await tellFailure(failMsg, error);
+    tellFailure(failMsg, error);
     await reload().catch(() => undefined);
     return false;
   }
@@ -50,7 +51,7 @@ export async function resetAndRehydrate(): Promise<boolean> {
     await takeIn(await erpRepository.reset());
     return true;
   } catch (error) {
-    await tellFailure('Database error', error);
+    tellFailure('Database error', error);
     bump();
     return false;
   }
@@ -61,7 +62,7 @@ async function load(): Promise<void> {
     layOver(await erpRepository.hydrate());
   } catch (error) {
     reconcileAll();
-    await tellFailure('Database error', error);
+    tellFailure('Database error', error);
   }
   ready = true;
   bump();
@@ -75,7 +76,7 @@ async function takeIn(delta: ErpDelta): Promise<void> {
 }
 
 async function reload(): Promise<void> {
-  layOver(await erpRepository.hydrate());
+  layOver(await erpRepository.hydrate(revision));
   bump();
 }
 
@@ -96,8 +97,6 @@ function layOver(delta: ErpDelta): boolean {
   return true;
 }
 
-async function tellFailure(title: string, error: unknown): Promise<void> {
-  // Toasts bring all widgets with them, and the books must also run where there is no screen.
-  const { notify } = await import('../kit/toasts');
+function tellFailure(title: string, error: unknown): void {
   notify({ title, body: error instanceof Error ? error.message : String(error), intent: 'error' });
 }

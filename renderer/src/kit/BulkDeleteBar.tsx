@@ -5,7 +5,7 @@ import { ActionDialog } from './ActionDialog';
 import { useDangerStyle } from './ActionFrame';
 import type { RowId } from './gridSelection';
 import { attempt, type ActionOutcome } from './runAction';
-import { notify, type ToastMessage } from './toasts';
+import { notify, type ToastMessage } from './notify';
 
 interface BulkDeleteBarProps<Id extends RowId> {
   selectedIds: readonly Id[];

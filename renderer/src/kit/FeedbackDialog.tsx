@@ -1,7 +1,7 @@
 import { ChatRegular } from '@fluentui/react-icons';
 import { ActionDialog } from './ActionDialog';
 import type { ActionDialogField, FieldValues } from './actionFields';
-import { notify } from './toasts';
+import { notify } from './notify';
 
 export const FEEDBACK_TYPES = [
   { value: 'suggestion', label: 'Suggestion' },

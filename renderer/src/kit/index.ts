@@ -1,7 +1,8 @@
 // What screens are made of. Each thing says in its own file what it promises.
 
 // Telling the user
-export { notify, registerToastDispatch, ToastHost, APP_TOASTER_ID, type ToastIntent, type ToastMessage } from './toasts';
+export { notify, overhearToasts, type ToastIntent, type ToastMessage } from './notify';
+export { ToastHost, APP_TOASTER_ID } from './toasts';
 
 // Dialogs: all of them wait for what they started, and stay open with the reason when it fails
 export { ActionDialog, type ActionDialogProps } from './ActionDialog';

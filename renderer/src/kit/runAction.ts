@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { notify, overhearToasts, type ToastMessage } from './toasts';
+import { notify, overhearToasts, type ToastMessage } from './notify';
 
 /**
  * What an action tells the dialog that started it. A thrown error keeps the dialog open and is shown as the reason; so

@@ -10,42 +10,10 @@ import {
   useToastController,
 } from '@fluentui/react-components';
 import { CheckmarkCircleFilled, DismissRegular, DiamondDismissFilled, InfoFilled, WarningFilled } from '@fluentui/react-icons';
+import { registerToastDispatch, type Dispatch } from './notify';
 
 /** The one toaster of a window. */
 export const APP_TOASTER_ID = 'tavo-app-toaster';
-
-export type ToastIntent = 'success' | 'error' | 'warning' | 'info';
-
-/** What happened, in a few words, with a sentence more if it needs one. */
-export interface ToastMessage {
-  title: string;
-  body?: string;
-  /** "success" when absent. */
-  intent?: ToastIntent;
-}
-
-type Dispatch = (message: ToastMessage) => void;
-let dispatch: Dispatch | undefined;
-
-/** Tells the user how an action went. A plain text is the title of a success. Without a toast host the message is dropped. */
-export function notify(message: ToastMessage | string): void {
-  const toast = typeof message === 'string' ? { title: message } : message;
-  for (const listener of [...listeners]) listener(toast);
-  dispatch?.(toast);
-}
-
-const listeners = new Set<Dispatch>();
-
-/** Hears each message that `notify` is given, until the function it returns is called. */
-export function overhearToasts(listener: Dispatch): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-}
-
-/** Puts a window's toast host behind `notify`, or takes it away. */
-export function registerToastDispatch(next: Dispatch | undefined): void {
-  dispatch = next;
-}
 
 const ICONS = {
   success: <CheckmarkCircleFilled />,
@@ -87,10 +55,7 @@ export function ToastHost() {
         { toastId, intent, position: 'bottom-end', timeout: 3000, pauseOnHover: false, pauseOnWindowBlur: false },
       );
     };
-    registerToastDispatch(show);
-    return () => {
-      if (dispatch === show) registerToastDispatch(undefined);
-    };
+    return registerToastDispatch(show);
   }, [dispatchToast, dismissToast, styles]);
 
   return <Toaster toasterId={APP_TOASTER_ID} position="bottom-end" offset={{ horizontal: 20, vertical: 16 }} />;

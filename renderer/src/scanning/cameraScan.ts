@@ -1,4 +1,4 @@
-import type { ToastMessage } from '../kit/toasts';
+import type { ToastMessage } from '../kit/notify';
 import { isNativeMobile } from '../settings/settingsPersistence';
 import { scanBarcodeFromVideo, scanBarcodeNative } from './camera';
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { ToastMessage } from '../kit/toasts';
+import type { ToastMessage } from '../kit/notify';
 import { createCameraScan, listenForKeyboardWedgeScans } from './index';
 
 const camera = vi.hoisted(() => ({ open: vi.fn(), stop: vi.fn() }));

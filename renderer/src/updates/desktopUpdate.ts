@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import type { AutoUpdateStatus } from '../../../src/shared/updates/status';
-import { notify } from '../kit/toasts';
+import { notify } from '../kit/notify';
 import { autoUpdateService } from './autoUpdateService';
 
 export interface DesktopUpdate {

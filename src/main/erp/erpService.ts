@@ -33,10 +33,12 @@ export class ErpService {
   }
 
   readonly handlers: AreaHandlers<'erp', Caller> = {
-    hydrate: (caller) =>
+    // A page that names the revision it holds gets only what has changed since.
+    hydrate: (caller, known) =>
       this.inTurn(async () => {
+        const before = this.revision;
         const delta = await this.publish(caller);
-        return delta.follows === null || !this.kept ? delta : { revision: this.revision, follows: null, changes: this.kept.whole() };
+        return delta.follows === null || !this.kept || known === before ? delta : { revision: this.revision, follows: null, changes: this.kept.whole() };
       }),
     write: (caller, op, createdBy) => this.inTurn(() => this.write(caller, op, createdBy)),
     reset: (caller) =>

@@ -6,7 +6,7 @@ import { LOW_STOCK_THRESHOLD } from './checkout';
 import { findExactItemMatch, getItemUnits, matchedItems } from './index';
 import { openTill } from './testTill';
 
-vi.mock('../../kit/toasts', () => ({ notify: () => {} }));
+vi.mock('../../kit/notify', () => ({ notify: () => {} }));
 beforeEach(() => resetSettings().catch(() => undefined));
 
 const SOAP_IN_BOXES = `UPDATE products SET pack_quantity = 12, box_barcode = 'BOXSOAP' WHERE id = ${SOAP};`;

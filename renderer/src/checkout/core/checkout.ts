@@ -14,7 +14,7 @@ import {
   type ItemUnitOption,
   type PriceChange,
 } from '../../entry';
-import type { ToastMessage } from '../../kit/toasts';
+import type { ToastMessage } from '../../kit/notify';
 import type { Rights } from '../../permissions/rights';
 import { listenForKeyboardWedgeScans } from '../../scanning';
 import { getSettings, subscribe as subscribeToSettings } from '../../settings/settingsStore';

@@ -7,7 +7,7 @@ import {
   postLedgerTxnAction,
   setSaleTaxAuthorityStatusAction,
 } from '../../data';
-import type { ToastMessage } from '../../kit/toasts';
+import type { ToastMessage } from '../../kit/notify';
 import { getSettings } from '../../settings/settingsStore';
 import { analyticsService } from '../../usage/analyticsService';
 import type { CartDraft } from './cart';

@@ -1,13 +1,13 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { BANK, CUSTOMER, EGGS, PIECE, SOAP, TEA } from '../../../../src/shared/erp/write/testShop';
 import { getPartyById, getTxnByRef, todayStr } from '../../data';
-import type { ToastMessage } from '../../kit/toasts';
+import type { ToastMessage } from '../../kit/notify';
 import { resetSettings, setSettings } from '../../settings/settingsStore';
 import type { TaxAnswer } from './completion';
 import { openTill } from './testTill';
 
 const failures: ToastMessage[] = [];
-vi.mock('../../kit/toasts', () => ({ notify: (message: ToastMessage) => failures.push(message) }));
+vi.mock('../../kit/notify', () => ({ notify: (message: ToastMessage) => failures.push(message) }));
 beforeEach(async () => {
   failures.length = 0;
   await resetSettings().catch(() => undefined);

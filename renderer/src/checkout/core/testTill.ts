@@ -4,7 +4,7 @@ import { ErpService } from '../../../../src/main/erp/erpService';
 import { openTestShop } from '../../../../src/shared/erp/write/testShop';
 import type { ErpWriteOp } from '../../../../src/shared/erp/writeOp';
 import { ensureHydrated, getItemById, resetAndRehydrate } from '../../data';
-import type { ToastMessage } from '../../kit/toasts';
+import type { ToastMessage } from '../../kit/notify';
 import { createCheckout, type CheckoutServices } from './checkout';
 
 const page: Caller = { id: 'till', windowId: undefined, push() {}, onGone() {} };

@@ -1,0 +1,37 @@
+// Apart from the toasts themselves, so that code without a screen can speak without loading any widgets.
+
+export type ToastIntent = 'success' | 'error' | 'warning' | 'info';
+
+/** What happened, in a few words, with a sentence more if it needs one. */
+export interface ToastMessage {
+  title: string;
+  body?: string;
+  /** "success" when absent. */
+  intent?: ToastIntent;
+}
+
+export type Dispatch = (message: ToastMessage) => void;
+let dispatch: Dispatch | undefined;
+
+/** Tells the user how an action went. A plain text is the title of a success. Without a toast host the message is dropped. */
+export function notify(message: ToastMessage | string): void {
+  const toast = typeof message === 'string' ? { title: message } : message;
+  for (const listener of [...listeners]) listener(toast);
+  dispatch?.(toast);
+}
+
+const listeners = new Set<Dispatch>();
+
+/** Hears each message that `notify` is given, until the function it returns is called. */
+export function overhearToasts(listener: Dispatch): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+/** Puts a window's toast host behind `notify`. Answers a function that takes it away. */
+export function registerToastDispatch(next: Dispatch): () => void {
+  dispatch = next;
+  return () => {
+    if (dispatch === next) dispatch = undefined;
+  };
+}
