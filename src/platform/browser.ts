@@ -8,7 +8,7 @@ export type FoundBrowser = { executablePath: string; reason?: undefined } | { ex
 type Environment = Record<string, string | undefined>;
 
 // The first name that is installed anywhere wins, so that a full browser goes before a script that only leads to one.
-const COMMANDS = ['google-chrome-stable', 'google-chrome', 'microsoft-edge-stable', 'microsoft-edge', 'chromium', 'chromium-browser', 'brave-browser'];
+const COMMANDS = ['google-chrome-stable', 'google-chrome', 'microsoft-edge-stable', 'microsoft-edge', 'chromium', 'chromium-browser'];
 const WINDOWS_PLACES = [
   ['Google', 'Chrome', 'Application', 'chrome.exe'],
   ['Microsoft', 'Edge', 'Application', 'msedge.exe'],

@@ -110,9 +110,10 @@ export function openWindows({ origin, profileFolder, executablePath, appId, onLi
   };
 
   const openNext = async (url: string, options: WindowOptions): Promise<AppWindow> => {
+    const wasRunning = browser !== undefined;
     const target = await showPage(url, options).catch((error: unknown) => {
-      // The last window was closed at that very moment, and the browser with it.
-      if (browser) throw error;
+      // Only when the last window was closed at that very moment, and the browser with it, is there a second chance.
+      if (browser || !wasRunning) throw error;
       return showPage(url, options);
     });
     const closed = new Promise<void>((done) => {
