@@ -28,8 +28,11 @@ export function moveStock(itemId: number, baseQty: number, sign: 1 | -1, allowNe
   const sum = 'quantity + ?';
   return [
     {
-      sql: `INSERT INTO warehouses_products (product_id, warehouse_id, quantity) SELECT ?, ?, 0 WHERE NOT EXISTS (SELECT 1 FROM warehouses_products WHERE ${OF_ITEM})`,
-      params: [itemId, DEFAULT_WAREHOUSE_ID, itemId, DEFAULT_WAREHOUSE_ID],
+      // An item that never moved here has its stock on its own row.
+      sql: `INSERT INTO warehouses_products (product_id, warehouse_id, quantity)
+        SELECT ?, ?, iif(EXISTS (SELECT 1 FROM warehouses_products WHERE product_id = ?), 0, coalesce((SELECT quantity FROM products WHERE id = ?), 0))
+        WHERE NOT EXISTS (SELECT 1 FROM warehouses_products WHERE ${OF_ITEM})`,
+      params: [itemId, DEFAULT_WAREHOUSE_ID, itemId, itemId, itemId, DEFAULT_WAREHOUSE_ID],
     },
     {
       sql: `UPDATE warehouses_products SET quantity = ${allowNegativeStock ? sum : `max(0, ${sum})`} WHERE ${OF_ITEM}`,

@@ -79,6 +79,15 @@ describe('documents that move stock and money', () => {
     expect(shop.stock(SOAP)).toBe(-105);
   });
 
+  it('starts from the stock that an item without a warehouse row brought along', async () => {
+    const shop = openTestShop();
+    shop.db.exec(`DELETE FROM warehouses_products; UPDATE products SET quantity = 12 WHERE id = ${SOAP}`);
+    const source = await shop.post(draftOf('sale-invoices'));
+    expect(shop.stock(SOAP)).toBe(7);
+    await shop.write({ kind: 'removeLedgerTxn', source });
+    expect(shop.stock(SOAP)).toBe(12);
+  });
+
   it('replaces an edited sale, and keeps what the tax authority knows of it', async () => {
     const shop = openTestShop();
     const draft = draftOf('sale-invoices', { taxAuthorityPending: true });
