@@ -1,0 +1,63 @@
+import type { Caller } from '../../bridge/server';
+import type { Pages } from '../../platform/pages';
+import { printPdf } from '../../platform/printers';
+import type { AppWindow } from '../../platform/windows';
+import type { PageOptions } from '../../shared/printing/printers';
+
+const PRINTED = { printed: true } as const;
+const VIRTUAL_PRINTERS = /microsoft print to pdf|microsoft xps document writer|onenote|fax/i;
+
+/** Such a printer asks for a file name or a number, so it needs its dialog. */
+export const isVirtualPrinter = (deviceName: string | undefined): boolean => VIRTUAL_PRINTERS.test(deviceName ?? '');
+
+export interface DocumentPrinting {
+  /** Straight to the named printer. Without one, or to a virtual one, the system's print dialog opens. */
+  printReportHtml(caller: Caller, html: string, options?: PageOptions): Promise<{ printed: true }>;
+  /** Prints the page that the caller shows. */
+  printDocument(caller: Caller, options?: { silent?: boolean; deviceName?: string; printBackground?: boolean }): Promise<{ printed: true }>;
+  /** The page that the caller shows, as base64 text. */
+  printToPdfBuffer(caller: Caller, options?: PageOptions): Promise<string>;
+}
+
+interface Options {
+  /** Opens the browser that turns pages into print jobs; called for the first page. */
+  pages(): Pages;
+  windowOf(caller: Caller): AppWindow | undefined;
+}
+
+export function openDocumentPrinting({ pages, windowOf }: Options): DocumentPrinting {
+  const showDialog = async (caller: Caller, html?: string): Promise<void> => {
+    const window = windowOf(caller);
+    // A page in an ordinary browser tab is out of the host's reach, and opens the dialog itself.
+    if (window) await window.showPrintDialog(html);
+    else caller.push('printing:dialog', html ?? null);
+  };
+  const ownWindow = (caller: Caller): AppWindow => {
+    const window = windowOf(caller);
+    if (!window) throw new Error("TAVO runs in a browser tab here. Print with the browser's own menu.");
+    return window;
+  };
+
+  return {
+    async printReportHtml(caller, html, { deviceName, pageSize, landscape } = {}) {
+      if (deviceName && !isVirtualPrinter(deviceName)) await pages().print(html, { deviceName, pageSize, landscape });
+      else await showDialog(caller, withPaper(html, { pageSize, landscape }));
+      return PRINTED;
+    },
+    async printDocument(caller, { silent = true, deviceName, printBackground = true } = {}) {
+      if (silent && deviceName && !isVirtualPrinter(deviceName)) await printPdf(await ownWindow(caller).printToPdf({ printBackground }), deviceName);
+      else await showDialog(caller);
+      return PRINTED;
+    },
+    async printToPdfBuffer(caller, options) {
+      return Buffer.from(await ownWindow(caller).printToPdf(options)).toString('base64');
+    },
+  };
+}
+
+/** A dialog takes the paper from the page's own rules, the last of which wins. */
+function withPaper(html: string, { pageSize, landscape = false }: PageOptions): string {
+  if (!pageSize) return landscape ? `${html}<style>@page { size: landscape }</style>` : html;
+  const size = typeof pageSize === 'string' ? `${pageSize} ${landscape ? 'landscape' : 'portrait'}` : `${pageSize.width / 1000}mm ${pageSize.height / 1000}mm`;
+  return `${html}<style>@page { size: ${size} }</style>`;
+}

@@ -1,0 +1,100 @@
+import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
+import { JsonFile } from '../../platform/files';
+import { CONNECTION_TYPES, type ConnectionType, type PrinterInput, type RegistryPrinter } from '../../shared/printing/printers';
+import { answersAt, printViaNetwork } from './network';
+import { hasSerialPort, printViaSerialPort } from './serial';
+
+export interface PrinterRegistry {
+  listPrinters(): Promise<RegistryPrinter[]>;
+  addPrinter(input: PrinterInput): Promise<RegistryPrinter>;
+  removePrinter(id: string): Promise<{ removed: boolean }>;
+  /** Null when the printer isn't registered any more. */
+  updatePrinterStatus(id: string, status: 'online' | 'offline'): Promise<RegistryPrinter | null>;
+  /** The first one stands in where none is the default. */
+  getDefaultPrinter(): Promise<RegistryPrinter | null>;
+}
+
+/** The shop's receipt printers, kept in `printers.json`. */
+export function openPrinterRegistry(dataFolder: string): PrinterRegistry {
+  const file = new JsonFile<RegistryPrinter[]>(join(dataFolder, 'printers.json'), (stored) => {
+    if (stored === undefined) return [];
+    if (Array.isArray(stored)) return stored as RegistryPrinter[];
+    throw new SyntaxError('The file holds no list.');
+  });
+  const read = (): Promise<RegistryPrinter[]> => file.read().catch(explainDamage);
+  const change = (edit: (printers: RegistryPrinter[]) => RegistryPrinter[]): Promise<RegistryPrinter[]> => file.change(edit).catch(explainDamage);
+
+  return {
+    listPrinters: read,
+    async addPrinter(input) {
+      assertValidPrinterInput(input);
+      const { name, connectionType, address, isDefault = false } = input;
+      const printer: RegistryPrinter = { id: randomUUID(), name, connectionType, address, isDefault, status: 'unknown', createdAt: new Date().toISOString() };
+      await change((printers) => [...(isDefault ? printers.map((other) => ({ ...other, isDefault: false })) : printers), printer]);
+      return printer;
+    },
+    async removePrinter(id) {
+      let removed = false;
+      await change((printers) => {
+        const kept = printers.filter((printer) => printer.id !== id);
+        removed = kept.length < printers.length;
+        return kept;
+      });
+      return { removed };
+    },
+    async updatePrinterStatus(id, status) {
+      if (!(await read()).some((printer) => printer.id === id)) return null;
+      const tested = (printer: RegistryPrinter): RegistryPrinter => ({ ...printer, status, lastCheckedAt: new Date().toISOString() });
+      const printers = await change((all) => all.map((printer) => (printer.id === id ? tested(printer) : printer)));
+      return printers.find((printer) => printer.id === id) ?? null;
+    },
+    async getDefaultPrinter() {
+      const printers = await read();
+      return printers.find(({ isDefault }) => isDefault) ?? printers[0] ?? null;
+    },
+  };
+}
+
+function explainDamage(error: unknown): never {
+  if (!(error instanceof SyntaxError)) throw error;
+  throw new Error('The list of printers is damaged. Remove printers.json from the data folder, then add the printers again.', { cause: error });
+}
+
+interface Transport {
+  isOnline(address: string): Promise<boolean>;
+  print(printer: RegistryPrinter, bytes: Uint8Array): Promise<void>;
+}
+
+const SERIAL: Transport = { isOnline: hasSerialPort, print: printViaSerialPort };
+const TRANSPORTS: Record<ConnectionType, Transport> = {
+  usb: SERIAL,
+  network: { isOnline: answersAt, print: printViaNetwork },
+  serial: SERIAL,
+  bluetooth: SERIAL,
+};
+
+export async function testConnection({ connectionType, address }: RegistryPrinter): Promise<'online' | 'offline'> {
+  return (await transportOf(connectionType).isOnline(address)) ? 'online' : 'offline';
+}
+
+/** Sends the bytes to the printer itself, past the system's print queue. */
+export async function printReceipt(printer: RegistryPrinter, bytes: Uint8Array): Promise<{ printed: true }> {
+  await transportOf(printer.connectionType).print(printer, bytes);
+  return { printed: true };
+}
+
+function transportOf(connectionType: string): Transport {
+  if (!isConnectionType(connectionType)) throw new Error(`Unsupported printer connectionType "${connectionType}"`);
+  return TRANSPORTS[connectionType];
+}
+
+const isConnectionType = (value: unknown): value is ConnectionType => CONNECTION_TYPES.some((type) => type === value);
+const isBlank = (value: unknown): boolean => typeof value !== 'string' || value.trim() === '';
+
+function assertValidPrinterInput({ name, connectionType, address }: PrinterInput): void {
+  if (isBlank(name)) throw new Error('Printer name is required');
+  if (!isConnectionType(connectionType)) throw new Error(`Invalid connectionType "${String(connectionType)}" — expected one of: ${CONNECTION_TYPES.join(', ')}`);
+  if (isBlank(address)) throw new Error('Printer address is required');
+  if (connectionType === 'network' && !/^[^\s:]+:\d{1,5}$/.test(address)) throw new Error(`Network printer address must be "host:port", got "${address}"`);
+}

@@ -1,0 +1,45 @@
+import type { BridgeServer, Caller } from '../../bridge/server';
+import type { Pages } from '../../platform/pages';
+import { listSystemPrinters } from '../../platform/printers';
+import type { AppWindow } from '../../platform/windows';
+import type { HostSettings } from '../../shared/settings/settings';
+import { openDocumentPrinting } from './documents';
+import { openPrinterRegistry, printReceipt, testConnection } from './printerRegistry';
+import { printRawBytesToOsPrinter } from './rawJobs';
+import { TEST_PAGE_HTML } from './testPage';
+
+interface Options {
+  dataFolder: string;
+  /** Opens the browser that turns pages into print jobs; called for the first page, and throws where there is none. */
+  pages(): Pages;
+  windowOf(caller: Caller): AppWindow | undefined;
+  getSettings(): HostSettings;
+}
+
+export function registerPrintingIpc(bridge: BridgeServer, { dataFolder, pages, windowOf, getSettings }: Options): void {
+  const registry = openPrinterRegistry(dataFolder);
+  const documents = openDocumentPrinting({ pages, windowOf });
+
+  bridge.register('printing', {
+    listPrinters: () => registry.listPrinters(),
+    addPrinter: (_caller, input) => registry.addPrinter(input),
+    removePrinter: (_caller, id) => registry.removePrinter(id),
+    getDefaultPrinter: () => registry.getDefaultPrinter(),
+    testConnection: async (_caller, printer) => {
+      const status = await testConnection(printer);
+      await registry.updatePrinterStatus(printer.id, status);
+      return status;
+    },
+    printReceipt: (_caller, printer, bytes) => printReceipt(printer, bytes),
+    printRawToOsPrinter: (_caller, deviceName, bytes) => printRawBytesToOsPrinter(deviceName, bytes),
+    listSystemPrinters,
+    printDocument: (caller, options) => documents.printDocument(caller, options),
+    printToPdfBuffer: (caller, options) => documents.printToPdfBuffer(caller, options),
+    printReportHtml: (caller, html, options) => documents.printReportHtml(caller, html, options),
+    printTestPage: (caller, deviceName) => {
+      const name = getSettings().vals.companyName || 'My Business';
+      const [monogram = 'T'] = name.trim().toUpperCase();
+      return documents.printReportHtml(caller, TEST_PAGE_HTML(deviceName ?? '', name, monogram), { deviceName });
+    },
+  });
+}

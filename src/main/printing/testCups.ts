@@ -1,0 +1,43 @@
+import { spawn } from 'node:child_process';
+import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { findProgram, runProgram } from '../../platform/programs';
+
+const PATHS = `${process.env.PATH}:/usr/sbin`;
+
+export const hasCups = Boolean(findProgram('cupsd', PATHS) && findProgram('lp') && findProgram('lpstat'));
+
+/** A print system of the test's own, whose queues hand their jobs to local ports. */
+export async function startCups(queues: Record<string, number>): Promise<{ server: string; stop(): Promise<void> }> {
+  const folder = mkdtempSync(join(tmpdir(), 'cups-'));
+  // Its helpers run as another user.
+  chmodSync(folder, 0o755);
+  const server = join(folder, 'cups.sock');
+  for (const name of ['spool', 'spool/tmp', 'cache', 'run', 'root']) mkdirSync(join(folder, name));
+  writeFileSync(join(folder, 'cupsd.conf'), `Listen ${server}\nBrowsing No\nWebInterface No\nErrorPolicy abort-job\n<Location />\nOrder deny,allow\n</Location>\n`);
+  writeFileSync(
+    join(folder, 'cups-files.conf'),
+    [`ServerRoot ${folder}/root`, `RequestRoot ${folder}/spool`, `TempDir ${folder}/spool/tmp`, `CacheDir ${folder}/cache`, `StateDir ${folder}/run`]
+      .concat(['Access', 'Error', 'Page'].map((log) => `${log}Log ${folder}/log`))
+      .join('\n'),
+  );
+  const printers = Object.entries(queues).map(([name, port]) => `<Printer ${name}>\nDeviceURI socket://127.0.0.1:${port}\nState Idle\nAccepting Yes\nShared No\n</Printer>\n`);
+  writeFileSync(join(folder, 'root', 'printers.conf'), printers.join(''));
+
+  const daemon = spawn(findProgram('cupsd', PATHS) ?? 'cupsd', ['-f', '-c', join(folder, 'cupsd.conf'), '-s', join(folder, 'cups-files.conf')], { stdio: 'ignore' });
+  const ended = new Promise<void>((done) => daemon.once('close', () => done()));
+  const stop = async (): Promise<void> => {
+    daemon.kill();
+    await ended;
+    rmSync(folder, { recursive: true, force: true });
+  };
+  for (let tries = 0; tries < 100; tries++) {
+    const { code } = await runProgram('lpstat', ['-h', server, '-r']);
+    if (code === 0) return { server, stop };
+    await sleep(100);
+  }
+  await stop();
+  throw new Error('The print system does not start.');
+}

@@ -1,0 +1,141 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { chmodSync, existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer, type AddressInfo, type Server, type Socket } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, afterEach, describe, expect, test, vi } from 'vitest';
+import { findProgram } from '../../platform/programs';
+import type { ConnectionType, RegistryPrinter } from '../../shared/printing/printers';
+import { printReceipt, testConnection } from './printerRegistry';
+import { printRawBytesToOsPrinter } from './rawJobs';
+import { hasCups, startCups } from './testCups';
+
+const printerAt = (connectionType: ConnectionType, address: string): RegistryPrinter => ({
+  id: '1',
+  name: 'Till',
+  connectionType,
+  address,
+  isDefault: false,
+  status: 'unknown',
+  createdAt: '',
+});
+
+/** Every byte value, also those that a terminal or a text channel would change, and more than any buffer takes at once. */
+const receipt = Uint8Array.from({ length: 300_000 }, (_, index) => (index * 7 + (index >> 8)) & 0xff);
+
+const servers: Server[] = [];
+/** A printer on the network; `serve` says what it does with a connection. */
+async function listen(serve: (socket: Socket) => void): Promise<number> {
+  const server = createServer({ allowHalfOpen: true }, (socket) => {
+    socket.on('error', () => undefined);
+    serve(socket);
+  }).listen(0, '127.0.0.1');
+  servers.push(server);
+  await once(server, 'listening');
+  return (server.address() as AddressInfo).port;
+}
+/** Takes jobs whole and closes when the sender is done. */
+async function listenForJobs(): Promise<{ port: number; next(): Promise<Buffer> }> {
+  const jobs: Buffer[] = [];
+  const port = await listen((socket) => {
+    const parts: Buffer[] = [];
+    socket.on('data', (part: Buffer) => parts.push(part));
+    socket.on('end', () => {
+      if (parts.length > 0) jobs.push(Buffer.concat(parts));
+      socket.end();
+    });
+  });
+  return { port, next: () => vi.waitFor(() => jobs.shift() ?? Promise.reject(new Error('No job has come')), { timeout: 15_000 }) };
+}
+afterEach(() => {
+  for (const server of servers.splice(0)) server.close();
+  vi.unstubAllEnvs();
+});
+
+describe('a network printer', () => {
+  test('gets every byte, also when it talks back', async () => {
+    const { port, next } = await listenForJobs();
+    expect(await printReceipt(printerAt('network', `127.0.0.1:${port}`), receipt)).toEqual({ printed: true });
+    expect(receipt).toEqual(new Uint8Array(await next()));
+
+    const talking = await listen((socket) => {
+      socket.write(Buffer.alloc(200_000));
+      socket.resume().on('end', () => socket.end());
+    });
+    expect(await printReceipt(printerAt('network', `127.0.0.1:${talking}`), receipt)).toEqual({ printed: true });
+  });
+
+  test('that is off, silent or hangs up is told apart from one that prints', async () => {
+    const silent = await listen((socket) => socket.pause());
+    const rude = await listen((socket) => socket.resetAndDestroy());
+    const off = await listen(() => undefined);
+    servers.pop()?.close();
+    const start = performance.now();
+    await expect(printReceipt(printerAt('network', `127.0.0.1:${silent}`), receipt)).rejects.toThrow(/^Printer "Till" is not reachable$/);
+    expect(performance.now() - start).toBeGreaterThan(4900);
+    for (const port of [rude, off, 99999]) {
+      await expect(printReceipt(printerAt('network', `127.0.0.1:${port}`), receipt)).rejects.toThrow(/"Till" doesn't take .* Check that it is on/);
+    }
+    expect(await testConnection(printerAt('network', `127.0.0.1:${silent}`))).toBe('online');
+    for (const port of [off, 99999]) expect(await testConnection(printerAt('network', `127.0.0.1:${port}`))).toBe('offline');
+  });
+});
+
+describe.skipIf(!findProgram('socat'))('a printer on a serial port', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'serial-'));
+  const till = join(folder, 'till');
+  afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
+  test.each(['usb', 'serial', 'bluetooth'] as const)('gets every byte (%s)', async (type) => {
+    const cable = spawn('socat', ['-u', `pty,raw,echo=0,wait-slave,link=${till}`, '-']);
+    const arrived: Buffer[] = [];
+    cable.stdout.on('data', (part: Buffer) => arrived.push(part));
+    const unplugged = once(cable, 'close');
+    await vi.waitFor(() => expect(existsSync(till)).toBe(true), { timeout: 10_000 });
+    expect(await printReceipt(printerAt(type, till), receipt)).toEqual({ printed: true });
+    // The far end closes once the port has.
+    await unplugged;
+    expect(Buffer.concat(arrived).equals(receipt)).toBe(true);
+  });
+
+  test('that is unplugged says what to check', async () => {
+    await expect(printReceipt(printerAt('serial', join(folder, 'gone')), receipt)).rejects.toThrow(/"Till" doesn't take .* Check that it is on and connected/);
+  });
+
+  test.runIf(process.platform === 'linux')('is online while the system lists its port by exactly that name', async () => {
+    const tool = join(folder, 'udevadm');
+    writeFileSync(tool, "#!/bin/sh\nprintf 'P: /devices/usb1/ttyUSB7\\nN: ttyUSB7\\nE: DEVNAME=/dev/ttyUSB7\\n\\n'\n");
+    chmodSync(tool, 0o755);
+    vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
+    expect(await testConnection(printerAt('usb', '/dev/ttyUSB7'))).toBe('online');
+    expect(await testConnection(printerAt('bluetooth', '/dev/ttyusb7'))).toBe('offline');
+  });
+});
+
+test('a connection of another kind is refused', async () => {
+  const printer = printerAt('telepathy' as ConnectionType, 'x');
+  await expect(testConnection(printer)).rejects.toThrow('Unsupported printer connectionType "telepathy"');
+  await expect(printReceipt(printer, receipt)).rejects.toThrow('Unsupported printer connectionType "telepathy"');
+});
+
+describe("the system's own queue", () => {
+  test.skipIf(!hasCups)('passes every byte on to its printer (needs CUPS)', async () => {
+    const { port, next } = await listenForJobs();
+    const cups = await startCups({ Till: port });
+    try {
+      vi.stubEnv('CUPS_SERVER', cups.server);
+      await printRawBytesToOsPrinter('Till', receipt);
+      expect((await next()).equals(receipt)).toBe(true);
+      await expect(printRawBytesToOsPrinter('Nobody; touch x', receipt)).rejects.toThrow(/^Raw print to "Nobody; touch x" failed: lp: .+/);
+    } finally {
+      await cups.stop();
+    }
+  });
+
+  test('says why nothing prints', async () => {
+    await expect(printRawBytesToOsPrinter('', receipt)).rejects.toThrow('printRawBytesToOsPrinter() requires an OS printer name');
+    vi.stubEnv('PATH', '/nowhere');
+    await expect(printRawBytesToOsPrinter('Till', receipt)).rejects.toThrow('no printing system');
+  });
+});
