@@ -1,0 +1,57 @@
+import { withoutDust } from '../rules/amounts';
+import type { PrintDoc, PrintDocItem } from './document';
+
+export interface LineFigures {
+  item: PrintDocItem;
+  disc: number;
+  taxable: number;
+  tax: number;
+  amount: number;
+  /** What the wholesale price took off; undefined when the line wasn't charged at it. */
+  wholesaleSaving?: number;
+}
+
+/** What a document's lines come to. */
+export interface DocFigures {
+  lines: LineFigures[];
+  subTotal: number;
+  discount: number;
+  tax: number;
+  qty: number;
+  amount: number;
+  wholesaleSavings: number;
+  wholesaleTotal: number;
+  grandTotal: number;
+  received: number;
+  balance: number;
+  youSaved: number;
+}
+
+export function reckon({ items, total, roundOff, receivedRatio }: PrintDoc): DocFigures {
+  const lines = items.map(lineFigures);
+  const sum = (of: (line: LineFigures) => number): number => withoutDust(lines.reduce((so, line) => so + of(line), 0));
+
+  const subTotal = sum(({ item }) => item.qty * item.price);
+  const [discount, tax] = [sum((line) => line.disc), sum((line) => line.tax)];
+  const rawTotal = withoutDust(subTotal - discount + tax);
+  const grandTotal = total ?? (roundOff ? Math.round(rawTotal) : rawTotal);
+  const received = grandTotal * receivedRatio;
+  return {
+    ...{ lines, subTotal, discount, tax, grandTotal, received, balance: grandTotal - received },
+    qty: sum(({ item }) => item.qty),
+    amount: sum((line) => line.amount),
+    wholesaleSavings: sum((line) => line.wholesaleSaving ?? 0),
+    wholesaleTotal: sum(({ wholesaleSaving, amount }) => (wholesaleSaving === undefined ? 0 : amount)),
+    youSaved: withoutDust(sum(({ item }) => item.qty * item.mrp) - subTotal + discount),
+  };
+}
+
+/** Tax is charged on the discounted amount. */
+function lineFigures(item: PrintDocItem): LineFigures {
+  const gross = item.qty * item.price;
+  const disc = (gross * item.discP) / 100;
+  const taxable = gross - disc;
+  const tax = (taxable * item.taxP) / 100;
+  const saving = item.qty * ((item.normalPrice ?? item.price) - item.price);
+  return { item, disc, taxable, tax, amount: taxable + tax, ...(item.wholesale && { wholesaleSaving: Math.max(0, saving) }) };
+}

@@ -1,0 +1,20 @@
+import { escapeHtml } from './escapeHtml';
+
+/** Markup that is safe to print. Only `html` makes it. */
+export class Html {
+  constructor(readonly markup: string) {}
+}
+
+type Part = Html | string | number | false | null | undefined | readonly Part[];
+
+/** Markup with values put in: `Html` as it is, everything else as text. `false`, null and undefined leave nothing. */
+export const html = (texts: TemplateStringsArray, ...parts: Part[]): Html => new Html(String.raw({ raw: texts }, ...parts.map(markupOf)));
+
+/** Text that people typed: it runs in its own direction and keeps its line breaks. */
+export const typed = (text: string): Html => html`<bdi>${text}</bdi>`;
+
+function markupOf(part: Part): string {
+  if (part instanceof Html) return part.markup;
+  if (typeof part === 'string' || typeof part === 'number') return escapeHtml(part);
+  return part ? part.map(markupOf).join('') : '';
+}

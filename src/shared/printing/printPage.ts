@@ -1,0 +1,54 @@
+import type { TemplateMode } from '../settings/settings';
+import type { PrintDoc } from './document';
+import { html, type Html } from './html';
+import { build, type PrintImages, type PrintingSettings } from './printModel';
+import { regularInvoice } from './regularInvoice';
+import { TH_MM, own } from './themes';
+import { thermalReceipt } from './thermalReceipt';
+
+/** A whole page, ready for a printer or a PDF. */
+export interface PrintHtmlPage {
+  mode: TemplateMode;
+  /** The name of the paper. A roll has none: its page is as long as what stands on it. */
+  pageSize?: string;
+  html: string;
+}
+
+export interface PrintPageOptions {
+  /** What the printer's queue and a saved file are called. */
+  title?: string;
+  copyLabel?: string;
+}
+
+/** Rolls are for every document, unless the shop made the regular invoice its default. */
+export const printsOnRoll = ({ checks }: Pick<PrintingSettings, 'checks'>): boolean => !checks.pr_regDefault;
+
+export function printPage(settings: PrintingSettings, doc: PrintDoc, images: PrintImages, { title, copyLabel }: PrintPageOptions = {}): PrintHtmlPage {
+  const model = build(settings, doc, images, { copyLabel });
+  const { pageSize, regPageSize } = settings.print;
+  if (printsOnRoll(settings)) {
+    const paper = `${own(TH_MM, pageSize) ?? 80}mm auto; margin: 3mm`;
+    return { mode: 'thermal', html: page(title, paper, thermalReceipt(model, true), model.printerScale) };
+  }
+  return { mode: 'regular', pageSize: regPageSize, html: page(title, `${regPageSize || 'A4'}; margin: 12mm`, regularInvoice(model, true)) };
+}
+
+const page = (title: string | undefined, paper: string, body: Html, scale = 1): string => html`<!doctype html>
+<html>
+<head>
+<meta charset="utf-8">
+<title>${title || 'Receipt'}</title>
+<style>
+* { box-sizing: border-box; -webkit-print-color-adjust: exact; print-color-adjust: exact; }
+html, body { width: 100%; margin: 0; padding: 0; background: #fff; overflow-x: hidden; }
+body { overflow-wrap: anywhere; }
+img { max-width: 100%; height: auto; }
+@page { size: ${paper}; }
+${
+  // A zoom also changes the page's length. What is enlarged stays within the paper.
+  scale !== 1 && `body { zoom: ${scale}; width: ${Math.min(1, scale) * 100}%; }`
+}
+</style>
+</head>
+<body>${body}</body>
+</html>`.markup;

@@ -1,0 +1,23 @@
+import type { TaxAuthority } from '../settings/settings';
+import { html, type Html } from './html';
+import { own } from './themes';
+
+/** Pictures as data URLs. An authority without one gets a tile with its name. */
+export const TAX_AUTHORITY_LOGOS: Partial<Record<TaxAuthority, string>> = {};
+
+export const TAX_AUTHORITY_COLORS: Record<TaxAuthority, string> = { FBR: '#0b5aa5', PRA: '#1565c0', SRB: '#1b6f4c' };
+
+/** The sign of a tax authority. `mono` is for printers that have no colours. */
+export function taxAuthorityBadge(type: string, size = 36, mono = false): Html | false {
+  if (type === '') return false;
+  const box = `width:${size}px;height:${size}px;flex:none`;
+  const logo = own(TAX_AUTHORITY_LOGOS, type);
+  if (logo) return html`<img src="${logo}" alt="${type} logo" style="${box};object-fit:contain">`;
+  const look = `background:${mono ? '#000' : (own(TAX_AUTHORITY_COLORS, type) ?? '#333')};font-size:${Math.round(size * 0.3)}px`;
+  return html`<div class="badge" style="${box};${look}">${type}</div>`;
+}
+
+export const BADGE_STYLE = html`.badge {
+  display: flex; align-items: center; justify-content: center; border-radius: 8px;
+  color: #fff; font-weight: 800; font-family: system-ui, sans-serif; letter-spacing: 0.02em;
+}`;
