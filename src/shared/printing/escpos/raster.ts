@@ -1,0 +1,39 @@
+/** A picture in printer's dots, eight to a byte, the leftmost in the highest bit. The width is a multiple of 8. */
+export interface Raster {
+  width: number;
+  height: number;
+  bits: Uint8Array;
+}
+
+/** A picture that has been loaded, at its natural size. */
+export interface Picture {
+  width: number;
+  height: number;
+  /** Red, green, blue and opacity of each dot, row by row. */
+  scaledTo(width: number, height: number): ArrayLike<number>;
+}
+
+const DOTS_PER_CHARACTER = 12;
+
+/** The nearest multiple of 8, and never nothing. */
+export const roundTo8 = (dots: number): number => Math.max(8, Math.round(dots / 8) * 8);
+
+/** The picture in black and white, as wide as the given share of a line of text, in its own proportions. */
+export function toRaster(picture: Picture, columns: number, share: number): Raster {
+  const printableWidth = Math.floor((columns * DOTS_PER_CHARACTER) / 8) * 8;
+  const width = Math.min(printableWidth, roundTo8(Math.round(printableWidth * share)));
+  const height = roundTo8(Math.round((width * picture.height) / (picture.width || 1)));
+  const dots = picture.scaledTo(width, height);
+  const bits = new Uint8Array((width / 8) * height);
+  for (let dot = 0; dot < width * height; dot++) {
+    if (isDark(dots, dot * 4)) bits[dot >> 3] = (bits[dot >> 3] ?? 0) | (0x80 >> (dot & 7));
+  }
+  return { width, height, bits };
+}
+
+/** As the dot looks on white paper. */
+function isDark(dots: ArrayLike<number>, at: number): boolean {
+  const [red = 0, green = 0, blue = 0, opacity = 0] = [dots[at], dots[at + 1], dots[at + 2], dots[at + 3]];
+  const luminance = 0.299 * red + 0.587 * green + 0.114 * blue;
+  return 255 + ((luminance - 255) * opacity) / 255 < 128;
+}

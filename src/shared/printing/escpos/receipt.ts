@@ -1,0 +1,94 @@
+import { EscPosEncoder, type Align, type Cell } from './encoder';
+import { toRaster, type Picture, type Raster } from './raster';
+import type { PrintDoc } from '../document';
+import { build, type PrintImages, type PrintModel, type PrintingSettings } from '../printModel';
+
+/** Characters in a line, by the width of the roll in inches. */
+export const COLUMNS = { '2': 32, '3': 38, '4': 46, custom: 48 } as const;
+const RIGHT_COL_WIDTH = 10;
+
+export type LoadImage = (source: string) => Promise<Picture>;
+
+interface Sources {
+  settings: PrintingSettings;
+  images: PrintImages;
+  loadImage: LoadImage;
+}
+
+/** The document as a receipt printer understands it. */
+export function buildReceiptEscPosBytes(doc: PrintDoc, opts: { copyLabel?: string }, { settings, images, loadImage }: Sources): Promise<Uint8Array> {
+  const columns = COLUMNS[settings.print.pageSize] ?? COLUMNS.custom;
+  return encode(build(settings, doc, images, opts), columns, loadImage);
+}
+
+async function encode(model: PrintModel, columns: number, loadImage: LoadImage): Promise<Uint8Array> {
+  const receipt = new EscPosEncoder(columns);
+  const bold = { bold: true };
+  const row = (left: string, right: string): void => receipt.row(inTwo(columns, left, right), bold);
+
+  receipt.initialize();
+  if (model.showLogo && model.logoUrl) await appendLogo(receipt, model.logoUrl, loadImage);
+  const header = { bold: true, align: model.thCenterAlign };
+  if (model.showCompanyName) receipt.line(model.companyName, header);
+  if (model.showPhone) receipt.line(`Ph: ${model.sample.phone}`, header);
+  if (model.showAddress) receipt.line(model.sample.address, header);
+  if (model.showEmail) receipt.line(model.sample.email, header);
+  if (model.companyTinStr) receipt.line(`TIN: ${model.companyTinStr}`, header);
+  receipt.rule();
+
+  if (model.copyLabel) receipt.line(model.copyLabel, { align: 'center' });
+  receipt.line(model.thTitle, { bold: true, align: 'center' });
+  receipt.rule();
+  row(`No: ${model.sample.invNo}`, model.dateTimeStr);
+  receipt.rule();
+  receipt.line('Bill To:', bold);
+  receipt.line(model.partyName, bold);
+  if (model.partyGstinStr) receipt.line(`GSTIN: ${model.partyGstinStr}`);
+  receipt.rule();
+
+  row('Item', 'Amount');
+  receipt.rule();
+  for (const item of model.thItems) {
+    row(item.showIdx ? `${item.idx}. ${item.name}` : item.name, item.amount);
+    if (item.meta) receipt.line(item.meta);
+    if (item.showDescr) receipt.line(item.descr, { italic: true });
+    for (const extra of item.extraLines) receipt.line(extra);
+  }
+  receipt.rule();
+
+  if (model.thTotalQtyOn) receipt.line(model.thTotalQtyStr, bold);
+  for (const { label, value } of model.thTotals) row(label, value);
+  receipt.rule();
+  receipt.line(`In words: ${model.amtWords}`, bold);
+  if (model.thHasFooter) {
+    receipt.rule();
+    for (const line of model.thFooter) receipt.line(line, bold);
+  }
+  if (model.showFSignature) {
+    receipt.line();
+    if (model.signatureUrl) await appendSignature(receipt, model.signatureUrl, loadImage);
+    receipt.line(model.signatureText, { bold: true, align: 'right' });
+  }
+  receipt.line('*** Thank you, visit again ***', { bold: true, align: 'center' });
+  receipt.cut();
+  return receipt.encode();
+}
+
+const appendLogo = (receipt: EscPosEncoder, url: string, loadImage: LoadImage): Promise<void> => appendPicture(receipt, url, loadImage, 0.5, 'center');
+const appendSignature = (receipt: EscPosEncoder, url: string, loadImage: LoadImage): Promise<void> => appendPicture(receipt, url, loadImage, 0.35, 'right');
+
+/** A receipt without its picture is better than none. */
+async function appendPicture(receipt: EscPosEncoder, url: string, loadImage: LoadImage, share: number, align: Align): Promise<void> {
+  let raster: Raster;
+  try {
+    raster = toRaster(await loadImage(url), receipt.columns, share);
+  } catch {
+    return;
+  }
+  receipt.image(raster, align);
+}
+
+const inTwo = (columns: number, left: string, right: string): Cell[] => [
+  { text: left, width: columns - RIGHT_COL_WIDTH, align: 'left' },
+  { text: right, width: RIGHT_COL_WIDTH, align: 'right' },
+];
