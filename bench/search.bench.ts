@@ -1,0 +1,53 @@
+import { applyHydration, bump } from '../renderer/src/data';
+import { searchEverything } from '../renderer/src/search/searchEverything';
+import { noBooks } from '../src/shared/erp/delta';
+import type { LedgerTxnRow } from '../src/shared/erp/documents';
+import type { ItemRow } from '../src/shared/erp/items';
+import type { PartyRow } from '../src/shared/erp/parties';
+import { medianTime, type Benchmark } from './benchmark';
+
+const FRAME_MS = 1000 / 60;
+const ITEMS = 10_000;
+const PARTIES = 2_000;
+const SALES = 50_000;
+
+const WORDS = ['Basmati', 'Soap', 'Lawn', 'Tea', 'Sugar', 'Copper', 'Ghee', 'Notebook', 'Charger', 'Honey', 'Lemon'];
+const wordFor = (id: number): string => WORDS[id % WORDS.length] ?? '';
+const upTo = <Row>(count: number, make: (id: number) => Row): Row[] => Array.from({ length: count }, (_, index) => make(index + 1));
+
+const party = (id: number): PartyRow => ({
+  ...{ id, name: `${wordFor(id)} Traders ${id}`, phone: `+92300${1_000_000 + id}`, openingBalance: 0, balance: 0, type: 'customer' },
+  ...{ email: '', gstin: '', address: '' },
+});
+const item = (id: number): ItemRow => ({
+  ...{ id, name: `${wordFor(id)} No. ${id}`, kind: 'product', categoryId: 1, unitId: 1, saleUnitId: null, purchaseUnitId: null, secondaryUnitId: null },
+  ...{ conversionRate: null, brandId: null, salePrice: 10, purchasePrice: 8, stock: 100, barcode: '', itemCode: '', pctCode: '', modelNumber: '' },
+  ...{ size: '', altBarcodes: [], boxBarcode: '', barcodeSymbology: 'code128', packQty: null, boxPrice: null, packCost: null, mrp: null },
+  ...{ mrpDiscPercent: null, isWholesaleEnabled: false, wholesalePrice: null, minWholesaleQty: null, expiryDate: null, mfgDate: null },
+  ...{ description: '', custom: { field1: '', field2: '', field3: '' }, image: null, bom: [], batches: [], serials: [] },
+});
+const sale = (id: number): LedgerTxnRow => ({
+  ...{ id, docKey: 'sale-invoices', type: 'Sale Invoice', ref: `INV-${id}`, date: '01/01/2024', partyId: 1 + (id % PARTIES), itemId: 1 + (id % ITEMS) },
+  ...{ items: [], total: 30, balance: 0, paymentMethod: 'cash', __src: { table: 'sales', pk: id } },
+});
+
+function openShop(): void {
+  applyHydration({ ...noBooks().data, parties: upTo(PARTIES, party), items: upTo(ITEMS, item), ledger: upTo(SALES, sale) });
+  bump();
+}
+
+/** From a single letter, which nearly everything answers, to a text that nothing does. */
+const TYPED = ['e', 'te', 'tea', 'tea 1', 'tea trader', 'inv-49', 'no match at all'];
+
+export const benchmarks: Benchmark[] = [
+  {
+    name: 'search: the slowest key among 10,000 items, 2,000 parties and 50,000 sales, in frames',
+    limit: 2,
+    measure: async () => {
+      openShop();
+      const times: number[] = [];
+      for (const query of TYPED) times.push(await medianTime(() => searchEverything(query)));
+      return Math.max(...times) / FRAME_MS;
+    },
+  },
+];

@@ -1,0 +1,94 @@
+import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { useEffect, useRef, type CSSProperties, type ReactNode } from 'react';
+
+export interface PanelRow {
+  key: string;
+  label: string;
+  sub?: string;
+}
+
+const useStyles = makeStyles({
+  panel: {
+    position: 'absolute',
+    insetInline: 0,
+    overflowY: 'auto',
+    boxSizing: 'border-box',
+    padding: tokens.spacingVerticalXS,
+    borderRadius: tokens.borderRadiusLarge,
+    border: `1px solid ${tokens.colorNeutralStroke2}`,
+    backgroundColor: tokens.colorNeutralBackground1,
+    color: tokens.colorNeutralForeground1,
+    boxShadow: tokens.shadow16,
+    textAlign: 'start',
+  },
+  heading: {
+    padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM} ${tokens.spacingVerticalXXS}`,
+    fontSize: tokens.fontSizeBase200,
+    lineHeight: tokens.lineHeightBase200,
+    fontWeight: tokens.fontWeightSemibold,
+    color: tokens.colorNeutralForeground3,
+  },
+  row: {
+    padding: `${tokens.spacingVerticalSNudge} ${tokens.spacingHorizontalM}`,
+    borderRadius: tokens.borderRadiusMedium,
+    cursor: 'pointer',
+  },
+  active: { backgroundColor: tokens.colorNeutralBackground1Hover },
+  label: { overflow: 'hidden', whiteSpace: 'nowrap', textOverflow: 'ellipsis', fontSize: tokens.fontSizeBase300, lineHeight: tokens.lineHeightBase300 },
+  sub: {
+    overflow: 'hidden',
+    whiteSpace: 'nowrap',
+    textOverflow: 'ellipsis',
+    fontSize: tokens.fontSizeBase200,
+    lineHeight: tokens.lineHeightBase200,
+    color: tokens.colorNeutralForeground3,
+  },
+  empty: { padding: tokens.spacingHorizontalM, color: tokens.colorNeutralForeground3, overflowWrap: 'anywhere' },
+});
+
+interface PanelProps<Row extends PanelRow> {
+  id: string;
+  label: string;
+  /** Rows under their headings; a heading may be absent. */
+  groups: readonly { heading?: string; rows: readonly Row[] }[];
+  /** The key of the highlighted row. */
+  active?: string;
+  /** What stands there when there are no rows. */
+  empty: ReactNode;
+  onPick: (row: Row) => void;
+  onPoint?: (row: Row) => void;
+  style?: CSSProperties;
+}
+
+/** The rows that hang below a search box. They never take the focus from it. */
+export function SearchPanel<Row extends PanelRow>({ id, label, groups, active, empty, onPick, onPoint, style }: PanelProps<Row>) {
+  const styles = useStyles();
+  const highlighted = useRef<HTMLDivElement>(null);
+  useEffect(() => highlighted.current?.scrollIntoView({ block: 'nearest' }), [active]);
+
+  return (
+    <div id={id} role="listbox" aria-label={label} className={styles.panel} style={style} onMouseDown={(event) => event.preventDefault()}>
+      {groups.every(({ rows }) => rows.length === 0) && <div className={styles.empty}>{empty}</div>}
+      {groups.map(({ heading, rows }, place) => (
+        <div key={heading ?? place} role="group" aria-label={heading}>
+          {heading && <div className={styles.heading}>{heading}</div>}
+          {rows.map((row) => (
+            <div
+              key={row.key}
+              id={`${id}-${row.key}`}
+              ref={row.key === active ? highlighted : undefined}
+              role="option"
+              aria-selected={row.key === active}
+              className={mergeClasses(styles.row, row.key === active && styles.active)}
+              onMouseMove={() => row.key !== active && onPoint?.(row)}
+              onClick={() => onPick(row)}
+            >
+              <div className={styles.label}>{row.label}</div>
+              {row.sub && <div className={styles.sub}>{row.sub}</div>}
+            </div>
+          ))}
+        </div>
+      ))}
+    </div>
+  );
+}

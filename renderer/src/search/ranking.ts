@@ -1,0 +1,28 @@
+const collator = new Intl.Collator();
+
+export const byLabel = (a: string, b: string): number => collator.compare(a, b);
+
+interface Ranked<Hit> {
+  score: number;
+  label: string;
+  hit: Hit;
+}
+
+/** Keeps the best hits of any number, those of one score by their labels. */
+export function createRanking<Hit>(limit: number) {
+  const best: Ranked<Hit>[] = [];
+  const last = (): Ranked<Hit> | undefined => (best.length < limit ? undefined : best.at(-1));
+  return {
+    best,
+    /** Whether a hit of this score can still be among the best, so that the others needn't be looked at. */
+    mayTake: (score: number): boolean => score >= (last()?.score ?? 1),
+    offer(score: number, label: string, hit: Hit): void {
+      const comesAfter = (other: Ranked<Hit>): boolean => other.score < score || (other.score === score && byLabel(label, other.label) < 0);
+      const worst = last();
+      if (worst && !comesAfter(worst)) return;
+      const place = best.findIndex(comesAfter);
+      best.splice(place < 0 ? best.length : place, 0, { score, label, hit });
+      best.length = Math.min(best.length, limit);
+    },
+  };
+}

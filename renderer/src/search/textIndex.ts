@@ -1,0 +1,32 @@
+/** Texts that are searched together. One long string is read from end to end far faster than many short ones. */
+export interface TextIndex {
+  /** Reports each text that answers the query, in order, with its score. The query comes in lower case. */
+  find(query: string, report: (place: number, score: number) => void): void;
+}
+
+const BETWEEN = '\0';
+
+export function createTextIndex(texts: readonly string[]): TextIndex {
+  const all = `${BETWEEN}${texts.join(BETWEEN)}${BETWEEN}`.toLowerCase();
+  // Where each text ends. Lower case can be longer, so this is read from the outcome.
+  const ends = new Uint32Array(texts.length);
+  for (let at = 1, place = 0; at < all.length; at++) if (all.charCodeAt(at) === 0) ends[place++] = at;
+
+  return {
+    find(query, report) {
+      let place = 0;
+      for (let at = all.indexOf(query); at > 0; at = all.indexOf(query, ends[place])) {
+        while ((ends[place] ?? Infinity) < at) place++;
+        const begins = all[at - 1] === BETWEEN;
+        report(place, begins ? (at + query.length === ends[place] ? 100 : 70) : 45);
+      }
+    },
+  };
+}
+
+/** How well a text answers a query: the same, begins with it, contains it, or 0. The query comes trimmed and in lower case. */
+export function matchScore(query: string, text: string): number {
+  let found = 0;
+  createTextIndex([text]).find(query, (_place, score) => (found = score));
+  return found;
+}

@@ -1,0 +1,33 @@
+import { useEffect, useRef, useState, type RefObject } from 'react';
+
+/** A click on a row of the panel must land before the panel goes. */
+const BLUR_DELAY_MS = 150;
+
+export interface SearchBox {
+  input: RefObject<HTMLInputElement | null>;
+  query: string;
+  setQuery: (query: string) => void;
+  open: boolean;
+  setOpen: (open: boolean) => void;
+  /** The panel opens with the focus and closes soon after it has gone. */
+  focusProps: { onFocus: () => void; onBlur: () => void };
+}
+
+export function useSearchBox(): SearchBox {
+  const input = useRef<HTMLInputElement>(null);
+  const closing = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const [query, setQuery] = useState('');
+  const [open, setOpen] = useState(false);
+  useEffect(() => () => clearTimeout(closing.current), []);
+
+  return {
+    ...{ input, query, setQuery, open, setOpen },
+    focusProps: {
+      onFocus: () => {
+        clearTimeout(closing.current);
+        setOpen(true);
+      },
+      onBlur: () => void (closing.current = setTimeout(() => setOpen(false), BLUR_DELAY_MS)),
+    },
+  };
+}
