@@ -1,0 +1,63 @@
+const SCRIPT = 'https://accounts.google.com/gsi/client';
+/** Google fills its button in a moment after it was asked to. */
+const BUTTON_DELAY_MS = 100;
+
+/** What is used here of the library that Google's script brings. */
+interface IdentityServices {
+  initialize(options: { client_id: string; callback: (answer: { credential?: string }) => void }): void;
+  renderButton(place: HTMLElement, options: { type: 'standard' }): void;
+}
+
+declare global {
+  var google: { accounts: { id: IdentityServices } } | undefined;
+}
+
+let loading: Promise<void> | undefined;
+
+/** Brings Google's library into the page, once. After a failure the next call tries again. */
+export function loadGoogleIdentityServices(): Promise<void> {
+  if (globalThis.google) return Promise.resolve();
+  return (loading ??= new Promise((resolve, reject) => {
+    const script = document.createElement('script');
+    script.src = SCRIPT;
+    script.async = true;
+    script.onload = () => resolve();
+    script.onerror = () => {
+      loading = undefined;
+      script.remove();
+      reject(new Error('Could not load Google Identity Services. Check your internet connection.'));
+    };
+    document.head.append(script);
+  }));
+}
+
+let place: HTMLElement | undefined;
+
+/**
+ * Signs in on a page without a host. Google opens its window only for its own button, so that stands out of sight and is
+ * pressed from here. Who closes Google's window leaves the call pending; the next one takes its place.
+ */
+export async function signInWeb(clientId: string | undefined): Promise<{ idToken: string }> {
+  if (!clientId) throw new Error("Google sign-in isn't set up here. Sign in with your password instead.");
+  await loadGoogleIdentityServices();
+  const services = globalThis.google?.accounts.id;
+  if (!services) throw new Error('Google sign-in failed. Please try again.');
+
+  const answer = new Promise<{ idToken: string }>((resolve, reject) => {
+    const callback = ({ credential }: { credential?: string }): void =>
+      credential ? resolve({ idToken: credential }) : reject(new Error('Google sign-in did not return a credential.'));
+    services.initialize({ client_id: clientId, callback });
+  });
+  if (!place) {
+    place = document.createElement('div');
+    place.inert = true;
+    place.style.cssText = 'position: fixed; inset-block-start: -1000px; opacity: 0';
+    document.body.append(place);
+    services.renderButton(place, { type: 'standard' });
+  }
+  await new Promise((resolve) => setTimeout(resolve, BUTTON_DELAY_MS));
+  const button = place.querySelector<HTMLElement>('[role=button]');
+  if (!button) throw new Error('Google sign-in was blocked. Allow third-party sign-in and try again.');
+  button.click();
+  return answer;
+}

@@ -1,0 +1,17 @@
+import { isNativeMobile } from '../settings/settingsPersistence';
+import { signInWeb } from './googleButton';
+
+/**
+ * Asks Google who the user is. With a host behind the page that happens in the user's own browser, and lasts until they
+ * are done there. Fails with a sentence for the user.
+ */
+export async function signInWithGoogle(): Promise<{ idToken: string }> {
+  if (globalThis.api) return globalThis.api.googleAuth.signIn();
+  if (isNativeMobile()) throw new Error("Google sign-in isn't set up on this phone. Sign in with your password instead.");
+  return signInWeb(import.meta.env.VITE_GOOGLE_WEB_CLIENT_ID);
+}
+
+/** Makes a pending `signInWithGoogle` fail at once. */
+export async function cancelSignInWithGoogle(): Promise<void> {
+  await globalThis.api?.googleAuth.cancel();
+}

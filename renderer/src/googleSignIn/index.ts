@@ -1,0 +1,1 @@
+export { cancelSignInWithGoogle, signInWithGoogle } from './googleSignIn';

@@ -1,0 +1,87 @@
+import { useEffect, useRef, useState, type ReactNode } from 'react';
+import { Button, MessageBar, MessageBarBody, Spinner, makeStyles, tokens } from '@fluentui/react-components';
+
+const useStyles = makeStyles({
+  form: {
+    display: 'flex',
+    flexDirection: 'column',
+    gap: '16px',
+    '& label': { fontSize: tokens.fontSizeBase300, lineHeight: tokens.lineHeightBase300, fontWeight: tokens.fontWeightRegular },
+    // Otherwise a box is never narrower than twenty letters.
+    '& input': { width: '100%' },
+  },
+  submit: { width: '100%', marginTop: '4px' },
+});
+
+/** A form that starts in its first empty box. The browser checks required boxes before `onSubmit` runs. */
+export function AuthForm({ onSubmit, children }: { onSubmit: () => unknown; children: ReactNode }) {
+  const form = useRef<HTMLFormElement>(null);
+  useEffect(() => {
+    const boxes = [...(form.current?.querySelectorAll('input') ?? [])];
+    boxes.find(({ value }) => value === '')?.focus();
+  }, []);
+  return (
+    <form
+      ref={form}
+      className={useStyles().form}
+      onSubmit={(event) => {
+        event.preventDefault();
+        onSubmit();
+      }}
+    >
+      {children}
+    </form>
+  );
+}
+
+/** Takes the user to the first box that needs another look, once the marks are drawn. */
+export const focusFirstInvalid = (): void =>
+  void requestAnimationFrame(() => document.querySelector<HTMLElement>('form [aria-invalid=true]')?.focus());
+
+interface SubmitButtonProps {
+  label: string;
+  busy: boolean;
+  /** Stands beside the spinner while the form is on its way. */
+  busyLabel?: string;
+  disabled?: boolean;
+}
+
+/** Keeps the focus while it is busy, so that a keyboard user stays where they were. */
+export function SubmitButton({ label, busy, busyLabel, disabled }: SubmitButtonProps) {
+  const spinner = <Spinner size="extra-tiny" aria-label={busyLabel ? undefined : label} />;
+  return (
+    <Button type="submit" appearance="primary" size="large" className={useStyles().submit} disabled={disabled} disabledFocusable={busy} icon={busy ? spinner : undefined} iconPosition="after">
+      {busy ? busyLabel : label}
+    </Button>
+  );
+}
+
+/** A message between a screen's heading and its form. */
+export function Message({ intent, children }: { intent: 'error' | 'warning' | 'info' | 'success'; children: ReactNode }) {
+  return (
+    <MessageBar layout="multiline" intent={intent} role={intent === 'error' ? 'alert' : 'status'}>
+      <MessageBarBody>{children}</MessageBarBody>
+    </MessageBar>
+  );
+}
+
+/** The sentence of a failure, or another one when it has none. */
+export const messageOf = (error: unknown, otherwise: string): string => (error instanceof Error && error.message.trim()) || otherwise;
+
+/** Runs what a form asks for, once at a time, and keeps the sentence to show when that fails. */
+export function useSubmission() {
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState('');
+  const submit = async (work: () => Promise<unknown>, otherwise: string): Promise<void> => {
+    if (busy) return;
+    setBusy(true);
+    setError('');
+    try {
+      await work();
+    } catch (thrown) {
+      setError(messageOf(thrown, otherwise));
+    }
+    setBusy(false);
+  };
+  return { busy, error, setError, submit };
+}

@@ -1,0 +1,98 @@
+import { makeStyles, tokens } from '@fluentui/react-components';
+import { ArrowSyncRegular, BuildingShopFilled, DataTrendingRegular, ShieldCheckmarkRegular } from '@fluentui/react-icons';
+
+const FEATURES = [
+  { icon: <ShieldCheckmarkRegular />, text: 'Bank-grade encrypted sessions over HTTPS' },
+  { icon: <ArrowSyncRegular />, text: 'Real-time sync across POS, mobile and web' },
+  { icon: <DataTrendingRegular />, text: 'Live sales, inventory & cash-flow insights' },
+];
+
+const NARROWER = '@media (max-width: 1179px)';
+
+const useStyles = makeStyles({
+  panel: {
+    position: 'relative',
+    display: 'flex',
+    flexDirection: 'column',
+    justifyContent: 'space-between',
+    gap: '32px',
+    minWidth: 0,
+    overflow: 'hidden',
+    padding: '56px',
+    color: tokens.colorNeutralForegroundOnBrand,
+    backgroundImage: `linear-gradient(160deg, ${tokens.colorBrandBackgroundStatic}, ${tokens.colorBrandBackground3Static} 60%, color-mix(in srgb, ${tokens.colorBrandBackground3Static} 60%, ${tokens.colorBrandBackground4Static}))`,
+    [NARROWER]: { padding: '40px 32px' },
+    '@media (max-width: 899px)': { display: 'none' },
+    // Rings that widen from a corner, like ripples.
+    '::before': {
+      content: '""',
+      position: 'absolute',
+      insetInlineEnd: '-220px',
+      top: '-220px',
+      width: '440px',
+      height: '440px',
+      borderRadius: '50%',
+      backgroundColor: 'rgb(255 255 255 / 0.05)',
+      boxShadow: '0 0 0 90px rgb(255 255 255 / 0.035), 0 0 0 190px rgb(255 255 255 / 0.025), 0 0 0 300px rgb(255 255 255 / 0.02)',
+    },
+  },
+  brand: { position: 'relative', display: 'flex', alignItems: 'center', gap: '12px', fontSize: tokens.fontSizeBase600, fontWeight: tokens.fontWeightBold, letterSpacing: '0.08em' },
+  mark: {
+    display: 'grid',
+    placeItems: 'center',
+    width: '40px',
+    height: '40px',
+    borderRadius: '10px',
+    backgroundColor: tokens.colorNeutralForegroundOnBrand,
+    color: tokens.colorBrandBackground3Static,
+    fontSize: '24px',
+  },
+  headline: {
+    position: 'relative',
+    maxWidth: '11em',
+    margin: 0,
+    fontSize: '46px',
+    lineHeight: 1.12,
+    fontWeight: tokens.fontWeightBold,
+    letterSpacing: '-0.02em',
+    textAlign: 'left',
+    textWrap: 'balance',
+    [NARROWER]: { fontSize: '34px' },
+  },
+  features: { position: 'relative', display: 'grid', gap: '16px', margin: 0, padding: 0, listStyleType: 'none' },
+  feature: { display: 'flex', alignItems: 'center', gap: '14px', fontSize: tokens.fontSizeBase400, lineHeight: tokens.lineHeightBase400 },
+  icon: {
+    display: 'grid',
+    placeItems: 'center',
+    flexShrink: 0,
+    width: '40px',
+    height: '40px',
+    borderRadius: '10px',
+    backgroundColor: 'rgb(255 255 255 / 0.14)',
+    fontSize: '20px',
+  },
+});
+
+/** What the product is, beside the form. */
+export function BrandPanel() {
+  const styles = useStyles();
+  return (
+    <aside className={styles.panel}>
+      <div className={styles.brand}>
+        <span className={styles.mark}>
+          <BuildingShopFilled />
+        </span>
+        TAVO
+      </div>
+      <p className={styles.headline}>Sales, stock and books in one place.</p>
+      <ul className={styles.features}>
+        {FEATURES.map(({ icon, text }) => (
+          <li key={text} className={styles.feature}>
+            <span className={styles.icon}>{icon}</span>
+            {text}
+          </li>
+        ))}
+      </ul>
+    </aside>
+  );
+}

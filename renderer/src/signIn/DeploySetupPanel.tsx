@@ -1,0 +1,91 @@
+import { useEffect, useState } from 'react';
+import { ProgressBar, Spinner, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { CheckmarkCircleFilled, CircleRegular } from '@fluentui/react-icons';
+import { STEP_LABELS, deployPercentage, deployStageMessage, limitStep } from './setUp';
+
+const DEPLOY_TIP_ROTATE_MS = 4000;
+const DEPLOY_TIPS = [
+  'Did you know? TAVO keeps working even when the internet drops, then syncs automatically.',
+  'Track every branch, every biller, and every sale from one dashboard.',
+  'Real-time inventory sync means you never oversell what you don’t have.',
+  'Print professional receipts and invoices in seconds, right out of the box.',
+  'Your data is backed up and secured — built for real businesses, not toys.',
+  'From a single shop to multiple branches, TAVO grows with you.',
+] as const;
+
+const fadeIn = { from: { opacity: 0 }, to: { opacity: 1 } };
+const slideIn = { from: { opacity: 0, transform: 'translateY(6px)' }, to: { opacity: 1, transform: 'none' } };
+const pulse = { '50%': { opacity: 0.35, transform: 'scale(0.75)' } };
+const STILL = { '@media (prefers-reduced-motion: reduce)': { animationDuration: '0s', animationDelay: '0s', animationIterationCount: '1' } };
+
+const useStyles = makeStyles({
+  panel: {
+    display: 'grid',
+    gap: '14px',
+    padding: '18px',
+    border: `1px solid ${tokens.colorNeutralStroke2}`,
+    borderRadius: tokens.borderRadiusXLarge,
+    backgroundColor: tokens.colorNeutralBackground2,
+    fontSize: tokens.fontSizeBase300,
+    lineHeight: tokens.lineHeightBase300,
+  },
+  heading: { display: 'flex', alignItems: 'center', gap: '10px', fontWeight: tokens.fontWeightSemibold },
+  dot: { flexShrink: 0, width: '8px', height: '8px', borderRadius: '50%', backgroundColor: tokens.colorBrandForeground1, animationName: pulse, animationDuration: '1.4s', animationIterationCount: 'infinite', ...STILL },
+  message: { flexGrow: 1, minWidth: 0, animationName: fadeIn, animationDuration: '400ms', ...STILL },
+  percentage: { color: tokens.colorBrandForeground1, fontVariantNumeric: 'tabular-nums' },
+  bar: { '& > div': { transitionProperty: 'width', transitionDuration: '700ms', '@media (prefers-reduced-motion: reduce)': { transitionDuration: '0s' } } },
+  steps: { display: 'grid', gap: '10px', margin: 0, padding: 0, listStyleType: 'none' },
+  step: { display: 'flex', alignItems: 'center', gap: '10px', animationName: slideIn, animationDuration: '300ms', animationFillMode: 'backwards', ...STILL },
+  mark: { display: 'grid', placeItems: 'center', flexShrink: 0, width: '20px', height: '20px', fontSize: '20px' },
+  done: { color: tokens.colorStatusSuccessForeground3 },
+  active: { fontWeight: tokens.fontWeightSemibold },
+  pending: { color: tokens.colorNeutralForeground3 },
+  tip: { margin: 0, minHeight: `calc(2 * ${tokens.lineHeightBase200})`, color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200, lineHeight: tokens.lineHeightBase200, fontStyle: 'italic', animationName: fadeIn, animationDuration: '400ms', ...STILL },
+});
+
+/** How far the service is with setting a new shop up. */
+export function DeploySetupPanel({ step }: { step: number }) {
+  const styles = useStyles();
+  const reached = limitStep(step);
+  const percentage = deployPercentage(step);
+  return (
+    <section className={styles.panel} role="status">
+      <div className={styles.heading}>
+        <span className={styles.dot} />
+        <span key={reached} className={styles.message}>
+          {deployStageMessage(step)}
+        </span>
+        <span className={styles.percentage}>{percentage}%</span>
+      </div>
+      <ProgressBar className={styles.bar} thickness="large" value={percentage / 100} aria-label="Set-up" />
+      <ol className={styles.steps}>
+        {STEP_LABELS.map((label, index) => {
+          const state = reached > index ? 'done' : reached === index ? 'active' : 'pending';
+          return (
+            <li key={label} className={mergeClasses(styles.step, state !== 'done' && styles[state])} style={{ animationDelay: `${index * 90}ms` }}>
+              <span className={mergeClasses(styles.mark, state === 'done' && styles.done)}>{MARKS[state]}</span>
+              {label}
+            </li>
+          );
+        })}
+      </ol>
+      <Tip />
+    </section>
+  );
+}
+
+const MARKS = { done: <CheckmarkCircleFilled />, active: <Spinner size="extra-tiny" />, pending: <CircleRegular /> };
+
+function Tip() {
+  const [index, setIndex] = useState(0);
+  useEffect(() => {
+    const rotation = setInterval(() => setIndex((last) => (last + 1) % DEPLOY_TIPS.length), DEPLOY_TIP_ROTATE_MS);
+    return () => clearInterval(rotation);
+  }, []);
+  // What changes every few seconds isn't read aloud.
+  return (
+    <p key={index} className={useStyles().tip} aria-hidden>
+      {DEPLOY_TIPS[index]}
+    </p>
+  );
+}
