@@ -17,7 +17,7 @@ beforeAll(async () => {
 });
 afterAll(() => browser?.close());
 
-const rows = () => page.locator('p').evaluateAll((all) => all.map((row) => row.title).filter((title) => title.trim()));
+const rows = () => page.locator('p').evaluateAll((all) => all.map((row) => row.getAttribute('title') ?? '').filter((title) => title.trim()));
 const field = (name: string) => page.getByLabel(name, { exact: true });
 
 /** Types in the page, as fast as a scanner does. */

@@ -7,3 +7,4 @@ export { detectPriceChanges, priceQuestionTexts, type PriceChange, type PriceQue
 export { dmyToIso, isoToDmy, sanitizePercentInput, sanitizePositiveNumberInput } from './typedText';
 export { playScanBeep } from './scanBeep';
 export { useLazyMount } from './useLazyMount';
+export { missingPctCodeWarning, reportStoredSale, type TaxAnswer } from './taxReport';

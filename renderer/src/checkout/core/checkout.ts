@@ -9,10 +9,12 @@ import {
   detectPriceChanges,
   hasSerials,
   playScanBeep,
+  reportStoredSale,
   sanitizePercentInput,
   sanitizePositiveNumberInput,
   type ItemUnitOption,
   type PriceChange,
+  type TaxAnswer,
 } from '../../entry';
 import type { ToastMessage } from '../../kit/notify';
 import type { Rights } from '../../permissions/rights';
@@ -41,7 +43,7 @@ import {
   type SalePaymentMethod,
 } from './cart';
 import { findOutOfStockItem, validateSale } from './checks';
-import { reportStoredSale, storeSale, type CompletedSale, type EnteredSale, type TaxAnswer } from './completion';
+import { storeSale, type CompletedSale, type EnteredSale } from './completion';
 import { figuresOf, type SaleFigures } from './figures';
 import { findExactItemMatch, isBoxScan, matchedItems } from './lookups';
 import { pickedParty, resolvedParty, typedParty } from './party';

@@ -1,7 +1,7 @@
-import { DEFAULTS } from '../../../../src/shared/settings/defaults';
-import type { ScreenSettings, TaxIntegrationConfig } from '../../../../src/shared/settings/settings';
+import type { ScreenSettings } from '../../../../src/shared/settings/settings';
 import { billFigures, rateOf, type BillFigures, type BillRules } from '../../entry';
 import { getSettings } from '../../settings/settingsStore';
+import { isSrbTaxActive, srbTaxRate } from '../../tax/integration';
 import type { CartDraft, CartRow, SalePaymentMethod } from './cart';
 
 /** Every figure of the sale being entered. Views show them with `formatRs`. */
@@ -9,20 +9,6 @@ export type SaleFigures = BillFigures<CartRow>;
 
 /** The figures of a sale by the settings of this moment. `previous` saves work after a change of the draft alone. */
 export const figuresOf = (draft: CartDraft, previous?: SaleFigures): SaleFigures => billFigures(draft, rulesFor(draft), previous);
-
-/** Whether sales are reported to a tax authority now. */
-export const isTaxIntegrationActive = ({ taxIntegration }: Pick<ScreenSettings, 'taxIntegration'> = getSettings()): boolean =>
-  taxIntegration.status === 'active' && taxIntegration.integrationType !== '';
-
-/** Whether the bill's tax is the one that SRB sets, so that there is none to choose. */
-export const isSrbTaxActive = (settings: Pick<ScreenSettings, 'taxIntegration'> = getSettings()): boolean =>
-  isTaxIntegrationActive(settings) && settings.taxIntegration.integrationType === 'SRB';
-
-/** What SRB takes of a sale, in percent: one rate for cards, one for everything else. A blank setting means the default. */
-export function srbTaxRate({ srb }: Pick<TaxIntegrationConfig, 'srb'>, method: SalePaymentMethod): number {
-  const key = method === 'bank' ? 'taxRateCard' : 'taxRateCash';
-  return Number(srb[key].trim() || DEFAULTS.taxIntegration.srb[key]) || 0;
-}
 
 let lastRules: { settings: ScreenSettings; taxId: string; method: SalePaymentMethod; rules: BillRules } | undefined;
 

@@ -10,9 +10,9 @@ export {
   type PlainSaleFields,
 } from './checkout';
 export { isBoxRow, newRow, newSale, type CartDraft, type CartRow, type SalePaymentMethod } from './cart';
-export { isSrbTaxActive, isTaxIntegrationActive, srbTaxRate, type SaleFigures } from './figures';
+export type { SaleFigures } from './figures';
 export { findExactItemMatch, findExactPartyMatch, isBoxScan, matchedItems } from './lookups';
-export type { CompletedSale, EnteredSale, TaxAnswer } from './completion';
+export type { CompletedSale, EnteredSale } from './completion';
 
 /** The entries of pickers that lead to a form instead of choosing something. */
 export const ADD_PARTY = '__add_party__';
@@ -22,4 +22,5 @@ export const ADD_TAX = '__add_tax__';
 export const ADD_BANK = '__add_bank__';
 
 // Rows of the cart are drawn with these: `getItemUnits(row.itemId)` for the unit picker, `figures.rows` for amounts and items.
-export { BOX_UNIT_ID, getItemUnits, hasSerials, priceQuestionTexts, type ItemUnitOption, type PriceChange, type RowFigures } from '../../entry';
+export { BOX_UNIT_ID, getItemUnits, hasSerials, priceQuestionTexts, type ItemUnitOption, type PriceChange, type RowFigures, type TaxAnswer } from '../../entry';
+export { isSrbTaxActive } from '../../tax/integration';

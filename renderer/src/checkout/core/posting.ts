@@ -3,8 +3,9 @@ import { num, openBalance } from '../../../../src/shared/erp/values';
 import { getItemById, getUnitIdByShort, todayStr } from '../../data';
 import { baseQtyOf, baseUnitsInOne, type RowFigures } from '../../entry';
 import { getSettings } from '../../settings/settingsStore';
+import { isTaxIntegrationActive } from '../../tax/integration';
 import type { CartDraft, CartRow } from './cart';
-import { isTaxIntegrationActive, type SaleFigures } from './figures';
+import type { SaleFigures } from './figures';
 
 /** The sale as it is posted. Quantities and prices count in base units. */
 export function ledgerDraftOf(draft: CartDraft, figures: SaleFigures, ref: string): LedgerDraft {

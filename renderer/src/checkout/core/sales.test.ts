@@ -1,9 +1,9 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { BANK, CUSTOMER, EGGS, PIECE, SOAP, TEA } from '../../../../src/shared/erp/write/testShop';
 import { getPartyById, getTxnByRef, todayStr } from '../../data';
+import type { TaxAnswer } from '../../entry';
 import type { ToastMessage } from '../../kit/notify';
 import { resetSettings, setSettings } from '../../settings/settingsStore';
-import type { TaxAnswer } from './completion';
 import { openTill } from './testTill';
 
 const failures: ToastMessage[] = [];
