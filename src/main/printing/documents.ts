@@ -57,7 +57,12 @@ export function openDocumentPrinting({ pages, windowOf }: Options): DocumentPrin
 
 /** A dialog takes the paper from the page's own rules, the last of which wins. */
 function withPaper(html: string, { pageSize, landscape = false }: PageOptions): string {
-  if (!pageSize) return landscape ? `${html}<style>@page { size: landscape }</style>` : html;
-  const size = typeof pageSize === 'string' ? `${pageSize} ${landscape ? 'landscape' : 'portrait'}` : `${pageSize.width / 1000}mm ${pageSize.height / 1000}mm`;
-  return `${html}<style>@page { size: ${size} }</style>`;
+  if (!pageSize && !landscape) return html;
+  return `${html}<style>@page { size: ${typeof pageSize === 'object' ? lengths(pageSize, landscape) : `${pageSize ?? ''} ${landscape ? 'landscape' : 'portrait'}`} }</style>`;
+}
+
+/** A size that lies on its side already isn't turned once more. */
+function lengths({ width, height }: { width: number; height: number }, landscape: boolean): string {
+  const sides = landscape && width < height ? [height, width] : [width, height];
+  return sides.map((side) => `${side / 1000}mm`).join(' ');
 }

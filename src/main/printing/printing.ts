@@ -3,6 +3,7 @@ import type { Pages } from '../../platform/pages';
 import { listSystemPrinters } from '../../platform/printers';
 import type { AppWindow } from '../../platform/windows';
 import type { HostSettings } from '../../shared/settings/settings';
+import { defaultPaper } from './defaultPaper';
 import { openDocumentPrinting } from './documents';
 import { openPrinterRegistry, printReceipt, testConnection } from './printerRegistry';
 import { printRawBytesToOsPrinter } from './rawJobs';
@@ -36,10 +37,11 @@ export function registerPrintingIpc(bridge: BridgeServer, { dataFolder, pages, w
     printDocument: (caller, options) => documents.printDocument(caller, options),
     printToPdfBuffer: (caller, options) => documents.printToPdfBuffer(caller, options),
     printReportHtml: (caller, html, options) => documents.printReportHtml(caller, html, options),
-    printTestPage: (caller, deviceName) => {
+    printTestPage: async (caller, deviceName) => {
       const name = getSettings().vals.companyName || 'My Business';
       const [monogram = 'T'] = name.trim().toUpperCase();
-      return documents.printReportHtml(caller, TEST_PAGE_HTML(deviceName ?? '', name, monogram), { deviceName });
+      const pageSize = deviceName ? await defaultPaper(deviceName) : undefined;
+      return documents.printReportHtml(caller, TEST_PAGE_HTML(deviceName ?? '', name, monogram), { deviceName, pageSize });
     },
   });
 }

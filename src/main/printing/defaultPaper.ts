@@ -1,0 +1,29 @@
+import { runPowerShell, runProgram } from '../../platform/programs';
+import type { PageOptions } from '../../shared/printing/printers';
+
+type Paper = PageOptions['pageSize'];
+
+/** What the printer prints on unless it is told otherwise; undefined when the system doesn't know. */
+export async function defaultPaper(deviceName: string): Promise<Paper> {
+  const { output } = await (process.platform === 'win32' ? runPowerShell(READ_PAPER, { PRINT_DEVICE: deviceName }) : runProgram('lpoptions', ['-p', deviceName, '-l'])).catch(() => ({ output: '' }));
+  return parsePaper(output);
+}
+
+/** Finds the marked choice in a line such as "PageSize/Media Size: A4 *w227h842". Rolls have their size as their name. */
+export function parsePaper(options: string): Paper {
+  const name = /^PageSize\/.*\*(\S+)/m.exec(options)?.[1] ?? '';
+  const [, width, height] = /^w([\d.]+)h([\d.]+)/i.exec(name) ?? [];
+  if (width && height) return { width: Math.round((Number(width) / 72) * 25_400), height: Math.round((Number(height) / 72) * 25_400) };
+  const [, across, along] = /^(?:Custom\.|X)?([\d.]+)(?:mm)?[xy]([\d.]+)mm/i.exec(name) ?? [];
+  if (across && along) return { width: Number(across) * 1000, height: Number(along) * 1000 };
+  return name || undefined;
+}
+
+// Windows counts in hundredths of an inch.
+const READ_PAPER = `
+  Add-Type -AssemblyName System.Drawing
+  $settings = New-Object System.Drawing.Printing.PrinterSettings
+  $settings.PrinterName = $env:PRINT_DEVICE
+  $paper = $settings.DefaultPageSettings.PaperSize
+  $millimetres = { param($length) ($length * 0.254).ToString('0.##', [Globalization.CultureInfo]::InvariantCulture) }
+  Write-Output "PageSize/Paper: *$(& $millimetres $paper.Width)x$(& $millimetres $paper.Height)mm"`;
