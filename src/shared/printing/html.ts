@@ -13,6 +13,13 @@ export const html = (texts: TemplateStringsArray, ...parts: Part[]): Html => new
 /** Text that people typed: it runs in its own direction and keeps its line breaks. */
 export const typed = (text: string): Html => html`<bdi>${text}</bdi>`;
 
+/** What documents are set in. Urdu letters have a font of their own, which `urduFont` brings along. */
+export const FONTS = html`Urdu, 'Segoe UI', Arial, 'DejaVu Sans', sans-serif`;
+
+/** Many computers have no font with all letters of Urdu. `source` is the address of one. */
+export const urduFont = (source: string): Html =>
+  html`<style>@font-face { font-family: Urdu; src: url("${source}"); font-weight: 100 900; unicode-range: U+0600-06FF, U+0750-077F, U+FB50-FDFF, U+FE70-FEFC; }</style>`;
+
 function markupOf(part: Part): string {
   if (part instanceof Html) return part.markup;
   if (typeof part === 'string' || typeof part === 'number') return escapeHtml(part);

@@ -1,6 +1,7 @@
 import type { TemplateMode } from '../settings/settings';
+import { hasRightToLeft } from './direction';
 import type { PrintDoc } from './document';
-import { html, type Html } from './html';
+import { html, urduFont, type Html } from './html';
 import { build, type PrintImages, type PrintingSettings } from './printModel';
 import { regularInvoice } from './regularInvoice';
 import { TH_MM, own } from './themes';
@@ -18,19 +19,23 @@ export interface PrintPageOptions {
   /** What the printer's queue and a saved file are called. */
   title?: string;
   copyLabel?: string;
+  /** The address of a font with Urdu letters. The page has no way to fetch it, so it is a data URL. */
+  fontDataUrl?: string;
 }
 
 /** Rolls are for every document, unless the shop made the regular invoice its default. */
 export const printsOnRoll = ({ checks }: Pick<PrintingSettings, 'checks'>): boolean => !checks.pr_regDefault;
 
-export function printPage(settings: PrintingSettings, doc: PrintDoc, images: PrintImages, { title, copyLabel }: PrintPageOptions = {}): PrintHtmlPage {
+export function printPage(settings: PrintingSettings, doc: PrintDoc, images: PrintImages, { title, copyLabel, fontDataUrl }: PrintPageOptions = {}): PrintHtmlPage {
   const model = build(settings, doc, images, { copyLabel });
+  const body = printsOnRoll(settings) ? thermalReceipt(model, true) : regularInvoice(model, true);
+  const content = fontDataUrl && hasRightToLeft(body.markup) ? html`${urduFont(fontDataUrl)}${body}` : body;
   const { pageSize, regPageSize } = settings.print;
   if (printsOnRoll(settings)) {
     const paper = `${own(TH_MM, pageSize) ?? 80}mm auto; margin: 3mm`;
-    return { mode: 'thermal', html: page(title, paper, thermalReceipt(model, true), model.printerScale) };
+    return { mode: 'thermal', html: page(title, paper, content, model.printerScale) };
   }
-  return { mode: 'regular', pageSize: regPageSize, html: page(title, `${regPageSize || 'A4'}; margin: 12mm`, regularInvoice(model, true)) };
+  return { mode: 'regular', pageSize: regPageSize, html: page(title, `${regPageSize || 'A4'}; margin: 12mm`, content) };
 }
 
 const page = (title: string | undefined, paper: string, body: Html, scale = 1): string => html`<!doctype html>

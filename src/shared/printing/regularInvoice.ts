@@ -1,4 +1,4 @@
-import { html, typed, type Html } from './html';
+import { FONTS, html, typed, type Html } from './html';
 import type { PrintModel, RegCell } from './printModel';
 import { BADGE_STYLE, taxAuthorityBadge } from './taxAuthorityBadge';
 
@@ -28,7 +28,7 @@ const column = (model: PrintModel, label: string, content: Html, style = ''): Ht
 const line = (text: string | Html, kind = ''): Html => html`<div class="${kind}">${typeof text === 'string' ? typed(text) : text}</div>`;
 
 const titleBar = ({ regTitleBg, regTitleColor, regSerif, regTitle, copyLabel }: PrintModel): Html => {
-  const serif = regSerif && ";font-family:'Georgia', 'Times New Roman', serif";
+  const serif = regSerif && ";font-family:'Georgia', 'Times New Roman', Urdu, serif";
   return html`<div class="title" style="background:${regTitleBg};color:${regTitleColor}${serif}">
     ${typed(regTitle)}${copyLabel && html`<span class="copy">${copyLabel}</span>`}
   </div>`;
@@ -120,7 +120,7 @@ const tearOff = ({ companyName, partyName, sample, grandTotalFmt }: PrintModel):
 
 const STYLE = html`<style>.invoice {
   box-sizing: border-box; width: 100%; background: #fff; color: #242424; text-align: left; direction: ltr;
-  font: 400 10px/1.42 'Segoe UI', Arial, 'DejaVu Sans', sans-serif; overflow-wrap: anywhere;
+  font: 400 10px/1.42 ${FONTS}; overflow-wrap: anywhere;
   * { box-sizing: border-box; }
   bdi { white-space: pre-wrap; }
   img { max-width: 100%; }

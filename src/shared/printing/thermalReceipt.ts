@@ -1,4 +1,4 @@
-import { html, typed, type Html } from './html';
+import { FONTS, html, typed, type Html } from './html';
 import type { PrintModel, ThermalItem } from './printModel';
 import { BADGE_STYLE, taxAuthorityBadge } from './taxAuthorityBadge';
 
@@ -96,7 +96,7 @@ const taxProof = ({ taxAuthorityType, taxQrDataUrl, taxInvoiceNo }: PrintModel):
 // Thermal printers have no greys, so everything is pure black.
 const STYLE = html`<style>.receipt {
   box-sizing: border-box; background: #fff; color: #000; text-align: left; direction: ltr;
-  font: 600 11px/1.5 'Segoe UI', Arial, 'DejaVu Sans', sans-serif; overflow-wrap: anywhere;
+  font: 600 11px/1.5 ${FONTS}; overflow-wrap: anywhere; container-type: inline-size;
   * { box-sizing: border-box; }
   bdi, .typed { white-space: pre-wrap; }
   img { max-width: 100%; }
@@ -106,7 +106,7 @@ const STYLE = html`<style>.receipt {
   .logo img { max-width: min(96px, 100%); max-height: 48px; object-fit: contain; }
   .initial {
     display: flex; align-items: center; justify-content: center; width: 42px; height: 42px; border-radius: 8px;
-    background: #000; color: #fff; font: 800 18px system-ui, sans-serif;
+    background: #000; color: #fff; font: 800 18px system-ui, Urdu, sans-serif;
   }
   .company { font-size: 16px; font-weight: 900; }
   .contact { font-size: 10px; font-weight: 700; }
@@ -128,12 +128,18 @@ const STYLE = html`<style>.receipt {
   .signature img { max-width: 110px; max-height: 36px; object-fit: contain; }
   .proof { display: flex; flex-direction: column; align-items: center; gap: 4px; text-align: center; }
   table { width: 100%; margin: 6px 0; border: 1.5px solid #000; border-collapse: collapse; font-size: 10px; }
-  th { padding: 4px 5px; background: #000; color: #fff; font-weight: 800; text-align: center; }
+  th { padding: 4px 5px; background: #000; color: #fff; font-weight: 800; text-align: center; overflow-wrap: normal; }
   td { padding: 4px 5px; border-top: 1.5px solid #000; vertical-align: top; text-align: center; font-weight: 700; }
   :is(th, td):not(:first-child) { border-left: 1.5px solid #000; }
   :is(th, td).name { text-align: left; }
-  :is(th, td).sum { text-align: right; white-space: nowrap; }
+  td:not(.name, .serial) { white-space: nowrap; }
+  :is(th, td).sum { text-align: right; }
   .rate { font-size: 9px; font-weight: 600; }
   .more, td.serial { font-size: 9px; }
   ${BADGE_STYLE}
+  /* Narrow rolls have no room to spare beside long amounts. */
+  @container (max-width: 240px) {
+    .content { padding: 16px 6px; }
+    th, td { padding: 4px 3px; }
+  }
 }</style>`;
