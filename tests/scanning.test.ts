@@ -46,17 +46,26 @@ it('puts scans into the cart and leaves the field alone that has the focus', asy
   expect([await field('Form').inputValue(), await page.locator('output').textContent()]).toEqual(['7', '0']);
 });
 
+it('takes only what must be a code for a scan where text could be meant', async () => {
+  await field('Price of Soap').fill('');
+  await scan('125');
+  await expect.poll(rows).toEqual(['1 Soap 125 typed', '2 Tea 10']);
+  await scan('4006381333931');
+  await expect.poll(() => page.locator('output').textContent()).toBe('1');
+  expect(await rows()).toEqual(['1 Soap 125 typed', '2 Tea 10']);
+});
+
 it('takes a person’s typing for what it is', async () => {
   await field('Price of Tea').fill('');
   await field('Price of Tea').pressSequentially('1250', { delay: 90 });
   await page.waitForTimeout(90);
   await page.keyboard.press('Enter');
-  await expect.poll(rows).toEqual(['1 Soap 10', '2 Tea 1250 typed']);
+  await expect.poll(rows).toEqual(['1 Soap 125 typed', '2 Tea 1250 typed']);
 });
 
 it('leaves scans to a field that is there for them', async () => {
   await field('Code').focus();
   await scan('8964000001');
   await expect.poll(() => field('Code').inputValue()).toBe('8964000001');
-  expect(await rows()).toEqual(['1 Soap 10', '2 Tea 1250 typed']);
+  expect(await rows()).toEqual(['1 Soap 125 typed', '2 Tea 1250 typed']);
 });

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ToastMessage } from '../kit/notify';
 import { createCameraScan, listenForKeyboardWedgeScans } from './index';
+import { isProductNumber } from './wedge';
 
 const camera = vi.hoisted(() => ({ open: vi.fn(), stop: vi.fn() }));
 vi.mock('@zxing/browser', () => ({
@@ -40,6 +41,11 @@ describe('a scanner that types', () => {
     press(keys, gap, lastGap);
     expect(heard).toEqual(codes);
   });
+});
+
+it('knows product numbers by their last digit', () => {
+  const numbers = ['4006381333931', '4006381333932', '036000291452', '96385074', '03001234567', '150', 'ABCDEFGH'];
+  expect(numbers.filter(isProductNumber)).toEqual(['4006381333931', '036000291452', '96385074']);
 });
 
 describe('a camera', () => {

@@ -7,6 +7,11 @@ export interface WedgeOptions {
    * before the first key of what may be a scan, and what it answers takes back whatever else those keys changed.
    */
   takeBack?: () => () => void;
+  /**
+   * Which texts are codes that the shop knows. With `takeBack`, a text that comes fast into a field is a scan only if this
+   * says so or if nobody would type it there. All else stays what it would be without a scanner: pasted and dictated text, say.
+   */
+  isKnown?: (text: string) => boolean;
 }
 
 /** Marks a field that takes scans itself. With `takeBack` they are left to it. */
@@ -15,7 +20,7 @@ export const TAKES_SCANS = { 'data-takes-scans': '' };
 /** Hears scanners that type like a keyboard and end with Enter, wherever the focus is. The answer ends it. */
 export function listenForKeyboardWedgeScans(
   onScan: (code: string) => void,
-  { maxIntervalMs = 50, minLength = 3, takeBack }: WedgeOptions = {},
+  { maxIntervalMs = 50, minLength = 3, takeBack, isKnown = () => false }: WedgeOptions = {},
 ): () => void {
   let typed = '';
   let lastKeyAt = -Infinity;
@@ -31,6 +36,7 @@ export function listenForKeyboardWedgeScans(
       typed = '';
       if (code.length < minLength) return;
       if (takeBack) {
+        if (isField(event.target) && !isKnown(code) && !isOutOfPlace(code, event.target)) return;
         event.preventDefault();
         event.stopImmediatePropagation();
         undo();
@@ -54,9 +60,23 @@ export function listenForKeyboardWedgeScans(
 
 const takesScans = (target: EventTarget | null): boolean => target instanceof Element && target.closest('[data-takes-scans]') !== null;
 
+type Field = HTMLInputElement | HTMLTextAreaElement;
+const isField = (target: EventTarget | null): target is Field => target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
+
+/** Whether a text is a product's number, or too long for the number box that it came into. */
+const isOutOfPlace = (code: string, { type, inputMode }: Field): boolean =>
+  isProductNumber(code) || (code.length >= 8 && (type === 'number' || inputMode === 'decimal' || inputMode === 'numeric'));
+
+/** Whether a text is an EAN or UPC, whose last digit follows from the others. */
+export function isProductNumber(code: string): boolean {
+  if (!/^(\d{8}|\d{12,14})$/.test(code)) return false;
+  const sum = [...code].reverse().reduce((total, digit, place) => total + Number(digit) * (place % 2 === 0 ? 1 : 3), 0);
+  return sum % 10 === 0;
+}
+
 /** Remembers the text of a field. The answer puts it back, and the page hears of it as of typing. */
 function rememberField(target: EventTarget | null): () => void {
-  if (!(target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement)) return () => {};
+  if (!isField(target)) return () => {};
   const { value } = target;
   return () => {
     if (target.value === value) return;

@@ -1,5 +1,6 @@
 import type { ItemRow } from '../../../../src/shared/erp/items';
 import { num } from '../../../../src/shared/erp/values';
+import { withoutDust } from '../../../../src/shared/rules/amounts';
 import { getItemById, getPartyBoxPrice, getPartyPriceForUnit, getUnitShort, isAutoRoundOffOn } from '../../data';
 import {
   BOX_UNIT_ID,
@@ -128,7 +129,7 @@ export function withItemInRow(draft: CartDraft, key: string, item: ItemRow, part
 export const otherRowHolding = (draft: CartDraft, key: string, itemId: number): CartRow | undefined =>
   draft.rows.find((row) => row.key !== key && row.itemId === itemId && !isBoxRow(row));
 
-const oneMore = (draft: CartDraft, { key, qty }: CartRow): CartDraft => patchRow(draft, key, { qty: String(num(qty) + 1) });
+const oneMore = (draft: CartDraft, { key, qty }: CartRow): CartDraft => patchRow(draft, key, { qty: textOf(num(qty) + 1) });
 
 /** Everything in a row that follows from its item. */
 export function rowFieldsFor(item: ItemRow, packing: Packing, partyId: number | null, qty: string): Partial<CartRow> {
@@ -152,7 +153,7 @@ export function withUnit(draft: CartDraft, key: string, { id }: Pick<ItemUnitOpt
 export function repriced(draft: CartDraft, partyId: number | null): CartDraft {
   const rows = draft.rows.map((row) => {
     const item = row.priceEdited ? undefined : getItemById(row.itemId);
-    const price = item ? String(isBoxRow(row) ? getPartyBoxPrice(item, partyId) : getPartyPriceForUnit(item, row.unitId, partyId)) : row.price;
+    const price = item ? textOf(isBoxRow(row) ? getPartyBoxPrice(item, partyId) : getPartyPriceForUnit(item, row.unitId, partyId)) : row.price;
     return price === row.price ? row : { ...row, price };
   });
   return rows.some((row, place) => row !== draft.rows[place]) ? { ...draft, rows } : draft;
@@ -163,12 +164,14 @@ export const packingOf = (item: ItemRow, isBoxCode: boolean): Packing => (isBoxC
 
 export const packOf = ({ packQty }: ItemRow): number => (packQty && packQty > 0 ? packQty : 1);
 
+const textOf = (amount: number): string => String(withoutDust(amount));
+
 const unitFields = (item: ItemRow, unitId: number | null, factor: number, partyId: number | null) => ({
   ...{ unit: getUnitShort(unitId), unitId, conversionFactor: factor, boxPack: null, baseUnit: null, priceEdited: false },
-  price: String(getPartyPriceForUnit(item, unitId, partyId)),
+  price: textOf(getPartyPriceForUnit(item, unitId, partyId)),
 });
 
 const boxFields = (item: ItemRow, pack: number, partyId: number | null) => ({
   ...{ unit: 'Box', unitId: null, conversionFactor: 1, boxPack: pack, baseUnit: getUnitShort(item.unitId), priceEdited: false },
-  price: String(getPartyBoxPrice(item, partyId)),
+  price: textOf(getPartyBoxPrice(item, partyId)),
 });

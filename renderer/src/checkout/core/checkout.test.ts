@@ -12,6 +12,13 @@ beforeEach(() => resetSettings().catch(() => undefined));
 const SOAP_IN_BOXES = `UPDATE products SET pack_quantity = 12, box_barcode = 'BOXSOAP' WHERE id = ${SOAP};`;
 const WHOLESALE = `UPDATE products SET is_wholesale_enabled = 1, min_wholesale_qty = 24, wholesale_price = 9 WHERE id = ${SOAP};`;
 
+/** Closes a dialog the way that dialogs do it: with an answer, and once more for good measure. */
+async function close(answer: () => void, dismiss = answer): Promise<void> {
+  answer();
+  dismiss();
+  await new Promise((next) => setTimeout(next));
+}
+
 const pick = (id: number) => {
   const party = getPartyById(id);
   if (!party) throw new Error(`No party ${id}`);
@@ -33,9 +40,9 @@ describe('scanning', () => {
     till.checkout.enterSearch();
     for (const code of ['tea', 'nothing', 'eggs']) till.checkout.applyBarcode(code);
     expect([till.titles(), till.checkout.getState()]).toMatchObject([['No matching item: Add a new item for "4711"'], { newItemFor: { barcode: '4711' }, search: '' }]);
-    till.checkout.closeNewItem(till.item(SOAP));
+    await close(() => till.checkout.closeNewItem(till.item(SOAP)), till.checkout.closeNewItem);
     expect([till.rows(), till.checkout.getState().newItemFor]).toEqual([['1 Piece Soap 10', '1 Box Tea 20'], { barcode: 'nothing' }]);
-    till.checkout.closeNewItem();
+    await close(till.checkout.closeNewItem);
     expect(till.rows()).toHaveLength(3);
   });
 
@@ -219,13 +226,13 @@ describe('questions of the cart', () => {
     expect(low()).toBeUndefined();
     till.checkout.applyBarcode('soap');
     expect(till.checkout.lowStock()).toEqual({ itemName: 'Soap', remainingQty: 1, unitShort: 'Piece' });
-    till.checkout.closeLowStock();
+    await close(till.checkout.closeLowStock);
     till.checkout.applyBarcode('soap');
     expect(low()).toBeUndefined();
     till.checkout.removeLastRow();
     till.checkout.applyBarcode('soap');
     expect(low()).toBe('Soap');
-    till.checkout.closeLowStock();
+    await close(till.checkout.closeLowStock);
     vi.stubGlobal('window', new EventTarget());
     const end = till.checkout.start();
     const seen: unknown[] = [];
@@ -249,11 +256,11 @@ describe('questions of the cart', () => {
     };
     for (const code of ['soap', 'boxsoap', 'eggs']) till.checkout.applyBarcode(code);
     expect(asked()).toEqual(['S1', 'S2']);
-    till.checkout.closeSerialPicker('S1');
+    await close(() => till.checkout.closeSerialPicker('S1'), till.checkout.closeSerialPicker);
     expect(asked()).toEqual(['S2']);
-    till.checkout.closeSerialPicker();
+    await close(till.checkout.closeSerialPicker);
     expect(asked()).toEqual(['E1']);
-    till.checkout.closeSerialPicker();
+    await close(till.checkout.closeSerialPicker);
     expect(asked()).toBeUndefined();
     await till.checkout.completeSale();
     expect(till.shop.rows('SELECT serial_no FROM sale_items')).toEqual([{ serial_no: 'S1' }, { serial_no: null }, { serial_no: null }]);

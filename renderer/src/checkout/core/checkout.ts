@@ -45,7 +45,7 @@ import {
 import { findOutOfStockItem, validateSale } from './checks';
 import { storeSale, type CompletedSale, type EnteredSale } from './completion';
 import { figuresOf, type SaleFigures } from './figures';
-import { findExactItemMatch, isBoxScan, matchedItems } from './lookups';
+import { findExactItemMatch, isBoxScan, isItemCode, matchedItems } from './lookups';
 import { pickedParty, resolvedParty, typedParty } from './party';
 
 /** A product with this much or less in stock is low. */
@@ -107,6 +107,18 @@ export function createCheckout(services: CheckoutServices) {
   /** From Save until the sale is in the database. */
   let storing = false;
 
+  // One dialog is gone before the next one comes. Else the page would show the old one with other contents, and a dialog
+  // that closes itself after its answer would close the next one too.
+  let justClosed = false;
+  const goOnLater = (): void => {
+    justClosed = true;
+    setTimeout(() => {
+      justClosed = false;
+      show(state.draft);
+      addWaiting();
+    });
+  };
+
   /** The party whose own prices the rows have. */
   const partyRatePartyId = ({ partyId }: CartDraft): number | null => (getSettings().checks.it_partyRate ? partyId : null);
   let pricedFor: number | null = null;
@@ -135,7 +147,7 @@ export function createCheckout(services: CheckoutServices) {
     const open = (key: string | null) => (key !== null && rows.some(({ row }) => row.key === key) ? key : null);
     // A sale that was just stored has lowered the stock, which is no news for its own rows.
     const first = (isDue: (row: CartRow, item: ItemRow) => boolean) =>
-      storing ? null : (rows.find(({ row, item }) => item && isDue(row, item))?.row.key ?? null);
+      storing || justClosed ? null : (rows.find(({ row, item }) => item && isDue(row, item))?.row.key ?? null);
     return {
       serialPickerRowKey:
         open(now.serialPickerRowKey) ??
@@ -171,7 +183,7 @@ export function createCheckout(services: CheckoutServices) {
     addWaiting();
   };
   const addWaiting = (): void => {
-    while (!storing && !state.newItemFor && !state.priceUpdate) {
+    while (!storing && !justClosed && !state.newItemFor && !state.priceUpdate) {
       const add = waiting.shift();
       if (!add) return;
       add();
@@ -264,7 +276,7 @@ export function createCheckout(services: CheckoutServices) {
       const ends = [
         subscribeToBooks(refresh),
         subscribeToSettings(refresh),
-        listenForKeyboardWedgeScans((code) => whenFree(() => addByCode(code)), { takeBack: expectScan }),
+        listenForKeyboardWedgeScans((code) => whenFree(() => addByCode(code)), { takeBack: expectScan, isKnown: isItemCode }),
         () => listeners.delete(reportCart),
         () => report(false),
       ];
@@ -302,8 +314,10 @@ export function createCheckout(services: CheckoutServices) {
     /** Puts the item that the form has just stored where it was wanted, and closes the form. Without an item it only closes. */
     closeNewItem(item?: ItemRow): void {
       const wanted = state.newItemFor;
+      if (!wanted) return;
+      goOnLater();
       set({ newItemFor: null });
-      const rowKey = wanted && 'rowKey' in wanted && state.draft.rows.some(({ key }) => key === wanted.rowKey) ? wanted.rowKey : undefined;
+      const rowKey = 'rowKey' in wanted && state.draft.rows.some(({ key }) => key === wanted.rowKey) ? wanted.rowKey : undefined;
       if (item && rowKey) {
         const { qty: _one, ...fields } = rowFieldsFor(item, 'unit', partyRatePartyId(state.draft), '');
         change((draft) => withRow(draft, rowKey, fields));
@@ -311,7 +325,6 @@ export function createCheckout(services: CheckoutServices) {
       } else if (item) {
         add(item, 'unit');
       }
-      addWaiting();
     },
 
     // The rows
@@ -368,6 +381,7 @@ export function createCheckout(services: CheckoutServices) {
       const key = state.serialPickerRowKey;
       if (key === null) return;
       skippedSerialRowKeys.add(key);
+      goOnLater();
       change((draft) => (serial === undefined ? draft : withRow(draft, key, { serial })), { serialPickerRowKey: null });
     },
     /** What the low-stock notice says: the stock that this row leaves. */
@@ -380,7 +394,8 @@ export function createCheckout(services: CheckoutServices) {
     closeLowStock(): void {
       if (state.lowStockRowKey === null) return;
       notifiedLowStockRowKeys.add(state.lowStockRowKey);
-      show(state.draft, { lowStockRowKey: null });
+      goOnLater();
+      set({ lowStockRowKey: null });
     },
 
     // The bill

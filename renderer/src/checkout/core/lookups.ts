@@ -12,6 +12,14 @@ export function isBoxScan(item: ItemRow, text: string): boolean {
   return code !== '' && item.boxBarcode.toLowerCase() === code;
 }
 
+/** Whether a text is a code on some item, not just its name or id. */
+export function isItemCode(text: string): boolean {
+  const code = text.trim().toLowerCase();
+  return getItemsByText(code).some(({ barcode, itemCode, boxBarcode, altBarcodes }) =>
+    [barcode, itemCode, boxBarcode, ...altBarcodes].some((one) => one.toLowerCase() === code),
+  );
+}
+
 /** The party of this name, in any letter case. The oldest party wins. */
 export const findExactPartyMatch = (text: string): PartyRow | undefined => getPartyByName(text);
 
