@@ -1,5 +1,5 @@
 import { Input, makeStyles } from '@fluentui/react-components';
-import { useId, type RefCallback } from 'react';
+import { useId } from 'react';
 import { ChromeIcons } from '../navigation/icons';
 import { setNavIntent } from '../navigation/intent';
 import { SearchPanel } from './SearchPanel';
@@ -17,11 +17,11 @@ interface SettingsSearchProps {
   onQueryChange: (query: string) => void;
   /** The settings screen is to open; word of the setting has been left for it. */
   onPick: () => void;
-  inputRef?: RefCallback<HTMLInputElement>;
+  autoFocus?: boolean;
 }
 
 /** Finds a setting by its name or by other words for it. */
-export function SettingsSearch({ query, onQueryChange, onPick, inputRef }: SettingsSearchProps) {
+export function SettingsSearch({ query, onQueryChange, onPick, autoFocus }: SettingsSearchProps) {
   const styles = useStyles();
   const panelId = useId();
   const { open, setOpen, focusProps } = useSearchBox();
@@ -37,7 +37,8 @@ export function SettingsSearch({ query, onQueryChange, onPick, inputRef }: Setti
   return (
     <div className={styles.root} data-tour="nav-search">
       <Input
-        input={{ ref: inputRef, 'aria-label': 'Search settings' }}
+        aria-label="Search settings"
+        autoFocus={autoFocus}
         className={styles.input}
         contentBefore={<ChromeIcons.Search />}
         placeholder="Search settings"

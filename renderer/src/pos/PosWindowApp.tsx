@@ -1,0 +1,43 @@
+import { makeStyles, tokens } from '@fluentui/react-components';
+import { useEffect } from 'react';
+import { ensureHydrated } from '../data';
+import { usePermissions } from '../permissions/usePermissions';
+import { PermissionLockedNotice, PlaceholderPage } from '../routes';
+import { useWindowShortcuts } from '../shortcuts/useShortcuts';
+import { HydrationSplash } from '../start/HydrationSplash';
+import { openInMainWindow } from '../start/mainWindow';
+import { useSplashGate } from '../start/splashGate';
+import { analyticsService } from '../usage/analyticsService';
+import { PosWindowTitleBar } from './PosWindowTitleBar';
+
+const useStyles = makeStyles({
+  window: { display: 'flex', flexDirection: 'column', height: '100%', overflow: 'hidden', backgroundColor: tokens.colorNeutralBackground2 },
+  content: { flex: 1, minHeight: 0, boxSizing: 'border-box', overflowY: 'auto', padding: '16px' },
+});
+
+/** A window that shows the checkout and nothing else. */
+export function PosWindowApp() {
+  const styles = useStyles();
+  const { canForNavKey, activeRole } = usePermissions();
+  const { ready, done } = useSplashGate();
+  // This window has no other pages.
+  useWindowShortcuts((key) => key !== 'tavo' && openInMainWindow(key));
+  useEffect(() => void ensureHydrated(), []);
+  useEffect(() => {
+    if (ready) analyticsService.track('screen_view', { screen_name: 'TAVO' });
+  }, [ready]);
+
+  return (
+    <>
+      {ready && (
+        <div className={styles.window}>
+          <PosWindowTitleBar />
+          <main className={styles.content}>
+            {canForNavKey('tavo') ? <PlaceholderPage title="TAVO" /> : <PermissionLockedNotice featureLabel="TAVO" roleName={activeRole.name} />}
+          </main>
+        </div>
+      )}
+      {!done && <HydrationSplash />}
+    </>
+  );
+}

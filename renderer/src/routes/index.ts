@@ -1,0 +1,3 @@
+export { renderRoute, type Navigate } from './renderRoute';
+export { PermissionLockedNotice } from './PermissionLockedNotice';
+export { PlaceholderPage } from './PlaceholderPage';

@@ -1,0 +1,42 @@
+import { Fragment, type ReactElement } from 'react';
+import type { NavKey } from '../navigation/nav';
+import { moduleForNavKey } from '../permissions/navRights';
+import type { Rights } from '../permissions/rights';
+import { PermissionLockedNotice } from './PermissionLockedNotice';
+import { PlaceholderPage } from './PlaceholderPage';
+
+export type Navigate = (key: NavKey, label: string) => void;
+
+interface Route {
+  key: NavKey;
+  /** What the control that led here called the page. */
+  label: string;
+  onNavigate: Navigate;
+}
+
+/** The page that a section opens. */
+const CATEGORY_DEFAULT: Partial<Record<NavKey, NavKey>> = {
+  parties: 'party-details',
+  sale: 'sale-invoices',
+  purchase: 'purchase-bills',
+  cashbank: 'bank-accounts',
+  grow: 'profile-manager',
+  sync: 'sync-share',
+  utilities: 'import-data',
+};
+
+/** The pages by their keys. One that isn't here yet shows a placeholder. */
+const PAGES: Partial<Record<NavKey, (route: Route) => ReactElement>> = {};
+
+/** The page of a key, or word that the user's role may not view it. Without `permissions` nothing is held back. */
+export function renderRoute(key: NavKey, label: string, onNavigate: Navigate, permissions?: Pick<Rights, 'can' | 'activeRole'>): ReactElement {
+  const resolved = CATEGORY_DEFAULT[key] ?? key;
+  const module = moduleForNavKey(resolved);
+  // Everybody has a home page to come back to.
+  if (permissions && module && module !== 'dashboard' && !permissions.can(module, 'view')) {
+    return <PermissionLockedNotice featureLabel={label || 'this page'} roleName={permissions.activeRole.name} onNavigate={onNavigate} />;
+  }
+  const page = PAGES[resolved] ?? (() => <PlaceholderPage title={label} onNavigate={resolved === 'home' ? undefined : onNavigate} />);
+  // Named by its key, so that no page inherits the search and selection of another one of its kind.
+  return <Fragment key={resolved}>{page({ key: resolved, label, onNavigate })}</Fragment>;
+}

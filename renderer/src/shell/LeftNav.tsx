@@ -1,0 +1,173 @@
+import { Hamburger, NavDrawer, NavDrawerBody, NavDrawerFooter, NavDrawerHeader, NavItem, Tooltip, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { useEffect, useEffectEvent, useRef, useState, type RefObject } from 'react';
+import { SIDE_WIDTH_COLLAPSED } from '../layout';
+import { ChromeIcons } from '../navigation/icons';
+import { MAIN_NAV, SETTINGS_NAV_ITEM, findParentCategoryKey, isNavKey, type NavItem as Entry, type NavKey } from '../navigation/nav';
+import { filterNavTree } from '../permissions/navRights';
+import { usePermissions } from '../permissions/usePermissions';
+import { SettingsSearch } from '../search';
+import type { Select } from './AppShell';
+import { NavEntry } from './NavEntry';
+
+const SIDE_WIDTH_EXPANDED = 272;
+const SEARCH_ROW_HEIGHT = '32px';
+/** The value of the folded search box. It is no page. */
+const SEARCH_ITEM_KEY = '__search__';
+
+const useStyles = makeStyles({
+  slot: { position: 'relative', flexShrink: 0, width: `${SIDE_WIDTH_COLLAPSED}px`, height: '100%' },
+  rail: {
+    position: 'absolute',
+    top: 0,
+    insetInlineStart: 0,
+    zIndex: 10,
+    boxSizing: 'border-box',
+    width: `${SIDE_WIDTH_COLLAPSED}px`,
+    minWidth: 0,
+    height: '100%',
+    overflowX: 'hidden',
+    borderRight: `1px solid ${tokens.colorNeutralStroke2}`,
+    backgroundColor: tokens.colorNeutralBackground1,
+    transitionProperty: 'width',
+    transitionDuration: '0.2s',
+    transitionTimingFunction: 'cubic-bezier(.4,0,.2,1)',
+  },
+  expanded: { width: `${SIDE_WIDTH_EXPANDED}px`, zIndex: 600, boxShadow: tokens.shadow64 },
+  header: { display: 'flex', margin: 0, padding: '12px 6px 8px' },
+  search: { position: 'relative', zIndex: 30, minHeight: SEARCH_ROW_HEIGHT, padding: '0 6px 8px' },
+  body: { padding: '0 6px', overflowX: 'hidden', overflowY: 'auto', scrollbarWidth: 'none' },
+  footer: { padding: '6px', borderTop: `1px solid ${tokens.colorNeutralStroke2}` },
+});
+
+interface LeftNavProps {
+  expanded: boolean;
+  onExpandedChange: (expanded: boolean) => void;
+  activeKey: NavKey;
+  onSelect: Select;
+}
+
+/** The navigation at the window's side: a column of icons that opens over the page, which therefore never moves. */
+export function LeftNav({ expanded, onExpandedChange, activeKey, onSelect }: LeftNavProps) {
+  const styles = useStyles();
+  const { canView } = usePermissions();
+  const slot = useRef<HTMLDivElement>(null);
+  const section = findParentCategoryKey(activeKey);
+  const [openSections, setOpenSections] = useState<string[]>([]);
+  // Whoever opens the rail by its search entry wants to type at once.
+  const [wantsSearch, setWantsSearch] = useState(false);
+  useClosing(slot, expanded, () => onExpandedChange(false));
+
+  // The sections fold with the rail, and it unfolds on that of the current page.
+  const shownFor = `${expanded} ${section}`;
+  const [lastShownFor, setLastShownFor] = useState<string>();
+  if (shownFor !== lastShownFor) {
+    setLastShownFor(shownFor);
+    if (!expanded) {
+      setOpenSections([]);
+      setWantsSearch(false);
+    } else if (section && !openSections.includes(section)) setOpenSections([...openSections, section]);
+  }
+
+  const choose = (key: NavKey, label?: string): void => {
+    onSelect(key, label);
+    onExpandedChange(false);
+  };
+
+  return (
+    <div ref={slot} className={styles.slot} data-tour="nav">
+      <NavDrawer
+        type="inline"
+        open
+        multiple={false}
+        aria-label="Navigation"
+        className={mergeClasses(styles.rail, expanded && styles.expanded)}
+        selectedValue={activeKey}
+        selectedCategoryValue={section ?? ''}
+        openCategories={openSections}
+        onNavCategoryItemToggle={(_event, { value }) => expanded && setOpenSections(openSections[0] === value ? [] : [String(value)])}
+        onNavItemSelect={(_event, { value }) => {
+          if (value === SEARCH_ITEM_KEY) {
+            setWantsSearch(true);
+            onExpandedChange(true);
+          } else if (isNavKey(String(value))) choose(value as NavKey);
+        }}
+      >
+        <PaneContent
+          collapsed={!expanded}
+          activeKey={activeKey}
+          onSelect={onSelect}
+          onToggle={() => onExpandedChange(!expanded)}
+          onSettingPicked={() => choose('settings', 'Settings')}
+          tree={filterNavTree(MAIN_NAV, canView)}
+          showSettings={canView('settings')}
+          wantsSearch={wantsSearch}
+        />
+      </NavDrawer>
+    </div>
+  );
+}
+
+interface PaneContentProps {
+  collapsed: boolean;
+  activeKey: NavKey;
+  onSelect: Select;
+  onToggle: () => void;
+  onSettingPicked: () => void;
+  tree: readonly Entry[];
+  showSettings: boolean;
+  wantsSearch: boolean;
+}
+
+function PaneContent({ collapsed, activeKey, onSelect, onToggle, onSettingPicked, tree, showSettings, wantsSearch }: PaneContentProps) {
+  const styles = useStyles();
+  const [query, setQuery] = useState('');
+  return (
+    <>
+      <NavDrawerHeader className={styles.header}>
+        <Tooltip content={collapsed ? 'Expand' : 'Collapse'} relationship="label" positioning="after" withArrow>
+          <Hamburger aria-expanded={!collapsed} onClick={onToggle} />
+        </Tooltip>
+      </NavDrawerHeader>
+      {/* Who may not view the settings has nothing to find there. */}
+      {showSettings && (
+        <div className={styles.search}>
+          {collapsed ? (
+            <Tooltip content="Search settings" relationship="label" positioning="after" withArrow>
+              <NavItem value={SEARCH_ITEM_KEY} icon={<ChromeIcons.Search />} />
+            </Tooltip>
+          ) : (
+            <SettingsSearch query={query} onQueryChange={setQuery} onPick={onSettingPicked} autoFocus={wantsSearch} />
+          )}
+        </div>
+      )}
+      <NavDrawerBody className={styles.body}>
+        {tree.map((entry) => (
+          <NavEntry key={entry.key} entry={entry} activeKey={activeKey} collapsed={collapsed} onSelect={onSelect} />
+        ))}
+      </NavDrawerBody>
+      {showSettings && (
+        <NavDrawerFooter className={styles.footer} data-tour="nav-settings">
+          <NavEntry entry={SETTINGS_NAV_ITEM} activeKey={activeKey} collapsed={collapsed} onSelect={onSelect} />
+        </NavDrawerFooter>
+      )}
+    </>
+  );
+}
+
+/** Calls back on Escape and on a press outside, while `active`. */
+function useClosing(inside: RefObject<HTMLElement | null>, active: boolean, close: () => void): void {
+  const run = useEffectEvent(close);
+  useEffect(() => {
+    if (!active) return undefined;
+    const press = (event: MouseEvent): void => {
+      if (event.target instanceof Node && !inside.current?.contains(event.target)) run();
+    };
+    const key = (event: KeyboardEvent): void => void (event.key === 'Escape' && run());
+    document.addEventListener('mousedown', press, true);
+    document.addEventListener('keydown', key, true);
+    return () => {
+      document.removeEventListener('mousedown', press, true);
+      document.removeEventListener('keydown', key, true);
+    };
+  }, [active, inside]);
+}

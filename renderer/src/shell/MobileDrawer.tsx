@@ -1,0 +1,61 @@
+import { NavDrawer, NavDrawerBody, NavDrawerFooter, NavDrawerHeader, makeStyles } from '@fluentui/react-components';
+import { MAIN_NAV, SETTINGS_NAV_ITEM, findParentCategoryKey, isNavKey, type NavItem, type NavKey } from '../navigation/nav';
+import { filterNavTree } from '../permissions/navRights';
+import { usePermissions } from '../permissions/usePermissions';
+import type { Select } from './AppShell';
+import { NavEntry } from './NavEntry';
+
+const useStyles = makeStyles({
+  drawer: { width: '84%', maxWidth: '300px', overflowX: 'hidden', paddingTop: 'calc(env(safe-area-inset-top) + 12px)' },
+});
+
+/** The checkout has its own window or place; a phone's navigation leaves it out. */
+const PHONE_NAV: readonly NavItem[] = MAIN_NAV.map((entry) =>
+  entry.submenu ? { ...entry, submenu: entry.submenu.filter(({ key }) => key !== 'tavo') } : entry,
+);
+
+interface MobileDrawerProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  activeKey: NavKey;
+  onSelect: Select;
+}
+
+/** The navigation on a phone. */
+export function MobileDrawer({ open, onOpenChange, activeKey, onSelect }: MobileDrawerProps) {
+  const styles = useStyles();
+  const { canView } = usePermissions();
+  const section = findParentCategoryKey(activeKey);
+  const choose = (key: string): void => {
+    if (!isNavKey(key)) return;
+    onSelect(key);
+    onOpenChange(false);
+  };
+  return (
+    <NavDrawer
+      type="overlay"
+      position="start"
+      open={open}
+      onOpenChange={(_event, data) => onOpenChange(data.open)}
+      multiple={false}
+      aria-label="Navigation"
+      className={styles.drawer}
+      selectedValue={activeKey}
+      selectedCategoryValue={section ?? ''}
+      defaultOpenCategories={section && [section]}
+      onNavItemSelect={(_event, { value }) => choose(String(value))}
+    >
+      <NavDrawerHeader />
+      <NavDrawerBody>
+        {filterNavTree(PHONE_NAV, canView).map((entry) => (
+          <NavEntry key={entry.key} entry={entry} activeKey={activeKey} onSelect={onSelect} />
+        ))}
+      </NavDrawerBody>
+      {canView('settings') && (
+        <NavDrawerFooter>
+          <NavEntry entry={SETTINGS_NAV_ITEM} activeKey={activeKey} onSelect={onSelect} />
+        </NavDrawerFooter>
+      )}
+    </NavDrawer>
+  );
+}

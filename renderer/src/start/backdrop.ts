@@ -1,0 +1,18 @@
+import { tokens } from '@fluentui/react-components';
+
+/** What the layers over a whole window lie on. It holds on to the edges alone, so that scaled displays show no gap. */
+export const BACKDROP = {
+  position: 'fixed',
+  top: 0,
+  right: 0,
+  bottom: 0,
+  left: 0,
+  display: 'flex',
+  flexDirection: 'column',
+  alignItems: 'center',
+  justifyContent: 'center',
+  overflow: 'hidden',
+  color: tokens.colorNeutralForeground1,
+  backgroundColor: tokens.colorNeutralBackground2,
+  backgroundImage: `radial-gradient(circle at 50% 35%, ${tokens.colorBrandBackground2} 0%, ${tokens.colorNeutralBackground2} 62%)`,
+} as const;

@@ -1,0 +1,39 @@
+import { useEffect, useEffectEvent } from 'react';
+import { notify } from '../kit';
+import { findLabel } from '../shell/findLabel';
+import { isNavKey, type NavKey } from '../navigation/nav';
+
+const CHANNEL = 'tavo.mainWindow';
+/** The windows of one browser answer each other at once, or not at all. */
+const ANSWER_MS = 400;
+
+type Message = { open: string } | { opened: string };
+
+/** Shows a page in the main window, from a window that has no pages of its own, and says where it went. */
+export function openInMainWindow(key: NavKey): void {
+  const channel = new BroadcastChannel(CHANNEL);
+  const finish = (title: string, body?: string): void => {
+    clearTimeout(unanswered);
+    channel.close();
+    notify({ title, body, intent: 'info' });
+  };
+  const unanswered = setTimeout(() => finish('The main window is closed', 'Open it to see this page.'), ANSWER_MS);
+  channel.onmessage = ({ data }: MessageEvent<Message>) => {
+    if ('opened' in data && data.opened === key) finish(`${findLabel(key)} is open in the main window`);
+  };
+  channel.postMessage({ open: key } satisfies Message);
+}
+
+/** For the main window: opens what other windows ask for. */
+export function useMainWindowRequests(navigate: (key: NavKey, label: string) => void): void {
+  const open = useEffectEvent(navigate);
+  useEffect(() => {
+    const channel = new BroadcastChannel(CHANNEL);
+    channel.onmessage = ({ data }: MessageEvent<Message>) => {
+      if (!('open' in data) || !isNavKey(data.open)) return;
+      open(data.open, findLabel(data.open));
+      channel.postMessage({ opened: data.open } satisfies Message);
+    };
+    return () => channel.close();
+  }, []);
+}
