@@ -120,7 +120,7 @@ const tearOff = ({ companyName, partyName, sample, grandTotalFmt }: PrintModel):
 
 const STYLE = html`<style>.invoice {
   box-sizing: border-box; width: 100%; background: #fff; color: #242424; text-align: left; direction: ltr;
-  font: 400 10px/1.42 ${FONTS}; overflow-wrap: anywhere;
+  font: 400 10px/1.42 ${FONTS}; overflow-wrap: anywhere; container-type: inline-size;
   * { box-sizing: border-box; }
   bdi { white-space: pre-wrap; }
   img { max-width: 100%; }
@@ -151,14 +151,14 @@ const STYLE = html`<style>.invoice {
 
   table { width: 100%; border-collapse: collapse; border-top: 1px solid var(--border); font-size: 9.5px; }
   th, td { padding: 4px 5px; vertical-align: top; }
-  th { font-weight: 700; }
+  th { font-weight: 700; overflow-wrap: normal; }
   td { border-top: 1px solid #eee; }
   tr { break-inside: avoid; }
   .sums td { border-top: 2px solid var(--border); font-weight: 700; }
   &.grid td { border-top-color: var(--border); }
   &.grid :is(th, td) + :is(th, td) { border-left: 1px solid var(--border); }
   :is(th, td).left { text-align: left; }
-  :is(th, td).center { text-align: center; }
+  :is(th, td).center { text-align: center; overflow-wrap: normal; }
   :is(th, td).right { text-align: right; overflow-wrap: normal; }
   .sub { color: #8a8886; font-size: 8.5px; }
   .descr { color: #8a8886; font-size: 9px; font-style: italic; }
@@ -178,4 +178,10 @@ const STYLE = html`<style>.invoice {
   .parts > .seal { flex: 0 0 34%; align-self: flex-end; text-align: right; }
   .seal > div { display: inline-block; padding-top: 4px; border-top: 1px dashed #999; }
   ${BADGE_STYLE}
+  /* Small paper, with as many columns. */
+  @container (max-width: 520px) {
+    table { font-size: 8px; }
+    th, td { padding: 3px 2px; }
+    .sub, .descr, .extra { font-size: 7.5px; }
+  }
 }</style>`;
