@@ -13,7 +13,7 @@ const useStyles = makeStyles({
     overflow: 'hidden',
     backgroundColor: tokens.colorNeutralBackground1,
     // Keeps the full stop of an English sentence at its end where the page runs from right to left.
-    '& :is(h1, p, label, button, .fui-MessageBarBody)': { unicodeBidi: 'plaintext' },
+    '& :is(h1, p, button, .fui-MessageBarBody)': { unicodeBidi: 'plaintext' },
   },
   strip: { display: 'flex', flexShrink: 0, height: STRIP_HEIGHT, '& button': { height: STRIP_HEIGHT } },
   panels: {
@@ -28,7 +28,7 @@ const useStyles = makeStyles({
   card: { width: '100%', maxWidth: '420px', margin: 'auto', display: 'flex', flexDirection: 'column', gap: '20px' },
   title: { margin: 0, textAlign: 'left', fontSize: tokens.fontSizeHero700, lineHeight: tokens.lineHeightHero700, fontWeight: tokens.fontWeightBold, letterSpacing: '-0.01em' },
   subtitle: { margin: '6px 0 0', textAlign: 'left', color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase300, lineHeight: tokens.lineHeightBase300 },
-  footer: { textAlign: 'center', color: tokens.colorNeutralForeground2, fontSize: tokens.fontSizeBase300, lineHeight: tokens.lineHeightBase300 },
+  footer: { textAlign: 'center', unicodeBidi: 'plaintext', color: tokens.colorNeutralForeground2, fontSize: tokens.fontSizeBase300, lineHeight: tokens.lineHeightBase300 },
 });
 
 /** The frame of every screen before signing in: the product at one side, the screen's card at the other. */

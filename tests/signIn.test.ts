@@ -1,0 +1,194 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import react from '@vitejs/plugin-react';
+import { UnsecuredJWT } from 'jose';
+import type { Browser, Page } from 'playwright-core';
+import { build, preview, type InlineConfig, type PreviewServer } from 'vite';
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { startCloud, type Cloud, type Trouble } from '../src/cloud/server';
+import { passThrough } from '../src/main/door/passThrough';
+import { launchBrowser } from './browser';
+
+let browser: Browser;
+let folder: string;
+let door: Server;
+let server: PreviewServer;
+let cloud: Cloud;
+let page: Page;
+let told: string[];
+
+const NOWHERE = 'http://127.0.0.1:9';
+const code = (): string => /\b\d{6}\b/.exec(told.at(-1) ?? '')?.[0] ?? '';
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const box = (label: string) => page.getByRole('textbox', { name: label });
+const heading = (name: string) => page.getByRole('heading', { name });
+const focused = () => page.evaluate(() => document.activeElement?.getAttribute('placeholder'));
+const open = (address = '') => page.goto(new URL(`/signIn.html${address}`, server.resolvedUrls?.local[0]).href);
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'sign-in-'));
+  door = createServer((request, response) => void passThrough({ cloud: cloud.origin, fiscal: NOWHERE, salesTax: NOWHERE }, request, response));
+  await new Promise<void>((done) => door.listen(0, '127.0.0.1', done));
+  const serving = { outDir: folder, emptyOutDir: true, target: 'esnext', rolldownOptions: { input: 'tests/pages/signIn.html' } };
+  const config: InlineConfig = { configFile: false, root: 'tests/pages', plugins: [react()], logLevel: 'error', build: serving };
+  await build(config);
+  const proxy = { '/service': `http://127.0.0.1:${(door.address() as AddressInfo).port}` };
+  [browser, server] = await Promise.all([launchBrowser(), preview({ ...config, preview: { port: 0, host: '127.0.0.1', proxy } })]);
+});
+afterAll(async () => {
+  await browser?.close();
+  await server?.close();
+  door?.closeAllConnections();
+  door?.close();
+  await rm(folder, { recursive: true, force: true });
+});
+beforeEach(async () => {
+  told = [];
+  cloud = await startCloud({ path: ':memory:', tellOwner: (_title, text) => told.push(text) });
+  page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
+  page.setDefaultTimeout(15_000);
+  return async () => {
+    await page.close();
+    await cloud.close();
+  };
+});
+
+/** Makes an account without the screens. */
+async function makeAccount(): Promise<void> {
+  const post = (path: string, data: object) => fetch(cloud.origin + path, { method: 'POST', body: JSON.stringify({ data }) });
+  await post('/api/signup', { name: 'Amna', company: 'Corner Shop', phone: '+923001234567', email: 'amna@shop.pk', username: 'amna', password: 'long enough' });
+  expect((await post('/api/validate-otp', { otp_code: code() })).status).toBe(200);
+}
+
+async function fillRegistration(email: string): Promise<void> {
+  await box('Owner name').fill('Amna Khan');
+  await box('Company').fill('Corner Shop');
+  await box('Phone number').fill('0300 7654321');
+  await box('Email').fill(email);
+  await box('Password').first().fill('long enough');
+  await box('Confirm password').fill('long enough');
+}
+
+it('registers a shop by keyboard alone, waits for its set-up, and signs in again with the password', async () => {
+  await open();
+  await button('Create one').press('Enter');
+  await heading('Create your business account').waitFor();
+  for (const text of ['Amna Khan', 'Corner Shop', '', '0300 1234567', 'am.na@shop.pk', 'long enough', '', 'long enough']) {
+    if (text) await page.keyboard.type(text);
+    await page.keyboard.press('Tab');
+  }
+  await page.keyboard.press('Enter');
+
+  await heading('Verify your account').waitFor();
+  await page.keyboard.type('12a');
+  await page.keyboard.press('Enter');
+  await page.getByRole('alert').getByText('Enter the 6-digit code sent to your phone number.').waitFor();
+  await box('Verification code').fill(code() === '000000' ? '11 11-11' : '00 00-00 99');
+  await page.keyboard.press('Enter');
+  await page.getByRole('alert').getByText('Invalid or expired code.').waitFor();
+  await box('Verification code').fill(code());
+  await page.keyboard.press('Enter');
+  await page.getByText('Installing your TAVO system', { exact: true }).waitFor();
+  await page.getByText('Your shop is ready!').waitFor();
+  await heading('Shop of amna').waitFor();
+
+  await button('Sign out').click();
+  await heading('Welcome back').waitFor();
+  await page.keyboard.type(' amna ');
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('long enough');
+  await page.keyboard.press('Enter');
+  await heading('Shop of amna').waitFor();
+});
+
+it('says what went wrong at signing in, keeps what was typed, and lets the user try again', async () => {
+  await makeAccount();
+  await open();
+  await box('Username or Email').fill('amna@shop.pk');
+  expect(await button('Sign in').isDisabled()).toBe(true);
+  await box('Password').fill('wrong');
+  await button('Sign in').click();
+  await page.getByText('Login failed. Please check your username and password.').waitFor();
+
+  await box('Password').fill('long enough');
+  const troubles: [Trouble, string][] = [
+    [{ kind: 'break' }, "The TAVO service can't be reached. Check the internet connection and try again."],
+    [{ kind: 'refuse', status: 200, body: '<html>Welcome to our Wi-Fi' }, "The TAVO service gave an answer that can't be understood."],
+    [{ kind: 'refuse', status: 200, body: '{}' }, 'Login failed.'],
+    [{ kind: 'refuse', status: 503, body: '' }, 'The TAVO service has a problem.'],
+  ];
+  for (const [trouble, sentence] of troubles) {
+    cloud.trouble('/api/login', trouble);
+    await button('Sign in').click();
+    await page.getByRole('alert').getByText(sentence).waitFor();
+  }
+  cloud.trouble('/api/login');
+  await button('Sign in').click();
+  await heading('Shop of amna').waitFor();
+});
+
+it('takes the user to the box whose content the service refuses', async () => {
+  await makeAccount();
+  await open('?register');
+  await fillRegistration('amna@shop.pk');
+  await box('Confirm password').fill('long enou');
+  await button('Create account').click();
+  await page.getByText('Passwords do not match').waitFor();
+  await expect.poll(focused).toBe('Re-enter password');
+  await box('Confirm password').fill('long enough');
+  await button('Create account').click();
+  await page.getByText('This email already has an account. Sign in instead.').waitFor();
+  await expect.poll(focused).toBe('you@example.com');
+});
+
+it('has a link sent for a new password', async () => {
+  await makeAccount();
+  await open();
+  await button('Forgot password?').click();
+  await box('Email').fill('nobody@shop.pk');
+  await page.keyboard.press('Enter');
+  await page.getByText('We could not find that email address.').waitFor();
+  cloud.trouble('/api/forgot-password', { kind: 'refuse', status: 200, body: '{"success":false,"message":"Mail is down."}' });
+  await button('Send reset link').click();
+  await page.getByRole('alert').getByText('Mail is down.').waitFor();
+  cloud.trouble('/api/forgot-password');
+  await box('Email').fill('amna@shop');
+  await button('Send reset link').click();
+  await page.getByText('Enter a valid email address.').waitFor();
+  await box('Email').fill('amna@shop.pk');
+  await button('Send reset link').click();
+  await page.getByText('Reset email sent — check your inbox.').waitFor();
+  expect(told.at(-1)).toContain('/reset-password#');
+});
+
+describe('with Google', () => {
+  const idToken = new UnsecuredJWT({ name: 'Zoë Khan', email: 'zo.e@shop.pk' }).encode();
+  const google = button.bind(undefined, 'Continue with Google');
+
+  it('opens a prefilled registration for somebody without an account', async () => {
+    cloud.trouble('/api/google-login', { kind: 'refuse', status: 404, body: '{"message":"No account."}' });
+    await open();
+    await page.evaluate((token) => (globalThis.askGoogle = async () => ({ idToken: token })), idToken);
+    await google().click();
+    await page.getByText('Please fill all the required fields in order to create an account.').waitFor();
+    expect([await box('Owner name').inputValue(), await box('Email').inputValue(), await focused()]).toEqual(['Zoë Khan', 'zo.e@shop.pk', 'Business name']);
+  });
+
+  it('shows why it failed, and nothing when the user gave up', async () => {
+    await open();
+    await page.evaluate(() => (globalThis.askGoogle = () => Promise.reject(new Error("Google sign-in isn't set up on this computer."))));
+    await google().click();
+    await page.getByRole('alert').getByText("Google sign-in isn't set up on this computer.").waitFor();
+    await page.evaluate(() => (globalThis.askGoogle = () => new Promise(() => undefined)));
+    for (const giveUp of [() => button('Cancel').click(), () => page.keyboard.press('Escape')]) {
+      await google().click();
+      await page.getByRole('dialog').getByText('Continue in your browser').waitFor();
+      await giveUp();
+      await page.getByRole('dialog').waitFor({ state: 'detached' });
+      expect(await page.getByRole('alert').count()).toBe(0);
+    }
+  });
+});
