@@ -167,8 +167,7 @@ export function createCheckout(services: CheckoutServices) {
   };
   const type = (to: (draft: CartDraft) => CartDraft): void => show(to(state.draft));
   const expectScan = (): (() => void) => {
-    const mark = { draft: state.draft, search: state.search };
-    untyped = mark;
+    untyped = { draft: state.draft, search: state.search };
     return () => {
       if (untyped) show(untyped.draft, { search: untyped.search });
       untyped = undefined;
