@@ -20,8 +20,7 @@ export interface DocumentPrinting {
 }
 
 interface Options {
-  /** Opens the browser that turns pages into print jobs; called for the first page. */
-  pages(): Pages;
+  pages: Pages;
   windowOf(caller: Caller): AppWindow | undefined;
 }
 
@@ -40,7 +39,7 @@ export function openDocumentPrinting({ pages, windowOf }: Options): DocumentPrin
 
   return {
     async printReportHtml(caller, html, { deviceName, pageSize, landscape } = {}) {
-      if (deviceName && !isVirtualPrinter(deviceName)) await pages().print(html, { deviceName, pageSize, landscape });
+      if (deviceName && !isVirtualPrinter(deviceName)) await pages.print(html, { deviceName, pageSize, landscape });
       else await showDialog(caller, withPaper(html, { pageSize, landscape }));
       return PRINTED;
     },

@@ -9,6 +9,7 @@ import type { AppWindow } from '../../platform/windows';
 import type { PrinterInput } from '../../shared/printing/printers';
 import { HOST_DEFAULTS } from '../../shared/settings/defaults';
 import { parsePaper } from './defaultPaper';
+import { openPrintPages } from './pages';
 import { registerPrintingIpc } from './printing';
 
 let dataFolder: string;
@@ -28,7 +29,7 @@ beforeEach(() => {
   const register = vi.spyOn(bridge, 'register');
   registerPrintingIpc(bridge, {
     dataFolder,
-    pages: () => ({ print, toPdf: vi.fn(), close: vi.fn() }),
+    pages: { print, toPdf: vi.fn(), close: vi.fn() },
     windowOf: ({ windowId }) => (windowId ? ({ showPrintDialog } as Partial<AppWindow> as AppWindow) : undefined),
     getSettings: () => ({ ...HOST_DEFAULTS, vals: { ...HOST_DEFAULTS.vals, companyName } }),
   });
@@ -113,6 +114,12 @@ describe('a page', () => {
     await printing.printDocument(inWindow, { deviceName });
     expect(showPrintDialog).toHaveBeenLastCalledWith(undefined);
     expect(print).not.toHaveBeenCalled();
+  });
+
+  test('on a computer without a browser says what to install', async () => {
+    vi.stubEnv('CHROME_PATH', '/nowhere/chrome');
+    await expect(openPrintPages(dataFolder).print('<p>Bill', { deviceName: 'Office' })).rejects.toThrow('Install one of them');
+    vi.unstubAllEnvs();
   });
 
   test.each([

@@ -11,8 +11,7 @@ import { TEST_PAGE_HTML } from './testPage';
 
 interface Options {
   dataFolder: string;
-  /** Opens the browser that turns pages into print jobs; called for the first page, and throws where there is none. */
-  pages(): Pages;
+  pages: Pages;
   windowOf(caller: Caller): AppWindow | undefined;
   getSettings(): HostSettings;
 }

@@ -5,6 +5,7 @@ import { createServer, type AddressInfo, type Server, type Socket } from 'node:n
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, describe, expect, test, vi } from 'vitest';
+import { listSystemPrinters, printPdf } from '../../platform/printers';
 import { findProgram } from '../../platform/programs';
 import type { ConnectionType, RegistryPrinter } from '../../shared/printing/printers';
 import { printReceipt, testConnection } from './printerRegistry';
@@ -125,8 +126,11 @@ describe("the system's own queue", () => {
     const cups = await startCups({ Till: port });
     try {
       vi.stubEnv('CUPS_SERVER', cups.server);
+      expect(await listSystemPrinters()).toEqual([{ name: 'Till', displayName: 'Till', isDefault: false, status: 0 }]);
       await printRawBytesToOsPrinter('Till', receipt);
       expect((await next()).equals(receipt)).toBe(true);
+      await printPdf(Buffer.from('%PDF-1.4 page'), 'Till', { width: 80_000, height: 120_000 });
+      expect((await next()).toString()).toBe('%PDF-1.4 page');
       await expect(printRawBytesToOsPrinter('Nobody; touch x', receipt)).rejects.toThrow(/^Raw print to "Nobody; touch x" failed: lp: .+/);
     } finally {
       await cups.stop();

@@ -1,0 +1,11 @@
+import { join } from 'node:path';
+import { findBrowser } from '../../platform/browser';
+import { openPages, type Pages } from '../../platform/pages';
+
+/** Prints with this computer's browser, which starts with the first page. */
+export function openPrintPages(dataFolder: string): Pages {
+  const { executablePath, reason } = findBrowser('pages');
+  if (executablePath) return openPages({ executablePath, folder: join(dataFolder, 'pages') });
+  const refuse = (): Promise<never> => Promise.reject(new Error(`TAVO prints with Chrome, Edge or Chromium. Install one of them, then start TAVO again. (${reason})`));
+  return { toPdf: refuse, print: refuse, close: async () => undefined };
+}
