@@ -1,0 +1,49 @@
+import type { KeyboardEvent, Ref } from 'react';
+import { Input, makeStyles, mergeClasses } from '@fluentui/react-components';
+
+interface DecimalBoxProps {
+  value: string;
+  onType: (text: string) => void;
+  /** Enter, when the box is the last one of its kind. */
+  onEnter?: () => void;
+  'aria-label': string;
+  placeholder?: string;
+  disabled?: boolean;
+  className?: string;
+  inputRef?: Ref<HTMLInputElement>;
+}
+
+const useStyles = makeStyles({
+  box: { width: '100%', minWidth: 0 },
+  input: { textAlign: 'end', fontVariantNumeric: 'tabular-nums' },
+});
+
+/**
+ * A box for an amount. What it holds is cleaned by whoever keeps it. It is no number box of the browser: that one hides what
+ * it can't read, and changes its value under the mouse wheel.
+ */
+export function DecimalBox({ value, onType, onEnter, className, inputRef, placeholder = '0', ...field }: DecimalBoxProps) {
+  const styles = useStyles();
+  const press = (event: KeyboardEvent): void => {
+    if (event.key !== 'Enter' || !onEnter) return;
+    event.preventDefault();
+    onEnter();
+  };
+  return (
+    <Input
+      {...field}
+      size="large"
+      inputMode="decimal"
+      autoComplete="off"
+      className={mergeClasses(styles.box, className)}
+      input={{ className: styles.input }}
+      ref={inputRef}
+      value={value}
+      placeholder={placeholder}
+      onChange={(_, data) => onType(data.value)}
+      // The next number typed replaces the one that is there.
+      onFocus={(event) => event.target.select()}
+      onKeyDown={press}
+    />
+  );
+}

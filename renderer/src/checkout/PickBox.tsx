@@ -1,0 +1,232 @@
+import { useEffect, useId, useMemo, useRef, useState, type KeyboardEvent, type ReactElement, type Ref } from 'react';
+import { Input, Portal, makeStyles, mergeClasses, tokens, useMergedRefs, usePositioning } from '@fluentui/react-components';
+import { useVirtualizer } from '@tanstack/react-virtual';
+
+/** One line of a `PickBox` list. */
+export interface PickOption {
+  key: string | number;
+  text: string;
+  /** Shown small after the text. */
+  detail?: string;
+  /** More that the typed text may find it by. */
+  findBy?: string;
+  /** Opens a form instead of choosing something. */
+  isAction?: boolean;
+}
+
+interface PickBoxProps<Option extends PickOption> {
+  value: string;
+  onType: (text: string) => void;
+  /** Asked for only while the list shows. The same function as long as it would answer the same. */
+  options: (typed: string) => readonly Option[];
+  onPick: (option: Option) => void;
+  /** Takes Enter over: the list then never decides what it does. Arrows put the text of their line into the box. */
+  onEnter?: () => void;
+  onLeave?: () => void;
+  'aria-label'?: string;
+  id?: string;
+  placeholder?: string;
+  contentAfter?: ReactElement;
+  className?: string;
+  inputRef?: Ref<HTMLInputElement>;
+}
+
+const LINE_HEIGHT = 40;
+/** A scanner is done before the list would show, so that it doesn't flash by. */
+const OPENS_AFTER_MS = 120;
+
+const useStyles = makeStyles({
+  box: { width: '100%', minWidth: 0 },
+  list: {
+    boxSizing: 'border-box',
+    zIndex: 1000,
+    maxHeight: 'min(328px, 45vh)',
+    minWidth: '240px',
+    overflowY: 'auto',
+    padding: '4px',
+    borderRadius: tokens.borderRadiusMedium,
+    boxShadow: tokens.shadow16,
+    backgroundColor: tokens.colorNeutralBackground1,
+    color: tokens.colorNeutralForeground1,
+    fontSize: tokens.fontSizeBase300,
+  },
+  lines: { position: 'relative' },
+  line: {
+    position: 'absolute',
+    insetInline: 0,
+    boxSizing: 'border-box',
+    height: `${LINE_HEIGHT}px`,
+    display: 'flex',
+    alignItems: 'center',
+    gap: '8px',
+    paddingInline: '10px',
+    borderRadius: tokens.borderRadiusMedium,
+    whiteSpace: 'nowrap',
+    cursor: 'pointer',
+    ':hover': { backgroundColor: tokens.colorNeutralBackground1Hover },
+  },
+  active: { backgroundColor: tokens.colorNeutralBackground1Selected, outline: `2px solid ${tokens.colorStrokeFocus2}`, outlineOffset: '-2px' },
+  text: { overflow: 'hidden', textOverflow: 'ellipsis' },
+  detail: { flexShrink: 0, color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
+  action: { color: tokens.colorBrandForeground1, fontWeight: tokens.fontWeightSemibold },
+});
+
+/**
+ * A text box with a list to pick from. The text stays free; the list follows it to the first line that it finds, and draws
+ * only the lines in view, so that a shop's ten thousand items open as quickly as ten.
+ */
+export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) {
+  const { value, onType, options, onPick, onEnter, onLeave, contentAfter, className, inputRef, ...field } = props;
+  const styles = useStyles();
+  const listId = useId();
+  const [open, setOpen] = useState(false);
+  /** The line that the arrows went to, and what was in the box before them. */
+  const [chosen, setChosen] = useState<{ line: number; typed: string }>();
+  const opening = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const input = useRef<HTMLInputElement>(null);
+  const { targetRef, containerRef } = usePositioning({ position: 'below', align: 'start', matchTargetSize: 'width', offset: 2, autoSize: 'width' });
+
+  const typed = chosen?.typed ?? value;
+  const lines = useMemo(() => (open ? options(typed) : []), [open, options, typed]);
+  const found = useMemo(() => (onEnter ? -1 : findLine(lines, typed)), [onEnter, lines, typed]);
+  const active = chosen?.line ?? found;
+
+  const close = (): void => {
+    clearTimeout(opening.current);
+    setOpen(false);
+    setChosen(undefined);
+  };
+  useEffect(() => () => clearTimeout(opening.current), []);
+
+  const type = (text: string, byHand: boolean): void => {
+    onType(text);
+    close();
+    // What a scanner typed into the box is taken back by the page, which is no reason to show the list.
+    if (byHand) opening.current = setTimeout(() => setOpen(true), OPENS_AFTER_MS);
+  };
+  const pick = (option: Option | undefined): void => {
+    close();
+    if (option) onPick(option);
+  };
+  const move = (by: number): void => {
+    if (!open) return setOpen(true);
+    const next = Math.min(lines.length - 1, Math.max(0, active + by));
+    setChosen({ line: next, typed });
+    const line = lines[next];
+    if (onEnter && line) onType(line.isAction ? typed : line.text);
+  };
+  const escape = (): void => {
+    if (chosen) onType(typed);
+    close();
+  };
+
+  const press = (event: KeyboardEvent<HTMLInputElement>): void => {
+    if (event.nativeEvent.isComposing) return;
+    const act = {
+      ArrowDown: () => move(1),
+      ArrowUp: () => move(-1),
+      PageDown: () => open && move(8),
+      PageUp: () => open && move(-8),
+      Escape: open ? escape : undefined,
+      Enter: () => {
+        const line = lines[active];
+        if (onEnter && !(chosen && line?.isAction)) {
+          close();
+          onEnter();
+        } else if (open) {
+          pick(line);
+        }
+      },
+    }[event.key];
+    if (!act) return;
+    event.preventDefault();
+    event.stopPropagation();
+    act();
+  };
+
+  return (
+    <>
+      <Input
+        {...field}
+        size="large"
+        className={mergeClasses(styles.box, className)}
+        root={{ ref: targetRef }}
+        ref={useMergedRefs(input, inputRef)}
+        role="combobox"
+        autoComplete="off"
+        aria-autocomplete="list"
+        aria-expanded={open}
+        aria-controls={open ? listId : undefined}
+        aria-activedescendant={open && active >= 0 ? `${listId}-${active}` : undefined}
+        value={value}
+        contentAfter={contentAfter}
+        onChange={(event, data) => type(data.value, event.nativeEvent.isTrusted)}
+        onClick={() => setOpen(true)}
+        onKeyDown={press}
+        onBlur={() => {
+          close();
+          onLeave?.();
+        }}
+      />
+      {open && lines.length > 0 && (
+        <Portal>
+          <Lines ref={containerRef} id={listId} lines={lines} active={active} onPick={pick} />
+        </Portal>
+      )}
+    </>
+  );
+}
+
+interface LinesProps<Option extends PickOption> {
+  ref: Ref<HTMLDivElement>;
+  id: string;
+  lines: readonly Option[];
+  active: number;
+  onPick: (option: Option) => void;
+}
+
+function Lines<Option extends PickOption>({ ref, id, lines, active, onPick }: LinesProps<Option>) {
+  const styles = useStyles();
+  const list = useRef<HTMLDivElement>(null);
+  const drawn = useVirtualizer({ count: lines.length, getScrollElement: () => list.current, estimateSize: () => LINE_HEIGHT, overscan: 6 });
+  useEffect(() => {
+    if (active >= 0) drawn.scrollToIndex(active);
+  }, [active, drawn]);
+  return (
+    // The box keeps the focus while a line is pressed.
+    <div ref={useMergedRefs(list, ref)} id={id} role="listbox" className={styles.list} onMouseDown={(event) => event.preventDefault()}>
+      <div className={styles.lines} style={{ height: drawn.getTotalSize() }} role="presentation">
+        {drawn.getVirtualItems().map(({ index, start }) => {
+          const line = lines[index];
+          return (
+            line && (
+              <div
+                key={line.key}
+                id={`${id}-${index}`}
+                role="option"
+                aria-selected={index === active}
+                aria-setsize={lines.length}
+                aria-posinset={index + 1}
+                className={mergeClasses(styles.line, line.isAction && styles.action, index === active && styles.active)}
+                style={{ top: start }}
+                onClick={() => onPick(line)}
+              >
+                <span className={styles.text}>{line.text}</span>
+                {line.detail && <span className={styles.detail}>{line.detail}</span>}
+              </div>
+            )
+          );
+        })}
+      </div>
+    </div>
+  );
+}
+
+/** The first line that begins with the text, else the first that contains it. */
+function findLine(lines: readonly PickOption[], value: string): number {
+  const text = value.trim().toLowerCase();
+  if (!text) return -1;
+  const holds = (line: PickOption): boolean => !line.isAction && `${line.text}\n${line.findBy ?? ''}`.toLowerCase().includes(text);
+  const begins = lines.findIndex((line) => !line.isAction && line.text.toLowerCase().startsWith(text));
+  return begins >= 0 ? begins : lines.findIndex(holds);
+}

@@ -1,0 +1,167 @@
+import { Suspense, lazy, useEffect, type ReactNode } from 'react';
+import {
+  BANK_ACCOUNTS,
+  ITEMS,
+  PARTIES,
+  createBankAccountAction,
+  createItemAction,
+  createPartyAction,
+  getItemName,
+} from '../data';
+import { useLazyMount } from '../entry';
+import { ConfirmDialog, notify } from '../kit';
+import { newestOf } from '../quickAdd/form';
+import { setSettings, useSettings } from '../settings/settingsStore';
+import { useCheckout, useSale } from './useSale';
+
+const PosItemFormDialog = lazy(async () => ({ default: (await import('../quickAdd/PosItemFormDialog')).PosItemFormDialog }));
+const PosPartyFormDialog = lazy(async () => ({ default: (await import('../quickAdd/PosPartyFormDialog')).PosPartyFormDialog }));
+const PosAddTaxDialog = lazy(async () => ({ default: (await import('../quickAdd/smallForms')).PosAddTaxDialog }));
+const PosBankAccountFormDialog = lazy(async () => ({ default: (await import('../quickAdd/smallForms')).PosBankAccountFormDialog }));
+const PosTxnSettingsPane = lazy(async () => ({ default: (await import('./PosTxnSettingsPane')).PosTxnSettingsPane }));
+const PosOutOfStockDialog = lazy(async () => ({ default: (await import('./saleNotices')).PosOutOfStockDialog }));
+const PosLowStockDialog = lazy(async () => ({ default: (await import('./saleNotices')).PosLowStockDialog }));
+const PosSerialPickerDialog = lazy(async () => ({ default: (await import('./saleNotices')).PosSerialPickerDialog }));
+const PriceUpdateConfirmDialog = lazy(async () => ({ default: (await import('./saleNotices')).PriceUpdateConfirmDialog }));
+
+/** A dialog that the cashier opened with a button or in a picker. The others open by what happens in the sale. */
+export type OpenDialog = 'settings' | 'party' | 'bank' | { taxOfRow: string | null } | null;
+
+interface SaleDialogsProps {
+  opened: OpenDialog;
+  onClose: () => void;
+  /** The last dialog has closed. */
+  onAllClosed: () => void;
+}
+
+/** Every dialog of the checkout, and what becomes of its answer. Each is loaded when it first opens. */
+export function SaleDialogs({ opened, onClose, onAllClosed }: SaleDialogsProps) {
+  const checkout = useCheckout();
+  const state = useSale((all) => all);
+  const { txnEntry, taxRates } = useSettings();
+  const { newItemFor, confirmDeleteRowKey, serialPickerRowKey, outOfStockItemName, priceUpdate, draft } = state;
+  const lowStock = serialPickerRowKey === null && state.lowStockRowKey !== null ? checkout.lowStock() : undefined;
+  const serialRow = state.figures.rows.find(({ row }) => row.key === serialPickerRowKey);
+  const taxOfRow = opened !== null && typeof opened === 'object' ? opened.taxOfRow : undefined;
+  const isAnyOpen = [opened, newItemFor, confirmDeleteRowKey, serialPickerRowKey, outOfStockItemName, priceUpdate, lowStock].some((one) => one != null);
+
+  useEffect(() => {
+    if (!isAnyOpen) return undefined;
+    return onAllClosed;
+  }, [isAnyOpen, onAllClosed]);
+
+  return (
+    <>
+      <WhenOpened open={opened === 'settings'}>
+        <PosTxnSettingsPane
+          open={opened === 'settings'}
+          onOpenChange={onClose}
+          settings={txnEntry}
+          onChange={(changed) => setSettings({ txnEntry: changed })}
+        />
+      </WhenOpened>
+
+      <WhenOpened open={opened === 'party'}>
+        <PosPartyFormDialog
+          open={opened === 'party'}
+          onOpenChange={onClose}
+          onSave={async (form) => {
+            if (!(await createPartyAction(form))) return false;
+            const party = newestOf(PARTIES, ({ name }) => name === form.name);
+            if (party) checkout.pickParty(party);
+            notify({ title: 'Party added', body: form.name });
+            return true;
+          }}
+        />
+      </WhenOpened>
+
+      <WhenOpened open={newItemFor !== null}>
+        <PosItemFormDialog
+          open={newItemFor !== null}
+          onOpenChange={() => checkout.closeNewItem()}
+          presetBarcode={newItemFor && 'barcode' in newItemFor ? newItemFor.barcode : ''}
+          onSave={async (form) => {
+            if (!(await createItemAction(form))) return false;
+            checkout.closeNewItem(newestOf(ITEMS, ({ name }) => name === form.name));
+            return true;
+          }}
+        />
+      </WhenOpened>
+
+      <WhenOpened open={taxOfRow !== undefined}>
+        <PosAddTaxDialog
+          open={taxOfRow !== undefined}
+          onOpenChange={onClose}
+          onSave={async (rate) => {
+            setSettings({ taxRates: [...taxRates, rate] });
+            if (taxOfRow) checkout.setRow(taxOfRow, { taxId: rate.id });
+            else checkout.update({ taxId: rate.id });
+            notify({ title: 'Tax rate added', body: rate.name });
+            return true;
+          }}
+        />
+      </WhenOpened>
+
+      <WhenOpened open={opened === 'bank'}>
+        <PosBankAccountFormDialog
+          open={opened === 'bank'}
+          onOpenChange={onClose}
+          onSave={async ({ name, accountNo, opening }) => {
+            if (!(await createBankAccountAction(name, accountNo, opening))) return false;
+            const account = newestOf(BANK_ACCOUNTS, (one) => one.name === name);
+            if (account) checkout.chooseBankAccount(account.id);
+            notify({ title: 'Bank account added', body: name });
+            return true;
+          }}
+        />
+      </WhenOpened>
+
+      <ConfirmDialog
+        open={confirmDeleteRowKey !== null}
+        onOpenChange={() => checkout.closeRemoveQuestion(false)}
+        icon="trash"
+        title="Remove this item?"
+        message={draft.rows.find(({ key }) => key === confirmDeleteRowKey)?.item}
+        confirmLabel="Remove"
+        onConfirm={() => checkout.closeRemoveQuestion(true)}
+      />
+
+      <WhenOpened open={serialPickerRowKey !== null}>
+        <PosSerialPickerDialog
+          open={serialPickerRowKey !== null}
+          onOpenChange={() => checkout.closeSerialPicker()}
+          itemName={getItemName(serialRow?.row.itemId)}
+          available={serialRow?.item ? checkout.availableSerialsFor(serialRow.row.key, serialRow.item) : []}
+          onPick={checkout.closeSerialPicker}
+          onSkip={checkout.closeSerialPicker}
+        />
+      </WhenOpened>
+
+      <WhenOpened open={lowStock !== undefined}>
+        <PosLowStockDialog open={lowStock !== undefined} onOpenChange={checkout.closeLowStock} {...(lowStock ?? NO_STOCK)} />
+      </WhenOpened>
+
+      <WhenOpened open={outOfStockItemName !== null}>
+        <PosOutOfStockDialog open={outOfStockItemName !== null} onOpenChange={checkout.closeOutOfStock} itemName={outOfStockItemName ?? ''} />
+      </WhenOpened>
+
+      <WhenOpened open={priceUpdate !== null}>
+        <PriceUpdateConfirmDialog
+          open={priceUpdate !== null}
+          onOpenChange={() => undefined}
+          changes={priceUpdate?.changes ?? NO_CHANGES}
+          partyContext={priceUpdate?.partyName ? { partyName: priceUpdate.partyName } : null}
+          onConfirm={(itemIds) => void checkout.handlePriceUpdateConfirm(itemIds)}
+          onSkip={() => void checkout.handlePriceUpdateSkip()}
+        />
+      </WhenOpened>
+    </>
+  );
+}
+
+const NO_STOCK = { itemName: '', remainingQty: 0, unitShort: '' };
+const NO_CHANGES: [] = [];
+
+function WhenOpened({ open, children }: { open: boolean; children: ReactNode }) {
+  return useLazyMount(open) ? <Suspense fallback={null}>{children}</Suspense> : null;
+}

@@ -1,0 +1,106 @@
+import { useRef, useState, type ReactNode } from 'react';
+import { Button, Textarea, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { DeleteRegular } from '@fluentui/react-icons';
+
+const useStyles = makeStyles({
+  tile: {
+    display: 'flex',
+    alignItems: 'center',
+    boxSizing: 'border-box',
+    width: '100%',
+    minHeight: '44px',
+    borderRadius: tokens.borderRadiusMedium,
+    border: `1px dashed ${tokens.colorNeutralStroke1}`,
+  },
+  empty: { ':hover': { color: tokens.colorBrandForeground1, border: `1px dashed ${tokens.colorBrandStroke1}` } },
+  filled: { border: `1px solid ${tokens.colorNeutralStroke1}` },
+  press: {
+    flexGrow: 1,
+    minWidth: 0,
+    minHeight: '42px',
+    padding: '0 12px',
+    border: 'none',
+    backgroundColor: 'transparent',
+    color: tokens.colorNeutralForeground3,
+    font: 'inherit',
+    fontWeight: tokens.fontWeightSemibold,
+    textAlign: 'start',
+    overflow: 'hidden',
+    textOverflow: 'ellipsis',
+    whiteSpace: 'nowrap',
+    cursor: 'pointer',
+    ':hover': { color: 'inherit' },
+  },
+  value: { color: tokens.colorNeutralForeground1, fontWeight: tokens.fontWeightRegular, cursor: 'default' },
+  editor: { display: 'flex', flexDirection: 'column', gap: '6px' },
+  done: { alignSelf: 'end' },
+});
+
+interface TileProps {
+  label: string;
+  value: string;
+  onPress: () => void;
+  onRemove: () => void;
+  children?: ReactNode;
+}
+
+function Tile({ label, value, onPress, onRemove, children }: TileProps) {
+  const styles = useStyles();
+  return (
+    <div className={mergeClasses(styles.tile, value ? styles.filled : styles.empty)}>
+      <button type="button" className={mergeClasses(styles.press, !!value && styles.value)} onClick={onPress}>
+        {value || label}
+      </button>
+      {value && <Button appearance="transparent" icon={<DeleteRegular />} aria-label={`Remove ${label}`} onClick={onRemove} />}
+      {children}
+    </div>
+  );
+}
+
+interface TextAttachmentTileProps {
+  label: string;
+  value: string;
+  onChange: (value: string) => void;
+}
+
+export function TextAttachmentTile({ label, value, onChange }: TextAttachmentTileProps) {
+  const styles = useStyles();
+  const [editing, setEditing] = useState(false);
+  if (!editing) return <Tile label={label} value={value} onPress={() => setEditing(true)} onRemove={() => onChange('')} />;
+  return (
+    <div className={styles.editor}>
+      <Textarea autoFocus rows={3} placeholder={label} aria-label={label} value={value} onChange={(_, data) => onChange(data.value)} />
+      <Button size="small" appearance="primary" className={styles.done} onClick={() => setEditing(false)}>
+        Done
+      </Button>
+    </div>
+  );
+}
+
+interface FileAttachmentTileProps {
+  label: string;
+  accept: string;
+  fileName: string;
+  onPick: (fileName: string) => void;
+  onClear: () => void;
+}
+
+export function FileAttachmentTile({ label, accept, fileName, onPick, onClear }: FileAttachmentTileProps) {
+  const chooser = useRef<HTMLInputElement>(null);
+  return (
+    <Tile label={label} value={fileName} onPress={() => !fileName && chooser.current?.click()} onRemove={onClear}>
+      <input
+        ref={chooser}
+        type="file"
+        accept={accept}
+        hidden
+        onChange={({ target }) => {
+          const name = target.files?.[0]?.name;
+          // The same file can then be chosen again.
+          target.value = '';
+          if (name) onPick(name);
+        }}
+      />
+    </Tile>
+  );
+}

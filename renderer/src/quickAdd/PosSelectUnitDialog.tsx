@@ -1,0 +1,140 @@
+import { useState } from 'react';
+import { Button, Dropdown, Field, Input, Option, Radio, makeStyles, tokens } from '@fluentui/react-components';
+import type { UnitRow } from '../../../src/shared/erp/items';
+import { UNITS, createUnitAction, createUnitConversionAction, getUnitById, hasUnitConversion } from '../data';
+import { sanitizePositiveNumberInput } from '../entry';
+import { FormDialog, notify } from '../kit';
+import { newestOf, useFreshForm } from './form';
+import { PosAddUnitDialog } from './smallForms';
+
+/** The units that an item is counted in. One of the base unit is `conversionRate` of the second. */
+export interface ItemUnits {
+  unitId: number | null;
+  secondaryUnitId: number | null;
+  conversionRate: string;
+}
+
+interface PosSelectUnitDialogProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  units: ItemUnits;
+  onSave: (units: ItemUnits) => void;
+}
+
+const ADD_UNIT = '__add_unit__';
+const NONE = 'None';
+
+const useStyles = makeStyles({
+  form: { display: 'grid', gap: '12px' },
+  rate: { display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: '8px' },
+  box: { width: '100px' },
+  add: { color: tokens.colorBrandForeground1, fontWeight: tokens.fontWeightSemibold },
+});
+
+const nameOf = ({ full, short }: UnitRow): string => (full ? `${full} (${short})` : short);
+const fullNameOf = ({ full, short }: UnitRow): string => full || short;
+
+/** Chooses what an item is counted in, and how many of a second unit one of the first is. */
+export function PosSelectUnitDialog({ open, onOpenChange, units: given, onSave }: PosSelectUnitDialogProps) {
+  const styles = useStyles();
+  const [{ unitId, secondaryUnitId, conversionRate }, change] = useFreshForm(open, () => given);
+  const [addingUnit, setAddingUnit] = useState(false);
+  const [base, second] = [getUnitById(unitId), getUnitById(secondaryUnitId)];
+
+  const warn = (title: string): false => {
+    notify({ title, intent: 'warning' });
+    return false;
+  };
+  const apply = async (): Promise<boolean> => {
+    const rate = Number(conversionRate);
+    if (!second && conversionRate.trim()) return warn('Select a secondary unit for that conversion rate');
+    if (second && !(rate > 0)) return warn('Enter a conversion rate');
+    if (base && second && !hasUnitConversion(base.id, second.id) && (await createUnitConversionAction(base.id, rate, second.id))) notify('Conversion added');
+    onSave({ unitId, secondaryUnitId, conversionRate });
+    return true;
+  };
+  const applyAndGoOn = async (): Promise<void> => {
+    if (await apply()) change({ secondaryUnitId: null, conversionRate: '' });
+  };
+
+  return (
+    <>
+    <FormDialog
+      {...{ open, onOpenChange }}
+      title="Select Unit"
+      maxWidth={460}
+      primaryLabel="Save"
+      extraActions={<Button onClick={() => void applyAndGoOn()}>Save & New</Button>}
+      onSubmit={apply}
+    >
+      <div className={styles.form}>
+        <Field label="Base Unit">
+          <Dropdown
+            size="large"
+            value={base ? nameOf(base) : NONE}
+            selectedOptions={[String(unitId ?? NONE)]}
+            onOptionSelect={(_, { optionValue }) => {
+              if (optionValue === ADD_UNIT) return setAddingUnit(true);
+              const next = optionValue === NONE ? null : Number(optionValue);
+              if (next !== unitId) change({ unitId: next, secondaryUnitId: null, conversionRate: '' });
+            }}
+          >
+            <Option value={ADD_UNIT} className={styles.add}>
+              + Add New Unit
+            </Option>
+            <Option value={NONE}>{NONE}</Option>
+            {UNITS.map((unit) => (
+              <Option key={unit.id} value={String(unit.id)}>
+                {nameOf(unit)}
+              </Option>
+            ))}
+          </Dropdown>
+        </Field>
+        <Field label="Secondary Unit">
+          <Dropdown
+            size="large"
+            disabled={!base}
+            value={second ? nameOf(second) : NONE}
+            selectedOptions={[String(secondaryUnitId ?? NONE)]}
+            onOptionSelect={(_, { optionValue }) => change({ secondaryUnitId: optionValue === NONE ? null : Number(optionValue), conversionRate: '' })}
+          >
+            <Option value={NONE}>{NONE}</Option>
+            {UNITS.filter(({ id }) => id !== unitId).map((unit) => (
+              <Option key={unit.id} value={String(unit.id)}>
+                {nameOf(unit)}
+              </Option>
+            ))}
+          </Dropdown>
+        </Field>
+        {base && second && (
+          <Field label="Conversion Rates">
+            <div className={styles.rate}>
+              <Radio checked label={`1 ${fullNameOf(base)} =`} />
+              <Input
+                size="large"
+                className={styles.box}
+                aria-label={`${fullNameOf(second)} in one ${fullNameOf(base)}`}
+                inputMode="decimal"
+                placeholder="0"
+                value={conversionRate}
+                onChange={(_, { value }) => change({ conversionRate: sanitizePositiveNumberInput(value) })}
+              />
+              {fullNameOf(second)}
+            </div>
+          </Field>
+        )}
+      </div>
+    </FormDialog>
+      <PosAddUnitDialog
+        open={addingUnit}
+        onOpenChange={setAddingUnit}
+        onSave={async ({ full, short }) => {
+          if (!(await createUnitAction(full, short))) return false;
+          notify({ title: 'Unit added', body: short });
+          change({ unitId: newestOf(UNITS, (unit) => unit.short === short)?.id ?? null });
+          return true;
+        }}
+      />
+    </>
+  );
+}

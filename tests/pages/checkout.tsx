@@ -1,0 +1,46 @@
+// The checkout alone on a page, over the books and the settings of the test that opened it.
+import { createRoot } from 'react-dom/client';
+import { tokens } from '@fluentui/react-components';
+import { PosPage } from '../../renderer/src/checkout/PosPage';
+import { ensureHydrated } from '../../renderer/src/data';
+import { ToastHost } from '../../renderer/src/kit';
+import { ensureInit } from '../../renderer/src/settings/settingsStore';
+import { init } from '../../renderer/src/shortcuts/shortcutClient';
+import { AppearanceProvider } from '../../renderer/src/theme/AppearanceProvider';
+import type { HostApi } from '../../src/bridge/channels';
+import { DEFAULT_SHORTCUTS } from '../../src/shared/shortcuts/shortcuts';
+
+declare global {
+  /** The books, as the test gives them to the page. */
+  function askHost(channel: 'hydrate' | 'write' | 'settings', ...args: unknown[]): Promise<never>;
+}
+
+const nothing = (): void => undefined;
+const areas = {
+  settings: { get: () => askHost('settings'), set: async () => ({}), reset: async () => ({}), onChanged: () => nothing },
+  secrets: { load: async () => ({}), set: async () => undefined, onChanged: () => nothing },
+  erp: { hydrate: () => askHost('hydrate'), write: (...args: unknown[]) => askHost('write', ...args), onChanged: () => nothing },
+  shortcuts: { getBindings: async () => [...DEFAULT_SHORTCUTS], onTrigger: () => nothing },
+  menu: { onChanged: () => nothing },
+  analytics: { track: async () => undefined },
+  autoUpdate: { reportActiveSale: nothing },
+};
+// Only what the checkout asks of the host.
+globalThis.api = areas as unknown as HostApi;
+
+await Promise.all([ensureInit(), ensureHydrated(), init()]);
+
+const root = document.getElementById('root');
+if (root) {
+  createRoot(root).render(
+    <AppearanceProvider>
+      <div style={{ boxSizing: 'border-box', height: '100%', padding: 16, backgroundColor: tokens.colorNeutralBackground2 }}>
+        <PosPage
+          submitTaxInvoice={async () => ({ ok: false, error: 'There is no tax authority here.' })}
+          printReceipt={() => undefined}
+        />
+      </div>
+      <ToastHost />
+    </AppearanceProvider>,
+  );
+}
