@@ -1,0 +1,27 @@
+import { useEffect, useState } from 'react';
+import { API_BASE_URL } from '../account/client';
+
+/** The address under which the page can show a stored picture; null when there is none. Fails when the picture can't be read. */
+export async function resolveStoredImage(reference: string | null | undefined): Promise<string | null> {
+  if (!reference) return null;
+  if (reference.startsWith('data:') || /^https?:/i.test(reference)) return reference;
+  if (reference.startsWith('/uploads/')) return API_BASE_URL + reference;
+  return (await globalThis.api?.files.readStoredImageAsDataUrl(reference)) ?? null;
+}
+
+/** The same for a view, which is drawn again once the address is known. */
+export function useStoredImage(reference: string | null | undefined): string | null {
+  const [found, setFound] = useState<{ reference: string; address: string | null }>();
+  useEffect(() => {
+    if (!reference) return undefined;
+    let isCurrent = true;
+    const show = (address: string | null): void => {
+      if (isCurrent) setFound({ reference, address });
+    };
+    resolveStoredImage(reference).then(show, () => show(null));
+    return () => {
+      isCurrent = false;
+    };
+  }, [reference]);
+  return found && found.reference === reference ? found.address : null;
+}

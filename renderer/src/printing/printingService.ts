@@ -1,0 +1,70 @@
+import type { PrintDoc } from '../../../src/shared/printing/document';
+import { buildReceiptEscPosBytes } from '../../../src/shared/printing/escpos/receipt';
+import type { PageOptions, RegistryPrinter, SystemPrinter } from '../../../src/shared/printing/printers';
+import { isNativeMobile } from '../settings/settingsPersistence';
+import { getSettings } from '../settings/settingsStore';
+import { printHtmlInIframe } from './browserPrint';
+import { loadImage } from './loadImage';
+import { printReceiptOverBle } from './phoneBluetooth';
+import { printImagesOf } from './printImages';
+import { pageRegistry, type PrinterRegistry } from './printerRegistry';
+
+type Printed = { printed: true };
+
+const registry = (): PrinterRegistry => globalThis.api?.printing ?? pageRegistry;
+
+export const listPrinters: PrinterRegistry['listPrinters'] = () => registry().listPrinters();
+export const addPrinter: PrinterRegistry['addPrinter'] = (printer) => registry().addPrinter(printer);
+export const removePrinter: PrinterRegistry['removePrinter'] = (id) => registry().removePrinter(id);
+export const testConnection: PrinterRegistry['testConnection'] = (printer) => registry().testConnection(printer);
+
+/** Prints on a registered receipt printer. */
+export async function printReceipt(printer: RegistryPrinter, doc: PrintDoc, options: { copyLabel?: string } = {}): Promise<Printed> {
+  const settings = getSettings();
+  const bytes = await buildReceiptEscPosBytes(doc, options, { settings, images: await printImagesOf(settings), loadImage });
+  if (globalThis.api) return globalThis.api.printing.printReceipt(printer, bytes);
+  if (!isNativeMobile() || !globalThis.phoneBluetooth || printer.connectionType !== 'bluetooth') {
+    throw new Error(`printReceipt() unsupported for connectionType "${printer.connectionType}" on this platform`);
+  }
+  await printReceiptOverBle(globalThis.phoneBluetooth, printer, bytes);
+  return { printed: true };
+}
+
+/** The printers of the operating system, which only the host knows. */
+export const listSystemPrinters = async (): Promise<SystemPrinter[]> => (await globalThis.api?.printing.listSystemPrinters()) ?? [];
+
+/** The printer for lists, reports and labels. */
+export async function getEffectiveDefaultPrinter(): Promise<string | null> {
+  if (!globalThis.api) return null;
+  return getSettings().hardware.defaultPrinterName || defaultOf(await listSystemPrinters());
+}
+
+/** The printer for the receipts that print by themselves. */
+export async function getReceiptDefaultPrinter(): Promise<string | null> {
+  const [registered, system] = await Promise.all([listPrinters(), listSystemPrinters()]);
+  return defaultOf(registered) || getSettings().hardware.defaultPrinterName || defaultOf(system);
+}
+
+const defaultOf = (printers: readonly { name: string; isDefault: boolean }[]): string | null => printers.find(({ isDefault }) => isDefault)?.name ?? null;
+
+export interface PrintHtmlOptions extends Omit<PageOptions, 'deviceName'> {
+  /** Absent means the default printer; null opens the print dialog. */
+  deviceName?: string | null;
+}
+
+/** Prints a whole page. */
+export async function printHtml(html: string, { pageSize, landscape = false, deviceName }: PrintHtmlOptions = {}): Promise<Printed> {
+  if (!globalThis.api) return printHtmlInIframe(html);
+  const device = deviceName === undefined ? await getEffectiveDefaultPrinter() : deviceName;
+  return globalThis.api.printing.printReportHtml(html, { pageSize, landscape, deviceName: device ?? undefined });
+}
+
+export async function printTestPage(deviceName?: string): Promise<Printed> {
+  if (!globalThis.api) throw new Error('Test page printing requires the desktop app');
+  return globalThis.api.printing.printTestPage(deviceName);
+}
+
+export const printingService = {
+  ...{ listPrinters, addPrinter, removePrinter, testConnection, printReceipt },
+  ...{ listSystemPrinters, getEffectiveDefaultPrinter, getReceiptDefaultPrinter, printHtml, printTestPage },
+} as const;

@@ -1,0 +1,149 @@
+import { num, str } from '../erp/values';
+import { todayStr } from '../rules/dates';
+import type { PrintDoc, PrintDocItem } from './document';
+
+type Details = Partial<Record<'batch' | 'serial' | 'exp' | 'mfg' | 'model' | 'size', string>>;
+
+/** One row of a bill that was just saved. */
+export interface TxnRow extends Details {
+  /** A row without a name isn't printed. */
+  item: string;
+  qty: string | number;
+  unit: string;
+  /** What one unit was charged at. */
+  price: string | number;
+  /** The listed price, where a wholesale price took its place. */
+  normalPrice?: string | number;
+  wholesale?: boolean;
+  /** The row's own percentages; without them the bill's hold. */
+  discP?: number;
+  taxP?: number;
+}
+
+/** A bill that was just saved. */
+export interface TxnDocInput {
+  docLabel: string;
+  number: string | number;
+  /** The date it was saved under. Empty means today. */
+  date?: string;
+  party: string;
+  phone?: string;
+  rows: readonly TxnRow[];
+  discountPct: string | number;
+  taxRate?: number;
+  received: string | number;
+  grandTotal: number;
+  roundOff?: boolean;
+  /** What the party owes altogether. */
+  currentBal?: number;
+  payMode?: string;
+  authorityInvoiceNumber?: string;
+  notes?: string;
+  partyGstin?: string;
+}
+
+export interface GenericDocItem extends Details {
+  name: string;
+  qty?: number;
+  unit?: string;
+  price?: number;
+  amount?: number;
+  discP?: number;
+  taxP?: number;
+  descr?: string;
+}
+
+/** A stored document, statement or report to print from a list. */
+export interface GenericDoc {
+  docLabel?: string;
+  party?: string;
+  phone?: string;
+  number?: string;
+  date?: string;
+  items?: readonly GenericDocItem[];
+  /** Printed as it is stored. Without it the lines are added up. */
+  total?: number;
+  /** What is still unpaid of the total. Absent means nothing. */
+  balance?: number;
+  /** What the party owes altogether. */
+  currentBal?: number;
+  payMode?: string;
+  partyGstin?: string;
+  notes?: string;
+  taxAuthorityInvoiceNo?: string | null;
+}
+
+export const WALK_IN = 'Walk-in Customer';
+
+export function txnToDoc(bill: TxnDocInput, now = new Date()): PrintDoc {
+  const { grandTotal } = bill;
+  return {
+    ...headOf(bill, now),
+    items: bill.rows.filter(({ item }) => item !== '').map((row) => billLine(row, bill)),
+    receivedRatio: grandTotal > 0 ? num(bill.received) / grandTotal : 0,
+    roundOff: bill.roundOff === true,
+    total: grandTotal,
+    authorityInvoiceNumber: bill.authorityInvoiceNumber,
+  };
+}
+
+export function genericDocToDoc(doc: GenericDoc = {}, now = new Date()): PrintDoc {
+  const { total, balance = 0 } = doc;
+  return {
+    ...headOf(doc, now),
+    items: (doc.items ?? []).map(listLine),
+    receivedRatio: total ? (total - balance) / total : 1,
+    roundOff: false,
+    total,
+    authorityInvoiceNumber: doc.taxAuthorityInvoiceNo || undefined,
+  };
+}
+
+/** What several copies of one document say about themselves. `index` counts from 0. */
+export function copyLabelFor(index: number, total: number): string | undefined {
+  if (total <= 1) return undefined;
+  return ['Original for Recipient', 'Duplicate for Transporter'][index] ?? 'Office Copy';
+}
+
+type Head = Pick<GenericDoc, 'docLabel' | 'party' | 'phone' | 'date' | 'currentBal' | 'payMode' | 'partyGstin' | 'notes'> & { number?: string | number };
+
+const headOf = (doc: Head, now: Date) => ({
+  title: doc.docLabel ?? null,
+  invNo: str(doc.number) || '—',
+  // Of a date that was given nobody knows the time.
+  ...(doc.date ? { date: doc.date, time: '' } : { date: todayStr(now), time: timeOf(now) }),
+  ...{ due: '', billAddr: '', shipTo: '', shipAddr: '' },
+  partyName: doc.party || WALK_IN,
+  partyPhone: doc.phone ?? '',
+  currentBal: doc.currentBal ?? 0,
+  notes: doc.notes ?? '',
+  partyGstin: doc.partyGstin ?? '',
+  payMode: doc.payMode,
+});
+
+/** Some languages part the time with blanks that receipt printers don't know. */
+const timeOf = (now: Date): string => now.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' }).replace(/\s/g, ' ');
+
+function billLine(row: TxnRow, bill: TxnDocInput): PrintDocItem {
+  const price = num(row.price);
+  return {
+    ...{ name: row.item, hsn: '', qty: num(row.qty), unit: row.unit || 'Pcs', mrp: price, price },
+    discP: row.discP ?? num(bill.discountPct),
+    taxP: row.taxP ?? bill.taxRate ?? 0,
+    ...detailsOf(row),
+    descr: '',
+    wholesale: row.wholesale === true,
+    normalPrice: row.normalPrice === undefined ? price : num(row.normalPrice),
+  };
+}
+
+function listLine({ name, qty = 0, amount = 0, price, ...line }: GenericDocItem): PrintDocItem {
+  const each = qty === 0 ? amount : amount / qty;
+  return {
+    ...{ name, hsn: '', qty, unit: line.unit ?? '', mrp: each, price: price ?? each, discP: num(line.discP), taxP: num(line.taxP) },
+    ...detailsOf(line),
+    descr: line.descr ?? '',
+  };
+}
+
+const detailsOf = ({ batch = '', serial = '', exp = '', mfg = '', model = '', size = '' }: Details) => ({ batch, serial, exp, mfg, model, size });
