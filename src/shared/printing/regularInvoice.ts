@@ -6,7 +6,7 @@ import { BADGE_STYLE, taxAuthorityBadge } from './taxAuthorityBadge';
 export function regularInvoice(model: PrintModel, printMode = false): Html {
   const look = [
     `--border:${model.regBorder};--accent:${model.previewColor};--soft:${model.previewSoft}`,
-    !printMode && `max-width:${model.regPageMax};box-shadow:0 2px 14px rgba(0,0,0,.18);border:${frameOf(model)} var(--border)`,
+    !printMode && `width:${model.regPageMax};max-width:100%;box-shadow:0 2px 14px rgba(0,0,0,.18);border:${frameOf(model)} var(--border)`,
   ];
   const kind = `${model.regUseBands ? 'bands' : 'plain'}${model.regGrid ? ' grid' : ''}`;
   return html`${STYLE}<div class="invoice ${kind}" style="${look.filter(Boolean).join(';')}">

@@ -1,0 +1,40 @@
+import type { TxnDocInput } from '../../../src/shared/printing/toPrintDoc';
+import { normalizeLocalPhoneForOutput } from '../../../src/shared/phone/phone';
+import { findExactPartyMatch, type CompletedSale, type SalePaymentMethod } from '../checkout/core';
+import { getPartyById } from '../data';
+import { getSettings } from '../settings/settingsStore';
+import { autoPrint } from './automaticReceipt';
+
+const PAY_MODES: Record<SalePaymentMethod, string> = { cash: 'Cash', bank: 'Bank', credit: 'Credit' };
+
+/** Prints the receipt of a sale that was just saved at the checkout. Nobody waits for it. */
+export const printSaleReceipt = (sale: CompletedSale): void => void autoPrint(receiptOf(sale));
+
+/** The sale with the figures that were charged. */
+export function receiptOf({ draft, figures, authorityInvoiceNumber }: CompletedSale): TxnDocInput {
+  const party = draft.partyId === null ? findExactPartyMatch(draft.party) : getPartyById(draft.partyId);
+  const { itemWiseTax, itemWiseDiscount } = figures.rules;
+  return {
+    docLabel: 'Sale Invoice',
+    number: draft.number,
+    date: getSettings().toggles.txn_backdate === true ? draft.date : '',
+    party: draft.party,
+    phone: normalizeLocalPhoneForOutput(draft.phone),
+    rows: figures.rows.map(({ row, unitPrice, isWholesale, taxRate, discountPct }) => ({
+      ...row,
+      ...{ price: String(unitPrice), wholesale: isWholesale, normalPrice: row.price },
+      ...(itemWiseTax && { taxP: taxRate }),
+      ...(itemWiseDiscount && { discP: discountPct }),
+    })),
+    discountPct: figures.billDiscountPct,
+    taxRate: figures.taxRate,
+    received: draft.received,
+    grandTotal: figures.total,
+    roundOff: draft.roundOff,
+    currentBal: party?.balance,
+    payMode: PAY_MODES[draft.paymentMethod],
+    authorityInvoiceNumber,
+    notes: draft.description,
+    partyGstin: party?.gstin,
+  };
+}
