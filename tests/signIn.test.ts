@@ -33,7 +33,8 @@ beforeAll(async () => {
   door = createServer((request, response) => void passThrough({ cloud: cloud.origin, fiscal: NOWHERE, salesTax: NOWHERE }, request, response));
   await new Promise<void>((done) => door.listen(0, '127.0.0.1', done));
   const serving = { outDir: folder, emptyOutDir: true, target: 'esnext', rolldownOptions: { input: 'tests/pages/signIn.html' } };
-  const config: InlineConfig = { configFile: false, root: 'tests/pages', plugins: [react()], logLevel: 'error', build: serving };
+  const define = { 'import.meta.env.VITE_GOOGLE_WEB_CLIENT_ID': '"web-client"' };
+  const config: InlineConfig = { configFile: false, root: 'tests/pages', plugins: [react()], logLevel: 'error', define, build: serving };
   await build(config);
   const proxy = { '/service': `http://127.0.0.1:${(door.address() as AddressInfo).port}` };
   [browser, server] = await Promise.all([launchBrowser(), preview({ ...config, preview: { port: 0, host: '127.0.0.1', proxy } })]);
@@ -189,6 +190,28 @@ describe('with Google', () => {
       await giveUp();
       await page.getByRole('dialog').waitFor({ state: 'detached' });
       expect(await page.getByRole('alert').count()).toBe(0);
+    }
+  });
+
+  it("uses Google's own button on a page without a host", async () => {
+    // Stands for Google's script: its button hands the token over.
+    const script = `window.google = { accounts: { id: {
+      initialize: (options) => { window.signIn = () => options.client_id === 'web-client' && options.callback({ credential: '${idToken}' }); },
+      renderButton: (place) => { place.innerHTML = '<div role="button" onclick="signIn()">Google</div>'; },
+    } } }`;
+    const address = 'https://accounts.google.com/gsi/client';
+    await page.route('**/api/google-login', (route) => route.fulfill({ status: 404, json: {} }));
+    await page.route(address, (route) => route.abort());
+    await open('?browser');
+    await google().click();
+    await page.getByRole('alert').getByText('Could not load Google Identity Services. Check your internet connection.').waitFor();
+    await page.unroute(address);
+    await page.route(address, (route) => route.fulfill({ contentType: 'text/javascript', body: script }));
+    for (let visit = 1; visit <= 2; visit++) {
+      await google().click();
+      await heading('Create your business account').waitFor();
+      expect(await box('Email').inputValue()).toBe('zo.e@shop.pk');
+      await button('Sign in').click();
     }
   });
 });
