@@ -1,0 +1,120 @@
+import { describe, expect, it } from 'vitest';
+import { DEFAULTS } from '../settings/defaults';
+import type { CheckKey, ScreenSettings } from '../settings/settings';
+import { n2w } from './amountInWords';
+import { sampleDoc, type PrintDoc, type PrintDocItem } from './document';
+import { build, type TotalLine } from './printModel';
+import { taxQrValue } from './taxQr';
+
+interface Changes {
+  checks?: Partial<Record<CheckKey, boolean>>;
+  vals?: Partial<ScreenSettings['vals']>;
+  print?: Record<string, unknown>;
+  taxIntegration?: Partial<ScreenSettings['taxIntegration']>;
+}
+
+function settings({ checks, vals, print, taxIntegration }: Changes = {}): ScreenSettings {
+  const changed = { checks: { ...DEFAULTS.checks, ...checks }, vals: { ...DEFAULTS.vals, ...vals } };
+  // Stored settings may hold what no page offers.
+  const stored = { ...DEFAULTS.print, ...print } as ScreenSettings['print'];
+  return { ...DEFAULTS, ...changed, print: stored, taxIntegration: { ...DEFAULTS.taxIntegration, ...taxIntegration } };
+}
+
+const [cake] = sampleDoc().items as [PrintDocItem];
+const saleOf = (item: Partial<PrintDocItem>, doc: Partial<PrintDoc> = {}): PrintDoc => ({ ...sampleDoc(), items: [{ ...cake, discP: 0, taxP: 0, ...item }], ...doc });
+const lines = (totals: TotalLine[]): string[] => totals.map(({ label, value }) => `${label} ${value}`);
+
+describe('amounts in words', () => {
+  it.each([
+    [0.4, 'Zero', 'Zero'],
+    [0.5, 'One', 'One'],
+    [730.5, 'Seven Hundred Thirty One', 'Seven Hundred Thirty One'],
+    [19, 'Nineteen', 'Nineteen'],
+    [20, 'Twenty', 'Twenty'],
+    [110, 'One Hundred Ten', 'One Hundred Ten'],
+    [1_000_001, 'Ten Lakh One', 'One Million One'],
+    [1_234_567, 'Twelve Lakh Thirty Four Thousand Five Hundred Sixty Seven', 'One Million Two Hundred Thirty Four Thousand Five Hundred Sixty Seven'],
+    [10_000_000, 'One Crore', 'Ten Million'],
+    [20_000_000_000, 'Two Thousand Crore', 'Twenty Thousand Million'],
+    [-99, 'Minus Ninety Nine', 'Minus Ninety Nine'],
+  ])('%d', (amount, indian, international) => {
+    expect([n2w(amount, false), n2w(amount, true)]).toEqual([indian, international]);
+  });
+});
+
+describe('a document ready to print', () => {
+  it('reckons lines, totals and tax', () => {
+    const model = build(settings(), sampleDoc());
+    expect(model.thItems.map(({ amount, meta }) => `${amount} | ${meta}`)).toEqual([
+      '199.50 | 2 Box   SrNo SN-0091   MRP 110.00   100.00',
+      '531.00 | 3 Pac   SrNo SN-0102   MRP 160.00   150.00',
+    ]);
+    expect(lines(model.thTotals)).toEqual(['Sub Total 650.00', 'Discount -10.00', 'Tax 90.50', 'Total 730.50', 'Received 438.30', 'Balance 292.20', 'You Saved 60.00']);
+    expect(lines(model.regSummary)).toEqual(['Total Qty 5', ...lines(model.thTotals).map((line) => line.replace('-', ''))]);
+    expect(model.regItemsTotal.map(({ v }) => v).filter(Boolean)).toEqual(['Total', '5', '10.00', '90.50', '730.50']);
+    expect(model.regTaxBreakup).toEqual([{ rate: 5, taxableFmt: '190.00', taxFmt: '9.50' }, { rate: 18, taxableFmt: '450.00', taxFmt: '81.00' }]);
+    expect([model.thTotalQtyStr, model.amtWords]).toEqual(['Total Items: 2   Qty: 5', 'Rupees Seven Hundred Thirty One only']);
+  });
+
+  it.each([
+    [{ pr_amtDecimal: true, pr_grouping: true }, '12,34,567.50', '1,234.5'],
+    [{ pr_amtDecimal: true, pr_grouping: false }, '1234567.50', '1234.5'],
+    [{ pr_amtDecimal: false, pr_grouping: true }, '12,34,568', '1,234.5'],
+    [{ pr_amtDecimal: false, pr_grouping: false }, '1234568', '1234.5'],
+  ])('writes numbers as %o says', (checks, money, quantity) => {
+    const model = build(settings({ checks }), saleOf({ price: 1_234_567.5, qty: 1234.5 }));
+    expect(model.thItems[0]).toMatchObject({ rate: money, qty: quantity });
+  });
+
+  it.each<[string, Partial<PrintDoc>, string[]]>([
+    ['rounded', { roundOff: true }, ['Total 731.00', 'Received 731.00', 'Balance 0.00']],
+    ['as it was charged, whatever the lines add up to', { total: 700 }, ['Total 700.00', 'Received 700.00', 'Balance 0.00']],
+    ['unpaid', { receivedRatio: 0 }, ['Total 730.50', 'Received 0.00', 'Balance 730.50']],
+    ['paid in paisa that leave a trace of a fraction', { receivedRatio: 1 + 1e-16 * 3 }, ['Total 730.50', 'Received 730.50', 'Balance 0.00']],
+    ['overpaid', { receivedRatio: 2 }, ['Total 730.50', 'Received 1,461.00', 'Balance -730.50']],
+  ])('prints a total %s', (_how, doc, expected) => {
+    expect(lines(build(settings(), { ...sampleDoc(), receivedRatio: 1, ...doc }).thTotals)).toEqual(expect.arrayContaining(expected));
+  });
+
+  it('tells what the wholesale price saved', () => {
+    const cheaper = build(settings(), saleOf({ qty: 10, price: 90, normalPrice: 100, wholesale: true }));
+    expect(cheaper.thItems[0]?.extraLines[0]).toBe('Wholesale Price Applied (Saved 100.00)');
+    expect(lines(cheaper.thTotals).slice(1, 3)).toEqual(['Wholesale Price Applied -100.00', 'Wholesale Total 900.00']);
+
+    const dearer = build(settings(), saleOf({ qty: 10, price: 90, normalPrice: 80, wholesale: true }));
+    expect(dearer.thItems[0]?.extraLines[0]).toBe('Wholesale Price Applied');
+    expect(lines(dearer.thTotals).slice(0, 2)).toEqual(['Sub Total 900.00', 'Wholesale Total 900.00']);
+  });
+
+  it('has a column for serial numbers once a line has one', () => {
+    const headings = (serial: string) => build(settings(), saleOf({ serial })).regHeaderCells.map(({ label }) => label);
+    expect(headings('SN-1')).toContain('Serial No');
+    expect(headings('—')).not.toContain('Serial No');
+  });
+
+  it.each([
+    ['thermalTheme', 10, { thDiv: '2px dashed #000', thBand: false }],
+    ['regTheme', 'billbook', { regBorder: '#B0B0B0', regTitle: 'GST Invoice' }],
+    ['regTheme', 'toString', { regBorder: '#111', regTitle: 'Tax Invoice' }],
+    ['regPageSize', 'A0', { regPageMax: '794px' }],
+    ['pageSize', '9', { thWidth: '300px' }],
+    ['printerScale', 'wide', { printerScale: 1 }],
+  ])('takes %s "%s" out of old settings', (key, value, expected) => {
+    expect(build(settings({ print: { [key]: value } }), sampleDoc())).toMatchObject(expected);
+  });
+
+  it.each([['12', 8], ['2.7', 2], ['abc', 0], ['-3', 0]])('leaves "%s" blank lines at the end as %d', (extraLines, count) => {
+    expect(build(settings({ vals: { extraLines } }), sampleDoc()).thExtraArr).toHaveLength(count);
+  });
+
+  it('keeps an Urdu unit from swapping the numbers beside it', () => {
+    expect(build(settings({ checks: { pr_mrp: false } }), saleOf({ unit: 'درجن', serial: '' })).thItems[0]?.meta).toBe('2 \u2068درجن\u2069   100.00');
+  });
+
+  it('proves a sale to the tax authority only when it took it', () => {
+    const active = { status: 'active', integrationType: 'PRA' } as const;
+    expect(taxQrValue(settings({ taxIntegration: active }), sampleDoc())).toBe('PRA|POSID:|INV:SAMPLE-0000000001|DATE:04/07/2026');
+    expect(taxQrValue(settings({ taxIntegration: active }), { ...sampleDoc(), authorityInvoiceNumber: undefined })).toBeNull();
+    expect(taxQrValue(settings(), sampleDoc())).toBeNull();
+  });
+});
