@@ -145,6 +145,32 @@ it('takes the user to the box whose content the service refuses', async () => {
   await expect.poll(focused).toBe('you@example.com');
 });
 
+it.each([
+  ['is ready', true, 'Shop of zoe'],
+  ['is not ready and tells no order to ask for', false, 'Create your business account'],
+])('registers without a code when the shop %s', async (_, isReady, shown) => {
+  const answer = { success: true, token: 't', user_data: { id: 3, username: 'zoe' }, deploy_completed: isReady };
+  cloud.trouble('/api/signup', { kind: 'refuse', status: 200, body: JSON.stringify(answer) });
+  await open('?register');
+  await fillRegistration('zoe@shop.pk');
+  await button('Create account').click();
+  if (!isReady) await page.getByText('shop setup is still in progress').waitFor();
+  await heading(shown).waitFor();
+});
+
+it('goes back to signing in when a new shop leaves the device to its owner', async () => {
+  await page.addInitScript(() => localStorage.setItem('tavo.dataOwnerUsername', 'bilal'));
+  await open('?register');
+  await fillRegistration('zoe@shop.pk');
+  await button('Create account').click();
+  await heading('Verify your account').waitFor();
+  await box('Verification code').fill(code());
+  await page.keyboard.press('Enter');
+  await page.getByRole('dialog').getByText("This device holds bilal's data").waitFor();
+  await button("Don't sign in").click();
+  await heading('Welcome back').waitFor();
+});
+
 it('has a link sent for a new password', async () => {
   await makeAccount();
   await open();

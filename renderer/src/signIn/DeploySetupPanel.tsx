@@ -16,7 +16,6 @@ const DEPLOY_TIPS = [
 const fadeIn = { from: { opacity: 0 }, to: { opacity: 1 } };
 const slideIn = { from: { opacity: 0, transform: 'translateY(6px)' }, to: { opacity: 1, transform: 'none' } };
 const pulse = { '50%': { opacity: 0.35, transform: 'scale(0.75)' } };
-const STILL = { '@media (prefers-reduced-motion: reduce)': { animationDuration: '0s', animationDelay: '0s', animationIterationCount: '1' } };
 
 const useStyles = makeStyles({
   panel: {
@@ -28,19 +27,20 @@ const useStyles = makeStyles({
     backgroundColor: tokens.colorNeutralBackground2,
     fontSize: tokens.fontSizeBase300,
     lineHeight: tokens.lineHeightBase300,
+    '@media (prefers-reduced-motion: reduce)': { '& *': { animationName: 'none !important', transitionDuration: '0s !important' } },
   },
   heading: { display: 'flex', alignItems: 'center', gap: '10px', fontWeight: tokens.fontWeightSemibold },
-  dot: { flexShrink: 0, width: '8px', height: '8px', borderRadius: '50%', backgroundColor: tokens.colorBrandForeground1, animationName: pulse, animationDuration: '1.4s', animationIterationCount: 'infinite', ...STILL },
-  message: { flexGrow: 1, minWidth: 0, animationName: fadeIn, animationDuration: '400ms', ...STILL },
+  dot: { flexShrink: 0, width: '8px', height: '8px', borderRadius: '50%', backgroundColor: tokens.colorBrandForeground1, animationName: pulse, animationDuration: '1.4s', animationIterationCount: 'infinite' },
+  message: { flexGrow: 1, minWidth: 0, animationName: fadeIn, animationDuration: '400ms' },
   percentage: { color: tokens.colorBrandForeground1, fontVariantNumeric: 'tabular-nums' },
-  bar: { '& > div': { transitionProperty: 'width', transitionDuration: '700ms', '@media (prefers-reduced-motion: reduce)': { transitionDuration: '0s' } } },
+  bar: { '& > div': { transitionProperty: 'width', transitionDuration: '700ms' } },
   steps: { display: 'grid', gap: '10px', margin: 0, padding: 0, listStyleType: 'none' },
-  step: { display: 'flex', alignItems: 'center', gap: '10px', animationName: slideIn, animationDuration: '300ms', animationFillMode: 'backwards', ...STILL },
+  step: { display: 'flex', alignItems: 'center', gap: '10px', animationName: slideIn, animationDuration: '300ms', animationFillMode: 'backwards' },
   mark: { display: 'grid', placeItems: 'center', flexShrink: 0, width: '20px', height: '20px', fontSize: '20px' },
   done: { color: tokens.colorStatusSuccessForeground3 },
   active: { fontWeight: tokens.fontWeightSemibold },
   pending: { color: tokens.colorNeutralForeground3 },
-  tip: { margin: 0, minHeight: `calc(2 * ${tokens.lineHeightBase200})`, color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200, lineHeight: tokens.lineHeightBase200, fontStyle: 'italic', animationName: fadeIn, animationDuration: '400ms', ...STILL },
+  tip: { margin: 0, minHeight: `calc(2 * ${tokens.lineHeightBase200})`, color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200, lineHeight: tokens.lineHeightBase200, fontStyle: 'italic', animationName: fadeIn, animationDuration: '400ms' },
 });
 
 /** How far the service is with setting a new shop up. */
