@@ -1,4 +1,4 @@
-import { Button, Card, Text, Title3, makeStyles, tokens } from '@fluentui/react-components';
+import { Button, Card, Text, Subtitle1, makeStyles, tokens } from '@fluentui/react-components';
 import type { ReactElement, ReactNode } from 'react';
 import type { Navigate } from './renderRoute';
 
@@ -15,6 +15,7 @@ const useStyles = makeStyles({
     color: tokens.colorBrandForeground2,
     backgroundColor: tokens.colorBrandBackground2,
   },
+  title: { margin: 0 },
   text: { color: tokens.colorNeutralForeground3 },
   button: { marginTop: '8px' },
 });
@@ -34,8 +35,8 @@ export function NoticeCard({ icon, title, children, onNavigate }: NoticeCardProp
     <div className={styles.page}>
       <Card className={styles.card}>
         <div className={styles.badge}>{icon}</div>
-        <Title3 as="h1">{title}</Title3>
-        <Text className={styles.text}>{children}</Text>
+        <Subtitle1 as="h1" align="center" className={styles.title}>{title}</Subtitle1>
+        <Text align="center" dir="auto" className={styles.text}>{children}</Text>
         {onNavigate && (
           <Button appearance="primary" className={styles.button} onClick={() => onNavigate('home', 'Home')}>
             Go to Home

@@ -1,3 +1,3 @@
-export { renderRoute, type Navigate } from './renderRoute';
+export { pageFor, renderRoute, type Navigate } from './renderRoute';
 export { PermissionLockedNotice } from './PermissionLockedNotice';
 export { PlaceholderPage } from './PlaceholderPage';

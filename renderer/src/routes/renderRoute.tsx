@@ -25,12 +25,15 @@ const CATEGORY_DEFAULT: Partial<Record<NavKey, NavKey>> = {
   utilities: 'import-data',
 };
 
+/** The page that a key opens: for a section its first one. */
+export const pageFor = (key: NavKey): NavKey => CATEGORY_DEFAULT[key] ?? key;
+
 /** The pages by their keys. One that isn't here yet shows a placeholder. */
 const PAGES: Partial<Record<NavKey, (route: Route) => ReactElement>> = {};
 
 /** The page of a key, or word that the user's role may not view it. Without `permissions` nothing is held back. */
 export function renderRoute(key: NavKey, label: string, onNavigate: Navigate, permissions?: Pick<Rights, 'can' | 'activeRole'>): ReactElement {
-  const resolved = CATEGORY_DEFAULT[key] ?? key;
+  const resolved = pageFor(key);
   const module = moduleForNavKey(resolved);
   // Everybody has a home page to come back to.
   if (permissions && module && module !== 'dashboard' && !permissions.can(module, 'view')) {

@@ -2,7 +2,7 @@ import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useCallback, useState, type ReactNode } from 'react';
 import { useResponsiveLayout } from '../layout';
 import type { NavKey } from '../navigation/nav';
-import type { Navigate } from '../routes';
+import { pageFor, type Navigate } from '../routes';
 import { useWindowShortcuts } from '../shortcuts/useShortcuts';
 import { BottomNav } from './BottomNav';
 import { findLabel } from './findLabel';
@@ -47,9 +47,9 @@ export function AppShell({ activeKey, onNavigate, children }: AppShellProps) {
   return (
     <div className={styles.frame}>
       {isPhone ? (
-        <MobileDrawer open={drawerOpen} onOpenChange={setDrawerOpen} activeKey={activeKey} onSelect={select} />
+        <MobileDrawer open={drawerOpen} onOpenChange={setDrawerOpen} activeKey={pageFor(activeKey)} onSelect={select} />
       ) : (
-        <LeftNav expanded={railExpanded} onExpandedChange={setRailExpanded} activeKey={activeKey} onSelect={select} />
+        <LeftNav expanded={railExpanded} onExpandedChange={setRailExpanded} activeKey={pageFor(activeKey)} onSelect={select} />
       )}
       <div className={styles.column}>
         <TopBar activeKey={activeKey} onSelect={select} onOpenMenu={() => setDrawerOpen(true)} />

@@ -33,8 +33,18 @@ const useStyles = makeStyles({
     transitionTimingFunction: 'cubic-bezier(.4,0,.2,1)',
   },
   expanded: { width: `${SIDE_WIDTH_EXPANDED}px`, zIndex: 600, boxShadow: tokens.shadow64 },
-  header: { display: 'flex', margin: 0, padding: '12px 6px 8px' },
+  header: { display: 'flex', margin: 0, padding: '10px 6px', paddingInlineStart: '6px' },
+  toggle: { width: '36px', minWidth: '36px', height: '36px', margin: 0, padding: 0 },
   search: { position: 'relative', zIndex: 30, minHeight: SEARCH_ROW_HEIGHT, padding: '0 6px 8px' },
+  searchItem: {
+    width: '36px',
+    minWidth: 0,
+    height: SEARCH_ROW_HEIGHT,
+    paddingBlock: 0,
+    paddingInlineStart: '8px',
+    backgroundColor: 'transparent',
+    ':hover': { backgroundColor: tokens.colorNeutralBackground1Hover },
+  },
   body: { padding: '0 6px', overflowX: 'hidden', overflowY: 'auto', scrollbarWidth: 'none' },
   footer: { padding: '6px', borderTop: `1px solid ${tokens.colorNeutralStroke2}` },
 });
@@ -125,7 +135,7 @@ function PaneContent({ collapsed, activeKey, onSelect, onToggle, onSettingPicked
     <>
       <NavDrawerHeader className={styles.header}>
         <Tooltip content={collapsed ? 'Expand' : 'Collapse'} relationship="label" positioning="after" withArrow>
-          <Hamburger aria-expanded={!collapsed} onClick={onToggle} />
+          <Hamburger className={styles.toggle} aria-expanded={!collapsed} onClick={onToggle} />
         </Tooltip>
       </NavDrawerHeader>
       {/* Who may not view the settings has nothing to find there. */}
@@ -133,7 +143,7 @@ function PaneContent({ collapsed, activeKey, onSelect, onToggle, onSettingPicked
         <div className={styles.search}>
           {collapsed ? (
             <Tooltip content="Search settings" relationship="label" positioning="after" withArrow>
-              <NavItem value={SEARCH_ITEM_KEY} icon={<ChromeIcons.Search />} />
+              <NavItem value={SEARCH_ITEM_KEY} icon={<ChromeIcons.Search />} className={styles.searchItem} />
             </Tooltip>
           ) : (
             <SettingsSearch query={query} onQueryChange={setQuery} onPick={onSettingPicked} autoFocus={wantsSearch} />

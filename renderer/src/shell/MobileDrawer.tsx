@@ -1,4 +1,4 @@
-import { NavDrawer, NavDrawerBody, NavDrawerFooter, NavDrawerHeader, makeStyles } from '@fluentui/react-components';
+import { NavDrawer, NavDrawerBody, NavDrawerFooter, NavDrawerHeader, makeStyles, tokens } from '@fluentui/react-components';
 import { MAIN_NAV, SETTINGS_NAV_ITEM, findParentCategoryKey, isNavKey, type NavItem, type NavKey } from '../navigation/nav';
 import { filterNavTree } from '../permissions/navRights';
 import { usePermissions } from '../permissions/usePermissions';
@@ -6,7 +6,15 @@ import type { Select } from './AppShell';
 import { NavEntry } from './NavEntry';
 
 const useStyles = makeStyles({
-  drawer: { width: '84%', maxWidth: '300px', overflowX: 'hidden', paddingTop: 'calc(env(safe-area-inset-top) + 12px)' },
+  drawer: {
+    width: '84%',
+    maxWidth: '300px',
+    overflowX: 'hidden',
+    paddingTop: 'calc(env(safe-area-inset-top) + 12px)',
+    backgroundColor: tokens.colorNeutralBackground1,
+  },
+  header: { margin: 0, padding: 0 },
+  entries: { padding: '6px' },
 });
 
 /** The checkout has its own window or place; a phone's navigation leaves it out. */
@@ -45,14 +53,14 @@ export function MobileDrawer({ open, onOpenChange, activeKey, onSelect }: Mobile
       defaultOpenCategories={section && [section]}
       onNavItemSelect={(_event, { value }) => choose(String(value))}
     >
-      <NavDrawerHeader />
-      <NavDrawerBody>
+      <NavDrawerHeader className={styles.header} />
+      <NavDrawerBody className={styles.entries}>
         {filterNavTree(PHONE_NAV, canView).map((entry) => (
           <NavEntry key={entry.key} entry={entry} activeKey={activeKey} onSelect={onSelect} />
         ))}
       </NavDrawerBody>
       {canView('settings') && (
-        <NavDrawerFooter>
+        <NavDrawerFooter className={styles.entries}>
           <NavEntry entry={SETTINGS_NAV_ITEM} activeKey={activeKey} onSelect={onSelect} />
         </NavDrawerFooter>
       )}

@@ -37,7 +37,17 @@ const useStyles = makeStyles({
   text: { flex: 1, minWidth: 0, overflow: 'hidden', whiteSpace: 'nowrap', textOverflow: 'ellipsis', textAlign: 'start' },
   plus: { flexShrink: 0, color: tokens.colorNeutralForeground3, pointerEvents: 'none' },
   hidden: { opacity: 0, pointerEvents: 'none' },
-  item: { width: '100%', minWidth: 0 },
+  item: {
+    width: '100%',
+    minWidth: 0,
+    paddingInlineStart: '8px',
+    backgroundColor: 'transparent',
+    ':hover': { backgroundColor: tokens.colorNeutralBackground1Hover },
+    ':active': { backgroundColor: tokens.colorNeutralBackground1Pressed },
+  },
+  current: { backgroundColor: tokens.colorNeutralBackground1Selected },
+  // Under the labels of the sections, not under their icons.
+  subItem: { paddingInlineStart: '46px' },
   // The arrow of a section has no room beside the icon alone.
   collapsedSection: { '& .fui-NavCategoryItem__expandIcon': { display: 'none' } },
 });
@@ -78,7 +88,7 @@ function PageEntry({ entry, activeKey, collapsed = false }: NavEntryProps) {
   const styles = useStyles();
   return (
     <CollapsedTip entry={entry} collapsed={collapsed}>
-      <NavItem value={entry.key} icon={iconFor(entry, entry.key === activeKey)} className={styles.item}>
+      <NavItem value={entry.key} icon={iconFor(entry, entry.key === activeKey)} className={mergeClasses(styles.item, entry.key === activeKey && styles.current)}>
         <NavLabel entry={entry} hidden={collapsed} />
       </NavItem>
     </CollapsedTip>
@@ -90,13 +100,13 @@ function Section({ entry, activeKey, collapsed = false, onSelect }: NavEntryProp
   const t = useT();
   const [menuOpen, setMenuOpen] = useState(false);
   const pages = entry.submenu ?? [];
-  const isActive = entry.key === activeKey || pages.some(({ key }) => key === activeKey);
+  const isActive = pages.some(({ key }) => key === activeKey);
   return (
     <NavCategory value={entry.key}>
-      <Menu open={collapsed && menuOpen} onOpenChange={(_event, { open }) => setMenuOpen(collapsed && open)} positioning="after-top">
+      <Menu open={collapsed && menuOpen} onOpenChange={(_event, { open }) => setMenuOpen(collapsed && open)} positioning={{ position: 'after', align: 'top', offset: 8 }}>
         <CollapsedTip entry={entry} collapsed={collapsed && !menuOpen}>
           <MenuTrigger disableButtonEnhancement>
-            <NavCategoryItem icon={iconFor(entry, isActive)} className={mergeClasses(styles.item, collapsed && styles.collapsedSection)}>
+            <NavCategoryItem icon={iconFor(entry, isActive)} className={mergeClasses(styles.item, collapsed && styles.collapsedSection, collapsed && isActive && styles.current)}>
               <NavLabel entry={{ key: entry.key, label: entry.label }} hidden={collapsed} />
             </NavCategoryItem>
           </MenuTrigger>
@@ -113,7 +123,7 @@ function Section({ entry, activeKey, collapsed = false, onSelect }: NavEntryProp
       </Menu>
       <NavSubItemGroup>
         {pages.map((page) => (
-          <NavSubItem key={page.key} value={page.key}>
+          <NavSubItem key={page.key} value={page.key} className={mergeClasses(styles.item, styles.subItem, page.key === activeKey && styles.current)}>
             <NavLabel entry={page} />
           </NavSubItem>
         ))}

@@ -50,12 +50,14 @@ const useStyles = makeStyles({
   phoneBar: { height: 'auto', minHeight: `${TOPBAR_HEIGHT + 8}px`, padding: 'env(safe-area-inset-top) 12px 12px', alignItems: 'flex-end' },
   // The window's buttons sit in its corner.
   flushEnd: { paddingInlineEnd: 0 },
-  title: { minWidth: '70px', maxWidth: '240px', overflow: 'hidden', whiteSpace: 'nowrap', textOverflow: 'ellipsis', fontSize: '16px', fontWeight: tokens.fontWeightBold },
+  title: { minWidth: '70px', margin: 0, maxWidth: '240px', overflow: 'hidden', whiteSpace: 'nowrap', textOverflow: 'ellipsis', fontSize: '16px', fontWeight: tokens.fontWeightBold },
   phoneTitle: { flex: 1, maxWidth: 'none', lineHeight: '34px' },
   search: { flex: 1, minWidth: '120px' },
   round: { flexShrink: 0, width: '34px', minWidth: '34px', height: '34px', padding: 0 },
   fixed: { flexShrink: 0 },
-  divider: { flexGrow: 0, height: '24px' },
+  divider: { flexGrow: 0, height: '24px', marginBlock: '5px' },
+  // As wide as what is in it.
+  popover: { maxWidth: 'none' },
   quickAdd: {
     display: 'grid',
     gridTemplateColumns: 'repeat(auto-fit, minmax(170px, 1fr))',
@@ -134,7 +136,7 @@ function TopBarMenu({ name, tour, trigger, children }: { name: string; tour: str
           <Button appearance="subtle" shape="circular" className={styles.round} icon={trigger} data-tour={tour} />
         </MenuTrigger>
       </Tooltip>
-      <MenuPopover>{children}</MenuPopover>
+      <MenuPopover className={styles.popover}>{children}</MenuPopover>
     </Menu>
   );
 }

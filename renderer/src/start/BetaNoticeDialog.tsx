@@ -28,10 +28,11 @@ const useStyles = makeStyles({
     alignItems: 'center',
     padding: '24px',
     color: tokens.colorNeutralForegroundOnBrand,
-    backgroundImage: `linear-gradient(135deg, ${tokens.colorBrandBackground}, ${tokens.colorBrandBackgroundPressed})`,
+    backgroundImage: `linear-gradient(135deg, ${tokens.colorBrandBackgroundStatic}, ${tokens.colorBrandBackground3Static})`,
   },
   tile: { display: 'grid', placeItems: 'center', width: '52px', height: '52px', borderRadius: '14px', fontSize: '28px', backgroundColor: 'rgb(255 255 255 / 0.16)' },
   headline: { display: 'flex', flexDirection: 'column', alignItems: 'flex-start', gap: '4px' },
+  title: { margin: 0 },
   pill: {
     padding: '0 8px',
     borderRadius: tokens.borderRadiusCircular,
@@ -87,7 +88,7 @@ export function BetaNoticeDialog() {
             </div>
             <div className={styles.headline}>
               <span className={styles.pill}>BETA</span>
-              <Title3 as="h2">Welcome to TAVO</Title3>
+              <Title3 as="h2" className={styles.title}>Welcome to TAVO</Title3>
               <Text size={200}>You're among the first to run your business on our next-generation POS.</Text>
             </div>
           </div>
