@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { API_BASE_URL } from '../account/client';
+import type { PickedFile } from './pickFiles';
 
 /** The address under which the page can show a stored picture; null when there is none. Fails when the picture can't be read. */
 export async function resolveStoredImage(reference: string | null | undefined): Promise<string | null> {
@@ -9,7 +10,14 @@ export async function resolveStoredImage(reference: string | null | undefined): 
   return (await globalThis.api?.files.readStoredImageAsDataUrl(reference)) ?? null;
 }
 
-/** The same for a view, which is drawn again once the address is known. */
+/** Keeps a picture for the program, and answers the reference by which records name it. The category says what it shows. */
+export async function saveStoredImage(file: PickedFile | null | undefined, category: string): Promise<string | null> {
+  if (!file) return null;
+  if (!globalThis.api) return `data:image/png;base64,${file.base64Data}`;
+  return (await globalThis.api.files.saveStoredImage(file.base64Data, file.path ?? '', category)).fileName;
+}
+
+/** `resolveStoredImage` for a view, which is drawn again once the address is known. */
 export function useStoredImage(reference: string | null | undefined): string | null {
   const [found, setFound] = useState<{ reference: string; address: string | null }>();
   useEffect(() => {

@@ -2,7 +2,7 @@ import { makeStyles, tokens } from '@fluentui/react-components';
 import { useEffect } from 'react';
 import { ensureHydrated } from '../data';
 import { usePermissions } from '../permissions/usePermissions';
-import { PermissionLockedNotice, PlaceholderPage } from '../routes';
+import { CheckoutPage, PermissionLockedNotice } from '../routes';
 import { useWindowShortcuts } from '../shortcuts/useShortcuts';
 import { HydrationSplash } from '../start/HydrationSplash';
 import { openInMainWindow } from '../start/mainWindow';
@@ -33,7 +33,7 @@ export function PosWindowApp() {
         <div className={styles.window}>
           <PosWindowTitleBar />
           <main className={styles.content}>
-            {canForNavKey('tavo') ? <PlaceholderPage title="TAVO" /> : <PermissionLockedNotice featureLabel="TAVO" roleName={activeRole.name} />}
+            {canForNavKey('tavo') ? <CheckoutPage /> : <PermissionLockedNotice featureLabel="TAVO" roleName={activeRole.name} />}
           </main>
         </div>
       )}

@@ -1,3 +1,4 @@
+export { CheckoutPage } from './CheckoutPage';
 export { pageFor, renderRoute, type Navigate } from './renderRoute';
 export { PermissionLockedNotice } from './PermissionLockedNotice';
 export { PlaceholderPage } from './PlaceholderPage';

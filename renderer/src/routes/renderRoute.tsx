@@ -2,6 +2,7 @@ import { Fragment, type ReactElement } from 'react';
 import type { NavKey } from '../navigation/nav';
 import { moduleForNavKey } from '../permissions/navRights';
 import type { Rights } from '../permissions/rights';
+import { CheckoutPage } from './CheckoutPage';
 import { PermissionLockedNotice } from './PermissionLockedNotice';
 import { PlaceholderPage } from './PlaceholderPage';
 
@@ -29,7 +30,9 @@ const CATEGORY_DEFAULT: Partial<Record<NavKey, NavKey>> = {
 export const pageFor = (key: NavKey): NavKey => CATEGORY_DEFAULT[key] ?? key;
 
 /** The pages by their keys. One that isn't here yet shows a placeholder. */
-const PAGES: Partial<Record<NavKey, (route: Route) => ReactElement>> = {};
+const PAGES: Partial<Record<NavKey, (route: Route) => ReactElement>> = {
+  tavo: () => <CheckoutPage />,
+};
 
 /** The page of a key, or word that the user's role may not view it. Without `permissions` nothing is held back. */
 export function renderRoute(key: NavKey, label: string, onNavigate: Navigate, permissions?: Pick<Rights, 'can' | 'activeRole'>): ReactElement {
