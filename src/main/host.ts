@@ -5,6 +5,7 @@ import { startCloud } from '../cloud/server';
 import { findBrowser } from '../platform/browser';
 import { dialogs } from '../platform/dialogs';
 import { notify, type Notification } from '../platform/notifications';
+import type { Life } from '../platform/lifecycle';
 import { openExternal } from '../platform/openExternal';
 import { openSecrets } from '../platform/secrets';
 import { becomeOnlyInstance } from '../platform/singleInstance';
@@ -16,7 +17,7 @@ import { registerBluetoothIpc } from './bluetooth/bluetooth';
 import { systemClock } from './clock/clock';
 import { closeDatabase, getDb, getLatestMigrationName, initDatabase } from './db/database';
 import { registerDeviceIpc } from './device/device';
-import { openDoor, type Door } from './door/door';
+import { openDoor } from './door/door';
 import { servePages } from './door/pages';
 import { openEmail, registerEmailIpc } from './email/email';
 import { deploymentOf, readEnvironment } from './environment';
@@ -41,28 +42,22 @@ const APP_ID = 'tavo';
 const APP_NAME = 'TAVO';
 const VERSION = '0.1.0';
 
-export interface RunningHost {
-  door: Door;
-  bridge: BridgeServer;
-  log: Log;
-  /** Ends everything in order, and resolves when nothing is left open. */
-  stop(): Promise<void>;
-}
-
 /**
- * Starts the program on a data folder. Answers undefined when another run has that folder already (its window comes to
- * the front), or when the database can't be opened, which has been said by then.
+ * Starts the program on a data folder. "elsewhere" means that another run has that folder; its window comes to the front.
+ * "refused" means that the database can't be opened, which has been said by then.
  */
-export async function startHost(dataFolder: string, quit: () => void): Promise<RunningHost | undefined> {
+export async function startHost(dataFolder: string, { onQuit, quit }: Life, setLog: (log: Log) => void): Promise<'running' | 'elsewhere' | 'refused'> {
   const environment = readEnvironment();
   let windows: ShopWindows | undefined;
   await mkdir(dataFolder, { recursive: true });
   const instance = await becomeOnlyInstance(dataFolder, () => void windows?.focus());
   if (!instance) {
     console.log('TAVO is running already. Its window is in front now.');
-    return undefined;
+    return 'elsewhere';
   }
+  onQuit(() => instance.release());
   const log = await openLog(dataFolder);
+  setLog(log);
 
   try {
     initDatabase(dataFolder, log);
@@ -70,10 +65,9 @@ export async function startHost(dataFolder: string, quit: () => void): Promise<R
     log.error({ err: error }, 'Database init/migration failed — app cannot continue');
     const reason = error instanceof Error ? error.message : String(error);
     await dialogs.showMessage({ kind: 'error', title: 'Database error', text: `TAVO could not open or migrate its local database and cannot continue.\n\n${reason}` });
-    await instance.release();
-    process.exitCode = 1;
-    return undefined;
+    return 'refused';
   }
+  onQuit(closeDatabase);
 
   const settings = openSettings(dataFolder, log);
   const secrets = openSecrets({ folder: dataFolder, service: APP_ID });
@@ -88,6 +82,7 @@ export async function startHost(dataFolder: string, quit: () => void): Promise<R
     void showNotification({ title, body: text });
   };
   const cloud = environment.apiBaseUrl ? undefined : await startCloud({ path: join(dataFolder, 'cloud', 'cloud.db'), tellOwner });
+  onQuit(() => cloud?.close());
   const apiBaseUrl = environment.apiBaseUrl || (cloud?.origin ?? '');
 
   const bridge = new BridgeServer((error, channel) => {
@@ -102,6 +97,7 @@ export async function startHost(dataFolder: string, quit: () => void): Promise<R
     log,
     ...pages,
   });
+  onQuit(() => door.close());
 
   const browser = findBrowser('windows');
   const desktop = browser.executablePath
@@ -114,6 +110,7 @@ export async function startHost(dataFolder: string, quit: () => void): Promise<R
         onLink: (url) => void openExternal(url).catch((error: unknown) => log.warn({ err: error }, 'The link could not be opened')),
       })
     : undefined;
+  onQuit(() => desktop?.close());
 
   const erp = new ErpService(getDb, bridge, log);
   const reminders = openReminders({ dataFolder, clock: systemClock, showNotification: (title, body) => showNotification({ title, body }), log });
@@ -126,8 +123,9 @@ export async function startHost(dataFolder: string, quit: () => void): Promise<R
     clock: systemClock,
     log,
     createBackup: () => keepCopy(getDb(), dataFolder, 'pre-update'),
-    quit,
+    quit: () => void quit(),
   });
+  onQuit(() => (updates.isInstallingUpdate() ? undefined : usage.flushAnalyticsBestEffort()));
 
   registerPermissionsIpc(bridge);
   registerFilesIpc(bridge, { dataFolder, dialogs: createFileDialogs(dialogs, registerFileDialogIpc(bridge)), log });
@@ -154,21 +152,9 @@ export async function startHost(dataFolder: string, quit: () => void): Promise<R
   updates.startAutoUpdateScheduler();
   inBackground('The shortcuts could not be read', reinstallMenu());
 
-  desktop?.onAllClosed(() => process.platform !== 'darwin' && quit());
+  desktop?.onAllClosed(() => process.platform !== 'darwin' && void quit());
   const opened = desktop && (await shopWindows.openMainWindow().then(() => true, (error: unknown) => void log.error({ err: error }, 'The window did not open')));
   if (!opened) log.info(`${browser.reason ?? ''} Open TAVO in a browser on this computer: ${door.invite()}`.trim());
 
-  return {
-    door,
-    bridge,
-    log,
-    async stop() {
-      if (!updates.isInstallingUpdate()) await usage.flushAnalyticsBestEffort();
-      await desktop?.close();
-      await door.close();
-      await cloud?.close();
-      closeDatabase();
-      await instance.release();
-    },
-  };
+  return 'running';
 }

@@ -1,25 +1,12 @@
+import { beginLife } from '../platform/lifecycle';
 import { dataFolderOf } from './dataFolder';
-import { startHost, type RunningHost } from './host';
+import { startHost } from './host';
+import type { Log } from './log';
 
-const STOP_TIME_MS = 10_000;
+let log: Log | undefined;
+const life = beginLife({
+  onFault: (error) => (log ? log.error({ err: error }, 'Something went wrong inside the program') : console.error(error)),
+});
 
-let stopping = false;
-let starting: Promise<RunningHost | undefined> | undefined;
-
-async function quit(): Promise<void> {
-  if (stopping) return;
-  stopping = true;
-  // Whatever hangs, the process ends; the database needs no farewell.
-  setTimeout(() => process.exit(1), STOP_TIME_MS).unref();
-  await (await starting)?.stop();
-  process.exit();
-}
-
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void quit());
-
-starting = startHost(dataFolderOf(), () => void quit());
-const host = await starting;
-if (!host) process.exit();
-for (const fault of ['uncaughtException', 'unhandledRejection'] as const) {
-  process.on(fault, (error: unknown) => host.log.error({ err: error }, 'Something went wrong inside the program'));
-}
+const outcome = await startHost(dataFolderOf(), life, (opened) => (log = opened));
+if (outcome !== 'running') await life.quit(outcome === 'refused' ? 1 : 0);
