@@ -14,8 +14,6 @@ import { ShareDialog } from './ShareDialog';
 const useStyles = makeStyles({
   options: { display: 'grid', gridTemplateColumns: '2fr 1fr', gap: tokens.spacingHorizontalM },
   preview: {
-    display: 'flex',
-    justifyContent: 'center',
     maxHeight: '46vh',
     overflow: 'auto',
     padding: tokens.spacingVerticalM,

@@ -27,5 +27,10 @@ export async function renderTxnPrintHtml(doc: PrintDoc, options: { title?: strin
   return printPage(settings, doc, { logoDataUrl, signatureDataUrl, taxQrDataUrl }, { ...options, fontDataUrl });
 }
 
-let font: Promise<string | undefined> | undefined;
-const urduFontDataUrl = (): Promise<string | undefined> => (font ??= embedded(urduFontUrl).then((url) => url ?? undefined));
+let font: string | null = null;
+
+/** A page without the font still prints, so a failure is tried again with the next page. */
+async function urduFontDataUrl(): Promise<string | undefined> {
+  font ??= await embedded(urduFontUrl);
+  return font ?? undefined;
+}

@@ -49,11 +49,10 @@ html, body { width: 100%; margin: 0; padding: 0; background: #fff; overflow-x: h
 body { overflow-wrap: anywhere; }
 img { max-width: 100%; height: auto; }
 @page { size: ${paper}; }
-${
-  // A zoom also changes the page's length. What is enlarged stays within the paper.
-  scale !== 1 && `body { zoom: ${scale}; width: ${Math.min(1, scale) * 100}%; }`
-}
 </style>
 </head>
-<body>${body}</body>
+<body>${scale === 1 ? body : scaled(body, scale)}</body>
 </html>`.markup;
+
+/** A zoom also changes the length of the page. What is enlarged stays within the paper. */
+const scaled = (body: Html, scale: number): Html => html`<div style="zoom:${scale};width:${Math.min(1, scale) * 100}%">${body}</div>`;

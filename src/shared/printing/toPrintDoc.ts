@@ -73,7 +73,7 @@ export interface GenericDoc {
   taxAuthorityInvoiceNo?: string | null;
 }
 
-export const WALK_IN = 'Walk-in Customer';
+const WALK_IN = 'Walk-in Customer';
 
 export function txnToDoc(bill: TxnDocInput, now = new Date()): PrintDoc {
   const { grandTotal } = bill;
