@@ -29,6 +29,8 @@ import { registerFileDialogIpc } from './files/pageDialogs';
 import { openGoogleAuth, registerGoogleAuthIpc } from './googleAuth/googleAuth';
 import { openLog, type Log } from './log';
 import { registerPermissionsIpc } from './permissions/permissions';
+import { openPrintPages } from './printing/pages';
+import { registerPrintingIpc } from './printing/printing';
 import { openReminders, registerRemindersIpc } from './reminders/reminders';
 import { registerSecretsIpc } from './secrets';
 import { openSettings, registerSettingsIpc } from './settings/settings';
@@ -135,6 +137,9 @@ export async function startHost(dataFolder: string, { onQuit, quit }: Life, setL
   registerRemindersIpc(bridge, reminders);
   const { reinstallMenu } = registerShortcutsIpc(bridge, openShortcuts(dataFolder));
   const shopWindows = (windows = registerWindowIpc({ bridge, desktop, invite: door.invite, log }));
+  const printPages = openPrintPages(dataFolder);
+  onQuit(() => printPages.close());
+  registerPrintingIpc(bridge, { dataFolder, pages: printPages, windowOf: shopWindows.windowOf, getSettings: settings.getSettings });
   registerSettingsIpc(bridge, settings);
   registerSecretsIpc(bridge, secrets);
   registerDeviceIpc(bridge, { dataFolder, deployment: deploymentOf(environment, apiBaseUrl) });

@@ -3,7 +3,7 @@ import type { AppWindow, AppWindows, WindowOptions } from '../../platform/window
 import type { Log } from '../log';
 
 const MIN_WIDTH = 1024;
-const MAIN: WindowOptions = { minWidth: MIN_WIDTH, show: process.platform === 'win32' ? 'maximized' : 'normal' };
+const MAIN: WindowOptions = { minWidth: MIN_WIDTH, show: 'maximized' };
 const POINT_OF_SALE: WindowOptions = { width: 1280, height: 800, minWidth: MIN_WIDTH, show: 'fullscreen' };
 
 interface Options {
