@@ -159,7 +159,8 @@ export async function startHost(dataFolder: string, { onQuit, quit }: Life, setL
 
   desktop?.onAllClosed(() => process.platform !== 'darwin' && void quit());
   const opened = desktop && (await shopWindows.openMainWindow().then(() => true, (error: unknown) => void log.error({ err: error }, 'The window did not open')));
-  if (!opened) log.info(`${browser.reason ?? ''} Open TAVO in a browser on this computer: ${door.invite()}`.trim());
+  // Not to the log: whoever reads the address is let in.
+  if (!opened) console.log(`${browser.reason ?? ''} Open TAVO in a browser on this computer: ${door.invite()}`.trim());
 
   return 'running';
 }

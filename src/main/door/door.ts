@@ -73,7 +73,8 @@ export async function openDoor({ dataFolder, bridge, services, pages, onServer, 
     const ticket = new URL(request.url ?? '', origin).searchParams.get('ticket') ?? '';
     const path = invitations.get(ticket);
     if (path === undefined && !hasKey(request)) {
-      log.info(`To open TAVO in this browser, use this address once: ${invite()}`);
+      // Not to the log: whoever reads the address is let in.
+      console.log(`To open TAVO in this browser, use this address once: ${invite()}`);
       return refuse(response, 'This address was used before. You find a new one in the terminal that TAVO runs in.');
     }
     invitations.delete(ticket);
