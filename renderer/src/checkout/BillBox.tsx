@@ -61,7 +61,7 @@ export function BillBox({ discountRef, receivedRef, onAddTax, onDone }: BillBoxP
     <div className={styles.line}>
       <span className={styles.label}>{label}</span>
       {control}
-      <span className={mergeClasses(styles.amount, look)}>{amount}</span>
+      <bdi className={mergeClasses(styles.amount, look)}>{amount}</bdi>
     </div>
   );
 
@@ -109,7 +109,7 @@ export function BillBox({ discountRef, receivedRef, onAddTax, onDone }: BillBoxP
       />
       <div className={mergeClasses(styles.line, styles.total)}>
         <span className={styles.label}>Total</span>
-        <span className={mergeClasses(styles.amount, styles.brand)}>{formatRs(figures.total)}</span>
+        <bdi className={mergeClasses(styles.amount, styles.brand)}>{formatRs(figures.total)}</bdi>
       </div>
       <div className={styles.line}>
         <span className={styles.label}>Received</span>

@@ -71,8 +71,8 @@ const useStyles = makeStyles({
   // What can't be changed here steps back behind what can.
   shown: { border: '1px solid transparent', backgroundColor: 'transparent' },
   shownText: { paddingInline: 0, color: tokens.colorNeutralForeground2, cursor: 'default' },
-  choice: { fontSize: tokens.fontSizeBase300 },
-  choiceText: { display: 'block', overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
+  choice: { paddingInlineStart: '8px', paddingInlineEnd: '4px' },
+  choiceText: { fontSize: tokens.fontSizeBase300, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
 });
 
 const COLUMNS: readonly Column[] = [
@@ -85,7 +85,7 @@ const COLUMNS: readonly Column[] = [
   { header: 'Mfg', width: 110, isShown: ({ checks }) => checks.ai_mfgTracking === true, Cell: ({ figures: { row } }) => <Shown label="Mfg" text={row.mfg} /> },
   { header: 'Size', width: 90, Cell: ({ figures: { row } }) => <Shown label="Size" text={row.size} /> },
   { header: 'Qty', width: 84, required: true, Cell: QtyCell },
-  { header: 'Unit', width: 96, required: true, Cell: UnitCell },
+  { header: 'Unit', width: 124, required: true, Cell: UnitCell },
   { header: 'Price/Unit', width: 120, required: true, Cell: PriceCell },
   { header: 'Disc %', width: 100, isShown: ({ txnEntry }) => txnEntry.itemWiseDiscount === true, Cell: DiscountCell },
   { header: 'Tax', width: 150, isShown: ({ txnEntry }) => txnEntry.itemWiseTax === true, Cell: TaxCell },
@@ -284,7 +284,9 @@ function AmountCell({ figures: { row, amount, isWholesale, unitPrice, wholesaleS
   const perBox = isBoxRow(row) ? '/box' : '';
   return (
     <>
-      <div className={styles.amount}>{formatRs(amount)}</div>
+      <div className={styles.amount}>
+        <bdi>{formatRs(amount)}</bdi>
+      </div>
       {isWholesale && (
         <Tooltip content={`Wholesale Price applied — Rs ${formatNum(unitPrice)}${perBox} · saved ${formatRs(wholesaleSavings)}`} relationship="description">
           <span className={mergeClasses(styles.small, styles.wholesale)}>Wholesale price applied</span>
@@ -327,8 +329,8 @@ function Choice({ label, value, text, options, onChoose }: ChoiceProps) {
     <Dropdown
       aria-label={label}
       size="large"
-      className={mergeClasses(styles.control, styles.choice)}
-      button={{ className: styles.choiceText }}
+      className={styles.control}
+      button={{ className: styles.choice, children: <span className={styles.choiceText}>{text}</span> }}
       value={text}
       selectedOptions={[value]}
       onOptionSelect={(_, { optionValue = '' }) => onChoose(optionValue)}

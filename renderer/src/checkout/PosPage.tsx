@@ -46,9 +46,15 @@ const useStyles = makeStyles({
     whiteSpace: 'nowrap',
   },
   buttons: { display: 'flex', gap: '10px', flexGrow: 1, justifyContent: 'flex-end' },
-  button: { minHeight: '48px' },
-  save: { minWidth: '120px' },
+  button: { minHeight: '48px', whiteSpace: 'nowrap', '@media (max-width: 600px)': { minWidth: 0, paddingInline: '12px' } },
+  save: { minWidth: '120px', '@media (max-width: 600px)': { flexGrow: 1 } },
 });
+
+/** Toasts stand above the buttons that the cashier presses next, and a quick row of scans doesn't pile them up. */
+const TOASTS = `
+  [data-toaster-position='bottom-end'] { bottom: 96px !important; }
+  [data-toaster-position='bottom-end'] > :nth-last-child(n + 4) { display: none; }
+`;
 
 /** The till: one sale after another, from the first scan to the money. */
 export function PosPage({ submitTaxInvoice, printReceipt }: PosPageProps) {
@@ -74,6 +80,7 @@ export function PosPage({ submitTaxInvoice, printReceipt }: PosPageProps) {
 
   return (
     <CheckoutContext value={checkout}>
+      <style>{TOASTS}</style>
       <Till searchRef={search} focusSearch={focusSearch} />
     </CheckoutContext>
   );

@@ -40,10 +40,12 @@ export function SaleDialogs({ opened, onClose, onAllClosed }: SaleDialogsProps) 
   const state = useSale((all) => all);
   const { txnEntry, taxRates } = useSettings();
   const { newItemFor, confirmDeleteRowKey, serialPickerRowKey, outOfStockItemName, priceUpdate, draft } = state;
-  const lowStock = serialPickerRowKey === null && state.lowStockRowKey !== null ? checkout.lowStock() : undefined;
+  // One question at a time: a notice waits for its turn.
+  const isAsking = [newItemFor, serialPickerRowKey, outOfStockItemName, priceUpdate].some((one) => one !== null);
+  const lowStock = !isAsking && state.lowStockRowKey !== null ? checkout.lowStock() : undefined;
   const serialRow = state.figures.rows.find(({ row }) => row.key === serialPickerRowKey);
   const taxOfRow = opened !== null && typeof opened === 'object' ? opened.taxOfRow : undefined;
-  const isAnyOpen = [opened, newItemFor, confirmDeleteRowKey, serialPickerRowKey, outOfStockItemName, priceUpdate, lowStock].some((one) => one != null);
+  const isAnyOpen = isAsking || opened !== null || confirmDeleteRowKey !== null || lowStock !== undefined;
 
   useEffect(() => {
     if (!isAnyOpen) return undefined;

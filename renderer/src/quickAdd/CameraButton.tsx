@@ -46,7 +46,7 @@ export function CameraButton({ onScan }: { onScan: (code: string) => void }) {
               <div className={styles.frame} />
             </div>
             <span>Point the camera at a barcode</span>
-            <Button size="large" onClick={scan.stop}>
+            <Button onClick={scan.stop}>
               Cancel
             </Button>
           </DialogSurface>

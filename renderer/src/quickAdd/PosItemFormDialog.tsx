@@ -11,7 +11,7 @@ import { newestOf, useFreshForm, type SaveRecord } from './form';
 import { PosSelectUnitDialog } from './PosSelectUnitDialog';
 import { PosAddCategoryDialog } from './smallForms';
 import { StoredImage } from './StoredImage';
-import { storePicture } from './storedImages';
+import { storePicture } from './storePicture';
 
 interface PosItemFormDialogProps {
   open: boolean;
@@ -58,7 +58,7 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
   const amount = (label: string, key: 'salePrice' | 'purchasePrice' | 'stock') => (
     <Field label={label}>
       <Input
-        size="large"
+       
         inputMode="decimal"
         placeholder="0"
         contentBefore={key === 'stock' ? undefined : 'Rs'}
@@ -73,11 +73,11 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
       <FormDialog {...{ open, onOpenChange }} title="Add Item" maxWidth={680} primaryLabel="Save" onSubmit={save}>
         <div className={styles.row}>
           <Field label="Item Name" required>
-            <Input size="large" placeholder="e.g. Premium Gizmo" value={form.name} onChange={(_, { value }) => change({ name: value })} />
+            <Input placeholder="e.g. Premium Gizmo" value={form.name} onChange={(_, { value }) => change({ name: value })} />
           </Field>
           <Field label="Category">
             <Dropdown
-              size="large"
+             
               value={getCategoryName(form.categoryId)}
               selectedOptions={[String(form.categoryId ?? '')]}
               onOptionSelect={(_, { optionValue }) => (optionValue === ADD_CATEGORY ? setAddingCategory(true) : change({ categoryId: Number(optionValue) }))}
@@ -96,7 +96,7 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
         <div className={styles.row}>
           <Field label="Item Code">
             <Input
-              size="large"
+             
               placeholder="Required"
               value={form.itemCode}
               contentAfter={<Generate label="Auto-generate item code" onClick={() => change({ itemCode: newItemCode() })} />}
@@ -106,7 +106,7 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
           <Field label="Barcode / SKU">
             <Input
               {...TAKES_SCANS}
-              size="large"
+             
               placeholder="Scan or type"
               value={form.barcode}
               contentAfter={
@@ -120,7 +120,7 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
           </Field>
         </div>
         <div className={styles.row}>
-          <Button appearance="primary" size="large" onClick={() => setChoosingUnit(true)}>
+          <Button appearance="primary" onClick={() => setChoosingUnit(true)}>
             {getUnitShort(form.unitId) || 'Select Unit'}
           </Button>
           <Picture image={form.image} onChange={(image) => change({ image })} />

@@ -81,7 +81,7 @@ export function PosPartyFormDialog({ open, onOpenChange, onSave }: PosPartyFormD
     <FormDialog open={open} onOpenChange={onOpenChange} title="Add Party" maxWidth={540} primaryLabel="Save" onSubmit={save}>
       <div className={styles.grid}>
         <Field label="Party Name" required className={styles.wide} {...line('name')}>
-          <Input size="large" placeholder="e.g. Acme Traders" value={fields.name} onChange={(_, { value }) => edit({ name: value }, 'name')} />
+          <Input placeholder="e.g. Acme Traders" value={fields.name} onChange={(_, { value }) => edit({ name: value }, 'name')} />
         </Field>
         <Field label="Phone Number" required className={styles.wide} {...line('phone', `Select country flag and enter phone number (${maxDigits} digits)`)}>
           {({ id }) => (
@@ -97,7 +97,7 @@ export function PosPartyFormDialog({ open, onOpenChange, onSave }: PosPartyFormD
         </Field>
         <Field label="Email" required className={styles.wide} {...line('email')}>
           <Input
-            size="large"
+           
             type="email"
             placeholder="name@example.com"
             value={fields.email}
@@ -107,7 +107,7 @@ export function PosPartyFormDialog({ open, onOpenChange, onSave }: PosPartyFormD
         </Field>
         <Field label="Opening Balance" required {...line('openingBalance')}>
           <Input
-            size="large"
+           
             inputMode="decimal"
             placeholder="0"
             value={fields.openingBalance}
@@ -116,11 +116,11 @@ export function PosPartyFormDialog({ open, onOpenChange, onSave }: PosPartyFormD
           />
         </Field>
         <Field label="GSTIN / Tax No." {...line()}>
-          <Input size="large" placeholder="Optional" value={fields.gstin} onChange={(_, { value }) => edit({ gstin: value })} />
+          <Input placeholder="Optional" value={fields.gstin} onChange={(_, { value }) => edit({ gstin: value })} />
         </Field>
         <Field label="Billing Address" required className={styles.wide} {...line('address')}>
           <Textarea
-            size="large"
+           
             rows={2}
             placeholder="Enter billing address"
             value={fields.address}

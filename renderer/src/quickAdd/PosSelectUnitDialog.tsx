@@ -70,7 +70,7 @@ export function PosSelectUnitDialog({ open, onOpenChange, units: given, onSave }
       <div className={styles.form}>
         <Field label="Base Unit">
           <Dropdown
-            size="large"
+           
             value={base ? nameOf(base) : NONE}
             selectedOptions={[String(unitId ?? NONE)]}
             onOptionSelect={(_, { optionValue }) => {
@@ -92,7 +92,7 @@ export function PosSelectUnitDialog({ open, onOpenChange, units: given, onSave }
         </Field>
         <Field label="Secondary Unit">
           <Dropdown
-            size="large"
+           
             disabled={!base}
             value={second ? nameOf(second) : NONE}
             selectedOptions={[String(secondaryUnitId ?? NONE)]}
@@ -111,7 +111,7 @@ export function PosSelectUnitDialog({ open, onOpenChange, units: given, onSave }
             <div className={styles.rate}>
               <Radio checked label={`1 ${fullNameOf(base)} =`} />
               <Input
-                size="large"
+               
                 className={styles.box}
                 aria-label={`${fullNameOf(second)} in one ${fullNameOf(base)}`}
                 inputMode="decimal"

@@ -1,0 +1,235 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import react from '@vitejs/plugin-react';
+import type { Browser, Page } from 'playwright-core';
+import { build, preview, type InlineConfig, type PreviewServer } from 'vite';
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
+import { EGGS, SOAP, TEA } from '../src/shared/erp/write/testShop';
+import { launchBrowser } from './browser';
+import { openTillPage, type TillOptions } from './tillShop';
+
+let browser: Browser;
+let folder: string;
+let server: PreviewServer;
+let till: Awaited<ReturnType<typeof openTillPage>>;
+let page: Page;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'till-'));
+  const serving = { outDir: folder, emptyOutDir: true, target: 'esnext', chunkSizeWarningLimit: 4000, rolldownOptions: { input: 'tests/pages/checkout.html' } };
+  const config: InlineConfig = { configFile: false, root: 'tests/pages', plugins: [react()], logLevel: 'error', build: serving };
+  await build(config);
+  [browser, server] = await Promise.all([launchBrowser(), preview({ ...config, preview: { port: 0, host: '127.0.0.1' } })]);
+});
+afterAll(async () => {
+  await browser?.close();
+  await server?.close();
+  await rm(folder, { recursive: true, force: true });
+});
+afterEach(async () => {
+  expect(till.problems.filter((problem) => !problem.includes('404'))).toEqual([]);
+  await page.close();
+});
+
+async function open(options?: TillOptions): Promise<void> {
+  till = await openTillPage(browser, new URL('/checkout.html', server.resolvedUrls?.local[0]).href, options);
+  page = till.page;
+}
+
+/** Types as a scanner does: the keys without a pause, then Enter. */
+async function scan(code: string): Promise<void> {
+  await page.evaluate((keys) => {
+    for (const key of keys) {
+      const target = document.activeElement ?? document.body;
+      const isTaken = !target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+      if (key !== 'Enter' && !isTaken) document.execCommand('insertText', false, key);
+    }
+  }, [...code, 'Enter']);
+}
+/** Slower than a scanner, as people are. */
+const delay = 60;
+const press = (...keys: string[]) => keys.reduce((before, key) => before.then(() => page.keyboard.press(key, { delay })), Promise.resolve());
+const type = (text: string) => page.keyboard.type(text, { delay });
+/** A busy machine may take its time. */
+const eventually = <T>(read: () => T) => expect.poll(read, { timeout: 10_000 });
+const focused = () => page.evaluate(() => document.activeElement?.getAttribute('aria-label') ?? document.activeElement?.textContent ?? '');
+const SEARCH = 'Scan or enter barcode / item name to add';
+const rows = () =>
+  page.locator('tbody tr').evaluateAll((all) =>
+    all.flatMap((row) => {
+      const [item, qty, price] = ['Item', 'Qty', 'Price/Unit'].map((label) => row.querySelector<HTMLInputElement>(`input[aria-label="${label}"]`)?.value);
+      return item ? [`${qty} ${item} ${price}`] : [];
+    }),
+  );
+const sales = () => till.shop.rows('SELECT reference_no AS ref, grand_total AS total, paid FROM sales ORDER BY id');
+const toast = (title: string) => page.getByText(title, { exact: true }).last().waitFor();
+
+it("takes a cashier's morning by keyboard alone", async () => {
+  let diskIsFull = false;
+  await open({
+    settings: { taxRates: [{ id: 'gst10', name: 'GST @ 10%', rate: 10, type: 'GST' }] },
+    beforeWrite: async () => {
+      if (diskIsFull) throw new Error('The disk is full.');
+    },
+  });
+
+  // A code that nobody knows becomes an item, and lies in the cart.
+  await scan('8964000123');
+  const form = page.getByRole('dialog', { name: 'Add Item' });
+  await form.waitFor();
+  await eventually(focused).toBe('');
+  await type('Rice 5 kg');
+  expect(await form.getByLabel('Barcode / SKU').inputValue()).toBe('8964000123');
+  await press('Enter', 'Enter', 'Enter');
+  await type('1000');
+  await press('Enter', 'Enter');
+  await eventually(rows).toEqual(['1 Rice 5 kg 1000']);
+
+  // It has no stock yet, so it can't be sold.
+  await page.getByText('Low Stock Warning').waitFor();
+  await eventually(focused).toBe('Got it');
+  await press('Enter');
+  await eventually(focused).toBe(SEARCH);
+  await press('F2');
+  await page.getByText('Rice 5 kg is out of stock.').waitFor();
+  await press('Enter');
+  await eventually(focused).toBe(SEARCH);
+  await press('Control+Delete');
+  expect(await rows()).toEqual([]);
+
+  // Three soaps at a discount and with tax, on credit to a new customer.
+  await scan('soap');
+  await press('ArrowUp');
+  await eventually(focused).toBe('Qty');
+  await type('30');
+  await press('Enter');
+  await eventually(focused).toBe(SEARCH);
+  await press('Control+d');
+  await type('10');
+  await press('Tab', 'Enter', 'ArrowDown', 'ArrowDown', 'Enter');
+  await press('Alt+c');
+  await press('ArrowDown', 'ArrowDown', 'Enter');
+  await page.getByRole('dialog', { name: 'Add Party' }).waitFor();
+  await eventually(() => page.getByLabel('Party Name').evaluate((box) => box === document.activeElement)).toBe(true);
+  await type('Nadia');
+  await press('Enter');
+  await type('3001234567');
+  await press('Enter');
+  await type('nadia@example.com');
+  await press('Enter');
+  await type('0');
+  await press('Enter', 'Enter');
+  await type('Hall Road');
+  await press('Enter');
+  await toast('Party added');
+  await eventually(focused).toBe(SEARCH);
+  await press('Alt+c', 'Tab', 'Tab', 'Enter', 'ArrowUp', 'Enter');
+  expect(await page.getByLabel('Received').isDisabled()).toBe(true);
+
+  diskIsFull = true;
+  await press('F2');
+  await toast('Could not save the transaction');
+  expect(await rows()).toEqual(['30 Soap 10']);
+  diskIsFull = false;
+  await press('F2');
+  await toast('Sale completed');
+  await eventually(rows).toEqual([]);
+  await eventually(focused).toBe(SEARCH);
+
+  expect(sales()).toEqual([{ ref: 'INV-1', total: 297, paid: 0 }]);
+  expect(till.shop.stock(SOAP)).toBe(70);
+  expect(till.shop.number("SELECT count(*) FROM companies WHERE name = 'Nadia' AND phone = '+923001234567'")).toBe(1);
+});
+
+it('loses no scan while a form is open or a sale is being saved, and lets none into a price', async () => {
+  let storing: (() => void) | undefined;
+  await open({ beforeWrite: ({ kind }) => (kind === 'postLedgerTxn' ? new Promise((done) => (storing = done)) : Promise.resolve()) });
+  await scan('soap');
+  await page.getByLabel('Price/Unit').first().focus();
+  await scan('eggs');
+  await eventually(rows).toEqual(['1 Soap 10', '1 Eggs 5']);
+
+  await scan('nobody knows it');
+  await scan('tea');
+  await page.getByRole('dialog', { name: 'Add Item' }).waitFor();
+  await page.getByLabel('Sale Price').focus();
+  await scan('tea');
+  expect(await page.getByLabel('Sale Price').inputValue()).toBe('');
+  await press('Escape');
+  await eventually(rows).toEqual(['1 Soap 10', '1 Eggs 5', '2 Tea 20']);
+  await eventually(focused).toBe(SEARCH);
+
+  await press('F2');
+  await eventually(() => storing !== undefined).toBe(true);
+  await scan('soap');
+  storing?.();
+  await toast('Sale completed');
+  await eventually(rows).toEqual(['1 Soap 10']);
+  expect([SOAP, EGGS, TEA].map(till.shop.stock)).toEqual([99, 99, 98]);
+});
+
+it('adds what the text in the search box says, whichever way it came there', async () => {
+  await open();
+  const search = page.getByLabel(SEARCH);
+  await search.click();
+  await page.getByRole('option').first().waitFor();
+  expect(await page.getByRole('option').allTextContents()).toEqual(['Soapsoap', 'Teatea', 'Eggseggs', '+ Add New Item']);
+  await search.pressSequentially('e', { delay: 80 });
+  await eventually(() => page.getByRole('option').allTextContents()).toEqual(['Teatea', 'Eggseggs', '+ Add New Item: "e"']);
+  await press('Enter');
+  await eventually(rows).toEqual(['1 Tea 20']);
+  await search.pressSequentially('e', { delay: 80 });
+  await page.getByRole('option').first().waitFor();
+  await press('ArrowDown', 'ArrowDown');
+  expect(await search.inputValue()).toBe('Eggs');
+  await press('Enter');
+  await eventually(rows).toEqual(['1 Tea 20', '1 Eggs 5']);
+  await press('Enter');
+  expect(await page.getByRole('dialog').count()).toBe(0);
+});
+
+it('takes nonsense from no box', async () => {
+  await open({ settings: { txnEntry: { itemWiseDiscount: true } } });
+  await scan('soap');
+  for (const [label, typed, kept] of [
+    ['Qty', '-1.2.3x', '1.23'],
+    ['Price/Unit', '1e9,5', '195'],
+    ['Disc %', '-250', '100'],
+    ['Received', '--7', '7'],
+    ['Phone No', 'abc+92(300)', '+92300'],
+  ] as const) {
+    const box = page.getByLabel(label).first();
+    await box.fill('');
+    await box.pressSequentially(typed);
+    expect([label, await box.inputValue()]).toEqual([label, kept]);
+  }
+});
+
+it('pays into the bank account that was added on the spot, and asks about typed prices', async () => {
+  await open({ settings: { checks: { it_updateSale: true } } });
+  await scan('soap');
+  await page.getByLabel('Price/Unit').first().fill('12');
+  await page.getByLabel('Payment Method').click();
+  await page.getByRole('option', { name: 'Bank' }).click();
+  await page.getByLabel('Bank Selection').click();
+  await page.getByRole('option', { name: '+ Add Bank Account' }).click();
+  const form = page.getByRole('dialog', { name: 'Add Bank Account' });
+  await form.getByRole('button', { name: 'Save Details' }).click();
+  await form.getByText('Account display name is required').waitFor();
+  await form.getByText('Opening balance is required').waitFor();
+  await form.getByLabel('Account Display Name').fill('Meezan');
+  await form.getByLabel('Opening Balance').fill('-500');
+  expect(await form.getByLabel('Opening Balance').inputValue()).toBe('500');
+  await form.getByRole('button', { name: 'Save Details' }).click();
+  await toast('Bank account added');
+  await form.waitFor({ state: 'detached' });
+
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  const question = page.getByRole('dialog', { name: 'Update item price?' });
+  await question.getByRole('button', { name: 'Update Price' }).click();
+  await toast('Sale completed');
+  expect(till.shop.number("SELECT a_balance FROM accounts WHERE a_title = 'Meezan'")).toBe(512);
+  expect(till.shop.number('SELECT price FROM products WHERE id = ?', SOAP)).toBe(12);
+  expect(till.shop.bank()).toBe(5000);
+});
