@@ -64,7 +64,9 @@ interface PanelProps<Row extends PanelRow> {
 export function SearchPanel<Row extends PanelRow>({ id, label, groups, active, empty, onPick, onPoint, style }: PanelProps<Row>) {
   const styles = useStyles();
   const highlighted = useRef<HTMLDivElement>(null);
-  useEffect(() => highlighted.current?.scrollIntoView({ block: 'nearest' }), [active]);
+  useEffect(() => {
+    highlighted.current?.scrollIntoView({ block: 'nearest' });
+  }, [active]);
 
   return (
     <div id={id} role="listbox" aria-label={label} className={styles.panel} style={style} onMouseDown={(event) => event.preventDefault()}>

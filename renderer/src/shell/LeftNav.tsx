@@ -94,7 +94,7 @@ export function LeftNav({ expanded, onExpandedChange, activeKey, onSelect }: Lef
         selectedValue={activeKey}
         selectedCategoryValue={section ?? ''}
         openCategories={openSections}
-        onNavCategoryItemToggle={(_event, { value }) => expanded && setOpenSections(openSections[0] === value ? [] : [String(value)])}
+        onNavCategoryItemToggle={(_event, { categoryValue = '' }) => expanded && setOpenSections(openSections[0] === categoryValue ? [] : [categoryValue])}
         onNavItemSelect={(_event, { value }) => {
           if (value === SEARCH_ITEM_KEY) {
             setWantsSearch(true);

@@ -87,6 +87,7 @@ export function TopBar({ activeKey, onSelect, onOpenMenu }: TopBarProps) {
   const { layout, width } = useResponsiveLayout();
   const controls = useWindowControls();
   const { logout } = useAuth();
+  const { canForNavKey } = usePermissions();
   useKeyboardShortcut('system.logout', () => void logout());
 
   const isPhone = layout === 'phone';
@@ -106,7 +107,7 @@ export function TopBar({ activeKey, onSelect, onOpenMenu }: TopBarProps) {
         </div>
       )}
       <UpdateStatus compact={isPhone} />
-      {hasFullActions && (
+      {hasFullActions && canForNavKey('tavo') && (
         <Tooltip content="Point of Sale" relationship="description" positioning="below" withArrow>
           <Button appearance="primary" className={styles.fixed} icon={<ChromeIcons.AddSmall />} onClick={() => onSelect('tavo')} data-tour="add-pos">
             POS

@@ -1,0 +1,43 @@
+// The whole program in a page, over a host that only plays its part. The address says who is signed in and how it looks:
+// `shell.html?rights={"sale":{"view":true}}&theme=dark&language=ur`.
+import { createRoot } from 'react-dom/client';
+import { startAccount } from '../../renderer/src/account';
+import type { HostApi } from '../../src/bridge/channels';
+import type { ErpDelta } from '../../src/shared/erp/delta';
+import type { PartyRow } from '../../src/shared/erp/parties';
+import { DEFAULT_SHORTCUTS } from '../../src/shared/shortcuts/shortcuts';
+
+const address = new URLSearchParams(location.search);
+const rights = address.get('rights');
+
+const user = {
+  ...{ id: 7, username: 'Ayesha Khan' },
+  ...(rights && { tavo_owner_id: 1, tavo_role: 'Helper', tavo_permissions: JSON.parse(rights) as unknown }),
+};
+const parties = ['Noor Fabrics', 'Sale & Sons'].map((name, place): PartyRow => ({
+  ...{ id: place + 1, name, phone: '', openingBalance: 0, balance: 0, type: 'customer', email: '', gstin: '', address: '' },
+}));
+const books: ErpDelta = { revision: 1, follows: null, changes: { parties: { put: parties } } };
+
+type Part = Record<string, (...args: never[]) => unknown>;
+const appearance = { themeMode: address.get('theme') ?? 'light', language: address.get('language') ?? 'en' };
+const answers: Partial<Record<string, Part>> = {
+  erp: { hydrate: async () => books },
+  settings: { get: async () => ({ appearance }), set: async (patch) => patch },
+  secrets: { load: async () => ({ 'account.session': JSON.stringify({ user, token: 'token', clientId: 1 }) }) },
+  shortcuts: { getBindings: async () => DEFAULT_SHORTCUTS },
+  menu: { get: async () => [] },
+  window: {
+    getState: async () => ({ isMaximized: true, isFullScreen: address.get('view') === 'tavo' }),
+    openPosWindow: async () => void document.body.setAttribute('data-asked-for', 'checkout'),
+  },
+};
+
+// Whatever a test doesn't need answers nothing and reports nothing.
+const silent = (verb: string) => (verb.startsWith('on') ? () => () => undefined : async () => undefined);
+const area = (part: Part = {}): Part => new Proxy(part, { get: (own, verb: string) => own[verb] ?? silent(verb) });
+globalThis.api = new Proxy({}, { get: (_own, name: string) => area(answers[name]) }) as HostApi;
+
+const [{ App }] = await Promise.all([import('../../renderer/src/start/App'), startAccount()]);
+const root = document.getElementById('root');
+if (root) createRoot(root).render(<App />);

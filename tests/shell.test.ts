@@ -1,0 +1,204 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import react from '@vitejs/plugin-react';
+import type { Browser, BrowserContext, Page } from 'playwright-core';
+import { build, preview, type InlineConfig, type PreviewServer } from 'vite';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { MAIN_NAV } from '../renderer/src/navigation/nav';
+import { launchBrowser } from './browser';
+
+let browser: Browser;
+let folder: string;
+let server: PreviewServer;
+let context: BrowserContext;
+let page: Page;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'shell-'));
+  const serving = { outDir: folder, emptyOutDir: true, target: 'esnext', chunkSizeWarningLimit: 4000, rolldownOptions: { input: 'tests/pages/shell.html' } };
+  const config: InlineConfig = { configFile: false, root: 'tests/pages', plugins: [react()], logLevel: 'error', build: serving };
+  await build(config);
+  [browser, server] = await Promise.all([launchBrowser(), preview({ ...config, preview: { port: 0, host: '127.0.0.1' } })]);
+});
+afterAll(async () => {
+  await browser?.close();
+  await server?.close();
+  await rm(folder, { recursive: true, force: true });
+});
+beforeEach(async () => void (context = await browser.newContext()));
+afterEach(() => context.close());
+
+const SIZES = { phone: { width: 390, height: 800 }, tablet: { width: 900, height: 800 }, desktop: { width: 1280, height: 800 } };
+
+/** Opens a window and waits until the splash has gone. */
+async function open(query = '', size: keyof typeof SIZES = 'desktop', greets = false): Promise<Page> {
+  page = await context.newPage();
+  page.setDefaultTimeout(15_000);
+  await page.setViewportSize(SIZES[size]);
+  if (!greets) await page.addInitScript(() => sessionStorage.setItem('tavo.betaNotice.shownThisSession', '1'));
+  await page.goto(new URL(`/shell.html?${query}`, server.resolvedUrls?.local[0]).href);
+  await page.getByText('Starting up…').waitFor();
+  await page.getByText('Starting up…').waitFor({ state: 'detached' });
+  return page;
+}
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const title = () => page.locator('header h1').innerText();
+const rail = () => page.getByLabel('Navigation', { exact: true });
+const withRights = (rights: object): string => `rights=${encodeURIComponent(JSON.stringify(rights))}`;
+
+describe('the navigation', () => {
+  it('opens every page from the folded rail', async () => {
+    await open();
+    for (const { label, submenu } of MAIN_NAV) {
+      await rail().getByRole('button', { name: label, exact: true }).click();
+      if (!submenu) expect(await title()).toBe(label);
+      for (const [place, sub] of (submenu ?? []).filter(({ key }) => key !== 'tavo').entries()) {
+        if (place > 0) await rail().getByRole('button', { name: label, exact: true }).click();
+        await page.getByRole('menuitem', { name: sub.label, exact: true }).click();
+        expect(await title()).toBe(sub.label);
+      }
+    }
+  });
+
+  it('unfolds over the page on the section of the current page, and folds again', async () => {
+    await open();
+    await page.keyboard.press('Alt+4');
+    const content = await page.getByRole('main').boundingBox();
+    await button('Expand').click();
+    await rail().getByRole('button', { name: 'Estimate/ Quotation' }).waitFor();
+    expect(await page.getByRole('main').boundingBox()).toEqual(content);
+    await rail().getByRole('button', { name: 'Parties', exact: true }).click();
+    await rail().getByRole('button', { name: 'Estimate/ Quotation' }).waitFor({ state: 'detached' });
+    await rail().getByRole('button', { name: 'Loyalty Points' }).click();
+    expect(await title()).toBe('Loyalty Points');
+    await button('Expand').click();
+    await page.keyboard.press('Escape');
+    await button('Expand').click();
+    await page.mouse.click(900, 600);
+    await button('Expand').waitFor();
+  });
+
+  it('finds settings', async () => {
+    await open();
+    await button('Search settings').click();
+    await page.keyboard.type('a4');
+    await page.getByRole('option', { name: 'Page Size' }).waitFor();
+    await page.keyboard.press('Enter');
+    expect(await title()).toBe('Settings');
+  });
+
+  it('is a drawer and a row of tabs on a phone', async () => {
+    await open('', 'phone');
+    await button('Reports').click();
+    expect(await title()).toBe('Reports');
+    await button('Open the navigation').click();
+    await rail().getByRole('button', { name: 'Sale', exact: true }).click();
+    await rail().getByRole('button', { name: 'Sale Order' }).waitFor();
+    expect(await rail().getByRole('button', { name: 'TAVO' }).count()).toBe(0);
+    await rail().getByRole('button', { name: 'Sale Order' }).click();
+    await rail().waitFor({ state: 'detached' });
+    expect(await title()).toBe('Sale Order');
+  });
+
+  it.each([
+    ['phone', [0, 0, 0]],
+    ['tablet', [1, 0, 0]],
+    ['desktop', [1, 1, 1]],
+  ] as const)('shows on a %s what there is room for', async (size, shown) => {
+    await open('', size);
+    const counts = [page.getByRole('combobox', { name: 'Search anything' }), button('POS'), page.getByRole('button', { name: /^Theme:/ })].map((one) => one.count());
+    expect(await Promise.all(counts)).toEqual(shown);
+    expect(await page.evaluate(() => document.documentElement.scrollWidth - innerWidth)).toBe(0);
+  });
+});
+
+describe('the search', () => {
+  it('is reached and used with the keyboard alone', async () => {
+    await open();
+    await page.keyboard.press('Control+f');
+    await page.getByText('Suggested Pages').waitFor();
+    await page.keyboard.type('sale');
+    await page.getByRole('option', { name: 'Sale & Sons' }).waitFor();
+    for (let presses = 0; presses < 4; presses++) await page.keyboard.press('ArrowDown');
+    await page.keyboard.press('ArrowUp');
+    await page.keyboard.press('Enter');
+    expect(await title()).toBe('Sale Return/ Credit Note');
+    await page.keyboard.press('Control+f');
+    await page.keyboard.type('nothing like it');
+    await page.getByText('No matches for “nothing like it”').waitFor();
+    await page.keyboard.press('Escape');
+    await page.getByText('No matches for').waitFor({ state: 'detached' });
+  });
+
+  it('opens the checkout in a window of its own', async () => {
+    await open();
+    await page.keyboard.press('Control+f');
+    await page.keyboard.type('tavo');
+    await page.keyboard.press('Enter');
+    await page.locator('body[data-asked-for=checkout]').waitFor();
+    expect(await title()).toBe('Home');
+  });
+});
+
+it('keeps from a helper what their role may not view', async () => {
+  await open(withRights({ items: { view: true }, sale: { add: true } }));
+  expect(await rail().getByRole('button').evaluateAll((all) => all.map((one) => one.getAttribute('aria-label')))).toEqual(['Expand', 'Items', 'Support Tickets']);
+  await page.keyboard.press('Alt+8');
+  await page.getByText("You don't have access to Reports").waitFor();
+  await page.getByText('Your role (Helper)').waitFor();
+  await page.keyboard.press('Control+f');
+  await page.keyboard.type('sale');
+  await page.getByText('No matches for').waitFor();
+  await button('Quick add').click();
+  await page.getByRole('menuitem', { name: 'Sale Order' }).waitFor();
+  expect(await page.getByRole('menuitem', { name: 'Item', exact: true }).count()).toBe(0);
+});
+
+it('changes the theme for the next one and the page with it', async () => {
+  await open('theme=light');
+  await page.getByRole('button', { name: 'Theme: Light. Switch to Dark.' }).click();
+  await page.locator('html[data-theme=dark]').waitFor();
+  await page.getByRole('button', { name: 'Theme: Dark. Switch to System.' }).waitFor();
+});
+
+describe('the checkout window', () => {
+  it('has no navigation, and shows other pages in the main window', async () => {
+    const main = await open();
+    await open('view=tavo');
+    await page.getByText('Fast checkout · scan or search to add items').waitFor();
+    expect(await page.getByRole('button', { name: 'Exit Full Screen' }).count()).toBe(1);
+    expect(await rail().count()).toBe(0);
+    await page.keyboard.press('Alt+3');
+    await page.getByText('Items is open in the main window', { exact: true }).waitFor();
+    expect(await main.locator('header h1').innerText()).toBe('Items');
+    await main.close();
+    await page.keyboard.press('Alt+2');
+    await page.getByText('The main window is closed', { exact: true }).waitFor();
+  });
+
+  it('shows nothing to who may not sell', async () => {
+    await open(`view=tavo&${withRights({ items: { view: true } })}`);
+    await page.getByText("You don't have access to TAVO").waitFor();
+    expect(await button('Go to Home').count()).toBe(0);
+  });
+});
+
+it('greets once in the life of a window, until told to stop', async () => {
+  await open('', 'desktop', true);
+  const notice = () => page.getByRole('dialog', { name: 'Welcome to TAVO beta' });
+  await button("Let's get started").click();
+  await notice().waitFor({ state: 'detached' });
+  await page.reload();
+  await page.getByText('Starting up…').waitFor({ state: 'detached' });
+  await page.waitForTimeout(1000);
+  expect(await notice().count()).toBe(0);
+
+  await open('', 'desktop', true);
+  await page.getByLabel("Don't show this again").check();
+  await button('Share feedback').click();
+  await page.getByRole('textbox', { name: 'Your feedback' }).waitFor();
+  await open('', 'desktop', true);
+  await page.waitForTimeout(1000);
+  expect(await notice().count()).toBe(0);
+});
