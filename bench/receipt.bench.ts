@@ -32,6 +32,8 @@ function docOf(ref: string): PrintDoc {
   return { ...sampleDoc(), invNo: ref, partyName: getPartyById(sale.partyId)?.name ?? null, items, total: sale.total };
 }
 
+const nothingToDraw = (): Promise<never> => Promise.reject(new Error('There are no pictures'));
+
 /** The median time from a saved sale to its receipt, as a page and as bytes. */
 async function timeOfReceipt(size: ShopSize): Promise<number> {
   const { db, close } = openTestDatabase();
@@ -58,7 +60,7 @@ async function timeOfReceipt(size: ShopSize): Promise<number> {
     const start = performance.now();
     const doc = docOf(ref);
     printPage(DEFAULTS, doc, {});
-    await buildReceiptEscPosBytes(doc, {}, { settings: DEFAULTS, images: {}, loadImage: () => Promise.reject(new Error('There are no pictures')) });
+    await buildReceiptEscPosBytes(doc, {}, { settings: DEFAULTS, images: {}, loadImage: nothingToDraw, drawReceipt: nothingToDraw });
     times.push(performance.now() - start);
   }
   close();

@@ -2,32 +2,73 @@ import { build } from 'esbuild';
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { printed } from '../src/shared/printing/escpos/testPrinter';
+import type { PrintDoc } from '../src/shared/printing/document';
+import type { PrintImages } from '../src/shared/printing/printModel';
 import { launchBrowser } from './browser';
 
 const ENTRY = `
+  import { drawReceipt } from './renderer/src/printing/drawReceipt';
   import { loadImage } from './renderer/src/printing/loadImage';
+  import { urduFontDataUrl } from './renderer/src/printing/urduFont';
   import { buildReceiptEscPosBytes } from './src/shared/printing/escpos/receipt';
   import { sampleDoc } from './src/shared/printing/document';
   import { DEFAULTS } from './src/shared/settings/defaults';
-  globalThis.printLogo = async (logoDataUrl) => [...(await buildReceiptEscPosBytes(sampleDoc(), {}, { settings: DEFAULTS, images: { logoDataUrl }, loadImage }))];`;
+  globalThis.printReceipt = async (doc, images) =>
+    [...(await buildReceiptEscPosBytes({ ...sampleDoc(), ...doc }, {}, { settings: DEFAULTS, images, loadImage, drawReceipt }))];
+  globalThis.write = async (word) => {
+    document.fonts.add(await new FontFace('Written', 'url(' + (await urduFontDataUrl()) + ')', { weight: '100 900' }).load());
+    const canvas = new OffscreenCanvas(200, 60).getContext('2d');
+    canvas.font = '700 ' + (11 * 203) / 96 + 'px Written';
+    canvas.fillText(word, 20, 40);
+    const { data } = canvas.getImageData(0, 0, 200, 60);
+    return Array.from({ length: 60 }, (_, y) => Array.from({ length: 200 }, (_, x) => (data[(y * 200 + x) * 4 + 3] > 127 ? '1' : '0')).join(''));
+  };`;
 
 let browser: Browser;
 let page: Page;
 beforeAll(async () => {
-  const bundle = build({ stdin: { contents: ENTRY, resolveDir: '.' }, bundle: true, write: false });
+  const bundle = build({ stdin: { contents: ENTRY, resolveDir: '.' }, bundle: true, write: false, loader: { '.woff2': 'dataurl' } });
   browser = await launchBrowser();
   page = await browser.newPage();
   await page.addScriptTag({ content: (await bundle).outputFiles[0]?.text ?? '' });
 });
 afterAll(() => browser?.close());
 
-const print = async (logo: string) => printed(Uint8Array.from((await page.evaluate(`printLogo(${JSON.stringify(logo)})`)) as number[]));
+const print = async (doc: Partial<PrintDoc>, images: PrintImages = {}) =>
+  printed(Uint8Array.from((await page.evaluate(`printReceipt(${JSON.stringify(doc)}, ${JSON.stringify(images)})`)) as number[]));
 
 it('prints the logo, clear where it is see-through, and goes on without a broken one', async () => {
   const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="1000" height="200"><rect width="500" height="200" fill="navy"/></svg>';
-  const { paper, pictures } = await print(`data:image/svg+xml,${encodeURIComponent(svg)}`);
+  const { paper, pictures } = await print({}, { logoDataUrl: `data:image/svg+xml,${encodeURIComponent(svg)}` });
   expect(paper[0]).toBe('[232 × 48 center]');
   expect(new Set(pictures[0])).toEqual(new Set(['1'.repeat(116) + '0'.repeat(116)]));
 
-  expect((await print('data:image/png;base64,AAAA')).paper).toEqual(paper.slice(1));
+  expect((await print({}, { logoDataUrl: 'data:image/png;base64,AAAA' })).paper).toEqual(paper.slice(1));
 });
+
+it('draws Urdu as people write it, whatever else was typed', async () => {
+  const { paper, pictures } = await print({ partyName: 'چائے', notes: '<b>\u0007 & \ud800' }, { logoDataUrl: 'data:image/png;base64,AAAA' });
+  expect(paper.filter((line) => !line.startsWith('['))).toEqual(['', '', '', '', '', '✂']);
+  const receipt = pictures.flat().map((row) => row.padEnd(456, '0'));
+  expect(await likeness(receipt, 'چائے')).toBeGreaterThan(0.75);
+  expect(await likeness(receipt, 'ےئاچ')).toBeLessThan(0.5);
+});
+
+/** How much of the word's ink is found together at the beginning of some line, and nothing else beside it. */
+async function likeness(picture: string[], word: string): Promise<number> {
+  const written = (await page.evaluate(`write(${JSON.stringify(word)})`)) as string[];
+  const rows = written.filter((row) => row.includes('1'));
+  const left = Math.min(...rows.map((row) => row.indexOf('1')).filter((at) => at >= 0));
+  const right = Math.max(...rows.map((row) => row.lastIndexOf('1'))) + 1;
+  const dots = rows.flatMap((row, y) => [...row.slice(left, right)].map((dot, x) => ({ x, y, dot })));
+  const ink = dots.filter(({ dot }) => dot === '1').length;
+  let fewest = ink;
+  for (let top = 0; top + rows.length <= picture.length; top++) {
+    for (let start = 0; start < 100; start++) {
+      let wrong = 0;
+      for (const { x, y, dot } of dots) if (picture[top + y]?.[start + x] !== dot && ++wrong >= fewest) break;
+      fewest = Math.min(fewest, wrong);
+    }
+  }
+  return 1 - fewest / ink;
+}

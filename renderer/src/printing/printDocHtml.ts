@@ -1,10 +1,10 @@
-import urduFontUrl from '@fontsource-variable/noto-sans-arabic/files/noto-sans-arabic-arabic-wght-normal.woff2?url';
 import type { PrintDoc } from '../../../src/shared/printing/document';
 import { printPage, printsOnRoll, type PrintHtmlPage } from '../../../src/shared/printing/printPage';
 import { TAX_QR_WIDTH, taxQrValue } from '../../../src/shared/printing/taxQr';
 import { generateQrCode } from '../scanning/codeImages';
 import { getSettings } from '../settings/settingsStore';
 import { embedded, printImagesOf } from './printImages';
+import { urduFontDataUrl } from './urduFont';
 
 export { copyLabelFor, genericDocToDoc, txnToDoc } from '../../../src/shared/printing/toPrintDoc';
 export type { GenericDoc, GenericDocItem, TxnDocInput, TxnRow } from '../../../src/shared/printing/toPrintDoc';
@@ -25,12 +25,4 @@ export async function renderTxnPrintHtml(doc: PrintDoc, options: { title?: strin
     urduFontDataUrl(),
   ]);
   return printPage(settings, doc, { logoDataUrl, signatureDataUrl, taxQrDataUrl }, { ...options, fontDataUrl });
-}
-
-let font: string | null = null;
-
-/** A page without the font still prints, so a failure is tried again with the next page. */
-async function urduFontDataUrl(): Promise<string | undefined> {
-  font ??= await embedded(urduFontUrl);
-  return font ?? undefined;
 }

@@ -4,6 +4,7 @@ import type { PageOptions, RegistryPrinter, SystemPrinter } from '../../../src/s
 import { isNativeMobile } from '../settings/settingsPersistence';
 import { getSettings } from '../settings/settingsStore';
 import { printHtmlInIframe } from './browserPrint';
+import { drawReceipt } from './drawReceipt';
 import { loadImage } from './loadImage';
 import { printReceiptOverBle } from './phoneBluetooth';
 import { printImagesOf } from './printImages';
@@ -21,7 +22,7 @@ export const testConnection: PrinterRegistry['testConnection'] = (printer) => re
 /** Prints on a registered receipt printer. */
 export async function printReceipt(printer: RegistryPrinter, doc: PrintDoc, options: { copyLabel?: string } = {}): Promise<Printed> {
   const settings = getSettings();
-  const bytes = await buildReceiptEscPosBytes(doc, options, { settings, images: await printImagesOf(settings), loadImage });
+  const bytes = await buildReceiptEscPosBytes(doc, options, { settings, images: await printImagesOf(settings), loadImage, drawReceipt });
   if (globalThis.api) return globalThis.api.printing.printReceipt(printer, bytes);
   if (!isNativeMobile() || !globalThis.phoneBluetooth || printer.connectionType !== 'bluetooth') {
     throw new Error(`printReceipt() unsupported for connectionType "${printer.connectionType}" on this platform`);

@@ -1,4 +1,4 @@
-import { printable, toCodePage437 } from './codePage437';
+import { isBeyondCodePage437, printable, toCodePage437 } from './codePage437';
 import type { Raster } from './raster';
 
 export type Align = 'left' | 'center' | 'right';
@@ -19,6 +19,8 @@ export interface Cell {
 const ESC = 0x1b;
 const GS = 0x1d;
 const LINE_END = [0x0a, 0x0d];
+/** The blade sits up to 2 cm above the print head, and a line is 4 mm high. */
+const LINES_TO_BLADE = 5;
 const RULE = '─';
 const JUSTIFY: Record<Align, number> = { left: 0, center: 1, right: 2 };
 
@@ -28,6 +30,7 @@ export class EscPosEncoder {
   private bold = false;
   private italic = false;
   private hasText = false;
+  private lacksLetters = false;
 
   constructor(readonly columns: number) {}
 
@@ -38,6 +41,7 @@ export class EscPosEncoder {
 
   /** Text that is too long goes on in the next line. */
   line(text = '', { align = 'left', ...style }: TextStyle = {}): void {
+    this.lacksLetters ||= isBeyondCodePage437(text);
     for (const line of wrap(text, this.columns)) this.write(align === 'left' ? line : pad(line, this.columns, align).trimEnd(), style);
   }
 
@@ -47,6 +51,7 @@ export class EscPosEncoder {
 
   /** Each cell's text stays in its own columns. */
   row(cells: readonly Cell[], style: TextStyle = {}): void {
+    this.lacksLetters ||= cells.some(({ text }) => isBeyondCodePage437(text));
     const wrapped = cells.map(({ text, width }) => wrap(text, width));
     for (let index = 0; index < Math.max(...wrapped.map((lines) => lines.length)); index++) {
       this.write(cells.map(({ width, align }, cell) => pad(wrapped[cell]?.[index] ?? '', width, align)).join(''), style);
@@ -57,8 +62,14 @@ export class EscPosEncoder {
     this.parts.push([ESC, 0x61, JUSTIFY[align], GS, 0x76, 0x30, 0, ...lowByteFirst(width / 8), ...lowByteFirst(height)], bits, [ESC, 0x61, JUSTIFY.left]);
   }
 
+  /** Cuts below the last line. */
   cut(): void {
-    this.parts.push([GS, 0x56, 0]);
+    this.parts.push([ESC, 0x64, LINES_TO_BLADE, GS, 0x56, 0]);
+  }
+
+  /** Whether the printer's own letters show all the text so far. */
+  isLegible(): boolean {
+    return !this.lacksLetters;
   }
 
   encode(): Uint8Array {

@@ -14,21 +14,43 @@ export interface Picture {
 }
 
 const DOTS_PER_CHARACTER = 12;
+const BAND_HEIGHT = 48;
 
 /** The nearest multiple of 8, and never nothing. */
 export const roundTo8 = (dots: number): number => Math.max(8, Math.round(dots / 8) * 8);
 
+/** The dots that a line of text takes. */
+export const printableWidth = (columns: number): number => Math.floor((columns * DOTS_PER_CHARACTER) / 8) * 8;
+
 /** The picture in black and white, as wide as the given share of a line of text, in its own proportions. */
 export function toRaster(picture: Picture, columns: number, share: number): Raster {
-  const printableWidth = Math.floor((columns * DOTS_PER_CHARACTER) / 8) * 8;
-  const width = Math.min(printableWidth, roundTo8(Math.round(printableWidth * share)));
-  const height = roundTo8(Math.round((width * picture.height) / (picture.width || 1)));
+  const width = Math.min(printableWidth(columns), roundTo8(Math.round(printableWidth(columns) * share)));
+  return inBlackAndWhite(picture, width, roundTo8(Math.round((width * picture.height) / (picture.width || 1))));
+}
+
+export function inBlackAndWhite(picture: Picture, width: number, height: number): Raster {
   const dots = picture.scaledTo(width, height);
   const bits = new Uint8Array((width / 8) * height);
   for (let dot = 0; dot < width * height; dot++) {
     if (isDark(dots, dot * 4)) bits[dot >> 3] = (bits[dot >> 3] ?? 0) | (0x80 >> (dot & 7));
   }
   return { width, height, bits };
+}
+
+/**
+ * The picture in pieces that go one below the other. Small printers have no room for more. A piece begins where a line of
+ * text begins or ends, and is only as wide as what is drawn on it, because slow cables take their time over white paper.
+ */
+export function bandsOf({ width, height, bits }: Raster): Raster[] {
+  const rows = Array.from({ length: height }, (_, row) => bits.subarray((row * width) / 8, ((row + 1) * width) / 8));
+  const drawn = rows.map((row) => row.findLastIndex((byte) => byte !== 0) + 1);
+  const bands: Raster[] = [];
+  for (let top = 0, end = 0; top < height; top = end) {
+    while (end < height && end - top < BAND_HEIGHT && (drawn[end] === 0) === (drawn[top] === 0)) end++;
+    const bytes = Math.max(1, ...drawn.slice(top, end));
+    bands.push({ width: bytes * 8, height: end - top, bits: Uint8Array.from(rows.slice(top, end).flatMap((row) => [...row.subarray(0, bytes)])) });
+  }
+  return bands;
 }
 
 /** As the dot looks on white paper. */

@@ -5,7 +5,7 @@ import type { ScreenSettings } from '../../settings/settings';
 import { sampleDoc, type PrintDoc, type PrintDocItem } from '../document';
 import type { PrintImages } from '../printModel';
 import type { Picture } from './raster';
-import { buildReceiptEscPosBytes } from './receipt';
+import { buildReceiptEscPosBytes, type DrawReceipt } from './receipt';
 import { printed } from './testPrinter';
 
 interface Case {
@@ -14,9 +14,10 @@ interface Case {
   images?: PrintImages;
   copyLabel?: string;
   loadImage?: (source: string) => Promise<Picture>;
+  drawReceipt?: DrawReceipt;
 }
-const bytesOf = ({ settings = {}, doc = {}, images = {}, copyLabel, loadImage = () => Promise.reject(new Error('gone')) }: Case): Promise<Uint8Array> =>
-  buildReceiptEscPosBytes({ ...sampleDoc(), ...doc }, { copyLabel }, { settings: mergeIn(structuredClone<ScreenSettings>(DEFAULTS), settings), images, loadImage });
+const bytesOf = ({ settings = {}, doc = {}, images = {}, copyLabel, loadImage = () => Promise.reject(new Error('gone')), drawReceipt = () => Promise.reject(new Error('Not drawn here')) }: Case): Promise<Uint8Array> =>
+  buildReceiptEscPosBytes({ ...sampleDoc(), ...doc }, { copyLabel }, { settings: mergeIn(structuredClone<ScreenSettings>(DEFAULTS), settings), images, loadImage, drawReceipt });
 const print = async (input: Case): Promise<string[]> => printed(await bytesOf(input)).paper;
 
 const item = (name: string, price = 1, qty = 1): PrintDocItem => ({
@@ -90,14 +91,19 @@ test('a receipt reads from top to bottom', async () => {
 
     *                  Authorized Signatory*
     *    *** Thank you, visit again ****
+
+
+
+
+
     ✂"
   `);
 });
 
-test('a stream sets the printer up first and ends with the cut', async () => {
+test('a stream sets the printer up first, and the last line is past the blade when it cuts', async () => {
   const bytes = await bytesOf({});
   expect([...bytes.subarray(0, 10)]).toEqual([0x1b, 0x40, 0x1c, 0x2e, 0x1b, 0x4d, 0, 0x1b, 0x74, 0]);
-  expect([...bytes.subarray(-5)]).toEqual([0x0a, 0x0d, 0x1d, 0x56, 0]);
+  expect([...bytes.subarray(-8)]).toEqual([0x0a, 0x0d, 0x1b, 0x64, 5, 0x1d, 0x56, 0]);
 });
 
 test.each([
@@ -125,8 +131,6 @@ test('what is too long for its columns goes on below, and stays there', async ()
 });
 
 test.each([
-  ['an unknown sign', '—', '?'],
-  ['another script', 'چائے 5', '???? 5'],
   ['marks that show nothing', '\u2068Tea\u2069', 'Tea'],
   ['an accent that stands apart', 'Cafe\u0301 ½ £', 'Café ½ £'],
   ['a command for the printer', 'Tea\x1bp\x00', 'Tea?p?'],
@@ -135,12 +139,41 @@ test.each([
   expect((await print({ doc: { partyName } })).join('\n')).toContain(`*Bill To:*\n*${expected}*\n─`);
 });
 
-describe('pictures', () => {
-  const picture = (width: number, height: number, dot: (x: number, y: number) => number[] = () => [0, 0, 0, 255]): Picture => ({
-    width,
-    height,
-    scaledTo: (columns, rows) => Array.from({ length: columns * rows }, (_, at) => dot(at % columns, Math.floor(at / columns))).flat(),
+const picture = (width: number, height: number, dot: (x: number, y: number) => number[] = () => [0, 0, 0, 255]): Picture => ({
+  width,
+  height,
+  scaledTo: (columns, rows) => Array.from({ length: columns * rows }, (_, at) => dot(at % columns, Math.floor(at / columns))).flat(),
+});
+
+describe('a receipt that the printer has no letters for', () => {
+  const dots = (x: number, y: number): number[] => [0, 0, 0, (y % 100 < 30 && x <= y) || y === 50 ? 255 : 0];
+  const drawn: string[] = [];
+  const drawReceipt: DrawReceipt = async (model, width) => {
+    drawn.push(`${model.partyName} ${width}`);
+    return [picture(width, 130, dots), picture(width, 70, (x, y) => dots(x, y + 130))];
+  };
+
+  test.each([
+    ['a party', { partyName: 'علی' }, 'علی 456'],
+    ['a sign in a note', { notes: '5 × €' }, 'Ali 456'],
+  ])('because of %s is a picture in pieces', async (_where, doc, expected) => {
+    const bytes = await bytesOf({ doc: { partyName: 'Ali', ...doc }, drawReceipt });
+    expect(drawn.splice(0)).toEqual([expected]);
+    const { paper, pictures } = printed(bytes);
+    expect(paper.slice(-6)).toEqual(['', '', '', '', '', '✂']);
+    expect(pictures.flat().map((row) => row.padEnd(456, '0'))).toEqual(
+      Array.from({ length: 200 }, (_, y) => Array.from({ length: 456 }, (_x, x) => (dots(x, y)[3] ? '1' : '0')).join('')),
+    );
+    expect(Math.max(...pictures.map((piece) => piece.length * 57))).toBeLessThan(4096);
+    expect(bytes.length).toBeLessThan((200 * 57) / 3);
   });
+
+  test('is text all the same when only its number is missing', async () => {
+    expect(await print({ doc: { invNo: '—' } })).toContainEqual(expect.stringMatching(/^\*No: \? /));
+  });
+});
+
+describe('pictures', () => {
   const images = { logoDataUrl: 'logo', signatureDataUrl: 'signature' };
   const settings = { checks: { pr_fSignature: true } };
 
@@ -152,7 +185,7 @@ describe('pictures', () => {
   ] as const)('keep their proportions on a roll of size %s', async (pageSize, logo, signature) => {
     const paper = await print({ settings: { ...settings, print: { pageSize } }, images, loadImage: async () => picture(1000, 200) });
     expect(paper[0]).toBe(logo);
-    expect(paper.slice(-5, -2)).toEqual(['', signature, expect.stringMatching(/^\* +Authorized Signatory\*$/)]);
+    expect(paper.slice(-10, -7)).toEqual(['', signature, expect.stringMatching(/^\* +Authorized Signatory\*$/)]);
   });
 
   test('are black where they are dark on white paper', async () => {

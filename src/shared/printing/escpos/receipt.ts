@@ -1,5 +1,5 @@
 import { EscPosEncoder, type Align, type Cell } from './encoder';
-import { toRaster, type Picture, type Raster } from './raster';
+import { bandsOf, inBlackAndWhite, printableWidth, toRaster, type Picture, type Raster } from './raster';
 import type { PrintDoc } from '../document';
 import { build, type PrintImages, type PrintModel, type PrintingSettings } from '../printModel';
 
@@ -9,19 +9,35 @@ const RIGHT_COL_WIDTH = 10;
 
 export type LoadImage = (source: string) => Promise<Picture>;
 
+/** Draws the receipt's page this many dots wide. A long one comes in several pictures, one below the other. */
+export type DrawReceipt = (model: PrintModel, width: number) => Promise<Picture[]>;
+
 interface Sources {
   settings: PrintingSettings;
   images: PrintImages;
   loadImage: LoadImage;
+  drawReceipt: DrawReceipt;
 }
 
-/** The document as a receipt printer understands it. */
-export function buildReceiptEscPosBytes(doc: PrintDoc, opts: { copyLabel?: string }, { settings, images, loadImage }: Sources): Promise<Uint8Array> {
+/** The document as a receipt printer understands it: as text, or as a picture when the printer lacks letters for it. */
+export async function buildReceiptEscPosBytes(doc: PrintDoc, opts: { copyLabel?: string }, { settings, images, loadImage, drawReceipt }: Sources): Promise<Uint8Array> {
   const columns = COLUMNS[settings.print.pageSize] ?? COLUMNS.custom;
-  return encode(build(settings, doc, images, opts), columns, loadImage);
+  const model = build(settings, doc, images, opts);
+  const text = await asText(model, columns, loadImage);
+  return (text.isLegible() ? text : await asPicture(model, columns, drawReceipt)).encode();
 }
 
-async function encode(model: PrintModel, columns: number, loadImage: LoadImage): Promise<Uint8Array> {
+async function asPicture(model: PrintModel, columns: number, drawReceipt: DrawReceipt): Promise<EscPosEncoder> {
+  const receipt = new EscPosEncoder(columns);
+  receipt.initialize();
+  for (const picture of await drawReceipt(model, printableWidth(columns))) {
+    for (const band of bandsOf(inBlackAndWhite(picture, picture.width, picture.height))) receipt.image(band, 'left');
+  }
+  receipt.cut();
+  return receipt;
+}
+
+async function asText(model: PrintModel, columns: number, loadImage: LoadImage): Promise<EscPosEncoder> {
   const receipt = new EscPosEncoder(columns);
   const bold = { bold: true };
   const row = (left: string, right: string): void => receipt.row(inTwo(columns, left, right), bold);
@@ -39,7 +55,8 @@ async function encode(model: PrintModel, columns: number, loadImage: LoadImage):
   if (model.copyLabel) receipt.line(model.copyLabel, { align: 'center' });
   receipt.line(model.thTitle, { bold: true, align: 'center' });
   receipt.rule();
-  row(`No: ${model.sample.invNo}`, model.dateTimeStr);
+  // The sign for a missing number is no reason to draw the receipt.
+  row(`No: ${model.sample.invNo === '—' ? '?' : model.sample.invNo}`, model.dateTimeStr);
   receipt.rule();
   receipt.line('Bill To:', bold);
   receipt.line(model.partyName, bold);
@@ -71,7 +88,7 @@ async function encode(model: PrintModel, columns: number, loadImage: LoadImage):
   }
   receipt.line('*** Thank you, visit again ***', { bold: true, align: 'center' });
   receipt.cut();
-  return receipt.encode();
+  return receipt;
 }
 
 const appendLogo = (receipt: EscPosEncoder, url: string, loadImage: LoadImage): Promise<void> => appendPicture(receipt, url, loadImage, 0.5, 'center');

@@ -25,7 +25,8 @@ export function printed(bytes: Uint8Array): { paper: string[]; pictures: string[
       line = '';
     } else if (is(0x1b, 0x40) || is(0x1c, 0x2e) || is(0x1b, 0x4d, 0) || is(0x1b, 0x74, 0)) {
       if (line) throw new Error('Set up in the middle of a line');
-    } else if (is(0x1b, 0x45)) styles.bold = next() === 1;
+    } else if (is(0x1b, 0x64)) paper.push(...Array<string>(next()).fill(''));
+    else if (is(0x1b, 0x45)) styles.bold = next() === 1;
     else if (is(0x1b, 0x34)) styles.italic = next() === 1;
     else if (is(0x1b, 0x61)) align = ['left', 'center', 'right'][next()] ?? 'nowhere';
     else if (is(0x1d, 0x76, 0x30, 0)) {

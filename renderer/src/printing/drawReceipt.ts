@@ -1,0 +1,65 @@
+import type { DrawReceipt } from '../../../src/shared/printing/escpos/receipt';
+import type { Picture } from '../../../src/shared/printing/escpos/raster';
+import { html, urduFont } from '../../../src/shared/printing/html';
+import { thermalReceipt } from '../../../src/shared/printing/thermalReceipt';
+import { embedded } from './printImages';
+import { urduFontDataUrl } from './urduFont';
+
+/** Receipt printers have 8 dots to the millimetre. */
+const DOTS_PER_PIXEL = 203 / 96;
+
+/** What one canvas surely holds. */
+const PICTURE_HEIGHT = 4096;
+
+/** Draws a receipt as it would print from a page. */
+export const drawReceipt: DrawReceipt = async (model, width) => {
+  const [logoUrl, signatureUrl, font] = await Promise.all([embedded(model.logoUrl), embedded(model.signatureUrl), urduFontDataUrl()]);
+  const receipt = thermalReceipt({ ...model, showLogo: model.showLogo && logoUrl !== null, logoUrl, signatureUrl }, true);
+  const page = html`<!doctype html>${font && urduFont(font)}<body style="margin:0;zoom:${DOTS_PER_PIXEL}">${receipt}</body>`;
+  const { image, height } = await asImage(page.markup, width);
+  return Array.from({ length: Math.ceil(height / PICTURE_HEIGHT) }, (_, at) => cutOut(image, width, at * PICTURE_HEIGHT, Math.min(PICTURE_HEIGHT, height - at * PICTURE_HEIGHT)));
+};
+
+/** A canvas takes a page only as an SVG picture, which has to know its height beforehand. */
+async function asImage(page: string, width: number): Promise<{ image: HTMLImageElement; height: number }> {
+  const frame = document.createElement('iframe');
+  // The page is looked at, never run.
+  frame.setAttribute('sandbox', 'allow-same-origin');
+  frame.setAttribute('aria-hidden', 'true');
+  frame.tabIndex = -1;
+  Object.assign(frame.style, { position: 'fixed', left: '-10000px', top: '0', width: `${width}px`, height: '1px', border: '0', visibility: 'hidden' });
+  frame.srcdoc = page;
+  const loaded = new Promise((done) => frame.addEventListener('load', done, { once: true }));
+  document.body.append(frame);
+  try {
+    await loaded;
+    const content = frame.contentDocument;
+    if (!content) throw cannotDraw();
+    await content.fonts.ready;
+    const height = Math.ceil(content.documentElement.getBoundingClientRect().height);
+    const markup = new XMLSerializer().serializeToString(content.documentElement).replace(NOT_IN_XML, '');
+    const image = new Image();
+    image.src = `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><foreignObject width="100%" height="100%">${markup}</foreignObject></svg>`)}`;
+    await image.decode().catch((cause: unknown) => {
+      throw cannotDraw(cause);
+    });
+    return { image, height };
+  } finally {
+    frame.remove();
+  }
+}
+
+const cannotDraw = (cause?: unknown): Error => new Error("This browser can't draw the receipt. Open TAVO in Chrome, Edge or Chromium, and print it again.", { cause });
+
+/** Control characters and halves of characters, which would make the picture unreadable. */
+const NOT_IN_XML = /(?![\t\n\r])[\p{Cc}\p{Cs}\uFFFE\uFFFF]/gu;
+
+const cutOut = (image: HTMLImageElement, width: number, top: number, height: number): Picture => ({
+  ...{ width, height },
+  scaledTo() {
+    const canvas = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
+    if (!canvas) throw cannotDraw();
+    canvas.drawImage(image, 0, -top);
+    return canvas.getImageData(0, 0, width, height).data;
+  },
+});
