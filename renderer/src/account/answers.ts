@@ -1,10 +1,10 @@
 import { z } from 'zod';
-
-// The page may run no code that is made from text, which would be zod's quicker way.
-z.config({ jitless: true });
 import type { PermissionGrid } from '../../../src/shared/permissions/permissions';
 import { isPlainObject } from '../../../src/shared/settings/merge';
 import { NONSENSE, type AnswerSchema } from './client';
+
+// The page may run no code that is made from text, which would be zod's quicker way.
+z.config({ jitless: true });
 
 const id = z.union([z.string(), z.number()]).nullish();
 const text = z.string().nullish();
