@@ -32,6 +32,6 @@ it.each([false, true])('prints what the sale was stored with, rows having percen
   expect(totals).toMatchObject({ Total: stored.total, Received: 15, Balance: stored.balance, 'Current Balance': getPartyById(CUSTOMER)?.balance });
   expect(totals['Sub Total']).toBe(stored.subtotal);
   expect(totals.Tax).toBeCloseTo(stored.tax ?? 0, 2);
-  expect([model.dateTimeStr, model.partyName]).toEqual([stored.date, party?.name]);
+  expect([model.sample.invNo, model.dateTimeStr, model.partyName]).toEqual(['INV-1', stored.date, party?.name]);
   expect(model.thFooter).toEqual(expect.arrayContaining(['Notes: Ring twice', 'Payment Mode: Credit']));
 });

@@ -11,12 +11,12 @@ const PAY_MODES: Record<SalePaymentMethod, string> = { cash: 'Cash', bank: 'Bank
 export const printSaleReceipt = (sale: CompletedSale): void => void autoPrint(receiptOf(sale));
 
 /** The sale with the figures that were charged. */
-export function receiptOf({ draft, figures, authorityInvoiceNumber }: CompletedSale): TxnDocInput {
+export function receiptOf({ ref, draft, figures, authorityInvoiceNumber }: CompletedSale): TxnDocInput {
   const party = draft.partyId === null ? findExactPartyMatch(draft.party) : getPartyById(draft.partyId);
   const { itemWiseTax, itemWiseDiscount } = figures.rules;
   return {
     docLabel: 'Sale Invoice',
-    number: draft.number,
+    number: ref,
     date: getSettings().toggles.txn_backdate === true ? draft.date : '',
     party: draft.party,
     phone: normalizeLocalPhoneForOutput(draft.phone),

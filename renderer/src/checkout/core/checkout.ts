@@ -238,7 +238,7 @@ export function createCheckout(services: CheckoutServices) {
       if (!posted) return;
 
       const authorityInvoiceNumber = posted.taxAuthorityPending ? await reportStoredSale(posted.ref, services.submitTaxInvoice) : undefined;
-      if (getSettings().txnEntry.autoPrintOnSave !== false) services.printReceipt({ ...sale, authorityInvoiceNumber });
+      if (getSettings().txnEntry.autoPrintOnSave !== false) services.printReceipt({ ...sale, ref: posted.ref, authorityInvoiceNumber });
     } finally {
       storing = false;
       set({ saving: false });

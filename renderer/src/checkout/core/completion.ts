@@ -15,6 +15,8 @@ export interface EnteredSale {
 
 /** What a receipt prints. */
 export interface CompletedSale extends EnteredSale {
+  /** The reference that it is stored under, by which the shop finds it again. */
+  ref: string;
   /** The number that the tax authority gave the sale, if it took it. */
   authorityInvoiceNumber?: string;
 }
