@@ -30,10 +30,11 @@ describe.skipIf(!canShow)('windows', () => {
       response.end(`<title>${request.url}</title><script>
         const act = { '/leave': () => (location = 'http://localhost:${port}/away'), '/popup': () => setInterval(() => navigator.userActivation.isActive && open('http://localhost:${port}/other'), 200) }[location.pathname];
         if (act) setTimeout(act, 300);
-        navigator.permissions.query({ name: 'geolocation' }).then(async ({ state }) => {
-          const camera = await navigator.permissions.query({ name: 'camera' });
-          if (location.pathname === '/rights') document.title = camera.state + ' ' + state;
-        });
+        // The rights come a moment after the page.
+        if (location.pathname === '/rights') setInterval(async () => {
+          const states = ['camera', 'geolocation'].map(async (name) => (await navigator.permissions.query({ name })).state);
+          document.title = (await Promise.all(states)).join(' ');
+        }, 100);
       </script>`);
     });
     server.listen(0, '127.0.0.1');
