@@ -44,6 +44,7 @@ const useStyles = makeStyles({
     paddingInlineStart: '8px',
     backgroundColor: 'transparent',
     ':hover': { backgroundColor: tokens.colorNeutralBackground1Hover },
+    '& svg': { pointerEvents: 'none' },
   },
   body: { padding: '0 6px', overflowX: 'hidden', overflowY: 'auto', scrollbarWidth: 'none' },
   footer: { padding: '6px', borderTop: `1px solid ${tokens.colorNeutralStroke2}` },
@@ -99,7 +100,7 @@ export function LeftNav({ expanded, onExpandedChange, activeKey, onSelect }: Lef
           if (value === SEARCH_ITEM_KEY) {
             setWantsSearch(true);
             onExpandedChange(true);
-          } else if (isNavKey(String(value))) choose(value as NavKey);
+          } else if (isNavKey(value)) choose(value);
         }}
       >
         <PaneContent

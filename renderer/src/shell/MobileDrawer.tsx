@@ -51,7 +51,7 @@ export function MobileDrawer({ open, onOpenChange, activeKey, onSelect }: Mobile
       selectedValue={activeKey}
       selectedCategoryValue={section ?? ''}
       defaultOpenCategories={section && [section]}
-      onNavItemSelect={(_event, { value }) => choose(String(value))}
+      onNavItemSelect={(_event, { value }) => choose(value)}
     >
       <NavDrawerHeader className={styles.header} />
       <NavDrawerBody className={styles.entries}>

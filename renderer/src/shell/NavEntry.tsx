@@ -44,6 +44,8 @@ const useStyles = makeStyles({
     backgroundColor: 'transparent',
     ':hover': { backgroundColor: tokens.colorNeutralBackground1Hover },
     ':active': { backgroundColor: tokens.colorNeutralBackground1Pressed },
+    // The kit's entries take no notice of a click that lands on a drawing.
+    '& svg': { pointerEvents: 'none' },
   },
   current: { backgroundColor: tokens.colorNeutralBackground1Selected },
   // Under the labels of the sections, not under their icons.
