@@ -1,12 +1,12 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync } from 'node:fs';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import type { BrowserContext, Page } from 'playwright-core';
-import { launchBrowser } from './browser';
+import { chromium, type Browser, type BrowserContext, type Page } from 'playwright-core';
+import { findBrowser, launchBrowser } from './browser';
 
 const HOST = fileURLToPath(new URL('../dist/host/main.js', import.meta.url));
 const PATIENCE_MS = 60_000;
@@ -17,8 +17,10 @@ export const OWNER = { name: 'Amna Khan', company: 'Corner Shop', phone: '300123
 /** The built program on a data folder of its own. */
 export interface Program {
   dataFolder: string;
-  /** Starts the program (again) on the same folder, and resolves when it says that it can be used. */
-  start(): Promise<void>;
+  /** Starts the program (again) on the same folder. Without a display it resolves when the printed address can be used. */
+  start(display?: string): Promise<void>;
+  /** Starts it a second time beside the running one, and answers how that ended. */
+  startSecond(): Promise<{ exitCode: number | null; output: string }>;
   /** Ends it as the system does, and answers its exit code. */
   stop(): Promise<number | null>;
   /** Ends it without giving it a chance, like a power cut. */
@@ -31,22 +33,20 @@ export interface Program {
   said(pattern: RegExp, from?: number): Promise<RegExpExecArray>;
   /** One more page of the program, in one browser that keeps its cookies over all starts. */
   openPage(path?: string): Promise<Page>;
+  /** The pages in the program's own windows, once there are `count` of them. Only with a display. */
+  windows(count: number): Promise<Page[]>;
   /** Ends everything and removes the folder. */
   remove(): Promise<void>;
 }
 
-interface Options {
-  /** The display that its windows open on. Without one it prints an address. */
-  display?: string | undefined;
-  env?: Record<string, string>;
-}
-
-export async function startProgram({ display, env = {} }: Options = {}): Promise<Program> {
+/** Starts the program on a new folder; with a display its own windows open there. */
+export async function startProgram({ display, env = {} }: { display?: string; env?: Record<string, string> } = {}): Promise<Program> {
   if (!existsSync(HOST)) throw new Error('The program is not built. Run `npm run build`.');
   const dataFolder = await mkdtemp(join(tmpdir(), 'tavo-program-'));
   let host: ChildProcess | undefined;
   let output = '';
   let context: BrowserContext | undefined;
+  let watcher: Browser | undefined;
   let origin = '';
 
   const ended = async (): Promise<number | null> => {
@@ -66,15 +66,27 @@ export async function startProgram({ display, env = {} }: Options = {}): Promise
       await new Promise((done) => setTimeout(done, 30));
     }
   };
-  const start = async (): Promise<void> => {
-    output = '';
+  const steerable = `${dataFolder}-browser`;
+  const run = (shownOn: string | undefined, hear: (text: string) => void): ChildProcess => {
     const { DISPLAY: _display, WAYLAND_DISPLAY: _wayland, ...rest } = process.env;
-    host = spawn(process.execPath, ['--enable-source-maps', HOST], {
-      env: { ...rest, ...(display && { DISPLAY: display }), TAVO_DATA_DIR: dataFolder, ...env },
+    const started = spawn(process.execPath, ['--enable-source-maps', HOST], {
+      env: { ...rest, ...(shownOn && { DISPLAY: shownOn, CHROME_PATH: steerable }), TAVO_DATA_DIR: dataFolder, ...env },
       stdio: ['ignore', 'pipe', 'pipe'],
     });
-    for (const stream of [host.stdout, host.stderr]) stream?.setEncoding('utf8').on('data', (text: string) => (output += text));
-    if (!display) await said(ADDRESS);
+    for (const stream of [started.stdout, started.stderr]) stream?.setEncoding('utf8').on('data', hear);
+    return started;
+  };
+  const start = async (shownOn?: string): Promise<void> => {
+    output = '';
+    watcher = undefined;
+    host = run(shownOn, (text) => (output += text));
+    if (!shownOn) await said(ADDRESS);
+  };
+  const startSecond = async (): Promise<{ exitCode: number | null; output: string }> => {
+    let heard = '';
+    const second = run(undefined, (text) => (heard += text));
+    await once(second, 'close');
+    return { exitCode: second.exitCode, output: heard };
   };
   const openPage = async (path = '/'): Promise<Page> => {
     const [address] = await said(ADDRESS);
@@ -88,22 +100,39 @@ export async function startProgram({ display, env = {} }: Options = {}): Promise
     return page;
   };
 
+  const windows = async (count: number): Promise<Page[]> => {
+    for (const deadline = Date.now() + PATIENCE_MS; ; ) {
+      const port = await readFile(join(dataFolder, 'browser', 'DevToolsActivePort'), 'utf8').catch(() => '');
+      if (port && !watcher) watcher = await chromium.connectOverCDP(`http://127.0.0.1:${port.split('\n')[0]}`).catch(() => undefined);
+      const pages = watcher?.contexts()[0]?.pages() ?? [];
+      if (pages.length === count) return pages;
+      if (Date.now() > deadline) throw new Error(`There are ${pages.length} windows instead of ${count}. The program said:\n${output}`);
+      await new Promise((done) => setTimeout(done, 100));
+    }
+  };
+
   const program: Program = {
     dataFolder,
     start,
+    startSecond,
     stop: () => end('SIGTERM'),
     kill: async () => void (await end('SIGKILL')),
     ended,
     output: () => output,
     said,
     openPage,
+    windows,
     remove: async () => {
       await context?.browser()?.close();
       await end('SIGKILL');
+      await rm(steerable, { force: true });
       await rm(dataFolder, { recursive: true, force: true, maxRetries: 10, retryDelay: 200 });
     },
   };
-  await start().catch(async (error: unknown) => {
+  // The program keeps its browser to itself; this one lets the test in as well.
+  const { executablePath } = await findBrowser();
+  await writeFile(steerable, `#!/bin/sh\nexec '${executablePath}' --remote-debugging-port=0 "$@"\n`, { mode: 0o755 });
+  await start(display).catch(async (error: unknown) => {
     await program.remove();
     throw error;
   });
@@ -126,6 +155,16 @@ export async function registerShop(program: Program, page: Page, owner: Partial<
   const [code] = await program.said(/\b\d{6}\b(?= is your code)/, before);
   await box('Verification code').fill(code);
   await page.getByRole('button', { name: 'Verify' }).click();
+  await passWelcome(page);
+}
+
+/** Waits for the main screens of a signed-in user, and has this browser never show the welcome again. */
+export async function passWelcome(page: Page): Promise<void> {
   await page.getByRole('navigation').first().waitFor();
   await page.getByText('Starting up…').waitFor({ state: 'detached' });
+  if (await page.evaluate(() => localStorage.getItem('tavo.betaNotice.dismissed'))) return;
+  const welcome = page.getByRole('dialog', { name: 'Welcome to TAVO beta' });
+  await welcome.getByRole('checkbox', { name: "Don't show this again" }).check();
+  await welcome.getByRole('button', { name: "Let's get started" }).click();
+  await welcome.waitFor({ state: 'detached' });
 }

@@ -1,0 +1,103 @@
+import { execFileSync } from 'node:child_process';
+import type { Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
+import { findBrowser as findInstalled } from '../src/platform/browser';
+import { findProgram } from '../src/platform/programs';
+import { openTestDisplay } from '../src/platform/testDisplay';
+import { passWelcome, registerShop, startProgram, type Program } from './program';
+
+const canShow = process.platform === 'linux' && findInstalled('pages').executablePath && findProgram('Xvfb') && findProgram('openbox');
+
+let program: Program;
+
+beforeAll(async () => {
+  program = await startProgram();
+  const page = await program.openPage();
+  await registerShop(program, page);
+  await page.close();
+  await program.stop();
+});
+afterEach(() => program.stop());
+afterAll(() => program?.remove());
+
+const theme = (page: Page, name = '') => page.getByRole('button', { name: `Theme: ${name}` });
+const heading = (page: Page, name: string) => page.getByRole('banner').getByRole('heading', { name });
+/** Whatever runs on the shop's folder, the host and the browser of its windows. */
+const processes = (): string[] => execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' }).split('\n').filter((line) => line.includes(program.dataFolder));
+
+describe('without a display', () => {
+  it('brings a change of settings to the other pages, and a shortcut to the page where it was pressed', async () => {
+    await program.start();
+    const [first, second] = [await program.openPage(), await program.openPage()];
+    await Promise.all([passWelcome(first), passWelcome(second)]);
+    await theme(first, 'Light').click();
+    await theme(second, 'Dark').waitFor();
+
+    await second.keyboard.press('Alt+2');
+    await heading(second, 'Parties').waitFor();
+    expect(await heading(first, 'Parties').count()).toBe(0);
+    await first.close();
+    await second.close();
+  });
+
+  it('says that the connection broke, keeps what was typed, and goes on when it is back', async () => {
+    await program.start();
+    const page = await program.openPage();
+    await passWelcome(page);
+    const search = page.getByRole('searchbox').or(page.getByPlaceholder(/^Search Anything/)).first();
+    await search.fill('sugar');
+    await program.kill();
+    const notice = page.getByText('The connection to TAVO was lost.');
+    await notice.waitFor();
+    await program.start();
+    await notice.waitFor({ state: 'detached' });
+    expect(await search.inputValue()).toBe('sugar');
+    const other = await program.openPage();
+    await passWelcome(other);
+    const before = await theme(page).getAttribute('aria-label');
+    await theme(page).click();
+    await expect.poll(() => theme(other).getAttribute('aria-label')).not.toBe(before);
+  });
+});
+
+describe.skipIf(!canShow)('with a display', () => {
+  let display: Awaited<ReturnType<typeof openTestDisplay>>;
+  beforeAll(async () => {
+    display = await openTestDisplay();
+  });
+  afterAll(() => display?.close());
+
+  it('opens tills beside the main window, and ends with the last of them', async () => {
+    await program.start(process.env.DISPLAY);
+    const [main] = await program.windows(1);
+    await passWelcome(main!);
+    await main!.getByRole('button', { name: 'POS' }).click();
+    await program.windows(2);
+    await main!.getByRole('button', { name: 'POS' }).click();
+    const tills = (await program.windows(3)).filter((window) => window !== main);
+    for (const till of tills) await till.getByPlaceholder(/^Scan or enter barcode/).waitFor();
+    await main!.close();
+    for (const till of tills) await till.close();
+    expect(await program.ended()).toBe(0);
+    await expect.poll(processes).toEqual([]);
+  });
+
+  it('comes to the front when it is started again, and leaves nothing behind when it is killed', async () => {
+    await program.start(process.env.DISPLAY);
+    const [main] = await program.windows(1);
+    await passWelcome(main!);
+    const session = await main!.context().newCDPSession(main!);
+    const state = async () => (await session.send('Browser.getWindowForTarget')).bounds.windowState;
+    expect(await state()).toBe('maximized');
+    await main!.evaluate(() => globalThis.api?.window.minimize());
+    await expect.poll(state).toBe('minimized');
+    expect(await program.startSecond()).toEqual({ exitCode: 0, output: expect.stringContaining('TAVO is running already.') });
+    await expect.poll(state).toBe('maximized');
+
+    await program.kill();
+    await expect.poll(processes, { timeout: 10_000 }).toEqual([]);
+    await program.start(process.env.DISPLAY);
+    const [again] = await program.windows(1);
+    await passWelcome(again!);
+  });
+});
