@@ -2,7 +2,7 @@ import { makeStyles, tokens } from '@fluentui/react-components';
 import { useEffect } from 'react';
 import { ensureHydrated } from '../data';
 import { usePermissions } from '../permissions/usePermissions';
-import { CheckoutPage, PermissionLockedNotice } from '../routes';
+import { CheckoutPage, PageBoundary, PermissionLockedNotice } from '../routes';
 import { useWindowShortcuts } from '../shortcuts/useShortcuts';
 import { HydrationSplash } from '../start/HydrationSplash';
 import { openInMainWindow } from '../start/mainWindow';
@@ -33,7 +33,13 @@ export function PosWindowApp() {
         <div className={styles.window}>
           <PosWindowTitleBar />
           <main className={styles.content}>
-            {canForNavKey('tavo') ? <CheckoutPage /> : <PermissionLockedNotice featureLabel="TAVO" roleName={activeRole.name} />}
+            {canForNavKey('tavo') ? (
+              <PageBoundary>
+                <CheckoutPage />
+              </PageBoundary>
+            ) : (
+              <PermissionLockedNotice featureLabel="TAVO" roleName={activeRole.name} />
+            )}
           </main>
         </div>
       )}

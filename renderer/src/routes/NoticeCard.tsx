@@ -24,12 +24,14 @@ interface NoticeCardProps {
   icon: ReactElement;
   title: ReactNode;
   children: ReactNode;
-  /** The way back; without it there is no button. */
+  /** The way back; without it there is no button for it. */
   onNavigate?: Navigate;
+  /** Another way on. */
+  action?: ReactElement;
 }
 
 /** What stands in the place of a page that can't show. */
-export function NoticeCard({ icon, title, children, onNavigate }: NoticeCardProps) {
+export function NoticeCard({ icon, title, children, onNavigate, action }: NoticeCardProps) {
   const styles = useStyles();
   return (
     <div className={styles.page}>
@@ -37,6 +39,7 @@ export function NoticeCard({ icon, title, children, onNavigate }: NoticeCardProp
         <div className={styles.badge}>{icon}</div>
         <Subtitle1 as="h1" align="center" className={styles.title}>{title}</Subtitle1>
         <Text align="center" dir="auto" className={styles.text}>{children}</Text>
+        {action}
         {onNavigate && (
           <Button appearance="primary" className={styles.button} onClick={() => onNavigate('home', 'Home')}>
             Go to Home

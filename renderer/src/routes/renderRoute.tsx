@@ -1,8 +1,9 @@
-import { Fragment, type ReactElement } from 'react';
+import type { ReactElement } from 'react';
 import type { NavKey } from '../navigation/nav';
 import { moduleForNavKey } from '../permissions/navRights';
 import type { Rights } from '../permissions/rights';
 import { CheckoutPage } from './CheckoutPage';
+import { PageBoundary } from './PageBoundary';
 import { PermissionLockedNotice } from './PermissionLockedNotice';
 import { PlaceholderPage } from './PlaceholderPage';
 
@@ -44,5 +45,5 @@ export function renderRoute(key: NavKey, label: string, onNavigate: Navigate, pe
   }
   const page = PAGES[resolved] ?? (() => <PlaceholderPage title={label} onNavigate={resolved === 'home' ? undefined : onNavigate} />);
   // Named by its key, so that no page inherits the search and selection of another one of its kind.
-  return <Fragment key={resolved}>{page({ key: resolved, label, onNavigate })}</Fragment>;
+  return <PageBoundary key={resolved}>{page({ key: resolved, label, onNavigate })}</PageBoundary>;
 }

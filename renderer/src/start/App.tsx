@@ -10,6 +10,7 @@ import { clearDesktopUpdate, syncDesktopVersion } from '../updates/desktopUpdate
 import { AuthGate } from './AuthGate';
 import { followProductCheckpoint } from './productCheckpoint';
 import { UpdateInstallingOverlay } from './UpdateInstallingOverlay';
+import './selection.css';
 
 const UPDATES: UpdateReports = {
   syncDesktopVersion: () =>

@@ -49,7 +49,7 @@ const useStyles = makeStyles({
     inset: 0,
     boxSizing: 'border-box',
     borderRadius: '50%',
-    border: `3px solid ${tokens.colorNeutralStroke2}`,
+    border: `3px solid ${tokens.colorNeutralStroke1}`,
     borderTopColor: tokens.colorBrandStroke1,
     animationName: TURN,
     ...forever('1.1s', 'linear'),
@@ -65,7 +65,7 @@ const useStyles = makeStyles({
     ...forever('2.6s', 'ease-in-out'),
   },
   wordmark: { position: 'relative', fontSize: '28px', lineHeight: '36px', fontWeight: tokens.fontWeightBold, letterSpacing: '0.14em', marginInlineEnd: '-0.14em', ...appears('0.2s') },
-  bar: { position: 'relative', width: '160px', height: '3px', borderRadius: '2px', overflow: 'hidden', backgroundColor: tokens.colorNeutralStroke2, ...appears('0.3s') },
+  bar: { position: 'relative', width: '160px', height: '3px', borderRadius: '2px', overflow: 'hidden', backgroundColor: tokens.colorNeutralStroke1, ...appears('0.3s') },
   highlight: {
     width: '40%',
     height: '100%',

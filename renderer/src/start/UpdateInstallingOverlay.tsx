@@ -15,8 +15,8 @@ export function UpdateInstallingOverlay() {
   return (
     <div role="alert" className={styles.root}>
       <Spinner size="huge" />
-      <Title3>Updating TAVO{targetVersion && ` to version ${targetVersion}`}</Title3>
-      <Text className={styles.text}>
+      <Title3 align="center">Updating TAVO{targetVersion && ` to version ${targetVersion}`}</Title3>
+      <Text align="center" dir="auto" className={styles.text}>
         Please wait — TAVO is installing the update and will restart automatically. This only takes a moment; do not close or restart your
         computer.
       </Text>

@@ -14,5 +14,6 @@ export const BACKDROP = {
   overflow: 'hidden',
   color: tokens.colorNeutralForeground1,
   backgroundColor: tokens.colorNeutralBackground2,
-  backgroundImage: `radial-gradient(circle at 50% 35%, ${tokens.colorBrandBackground2} 0%, ${tokens.colorNeutralBackground2} 62%)`,
+  // Mixed, because the dark theme's own tint is darker than the page.
+  backgroundImage: `radial-gradient(circle at 50% 35%, color-mix(in srgb, ${tokens.colorBrandBackground} 14%, ${tokens.colorNeutralBackground2}) 0%, ${tokens.colorNeutralBackground2} 62%)`,
 } as const;
