@@ -27,7 +27,6 @@ const BY_CODE: Record<string, string> = {
   SQLITE_CONSTRAINT: 'This clashes with something that is stored already, so nothing was saved.',
 };
 
-const NUMBER_TAKEN = 'Another document took this number meanwhile, so nothing was saved. Save again: it gets the next free number.';
 const INTERNAL = 'Something went wrong inside TAVO. Try again; if it happens again, the log in the data folder says more.';
 
 /**
@@ -37,7 +36,6 @@ const INTERNAL = 'Something went wrong inside TAVO. Try again; if it happens aga
 export function explain(error: unknown): string {
   if (!(error instanceof Error)) return INTERNAL;
   const code = 'code' in error && typeof error.code === 'string' ? error.code : '';
-  if (code.startsWith('SQLITE_CONSTRAINT') && error.message.includes('reference_no')) return NUMBER_TAKEN;
   const known = BY_CODE[code] ?? BY_CODE[code.split('_').slice(0, 2).join('_')];
   if (known) return known;
   const isFault = ['TypeError', 'ReferenceError', 'RangeError', 'SyntaxError', 'AssertionError', 'SqliteError'].includes(error.name);

@@ -76,16 +76,17 @@ it('changes nothing when a write fails half-way, and goes on', async () => {
   const sale: ErpWriteOp<'postLedgerTxn'> = {
     kind: 'postLedgerTxn',
     draft: { docKey: 'sale-invoices', type: 'Sale Invoice', ref: 'INV-1', date: '07/03/2024', partyId: null, total: 20, paymentMethod: 'credit',
-      balance: 20, items: [{ itemId: 900, ...line }, { itemId: 901, ...line }] },
+      balance: 20, items: [{ itemId: 900, ...line }] },
   };
-  // The second item is not stored, which only the line's own statement notices.
-  await expect(shop.write(shop.till, sale)).rejects.toThrow();
+  shop.open.db.exec("CREATE TEMP TRIGGER full AFTER INSERT ON main.sale_items BEGIN SELECT raise(ABORT, 'disk full'); END");
+  await expect(shop.write(shop.till, sale)).rejects.toThrow('disk full');
+  shop.open.db.exec('DROP TRIGGER full');
   expect(shop.failures).toEqual(['erp: write failed for op.kind=postLedgerTxn']);
   await shop.service.announce();
   expect(shop.pageOf(shop.office).books).toBe(before);
   await shop.expectAllUpToDate();
 
-  await shop.write(shop.till, { ...sale, draft: { ...sale.draft, items: [{ itemId: 900, ...line }] } });
+  await shop.write(shop.till, sale);
   expect(shop.pageOf(shop.office).books.data.ledger).toMatchObject([{ ref: 'INV-1' }]);
   await shop.expectAllUpToDate();
 });
@@ -119,7 +120,7 @@ it('empties the shop on a reset, tables that point at others included', async ()
 // Whatever changes in any table, the differences lead to the same books as reading everything afresh.
 const WORDS = [
   '', 'cash', 'cheque', 'credit', 'bank', 'loan', 'in', 'out', 'returned', 'returned', 'returned', 'performa_invoice', 'type:sale-order', 'type:purchase-order',
-  '{"t":"a","k":"payment"}', '2024-03-07',
+  '{"t":"a","k":"payment"}', '{"alloc":[{"id":1,"amt":5},{"id":2,"amt":5}]}', '{"alloc":["x"]}', '2024-03-07',
 ];
 interface Change {
   table: BookTable;

@@ -22,7 +22,11 @@ const SHOWN_IN: Record<BookTable, Partial<Record<RecordTable, string>>> = {
   sale_items: { sales: 'SELECT ROW.sale_id' },
   purchases: { purchases: 'SELECT ROW.id' },
   purchase_items: { purchases: 'SELECT ROW.purchase_id' },
-  deposits: { deposits: 'SELECT ROW.id' },
+  deposits: {
+    deposits: 'SELECT ROW.id',
+    // A purchase shows what payments to the supplier have paid of it, which their notes tell.
+    purchases: "SELECT atom FROM json_tree(CASE WHEN json_valid(ROW.note) THEN ROW.note END, '$.alloc') WHERE key = 'id'",
+  },
   quotes: { quotes: 'SELECT ROW.id' },
   quote_items: { quotes: 'SELECT ROW.quote_id' },
 

@@ -16,7 +16,7 @@ export const BOOK_COLUMNS = {
     'paid', 'status',
   ],
   purchase_items: ['purchase_id', 'product_id', 'quantity', 'product_unit_id', 'unit_cost', 'net_unit_cost'],
-  deposits: ['id', 'date', 'company_id', 'amount', 'paid_by', 'type'],
+  deposits: ['id', 'date', 'company_id', 'amount', 'paid_by', 'note', 'type'],
   quotes: [
     'id', 'date', 'reference_no', 'customer_id', 'customer', 'supplier_id', 'supplier', 'note', 'staff_note', 'total', 'total_discount',
     'total_tax', 'order_tax_id', 'grand_total', 'status',

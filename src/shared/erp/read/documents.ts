@@ -1,6 +1,7 @@
 import type { ErpExecutor } from '../../db/executor';
+import { DOC_KINDS } from '../../rules/documentKinds';
 import type { UnnumberedTxn } from '../delta';
-import { NON_LEDGER_DOC_KEYS, type LedgerDocKey, type LedgerLine, type NonLedgerDocKey, type NonLedgerDocRow } from '../documents';
+import { NON_LEDGER_DOC_KEYS, type LedgerLine, type NonLedgerDocKey, type NonLedgerDocRow } from '../documents';
 import {
   DEPOSIT_LEG_TYPE,
   MONEY_LEG_TYPE,
@@ -15,15 +16,6 @@ import {
   word,
 } from '../values';
 import { columnsOf, rowsFor, type Keys, type Stored } from './columns';
-
-export const DOCKEY_TITLE: Record<LedgerDocKey, string> = {
-  'sale-invoices': 'Sale Invoice',
-  'sale-return': 'Sale Return',
-  'purchase-bills': 'Purchase Bill',
-  'purchase-return': 'Purchase Return',
-  'payment-in': 'Payment In',
-  'payment-out': 'Payment Out',
-};
 
 /** What else belongs to a stored document when it is read. */
 interface Settled {
@@ -154,7 +146,7 @@ function mapSaleToTxn(sale: Stored<'sales'> & Settled & Refundable, lines: Store
   const total = num(sale.grand_total);
   const txn: UnnumberedTxn = {
     docKey,
-    type: DOCKEY_TITLE[docKey],
+    type: DOC_KINDS[docKey].txnTitle,
     ref: str(sale.reference_no),
     date: dbDateToDisplay(sale.date),
     partyId: num(sale.customer_id),
@@ -184,7 +176,7 @@ function mapPurchaseToTxn(purchase: Stored<'purchases'> & Refundable, lines: Sto
   const total = num(purchase.grand_total);
   const txn: UnnumberedTxn = {
     docKey,
-    type: DOCKEY_TITLE[docKey],
+    type: DOC_KINDS[docKey].txnTitle,
     ref: str(purchase.reference_no),
     date: dbDateToDisplay(purchase.date),
     partyId: num(purchase.supplier_id),
@@ -210,7 +202,7 @@ function mapPaymentToTxn(payment: Stored<'deposits'> & Settled): UnnumberedTxn {
   const docKey = num(payment.type) === 1 ? 'payment-out' : 'payment-in';
   const txn: UnnumberedTxn = {
     docKey,
-    type: DOCKEY_TITLE[docKey],
+    type: DOC_KINDS[docKey].txnTitle,
     ref: `DEP-${payment.id}`,
     date: dbDateToDisplay(payment.date),
     partyId: num(payment.company_id),

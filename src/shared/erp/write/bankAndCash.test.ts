@@ -135,4 +135,12 @@ describe('deposits', () => {
     await shop.write({ kind: 'deleteDeposit', id: Number(deposit?.id) });
     expect([shop.cash(), shop.bank() - 5000, ...entries(shop), ...shop.rows('SELECT * FROM deposits')]).toEqual([0, 0]);
   });
+
+  it('give back what they had paid of bills', async () => {
+    const shop = openTestShop();
+    await shop.post(draftOf('purchase-bills', { paymentMethod: 'credit', balance: 1000 }));
+    const payment = await shop.post(draftOf('payment-out', { total: 600 }));
+    await shop.write({ kind: 'deleteDeposit', id: payment.pk });
+    expect(shop.rows('SELECT paid, payment_status FROM purchases')).toEqual([{ paid: 0, payment_status: 'due' }]);
+  });
 });

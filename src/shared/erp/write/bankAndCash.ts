@@ -6,7 +6,8 @@ import { todayIso } from './closedYear';
 import { deleteRecord } from './deleteRecord';
 import { DELETED_TAVO_TYPE, buildDeletedTavoRecord } from './deletions';
 import { MONEY_DOMAINS, type WriteHandlers } from './handler';
-import { ACCT_TOUCH, accountPaidBy, assertAccountExists, assertAmount, moneyEntryStatements, moneyLegStatements, removeEntries, reverseMoneyLegs } from './moneyBook';
+import { ACCT_TOUCH, accountPaidBy, assertAccountExists, assertAmount, moneyEntryStatements, moneyLegStatements, removeEntries } from './moneyBook';
+import { buildPaymentDelete } from './payments';
 import { insertRow } from './rowStatements';
 
 /** Writes of bank accounts, of the money in them and in the till, and of deposits. */
@@ -102,10 +103,7 @@ export const bankAndCashWrites: WriteHandlers<
   async deleteDeposit({ id }, { exec, createdBy, assertOpen }) {
     const [deposit] = await exec.query<Pick<Row<'deposits'>, 'date'>>('SELECT date FROM deposits WHERE id = ?', [id]);
     assertOpen(deposit?.date.slice(0, 10));
-    return {
-      statements: [...(await reverseMoneyLegs(exec, 'deposits', [id])), ...(await deleteRecord(exec, 'deposit', id, createdBy))],
-      domains: DEPOSIT_DOMAINS,
-    };
+    return { statements: await buildPaymentDelete(exec, { table: 'deposits', pk: id }, createdBy), domains: DEPOSIT_DOMAINS };
   },
 };
 

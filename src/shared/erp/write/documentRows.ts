@@ -1,6 +1,7 @@
 import type { ErpExecutor } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import type { LedgerDraft, NonLedgerDraft } from '../documents';
+import type { LedgerDraft, LedgerSource, NonLedgerDraft } from '../documents';
+import { assertItemsExist } from './items';
 import type { Computed } from './rowStatements';
 
 /** The columns for note, amounts and tax, which all documents with lines share. */
@@ -27,4 +28,24 @@ export function productAsItIs(itemId: number) {
 export async function partyDisplayName(exec: ErpExecutor, partyId: number | null): Promise<string> {
   const [party] = await exec.query<Pick<Row<'companies'>, 'name'>>('SELECT name FROM companies WHERE id = ?', [partyId]);
   return party?.name ?? '';
+}
+
+/** Refuses a number that another document of the table has, and a line whose item is gone. `replaced` may keep its number. */
+export async function assertStorable(
+  exec: ErpExecutor,
+  table: 'sales' | 'purchases' | 'quotes',
+  { ref, items }: LedgerDraft | NonLedgerDraft,
+  replaced?: LedgerSource,
+): Promise<void> {
+  const ownId = replaced?.table === table ? replaced.pk : 0;
+  const taken = await exec.query(`SELECT id FROM ${table} WHERE reference_no = ? AND id <> ?`, [ref, ownId]);
+  if (taken.length > 0) throw new Error(`The number ${ref} is already taken, so nothing was saved. Try again, or give this document another number.`);
+  const itemIds = items.map((line) => line.itemId);
+  await assertItemsExist(exec, itemIds, 'An item of this document has been deleted. Take it off the document and save again.');
+}
+
+/** Refuses to replace a document that is gone: stored again, its stock and money would count twice. */
+export async function assertStored(exec: ErpExecutor, table: LedgerSource['table'], pk: number): Promise<void> {
+  const found = await exec.query(`SELECT id FROM ${table} WHERE id = ?`, [pk]);
+  if (found.length === 0) throw new Error('This document has been changed or deleted in another window. Open it again to edit it.');
 }

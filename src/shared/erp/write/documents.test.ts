@@ -289,13 +289,26 @@ it('finds all that a document touches by an index', async () => {
   expect([...scanned].sort()).toEqual(['CONSTANT', 'accounts', 'fiscal_year_closes', 'json_each', 'unit_conversions']);
 });
 
-it('refuses a reference that is taken, and a line whose item is gone, and changes nothing', async () => {
+it('refuses what would store a document twice, under a taken number or with a deleted item, and changes nothing', async () => {
   const shop = openTestShop();
-  const draft = draftOf('sale-invoices');
-  await shop.post(draft);
+  const sale = draftOf('sale-invoices');
+  const payment = draftOf('payment-in');
+  const order: NonLedgerDraft = { ...sale, docKey: 'sale-order', partyId: CUSTOMER };
+  await shop.post(sale);
+  const opened = await shop.post(payment);
+  await shop.post(payment, opened);
+  await shop.write({ kind: 'postNonLedgerDoc', draft: order });
   const before = shop.everything();
-  await expect(shop.post(draft)).rejects.toThrow('UNIQUE');
-  await expect(shop.post(draftOf('purchase-bills', { items: [{ itemId: 1e6, qty: 1, unitId: 0, price: 1 }] }))).rejects.toThrow('NOT NULL');
+  const deletedItem = [{ itemId: 1e6, qty: 1, unitId: 0, price: 1 }];
+  const refused: [string, Promise<unknown>][] = [
+    ['already taken', shop.post(sale)],
+    ['already taken', shop.write({ kind: 'postNonLedgerDoc', draft: { ...order, docKey: 'proforma' } })],
+    ['already taken', shop.write({ kind: 'postNonLedgerDoc', draft: { ...order, docKey: 'estimate' } })],
+    ['item of this document has been deleted', shop.post(draftOf('purchase-bills', { items: deletedItem }))],
+    ['another window', shop.post(payment, opened)],
+    ['another window', shop.write({ kind: 'postNonLedgerDoc', draft: { ...order, ref: 'new' }, source: { table: 'quotes', pk: 999 } })],
+  ];
+  for (const [refusal, write] of refused) await expect(write).rejects.toThrow(refusal);
   expect(shop.everything()).toEqual(before);
 });
 

@@ -4,7 +4,7 @@ import type { LedgerDraft, LedgerSource } from '../documents';
 import type { PaymentMethod } from '../money';
 import type { ErpDomain } from '../snapshot';
 import { displayDateToDb, str } from '../values';
-import { partyDisplayName } from './documentRows';
+import { assertStorable, assertStored, partyDisplayName } from './documentRows';
 import { MONEY_DOMAINS, type WriteHandlers } from './handler';
 import { buildDocumentMoneyLeg, isPaidDocument, paymentsOf, settlementOf, type Settlement } from './moneyLegs';
 import { allocationsOfPayment, buildPaymentDelete, buildPaymentInsert, buildPurchasePaymentInsert } from './payments';
@@ -18,7 +18,10 @@ export const documentWrites: WriteHandlers<
 > = {
   async postLedgerTxn({ draft, source }, { exec, createdBy, assertOpen }) {
     assertOpen(displayDateToDb(draft.date));
-    if (source) assertOpen(await ledgerSourceDateIso(exec, source));
+    if (source) {
+      await assertStored(exec, ledgerTable(source), source.pk);
+      assertOpen(await ledgerSourceDateIso(exec, source));
+    }
     return {
       statements: [
         ...(source ? await buildLedgerDelete(exec, source, createdBy) : []),
@@ -37,6 +40,8 @@ export const documentWrites: WriteHandlers<
   },
 
   async postNonLedgerDoc({ draft, source }, { exec, createdBy }) {
+    if (source) await assertStored(exec, nonLedgerTable(source), source.pk);
+    await assertStorable(exec, draft.docKey === 'proforma' ? 'sales' : 'quotes', draft, source);
     const name = await partyDisplayName(exec, draft.partyId);
     const domains: ErpDomain[] = ['nonLedgerDocs', ...(await chequesOf(exec, source, draft.paymentMethod))];
     if (source?.table === 'quotes' && draft.docKey !== 'proforma') return { statements: buildQuoteUpdate(source.pk, draft, name), domains };
@@ -78,6 +83,7 @@ async function buildLedgerInsert(exec: ErpExecutor, draft: LedgerDraft, createdB
   switch (draft.docKey) {
     case 'purchase-bills':
     case 'purchase-return': {
+      await assertStorable(exec, 'purchases', draft, replaced);
       const payments = replaced?.table === 'purchases' ? await paymentsOfEditedPurchase(exec, draft, replaced.pk) : paymentsOfNewPurchase(draft);
       return [...(await buildPurchaseInsert(exec, draft, name, createdBy, payments)), ...leg(payments.settlement)];
     }
@@ -88,6 +94,7 @@ async function buildLedgerInsert(exec: ErpExecutor, draft: LedgerDraft, createdB
       return [...(await buildPurchasePaymentInsert(exec, draft, createdBy, givenBack)), ...leg(settlementOf(draft))];
     }
     default: {
+      await assertStorable(exec, 'sales', draft, replaced);
       const report = replaced?.table === 'sales' ? await reportOfSale(exec, replaced.pk) : undefined;
       return [...(await buildSaleInsert(exec, draft, name, createdBy, { report })), ...leg(settlementOf(draft))];
     }
@@ -101,8 +108,9 @@ function buildLedgerDelete(exec: ErpExecutor, source: LedgerSource, createdBy: n
 }
 
 const buildNonLedgerDelete = (exec: ErpExecutor, source: LedgerSource, createdBy: number): Promise<SqlStatement[]> =>
-  source.table === 'sales' ? buildSaleDelete(exec, source, createdBy) : buildQuoteDelete(exec, source.pk, createdBy);
+  nonLedgerTable(source) === 'sales' ? buildSaleDelete(exec, source, createdBy) : buildQuoteDelete(exec, source.pk, createdBy);
 
+const nonLedgerTable = ({ table }: LedgerSource) => (table === 'sales' ? table : 'quotes');
 const ledgerTable = ({ table }: LedgerSource) => (table === 'purchases' || table === 'deposits' ? table : 'sales');
 
 /** The stored date of a ledger document (YYYY-MM-DD), or null when it is gone. */

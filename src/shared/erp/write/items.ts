@@ -95,11 +95,17 @@ async function itemCode(exec: ErpExecutor, form: ItemInput, ownId = 0): Promise<
   return `ITM-${number}`;
 }
 
-async function assertMaterialsExist(exec: ErpExecutor, { bom = [] }: ItemInput): Promise<void> {
-  const ids = new Set(bom.flatMap((line) => (line.lineType === 'material' && line.rawMaterialId ? [line.rawMaterialId] : [])));
-  if (ids.size === 0) return;
-  const found = await exec.query('SELECT id FROM products WHERE id IN (SELECT value FROM json_each(?))', [JSON.stringify([...ids])]);
-  if (found.length < ids.size) throw new Error('A material that this item is made of has been deleted. Choose another one.');
+function assertMaterialsExist(exec: ErpExecutor, { bom = [] }: ItemInput): Promise<void> {
+  const ids = bom.flatMap((line) => (line.lineType === 'material' && line.rawMaterialId ? [line.rawMaterialId] : []));
+  return assertItemsExist(exec, ids, 'A material that this item is made of has been deleted. Choose another one.');
+}
+
+/** Refuses items that have been deleted, with the given sentence. */
+export async function assertItemsExist(exec: ErpExecutor, itemIds: readonly number[], refusal: string): Promise<void> {
+  const ids = [...new Set(itemIds)];
+  if (ids.length === 0) return;
+  const found = await exec.query('SELECT id FROM products WHERE id IN (SELECT value FROM json_each(?))', [JSON.stringify(ids)]);
+  if (found.length < ids.length) throw new Error(refusal);
 }
 
 const itemColumns = (form: ItemInput) => ({

@@ -1,4 +1,6 @@
 import { expect, it } from 'vitest';
+import { loanBalance } from '../../rules/balances';
+import { hydrateLoans } from '../read/snapshot';
 import { BANK, CUSTOMER, draftOf, openTestShop, type TestShop } from './testShop';
 
 /** A loan of 900, and how to book on it. */
@@ -45,13 +47,16 @@ it('moves the loan and the account that settles it, and takes both back', async 
   expect(shop.rows('SELECT type FROM deleted_tavo')).toEqual(Array(5).fill({ type: 13 }));
 });
 
-it('owes what it did before when a payment of too much is removed', async () => {
+it('owes what its entries say, also after a payment of too much', async () => {
   const shop = openTestShop();
-  const { owed, book } = await borrow(shop);
+  const { loanId, owed, book } = await borrow(shop);
   const tooMuch = await book('payment', 1000);
   expect(owed()).toBe(0);
+  await book('disbursement', 150);
+  const { loanTxns } = await hydrateLoans(shop.exec);
+  expect([owed(), loanBalance(loanTxns[loanId] ?? [])]).toEqual([50, 50]);
   await shop.write({ kind: 'removeLoanTxn', id: tooMuch });
-  expect(owed()).toBe(900);
+  expect(owed()).toBe(1050);
 });
 
 it('keeps the money of a payment and of a loan entry with one number apart', async () => {

@@ -1,6 +1,7 @@
-import type { ErpExecutor } from '../../db/executor';
+import type { SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import { A_TYPE_LOAN, LOAN_ENTRY_TYPE, decodeMoneyNotes, displayDateToDb, encodeMoneyNotes, num } from '../values';
+import { loanBalanceDelta } from '../../rules/balances';
+import { A_TYPE_LOAN, LOAN_ENTRY_TYPE, displayDateToDb, encodeMoneyNotes } from '../values';
 import { todayIso } from './closedYear';
 import { DELETED_TAVO_TYPE, buildDeletedTavoRecord } from './deletions';
 import { MONEY_DOMAINS, type WriteHandlers } from './handler';
@@ -36,7 +37,7 @@ export const loanWrites: WriteHandlers<'createLoanAccount' | 'postLoanTxn' | 're
     const [loan] = await exec.query(`SELECT a_id FROM accounts WHERE a_id = ? AND a_type = '${A_TYPE_LOAN}'`, [loanId]);
     if (!loan) throw new Error('This loan account no longer exists.');
     const notes = { t: op.txnType, r: op.ref, k: loanKind };
-    const price = loanDelta(loanKind, amount);
+    const price = loanBalanceDelta({ kind: loanKind, amount });
     // Interest and charges are owed, not received.
     const account = loanKind === 'charge' ? null : accountPaidBy(settlementMethod, settlementAccountId);
     await assertAccountExists(exec, account);
@@ -50,7 +51,7 @@ export const loanWrites: WriteHandlers<'createLoanAccount' | 'postLoanTxn' | 're
           type: LOAN_ENTRY_TYPE,
           created_by: createdBy,
         }),
-        { sql: `UPDATE accounts SET a_balance = max(0, a_balance + ?)${ACCT_TOUCH} WHERE a_id = ?`, params: [price, loanId] },
+        reckonBalance(loanId),
         ...(account ? moneyLegStatements('bank_go', { account, price, notes, createdBy }) : []),
       ],
       domains: ['loanAccounts', 'loanTxns', ...(settlementMethod ? MONEY_DOMAINS : [])],
@@ -69,10 +70,7 @@ export const loanWrites: WriteHandlers<'createLoanAccount' | 'postLoanTxn' | 're
     return {
       statements: [
         { sql: 'DELETE FROM bank_go WHERE id = ?', params: [id] },
-        {
-          sql: `UPDATE accounts SET a_balance = ?${ACCT_TOUCH} WHERE a_id = ?`,
-          params: [await balanceWithout(exec, entry.a_id, id), entry.a_id],
-        },
+        reckonBalance(entry.a_id),
         ...removeEntries(legs),
         ...deletions,
       ],
@@ -83,17 +81,13 @@ export const loanWrites: WriteHandlers<'createLoanAccount' | 'postLoanTxn' | 're
 
 const entryTime = (date: string | undefined): string => displayDateToDb(date) || new Date().toISOString();
 
-/** What an entry adds to the money owed: a payment lowers it, a disbursement or charge raises it. */
-const loanDelta = (kind: string, amount: number): number => (kind === 'payment' ? -amount : amount);
-
 /**
- * What is owed when one entry of a loan had never been. Taking its amount off the balance would not do: a payment of more
- * than was owed only brought the balance to zero.
+ * Stores what is owed by all entries of a loan, as the screens reckon it. Moving the stored balance would not do: a payment
+ * of more than was owed only brought it to zero.
  */
-async function balanceWithout(exec: ErpExecutor, loanId: number | null, removedId: number): Promise<number> {
-  const entries = await exec.query<Pick<Row<'bank_go'>, 'price' | 'notes'>>('SELECT price, notes FROM bank_go WHERE a_id = ? AND id <> ? ORDER BY id', [
-    loanId,
-    removedId,
-  ]);
-  return entries.reduce((owed, { price, notes }) => Math.max(0, owed + loanDelta(decodeMoneyNotes(notes).k, num(price))), 0);
-}
+const reckonBalance = (loanId: number | null): SqlStatement => ({
+  sql: `UPDATE accounts SET a_balance = max(0, (
+      SELECT total(CASE WHEN NOT json_valid(notes) THEN price WHEN json_extract(notes, '$.k') = 'payment' THEN -price ELSE price END)
+      FROM bank_go WHERE bank_go.a_id = accounts.a_id))${ACCT_TOUCH} WHERE a_id = ?`,
+  params: [loanId],
+});
