@@ -38,6 +38,9 @@ async function open() {
   return { ...page, auth, stop, isIn: () => auth.getState().isAuthenticated };
 }
 
+/** How many secrets the sign-in keeps. Whose data the computer holds outlasts it. */
+const keptSecrets = (): number => [...computer.secrets.keys()].filter((name) => name !== 'account.dataOwner').length;
+
 /** Makes an account without signing in on this computer. */
 async function register(shop: typeof amna): Promise<void> {
   const { calls, session } = await openPage(computer);
@@ -53,7 +56,7 @@ describe('a new shop', () => {
   it('registers, types its code, waits for its set-up and is still in after a restart', async () => {
     const { auth, isIn, calls, stop } = await open();
     const { id, session } = await calls.signup(amna);
-    expect([session, computer.secrets.size]).toEqual([undefined, 0]);
+    expect([session, keptSecrets()]).toEqual([undefined, 0]);
     const { saleId, deployCompleted } = await calls.validateOtp({ otpCode: computer.code(), userId: id });
     auth.refreshSession();
     expect([deployCompleted, isIn()]).toEqual([false, false]);
@@ -84,7 +87,7 @@ describe('a new shop', () => {
     const { id } = await calls.signup(amna);
     await calls.signup(bilal);
     await expect(calls.validateOtp({ otpCode: computer.code(), userId: id })).rejects.toMatchObject({ name: 'ApiError', message: expect.stringContaining('another account') });
-    expect([session.getSession(), computer.secrets.size]).toEqual([null, 0]);
+    expect([session.getSession(), keptSecrets()]).toEqual([null, 0]);
   });
 });
 
@@ -101,7 +104,7 @@ describe('signing in', () => {
     await data.createBrandAction('Lux');
     expect(computer.log).toEqual([`createBrand by ${session.getSession()?.user.id}`]);
     await auth.logout();
-    expect([isIn(), sync.running, computer.secrets.size, computer.log.at(-1)]).toEqual([false, 0, 0, 'forget sync session']);
+    expect([isIn(), sync.running, keptSecrets(), computer.log.at(-1)]).toEqual([false, 0, 0, 'forget sync session']);
   });
 
   it.each<[string, (computer: Computer) => unknown, { status?: number; message: string }]>([
@@ -115,7 +118,7 @@ describe('signing in', () => {
     const { auth, isIn } = await open();
     await trouble(computer);
     await expect(auth.login({ name: 'Amna', password: 'wrong one' })).rejects.toMatchObject(failure);
-    expect([isIn(), computer.secrets.size]).toEqual([false, 0]);
+    expect([isIn(), keptSecrets()]).toEqual([false, 0]);
   });
 
   it('tells the service who signs in, and from which computer', async () => {
@@ -164,7 +167,7 @@ describe('signing in', () => {
     await client.request(ticket, { json });
     computer.cloud.store.exec('DELETE FROM tokens');
     await expect(client.request(ticket, { json })).rejects.toMatchObject({ status: 401 });
-    expect([isIn(), session.peekSignedOutNotice(), computer.secrets.size]).toEqual([false, 'Your sign-in has ended. Please sign in again.', 0]);
+    expect([isIn(), session.peekSignedOutNotice(), keptSecrets()]).toEqual([false, 'Your sign-in has ended. Please sign in again.', 0]);
     session.clearSignedOutNotice();
     expect(session.peekSignedOutNotice()).toBeUndefined();
   });
@@ -210,6 +213,12 @@ describe('another user on a device with data', () => {
   it('is signed out when the program closes before the answer', async () => {
     await arrive();
     expect((await open()).auth.getState()).toEqual({ session: null, isAuthenticated: false, previousOwner: null });
+  });
+
+  it('stays outside in another browser too, which knows nothing yet', async () => {
+    computer.pageStorage.clear();
+    const { auth } = await arrive();
+    expect(auth.getState()).toMatchObject({ isAuthenticated: false, previousOwner: 'amna' });
   });
 
   it('comes in after a copy was kept and the device was cleared', async () => {
@@ -260,6 +269,7 @@ describe('another user on a device with data', () => {
   });
 
   it('is not another one for writing the name otherwise', async () => {
+    computer.secrets.delete('account.dataOwner');
     computer.pageStorage.set(DATA_OWNER_KEY, ' BILAL ');
     expect((await arrive()).isIn()).toBe(true);
     expect(computer.log).toEqual([]);

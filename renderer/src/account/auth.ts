@@ -5,8 +5,8 @@ import { countUnsent, startFirstSyncWhenOnline, syncBeforeLogout } from '../sync
 import { login, type Credentials } from './accountCalls';
 import { applyBusinessDetails } from './businessDetails';
 import { addUnauthorizedHandler } from './client';
-import { getStoredDataOwnerId, isOthersDevice, recordDataOwner } from './dataOwner';
-import { getSession, logout as forgetSession, onSessionChangedElsewhere, savePendingBusinessProfile, writeSession, type Session } from './session';
+import { getStoredDataOwnerId, isOthersDevice } from './dataOwner';
+import { getSession, logout as forgetSession, onSessionChangedElsewhere, savePendingBusinessProfile, writeDataOwner, writeSession, type Session } from './session';
 
 export const VERSION_REPORT_MS = 30 * 60_000;
 
@@ -62,7 +62,7 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
   const adopt = (session: Session | null): void => {
     state = stateOf(session);
     const { isAuthenticated } = state;
-    if (isAuthenticated && session) recordDataOwner(session.user);
+    if (isAuthenticated && session) writeDataOwner(session.user);
     if (started && isAuthenticated) endWork ??= work();
     if (!isAuthenticated) {
       endWork?.();
@@ -121,7 +121,7 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
       await resetSettings();
       applyBusinessDetails(session);
       if (landingKey) setSettings({ onboarding: { landingKey } });
-      recordDataOwner(session.user);
+      writeDataOwner(session.user);
       // Only now does it outlast this page.
       writeSession(session);
       adopt(session);
@@ -160,6 +160,7 @@ async function wipeIfSynced(): Promise<void> {
   if (!(await resetAndRehydrate())) return;
   await resetSettings();
   savePendingBusinessProfile({});
+  writeDataOwner(null);
   clearPageStorage();
 }
 

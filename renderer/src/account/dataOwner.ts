@@ -29,6 +29,18 @@ export function recordDataOwner(user: DeviceUser): void {
   write(DATA_OWNER_ACCOUNT_KEY, shopOf(user));
 }
 
+/** Whose data it is, for a browser that doesn't know it yet; null when nobody's. */
+export function describeDataOwner(): string | null {
+  const username = getStoredDataOwnerId();
+  return username && JSON.stringify({ username, account: read(DATA_OWNER_ACCOUNT_KEY) });
+}
+
+export function adoptDataOwner({ username, account }: Record<string, unknown>): void {
+  if (!normalize(username)) return;
+  setStoredDataOwnerId(username);
+  write(DATA_OWNER_ACCOUNT_KEY, typeof account === 'string' ? account : null);
+}
+
 const shopOf = ({ id, tavo_owner_id }: DeviceUser): string | null => String(tavo_owner_id ?? id ?? '') || null;
 const isSameShop = (user: DeviceUser): boolean => shopOf(user) !== null && shopOf(user) === read(DATA_OWNER_ACCOUNT_KEY);
 

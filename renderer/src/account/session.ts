@@ -4,7 +4,7 @@ import { browserVault } from '../settings/browserVault';
 import type { SecretVault } from '../settings/settingsPersistence';
 import type { SessionBiller, SessionUser } from './answers';
 import { addUnauthorizedHandler, requestInterceptors, setDeployment } from './client';
-import { isOthersDevice } from './dataOwner';
+import { adoptDataOwner, describeDataOwner, isOthersDevice, recordDataOwner } from './dataOwner';
 
 /** The account that is signed in. */
 export interface Session {
@@ -29,6 +29,8 @@ export interface PendingBusinessProfile {
 
 const SESSION = 'account.session';
 const PROFILE = 'account.pendingProfile';
+/** Any browser on the computer may open the shop, and must know whose data it finds. */
+const OWNER = 'account.dataOwner';
 const SESSION_ENDED = 'Your sign-in has ended. Please sign in again.';
 
 let vault: SecretVault | undefined;
@@ -36,7 +38,8 @@ let session: Session | null = null;
 let pendingProfile: PendingBusinessProfile = {};
 let notice: string | undefined;
 /** How many of this page's own writes of each secret the vault hasn't confirmed. */
-const onTheWay = { [SESSION]: 0, [PROFILE]: 0 };
+const onTheWay = { [SESSION]: 0, [PROFILE]: 0, [OWNER]: 0 };
+let keptOwner: string | null = null;
 const listeners = new Set<() => void>();
 
 /**
@@ -48,11 +51,12 @@ export async function startAccount(storage: SecretVault = globalThis.api?.secret
   setWriter(writerId);
   storage.onChanged(({ name, value }) => {
     // What is heard while an own change is on its way was written before it, and is overtaken by it.
-    if ((name !== SESSION && name !== PROFILE) || onTheWay[name] > 0) return;
+    if ((name !== SESSION && name !== PROFILE && name !== OWNER) || onTheWay[name] > 0) return;
     takeIn(name, value);
     if (name === SESSION) for (const listener of [...listeners]) listener();
   });
   const [secrets, device] = await Promise.all([storage.load().catch(() => undefined), globalThis.api?.device.describe().catch(() => undefined)]);
+  takeIn(OWNER, secrets?.[OWNER]);
   takeIn(SESSION, secrets?.[SESSION]);
   takeIn(PROFILE, secrets?.[PROFILE]);
   if (device) setDeployment(device.deployment);
@@ -60,7 +64,10 @@ export async function startAccount(storage: SecretVault = globalThis.api?.secret
 
 function takeIn(name: keyof typeof onTheWay, text: string | null | undefined): void {
   const stored = parse(text);
-  if (name === PROFILE) pendingProfile = stored ?? {};
+  if (name === OWNER) {
+    keptOwner = text ?? null;
+    adoptDataOwner(stored ?? {});
+  } else if (name === PROFILE) pendingProfile = stored ?? {};
   else session = stored && isPlainObject(stored.user) ? { token: null, clientId: null, ...stored, user: stored.user } : null;
 }
 
@@ -91,10 +98,21 @@ export function writeSession(next: Session | null): void {
   keep(SESSION, next && !isOthersDevice(next.user) ? next : null);
 }
 
-function keep(name: keyof typeof onTheWay, value: object | null): void {
+/** Notes that the data on this device is that of the user's shop; null when the device is empty. */
+export function writeDataOwner(user: SessionUser | null): void {
+  if (user) recordDataOwner(user);
+  const owner = user && describeDataOwner();
+  if (owner === keptOwner) return;
+  keptOwner = owner;
+  keepText(OWNER, owner);
+}
+
+const keep = (name: keyof typeof onTheWay, value: object | null): void => keepText(name, value && JSON.stringify(value));
+
+function keepText(name: keyof typeof onTheWay, text: string | null): void {
   onTheWay[name]++;
   // A storage that refuses leaves the page signed in until it closes.
-  void (vault?.set(name, value && JSON.stringify(value)) ?? Promise.resolve()).catch(() => undefined).finally(() => onTheWay[name]--);
+  void (vault?.set(name, text) ?? Promise.resolve()).catch(() => undefined).finally(() => onTheWay[name]--);
 }
 
 /** Runs when another window signed in or out. */
