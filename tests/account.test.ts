@@ -1,77 +1,120 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import react from '@vitejs/plugin-react';
-import type { Browser, Page } from 'playwright-core';
-import { build, preview, type InlineConfig, type PreviewServer } from 'vite';
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
-import { launchBrowser } from './browser';
+import Database from 'better-sqlite3';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { findBrowser } from '../src/platform/browser';
+import { openTestDisplay } from '../src/platform/testDisplay';
+import { OWNER, passWelcome, startProgram, verifyShop, type Program } from './program';
 
-let browser: Browser;
-let folder: string;
-let server: PreviewServer;
+const BILAL = { name: 'Bilal Shah', company: 'Shah Traders', phone: '3007654321', email: 'bilal@shah.pk', password: 'quite another one' };
+
+let display: Awaited<ReturnType<typeof openTestDisplay>>;
+let program: Program;
 let page: Page;
+/** Passwords, codes and tokens that were in use. */
+const secrets = [OWNER.password, BILAL.password];
 
 beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'account-'));
-  const serving = { outDir: folder, emptyOutDir: true, target: 'esnext', rolldownOptions: { input: 'tests/pages/account.html' } };
-  const config: InlineConfig = { configFile: false, root: 'tests/pages', plugins: [react()], logLevel: 'error', build: serving };
-  await build(config);
-  [browser, server] = await Promise.all([launchBrowser(), preview({ ...config, preview: { port: 0, host: '127.0.0.1' } })]);
+  display = findBrowser('pages').executablePath ? await openTestDisplay() : undefined;
+  program = await startProgram({ display: display && process.env.DISPLAY });
+  await showProgram();
 });
 afterAll(async () => {
-  await browser?.close();
-  await server?.close();
-  await rm(folder, { recursive: true, force: true });
-});
-beforeEach(async () => {
-  page = await browser.newPage();
-  await page.goto(new URL('/account.html', server.resolvedUrls?.local[0]).href);
-  return () => page.close();
+  await program?.remove();
+  display?.close();
 });
 
-it("asks before another user's data makes room, and says why when that fails", async () => {
-  const dialog = page.getByRole('dialog');
-  await page.getByRole('button', { name: 'Sign in' }).click();
-  await dialog.getByText("This device holds amna's data").waitFor();
-  await dialog.getByRole('button', { name: "Don't sign in" }).click();
-  await dialog.waitFor({ state: 'detached' });
+/** In the program's own window where there can be one, so that the window's browser is searched for secrets too. */
+async function showProgram(): Promise<void> {
+  page = display ? (await program.windows(1))[0]! : await program.openPage();
+}
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const box = (label: string) => page.getByRole('textbox', { name: label });
 
-  await page.getByRole('button', { name: 'Sign in' }).click();
-  await dialog.getByRole('button', { name: 'Keep a copy and sign in' }).click();
-  await dialog.getByText('The disk is full. Free some space and try again.').waitFor();
-  expect(await page.getByRole('heading', { name: 'Shop of bilal', includeHidden: true }).count()).toBe(0);
-  await dialog.getByRole('button', { name: 'Keep a copy and sign in' }).click();
-  await page.getByRole('heading', { name: 'Shop of bilal' }).waitFor();
-  await page.getByText('/kept/amna.db', { exact: true }).waitFor();
+async function noteToken(): Promise<void> {
+  const kept = await page.evaluate(() => globalThis.api?.secrets.load());
+  const { token } = JSON.parse(kept?.['account.session'] ?? '{}') as { token?: string };
+  expect(token).toMatch(/^\S{20,}$/);
+  secrets.push(token!);
+}
+async function signOut(): Promise<void> {
+  await button('Profile').click();
+  await page.getByRole('menuitem', { name: 'Sign out' }).click();
+  await page.getByRole('heading', { name: 'Welcome back' }).waitFor();
+}
+
+it('registers a shop, is still signed in tomorrow, and signs out and in with the password', async () => {
+  secrets.push(await verifyShop(program, page, OWNER));
+  await page.getByText('Creating your business database', { exact: true }).waitFor();
+  await page.getByText('Your shop is ready!').waitFor();
+  await passWelcome(page);
+  await noteToken();
+
+  await program.stop();
+  await program.start(display && process.env.DISPLAY);
+  await showProgram();
+  await passWelcome(page);
+
+  await signOut();
+  await box('Username or Email').fill(OWNER.email);
+  await box('Password').fill('wrong one');
+  await button('Sign in').click();
+  await page.getByText('Login failed. Please check your username and password.').waitFor();
+  await box('Password').fill(OWNER.password);
+  await button('Sign in').click();
+  await passWelcome(page);
+  await noteToken();
 });
 
-it('keeps a phone number as it is typed and reports its national digits', async () => {
-  const box = page.locator('#phone');
-  const reported = page.locator('output');
-  expect(await box.inputValue()).toBe('3001234567');
-  await box.fill('');
-  await box.pressSequentially('0300  765-43219');
-  expect([await box.inputValue(), await reported.textContent()]).toEqual(['0300 7654321', 'pk 92 3007654321']);
-  await page.getByRole('button', { name: 'Another record' }).click();
-  expect([await box.inputValue(), await reported.textContent()]).toEqual(['501234567', 'ae 971 501234567']);
+it('says so when the service has no answer', async () => {
+  const alone = await startProgram({ env: { API_BASE_URL: 'http://127.0.0.1:9' } });
+  try {
+    const lost = await alone.openPage();
+    await lost.getByRole('textbox', { name: 'Username or Email' }).fill(OWNER.email);
+    await lost.getByRole('textbox', { name: 'Password' }).fill(OWNER.password);
+    await lost.keyboard.press('Enter');
+    await lost.getByRole('alert').getByText("The TAVO service can't be reached. Check the internet connection and try again.").waitFor();
+  } finally {
+    await alone.remove();
+  }
 });
 
-it('finds a country by typing its name in the open list', async () => {
-  const reported = page.locator('output');
-  await page.getByRole('button', { name: 'Country: Pakistan +92' }).click();
-  const chosen = page.getByRole('option', { selected: true });
-  await page.keyboard.type('united s');
-  expect(await reported.textContent()).toBe('us 1 3001234567');
-  await expect.poll(() => chosen.evaluate((option) => {
-    const [row, list] = [option.getBoundingClientRect(), option.parentElement!.getBoundingClientRect()];
-    return row.top >= list.top - 1 && row.bottom <= list.bottom + 1;
-  })).toBe(true);
-  await page.waitForTimeout(1300);
-  await page.keyboard.type('taiwan, c');
-  expect(await reported.textContent()).toBe('tw 886 3001234567');
-  expect(await chosen.locator('img').evaluate((flag: HTMLImageElement) => flag.decode().then(() => flag.naturalWidth > 0))).toBe(true);
-  await page.keyboard.press('Enter');
-  await page.getByRole('listbox').waitFor({ state: 'detached' });
-  expect(await page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('Country: Taiwan, China +886');
+it('keeps a copy of every sale when another user takes the computer over', async () => {
+  await page.evaluate(async () => {
+    const write = globalThis.api!.erp.write;
+    await write({ kind: 'createItem', form: { name: 'Sugar', stock: 50 } }, 1);
+    for (const ref of ['INV-1', 'INV-2', 'INV-3']) {
+      const items = [{ itemId: 1, qty: 2, unitId: 0, price: 150 }];
+      await write({ kind: 'postLedgerTxn', draft: { docKey: 'sale-invoices', type: 'Sale Invoice', ref, date: '01/12/2026', partyId: 0, items, total: 300, balance: 0, paymentMethod: 'cash' } }, 1);
+    }
+  });
+  await signOut();
+  secrets.push(await verifyShop(program, page, BILAL));
+  await page.getByRole('dialog').getByText("This device holds amna's data").waitFor();
+  await button('Keep a copy and sign in').click();
+  await passWelcome(page);
+  await noteToken();
+
+  const salesIn = (path: string): unknown => {
+    const db = new Database(path, { readonly: true });
+    const sales = db.prepare('SELECT reference_no, grand_total FROM sales ORDER BY id').raw().all();
+    db.close();
+    return sales;
+  };
+  const [copy = ''] = readdirSync(join(program.dataFolder, 'kept'));
+  expect(salesIn(join(program.dataFolder, 'kept', copy))).toEqual([['INV-1', 300], ['INV-2', 300], ['INV-3', 300]]);
+  expect(salesIn(join(program.dataFolder, 'tavo.db'))).toEqual([]);
+});
+
+it('leaves no password, code or token in a file or in what the page stores', async () => {
+  const stored = await page.evaluate(() => JSON.stringify([{ ...localStorage }, { ...sessionStorage }]));
+  await program.stop();
+  const files = readdirSync(program.dataFolder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
+  const contents = files.map(({ parentPath, name }): [string, string] => [join(parentPath, name), readFileSync(join(parentPath, name), 'latin1')]);
+  expect(contents.length).toBeGreaterThan(5);
+  // A browser writes some of its texts with two bytes for each letter.
+  const patterns = secrets.flatMap((secret) => [secret, [...secret].join('\0')]).map((text) => new RegExp(`(?<![\\w.])${text}(?!\\w)`));
+  const leaks = [['the page', stored], ...contents].filter(([, text = '']) => patterns.some((pattern) => pattern.test(text))).map(([place]) => place);
+  expect(leaks).toEqual([]);
 });

@@ -140,8 +140,13 @@ export async function startProgram({ display, env = {} }: { display?: string; en
 }
 
 /** Registers a shop from the first screen on, and resolves when the main screens show. */
-export async function registerShop(program: Program, page: Page, owner: Partial<typeof OWNER> = {}): Promise<void> {
-  const { name, company, phone, email, password } = { ...OWNER, ...owner };
+export async function registerShop(program: Program, page: Page, owner = OWNER): Promise<void> {
+  await verifyShop(program, page, owner);
+  await passWelcome(page);
+}
+
+/** Registers a shop from the first screen on, and answers its code once that is typed. */
+export async function verifyShop(program: Program, page: Page, { name, company, phone, email, password }: typeof OWNER): Promise<string> {
   const box = (label: string) => page.getByRole('textbox', { name: label });
   const before = program.output().length;
   await page.getByRole('button', { name: 'Create one' }).click();
@@ -155,7 +160,7 @@ export async function registerShop(program: Program, page: Page, owner: Partial<
   const [code] = await program.said(/\b\d{6}\b(?= is your code)/, before);
   await box('Verification code').fill(code);
   await page.getByRole('button', { name: 'Verify' }).click();
-  await passWelcome(page);
+  return code;
 }
 
 /** Waits for the main screens of a signed-in user, and has this browser never show the welcome again. */

@@ -1,0 +1,77 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import react from '@vitejs/plugin-react';
+import type { Browser, Page } from 'playwright-core';
+import { build, preview, type InlineConfig, type PreviewServer } from 'vite';
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { launchBrowser } from './browser';
+
+let browser: Browser;
+let folder: string;
+let server: PreviewServer;
+let page: Page;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'account-'));
+  const serving = { outDir: folder, emptyOutDir: true, target: 'esnext', rolldownOptions: { input: 'tests/pages/account.html' } };
+  const config: InlineConfig = { configFile: false, root: 'tests/pages', plugins: [react()], logLevel: 'error', build: serving };
+  await build(config);
+  [browser, server] = await Promise.all([launchBrowser(), preview({ ...config, preview: { port: 0, host: '127.0.0.1' } })]);
+});
+afterAll(async () => {
+  await browser?.close();
+  await server?.close();
+  await rm(folder, { recursive: true, force: true });
+});
+beforeEach(async () => {
+  page = await browser.newPage();
+  await page.goto(new URL('/account.html', server.resolvedUrls?.local[0]).href);
+  return () => page.close();
+});
+
+it("asks before another user's data makes room, and says why when that fails", async () => {
+  const dialog = page.getByRole('dialog');
+  await page.getByRole('button', { name: 'Sign in' }).click();
+  await dialog.getByText("This device holds amna's data").waitFor();
+  await dialog.getByRole('button', { name: "Don't sign in" }).click();
+  await dialog.waitFor({ state: 'detached' });
+
+  await page.getByRole('button', { name: 'Sign in' }).click();
+  await dialog.getByRole('button', { name: 'Keep a copy and sign in' }).click();
+  await dialog.getByText('The disk is full. Free some space and try again.').waitFor();
+  expect(await page.getByRole('heading', { name: 'Shop of bilal', includeHidden: true }).count()).toBe(0);
+  await dialog.getByRole('button', { name: 'Keep a copy and sign in' }).click();
+  await page.getByRole('heading', { name: 'Shop of bilal' }).waitFor();
+  await page.getByText('/kept/amna.db', { exact: true }).waitFor();
+});
+
+it('keeps a phone number as it is typed and reports its national digits', async () => {
+  const box = page.locator('#phone');
+  const reported = page.locator('output');
+  expect(await box.inputValue()).toBe('3001234567');
+  await box.fill('');
+  await box.pressSequentially('0300  765-43219');
+  expect([await box.inputValue(), await reported.textContent()]).toEqual(['0300 7654321', 'pk 92 3007654321']);
+  await page.getByRole('button', { name: 'Another record' }).click();
+  expect([await box.inputValue(), await reported.textContent()]).toEqual(['501234567', 'ae 971 501234567']);
+});
+
+it('finds a country by typing its name in the open list', async () => {
+  const reported = page.locator('output');
+  await page.getByRole('button', { name: 'Country: Pakistan +92' }).click();
+  const chosen = page.getByRole('option', { selected: true });
+  await page.keyboard.type('united s');
+  expect(await reported.textContent()).toBe('us 1 3001234567');
+  await expect.poll(() => chosen.evaluate((option) => {
+    const [row, list] = [option.getBoundingClientRect(), option.parentElement!.getBoundingClientRect()];
+    return row.top >= list.top - 1 && row.bottom <= list.bottom + 1;
+  })).toBe(true);
+  await page.waitForTimeout(1300);
+  await page.keyboard.type('taiwan, c');
+  expect(await reported.textContent()).toBe('tw 886 3001234567');
+  expect(await chosen.locator('img').evaluate((flag: HTMLImageElement) => flag.decode().then(() => flag.naturalWidth > 0))).toBe(true);
+  await page.keyboard.press('Enter');
+  await page.getByRole('listbox').waitFor({ state: 'detached' });
+  expect(await page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('Country: Taiwan, China +886');
+});
