@@ -43,10 +43,12 @@ const useStyles = makeStyles({
     borderRadius: tokens.borderRadiusLarge,
     backgroundColor: tokens.colorNeutralBackground1,
   },
-  table: { width: '100%', minWidth: '640px', borderCollapse: 'collapse', tableLayout: 'fixed' },
+  // A table for who can't see it. Laid out as grids, whose rows cost nothing while they are out of view.
+  table: { display: 'block', width: '100%' },
+  rows: { display: 'block' },
+  headers: { display: 'grid', backgroundColor: tokens.colorNeutralBackground3 },
   header: {
     padding: '8px 6px',
-    backgroundColor: tokens.colorNeutralBackground3,
     color: tokens.colorNeutralForeground2,
     fontSize: '11.5px',
     fontWeight: tokens.fontWeightSemibold,
@@ -55,8 +57,15 @@ const useStyles = makeStyles({
     whiteSpace: 'nowrap',
   },
   star: { color: tokens.colorPaletteRedForeground1 },
-  row: { borderTop: `1px solid ${tokens.colorNeutralStroke2}`, scrollMarginBlock: '140px 12px' },
-  cell: { padding: '5px 4px', verticalAlign: 'middle' },
+  row: {
+    display: 'grid',
+    alignItems: 'center',
+    borderTop: `1px solid ${tokens.colorNeutralStroke2}`,
+    scrollMarginBlock: '72px 12px',
+    contentVisibility: 'auto',
+    containIntrinsicSize: 'auto none auto 50px',
+  },
+  cell: { minWidth: 0, padding: '5px 4px' },
   center: { textAlign: 'center' },
   end: { textAlign: 'end' },
   place: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200, fontVariantNumeric: 'tabular-nums' },
@@ -85,7 +94,7 @@ const COLUMNS: readonly Column[] = [
   { header: 'Mfg', width: 110, isShown: ({ checks }) => checks.ai_mfgTracking === true, Cell: ({ figures: { row } }) => <Shown label="Mfg" text={row.mfg} /> },
   { header: 'Size', width: 90, Cell: ({ figures: { row } }) => <Shown label="Size" text={row.size} /> },
   { header: 'Qty', width: 84, required: true, Cell: QtyCell },
-  { header: 'Unit', width: 124, required: true, Cell: UnitCell },
+  { header: 'Unit', width: 132, required: true, Cell: UnitCell },
   { header: 'Price/Unit', width: 120, required: true, Cell: PriceCell },
   { header: 'Disc %', width: 100, isShown: ({ txnEntry }) => txnEntry.itemWiseDiscount === true, Cell: DiscountCell },
   { header: 'Tax', width: 150, isShown: ({ txnEntry }) => txnEntry.itemWiseTax === true, Cell: TaxCell },
@@ -93,7 +102,7 @@ const COLUMNS: readonly Column[] = [
   { header: '', width: 44, align: 'center', Cell: DeleteCell },
 ];
 
-/** The width that the item's name needs beside the other columns. */
+/** The least that a name can be read in. */
 const ITEM_WIDTH = 180;
 
 /** The rows of the sale. A change draws only the rows that it changes. */
@@ -103,23 +112,19 @@ export function CartTable(props: CartTableProps) {
   const checkout = useCheckout();
   const rows = useSale(({ figures }) => figures.rows);
   const itemOptions = useItemOptions(props.mayAddItems);
-  const columns = COLUMNS.filter(({ isShown }) => !isShown || isShown(settings));
-  const shown = columns.map(({ header }) => header).join();
+  const columns = shownColumns(settings);
+  const gridTemplateColumns = columns.map(({ width }) => (width ? `${width}px` : '1fr')).join(' ');
+  const minWidth = Math.max(640, columns.reduce((sum, { width = ITEM_WIDTH }) => sum + width, 0));
   const body = useRef<HTMLTableSectionElement>(null);
   useChangedRowInView(body, rows);
 
   return (
     <div className={styles.card} data-tour="pos-items-table">
-      <table className={styles.table} style={{ minWidth: Math.max(640, columns.reduce((sum, { width = ITEM_WIDTH }) => sum + width, 0)) }}>
-        <colgroup>
-          {columns.map(({ header, width }) => (
-            <col key={header} style={{ width }} />
-          ))}
-        </colgroup>
-        <thead>
-          <tr>
+      <table role="table" className={styles.table} style={{ minWidth }}>
+        <thead role="rowgroup" className={styles.rows}>
+          <tr role="row" className={styles.headers} style={{ gridTemplateColumns }}>
             {columns.map(({ header, align, required }) => (
-              <th key={header} scope="col" className={mergeClasses(styles.header, align && styles[align])}>
+              <th key={header} role="columnheader" className={mergeClasses(styles.header, align && styles[align])}>
                 {header}
                 {required && (
                   <span className={styles.star} aria-hidden>
@@ -131,9 +136,9 @@ export function CartTable(props: CartTableProps) {
             ))}
           </tr>
         </thead>
-        <tbody ref={body} onKeyDown={goToOtherRow}>
+        <tbody role="rowgroup" ref={body} className={styles.rows} onKeyDown={goToOtherRow}>
           {rows.map((figures, place) => (
-            <Row key={figures.row.key} {...props} {...{ place, figures, itemOptions, checkout, shown, settings }} />
+            <Row key={figures.row.key} {...props} {...{ place, figures, itemOptions, checkout, gridTemplateColumns, settings }} />
           ))}
         </tbody>
       </table>
@@ -141,14 +146,14 @@ export function CartTable(props: CartTableProps) {
   );
 }
 
-/** `shown` and `settings` make the row follow the columns and the settings. */
-const Row = memo(function Row({ shown, settings: _settings, ...props }: CellProps & { shown: string; settings: ScreenSettings }) {
+const shownColumns = (settings: ScreenSettings): Column[] => COLUMNS.filter(({ isShown }) => !isShown || isShown(settings));
+
+const Row = memo(function Row({ gridTemplateColumns, settings, ...props }: CellProps & { gridTemplateColumns: string; settings: ScreenSettings }) {
   const styles = useStyles();
-  const headers = shown.split(',');
   return (
-    <tr className={styles.row}>
-      {COLUMNS.filter(({ header }) => headers.includes(header)).map(({ header, align, Cell }) => (
-        <td key={header} className={mergeClasses(styles.cell, align && styles[align])}>
+    <tr role="row" className={styles.row} style={{ gridTemplateColumns }}>
+      {shownColumns(settings).map(({ header, align, Cell }) => (
+        <td key={header} role="cell" className={mergeClasses(styles.cell, align && styles[align])}>
           <Cell {...props} />
         </td>
       ))}

@@ -25,7 +25,7 @@ const useStyles = makeStyles({
   row: { display: 'flex', alignItems: 'end', justifyContent: 'space-between', gap: '12px' },
   fields: { display: 'flex', flexWrap: 'wrap', alignItems: 'end', gap: '8px 12px', flexGrow: 1, minWidth: 0 },
   party: { flex: '1 1 280px', maxWidth: '360px', minWidth: 'min(280px, 100%)' },
-  phone: { flex: '0 1 200px', minWidth: '140px' },
+  phone: { flex: '1 1 150px', maxWidth: '200px' },
   method: { minWidth: '132px', whiteSpace: 'nowrap' },
   bank: { flex: '0 1 200px', minWidth: '180px' },
   control: { width: '100%', minWidth: 0 },

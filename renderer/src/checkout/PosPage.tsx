@@ -50,9 +50,11 @@ const useStyles = makeStyles({
   save: { minWidth: '120px', '@media (max-width: 600px)': { flexGrow: 1 } },
 });
 
-/** Toasts stand above the buttons that the cashier presses next, and a quick row of scans doesn't pile them up. */
+/** Toasts stand clear of the buttons and, where there is room, of the bill. A quick row of scans doesn't pile them up. */
 const TOASTS = `
   [data-toaster-position='bottom-end'] { bottom: 96px !important; }
+  @media (max-width: 600px) { [data-toaster-position='bottom-end'] { bottom: 140px !important; } }
+  @media (min-width: 1100px) { [data-toaster-position='bottom-end'] { margin-inline-end: 440px; } }
   [data-toaster-position='bottom-end'] > :nth-last-child(n + 4) { display: none; }
 `;
 

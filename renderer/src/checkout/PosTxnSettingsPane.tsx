@@ -51,7 +51,8 @@ const useStyles = makeStyles({
     borderBottom: `1px solid ${tokens.colorNeutralStroke2}`,
     ':last-child': { borderBottom: 'none' },
   },
-  label: { flexGrow: 1, cursor: 'pointer' },
+  label: { cursor: 'pointer' },
+  switch: { marginInlineStart: 'auto' },
   hint: { display: 'inline-flex', color: tokens.colorNeutralForeground3, fontSize: '16px' },
 });
 
@@ -78,7 +79,7 @@ export function PosTxnSettingsPane({ open, onOpenChange, settings, onChange }: P
                 </span>
               </Tooltip>
             )}
-            <Switch id={`txn-${key}`} checked={settings[key] === true} onChange={(_, { checked }) => onChange({ ...settings, [key]: checked })} />
+            <Switch className={styles.switch} id={`txn-${key}`} checked={settings[key] === true} onChange={(_, { checked }) => onChange({ ...settings, [key]: checked })} />
           </div>
         ))}
       </DrawerBody>

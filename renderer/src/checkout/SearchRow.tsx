@@ -63,7 +63,8 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchRow
   );
 
   const goUp = (event: KeyboardEvent<HTMLElement>): void => {
-    if (event.key !== 'ArrowUp' || text || event.target instanceof Element === false || event.target.ariaExpanded === 'true') return;
+    const isListOpen = event.currentTarget.querySelector('[aria-expanded=true]') !== null;
+    if (event.key !== 'ArrowUp' || text || isListOpen) return;
     event.preventDefault();
     event.stopPropagation();
     onLeaveUpwards();
