@@ -95,6 +95,11 @@ export interface DepositForm {
   paymentMethod?: PaymentMethod;
   bankAccountId?: number;
   chequeNo?: string;
+  ccNo?: string;
+  ccHolder?: string;
+  ccMonth?: string;
+  ccYear?: string;
+  ccType?: string;
   note?: string;
   type?: number;
   salesmanId?: number;

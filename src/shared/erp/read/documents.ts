@@ -15,7 +15,7 @@ import {
   str,
   word,
 } from '../values';
-import { columnsOf, rowsFor, type Keys, type Stored } from './columns';
+import { columnsOf, rowsFor, type BookTable, type Keys, type Stored } from './columns';
 
 /** What else belongs to a stored document when it is read. */
 interface Settled {
@@ -45,7 +45,8 @@ export async function readSales(exec: ErpExecutor, keys?: Keys): Promise<Unnumbe
     where: `NOT ${PROFORMA}`,
     order: 'ORDER BY sales.id',
   });
-  const lines = await saleLines(exec, sales, keys);
+  if (sales.length === 0) return [];
+  const lines = await linesOf<Stored<'sale_items'>>(exec, 'sale_items', 'sale_id', keys);
   return sales.map((sale) => mapSaleToTxn(sale, lines.get(sale.id)));
 }
 
@@ -57,10 +58,7 @@ export async function readPurchases(exec: ErpExecutor, keys?: Keys): Promise<Unn
     order: 'ORDER BY purchases.id',
   });
   if (purchases.length === 0) return [];
-  const lines = groupByFk(
-    await rowsFor<Stored<'purchase_items'>>(exec, keys, { select: `${columnsOf('purchase_items')} FROM purchase_items`, key: 'purchase_id' }),
-    'purchase_id',
-  );
+  const lines = await linesOf<Stored<'purchase_items'>>(exec, 'purchase_items', 'purchase_id', keys);
   const allocated = await allocatedTo(exec, purchases);
   return purchases.map((purchase) => mapPurchaseToTxn(purchase, lines.get(purchase.id), allocated.get(purchase.id)));
 }
@@ -83,8 +81,9 @@ export async function readProformas(exec: ErpExecutor, keys?: Keys): Promise<Non
     where: PROFORMA,
     order: 'ORDER BY sales.id DESC',
   });
+  if (proformas.length === 0) return [];
   const ids = proformas.map((proforma) => proforma.id);
-  const lines = await saleLines(exec, proformas, ids);
+  const lines = await linesOf<Stored<'sale_items'>>(exec, 'sale_items', 'sale_id', ids);
   return proformas.map((proforma) => mapPerformaSaleToRecord(proforma, lines.get(proforma.id)));
 }
 
@@ -96,19 +95,13 @@ export async function readQuotes(exec: ErpExecutor, keys?: Keys): Promise<NonLed
     order: 'ORDER BY quotes.id DESC',
   });
   if (quotes.length === 0) return [];
-  const lines = groupByFk(
-    await rowsFor<Stored<'quote_items'>>(exec, keys, { select: `${columnsOf('quote_items')} FROM quote_items`, key: 'quote_id' }),
-    'quote_id',
-  );
+  const lines = await linesOf<Stored<'quote_items'>>(exec, 'quote_items', 'quote_id', keys);
   return quotes.map((quote) => mapQuoteToRecord(quote, lines.get(quote.id))).filter((row) => row !== null);
 }
 
-async function saleLines(exec: ErpExecutor, sales: readonly object[], keys?: Keys): Promise<Map<number, Stored<'sale_items'>[]>> {
-  if (sales.length === 0) return new Map();
-  return groupByFk(
-    await rowsFor<Stored<'sale_items'>>(exec, keys, { select: `${columnsOf('sale_items')} FROM sale_items`, key: 'sale_id' }),
-    'sale_id',
-  );
+/** The lines of documents, by document, in the order in which they were entered. */
+async function linesOf<Line extends object>(exec: ErpExecutor, table: BookTable, document: keyof Line & string, keys?: Keys): Promise<Map<number, Line[]>> {
+  return groupByFk(await rowsFor<Line>(exec, keys, { select: `${columnsOf(table)} FROM ${table}`, key: document, order: 'ORDER BY id' }), document);
 }
 
 /** How much of the payments to its supplier went to each purchase. */

@@ -35,7 +35,7 @@ export async function hydrateItems(exec: ErpExecutor, keys?: Keys): Promise<Item
     order: 'GROUP BY product_id',
   });
   const stockOf = new Map(stock.map((row) => [row.product_id, row.stock]));
-  const barcodes = await byItem<Stored<'product_barcodes'>>(exec, 'product_barcodes', keys);
+  const barcodes = await byItem<Stored<'product_barcodes'>>(exec, 'product_barcodes', keys, 'ORDER BY id');
   const bom = groupByFk(
     await rowsFor<StoredBomLine>(exec, keys, {
       select: `${columnsOf('product_bom_items')}, material.unit AS raw_material_unit
@@ -60,8 +60,8 @@ export async function hydrateItems(exec: ErpExecutor, keys?: Keys): Promise<Item
 
 const SORTED = 'ORDER BY product_id, sort_order, id';
 
-async function byItem<R extends { product_id: number | null }>(exec: ErpExecutor, table: BookTable, keys?: Keys, order?: string) {
-  return groupByFk(await rowsFor<R>(exec, keys, { select: `${columnsOf(table)} FROM ${table}`, key: 'product_id', order: order ?? '' }), 'product_id');
+async function byItem<R extends { product_id: number | null }>(exec: ErpExecutor, table: BookTable, keys: Keys | undefined, order: string) {
+  return groupByFk(await rowsFor<R>(exec, keys, { select: `${columnsOf(table)} FROM ${table}`, key: 'product_id', order }), 'product_id');
 }
 
 /** The lines of all stock adjustments, newest first. One whose header is gone still shows. */

@@ -136,6 +136,15 @@ describe('deposits', () => {
     expect([shop.cash(), shop.bank() - 5000, ...entries(shop), ...shop.rows('SELECT * FROM deposits')]).toEqual([0, 0]);
   });
 
+  it('keep of a card what tells it apart, and no more', async () => {
+    const shop = openTestShop();
+    const card = { ccNo: '4242 4242 4242 1234', ccHolder: 'A Khan', ccMonth: '01', ccYear: '29', ccType: 'Visa' };
+    await shop.write({ kind: 'createDeposit', form: { date: '', companyId: CUSTOMER, amount: 5, ...card } });
+    expect(shop.rows('SELECT cc_no, cc_holder, cc_month, cc_year, cc_type, cvv FROM deposits')).toEqual([
+      { cc_no: '1234', cc_holder: 'A Khan', cc_month: '01', cc_year: '29', cc_type: 'Visa', cvv: null },
+    ]);
+  });
+
   it('give back what they had paid of bills', async () => {
     const shop = openTestShop();
     await shop.post(draftOf('purchase-bills', { paymentMethod: 'credit', balance: 1000 }));

@@ -143,6 +143,12 @@ const depositRow = (form: DepositForm, date: string, createdBy: number): SqlStat
     amount: num(form.amount),
     paid_by: form.paymentMethod,
     cheque_no: form.chequeNo,
+    // The last four digits tell a card apart; whoever reads the database has no use for more.
+    cc_no: form.ccNo?.slice(-4),
+    cc_holder: form.ccHolder,
+    cc_month: form.ccMonth,
+    cc_year: form.ccYear,
+    cc_type: form.ccType,
     note: form.note,
     created_by: createdBy,
     updated_by: createdBy,
