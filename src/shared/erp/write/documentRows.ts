@@ -41,11 +41,11 @@ export async function assertStorable(
   const taken = await exec.query(`SELECT id FROM ${table} WHERE reference_no = ? AND id <> ?`, [ref, ownId]);
   if (taken.length > 0) throw new Error(`The number ${ref} is already taken, so nothing was saved. Try again, or give this document another number.`);
   const itemIds = items.map((line) => line.itemId);
-  await assertItemsExist(exec, itemIds, 'An item of this document has been deleted. Take it off the document and save again.');
+  await assertItemsExist(exec, itemIds, 'An item of this document no longer exists. Choose it again or take it off, then save.');
 }
 
 /** Refuses to replace a document that is gone: stored again, its stock and money would count twice. */
 export async function assertStored(exec: ErpExecutor, table: LedgerSource['table'], pk: number): Promise<void> {
   const found = await exec.query(`SELECT id FROM ${table} WHERE id = ?`, [pk]);
-  if (found.length === 0) throw new Error('This document has been changed or deleted in another window. Open it again to edit it.');
+  if (found.length === 0) throw new Error('This document has been changed or deleted since you opened it. Open it again to edit it.');
 }

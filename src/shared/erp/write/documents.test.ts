@@ -304,9 +304,9 @@ it('refuses what would store a document twice, under a taken number or with a de
     ['already taken', shop.post(sale)],
     ['already taken', shop.write({ kind: 'postNonLedgerDoc', draft: { ...order, docKey: 'proforma' } })],
     ['already taken', shop.write({ kind: 'postNonLedgerDoc', draft: { ...order, docKey: 'estimate' } })],
-    ['item of this document has been deleted', shop.post(draftOf('purchase-bills', { items: deletedItem }))],
-    ['another window', shop.post(payment, opened)],
-    ['another window', shop.write({ kind: 'postNonLedgerDoc', draft: { ...order, ref: 'new' }, source: { table: 'quotes', pk: 999 } })],
+    ['no longer exists', shop.post(draftOf('purchase-bills', { items: deletedItem }))],
+    ['since you opened it', shop.post(payment, opened)],
+    ['since you opened it', shop.write({ kind: 'postNonLedgerDoc', draft: { ...order, ref: 'new' }, source: { table: 'quotes', pk: 999 } })],
   ];
   for (const [refusal, write] of refused) await expect(write).rejects.toThrow(refusal);
   expect(shop.everything()).toEqual(before);
