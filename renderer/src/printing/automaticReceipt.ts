@@ -22,9 +22,12 @@ export async function autoPrint(bill: TxnDocInput): Promise<void> {
     }
     notify({ title: 'Sent to printer', body: `${bill.docLabel} ${bill.number} · ${printer}` });
   } catch (error) {
-    notify({ title: 'Auto-print failed', body: reasonOf(error), intent: 'error' });
+    notify({ title: 'Auto-print failed', body: withWayOut(reasonOf(error)), intent: 'error' });
   }
 }
+
+/** Whole sentences say what to do. A printer's own words, such as "Print failed", don't. */
+const withWayOut = (reason: string): string => (/[.!?]$/.test(reason) ? reason : `${reason}. Check that the printer is on and connected, then print the bill again from its list.`);
 
 /** The registered printer of that name, if the system has none that takes pages under it. */
 async function receiptPrinterOnly(service: typeof import('./printingService'), name: string): Promise<RegistryPrinter | undefined> {

@@ -87,9 +87,12 @@ describe('a receipt that prints by itself', () => {
     await autoPrint(bill);
     Object.assign(host, { system: [system('Till', true)], fails: new Error('The printer is off. Turn it on.') });
     await autoPrint(bill);
+    host.fails = new Error('Printer "Till" is not reachable');
+    await autoPrint(bill);
     expect(toasts).toEqual([
       'Auto-print skipped: No default printer is set — pick one in Hardware settings to enable auto-print',
       'Auto-print failed: The printer is off. Turn it on.',
+      'Auto-print failed: Printer "Till" is not reachable. Check that the printer is on and connected, then print the bill again from its list.',
     ]);
   });
 });

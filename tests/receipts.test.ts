@@ -1,0 +1,72 @@
+import { once } from 'node:events';
+import { createServer, type AddressInfo, type Server } from 'node:net';
+import { join } from 'node:path';
+import Database from 'better-sqlite3';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { HostApi } from '../src/bridge/channels';
+import { printed } from '../src/shared/printing/escpos/testPrinter';
+import { registerShop, startProgram, type Program } from './program';
+
+declare global {
+  var api: HostApi | undefined;
+}
+
+let program: Program;
+let page: Page;
+let printer: Server;
+const receipts: Uint8Array[] = [];
+
+beforeAll(async () => {
+  printer = createServer((socket) => {
+    const parts: Buffer[] = [];
+    socket.on('data', (part) => parts.push(part));
+    socket.on('end', () => receipts.push(Buffer.concat(parts)));
+  }).listen(0, '127.0.0.1');
+  await once(printer, 'listening');
+  program = await startProgram();
+  const office = await program.openPage();
+  await registerShop(program, office);
+  await office.evaluate(async (port) => {
+    await api?.printing.addPrinter({ name: 'Till', connectionType: 'network', address: `127.0.0.1:${port}`, isDefault: true });
+    const stored = await api?.erp.write({ kind: 'createUnit', full: 'Packet', short: 'Pkt' });
+    const unitId = stored?.changes.units?.put?.[0]?.id;
+    for (const name of ['Green tea', 'چائے']) await api?.erp.write({ kind: 'createItem', form: { name, unitId, salePrice: 250, stock: 10 } });
+  }, (printer.address() as AddressInfo).port);
+  page = await program.openPage('/?view=tavo');
+});
+afterAll(async () => {
+  printer.close();
+  await program?.remove();
+});
+
+async function sell(item: string): Promise<void> {
+  const search = page.getByLabel('Scan or enter barcode / item name to add');
+  await search.fill(item);
+  await search.press('Enter');
+  await expect.poll(() => page.getByLabel('Price/Unit').first().inputValue()).toBe('250');
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+}
+const toast = (text: string | RegExp) => page.getByText(text).last().waitFor();
+
+it('sends the receipt of a sale to the printer, as a picture when it has no letters for it', async () => {
+  await sell('Green tea');
+  await toast('Sale Invoice INV-1 · Till');
+  await sell('چائے');
+  await toast('Sale Invoice INV-2 · Till');
+
+  const [text, picture] = receipts.map((bytes) => printed(bytes).paper);
+  expect(text).toEqual(expect.arrayContaining([expect.stringMatching(/^\*No: INV-1 /), expect.stringMatching(/^\*1\. Green tea +250\.00\*$/)]));
+  expect(picture?.filter((line) => !line.startsWith('['))).toEqual(['', '', '', '', '', '✂']);
+  expect(picture?.length).toBeGreaterThan(20);
+});
+
+it('keeps the sale when the printer is off, and says what to do', async () => {
+  printer.close();
+  await sell('Green tea');
+  await toast('Auto-print failed');
+  await toast(/The printer "Till" doesn't take the receipt at .* Check that it is on/);
+  const db = new Database(join(program.dataFolder, 'tavo.db'), { readonly: true });
+  expect(db.prepare('SELECT grand_total FROM sales WHERE reference_no = ?').pluck().get('INV-3')).toBe(250);
+  db.close();
+});
