@@ -40,10 +40,10 @@ async function open(options?: TillOptions): Promise<void> {
 /** Types as a scanner does: the keys without a pause, then Enter. */
 async function scan(code: string): Promise<void> {
   await page.evaluate((keys) => {
-    for (const key of keys) {
-      const target = document.activeElement ?? document.body;
-      const isTaken = !target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
-      if (key !== 'Enter' && !isTaken) document.execCommand('insertText', false, key);
+    // Made before the first one is handled: a scanner doesn't wait for the page.
+    for (const event of keys.map((key) => new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))) {
+      const isTaken = !(document.activeElement ?? document.body).dispatchEvent(event);
+      if (event.key !== 'Enter' && !isTaken) document.execCommand('insertText', false, event.key);
     }
   }, [...code, 'Enter']);
 }

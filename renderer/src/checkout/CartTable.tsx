@@ -80,7 +80,7 @@ const useStyles = makeStyles({
   // What can't be changed here steps back behind what can.
   shown: { border: '1px solid transparent', backgroundColor: 'transparent' },
   shownText: { paddingInline: 0, color: tokens.colorNeutralForeground2, cursor: 'default' },
-  choice: { paddingInlineStart: '8px', paddingInlineEnd: '4px' },
+  choice: { columnGap: 0, paddingInlineStart: '8px', paddingInlineEnd: '4px' },
   choiceText: { fontSize: tokens.fontSizeBase300, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
 });
 
