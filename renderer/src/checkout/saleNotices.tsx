@@ -26,7 +26,7 @@ const useStyles = makeStyles({
   error: { color: tokens.colorStatusDangerForeground1 },
   subtitle: { color: tokens.colorNeutralForeground3, marginBottom: '8px', overflowWrap: 'anywhere' },
   text: { overflowWrap: 'anywhere' },
-  list: { display: 'flex', flexDirection: 'column', maxHeight: '260px', overflowY: 'auto', marginBlock: '8px' },
+  list: { display: 'flex', flexDirection: 'column', maxHeight: '260px', overflowY: 'auto', marginBlock: '4px', padding: '4px' },
   change: { fontVariantNumeric: 'tabular-nums' },
   old: { color: tokens.colorNeutralForeground3 },
 });
