@@ -3,10 +3,12 @@ import type { HostApi } from '../../../src/bridge/channels';
 import { sampleDoc } from '../../../src/shared/printing/document';
 import type { RegistryPrinter, SystemPrinter } from '../../../src/shared/printing/printers';
 import type { TxnDocInput } from '../../../src/shared/printing/toPrintDoc';
+import { setDeployment } from '../account/client';
 import { overhearToasts } from '../kit/notify';
-import { setSettings } from '../settings/settingsStore';
+import { getSettings, setSettings } from '../settings/settingsStore';
 import { autoPrint } from './automaticReceipt';
 import { copiesOf, printCopies, printerChoices } from './copies';
+import { printImagesOf } from './printImages';
 import { getEffectiveDefaultPrinter, getReceiptDefaultPrinter, printHtml, printReceipt } from './printingService';
 
 const registered = (name: string, more: Partial<RegistryPrinter> = {}): RegistryPrinter => ({
@@ -95,6 +97,13 @@ describe('a receipt that prints by itself', () => {
       'Auto-print failed: Printer "Till" is not reachable. Check that the printer is on and connected, then print the bill again from its list.',
     ]);
   });
+});
+
+it('reads pictures that the cloud keeps through the host, and others where they are', async () => {
+  setDeployment({ apiBaseUrl: 'https://cloud.test', apiKey: '' });
+  const images = await printImagesOf({ ...getSettings(), print: { ...getSettings().print, companyLogo: '/uploads/logo.png', signature: 'https://shop.test/name.png' } });
+  setDeployment({ apiBaseUrl: '', apiKey: '' });
+  expect(images).toEqual({ logoDataUrl: '/service/cloud/uploads/logo.png', signatureDataUrl: 'https://shop.test/name.png' });
 });
 
 describe('copies', () => {
