@@ -1,4 +1,4 @@
-import { ensureInstalled, runTool } from './install.mjs';
+import { becomeNode, ensureInstalled } from './install.mjs';
 
 ensureInstalled();
-runTool('tsx/dist/cli.mjs', ['bench/run.ts', ...process.argv.slice(2)]);
+becomeNode(['node_modules/tsx/dist/cli.mjs', 'bench/run.ts', ...process.argv.slice(2)]);

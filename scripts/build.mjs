@@ -15,7 +15,7 @@ const modified = (path) => {
 };
 
 export async function build() {
-  const { build: bundle } = await import('esbuild');
+  const { build: bundle, stop } = await import('esbuild');
   await bundle({
     absWorkingDir: ROOT,
     entryPoints: { main: 'src/main/index.ts' },
@@ -28,6 +28,7 @@ export async function build() {
     sourcemap: true,
     logLevel: 'warning',
   });
+  await stop();
   runTool('vite/bin/vite.js', ['build', '--logLevel', 'warn']);
   writeFileSync(STAMP, '');
 }

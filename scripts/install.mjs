@@ -1,5 +1,5 @@
 // Installs the packages when they are missing or the lock file has changed, so that every command works on a fresh clone.
-import { spawnSync } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 
@@ -14,6 +14,13 @@ export function run(command, args, options = {}) {
 
 /** Runs the command-line program of an installed package. */
 export const runTool = (name, args = [], options) => run(process.execPath, [`${ROOT}node_modules/${name}`, ...args], options);
+
+/** Hands over to another run of Node: who ends this process ends that one, and its exit code is ours. */
+export function becomeNode(args, options = {}) {
+  const next = spawn(process.execPath, args, { cwd: ROOT, stdio: 'inherit', ...options });
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => next.kill(signal));
+  next.on('exit', (code, signal) => process.exit(signal ? 1 : (code ?? 0)));
+}
 
 export function ensureInstalled() {
   const [major = 0, minor = 0] = process.versions.node.split('.').map(Number);

@@ -1,6 +1,6 @@
-import { ensureInstalled, runTool } from './install.mjs';
+import { becomeNode, ensureInstalled } from './install.mjs';
 
 ensureInstalled();
 const { ensureBuilt } = await import('./build.mjs');
 await ensureBuilt();
-runTool('vitest/vitest.mjs', ['run', ...process.argv.slice(2)]);
+becomeNode(['node_modules/vitest/vitest.mjs', 'run', ...process.argv.slice(2)]);

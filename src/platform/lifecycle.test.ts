@@ -4,8 +4,8 @@ import { expect, test } from 'vitest';
 
 const MODULE = JSON.stringify(new URL('./lifecycle.ts', import.meta.url).href);
 
-/** Runs a program, sends it the signals once it is ready, and answers how it ended. */
-async function live(script: string, ...signals: NodeJS.Signals[]): Promise<{ code: number | null; said: string[] }> {
+/** Runs a program, sends it the signals once it is ready, some time apart, and answers how it ended. */
+async function live(script: string, signals: NodeJS.Signals[] = [], apart = 400): Promise<{ code: number | null; said: string[] }> {
   const text = `
     const { beginLife } = await import(${MODULE});
     const say = (text) => console.log(text);
@@ -18,7 +18,7 @@ async function live(script: string, ...signals: NodeJS.Signals[]): Promise<{ cod
   program.stdout.on('data', (data: Buffer) => {
     const wasReady = output.includes('ready');
     output += data;
-    if (!wasReady && output.includes('ready')) signals.forEach((signal, index) => setTimeout(() => program.kill(signal), index * 200));
+    if (!wasReady && output.includes('ready')) signals.forEach((signal, index) => setTimeout(() => program.kill(signal), index * apart));
   });
   const [code] = (await once(program, 'close')) as [number | null];
   return { code, said: output.trim().split('\n') };
@@ -31,15 +31,17 @@ const STEPS = `
 const ORDERLY = ['windows closed', 'fault: no network', 'database closed'];
 
 test.skipIf(process.platform === 'win32')('quits in order, whoever asks, and goes on after a fault', async () => {
-  const [terminated, hungUp, asked, stuck, impatient] = await Promise.all([
-    live(STEPS, 'SIGTERM'),
-    live(STEPS, 'SIGHUP', 'SIGTERM'),
+  const [terminated, hungUp, interrupted, asked, stuck, impatient] = await Promise.all([
+    live(STEPS, ['SIGTERM']),
+    live(STEPS, ['SIGHUP', 'SIGTERM'], 20),
+    live(STEPS, ['SIGINT', 'SIGINT'], 20),
     live(`${STEPS} setTimeout(() => { throw new Error('slip'); }); Promise.reject(new Error('late')); setTimeout(() => { life.quit(3); life.quit(); }, 100);`),
-    live('life.onQuit(() => new Promise(() => undefined));', 'SIGTERM'),
-    live('life.onQuit(() => new Promise(() => undefined));', 'SIGINT', 'SIGINT'),
+    live('life.onQuit(() => new Promise(() => undefined));', ['SIGTERM']),
+    live('life.onQuit(() => new Promise(() => undefined));', ['SIGINT', 'SIGINT']),
   ]);
   expect(terminated).toEqual({ code: 0, said: ['ready', ...ORDERLY] });
   expect(hungUp).toEqual(terminated);
+  expect(interrupted).toEqual(terminated);
   expect(asked.code).toBe(3);
   expect(asked.said.slice(0, 3).sort()).toEqual(['fault: late', 'fault: slip', 'ready']);
   expect(asked.said.slice(3)).toEqual(ORDERLY);

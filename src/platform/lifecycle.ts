@@ -1,3 +1,6 @@
+/** One Ctrl+C may arrive twice: from the terminal, and from a program that this one was started by. */
+const ONE_KEY_PRESS_MS = 300;
+
 export interface Life {
   /** Adds a step of quitting. Steps run one after another, the one added last first. */
   onQuit(step: () => void | Promise<void>): void;
@@ -12,6 +15,7 @@ export interface Life {
 export function beginLife({ onFault, timeLimit = 8000 }: { onFault: (error: unknown) => void; timeLimit?: number }): Life {
   const steps: (() => void | Promise<void>)[] = [];
   let quitting: Promise<void> | undefined;
+  let interrupted: number | undefined;
 
   const leave = async (exitCode: number): Promise<void> => {
     setTimeout(() => {
@@ -32,8 +36,11 @@ export function beginLife({ onFault, timeLimit = 8000 }: { onFault: (error: unkn
 
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP', 'SIGBREAK'] as const) {
     process.on(signal, () => {
-      // Who presses Ctrl+C twice doesn't want to wait.
-      if (quitting && signal === 'SIGINT') process.exit(130);
+      if (signal === 'SIGINT') {
+        interrupted ??= performance.now();
+        // Who presses Ctrl+C twice doesn't want to wait.
+        if (performance.now() - interrupted > ONE_KEY_PRESS_MS) process.exit(130);
+      }
       void quit();
     });
   }
