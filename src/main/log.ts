@@ -12,9 +12,13 @@ export async function openLog(dataFolder: string): Promise<Log> {
     file: join(dataFolder, 'logs', 'tavo'),
     extension: '.log',
     size: '5m',
-    limit: { count: 10 },
+    limit: { count: 10, removeOtherLogFiles: true },
     mkdir: true,
+    // The last lines before an end tell the most.
+    sync: true,
   });
+  // Without this a full disk would be an error to log, and that one too.
+  file.on('error', () => undefined);
   return createLog([{ stream: file }, { stream: { write: writeToTerminal } }]);
 }
 
@@ -32,8 +36,11 @@ export function createLog(streams: { stream: { write(line: string): void } }[]):
 
 function describeError(error: unknown): unknown {
   if (!(error instanceof Error)) return { message: String(error) };
-  return { kind: error.name, message: error.message, reason: 'code' in error ? error.code : undefined, stack: error.stack };
+  return { kind: error.name, message: withoutSource(error.message), reason: 'code' in error ? error.code : undefined, stack: withoutSource(error.stack ?? '') };
 }
+
+/** What can't be parsed may hold a secret, and the parser quotes it. */
+const withoutSource = (text: string): string => text.replace(/"[^]*"(\.\.\.)? is not valid JSON/, 'the text is not valid JSON');
 
 interface Line {
   level: number;

@@ -3,7 +3,8 @@ declare module 'pino-roll' {
     file: string;
     extension?: string;
     size?: string;
-    limit?: { count: number };
+    limit?: { count: number; removeOtherLogFiles?: boolean };
     mkdir?: boolean;
-  }): Promise<{ write(line: string): void; end(): void; flushSync(): void }>;
+    sync?: boolean;
+  }): Promise<{ write(line: string): void; on(event: 'error', listener: (error: Error) => void): unknown }>;
 }
