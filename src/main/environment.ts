@@ -15,7 +15,11 @@ export interface Environment {
 
 export function readEnvironment(env: Record<string, string | undefined> = process.env): Environment {
   const read = (name: string): string => (env[name] ?? '').trim();
-  const address = (name: string): string => read(name).replace(/\/+$/, '');
+  const address = (name: string): string => {
+    const given = read(name).replace(/\/+$/, '');
+    if (given && !/^https?:$/.test(URL.canParse(given) ? new URL(given).protocol : '')) throw new Error(`${name} must be a web address that begins with https://.`);
+    return given;
+  };
   const kind = read('TAVO_BUILD');
   return {
     apiBaseUrl: address('API_BASE_URL'),

@@ -17,7 +17,7 @@ import { registerBluetoothIpc } from './bluetooth/bluetooth';
 import { systemClock } from './clock/clock';
 import { closeDatabase, getDb, getLatestMigrationName, initDatabase } from './db/database';
 import { registerDeviceIpc } from './device/device';
-import { openDoor } from './door/door';
+import { EMPTY_PAGE, openDoor } from './door/door';
 import { servePages } from './door/pages';
 import { openEmail, registerEmailIpc } from './email/email';
 import { deploymentOf, readEnvironment } from './environment';
@@ -38,7 +38,7 @@ import { registerNotificationsIpc, registerShareIpc } from './share/share';
 import { openShortcuts, registerShortcutsIpc } from './shortcuts/shortcuts';
 import { openUpdates, registerAutoUpdateIpc } from './updates/updates';
 import { openUsageEvents, registerAnalyticsIpc } from './usage/usage';
-import { registerWindowIpc, type ShopWindows } from './windows/windows';
+import { registerWindowIpc } from './windows/windows';
 
 const APP_ID = 'tavo';
 const APP_NAME = 'TAVO';
@@ -50,11 +50,12 @@ const VERSION = '0.1.0';
  */
 export async function startHost(dataFolder: string, { onQuit, quit }: Life, setLog: (log: Log) => void): Promise<'running' | 'elsewhere' | 'refused'> {
   const environment = readEnvironment();
-  let windows: ShopWindows | undefined;
-  await mkdir(dataFolder, { recursive: true });
-  const instance = await becomeOnlyInstance(dataFolder, () => void windows?.focus());
+  let comeForward = (): void => undefined;
+  // Other people who use this computer have no business in there.
+  await mkdir(dataFolder, { recursive: true, mode: 0o700 });
+  const instance = await becomeOnlyInstance(dataFolder, () => comeForward());
   if (!instance) {
-    console.log('TAVO is running already. Its window is in front now.');
+    console.log('TAVO is running already. Its window comes to the front; without one, its own terminal shows a new address.');
     return 'elsewhere';
   }
   onQuit(() => instance.release());
@@ -105,6 +106,7 @@ export async function startHost(dataFolder: string, { onQuit, quit }: Life, setL
   const desktop = browser.executablePath
     ? openWindows({
         origin: door.origin,
+        emptyPage: EMPTY_PAGE,
         mayInspect: environment.isDevelopment,
         profileFolder: join(dataFolder, 'browser'),
         executablePath: browser.executablePath,
@@ -136,7 +138,7 @@ export async function startHost(dataFolder: string, { onQuit, quit }: Life, setL
   registerShareIpc(bridge);
   registerRemindersIpc(bridge, reminders);
   const { reinstallMenu } = registerShortcutsIpc(bridge, openShortcuts(dataFolder));
-  const shopWindows = (windows = registerWindowIpc({ bridge, desktop, invite: door.invite, log }));
+  const shopWindows = registerWindowIpc({ bridge, desktop, invite: door.invite, log });
   const printPages = openPrintPages(dataFolder);
   onQuit(() => printPages.close());
   registerPrintingIpc(bridge, { dataFolder, pages: printPages, windowOf: shopWindows.windowOf, getSettings: settings.getSettings });
@@ -158,9 +160,13 @@ export async function startHost(dataFolder: string, { onQuit, quit }: Life, setL
   inBackground('The shortcuts could not be read', reinstallMenu());
 
   desktop?.onAllClosed(() => process.platform !== 'darwin' && void quit());
-  const opened = desktop && (await shopWindows.openMainWindow().then(() => true, (error: unknown) => void log.error({ err: error }, 'The window did not open')));
-  // Not to the log: whoever reads the address is let in.
-  if (!opened) console.log(`${browser.reason ?? ''} Open TAVO in a browser on this computer: ${door.invite()}`.trim());
+  const show = async (): Promise<void> => {
+    const shown = desktop && (await shopWindows.comeForward().then(() => true, (error: unknown) => void log.error({ err: error }, 'The window did not open')));
+    // Not to the log: whoever reads the address is let in.
+    if (!shown) console.log(`${browser.reason ?? ''} Open TAVO in a browser on this computer: ${door.invite()}`.trim());
+  };
+  await show();
+  comeForward = () => void show();
 
   return 'running';
 }

@@ -42,7 +42,7 @@ describe.skipIf(!canShow)('windows', () => {
     const { port } = server.address() as AddressInfo;
     origin = `http://127.0.0.1:${port}`;
     display = await openTestDisplay();
-    windows = openWindows({ origin, profileFolder: join(folder, 'profile'), executablePath, onLink: (url) => links.push(new URL(url).pathname) });
+    windows = openWindows({ origin, emptyPage: '/empty', profileFolder: join(folder, 'profile'), executablePath, onLink: (url) => links.push(new URL(url).pathname) });
   });
   afterAll(async () => {
     await windows.close();
@@ -59,6 +59,7 @@ describe.skipIf(!canShow)('windows', () => {
     const [first, second] = await Promise.all([windows.open(`${origin}/enter`), windows.open(`${origin}/second`, { width: 1200, height: 700, show: 'fullscreen' })]);
     expect(await Promise.all([first.title(), second.title()])).toEqual(['/first', '/second']);
     expect(await second.state()).toEqual({ isMaximized: false, isFullScreen: true });
+    expect(browserProcesses('profile')).not.toMatch(/enter|second/);
 
     const states = { first: vi.fn(), second: vi.fn() };
     first.onState(states.first);
@@ -104,12 +105,12 @@ describe.skipIf(!canShow)('windows', () => {
     const script = `
       const { openWindows } = await import(${JSON.stringify(new URL('./windows.ts', import.meta.url).href)});
       const [profileFolder, executablePath, url] = process.argv.slice(1);
-      await openWindows({ origin: new URL(url).origin, profileFolder, executablePath }).open(url);
+      await openWindows({ origin: new URL(url).origin, emptyPage: '/empty', profileFolder, executablePath }).open(url);
       console.log('open');
     `;
     const program = spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', script, join(folder, 'killed'), executablePath, `${origin}/x`], { stdio: ['ignore', 'pipe', 'inherit'] });
     await once(program.stdout, 'data');
-    expect(browserProcesses('killed')).toContain('/x');
+    expect(browserProcesses('killed')).toContain('/empty');
     program.kill('SIGKILL');
     await vi.waitFor(() => expect(browserProcesses('killed')).toBe(''), 8000);
   });

@@ -24,6 +24,8 @@ export interface AppWindows {
 interface Options {
   /** Whose pages the windows show, such as "http://127.0.0.1:4000". */
   origin: string;
+  /** The path of an empty page there, which everybody may see. */
+  emptyPage: string;
   /** The browser keeps its own things here. Two programs can't share it. */
   profileFolder: string;
   executablePath: string;
@@ -49,14 +51,15 @@ const PREFERENCES = {
 };
 
 /** The application's windows: a browser in app mode, steered over a pipe. It ends with this process, even with a killed one. */
-export function openWindows({ origin, profileFolder, executablePath, appId, onLink = () => undefined, mayInspect = false }: Options): AppWindows {
+export function openWindows({ origin, emptyPage, profileFolder, executablePath, appId, onLink = () => undefined, mayInspect = false }: Options): AppWindows {
   const profile = folderForBrowser(executablePath, profileFolder);
-  const argumentsFor = (url: string, { width, height }: WindowOptions): string[] => [
+  const argumentsFor = ({ width, height }: WindowOptions): string[] => [
     `--user-data-dir=${profile}`,
     ...quietArguments(),
     ...(appId ? [`--class=${appId}`] : []),
     ...(width && height ? [`--window-size=${width},${height}`] : []),
-    `--app=${url}`,
+    // Every user of the computer can read this line, so a window learns its real address over the pipe.
+    `--app=${origin}${emptyPage}`,
   ];
 
   const windows = new Set<AppWindow>();
@@ -96,9 +99,9 @@ export function openWindows({ origin, profileFolder, executablePath, appId, onLi
     started.targets().forEach(meet);
   };
 
-  const showPage = async (url: string, options: WindowOptions): Promise<Target> => {
+  const showPage = async (options: WindowOptions): Promise<Target> => {
     const arrival = new Promise<Target>((arrived) => (expected = arrived));
-    const args = argumentsFor(url, options);
+    const args = argumentsFor(options);
     // The running browser opens a window for the same command, and reports it over the pipe that it has.
     const command = browser && spawn(executablePath, args, { stdio: 'ignore' });
     try {
@@ -111,10 +114,10 @@ export function openWindows({ origin, profileFolder, executablePath, appId, onLi
 
   const openNext = async (url: string, options: WindowOptions): Promise<AppWindow> => {
     const wasRunning = browser !== undefined;
-    const target = await showPage(url, options).catch((error: unknown) => {
+    const target = await showPage(options).catch((error: unknown) => {
       // Only when the last window was closed at that very moment, and the browser with it, is there a second chance.
       if (browser || !wasRunning) throw error;
-      return showPage(url, options);
+      return showPage(options);
     });
     const closed = new Promise<void>((done) => {
       target.browser().on('targetdestroyed', (gone) => gone === target && done());
@@ -122,6 +125,7 @@ export function openWindows({ origin, profileFolder, executablePath, appId, onLi
     });
     const session = await target.createCDPSession();
     await keepInside(session, origin, onLink);
+    await Promise.race([showInstead(session, url), closed]);
     const window = await steerWindow(session, closed, options);
     windows.add(window);
     void closed.then(() => {
@@ -194,6 +198,17 @@ async function keepInside(session: CDPSession, origin: string, onLink: (url: str
   });
   await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
   await session.send('Browser.grantPermissions', { origin, permissions: [...GRANTED] });
+}
+
+/** Puts a page in the place of the empty one, so that no way leads back there. */
+async function showInstead(session: CDPSession, url: string): Promise<void> {
+  const read = async (expression: string): Promise<unknown> => (await session.send('Runtime.evaluate', { expression, returnByValue: true })).result.value;
+  // A page that is still on its way would come after the other one.
+  while (!(await read("document.readyState === 'complete' && location.href !== 'about:blank'"))) await sleep(10);
+  await session.send('Page.enable');
+  const arrival = new Promise<void>((arrived) => session.on('Page.frameNavigated', ({ frame }) => frame.parentId === undefined && arrived()));
+  await read(`location.replace(${JSON.stringify(url)})`);
+  await arrival;
 }
 
 /** Closes what isn't a window of the program: pages that its pages opened, and the browser's own. */

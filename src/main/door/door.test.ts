@@ -1,5 +1,6 @@
+import { once } from 'node:events';
 import { createServer, request, type IncomingHttpHeaders, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { connect, type AddressInfo } from 'node:net';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -32,7 +33,7 @@ interface Answer {
 /** Node's own fetch doesn't let a caller name another host. */
 const ask = (path: string, headers: Record<string, string> = {}, body?: string): Promise<Answer> =>
   new Promise((done, fail) => {
-    const call = request(door.origin + path, { method: body === undefined ? 'GET' : 'POST', headers }, (response) => {
+    const call = request(door.origin, { path, method: body === undefined ? 'GET' : 'POST', headers }, (response) => {
       let text = '';
       response.on('data', (part) => (text += part));
       response.on('error', fail);
@@ -115,15 +116,18 @@ describe('calls to services', () => {
     asked = [];
     const answer = await ask('/service/cloud/login?from=till', { cookie, authorization: 'Bearer t', 'content-type': 'application/json', 'x-own': '1' }, '{"phone":"0300"}');
     expect(answer).toMatchObject({ status: 201, body: '{"ok":true}' });
+    expect(answer.headers).toMatchObject({ 'content-security-policy': 'sandbox' });
     expect(answer.headers['set-cookie']).toBeUndefined();
     expect(asked).toMatchObject([{ url: '/api/login?from=till', headers: { authorization: 'Bearer t' }, body: '{"phone":"0300"}' }]);
     expect(asked[0]?.headers).not.toHaveProperty('cookie');
     expect(asked[0]?.headers).not.toHaveProperty('x-own');
   });
 
-  test('reach no other machine', async () => {
+  test('reach no other machine, and of a service only its own part', async () => {
     asked = [];
-    for (const path of ['/service/sales-tax//example.com/', '/service/sales-tax/../../example.com', '/service/sales-tax@example.com/']) await ask(path, { cookie });
+    const paths = ['/service/sales-tax//example.com/', '/service/sales-tax//', '/service/sales-tax@example.com/', '/service/cloud/../private', '/service/cloud/%2e%2e/private', '/service/cloud/..'];
+    const answers = await Promise.all(paths.map((path) => ask(path, { cookie })));
+    expect(answers.map(({ status }) => status)).toEqual([201, 201, 200, 400, 400, 400]);
     expect(asked.every(({ headers }) => headers.host?.startsWith('127.0.0.1:'))).toBe(true);
   });
 
@@ -132,6 +136,16 @@ describe('calls to services', () => {
     expect(unreached.headers[UNREACHED_HEADER]).toBe('1');
     await expect(ask('/service/sales-tax/break', { cookie })).rejects.toThrow();
   });
+});
+
+test('no open connection holds up the end, whoever has it', async () => {
+  const other = await openDoor({ ...options(1), dataFolder: join(folder, 'other'), onServer: () => undefined });
+  const idle = connect(Number(new URL(other.origin).port), '127.0.0.1');
+  idle.write('GET // HTTP/1.1\r\nHost: x\r\nConnection: Upgrade\r\nUpgrade: other\r\n\r\n');
+  await new Promise((done) => setTimeout(done, 100));
+  const closed = once(idle, 'close');
+  await other.close();
+  await closed;
 });
 
 test('the port and the key stay from run to run', async () => {

@@ -1,6 +1,6 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import type { AddressInfo, Socket } from 'node:net';
 import { join } from 'node:path';
 import { WebSocketServer } from 'ws';
 import type { BridgeServer } from '../../bridge/server';
@@ -8,6 +8,9 @@ import { readJsonFile, writeJsonFile } from '../../platform/files';
 import { isPlainObject } from '../../shared/settings/merge';
 import type { Log } from '../log';
 import { passThrough, type ServiceAddresses } from './passThrough';
+
+/** An empty page that needs no invitation. */
+export const EMPTY_PAGE = '/empty';
 
 type Listener = (request: IncomingMessage, response: ServerResponse) => void;
 
@@ -51,6 +54,13 @@ export async function openDoor({ dataFolder, bridge, services, pages, onServer, 
   const file = join(dataFolder, 'door.json');
   const kept = parseKept(await readJsonFile(file).catch(() => undefined));
   const server = createServer();
+  const connections = new Set<Socket>();
+  server.on('connection', (socket) => {
+    connections.add(socket);
+    // A page may be gone before its answer comes.
+    socket.on('error', () => undefined);
+    socket.once('close', () => connections.delete(socket));
+  });
   const port = await listen(server, kept.port);
   if (kept.port === undefined) await writeJsonFile(file, { port, key: kept.key }, { mode: 0o600 });
 
@@ -70,7 +80,7 @@ export async function openDoor({ dataFolder, bridge, services, pages, onServer, 
     (headers.cookie ?? '').split(/; */).some((part) => part.startsWith(`${cookie}=`) && sameText(part.slice(cookie.length + 1), kept.key));
 
   const enter = (request: IncomingMessage, response: ServerResponse): void => {
-    const ticket = new URL(request.url ?? '', origin).searchParams.get('ticket') ?? '';
+    const ticket = readQuery(request).get('ticket') ?? '';
     const path = invitations.get(ticket);
     if (path === undefined && !hasKey(request)) {
       // Not to the log: whoever reads the address is let in.
@@ -92,6 +102,7 @@ export async function openDoor({ dataFolder, bridge, services, pages, onServer, 
     response.setHeader('x-content-type-options', 'nosniff');
     response.setHeader('referrer-policy', 'no-referrer');
     if (contentPolicy) response.setHeader('content-security-policy', contentPolicy);
+    if (request.url === EMPTY_PAGE) return void response.writeHead(200, { 'content-type': 'text/html' }).end('<!doctype html><title>TAVO</title>');
     if (request.method === 'GET' && request.url?.startsWith('/enter?')) return enter(request, response);
     if (!hasKey(request)) return refuse(response, "This browser hasn't been let in yet. Use the address that TAVO shows in its terminal.");
     if (!passThrough(services, request, response)) pages(request, response);
@@ -99,12 +110,12 @@ export async function openDoor({ dataFolder, bridge, services, pages, onServer, 
 
   const sockets = new WebSocketServer({ noServer: true, maxPayload: 256 * 1024 * 1024 });
   server.on('upgrade', (request, socket, head) => {
-    const url = new URL(request.url ?? '/', origin);
-    if (url.pathname !== '/bridge') {
+    if (!request.url?.startsWith('/bridge?')) {
       if (!onServer) socket.destroy();
       return;
     }
-    const session = url.searchParams.get('session');
+    const query = readQuery(request);
+    const session = query.get('session');
     // A browser always names the origin of a page that opens a socket.
     if (!isOwn(request) || request.headers.origin !== origin || !hasKey(request) || !session) {
       socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
@@ -114,8 +125,8 @@ export async function openDoor({ dataFolder, bridge, services, pages, onServer, 
       webSocket.on('error', (error) => log.warn({ err: error }, 'A page sent something that is no message'));
       bridge.connect(webSocket, {
         session,
-        windowId: url.searchParams.get('window') ?? undefined,
-        seen: Number(url.searchParams.get('seen')) || 0,
+        windowId: query.get('window') ?? undefined,
+        seen: Number(query.get('seen')) || 0,
       });
     });
   });
@@ -125,12 +136,16 @@ export async function openDoor({ dataFolder, bridge, services, pages, onServer, 
     origin,
     invite,
     close: async () => {
-      for (const socket of sockets.clients) socket.terminate();
-      server.closeAllConnections();
-      await new Promise((done) => server.close(done));
+      const closed = new Promise((done) => server.close(done));
+      // Also those that are no longer HTTP, which the server itself leaves open.
+      for (const socket of connections) socket.destroy();
+      await closed;
     },
   };
 }
+
+/** Not by way of a URL: whoever can connect can send an address that is none. */
+const readQuery = ({ url = '' }: IncomingMessage): URLSearchParams => new URLSearchParams(url.slice(url.indexOf('?')));
 
 function refuse(response: ServerResponse, sentence: string): void {
   response.writeHead(401, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' });

@@ -15,17 +15,19 @@ export function passThrough(addresses: ServiceAddresses, request: IncomingMessag
   const name = serviceNames().find((service) => path === SERVICES[service] || path.startsWith(`${SERVICES[service]}/`));
   if (!name) return false;
 
-  const base = new URL(addresses[name]);
-  const target = new URL(base.pathname.replace(/\/$/, '') + path.slice(SERVICES[name].length), base.origin);
+  const base = new URL(addresses[name]).href.replace(/\/$/, '');
+  const target = new URL(base + path.slice(SERVICES[name].length));
   const fail = (): void => {
     if (response.headersSent) response.destroy();
     else response.writeHead(502, { [UNREACHED_HEADER]: '1' }).end();
   };
-  // A path such as "//elsewhere/" must not lead to another machine.
-  if (target.origin !== base.origin) {
+  // A path such as "/../elsewhere" must not lead out of the service.
+  if (!`${target.href}/`.startsWith(`${base}/`)) {
     response.writeHead(400).end();
     return true;
   }
+  // What a service sends is data for the screens, never a page of the program.
+  response.setHeader('content-security-policy', 'sandbox');
   const send = target.protocol === 'https:' ? httpsRequest : httpRequest;
   const call = send(target, { method: request.method, headers: pick(request, SENT_ON) }, (answer) => {
     response.writeHead(answer.statusCode ?? 502, pick(answer, HANDED_BACK));

@@ -16,9 +16,10 @@ interface Options {
 
 /** The program's windows: the main one, and any number of tills. */
 export interface ShopWindows {
-  openMainWindow(): Promise<void>;
-  /** Brings a window to the front, the one that a page lives in or the first. */
-  focus(caller?: Caller): Promise<void>;
+  /** Brings the first window to the front, and opens the main one when there is none. */
+  comeForward(): Promise<void>;
+  /** Brings the window to the front that a page lives in. */
+  focus(caller: Caller): Promise<void>;
   windowOf(caller: Caller): AppWindow | undefined;
 }
 
@@ -52,11 +53,11 @@ export function registerWindowIpc({ bridge, desktop, invite, log }: Options): Sh
   });
 
   return {
-    openMainWindow: () => openWindow('', MAIN),
-    windowOf,
-    focus: async (caller) => {
+    comeForward: () => {
       const [first] = windows.values();
-      await ((caller && windowOf(caller)) ?? first)?.focus();
+      return first ? first.focus() : openWindow('', MAIN);
     },
+    focus: async (caller) => windowOf(caller)?.focus(),
+    windowOf,
   };
 }
