@@ -22,7 +22,7 @@ export function thermalReceipt(model: PrintModel, printMode = false): Html {
       ${model.copyLabel && html`<div class="copy">${model.copyLabel}</div>`}
       <div class="title">${typed(model.thTitle)}</div>
       ${divider()}
-      <div class="pair strong"><span>No: ${typed(sample.invNo)}</span><span>${model.dateTimeStr}</span></div>
+      <div class="pair strong"><span class="number">No: ${typed(sample.invNo)}</span><span>${model.dateTimeStr}</span></div>
       ${divider()}
       <div class="heavy">Bill To:</div>
       <div class="strong">${typed(model.partyName)}</div>
@@ -114,7 +114,8 @@ const STYLE = html`<style>.receipt {
   .title { text-align: center; font-weight: 800; }
   .pair { display: flex; justify-content: space-between; gap: 8px; }
   .pair > :last-child { text-align: right; }
-  .amount { flex: none; }
+  .amount, .number { flex: none; }
+  .number { max-width: 65%; }
   .strong { font-weight: 700; }
   .heavy { font-weight: 800; }
   .total { font-size: 15px; font-weight: 900; }
