@@ -98,10 +98,7 @@ function Till({ searchRef, focusSearch }: { searchRef: React.RefObject<HTMLInput
   const close = useCallback(() => setOpened(null), []);
   const addTaxOfRow = useCallback((taxOfRow: string) => setOpened({ taxOfRow }), []);
 
-  const completeSale = (): void => {
-    if (can('sale', 'add')) void checkout.completeSale();
-    else notify({ title: "You can't save sales", body: 'Ask the owner of the shop to let you add sales.', intent: 'warning' });
-  };
+  const completeSale = (): void => void checkout.completeSale();
 
   // The next sale begins with a scan.
   const number = useSale(({ draft }) => draft.number);

@@ -23,7 +23,7 @@ describe('a scanner that types', () => {
     let time = performance.now();
     for (const [place, key] of keys.entries()) {
       time += place === keys.length - 1 ? lastGap : gap;
-      window.dispatchEvent(Object.defineProperties(new Event('keydown'), { key: { value: key }, timeStamp: { value: time } }));
+      window.dispatchEvent(Object.defineProperties(new Event('keydown'), { key: { value: key.replace('Ctrl+', '') }, ctrlKey: { value: key.startsWith('Ctrl+') }, timeStamp: { value: time } }));
     }
   };
   it.each<[string, string[], number, number, string[]]>([
@@ -32,6 +32,7 @@ describe('a scanner that types', () => {
     ['a person’s typing', [...'8964000123456', 'Enter'], 200, 200, []],
     ['a late Enter', [...'8964000123456', 'Enter'], 10, 51, []],
     ['two characters', ['1', '2', 'Enter'], 10, 10, []],
+    ['a quick shortcut and steps between fields', ['Ctrl+d', '1', '0', '0', 'Tab', 'Enter', 'Ctrl+d', '1', '0', 'Enter'], 10, 10, []],
     ['two codes in a row', [...'111', 'Enter', ...'222', 'Enter'], 10, 10, ['111', '222']],
   ])('%s', (_name, keys, gap, lastGap, codes) => {
     const heard: string[] = [];

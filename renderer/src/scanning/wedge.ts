@@ -31,6 +31,11 @@ export function listenForKeyboardWedgeScans(
     // By the time of the key, not of this call: a busy page hears the keys late, but all of them.
     if (event.timeStamp - lastKeyAt > maxIntervalMs) typed = '';
     lastKeyAt = event.timeStamp;
+    // A shortcut or a step to the next field is no part of a code, however fast it came.
+    if (event.ctrlKey || event.altKey || event.metaKey || event.key === 'Tab') {
+      typed = '';
+      return;
+    }
     if (event.key === 'Enter') {
       const code = typed;
       typed = '';

@@ -430,6 +430,9 @@ export function createCheckout(services: CheckoutServices) {
      */
     async completeSale(): Promise<void> {
       if (state.saving || state.priceUpdate) return;
+      if (!services.can('sale', 'add')) {
+        return services.notify({ title: "You can't save sales", body: 'Ask the owner of the shop to let you add sales.', intent: 'warning' });
+      }
       change((draft) => ({ ...draft, ...resolvedParty(draft) }));
       const { draft } = state;
       const problem = validateSale(draft);
