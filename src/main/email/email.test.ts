@@ -1,4 +1,4 @@
-import { mkdtemp, readFile, readdir, writeFile } from 'node:fs/promises';
+import { mkdtemp, readFile, readdir, rm, writeFile } from 'node:fs/promises';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -62,6 +62,15 @@ test('a wrong password names the way out and leaves no account', async () => {
   await expect(open().saveGmailAccount({ ...account, appPassword: 'normal' })).rejects.toThrow('you generated an App Password');
   expect(await open().getGmailAccount()).toBeNull();
   await expect(open().sendReminderEmail(reminder)).rejects.toThrow('No Gmail account is connected.');
+});
+
+test('an account whose password cannot be had stays connected and says what is wrong', async () => {
+  await open().saveGmailAccount(account);
+  await writeFile(join(folder, 'secrets.key'), 'damaged');
+  expect(await open().getGmailAccount()).toEqual({ email: 'shop@gmail.com' });
+  await expect(open().sendReminderEmail(reminder)).rejects.toThrow("The stored passwords can't be read");
+  await rm(join(folder, 'secrets.json'));
+  await expect(open().sendReminderEmail(reminder)).rejects.toThrow('Connect the account again');
 });
 
 test('each thing that is missing has its sentence', async () => {

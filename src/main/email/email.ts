@@ -32,18 +32,23 @@ const connectGmail: ConnectMail = ({ email, password }) =>
 export function openEmail({ dataFolder, secrets, log, connect = connectGmail }: Options) {
   const path = join(dataFolder, 'gmail-account.json');
 
-  const load = async (): Promise<Account | undefined> => {
+  const load = async (): Promise<{ email: string; password?: string } | undefined> => {
     try {
       const stored = await readJsonFile(path);
       if (stored === undefined) return undefined;
       if (!isPlainObject(stored) || typeof stored.email !== 'string') throw new Error('It names no address.');
       // Files of earlier versions may hold the password themselves.
-      const older = stored.encrypted === false && typeof stored.secret === 'string' ? Buffer.from(stored.secret, 'base64').toString('utf8') : undefined;
-      return { email: stored.email, password: older ?? (await secrets.get(PASSWORD)) ?? '' };
+      const isOlder = stored.encrypted === false && typeof stored.secret === 'string';
+      return { email: stored.email, ...(isOlder && { password: Buffer.from(String(stored.secret), 'base64').toString('utf8') }) };
     } catch (error) {
       log.warn({ err: error }, 'gmail-account.json is corrupted or unreadable — treating as unconfigured');
       return undefined;
     }
+  };
+  const readPassword = async (): Promise<string> => {
+    const password = await secrets.get(PASSWORD);
+    if (!password) throw new Error("The app password of the Gmail account isn't on this computer any more. Connect the account again in Settings ▸ Party Settings ▸ Gmail Sender.");
+    return password;
   };
   const forget = async (): Promise<void> => {
     await rm(path, { force: true });
@@ -82,7 +87,8 @@ export function openEmail({ dataFolder, secrets, log, connect = connectGmail }: 
       if (!account) throw new Error('No Gmail account is connected. Connect one in Settings ▸ Party Settings ▸ Gmail Sender.');
       if (!to.trim()) throw new Error('This party has no email address on file.');
       try {
-        await connect(account).sendMail({ from: account.email, to, subject, text });
+        const password = account.password ?? (await readPassword());
+        await connect({ email: account.email, password }).sendMail({ from: account.email, to, subject, text });
       } catch (error) {
         log.error({ err: error }, 'Failed to send reminder email via Gmail');
         throw describeSendError(error);

@@ -67,6 +67,16 @@ test('cancelling one of weeks ahead stops it, and a date that is none is refused
   await expect(reminders.addReminder({ title: '', body: '', at: 'soon' })).rejects.toThrow('Choose a date and time');
 });
 
+test('one that is cancelled while it shows never shows again', async () => {
+  const reminders = open();
+  const { id } = await reminders.addReminder({ title: 'Daily', body: '', at: clock.now() + HOUR, repeat: 'daily' });
+  const showing = clock.advance(HOUR);
+  expect(await reminders.cancelReminder(id)).toEqual({ removed: true });
+  await showing;
+  await clock.advance(48 * HOUR);
+  expect(shown).toHaveLength(1);
+});
+
 test('a monthly one on a day that the next month lacks carries over', () => {
   expect(nextOccurrence('2028-01-31T10:00:00.000Z', 'monthly')).toBe('2028-03-02T10:00:00.000Z');
 });

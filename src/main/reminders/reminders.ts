@@ -85,6 +85,8 @@ export function openReminders({ dataFolder, clock, showNotification, log }: Opti
         removed = kept.length < reminders.length;
         return kept;
       });
+      // One that was just being shown may have been set again meanwhile.
+      disarm(id);
       return { removed };
     },
     listReminders: () => file.read(),
