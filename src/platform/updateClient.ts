@@ -57,6 +57,8 @@ export function createUpdateClient({ currentVersion, publicKey, folder, runInsta
     async download(feed, release, onProgress) {
       // A release that nobody signed isn't worth a download.
       if (!isSignedBy(publicKey, `${release.version} ${release.sha256}`, release.signature)) throw new Error(UNSIGNED);
+      // What earlier updates left there is installed by now.
+      await rm(folder, { recursive: true, force: true });
       await mkdir(folder, { recursive: true });
       const path = join(folder, basename(new URL(release.file, 'file:///').pathname));
       const partial = `${path}.partial`;

@@ -1,4 +1,7 @@
+import { onHostRestarted } from '../host/connection';
+
 let openSales = 0;
+let following: (() => void) | undefined;
 
 /**
  * Counts the carts and forms of this window that hold unsaved rows. While there are any in some window, no update is
@@ -7,5 +10,9 @@ let openSales = 0;
 export function setActiveSaleInProgress(active: boolean): void {
   const before = openSales;
   openSales = Math.max(0, openSales + (active ? 1 : -1));
-  if (openSales > 0 !== before > 0) globalThis.api?.autoUpdate.reportActiveSale(openSales > 0);
+  if (openSales > 0 !== before > 0) report();
+  // Another run of the host knows nothing of the sale that is open here.
+  following ??= onHostRestarted(() => openSales > 0 && report());
 }
+
+const report = (): void => globalThis.api?.autoUpdate.reportActiveSale(openSales > 0);

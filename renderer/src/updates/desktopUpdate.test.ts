@@ -4,6 +4,9 @@ import type { AutoUpdateStatus } from '../../../src/shared/updates/status';
 import { setActiveSaleInProgress } from './activeSale';
 import { applyUpdater, clearDesktopUpdate, getDesktopUpdate, startDesktopUpdate } from './desktopUpdate';
 
+const host = vi.hoisted(() => ({ restart: (): unknown => undefined }));
+vi.mock('../host/connection', () => ({ onHostRestarted: (listener: () => void) => (host.restart = listener) }));
+
 const status = (patch: Partial<AutoUpdateStatus>): AutoUpdateStatus => ({
   state: 'available',
   currentVersion: '1.3.0',
@@ -60,7 +63,19 @@ test('an open sale holds a forced update back without covering the screen', asyn
   expect(getDesktopUpdate().installing).toBe(false);
 });
 
-test('two open carts of a window count as one open sale', () => {
-  for (const active of [true, true, false, false, false]) setActiveSaleInProgress(active);
-  expect(reportActiveSale.mock.calls).toEqual([[true], [false]]);
+test('a download that the host could not answer for can be asked for again', async () => {
+  applyUpdater(status({}));
+  download.mockRejectedValueOnce(new Error('TAVO was started again'));
+  startDesktopUpdate();
+  await vi.runAllTimersAsync();
+  startDesktopUpdate();
+  expect(download).toHaveBeenCalledTimes(2);
+});
+
+test('two open carts of a window count as one open sale, of which a new run of the host hears too', () => {
+  for (const active of [true, true, false]) setActiveSaleInProgress(active);
+  host.restart();
+  for (const active of [false, false]) setActiveSaleInProgress(active);
+  host.restart();
+  expect(reportActiveSale.mock.calls).toEqual([[true], [true], [false]]);
 });

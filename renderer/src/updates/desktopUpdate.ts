@@ -98,7 +98,12 @@ async function advanceUpdate(status: AutoUpdateStatus): Promise<void> {
   if (!updateAvailable || targetVersion === null || !(forceUpdate || userStarted)) return;
   if (status.state === 'available' && downloadingFor !== targetVersion) {
     downloadingFor = targetVersion;
-    applyUpdater(await autoUpdateService.download());
+    try {
+      applyUpdater(await autoUpdateService.download());
+    } catch {
+      // The host went away. It can be asked again when it is back.
+      downloadingFor = null;
+    }
   } else if (status.state === 'downloaded' && installingFor !== targetVersion) {
     installingFor = targetVersion;
     notify({ title: 'Updating TAVO', body: `Installing version ${targetVersion} and restarting…`, intent: 'info' });

@@ -127,6 +127,13 @@ test.each([
   expect(await open(build).checkForUpdates()).toMatchObject({ state: 'unsupported', unsupportedReason });
 });
 
+test('checks at the same time all answer with an outcome, each of its own feed', async () => {
+  const updates = open();
+  const outcomes = await Promise.all([updates.checkForUpdates(), updates.checkForTargetUpdate('https://127.0.0.1:1', '1.5.0'), updates.checkForUpdates()]);
+  expect(outcomes.map(({ state }) => state)).toEqual(['available', 'error', 'available']);
+  expect(outcomes[1]).toMatchObject({ targetVersion: '1.5.0', latestVersion: '1.4.0' });
+});
+
 test('a pinned version comes only over https, and is the only one accepted', async () => {
   const updates = open();
   for (const [feed, version] of [['http://feed', '1.4.0'], ['https://feed', '1.2']] as const) {

@@ -75,8 +75,8 @@ export function openUpdates({ client, currentVersion, feed, buildKind, system = 
   let installing = false;
   let started = false;
 
-  const check = async (what: string): Promise<AutoUpdateStatus> => {
-    if (status.state === 'checking' || status.state === 'downloading' || status.state === 'downloaded') return status;
+  const look = async (what: string): Promise<AutoUpdateStatus> => {
+    if (status.state === 'downloading' || status.state === 'downloaded') return status;
     if (unsupportedReason) return publish({ state: 'unsupported', unsupportedReason });
     publish({ state: 'checking', error: null });
     try {
@@ -93,6 +93,9 @@ export function openUpdates({ client, currentVersion, feed, buildKind, system = 
     }
     return publish({ state: 'available', latestVersion, forceUpdate: String(forceUpdate).toLowerCase() === 'true', error: null });
   };
+  // A second check joins the one under way: both want to know how it ends.
+  let underWay: Promise<AutoUpdateStatus> | undefined;
+  const check = (what: string): Promise<AutoUpdateStatus> => (underWay ??= look(what).finally(() => (underWay = undefined)));
 
   return {
     checkForUpdates: () => check('checkForUpdates'),
@@ -101,6 +104,8 @@ export function openUpdates({ client, currentVersion, feed, buildKind, system = 
       if (!/^https:\/\//i.test(feedUrl) || !TARGET_VERSION_RE.test(version)) {
         return publish({ state: 'error', error: 'Ignored an invalid update feed from the server.' });
       }
+      // That one asks another feed.
+      while (underWay) await underWay;
       if (!unsupportedReason) {
         feedInUse = feedUrl;
         publish({ targetVersion: version });
