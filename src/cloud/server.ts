@@ -37,19 +37,19 @@ export async function startCloud({ path, tellOwner, port = 0, now = Date.now }: 
   const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 
   const serve = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
-    const url = new URL(request.url ?? '/', origin);
+    const [asked = ''] = (request.url ?? '').split('?');
     const answer = (status: number, body: unknown): void =>
       void response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body));
     // Pages of other sites may not use the browser to come in here.
     if (request.headers.host !== new URL(origin).host || (request.headers.origin ?? origin) !== origin) return answer(403, { message: 'Not from there.' });
-    if (url.pathname === '/reset-password') return void response.writeHead(200, { 'content-type': 'text/html', 'referrer-policy': 'no-referrer' }).end(RESET_PAGE);
+    if (asked === '/reset-password') return void response.writeHead(200, { 'content-type': 'text/html', 'referrer-policy': 'no-referrer' }).end(RESET_PAGE);
     try {
-      const trouble = troubles.get(url.pathname);
+      const trouble = troubles.get(asked);
       if (trouble?.kind === 'break') return void response.destroy();
       if (trouble?.kind === 'refuse') return void response.writeHead(trouble.status).end(trouble.body);
       if (trouble?.kind === 'delay') await new Promise((done) => setTimeout(done, trouble.ms));
 
-      const { endpoint, params } = find(request.method, url.pathname);
+      const { endpoint, params } = find(request.method, asked);
       const token = /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1];
       const account = token === undefined ? undefined : accountOfToken({ store }, token);
       if (endpoint.needsAccount && !account) throw new Refusal(401, 'Please sign in again.');

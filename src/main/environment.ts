@@ -6,8 +6,10 @@ export interface Environment {
   /** Empty when no cloud is named: then the shop's own computer answers. */
   apiBaseUrl: string;
   apiKey: string;
-  /** The address of usage events, where it differs. */
+  /** The cloud that usage events go to, where it is another one. */
   cloudApiBaseUrl: string;
+  /** With both of these, usage events go to Google Analytics itself. */
+  analytics: { measurementId: string; apiSecret: string };
   google: { clientId: string; clientSecret: string; webClientId: string };
   updates: { feed: string; publicKey: string; buildKind: BuildKind };
   isDevelopment: boolean;
@@ -25,6 +27,7 @@ export function readEnvironment(env: Record<string, string | undefined> = proces
     apiBaseUrl: address('API_BASE_URL'),
     apiKey: read('API_KEY'),
     cloudApiBaseUrl: address('CLOUD_API_BASE_URL'),
+    analytics: { measurementId: read('GA_MEASUREMENT_ID'), apiSecret: read('GA_API_SECRET') },
     google: { clientId: read('GOOGLE_CLIENT_ID'), clientSecret: read('GOOGLE_CLIENT_SECRET'), webClientId: read('GOOGLE_WEB_CLIENT_ID') },
     updates: {
       feed: address('UPDATE_FEED_URL'),
@@ -40,3 +43,10 @@ export const deploymentOf = ({ apiKey, google }: Environment, apiBaseUrl: string
   apiKey,
   googleWebClientId: google.webClientId,
 });
+
+/** Where usage events go. */
+export function collectorOf({ analytics: { measurementId, apiSecret }, cloudApiBaseUrl }: Environment, apiBaseUrl: string): string {
+  if (!measurementId || !apiSecret) return `${cloudApiBaseUrl || apiBaseUrl}/api/analytics/collect`;
+  const query = new URLSearchParams({ measurement_id: measurementId, api_secret: apiSecret });
+  return `https://www.google-analytics.com/mp/collect?${String(query)}`;
+}

@@ -20,7 +20,7 @@ import { registerDeviceIpc } from './device/device';
 import { EMPTY_PAGE, openDoor } from './door/door';
 import { servePages } from './door/pages';
 import { openEmail, registerEmailIpc } from './email/email';
-import { deploymentOf, readEnvironment } from './environment';
+import { collectorOf, deploymentOf, readEnvironment } from './environment';
 import { ErpService } from './erp/erpService';
 import { explain } from './failures';
 import { createFileDialogs } from './files/fileDialogs';
@@ -118,7 +118,7 @@ export async function startHost(dataFolder: string, { onQuit, quit }: Life, setL
 
   const erp = new ErpService(getDb, bridge, log);
   const reminders = openReminders({ dataFolder, clock: systemClock, showNotification: (title, body) => showNotification({ title, body }), log });
-  const usage = openUsageEvents({ exec: erp.executor, settings, clock: systemClock, collector: environment.cloudApiBaseUrl || apiBaseUrl, log });
+  const usage = openUsageEvents({ exec: erp.executor, settings, clock: systemClock, collector: collectorOf(environment, apiBaseUrl), log });
   const updates = openUpdates({
     client: createUpdateClient({ currentVersion: VERSION, publicKey: environment.updates.publicKey, folder: join(dataFolder, 'updates') }),
     currentVersion: VERSION,
@@ -132,7 +132,7 @@ export async function startHost(dataFolder: string, { onQuit, quit }: Life, setL
   onQuit(() => (updates.isInstallingUpdate() ? undefined : usage.flushAnalyticsBestEffort()));
 
   registerPermissionsIpc(bridge);
-  registerFilesIpc(bridge, { dataFolder, dialogs: createFileDialogs(dialogs, registerFileDialogIpc(bridge)), log });
+  registerFilesIpc(bridge, { dataFolder, dialogs: createFileDialogs(dialogs, registerFileDialogIpc(bridge)), clock: systemClock, log });
   registerBluetoothIpc(bridge, log);
   registerNotificationsIpc(bridge, showNotification);
   registerShareIpc(bridge);
@@ -147,7 +147,7 @@ export async function startHost(dataFolder: string, { onQuit, quit }: Life, setL
   registerDeviceIpc(bridge, { dataFolder, deployment: deploymentOf(environment, apiBaseUrl) });
   registerAccountIpc(bridge, { dataFolder, getDb });
   bridge.register('erp', erp.handlers);
-  const googleAuth = openGoogleAuth({ ...environment.google, openInBrowser: openExternal, log });
+  const googleAuth = openGoogleAuth({ ...environment.google, openInBrowser: openExternal, clock: systemClock, log });
   registerGoogleAuthIpc(bridge, googleAuth, (caller) => void shopWindows.focus(caller));
   registerEmailIpc(bridge, openEmail({ dataFolder, secrets, log }));
   registerAnalyticsIpc(bridge, usage);

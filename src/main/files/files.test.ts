@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import type { AreaHandlers } from '../../bridge/channels';
 import { BridgeServer, type Caller } from '../../bridge/server';
+import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
 import type { FileDialogs } from './fileDialogs';
 import { registerFilesIpc } from './files';
@@ -21,7 +22,7 @@ beforeEach(async () => {
   const dialogs: FileDialogs = { open: async () => [chosen], save: async () => chosen, folder: async () => folder };
   const bridge = new BridgeServer(String);
   bridge.register = (_area, handlers) => void (files = handlers as unknown as typeof files);
-  registerFilesIpc(bridge, { dataFolder: folder, dialogs, log: createLog([]) });
+  registerFilesIpc(bridge, { dataFolder: folder, dialogs, clock: createTestClock(1_800_000_000_000), log: createLog([]) });
 });
 
 test('only what a dialog returned is read or written', async () => {
@@ -39,7 +40,7 @@ test('pictures stored in one moment keep names of their own', async () => {
   const stored = await Promise.all(['a', 'b', 'c'].map((text) => files.saveStoredImage(caller, btoa(text), 'C:\\Logo.JPG', 'product')));
   const shown = await Promise.all(stored.map(({ fileName }) => files.readStoredImageAsDataUrl(caller, fileName)));
   expect(shown).toEqual(['a', 'b', 'c'].map((text) => `data:image/jpeg;base64,${btoa(text)}`));
-  expect(stored[0]?.fileName).toMatch(/^\/products\/product-\d+\.jpg$/);
+  expect(stored.map(({ fileName }) => fileName).sort()).toEqual([0, 1, 2].map((one) => `/products/product-180000000000${one}.jpg`));
   expect(await readdir(join(folder, 'images'))).toHaveLength(3);
 });
 

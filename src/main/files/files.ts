@@ -3,14 +3,22 @@ import { resolve } from 'node:path';
 import type { FileFilter, OpenDialogAnswer, SaveDialogAnswer } from '../../bridge/channels';
 import type { BridgeServer, Caller } from '../../bridge/server';
 import { writeFileWhole } from '../../platform/files';
+import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
 import type { FileDialogs } from './fileDialogs';
 import { imagesDir, readUploadedImageAsDataUrl, saveUploadedImage } from './storedImages';
 
 const IMAGES: FileFilter = { name: 'Images', extensions: ['png', 'jpg', 'jpeg', 'gif', 'webp'] };
 
+interface Options {
+  dataFolder: string;
+  dialogs: FileDialogs;
+  clock: Clock;
+  log: Log;
+}
+
 /** Files that people choose, and the stored pictures. Only what a dialog has returned in this run is read or written. */
-export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, log }: { dataFolder: string; dialogs: FileDialogs; log: Log }): void {
+export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, clock, log }: Options): void {
   const readable = new Set<string>();
   const writable = new Set<string>();
   const images = imagesDir(dataFolder);
@@ -39,7 +47,7 @@ export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, lo
       await writeFileWhole(path, Buffer.from(base64, 'base64'));
       return { path };
     },
-    saveStoredImage: (_caller, base64, sourcePath, category) => saveUploadedImage(images, base64, sourcePath, category, log),
+    saveStoredImage: (_caller, base64, sourcePath, category) => saveUploadedImage(images, base64, sourcePath, category, clock.now(), log),
     readStoredImageAsDataUrl: (_caller, reference) => readUploadedImageAsDataUrl(images, reference, log),
   });
 }

@@ -1,4 +1,4 @@
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { isMissing } from '../../platform/files';
 import type { Log } from '../log';
@@ -15,10 +15,10 @@ const IMAGE_MIME_BY_EXT: Record<string, string> = {
 export const imagesDir = (dataFolder: string): string => join(dataFolder, 'images');
 
 /** Stores a picture under a name of its own and answers the reference that records keep of it. */
-export async function saveUploadedImage(folder: string, base64: string, sourcePath: string, category: string, log: Log): Promise<{ fileName: string }> {
+export async function saveUploadedImage(folder: string, base64: string, sourcePath: string, category: string, now: number, log: Log): Promise<{ fileName: string }> {
   if (!/^[A-Za-z0-9]+$/.test(category)) throw new Error("The picture can't be stored: its kind may hold only letters and digits.");
   await mkdir(folder, { recursive: true });
-  const name = await writeUnderFreeName(folder, category, extensionOf(sourcePath), Buffer.from(base64, 'base64'));
+  const name = await writeUnderFreeName(folder, category, now, extensionOf(sourcePath), Buffer.from(base64, 'base64'));
   const fileName = category === 'product' ? `/products/${name}` : name;
   log.info({ fileName }, `upload: saved ${category} image`);
   return { fileName };
@@ -38,14 +38,17 @@ export async function readUploadedImageAsDataUrl(folder: string, reference: stri
 }
 
 /** Two pictures of the same millisecond get two names: a name that is taken moves on to the next one. */
-async function writeUnderFreeName(folder: string, category: string, extension: string, bytes: Uint8Array): Promise<string> {
-  for (let time = Date.now(); ; time++) {
+async function writeUnderFreeName(folder: string, category: string, now: number, extension: string, bytes: Uint8Array): Promise<string> {
+  for (let time = now; ; time++) {
     const name = `${category}-${time}${extension}`;
+    const path = join(folder, name);
     try {
-      await writeFile(join(folder, name), bytes, { flag: 'wx' });
+      await writeFile(path, bytes, { flag: 'wx' });
       return name;
     } catch (error) {
-      if (!(error instanceof Error && 'code' in error && error.code === 'EEXIST')) throw error;
+      if (error instanceof Error && 'code' in error && error.code === 'EEXIST') continue;
+      await rm(path, { force: true });
+      throw error;
     }
   }
 }

@@ -1,10 +1,12 @@
 import { OAuth2Server } from 'oauth2-mock-server';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
 import { openGoogleAuth } from './googleAuth';
 
 let google: OAuth2Server;
 let logged = '';
+const clock = createTestClock(0);
 
 beforeAll(async () => {
   google = new OAuth2Server();
@@ -14,15 +16,15 @@ beforeAll(async () => {
 afterAll(() => google.stop());
 
 /** `browse` plays the user's browser. */
-const auth = (browse: (url: string) => Promise<unknown>, timeoutMs?: number) =>
+const auth = (browse: (url: string) => Promise<unknown>) =>
   openGoogleAuth({
     clientId: 'till',
     clientSecret: 'quiet',
     openInBrowser: async (url) => void browse(url),
+    clock,
     log: createLog([{ stream: { write: (line) => (logged += line) } }]),
     authEndpoint: `${google.issuer.url}/authorize`,
     tokenEndpoint: `${google.issuer.url}/token`,
-    ...(timeoutMs && { timeoutMs }),
   });
 const redirectOf = (url: string): string => new URL(url).searchParams.get('redirect_uri') ?? '';
 const isClosed = (address: string): Promise<boolean> => fetch(address).then(() => false, () => true);
@@ -58,6 +60,10 @@ test('a cancel or too long a wait ends it, and nothing listens any more', async 
   });
   await expect(cancelled.signInWithGoogle()).rejects.toThrow('Google sign-in was cancelled.');
   expect(await isClosed(redirect)).toBe(true);
-  await expect(auth(async (url) => (redirect = redirectOf(url)), 50).signInWithGoogle()).rejects.toThrow('timed out');
+  const forgotten = auth(async (url) => {
+    redirect = redirectOf(url);
+    await clock.advance(180_000);
+  });
+  await expect(forgotten.signInWithGoogle()).rejects.toThrow('timed out');
   expect(await isClosed(redirect)).toBe(true);
 });

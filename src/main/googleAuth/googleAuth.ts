@@ -2,6 +2,7 @@ import { createHash, randomBytes } from 'node:crypto';
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { BridgeServer, Caller } from '../../bridge/server';
+import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
 import { SUCCESS_PAGE, failurePage } from './answerPages';
 
@@ -14,10 +15,10 @@ export interface GoogleAuthOptions {
   clientId: string;
   clientSecret: string;
   openInBrowser(url: string): Promise<void>;
+  clock: Clock;
   log: Log;
   authEndpoint?: string;
   tokenEndpoint?: string;
-  timeoutMs?: number;
 }
 
 interface Callback {
@@ -30,10 +31,10 @@ export function openGoogleAuth({
   clientId,
   clientSecret,
   openInBrowser,
+  clock,
   log,
   authEndpoint = GOOGLE_AUTH_ENDPOINT,
   tokenEndpoint = GOOGLE_TOKEN_ENDPOINT,
-  timeoutMs = CALLBACK_TIMEOUT_MS,
 }: GoogleAuthOptions) {
   let cancelPending: (() => void) | undefined;
 
@@ -44,17 +45,17 @@ export function openGoogleAuth({
       const end = (settle: () => void): void => {
         if (ended) return;
         ended = true;
-        clearTimeout(timer);
+        cancelTimeout();
         server.close();
         if (cancelPending === cancel) cancelPending = undefined;
         settle();
       };
       const fail = (message: string): void => end(() => reject(new Error(message)));
       const cancel = (): void => fail('Google sign-in was cancelled.');
-      const timer = setTimeout(() => {
+      const cancelTimeout = clock.at(clock.now() + CALLBACK_TIMEOUT_MS, () => {
         log.warn('[googleAuth] no callback arrived in time');
         fail('Google sign-in timed out. Please try again.');
-      }, timeoutMs);
+      });
       cancelPending = cancel;
 
       let redirectUri = '';
@@ -125,8 +126,8 @@ export function openGoogleAuth({
   return {
     async signInWithGoogle(): Promise<{ idToken: string }> {
       if (!clientId || !clientSecret) throw new Error("Google sign-in isn't set up on this computer. Sign in with your password instead.");
-      const started = Date.now();
-      const say = (words: string): void => log.info(`[googleAuth] ${words} (${Date.now() - started} ms)`);
+      const started = clock.now();
+      const say = (words: string): void => log.info(`[googleAuth] ${words} (${clock.now() - started} ms)`);
       say('signIn() called');
       const verifier = randomBytes(32).toString('base64url');
       const challenge = createHash('sha256').update(verifier).digest('base64url');

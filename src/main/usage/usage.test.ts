@@ -26,7 +26,7 @@ beforeEach(async () => {
   database = openTestDatabase();
   settings = openSettings(await mkdtemp(`${tmpdir()}/usage-`), log);
   clock = createTestClock(Date.now());
-  usage = openUsageEvents({ exec: database.exec, settings, clock, collector: cloud.origin, log });
+  usage = openUsageEvents({ exec: database.exec, settings, clock, collector: `${cloud.origin}/api/analytics/collect`, log });
 });
 afterEach(async () => {
   await cloud.close();

@@ -20,7 +20,7 @@ interface Options {
   exec: ErpExecutor;
   settings: Settings;
   clock: Clock;
-  /** Where batches go, without a slash at its end. */
+  /** The address that takes batches. */
   collector: string;
   log: Log;
 }
@@ -72,7 +72,7 @@ export function openUsageEvents({ exec, settings, clock, collector, log }: Optio
   };
 
   const send = async (events: { name: string; params: unknown }[]): Promise<void> => {
-    const response = await fetch(`${collector}/api/analytics/collect`, {
+    const response = await fetch(collector, {
       method: 'POST',
       headers: { 'content-type': 'application/json' },
       body: JSON.stringify({ client_id: await clientId(), events }),
