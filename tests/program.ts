@@ -165,9 +165,10 @@ export async function verifyShop(program: Program, page: Page, { name, company, 
 
 /** Waits for the main screens of a signed-in user, and has this browser never show the welcome again. */
 export async function passWelcome(page: Page): Promise<void> {
-  await page.getByRole('navigation').first().waitFor();
-  await page.getByText('Starting up…').waitFor({ state: 'detached' });
-  if (await page.evaluate(() => localStorage.getItem('tavo.betaNotice.dismissed'))) return;
+  if (await page.evaluate(() => localStorage.getItem('tavo.betaNotice.dismissed'))) {
+    await page.getByRole('navigation').first().waitFor();
+    return page.getByText('Starting up…').waitFor({ state: 'detached' });
+  }
   const welcome = page.getByRole('dialog', { name: 'Welcome to TAVO beta' });
   await welcome.getByRole('checkbox', { name: "Don't show this again" }).check();
   await welcome.getByRole('button', { name: "Let's get started" }).click();
