@@ -7,7 +7,7 @@ export const ROOT = fileURLToPath(new URL('..', import.meta.url));
 
 /** Runs a program in the project folder and ends this process when it fails. */
 export function run(command, args, options = {}) {
-  const { status, error } = spawnSync(command, args, { cwd: ROOT, stdio: 'inherit', shell: process.platform === 'win32', ...options });
+  const { status, error } = spawnSync(command, args, { cwd: ROOT, stdio: 'inherit', ...options });
   if (error) throw error;
   if (status !== 0) process.exit(status ?? 1);
 }
@@ -33,7 +33,8 @@ export function ensureInstalled() {
   const abi = existsSync(stamp) ? readFileSync(stamp, 'utf8') : process.versions.modules;
   if (abi !== process.versions.modules || !isComplete()) {
     console.log('Installing packages. This takes a few minutes the first time.');
-    run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']);
+    // On Windows npm is a script, which only a shell runs.
+    run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], { shell: process.platform === 'win32' });
   }
   writeFileSync(stamp, process.versions.modules);
 }
