@@ -5,6 +5,7 @@ import { startCloud } from '../cloud/server';
 import { findBrowser } from '../platform/browser';
 import { dialogs } from '../platform/dialogs';
 import { notify, type Notification } from '../platform/notifications';
+import { allWritten } from '../platform/files';
 import type { Life } from '../platform/lifecycle';
 import { openExternal } from '../platform/openExternal';
 import { openSecrets } from '../platform/secrets';
@@ -59,6 +60,8 @@ export async function startHost(dataFolder: string, { onQuit, quit }: Life, setL
     return 'elsewhere';
   }
   onQuit(() => instance.release());
+  // The last change may have come with the click that closed the window.
+  onQuit(allWritten);
   const log = await openLog(dataFolder);
   setLog(log);
 

@@ -4,7 +4,7 @@ import { chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, s
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { JsonFile, readJsonFile, writeFileWhole, writeJsonFile } from './files';
+import { JsonFile, allWritten, readJsonFile, writeFileWhole, writeJsonFile } from './files';
 
 let folder: string;
 beforeEach(() => {
@@ -48,6 +48,14 @@ test('changes made at the same time all count, and a failed one changes nothing'
   const failed = list.change(() => Promise.reject(new Error('no')));
   await Promise.all([expect(failed).rejects.toThrow('no'), ...numbers.map((n) => list.change((old) => [...old, n]))]);
   expect(await list.read()).toEqual(numbers);
+});
+
+test('whoever ends the program can wait for the writes that nobody waited for', async () => {
+  const list = new JsonFile(join(folder, 'list.json'), (stored) => (Array.isArray(stored) ? stored.map(Number) : []));
+  for (const n of [1, 2, 3]) void list.change((old) => [...old, n]);
+  void writeJsonFile(join(folder, 'settings.json'), {});
+  await allWritten();
+  expect([await list.read(), readdirSync(folder).sort()]).toEqual([[1, 2, 3], ['list.json', 'settings.json']]);
 });
 
 test('a process killed in the middle of writes never leaves half a file', async () => {

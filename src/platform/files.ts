@@ -99,6 +99,11 @@ async function syncFolder(path: string): Promise<void> {
 
 const turns = new Map<string, Promise<unknown>>();
 
+/** Resolves when every write that has begun has ended, well or not. */
+export async function allWritten(): Promise<void> {
+  while (turns.size > 0) await Promise.allSettled(turns.values());
+}
+
 function inTurn<T>(key: string, work: () => Promise<T>): Promise<T> {
   const mine = (turns.get(key) ?? Promise.resolve()).then(work, work);
   turns.set(key, mine);
