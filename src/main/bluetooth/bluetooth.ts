@@ -29,7 +29,9 @@ export async function scanBleDevices(client: BleClient | undefined, timeoutMs = 
   const note = ({ id, advertisement, rssi }: Peripheral): void => void found.set(id, { id, name: advertisement.localName ?? null, rssi });
   client.on('discover', note);
   try {
-    await client.startScanningAsync([], false);
+    await client.startScanningAsync([], false).catch((cause: unknown) => {
+      throw new Error("Bluetooth is switched off, or this computer hasn't got it. Switch it on and try again.", { cause });
+    });
     await new Promise((done) => setTimeout(done, timeoutMs));
     await client.stopScanningAsync();
   } finally {
