@@ -87,7 +87,12 @@ export async function startHost(dataFolder: string, { onQuit, quit }: Life, setL
     console.log(`\n  ${title}: ${text}\n`);
     void showNotification({ title, body: text });
   };
-  const cloud = environment.apiBaseUrl ? undefined : await startCloud({ path: join(dataFolder, 'cloud', 'cloud.db'), tellOwner });
+  const cloud = environment.apiBaseUrl
+    ? undefined
+    : await startCloud({ path: join(dataFolder, 'cloud', 'cloud.db'), tellOwner }).catch((error: unknown) => {
+        // Whoever is signed in can go on selling without it.
+        log.error({ err: error }, 'The accounts of this computer could not be opened');
+      });
   onQuit(() => cloud?.close());
   const apiBaseUrl = environment.apiBaseUrl || (cloud?.origin ?? '');
 

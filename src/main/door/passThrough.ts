@@ -2,7 +2,7 @@ import { request as httpRequest, type IncomingMessage, type ServerResponse } fro
 import { request as httpsRequest } from 'node:https';
 import { SERVICES, UNREACHED_HEADER, type ServiceName } from '../../bridge/services';
 
-/** Where each service really is. */
+/** Where each service really is; empty for one that isn't there. */
 export type ServiceAddresses = Record<ServiceName, string>;
 
 // Nothing that belongs to the bridge goes along, the cookie least of all.
@@ -15,12 +15,16 @@ export function passThrough(addresses: ServiceAddresses, request: IncomingMessag
   const name = serviceNames().find((service) => path === SERVICES[service] || path.startsWith(`${SERVICES[service]}/`));
   if (!name) return false;
 
-  const base = new URL(addresses[name]).href.replace(/\/$/, '');
-  const target = new URL(base + path.slice(SERVICES[name].length));
   const fail = (): void => {
     if (response.headersSent) response.destroy();
     else response.writeHead(502, { [UNREACHED_HEADER]: '1' }).end();
   };
+  if (addresses[name] === '') {
+    fail();
+    return true;
+  }
+  const base = new URL(addresses[name]).href.replace(/\/$/, '');
+  const target = new URL(base + path.slice(SERVICES[name].length));
   // A path such as "/../elsewhere" must not lead out of the service.
   if (!`${target.href}/`.startsWith(`${base}/`)) {
     response.writeHead(400).end();
