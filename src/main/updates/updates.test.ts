@@ -20,6 +20,7 @@ let folder: string;
 let clock: TestClock;
 let backups: number;
 let quits: number;
+let installed: string[];
 let duringBackup: () => void;
 
 /** Publishes a release; `lie` changes it after it was signed. */
@@ -32,7 +33,7 @@ function publishRelease(version = '1.4.0', lie: object = {}): void {
 function open({ buildKind = 'installed' as BuildKind, system = 'win32' as NodeJS.Platform } = {}): Updates {
   const publicKey = keys.publicKey.export({ format: 'der', type: 'spki' }).toString('base64');
   return openUpdates({
-    client: createUpdateClient({ currentVersion: '1.3.0', publicKey, folder, runInstaller: () => undefined }),
+    client: createUpdateClient({ currentVersion: '1.3.0', publicKey, folder, runInstaller: (path) => installed.push(path) }),
     currentVersion: '1.3.0',
     feed: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     buildKind,
@@ -57,6 +58,7 @@ beforeEach(async () => {
   folder = await mkdtemp(`${tmpdir()}/updates-`);
   clock = createTestClock(Date.now());
   backups = quits = 0;
+  installed = [];
   duringBackup = () => undefined;
   publishRelease();
 });
@@ -77,6 +79,10 @@ test('an update goes from the feed to the installer', async () => {
   expect(await updates.installNowAndRestart(false)).toEqual({ installed: true, blockedByActiveSale: false });
   expect([backups, quits, updates.isInstallingUpdate()]).toEqual([1, 1, true]);
   expect(states).toEqual(['checking', 'available', 'downloading', 'downloaded']);
+  expect(installed).toEqual([]);
+  // The step that waits for the end of the process.
+  process.listeners('exit').at(-1)?.(0);
+  expect(installed).toEqual([join(folder, 'tavo-setup.exe')]);
   expect(await updates.installNowAndRestart(true)).toMatchObject({ installed: false });
 });
 
