@@ -109,7 +109,7 @@ export function connectBridge({ url, openSocket = (address) => new WebSocket(add
     opened.addEventListener('close', () => {
       if (closed) return;
       setState('lost');
-      setTimeout(connect, Math.min(5000, 100 * 2 ** attempt++));
+      setTimeout(connect, Math.min(1000, 100 * 2 ** attempt++));
     });
   };
 

@@ -20,6 +20,7 @@ export function AppearanceProvider({ children }: { children: ReactNode }) {
     root.dir = look.dir;
     root.dataset.theme = look.dark ? 'dark' : 'light';
     root.style.fontSize = look.rootFontSize;
+    rememberBackdrop(root, look.theme.colorNeutralBackground2);
   }, [look]);
 
   return (
@@ -27,6 +28,16 @@ export function AppearanceProvider({ children }: { children: ReactNode }) {
       {children}
     </FluentProvider>
   );
+}
+
+/** `backdrop.js` paints the next window with it before anything else is loaded. */
+function rememberBackdrop(root: HTMLElement, color: string | undefined): void {
+  root.style.backgroundColor = color ?? '';
+  try {
+    localStorage.setItem('tavo.backdrop', color ?? '');
+  } catch {
+    // A browser without storage opens its windows white.
+  }
 }
 
 /** Whether the operating system asks for dark colours, now. */
