@@ -37,6 +37,15 @@ describe('without a display', () => {
     await heading(second, 'Parties').waitFor();
     expect(await heading(first, 'Parties').count()).toBe(0);
     await first.close();
+
+    await second.addInitScript(() => {
+      const note = (): void => sessionStorage.setItem('themes', `${sessionStorage.getItem('themes') ?? ''} ${document.documentElement.dataset.theme}`);
+      new MutationObserver(note).observe(document, { subtree: true, attributeFilter: ['data-theme'] });
+    });
+    await second.reload();
+    await passWelcome(second);
+    // Never in other colours first.
+    expect(await second.evaluate(() => sessionStorage.getItem('themes'))).toBe(' dark');
     await second.close();
   });
 
