@@ -1,39 +1,22 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import react from '@vitejs/plugin-react';
-import type { Browser, Page } from 'playwright-core';
-import { build, preview, type InlineConfig, type PreviewServer } from 'vite';
+import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { EGGS, SOAP, TEA } from '../src/shared/erp/write/testShop';
-import { launchBrowser } from './browser';
+import { servePage, type ServedPage } from './browser';
 import { openTillPage, type TillOptions } from './tillShop';
 
-let browser: Browser;
-let folder: string;
-let server: PreviewServer;
+let served: ServedPage;
 let till: Awaited<ReturnType<typeof openTillPage>>;
 let page: Page;
 
-beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'till-'));
-  const serving = { outDir: folder, emptyOutDir: true, target: 'esnext', chunkSizeWarningLimit: 4000, rolldownOptions: { input: 'tests/pages/checkout.html' } };
-  const config: InlineConfig = { configFile: false, root: 'tests/pages', plugins: [react()], logLevel: 'error', build: serving };
-  await build(config);
-  [browser, server] = await Promise.all([launchBrowser(), preview({ ...config, preview: { port: 0, host: '127.0.0.1' } })]);
-});
-afterAll(async () => {
-  await browser?.close();
-  await server?.close();
-  await rm(folder, { recursive: true, force: true });
-});
+beforeAll(async () => void (served = await servePage('tests/pages/checkout.html')));
+afterAll(() => served?.close());
 afterEach(async () => {
   expect(till.problems.filter((problem) => !problem.includes('404'))).toEqual([]);
   await page.close();
 });
 
 async function open(options?: TillOptions): Promise<void> {
-  till = await openTillPage(browser, new URL('/checkout.html', server.resolvedUrls?.local[0]).href, options);
+  till = await openTillPage(served.browser, served.url, options);
   page = till.page;
 }
 
@@ -232,4 +215,29 @@ it('pays into the bank account that was added on the spot, and asks about typed 
   expect(till.shop.number("SELECT a_balance FROM accounts WHERE a_title = 'Meezan'")).toBe(512);
   expect(till.shop.number('SELECT price FROM products WHERE id = ?', SOAP)).toBe(12);
   expect(till.shop.bank()).toBe(5000);
+});
+
+it('keeps toasts off the bill and the buttons, and lets a quick row of scans not pile them up', async () => {
+  await open();
+  for (let scans = 0; scans < 5; scans++) await scan('soap');
+  const toasts = page.locator('[data-toaster-position] [role=listitem]');
+  await toasts.last().waitFor();
+  await eventually(() => toasts.count()).toBe(3);
+  const reach = async (part: Locator) => (await part.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+  const [newest, bill, footer] = [await reach(toasts.last()), await reach(page.locator('[data-tour=pos-totals]')), await reach(page.locator('footer'))];
+  expect([newest.x + newest.width <= bill.x, newest.y + newest.height <= footer.y]).toEqual([true, true]);
+  await expect.poll(() => toasts.count(), { timeout: 5000 }).toBe(0);
+});
+
+it('goes to what a new item still needs', async () => {
+  await open({ prepare: ({ db }) => db.exec('UPDATE products SET unit = NULL, secondary_unit_id = NULL; DELETE FROM unit_conversions; DELETE FROM units') });
+  await scan('8964000123');
+  await page.getByRole('dialog', { name: 'Add Item' }).waitFor();
+  await page.getByRole('button', { name: 'Save', exact: true }).last().click();
+  await page.getByRole('dialog').getByText('Please enter an Item Name').waitFor();
+  await eventually(() => page.getByRole('dialog').getByLabel('Item Name').evaluate((box) => box === document.activeElement)).toBe(true);
+  await type('Rice');
+  await page.getByRole('button', { name: 'Save', exact: true }).last().click();
+  await page.getByRole('dialog').getByText('Please select a unit').waitFor();
+  await eventually(focused).toBe('Select Unit');
 });

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { AddRegular } from '@fluentui/react-icons';
 import { formatNum, formatRs } from '../data';
-import { notify } from '../kit';
+import { notify, useToastsClearOf } from '../kit';
 import { usePermissions } from '../permissions/usePermissions';
 import { useKeyboardShortcut } from '../shortcuts/useShortcuts';
 import { FileAttachmentTile, TextAttachmentTile } from './attachmentTiles';
@@ -50,14 +50,6 @@ const useStyles = makeStyles({
   save: { minWidth: '120px', '@media (max-width: 600px)': { flexGrow: 1 } },
 });
 
-/** Toasts stand clear of the buttons and, where there is room, of the bill. A quick row of scans doesn't pile them up. */
-const TOASTS = `
-  [data-toaster-position='bottom-end'] { bottom: 96px !important; }
-  @media (max-width: 600px) { [data-toaster-position='bottom-end'] { bottom: 140px !important; } }
-  @media (min-width: 1100px) { [data-toaster-position='bottom-end'] { margin-inline-end: 440px; } }
-  [data-toaster-position='bottom-end'] > :nth-last-child(n + 4) { display: none; }
-`;
-
 /** The till: one sale after another, from the first scan to the money. */
 export function PosPage({ submitTaxInvoice, printReceipt }: PosPageProps) {
   const rights = usePermissions();
@@ -82,7 +74,6 @@ export function PosPage({ submitTaxInvoice, printReceipt }: PosPageProps) {
 
   return (
     <CheckoutContext value={checkout}>
-      <style>{TOASTS}</style>
       <Till searchRef={search} focusSearch={focusSearch} />
     </CheckoutContext>
   );
@@ -95,6 +86,8 @@ function Till({ searchRef, focusSearch }: { searchRef: React.RefObject<HTMLInput
   const [opened, setOpened] = useState<OpenDialog>(null);
   const [party, discount, received, save] = [useRef<HTMLInputElement>(null), useRef<HTMLInputElement>(null), useRef<HTMLInputElement>(null), useRef<HTMLButtonElement>(null)];
   const saving = useSale((state) => state.saving);
+  const [footer, bill] = [useRef<HTMLElement>(null), useRef<HTMLDivElement>(null)];
+  useToastsClearOf(footer, bill);
   const close = useCallback(() => setOpened(null), []);
   const addTaxOfRow = useCallback((taxOfRow: string) => setOpened({ taxOfRow }), []);
 
@@ -133,11 +126,11 @@ function Till({ searchRef, focusSearch }: { searchRef: React.RefObject<HTMLInput
         <RowLine />
         <div className={styles.lower}>
           <Attachments />
-          <BillBox discountRef={discount} receivedRef={received} onAddTax={() => setOpened({ taxOfRow: null })} onDone={() => save.current?.focus()} />
+          <BillBox boxRef={bill} discountRef={discount} receivedRef={received} onAddTax={() => setOpened({ taxOfRow: null })} onDone={() => save.current?.focus()} />
         </div>
         </div>
       </div>
-      <footer className={styles.footer}>
+      <footer ref={footer} className={styles.footer}>
         <GrandTotal />
         <div className={styles.buttons} data-tour="pos-save">
           <Button size="large" className={styles.button} onClick={checkout.cancelSale}>

@@ -3,6 +3,7 @@
 // Telling the user
 export { notify, overhearToasts, type ToastIntent, type ToastMessage } from './notify';
 export { ToastHost, APP_TOASTER_ID } from './toasts';
+export { useToastsClearOf } from './toastPlace';
 
 // Dialogs: all of them wait for what they started, and stay open with the reason when it fails
 export { ActionDialog, type ActionDialogProps } from './ActionDialog';
@@ -12,6 +13,7 @@ export { FeedbackDialog, FEEDBACK_TYPES, type FeedbackTicket } from './FeedbackD
 export { FormDialog, type DialogAccent, type FormDialogProps } from './FormDialog';
 export { ImagePreviewDialog } from './ImagePreviewDialog';
 export { reasonOf, useAction, type Action, type ActionOutcome } from './runAction';
+export { ReturnFocus, useOpener } from './dialogFocus';
 export { useEnterToAdvance } from './enterToAdvance';
 export { formatDateValue, isValidDate, parseDateStr } from './dates';
 

@@ -11,6 +11,7 @@ import {
 } from '@fluentui/react-components';
 import { CheckmarkCircleFilled, DismissRegular, DiamondDismissFilled, InfoFilled, WarningFilled } from '@fluentui/react-icons';
 import { registerToastDispatch, type Dispatch } from './notify';
+import { toastPlace, useToastPlace } from './toastPlace';
 
 /** The one toaster of a window. */
 export const APP_TOASTER_ID = 'tavo-app-toaster';
@@ -31,8 +32,10 @@ const useStyles = makeStyles({
 export function ToastHost() {
   const { dispatchToast, dismissToast } = useToastController(APP_TOASTER_ID);
   const styles = useStyles();
+  const { vertical, horizontal } = useToastPlace();
 
   useEffect(() => {
+    let shown: string[] = [];
     const show: Dispatch = ({ title, body, intent = 'success' }) => {
       const toastId = crypto.randomUUID();
       const dismiss = (
@@ -52,11 +55,18 @@ export function ToastHost() {
           </ToastTitle>
           {body && <ToastBody className={styles.text}>{body}</ToastBody>}
         </Toast>,
-        { toastId, intent, position: 'bottom-end', timeout: 3000, pauseOnHover: false, pauseOnWindowBlur: false },
+        {
+          ...{ toastId, intent, position: 'bottom-end', timeout: 3000, pauseOnHover: false, pauseOnWindowBlur: false },
+          onStatusChange: (_, { status }) => {
+            if (status === 'dismissed') shown = shown.filter((id) => id !== toastId);
+          },
+        },
       );
+      shown.push(toastId);
+      for (const oldest of shown.slice(0, -toastPlace().most)) dismissToast(oldest);
     };
     return registerToastDispatch(show);
   }, [dispatchToast, dismissToast, styles]);
 
-  return <Toaster toasterId={APP_TOASTER_ID} position="bottom-end" offset={{ horizontal: 20, vertical: 16 }} />;
+  return <Toaster toasterId={APP_TOASTER_ID} position="bottom-end" offset={{ horizontal, vertical }} />;
 }

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { Button, Dialog, DialogSurface, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
 import { BarcodeScannerRegular } from '@fluentui/react-icons';
-import { notify } from '../kit';
+import { ReturnFocus, notify, useOpener } from '../kit';
 import { createCameraScan } from '../scanning';
 
 const useStyles = makeStyles({
@@ -33,6 +33,7 @@ export function CameraButton({ onScan }: { onScan: (code: string) => void }) {
   });
   const [scan] = useState(() => createCameraScan((code) => latest.current(code), notify));
   const open = useSyncExternalStore(scan.subscribe, scan.isOpen);
+  const opener = useOpener(open);
   return (
     <>
       <Tooltip content="Scan with camera" relationship="description">
@@ -49,6 +50,7 @@ export function CameraButton({ onScan }: { onScan: (code: string) => void }) {
             <Button onClick={scan.stop}>
               Cancel
             </Button>
+            <ReturnFocus to={opener} />
           </DialogSurface>
         </Dialog>
       )}

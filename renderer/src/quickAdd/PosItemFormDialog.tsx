@@ -30,6 +30,7 @@ const freshForm = (barcode: string) => ({
   secondaryUnitId: null as number | null,
   image: null as string | null,
   tab: 'pricing',
+  wasRefused: false,
 });
 
 const useStyles = makeStyles({
@@ -48,17 +49,20 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
   const [choosingUnit, setChoosingUnit] = useState(false);
   const [addingCategory, setAddingCategory] = useState(false);
 
+  const isMissing = { name: !form.name.trim(), unit: !form.unitId, code: !form.itemCode.trim() };
   const save = async (): Promise<boolean> => {
-    const missing = (!form.name.trim() && 'Please enter an Item Name') || (!form.unitId && 'Please select a unit') || (!form.itemCode.trim() && 'Please enter an Item Code');
+    const missing = (isMissing.name && 'Please enter an Item Name') || (isMissing.unit && 'Please select a unit') || (isMissing.code && 'Please enter an Item Code');
+    change({ wasRefused: !!missing });
     if (!missing) return onSave(itemOf(form));
     notify({ title: missing, intent: 'warning' });
     return false;
   };
+  /** Marks what is missing once somebody tried to save, so that the form goes there. */
+  const markOf = (part: keyof typeof isMissing) => ({ 'aria-invalid': form.wasRefused && isMissing[part] });
 
   const amount = (label: string, key: 'salePrice' | 'purchasePrice' | 'stock') => (
     <Field label={label}>
       <Input
-       
         inputMode="decimal"
         placeholder="0"
         contentBefore={key === 'stock' ? undefined : 'Rs'}
@@ -73,11 +77,10 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
       <FormDialog {...{ open, onOpenChange }} title="Add Item" maxWidth={680} primaryLabel="Save" onSubmit={save}>
         <div className={styles.row}>
           <Field label="Item Name" required>
-            <Input placeholder="e.g. Premium Gizmo" value={form.name} onChange={(_, { value }) => change({ name: value })} />
+            <Input {...markOf('name')} placeholder="e.g. Premium Gizmo" value={form.name} onChange={(_, { value }) => change({ name: value })} />
           </Field>
           <Field label="Category">
             <Dropdown
-             
               value={getCategoryName(form.categoryId)}
               selectedOptions={[String(form.categoryId ?? '')]}
               onOptionSelect={(_, { optionValue }) => (optionValue === ADD_CATEGORY ? setAddingCategory(true) : change({ categoryId: Number(optionValue) }))}
@@ -96,7 +99,7 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
         <div className={styles.row}>
           <Field label="Item Code">
             <Input
-             
+              {...markOf('code')}
               placeholder="Required"
               value={form.itemCode}
               contentAfter={<Generate label="Auto-generate item code" onClick={() => change({ itemCode: newItemCode() })} />}
@@ -106,7 +109,6 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
           <Field label="Barcode / SKU">
             <Input
               {...TAKES_SCANS}
-             
               placeholder="Scan or type"
               value={form.barcode}
               contentAfter={
@@ -120,7 +122,7 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
           </Field>
         </div>
         <div className={styles.row}>
-          <Button appearance="primary" onClick={() => setChoosingUnit(true)}>
+          <Button {...markOf('unit')} appearance="primary" onClick={() => setChoosingUnit(true)}>
             {getUnitShort(form.unitId) || 'Select Unit'}
           </Button>
           <Picture image={form.image} onChange={(image) => change({ image })} />

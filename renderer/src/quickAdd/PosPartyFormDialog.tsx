@@ -97,7 +97,6 @@ export function PosPartyFormDialog({ open, onOpenChange, onSave }: PosPartyFormD
         </Field>
         <Field label="Email" required className={styles.wide} {...line('email')}>
           <Input
-           
             type="email"
             placeholder="name@example.com"
             value={fields.email}
@@ -107,7 +106,6 @@ export function PosPartyFormDialog({ open, onOpenChange, onSave }: PosPartyFormD
         </Field>
         <Field label="Opening Balance" required {...line('openingBalance')}>
           <Input
-           
             inputMode="decimal"
             placeholder="0"
             value={fields.openingBalance}
@@ -120,7 +118,6 @@ export function PosPartyFormDialog({ open, onOpenChange, onSave }: PosPartyFormD
         </Field>
         <Field label="Billing Address" required className={styles.wide} {...line('address')}>
           <Textarea
-           
             rows={2}
             placeholder="Enter billing address"
             value={fields.address}

@@ -70,7 +70,6 @@ export function PosSelectUnitDialog({ open, onOpenChange, units: given, onSave }
       <div className={styles.form}>
         <Field label="Base Unit">
           <Dropdown
-           
             value={base ? nameOf(base) : NONE}
             selectedOptions={[String(unitId ?? NONE)]}
             onOptionSelect={(_, { optionValue }) => {
@@ -92,7 +91,6 @@ export function PosSelectUnitDialog({ open, onOpenChange, units: given, onSave }
         </Field>
         <Field label="Secondary Unit">
           <Dropdown
-           
             disabled={!base}
             value={second ? nameOf(second) : NONE}
             selectedOptions={[String(secondaryUnitId ?? NONE)]}
@@ -111,7 +109,6 @@ export function PosSelectUnitDialog({ open, onOpenChange, units: given, onSave }
             <div className={styles.rate}>
               <Radio checked label={`1 ${fullNameOf(base)} =`} />
               <Input
-               
                 className={styles.box}
                 aria-label={`${fullNameOf(second)} in one ${fullNameOf(base)}`}
                 inputMode="decimal"

@@ -62,7 +62,6 @@ export function QuickForm<Key extends string>({ open, fields, columns = 1, saveL
             className={field.wide ? styles.wide : undefined}
           >
             <Input
-             
               autoComplete="off"
               inputMode={field.isNumber ? 'decimal' : undefined}
               placeholder={field.placeholder}
