@@ -1,32 +1,15 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import react from '@vitejs/plugin-react';
-import type { Browser, BrowserContext, Page } from 'playwright-core';
-import { build, preview, type InlineConfig, type PreviewServer } from 'vite';
+import type { BrowserContext, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { MAIN_NAV } from '../renderer/src/navigation/nav';
-import { launchBrowser } from './browser';
+import { servePage, type ServedPage } from './browser';
 
-let browser: Browser;
-let folder: string;
-let server: PreviewServer;
+let served: ServedPage;
 let context: BrowserContext;
 let page: Page;
 
-beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'shell-'));
-  const serving = { outDir: folder, emptyOutDir: true, target: 'esnext', chunkSizeWarningLimit: 4000, rolldownOptions: { input: 'tests/pages/shell.html' } };
-  const config: InlineConfig = { configFile: false, root: 'tests/pages', plugins: [react()], logLevel: 'error', build: serving };
-  await build(config);
-  [browser, server] = await Promise.all([launchBrowser(), preview({ ...config, preview: { port: 0, host: '127.0.0.1' } })]);
-});
-afterAll(async () => {
-  await browser?.close();
-  await server?.close();
-  await rm(folder, { recursive: true, force: true });
-});
-beforeEach(async () => void (context = await browser.newContext()));
+beforeAll(async () => void (served = await servePage('tests/pages/shell.html')));
+afterAll(() => served?.close());
+beforeEach(async () => void (context = await served.browser.newContext()));
 afterEach(() => context.close());
 
 const SIZES = { phone: { width: 390, height: 800 }, tablet: { width: 900, height: 800 }, desktop: { width: 1280, height: 800 } };
@@ -37,7 +20,7 @@ async function open(query = '', size: keyof typeof SIZES = 'desktop', greets = f
   page.setDefaultTimeout(15_000);
   await page.setViewportSize(SIZES[size]);
   if (!greets) await page.addInitScript(() => sessionStorage.setItem('tavo.betaNotice.shownThisSession', '1'));
-  await page.goto(new URL(`/shell.html?${query}`, server.resolvedUrls?.local[0]).href);
+  await page.goto(`${served.url}?${query}`);
   await page.getByText('Starting up…').waitFor();
   await page.getByText('Starting up…').waitFor({ state: 'detached' });
   return page;
@@ -99,6 +82,11 @@ describe('the navigation', () => {
     await rail().getByRole('button', { name: 'Sale Order' }).click();
     await rail().waitFor({ state: 'detached' });
     expect(await title()).toBe('Sale Order');
+    await page.keyboard.press('Enter');
+    await rail().waitFor();
+    await page.keyboard.press('Escape');
+    await rail().waitFor({ state: 'detached' });
+    await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('Open the navigation');
   });
 
   it.each([
@@ -124,6 +112,8 @@ describe('the search', () => {
     await page.keyboard.press('ArrowUp');
     await page.keyboard.press('Enter');
     expect(await title()).toBe('Sale Return/ Credit Note');
+    // The keyboard goes on in the page, not behind the search.
+    expect(await page.locator('main:focus').count()).toBe(1);
     await page.keyboard.press('Control+f');
     await page.keyboard.type('nothing like it');
     await page.getByText('No matches for “nothing like it”').waitFor();

@@ -29,13 +29,13 @@ const useStyles = makeStyles({
     color: tokens.colorNeutralForegroundOnBrand,
     backgroundColor: tokens.colorBrandBackground,
   },
-  names: { minWidth: 0 },
+  names: { minWidth: '52px' },
   title: { ...ONE_LINE, fontSize: '15px', lineHeight: '20px', fontWeight: tokens.fontWeightBold, letterSpacing: '0.04em' },
   subtitle: { ...ONE_LINE, fontSize: '12px', lineHeight: '16px', color: tokens.colorNeutralForeground3 },
   space: { flex: 1, minWidth: '12px' },
   clock: { display: 'flex', alignItems: 'baseline', gap: '10px', flexShrink: 0, whiteSpace: 'nowrap', marginInlineEnd: '16px' },
   time: { fontSize: '18px', fontWeight: tokens.fontWeightBold, fontVariantNumeric: 'tabular-nums' },
-  date: { fontSize: '13px', color: tokens.colorNeutralForeground3 },
+  date: { fontSize: '13px', color: tokens.colorNeutralForeground3, '@media (max-width: 480px)': { display: 'none' } },
 });
 
 export function PosWindowTitleBar() {

@@ -1,5 +1,5 @@
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import { useCallback, useState, type ReactNode } from 'react';
+import { useCallback, useEffect, useRef, useState, type ReactNode } from 'react';
 import { useResponsiveLayout } from '../layout';
 import type { NavKey } from '../navigation/nav';
 import { pageFor, type Navigate } from '../routes';
@@ -17,7 +17,7 @@ export type Select = (key: NavKey, label?: string) => void;
 const useStyles = makeStyles({
   frame: { display: 'flex', height: '100%', overflow: 'auto hidden', backgroundColor: tokens.colorNeutralBackground2 },
   column: { display: 'flex', flexDirection: 'column', flex: 1, minWidth: 0, height: '100%' },
-  content: { flex: 1, minHeight: 0, boxSizing: 'border-box', overflow: 'auto', padding: '16px' },
+  content: { flex: 1, minHeight: 0, boxSizing: 'border-box', overflow: 'auto', padding: '16px', outlineStyle: 'none' },
   phoneContent: { overflow: 'hidden auto', padding: '12px' },
 });
 
@@ -34,6 +34,8 @@ export function AppShell({ activeKey, onNavigate, children }: AppShellProps) {
   const isPhone = layout === 'phone';
   const [railExpanded, setRailExpanded] = useState(false);
   const [drawerOpen, setDrawerOpen] = useState(false);
+  const page = pageFor(activeKey);
+  const content = useRef<HTMLElement>(null);
 
   const select = useCallback<Select>(
     (key, label) => {
@@ -43,17 +45,26 @@ export function AppShell({ activeKey, onNavigate, children }: AppShellProps) {
     [onNavigate],
   );
   useWindowShortcuts(select);
+  const lastPage = useRef(page);
+  useEffect(() => {
+    // What a page was chosen with is often gone by now, and the keyboard goes on in the page.
+    if (lastPage.current !== page && document.activeElement === document.body) content.current?.focus();
+    lastPage.current = page;
+  }, [page]);
 
   return (
     <div className={styles.frame}>
       {isPhone ? (
-        <MobileDrawer open={drawerOpen} onOpenChange={setDrawerOpen} activeKey={pageFor(activeKey)} onSelect={select} />
+        <MobileDrawer open={drawerOpen} onOpenChange={setDrawerOpen} activeKey={page} onSelect={select} />
       ) : (
-        <LeftNav expanded={railExpanded} onExpandedChange={setRailExpanded} activeKey={pageFor(activeKey)} onSelect={select} />
+        <LeftNav expanded={railExpanded} onExpandedChange={setRailExpanded} activeKey={page} onSelect={select} />
       )}
       <div className={styles.column}>
         <TopBar activeKey={activeKey} onSelect={select} onOpenMenu={() => setDrawerOpen(true)} />
-        <main className={mergeClasses(styles.content, isPhone && styles.phoneContent)}>{children}</main>
+        {/* A new one for each page, which so begins at its top. */}
+        <main key={page} ref={content} tabIndex={-1} className={mergeClasses(styles.content, isPhone && styles.phoneContent)}>
+          {children}
+        </main>
         {isPhone && <BottomNav activeKey={activeKey} drawerOpen={drawerOpen} onSelect={select} />}
       </div>
     </div>

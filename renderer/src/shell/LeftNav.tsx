@@ -46,7 +46,9 @@ const useStyles = makeStyles({
     ':hover': { backgroundColor: tokens.colorNeutralBackground1Hover },
     '& svg': { pointerEvents: 'none' },
   },
-  body: { padding: '0 6px', overflowX: 'hidden', overflowY: 'auto', scrollbarWidth: 'none' },
+  body: { padding: '0 6px', overflowX: 'hidden', overflowY: 'auto' },
+  // Beside the icons there is no room for one.
+  noScrollbar: { scrollbarWidth: 'none' },
   footer: { padding: '6px', borderTop: `1px solid ${tokens.colorNeutralStroke2}` },
 });
 
@@ -151,7 +153,7 @@ function PaneContent({ collapsed, activeKey, onSelect, onToggle, onSettingPicked
           )}
         </div>
       )}
-      <NavDrawerBody className={styles.body}>
+      <NavDrawerBody className={mergeClasses(styles.body, collapsed && styles.noScrollbar)}>
         {tree.map((entry) => (
           <NavEntry key={entry.key} entry={entry} activeKey={activeKey} collapsed={collapsed} onSelect={onSelect} />
         ))}

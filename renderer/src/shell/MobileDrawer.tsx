@@ -1,4 +1,5 @@
 import { NavDrawer, NavDrawerBody, NavDrawerFooter, NavDrawerHeader, makeStyles, tokens } from '@fluentui/react-components';
+import { ReturnFocus, useOpener } from '../kit';
 import { MAIN_NAV, SETTINGS_NAV_ITEM, findParentCategoryKey, isNavKey, type NavItem, type NavKey } from '../navigation/nav';
 import { filterNavTree } from '../permissions/navRights';
 import { usePermissions } from '../permissions/usePermissions';
@@ -34,6 +35,7 @@ export function MobileDrawer({ open, onOpenChange, activeKey, onSelect }: Mobile
   const styles = useStyles();
   const { canView } = usePermissions();
   const section = findParentCategoryKey(activeKey);
+  const opener = useOpener(open);
   const choose = (key: string): void => {
     if (!isNavKey(key)) return;
     onSelect(key);
@@ -64,6 +66,7 @@ export function MobileDrawer({ open, onOpenChange, activeKey, onSelect }: Mobile
           <NavEntry entry={SETTINGS_NAV_ITEM} activeKey={activeKey} onSelect={onSelect} />
         </NavDrawerFooter>
       )}
+      <ReturnFocus to={opener} />
     </NavDrawer>
   );
 }
