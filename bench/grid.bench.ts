@@ -1,5 +1,5 @@
 import type { Browser, Page } from 'playwright-core';
-import { launchBrowser, serveKitGallery } from '../tests/browser';
+import { servePage } from '../tests/browser';
 import type { Benchmark } from './benchmark';
 
 const ROUNDS = 20;
@@ -40,10 +40,10 @@ export const benchmarks: Benchmark[] = [
     name: 'grid: first paint of 10,000 rows against 100',
     limit: 2,
     measure: async () => {
-      const [browser, gallery] = await Promise.all([launchBrowser(), serveKitGallery()]);
+      const { browser, url, close } = await servePage('renderer/kit.html');
       try {
-        const short = await openGallery(browser, gallery.url, 100);
-        const long = await openGallery(browser, gallery.url, 10_000);
+        const short = await openGallery(browser, url, 100);
+        const long = await openGallery(browser, url, 10_000);
         const times = { short: [] as number[], long: [] as number[] };
         // In turns, so that whatever else the machine does slows both.
         for (let round = -WARM_UP; round < ROUNDS; round++) {
@@ -54,8 +54,7 @@ export const benchmarks: Benchmark[] = [
         }
         return median(times.long) / median(times.short);
       } finally {
-        await browser.close();
-        await gallery.close();
+        await close();
       }
     },
   },

@@ -1,32 +1,15 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import react from '@vitejs/plugin-react';
-import type { Browser, Page } from 'playwright-core';
-import { build, preview, type InlineConfig, type PreviewServer } from 'vite';
+import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
-import { launchBrowser } from './browser';
+import { servePage, type ServedPage } from './browser';
 
-let browser: Browser;
-let folder: string;
-let server: PreviewServer;
+let served: ServedPage;
 let page: Page;
 
-beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'account-'));
-  const serving = { outDir: folder, emptyOutDir: true, target: 'esnext', rolldownOptions: { input: 'tests/pages/account.html' } };
-  const config: InlineConfig = { configFile: false, root: 'tests/pages', plugins: [react()], logLevel: 'error', build: serving };
-  await build(config);
-  [browser, server] = await Promise.all([launchBrowser(), preview({ ...config, preview: { port: 0, host: '127.0.0.1' } })]);
-});
-afterAll(async () => {
-  await browser?.close();
-  await server?.close();
-  await rm(folder, { recursive: true, force: true });
-});
+beforeAll(async () => void (served = await servePage('tests/pages/account.html')));
+afterAll(() => served?.close());
 beforeEach(async () => {
-  page = await browser.newPage();
-  await page.goto(new URL('/account.html', server.resolvedUrls?.local[0]).href);
+  page = await served.browser.newPage();
+  await page.goto(served.url);
   return () => page.close();
 });
 

@@ -1,10 +1,10 @@
 import { accessSync, constants } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { delimiter, join } from 'node:path';
+import { basename, delimiter, dirname, join } from 'node:path';
 import { chromium, type Browser } from 'playwright-core';
 import react from '@vitejs/plugin-react';
-import { build, preview, type InlineConfig } from 'vite';
+import { build, preview, type InlineConfig, type PreviewOptions } from 'vite';
 
 const INSTALLED = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge', 'chrome.exe', 'msedge.exe'];
 const APPLICATIONS = [
@@ -33,7 +33,8 @@ export async function findBrowser(): Promise<{ executablePath: string; args: str
   if (installed) return { executablePath: installed, args: ['--no-sandbox'] };
 
   const { default: packaged } = await import('@sparticuz/chromium');
-  return { executablePath: await packaged.executablePath(), args: packaged.args };
+  // Its own arguments run everything in one process, which ends with the first page that is closed.
+  return { executablePath: await packaged.executablePath(), args: ['--no-sandbox'] };
 }
 
 /** A headless browser for a test or a benchmark. The caller closes it. */
@@ -41,24 +42,33 @@ export async function launchBrowser(): Promise<Browser> {
   return chromium.launch({ ...(await findBrowser()), headless: true });
 }
 
-/** Builds the page that shows the kit and serves it from a folder of its own, so that nobody's build is in the way. */
-export async function serveKitGallery(): Promise<{ url: string; close: () => Promise<void> }> {
-  const folder = await mkdtemp(join(tmpdir(), 'kit-'));
+/** A page of the screens by itself, and a browser to open it with. */
+export interface ServedPage {
+  browser: Browser;
+  url: string;
+  close(): Promise<void>;
+}
+
+/** Builds a page and serves it from a folder of its own, so that nobody's build is in the way. */
+export async function servePage(html: string, { define, proxy }: Pick<InlineConfig, 'define'> & Pick<PreviewOptions, 'proxy'> = {}): Promise<ServedPage> {
+  const folder = await mkdtemp(join(tmpdir(), 'page-'));
   // Without the program's own settings: a fault in one of its other pages is no reason to fail here.
-  const settings = {
+  const settings: InlineConfig = {
     configFile: false,
-    root: 'renderer',
+    root: dirname(html),
     logLevel: 'error',
     plugins: [react()],
-    build: { outDir: folder, emptyOutDir: true, chunkSizeWarningLimit: 4000, rolldownOptions: { input: 'renderer/kit.html' } },
-  } satisfies InlineConfig;
+    define,
+    build: { outDir: folder, emptyOutDir: true, target: 'esnext', chunkSizeWarningLimit: 4000, rolldownOptions: { input: html } },
+    preview: { port: 0, host: '127.0.0.1', proxy },
+  };
   await build(settings);
-  const server = await preview({ ...settings, preview: { port: 0, host: '127.0.0.1' } });
-  const address = server.httpServer.address();
-  if (!address || typeof address === 'string') throw new Error('The gallery has no port.');
+  const [browser, server] = await Promise.all([launchBrowser(), preview(settings)]);
   return {
-    url: `http://127.0.0.1:${address.port}/kit.html`,
+    browser,
+    url: new URL(basename(html), server.resolvedUrls?.local[0]).href,
     close: async () => {
+      await browser.close();
       await server.close();
       await rm(folder, { recursive: true, force: true });
     },

@@ -1,22 +1,16 @@
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
-import type { Browser, Locator, Page } from 'playwright-core';
-import { launchBrowser, serveKitGallery } from './browser';
+import type { Locator, Page } from 'playwright-core';
+import { servePage, type ServedPage } from './browser';
 
-let browser: Browser;
-let gallery: Awaited<ReturnType<typeof serveKitGallery>>;
+let gallery: ServedPage;
 let page: Page;
 
-beforeAll(async () => {
-  [browser, gallery] = await Promise.all([launchBrowser(), serveKitGallery()]);
-});
-afterAll(async () => {
-  await browser?.close();
-  await gallery?.close();
-});
+beforeAll(async () => void (gallery = await servePage('renderer/kit.html')));
+afterAll(() => gallery?.close());
 afterEach(() => page.close());
 
 async function open(query: string, viewport = { width: 1280, height: 800 }): Promise<void> {
-  page = await browser.newPage({ viewport });
+  page = await gallery.browser.newPage({ viewport });
   await page.goto(`${gallery.url}?${query}`);
 }
 
@@ -173,7 +167,7 @@ it('stacks toasts in the end corner, the newest lowest, each for its own three s
 });
 
 it('draws the window buttons that the system leaves out, as the host reports the window', async () => {
-  page = await browser.newPage();
+  page = await gallery.browser.newPage();
   await page.addInitScript(`
     const told = [];
     const tell = (verb) => async () => void told.push(verb);

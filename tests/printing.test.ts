@@ -1,29 +1,12 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import react from '@vitejs/plugin-react';
-import type { Browser, Page } from 'playwright-core';
-import { build, preview, type InlineConfig, type PreviewServer } from 'vite';
+import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
-import { launchBrowser } from './browser';
+import { servePage, type ServedPage } from './browser';
 
-let browser: Browser;
-let folder: string;
-let server: PreviewServer;
+let served: ServedPage;
 let page: Page;
 
-beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'printing-'));
-  const serving = { outDir: folder, emptyOutDir: true, target: 'esnext', rolldownOptions: { input: 'tests/pages/printing.html' } };
-  const config: InlineConfig = { configFile: false, root: 'tests/pages', plugins: [react()], logLevel: 'error', build: serving };
-  await build(config);
-  [browser, server] = await Promise.all([launchBrowser(), preview({ ...config, preview: { port: 0, host: '127.0.0.1' } })]);
-});
-afterAll(async () => {
-  await browser?.close();
-  await server?.close();
-  await rm(folder, { recursive: true, force: true });
-});
+beforeAll(async () => void (served = await servePage('tests/pages/printing.html')));
+afterAll(() => served?.close());
 afterEach(() => page.close());
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
@@ -32,8 +15,8 @@ const toast = (text: string) => page.getByText(text, { exact: true }).last().wai
 const jobs = () => page.evaluate(() => jobs);
 
 async function open(show: string): Promise<void> {
-  page = await browser.newPage({ viewport: { width: 900, height: 900 } });
-  await page.goto(new URL(`/printing.html?show=${show}`, server.resolvedUrls?.local[0]).href);
+  page = await served.browser.newPage({ viewport: { width: 900, height: 900 } });
+  await page.goto(`${served.url}?show=${show}`);
   if (show !== 'preview') await button('Open').click();
 }
 

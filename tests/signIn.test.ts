@@ -1,21 +1,14 @@
-import { mkdtemp, rm } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import react from '@vitejs/plugin-react';
 import { UnsecuredJWT } from 'jose';
-import type { Browser, Page } from 'playwright-core';
-import { build, preview, type InlineConfig, type PreviewServer } from 'vite';
+import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { startCloud, type Cloud, type Trouble } from '../src/cloud/server';
 import { passThrough } from '../src/main/door/passThrough';
-import { launchBrowser } from './browser';
+import { servePage, type ServedPage } from './browser';
 
-let browser: Browser;
-let folder: string;
+let served: ServedPage;
 let door: Server;
-let server: PreviewServer;
 let cloud: Cloud;
 let page: Page;
 let told: string[];
@@ -26,30 +19,25 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 const box = (label: string) => page.getByRole('textbox', { name: label });
 const heading = (name: string) => page.getByRole('heading', { name });
 const focused = () => page.evaluate(() => document.activeElement?.getAttribute('placeholder'));
-const open = (address = '') => page.goto(new URL(`/signIn.html${address}`, server.resolvedUrls?.local[0]).href);
+const open = (address = '') => page.goto(served.url + address);
 
 beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'sign-in-'));
   door = createServer((request, response) => void passThrough({ cloud: cloud.origin, fiscal: NOWHERE, salesTax: NOWHERE }, request, response));
   await new Promise<void>((done) => door.listen(0, '127.0.0.1', done));
-  const serving = { outDir: folder, emptyOutDir: true, target: 'esnext', rolldownOptions: { input: 'tests/pages/signIn.html' } };
-  const define = { 'import.meta.env.VITE_GOOGLE_WEB_CLIENT_ID': '"web-client"' };
-  const config: InlineConfig = { configFile: false, root: 'tests/pages', plugins: [react()], logLevel: 'error', define, build: serving };
-  await build(config);
-  const proxy = { '/service': `http://127.0.0.1:${(door.address() as AddressInfo).port}` };
-  [browser, server] = await Promise.all([launchBrowser(), preview({ ...config, preview: { port: 0, host: '127.0.0.1', proxy } })]);
+  served = await servePage('tests/pages/signIn.html', {
+    define: { 'import.meta.env.VITE_GOOGLE_WEB_CLIENT_ID': '"web-client"' },
+    proxy: { '/service': `http://127.0.0.1:${(door.address() as AddressInfo).port}` },
+  });
 });
 afterAll(async () => {
-  await browser?.close();
-  await server?.close();
+  await served?.close();
   door?.closeAllConnections();
   door?.close();
-  await rm(folder, { recursive: true, force: true });
 });
 beforeEach(async () => {
   told = [];
   cloud = await startCloud({ path: ':memory:', tellOwner: (_title, text) => told.push(text) });
-  page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
+  page = await served.browser.newPage({ viewport: { width: 1280, height: 800 } });
   page.setDefaultTimeout(15_000);
   return async () => {
     await page.close();
