@@ -158,6 +158,7 @@ export async function verifyShop(program: Program, page: Page, { name, company, 
   await box('Confirm password').fill(password);
   await page.getByRole('button', { name: 'Create account' }).click();
   const [code] = await program.said(/\b\d{6}\b(?= is your code)/, before);
+  await page.getByText('The code is on this computer').waitFor();
   await box('Verification code').fill(code);
   await page.getByRole('button', { name: 'Verify' }).click();
   return code;

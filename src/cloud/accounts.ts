@@ -45,7 +45,7 @@ async function signUp(call: CloudCall): Promise<unknown> {
     .run(username, email, phone, name, company, await hashPassword(password), google?.email === email ? google?.id : null, now);
   const id = Number(lastInsertRowid);
   call.tellOwner('Your TAVO code', `${newCode(call, id)} is your code for ${company}. It works for 10 minutes.`);
-  return { success: true, id, message: 'We sent you a code.' };
+  return { success: true, id, message: 'The code is on this computer: in a notification, and in the terminal that TAVO runs in.' };
 }
 
 function validateCode(call: CloudCall): unknown {

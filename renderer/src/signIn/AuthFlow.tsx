@@ -15,6 +15,8 @@ export interface HandOver {
   /** Who the one-time code is for. */
   userId?: string | number | null | undefined;
   email?: string;
+  /** What the service says of the code's way. */
+  message?: string | null | undefined;
 }
 export type OnNavigate = (screen: ScreenKey, params?: HandOver) => void;
 

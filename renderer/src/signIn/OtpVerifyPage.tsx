@@ -56,7 +56,7 @@ export function OtpVerifyPage({ params, onNavigate }: { params: HandOver; onNavi
         <StalledSetUp canCheck={Boolean(stalled.saleId)} onCheck={() => void checkAgain(stalled)} onSignIn={() => onNavigate('login')} />
       ) : (
         <AuthForm onSubmit={verify}>
-          <Field label="Verification code" required hint={busy || isReady ? undefined : 'No code, or is it too old? Go back and register again to get a new one.'}>
+          <Field label="Verification code" required hint={busy || isReady ? undefined : `${params.message ?? ''} No code, or is it too old? Go back and register again to get a new one.`.trim()}>
             <Input
               className={styles.code}
               value={code}

@@ -42,9 +42,9 @@ export function RegisterPage({ onNavigate, initialData, googleIdToken }: Registe
   const register = async (): Promise<void> => {
     const { name, company, email, password } = fields;
     const registration = { name, company, email, password, username: usernameFor(email), phone: formatStoredPhone(phone.dialCode, phone.digits) };
-    const { session, id } = await signup({ ...registration, ...(googleIdToken && { googleIdToken }) });
+    const { session, id, message } = await signup({ ...registration, ...(googleIdToken && { googleIdToken }) });
     applyRegistration(registration);
-    if (!session) return onNavigate('verify-otp', { userId: id, email });
+    if (!session) return onNavigate('verify-otp', { userId: id, email, message });
     if (!(await finishSetUp(session))) throw new Error('Your account was created, but shop setup is still in progress. Please log in again in a minute.');
     refreshSession();
   };
