@@ -28,15 +28,25 @@ interface Options {
   patienceMs?: number;
 }
 
+interface Outcome {
+  result?: unknown;
+  error?: string;
+  /** The host had the call, and its answer is lost. */
+  isUnanswered?: boolean;
+}
+
 interface Call {
   message: NonNullable<PageMessage['call']>;
   sent: boolean;
-  settle: (outcome: { result?: unknown; error?: string }) => void;
+  settle: (outcome: Outcome) => void;
   patience: ReturnType<typeof setTimeout> | undefined;
 }
 
 const NOT_RUNNING = "TAVO isn't answering. If its window doesn't come back by itself, start the program again.";
 const RESTARTED = 'TAVO was started again before it could answer. Look whether your last change was saved before you repeat it.';
+
+/** The host ended while it had a call. Nobody but what it stores can tell whether it did what was asked. */
+export class UnansweredError extends Error {}
 
 /** The page's end of the bridge. It reconnects by itself, and a call sent just before a break is never run twice. */
 export function connectBridge({ url, openSocket = (address) => new WebSocket(address), patienceMs = 15_000 }: Options): BridgeConnection {
@@ -65,7 +75,7 @@ export function connectBridge({ url, openSocket = (address) => new WebSocket(add
     socket?.send(JSON.stringify({ ...(call && { call }), seen } satisfies PageMessage));
   };
 
-  const settle = (number: number, outcome: { result?: unknown; error?: string }): void => {
+  const settle = (number: number, outcome: Outcome): void => {
     const call = calls.get(number);
     if (!call) return;
     calls.delete(number);
@@ -78,7 +88,7 @@ export function connectBridge({ url, openSocket = (address) => new WebSocket(add
     greeted = true;
     attempt = 0;
     for (const [number, call] of [...calls]) {
-      if (call.sent && restarted) settle(number, { error: RESTARTED });
+      if (call.sent && restarted) settle(number, { error: RESTARTED, isUnanswered: true });
       else if (!call.sent || number > received) {
         call.sent = true;
         clearTimeout(call.patience);
@@ -122,7 +132,10 @@ export function connectBridge({ url, openSocket = (address) => new WebSocket(add
         message,
         sent,
         patience,
-        settle: ({ result, error }) => (error === undefined ? resolve(result) : reject(new Error(error))),
+        settle: ({ result, error, isUnanswered }) => {
+          if (error === undefined) resolve(result);
+          else reject(isUnanswered ? new UnansweredError(error) : new Error(error));
+        },
       });
       if (sent) transmit(message);
     });

@@ -4,6 +4,7 @@ import type { ChequeStatus, ExpenseForm, LoanKind, MoneyDirection } from '../../
 import type { PartyForm } from '../../../src/shared/erp/parties';
 import type { ErpWriteOp } from '../../../src/shared/erp/writeOp';
 import { nextRef } from '../../../src/shared/rules/numbering';
+import { getTxnByRef } from './documents';
 import { CHEQUES, EXPENSE_TXNS, LOAN_TXNS, SAMPLE_TXNS } from './mirror';
 import { runWrite } from './store';
 
@@ -42,7 +43,7 @@ export const deleteBrandAction = (id: number) => runWrite({ kind: 'deleteBrand',
 
 /** Posts a document. With `source` it replaces that stored one. */
 export const postLedgerTxnAction = (draft: LedgerDraft, source?: LedgerSource) =>
-  runWrite({ kind: 'postLedgerTxn', draft, source }, 'Could not save the transaction');
+  runWrite({ kind: 'postLedgerTxn', draft, source }, 'Could not save the transaction', source ? undefined : () => getTxnByRef(draft.ref) !== undefined);
 export const removeLedgerTxnAction = (source: LedgerSource) => runWrite({ kind: 'removeLedgerTxn', source }, 'Could not delete the transaction');
 /** Deletes the ledger document at this place of the mirror. */
 export async function deleteLedgerByMirrorId(mirrorId: number): Promise<boolean> {

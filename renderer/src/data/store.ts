@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react';
+import { UnansweredError } from '../../../src/bridge/client';
 import { applyDelta, noBooks, type ErpDelta } from '../../../src/shared/erp/delta';
 import type { ErpWriteOp } from '../../../src/shared/erp/writeOp';
 import { notify } from '../kit/notify';
@@ -33,12 +34,16 @@ export function bump(): void {
 export const useErpVersion = (): number => useSyncExternalStore(subscribe, () => version, () => version);
 export const useErpReady = (): boolean => useSyncExternalStore(subscribe, isHydrated, isHydrated);
 
-/** Runs one business write. When it answers, the mirror shows the outcome; a failure was told to the user. */
-export async function runWrite(op: ErpWriteOp, failMsg: string): Promise<boolean> {
+/**
+ * Runs one business write. When it answers, the mirror shows the outcome; a failure was told to the user. `isStored` looks in
+ * the mirror for what was written: where the host ended before it could answer, that decides.
+ */
+export async function runWrite(op: ErpWriteOp, failMsg: string, isStored?: () => boolean): Promise<boolean> {
   try {
     await takeIn(await erpRepository.write(op));
     return true;
   } catch (error) {
+    if (isStored && error instanceof UnansweredError && (await reload().then(isStored, () => false))) return true;
     tellFailure(failMsg, error);
     await reload().catch(() => undefined);
     return false;

@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
+import { UnansweredError } from '../../../../src/bridge/client';
 import { BANK, CUSTOMER, EGGS, PIECE, SOAP, TEA } from '../../../../src/shared/erp/write/testShop';
 import { getPartyById, getTxnByRef, todayStr } from '../../data';
 import type { TaxAnswer } from '../../entry';
@@ -101,6 +102,20 @@ it('keeps the cart when the sale is refused, and saves it with the next try', as
   till.onWrite(async () => {});
   await till.checkout.completeSale();
   expect([getTxnByRef('INV-1')?.total, till.shop.stock(SOAP)]).toEqual([10, 99]);
+});
+
+it.each([
+  ['is there', true],
+  ['is not there', false],
+])('looks in the books when the program ended before it could answer: the sale %s', async (_where, isStored) => {
+  const till = await openTill();
+  till.checkout.applyBarcode('soap');
+  till.onWrite(async (_op, store) => {
+    if (isStored) await store();
+    throw new UnansweredError('TAVO was started again.');
+  });
+  await till.checkout.completeSale();
+  expect([till.rows(), failures.length, till.shop.stock(SOAP)]).toEqual(isStored ? [[], 0, 99] : [['1 Piece Soap 10'], 1, 100]);
 });
 
 it('puts what is scanned while a sale is stored and reported into the next one', async () => {

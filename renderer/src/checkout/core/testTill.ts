@@ -15,12 +15,13 @@ export async function openTill(prepare: (shop: ReturnType<typeof openTestShop>) 
   shop.db.exec("UPDATE units SET code = 'old ' || id WHERE id < 500; UPDATE units SET code = name WHERE id > 500");
   prepare(shop);
   const host = new ErpService(() => shop.db, { pushExcept() {} }, { info() {}, warn() {}, error() {} });
-  let beforeWrite = async (_op: ErpWriteOp): Promise<void> => {};
+  let beforeWrite = async (_op: ErpWriteOp, _store: () => Promise<unknown>): Promise<void> => {};
   const erp: HostApi['erp'] = {
     hydrate: async () => host.handlers.hydrate(page),
     write: async (op, createdBy) => {
-      await beforeWrite(op);
-      return host.handlers.write(page, op, createdBy);
+      const store = async () => host.handlers.write(page, op, createdBy);
+      await beforeWrite(op, store);
+      return store();
     },
     // The page loads its books once. A reset that empties nothing makes it load those of the next shop.
     reset: async () => host.handlers.hydrate(page),
@@ -55,8 +56,8 @@ export async function openTill(prepare: (shop: ReturnType<typeof openTestShop>) 
       if (!item) throw new Error(`No item ${id}`);
       return item;
     },
-    /** Lets the test act, or fail, before a write reaches the books. */
-    onWrite(act: (op: ErpWriteOp) => Promise<void>) {
+    /** Lets the test act, or fail, before a write reaches the books. It may also store it itself, and then fail. */
+    onWrite(act: typeof beforeWrite) {
       beforeWrite = act;
     },
   };
