@@ -1,6 +1,6 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -32,7 +32,7 @@ describe.skipIf(!canShow)('windows', () => {
         if (act) setTimeout(act, 300);
         // The rights come a moment after the page.
         if (location.pathname === '/rights') setInterval(async () => {
-          const states = ['camera', 'geolocation'].map(async (name) => (await navigator.permissions.query({ name })).state);
+          const states = ['camera', 'clipboard-read', 'geolocation'].map(async (name) => (await navigator.permissions.query({ name })).state);
           document.title = (await Promise.all(states)).join(' ');
         }, 100);
       </script>`);
@@ -42,7 +42,10 @@ describe.skipIf(!canShow)('windows', () => {
     const { port } = server.address() as AddressInfo;
     origin = `http://127.0.0.1:${port}`;
     display = await openTestDisplay();
-    windows = openWindows({ origin, emptyPage: '/empty', profileFolder: join(folder, 'profile'), executablePath, onLink: (url) => links.push(new URL(url).pathname) });
+    // The program keeps its browser to itself; this one lets the test look in as well.
+    const watched = join(folder, 'browser');
+    writeFileSync(watched, `#!/bin/sh\nexec '${executablePath}' --remote-debugging-port=0 "$@"\n`, { mode: 0o755 });
+    windows = openWindows({ origin, emptyPage: '/empty', profileFolder: join(folder, 'profile'), executablePath: watched, onLink: (url) => links.push(new URL(url).pathname) });
   });
   afterAll(async () => {
     await windows.close();
@@ -96,9 +99,23 @@ describe.skipIf(!canShow)('windows', () => {
     expect(windows.list()).toHaveLength(2);
     await popup.close();
     const rights = await windows.open(`${origin}/rights`);
-    await vi.waitFor(async () => expect(await rights.title()).toBe('granted denied'), 5000);
+    await vi.waitFor(async () => expect(await rights.title()).toBe('granted granted denied'), 5000);
     await windows.close();
     expect(windows.list()).toEqual([]);
+  });
+
+  test("are all that shows: the browser's own pages close again", async () => {
+    const openPages = async (): Promise<string[]> => {
+      const [port] = readFileSync(join(folder, 'profile', 'DevToolsActivePort'), 'utf8').split('\n');
+      const targets = (await (await fetch(`http://127.0.0.1:${port}/json/list`)).json()) as { type: string; url: string }[];
+      return targets.filter(({ type }) => type === 'page').map(({ url }) => url);
+    };
+    await windows.open(`${origin}/till`);
+    // What Ctrl+N does, too. The page comes a moment after the command has ended.
+    await once(spawn(executablePath, [`--user-data-dir=${join(folder, 'profile')}`, '--no-sandbox'], { stdio: 'ignore' }), 'exit');
+    await new Promise((done) => setTimeout(done, 1000));
+    await vi.waitFor(async () => expect(await openPages()).toEqual([`${origin}/till`]), 8000);
+    await windows.close();
   });
 
   test('never outlive the program, even a killed one', async () => {

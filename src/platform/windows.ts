@@ -37,8 +37,8 @@ interface Options {
   mayInspect?: boolean;
 }
 
-// What a shop's own pages need; the browser refuses everything else without asking.
-const GRANTED = ['audioCapture', 'videoCapture', 'notifications', 'clipboardSanitizedWrite'] as const;
+// What a shop's own pages need, pasting from the menu among it; the browser refuses everything else without asking.
+const GRANTED = ['audioCapture', 'videoCapture', 'notifications', 'clipboardReadWrite', 'clipboardSanitizedWrite'] as const;
 
 // A till is no place for offers to keep passwords and cards, or to translate.
 const PREFERENCES = {
@@ -81,7 +81,7 @@ export function openWindows({ origin, emptyPage, profileFolder, executablePath, 
     if (!isPage || met.has(target) || url === '' || url === 'about:blank' || isPrintDialog(url)) return;
     met.add(target);
     if (expected && !target.opener() && originOf(url) === origin) return expected(target);
-    void closeStrays(target.browser(), origin, mayInspect);
+    void closeStrays(target, origin, mayInspect);
     if (!/^(chrome|edge|devtools)/.test(url)) onLink(url);
   };
 
@@ -211,13 +211,17 @@ async function showInstead(session: CDPSession, url: string): Promise<void> {
   await arrival;
 }
 
-/** Closes what isn't a window of the program: pages that its pages opened, and the browser's own. */
-async function closeStrays(browser: Browser, origin: string, mayInspect: boolean): Promise<void> {
+/** Closes a page that isn't a window of the program, and others like it: pages that its pages opened, and the browser's own. */
+async function closeStrays(met: Target, origin: string, mayInspect: boolean): Promise<void> {
   try {
-    const session = await browser.target().createCDPSession();
+    const session = await met.browser().target().createCDPSession();
+    // By its id, since a page on its way to another address has none for a while.
+    const { targetInfo } = await (await met.createCDPSession()).send('Target.getTargetInfo');
     const { targetInfos } = await session.send('Target.getTargets');
-    const isStray = ({ type, openerId, url }: (typeof targetInfos)[number]): boolean =>
-      type === 'page' && (openerId !== undefined || (url !== '' && originOf(url) !== origin)) && !isPrintDialog(url) && !(mayInspect && isInspector(url));
+    const isStray = ({ targetId, type, openerId, url }: (typeof targetInfos)[number]): boolean =>
+      (targetId === targetInfo.targetId || (type === 'page' && (openerId !== undefined || (url !== '' && originOf(url) !== origin)))) &&
+      !isPrintDialog(url) &&
+      !(mayInspect && isInspector(url));
     for (const { targetId } of targetInfos.filter(isStray)) await session.send('Target.closeTarget', { targetId });
     await session.detach();
   } catch {
