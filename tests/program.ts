@@ -124,7 +124,8 @@ export async function startProgram({ display, env = {} }: { display?: string; en
     windows,
     remove: async () => {
       await context?.browser()?.close();
-      await end('SIGKILL');
+      // A killed program's browser would write into the folder for a moment yet.
+      await end('SIGTERM');
       await rm(steerable, { force: true });
       await rm(dataFolder, { recursive: true, force: true, maxRetries: 10, retryDelay: 200 });
     },
