@@ -1,0 +1,28 @@
+import { OAuth2Server } from 'oauth2-mock-server';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { readGoogleIdentity } from './googleIdentity';
+
+let google: OAuth2Server;
+
+beforeAll(async () => {
+  google = new OAuth2Server();
+  await google.issuer.keys.generate('RS256');
+  await google.start(0, '127.0.0.1');
+  vi.stubEnv('GOOGLE_CERTS_URL', `${google.issuer.url}/jwks`);
+  vi.stubEnv('GOOGLE_ISSUER', google.issuer.url);
+});
+afterAll(() => google.stop());
+
+const amna = { aud: 'till', sub: '7', email: 'amna@shop.pk' };
+
+test.each([
+  ['till', amna, { id: '7', email: 'amna@shop.pk' }],
+  ['till', { ...amna, aud: 'another program' }, 'could not be checked'],
+  ['', amna, "isn't set up on this computer"],
+  ['till', { ...amna, email_verified: false }, 'confirmed email address'],
+])('for the client %j, %j means %j', async (clientId, claims, outcome) => {
+  vi.stubEnv('GOOGLE_CLIENT_ID', clientId);
+  const token = await google.issuer.buildToken({ scopesOrTransform: (_header, payload) => void Object.assign(payload, claims) });
+  const identity = readGoogleIdentity(token);
+  await (typeof outcome === 'string' ? expect(identity).rejects.toThrow(outcome) : expect(identity).resolves.toEqual(outcome));
+});
