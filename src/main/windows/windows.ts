@@ -27,7 +27,7 @@ export function registerWindowIpc({ bridge, desktop, invite, log }: Options): Sh
   const windows = new Map<string, AppWindow>();
   let opened = 0;
 
-  const openWindow = async (query: string, options: WindowOptions): Promise<void> => {
+  const createAppWindow = async (query: string, options: WindowOptions): Promise<void> => {
     if (!desktop) throw new Error('There is no window to open here.');
     const id = String(++opened);
     const window = await desktop.open(invite(`/?${query}window=${id}`), options);
@@ -48,14 +48,14 @@ export function registerWindowIpc({ bridge, desktop, invite, log }: Options): Sh
     getState: async (caller) => (await windowOf(caller)?.state()) ?? { isMaximized: false, isFullScreen: false },
     openPosWindow: (caller) => {
       if (!desktop) return caller.push('window:openPage', '/?view=tavo');
-      void openWindow('view=tavo&', POINT_OF_SALE).catch((error: unknown) => log.error({ err: error }, 'The window did not open'));
+      void createAppWindow('view=tavo&', POINT_OF_SALE).catch((error: unknown) => log.error({ err: error }, 'The window did not open'));
     },
   });
 
   return {
     comeForward: () => {
       const [first] = windows.values();
-      return first ? first.focus() : openWindow('', MAIN);
+      return first ? first.focus() : createAppWindow('', MAIN);
     },
     focus: async (caller) => windowOf(caller)?.focus(),
     windowOf,
