@@ -202,3 +202,20 @@ describe('list and detail', () => {
     await page.getByRole('dialog').waitFor({ state: 'detached' });
   });
 });
+
+it('lets English keep its order in a right-to-left page, at the side where the page begins', async () => {
+  await open('page=dialogs&language=ur');
+  await button('Refused').click();
+  const [first, last, side] = await page.getByText('This cannot be undone.').evaluate((line) => {
+    const text = line.firstChild ?? line;
+    const rightOf = (letter: number): number => {
+      const range = document.createRange();
+      range.setStart(text, letter);
+      range.setEnd(text, letter + 1);
+      return range.getBoundingClientRect().right;
+    };
+    return [rightOf(0), rightOf((text.textContent ?? '').length - 1), line.getBoundingClientRect().right];
+  });
+  expect(last).toBeGreaterThan(first ?? NaN);
+  expect(last).toBeCloseTo(side ?? NaN, 0);
+});

@@ -39,7 +39,7 @@ const useStyles = makeStyles({
     backgroundColor: tokens.colorNeutralBackground3,
   },
   readonlyLabel: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
-  readonlyValue: { fontWeight: tokens.fontWeightSemibold, textAlign: 'end', overflowWrap: 'anywhere' },
+  readonlyValue: { fontWeight: tokens.fontWeightSemibold, textAlign: 'right', overflowWrap: 'anywhere' },
 });
 
 /**

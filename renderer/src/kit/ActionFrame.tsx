@@ -12,7 +12,7 @@ interface ActionFrameProps {
 
 const useStyles = makeStyles({
   surface: { boxSizing: 'border-box', overflowX: 'hidden' },
-  failure: { textAlign: 'start' },
+  failure: { textAlign: 'left' },
   danger: {
     backgroundColor: tokens.colorStatusDangerBackground3,
     color: tokens.colorNeutralForegroundOnBrand,

@@ -38,7 +38,7 @@ const useStyles = makeStyles({
   field: { display: 'flex', justifyContent: 'space-between', gap: tokens.spacingHorizontalM },
   label: { flexShrink: 0, color: tokens.colorNeutralForeground3 },
   line: { minWidth: 0, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
-  value: { textAlign: 'end' },
+  value: { textAlign: 'right' },
   bold: { fontWeight: tokens.fontWeightSemibold },
 });
 

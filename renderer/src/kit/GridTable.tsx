@@ -49,14 +49,12 @@ const useStyles = makeStyles({
     textOverflow: 'ellipsis',
     whiteSpace: 'nowrap',
     fontVariantNumeric: 'tabular-nums',
-    // English words and amounts keep their own order in a right-to-left page.
-    unicodeBidi: 'plaintext',
   },
   heading: { color: tokens.colorNeutralForeground3, fontWeight: tokens.fontWeightSemibold },
   tool: { minHeight: 0, minWidth: 0, padding: 0, justifyContent: 'center' },
-  left: { justifyContent: 'flex-start', textAlign: 'start' },
+  left: { justifyContent: 'flex-start', textAlign: 'left' },
   center: { justifyContent: 'center', textAlign: 'center' },
-  right: { justifyContent: 'flex-end', textAlign: 'end' },
+  right: { justifyContent: 'flex-end', textAlign: 'right' },
   bold: { fontWeight: tokens.fontWeightSemibold },
   strike: { textDecorationLine: 'line-through' },
 });

@@ -34,7 +34,7 @@ const useStyles = makeStyles({
     transitionDuration: '0.16s',
     transitionTimingFunction: CURVE,
   },
-  text: { flex: 1, minWidth: 0, overflow: 'hidden', whiteSpace: 'nowrap', textOverflow: 'ellipsis', textAlign: 'start' },
+  text: { flex: 1, minWidth: 0, overflow: 'hidden', whiteSpace: 'nowrap', textOverflow: 'ellipsis', textAlign: 'left' },
   plus: { flexShrink: 0, color: tokens.colorNeutralForeground3, pointerEvents: 'none' },
   hidden: { opacity: 0, pointerEvents: 'none' },
   item: {
