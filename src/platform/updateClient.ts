@@ -24,8 +24,8 @@ export interface UpdateClient {
   check(feed: string): Promise<Release | undefined>;
   /** Fetches the package of a release and answers its path, once it has been proved whole and signed. */
   download(feed: string, release: Release, onProgress: (percent: number) => void): Promise<string>;
-  /** Proves the package once more and hands it to the system's installer when this process has ended. */
-  installAtExit(path: string, release: Release): Promise<void>;
+  /** Proves the package once more, and hands it to the system's installer when this process has ended. Answers how to call that off. */
+  installAtExit(path: string, release: Release): Promise<() => void>;
 }
 
 interface Options {
@@ -77,7 +77,9 @@ export function createUpdateClient({ currentVersion, publicKey, folder, runInsta
 
     async installAtExit(path, release) {
       await prove(path, release);
-      process.once('exit', () => runInstaller(path));
+      const install = (): void => runInstaller(path);
+      process.once('exit', install);
+      return () => process.off('exit', install);
     },
   };
 }

@@ -121,8 +121,10 @@ test('an open sale in any window puts the install off, also one that begins duri
   expect(await updates.installNowAndRestart(false)).toEqual({ installed: false, blockedByActiveSale: true });
   updates.clearActiveSaleForWindow('till');
   duringBackup = () => updates.reportActiveSale('till', true);
+  const waiting = process.listenerCount('exit');
   expect(await updates.installNowAndRestart(false)).toEqual({ installed: false, blockedByActiveSale: true });
   expect([backups, quits, updates.isInstallingUpdate()]).toEqual([1, 0, false]);
+  expect(process.listenerCount('exit')).toBe(waiting);
 });
 
 test.each([

@@ -133,12 +133,13 @@ export function openUpdates({ client, currentVersion, feed, buildKind, system = 
       installing = true;
       try {
         await createBackup().catch((error: unknown) => log.warn({ err: error }, 'autoUpdate: pre-update backup failed — proceeding with install anyway'));
-        // The backup takes a while, and a customer may have come in.
+        const callOff = await client.installAtExit(downloaded, offered);
+        // All this takes a while, and a customer may have come in.
         if (isBlocked()) {
+          callOff();
           installing = false;
           return { installed: false, blockedByActiveSale: true };
         }
-        await client.installAtExit(downloaded, offered);
       } catch (error) {
         installing = false;
         fail('installNowAndRestart', error);
