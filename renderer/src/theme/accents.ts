@@ -36,7 +36,13 @@ export const FONT_SCALE_BY_KEY: ReadonlyMap<string, number> = new Map(FONT_SIZES
 /** The shades of an accent; of blue for a key that isn't in the table. Like the themes, each is built once. */
 export const rampFor = remembered((accentKey): BrandVariants => buildRamp(ACCENT_BY_KEY.get(accentKey) ?? ACCENT_THEMES[0]));
 export const getLightThemeFor = remembered((accentKey): Theme => createLightTheme(rampFor(accentKey)));
-export const getDarkThemeFor = remembered((accentKey): Theme => createDarkTheme(rampFor(accentKey)));
+export const getDarkThemeFor = remembered((accentKey): Theme => withVisibleTint(createDarkTheme(rampFor(accentKey))));
+
+/** The kit tints areas with the accent's darkest shades, which are darker than the dark page itself. */
+function withVisibleTint(theme: Theme): Theme {
+  const tint = (share: number): string => `color-mix(in srgb, ${theme.colorBrandBackground} ${share}%, ${theme.colorNeutralBackground1})`;
+  return { ...theme, colorBrandBackground2: tint(30), colorBrandBackground2Hover: tint(40), colorBrandBackground2Pressed: tint(22) };
+}
 
 function remembered<T>(build: (key: string) => T): (key: string) => T {
   const built = new Map<string, T>();
