@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -38,6 +39,18 @@ describe.runIf(process.platform === 'linux')('dialogs', () => {
     expect(asked()).toContain(`--filename=${join(homedir(), 'Bill "7"; rm.pdf')}`);
     await dialogs.saveFile({ defaultPath: '/srv/x.pdf' });
     expect(asked()).toContain('--filename=/srv/x.pdf');
+  });
+
+  test('closes with the program', async () => {
+    writeFileSync(join(folder, 'zenity'), `#!/bin/sh\necho $$ > '${folder}/pid'\nexec sleep 60\n`, { mode: 0o755 });
+    const script = `
+      const { dialogs } = await import(${JSON.stringify(new URL('./dialogs.ts', import.meta.url).href)});
+      const { existsSync } = await import('node:fs');
+      void dialogs.openFiles();
+      setInterval(() => existsSync(process.argv[1]) && process.exit(), 50);`;
+    execFileSync(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', script, join(folder, 'pid')]);
+    const pid = Number(readFileSync(join(folder, 'pid'), 'utf8'));
+    await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow('ESRCH'), 3000);
   });
 
   test('tells a cancel from a tool that is missing or has no display', async () => {

@@ -51,6 +51,8 @@ function tool(): Tool | undefined {
   return zenity && hasDisplay() ? gtk(zenity) : undefined;
 }
 
+const CLOSING_WITH_US = { endsWithUs: true };
+
 const firstOrNull = (paths: string[] | undefined): string | null | undefined => paths && (paths[0] ?? null);
 
 const patterns = ({ extensions }: FileFilter): string[] => extensions.map((extension) => (extension === '*' ? '*' : `*.${extension}`));
@@ -62,7 +64,7 @@ function startOf(defaultPath = ''): { folder: string; name: string } {
 
 const gtk = (zenity: string): Tool => {
   const ask = async (args: string[]): Promise<string | null | undefined> => {
-    const { code, output, errors } = await runProgram(zenity, args);
+    const { code, output, errors } = await runProgram(zenity, args, CLOSING_WITH_US);
     if (code === 0) return output.replace(/\n$/, '');
     return code === 1 && !errors.includes('open display') ? null : undefined;
   };
@@ -113,7 +115,7 @@ const windows: Tool = {
       DIALOG_STARTS: defaultPath ? 'yes' : 'no',
       DIALOG_MULTIPLE: multiple ? 'yes' : 'no',
       DIALOG_FILTER: filters.map((filter) => `${filter.name.replaceAll('|', ' ')}|${patterns(filter).join(';').replaceAll('|', '')}`).join('|'),
-    });
+    }, CLOSING_WITH_US);
     return code === 0 ? output.split(/\r?\n/).filter(Boolean) : undefined;
   },
   async message({ kind, title, text }) {
@@ -122,7 +124,7 @@ const windows: Tool = {
       $owner = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true }
       [System.Windows.Forms.MessageBox]::Show($owner, $env:DIALOG_TEXT, $env:DIALOG_TITLE, $env:DIALOG_BUTTONS, $env:DIALOG_ICON)`;
     const icon = { info: 'Information', warning: 'Warning', error: 'Error', question: 'Question' }[kind];
-    const { code, output } = await runPowerShell(script, { DIALOG_TEXT: text, DIALOG_TITLE: title, DIALOG_ICON: icon, DIALOG_BUTTONS: kind === 'question' ? 'YesNo' : 'OK' });
+    const { code, output } = await runPowerShell(script, { DIALOG_TEXT: text, DIALOG_TITLE: title, DIALOG_ICON: icon, DIALOG_BUTTONS: kind === 'question' ? 'YesNo' : 'OK' }, CLOSING_WITH_US);
     return code === 0 ? /^(OK|Yes)/.test(output.trim()) : undefined;
   },
 };
@@ -140,7 +142,7 @@ const mac: Tool = {
         : app.chooseFile({ ...start, ...type, multipleSelectionsAllowed: multiple });
       return [].concat(chosen).map(String);
     }`;
-    const answer = await runScript(script, { kind, name, multiple, folder: defaultPath ? folder : '', extensions: extensions.includes('*') ? [] : extensions });
+    const answer = await runScript(script, { kind, name, multiple, folder: defaultPath ? folder : '', extensions: extensions.includes('*') ? [] : extensions }, CLOSING_WITH_US);
     return answer === null ? [] : (answer as string[] | undefined);
   },
   async message({ kind, title, text }) {
@@ -149,7 +151,7 @@ const mac: Tool = {
       app.displayAlert(title, { message: text, as: kind === 'error' ? 'critical' : kind === 'warning' ? 'warning' : 'informational', ...question });
       return true;
     }`;
-    const answer = await runScript(script, { kind, title, text });
+    const answer = await runScript(script, { kind, title, text }, CLOSING_WITH_US);
     return answer === undefined ? undefined : answer === true;
   },
 };

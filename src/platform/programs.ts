@@ -8,8 +8,15 @@ export interface Outcome {
   errors: string;
 }
 
+interface Options {
+  input?: string | Uint8Array;
+  env?: Record<string, string>;
+  /** For a program that shows something: it closes when this process ends. */
+  endsWithUs?: boolean;
+}
+
 /** Runs a program without a shell and resolves when it has ended, however it ended. Fails when it can't start. */
-export function runProgram(command: string, args: readonly string[], { input, env }: { input?: string | Uint8Array; env?: Record<string, string> } = {}): Promise<Outcome> {
+export function runProgram(command: string, args: readonly string[], { input, env, endsWithUs = false }: Options = {}): Promise<Outcome> {
   return new Promise((done, fail) => {
     const child = spawn(command, args, { windowsHide: true, env: { ...process.env, ...env } });
     const output: Buffer[] = [];
@@ -17,6 +24,11 @@ export function runProgram(command: string, args: readonly string[], { input, en
     child.stdout.on('data', (data: Buffer) => output.push(data));
     child.stderr.on('data', (data: Buffer) => errors.push(data));
     child.once('error', fail);
+    if (endsWithUs) {
+      const end = (): void => void child.kill();
+      process.once('exit', end);
+      child.once('close', () => process.off('exit', end));
+    }
     child.once('close', (code) => done({ code, output: Buffer.concat(output).toString('utf8'), errors: Buffer.concat(errors).toString('utf8') }));
     // A program may end without reading what it is given; its exit code tells.
     child.stdin.on('error', () => undefined);
@@ -58,14 +70,14 @@ export function isProgram(path: string): boolean {
 }
 
 /** Runs a script of Windows' own PowerShell. Values reach it as environment variables, never as part of its text. */
-export function runPowerShell(script: string, values: Record<string, string> = {}, input?: string | Uint8Array): Promise<Outcome> {
+export function runPowerShell(script: string, values: Record<string, string> = {}, options: Omit<Options, 'env'> = {}): Promise<Outcome> {
   const encoded = Buffer.from(`$ErrorActionPreference = 'Stop'\n$ProgressPreference = 'SilentlyContinue'\n[Console]::OutputEncoding = [Text.Encoding]::UTF8\n${script}`, 'utf16le').toString('base64');
-  return runProgram('powershell.exe', ['-NoProfile', '-NonInteractive', '-STA', '-ExecutionPolicy', 'Bypass', '-EncodedCommand', encoded], { env: values, input });
+  return runProgram('powershell.exe', ['-NoProfile', '-NonInteractive', '-STA', '-ExecutionPolicy', 'Bypass', '-EncodedCommand', encoded], { ...options, env: values });
 }
 
 /** Runs a JavaScript function of (application, values) with the Mac's own scripting. Answers null when the person
  *  cancels, and undefined when the script fails. */
-export async function runScript(script: string, values: unknown): Promise<unknown> {
+export async function runScript(script: string, values: unknown, options: Options = {}): Promise<unknown> {
   const program = `function run([values]) {
     const app = Application.currentApplication();
     app.includeStandardAdditions = true;
@@ -76,6 +88,6 @@ export async function runScript(script: string, values: unknown): Promise<unknow
       throw error;
     }
   }`;
-  const { code, output } = await runProgram('osascript', ['-l', 'JavaScript', '-e', program, JSON.stringify(values)]);
+  const { code, output } = await runProgram('osascript', ['-l', 'JavaScript', '-e', program, JSON.stringify(values)], options);
   return code === 0 ? (JSON.parse(output) as unknown) : undefined;
 }
