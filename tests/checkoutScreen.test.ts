@@ -1,7 +1,8 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { EGGS, SOAP, TEA } from '../src/shared/erp/write/testShop';
 import { servePage, type ServedPage } from './browser';
+import { scan as scanInto } from './scanner';
 import { openTillPage, type TillOptions } from './tillShop';
 
 let served: ServedPage;
@@ -20,16 +21,7 @@ async function open(options?: TillOptions): Promise<void> {
   page = till.page;
 }
 
-/** Types as a scanner does: the keys without a pause, then Enter. */
-async function scan(code: string): Promise<void> {
-  await page.evaluate((keys) => {
-    // Made before the first one is handled: a scanner doesn't wait for the page.
-    for (const event of keys.map((key) => new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))) {
-      const isTaken = !(document.activeElement ?? document.body).dispatchEvent(event);
-      if (event.key !== 'Enter' && !isTaken) document.execCommand('insertText', false, event.key);
-    }
-  }, [...code, 'Enter']);
-}
+const scan = (code: string) => scanInto(page, code);
 /** Slower than a scanner, as people are. */
 const delay = 60;
 const press = (...keys: string[]) => keys.reduce((before, key) => before.then(() => page.keyboard.press(key, { delay })), Promise.resolve());
