@@ -41,6 +41,53 @@ it('sells for cash: the stock, the cash and the numbers follow', async () => {
   expect(getTxnByRef('INV-2')?.total).toBe(20);
 });
 
+it.each<[string, object, (till: Awaited<ReturnType<typeof openTill>>) => void, number[]]>([
+  [
+    // 2 × 110 = 220, less 10 % 198, tax 33.66; 3 × 20 = 60, less 5 % 57, tax 2.85; 7 × 5 = 35. 326.51 in all.
+    'with a discount and a tax for each row, to whole rupees',
+    { itemWiseDiscount: true, itemWiseTax: true },
+    ({ checkout, keyOf }) => {
+      checkout.setRow(keyOf(SOAP), { qty: '2', discountPct: '10', taxId: 'gst17' });
+      checkout.setRow(keyOf(TEA), { qty: '3', discountPct: '5', taxId: 'gst5' });
+      checkout.setRow(keyOf(EGGS), { qty: '7' });
+      checkout.update({ roundOff: true });
+    },
+    [315, 25, 36.51, 327],
+  ],
+  [
+    // 110 + 20 + 2.5 × 5 = 142.5, less 8 % 131.1; the tax is 17 % of 101.2 and 5 % of 18.4.
+    'with one discount and a tax for each row',
+    { itemWiseTax: true },
+    ({ checkout, keyOf }) => {
+      checkout.setRow(keyOf(SOAP), { taxId: 'gst17' });
+      checkout.setRow(keyOf(TEA), { taxId: 'gst5' });
+      checkout.setRow(keyOf(EGGS), { qty: '2.5' });
+      checkout.update({ discountPct: '8' });
+    },
+    [142.5, 11.4, 18.124, 149.224],
+  ],
+  [
+    // 36 × 9 wholesale = 324, + 20 + 5 = 349, less 24.5 % of the tea alone.
+    'with boxes at the wholesale price and one row at a discount',
+    { itemWiseDiscount: true },
+    ({ checkout, keyOf }) => {
+      checkout.setRow(keyOf(SOAP), { qty: '3' });
+      checkout.setRow(keyOf(TEA), { discountPct: '24.5' });
+    },
+    [349, 4.9, 0, 344.1],
+  ],
+])('comes to what it does by hand %s', async (_how, txnEntry, enter, figures) => {
+  setSettings({ txnEntry });
+  const till = await openTill(({ db }) => {
+    db.exec(`${SOAP_IN_BOXES}; UPDATE products SET is_wholesale_enabled = 1, min_wholesale_qty = 36, wholesale_price = 9 WHERE id = ${SOAP}`);
+  });
+  for (const code of ['boxsoap', 'tea', 'eggs']) till.checkout.applyBarcode(code);
+  enter(till);
+  await till.checkout.completeSale();
+  const { subtotal, discount, tax, total } = getTxnByRef('INV-1') ?? {};
+  [subtotal, discount, tax, total, till.shop.cash()].forEach((figure, place) => expect(figure).toBeCloseTo(figures[place] ?? total ?? NaN, 9));
+});
+
 it('sells on credit: the customer owes it', async () => {
   const till = await openTill(({ db }) => db.exec(`UPDATE companies SET phone = '+923001234567' WHERE id = ${CUSTOMER}`));
   till.checkout.applyBarcode('soap');
