@@ -106,6 +106,7 @@ export async function startHost(dataFolder: string, { onQuit, quit }: Life, setL
     bridge,
     services: { cloud: apiBaseUrl, fiscal: 'http://127.0.0.1:8524', salesTax: 'http://127.0.0.1:8282' },
     log,
+    colours: () => settings.getSettings().appearance.themeMode,
     ...pages,
   });
   onQuit(() => door.close());

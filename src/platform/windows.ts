@@ -53,11 +53,13 @@ const PREFERENCES = {
 /** The application's windows: a browser in app mode, steered over a pipe. It ends with this process, even with a killed one. */
 export function openWindows({ origin, emptyPage, profileFolder, executablePath, appId, onLink = () => undefined, mayInspect = false }: Options): AppWindows {
   const profile = folderForBrowser(executablePath, profileFolder);
-  const argumentsFor = ({ width, height }: WindowOptions): string[] => [
+  const argumentsFor = ({ width, height, show }: WindowOptions): string[] => [
     `--user-data-dir=${profile}`,
     ...quietArguments(),
     ...(appId ? [`--class=${appId}`] : []),
     ...(width && height ? [`--window-size=${width},${height}`] : []),
+    // Else it would open small and jump.
+    ...(show === 'maximized' ? ['--start-maximized'] : []),
     // Every user of the computer can read this line, so a window learns its real address over the pipe.
     `--app=${origin}${emptyPage}`,
   ];

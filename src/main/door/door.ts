@@ -24,6 +24,8 @@ interface DoorOptions {
   onServer?: (server: Server) => void;
   contentPolicy?: string;
   log: Log;
+  /** What a new window shows before its page: light, dark, or as the system has it. */
+  colours?: () => 'light' | 'dark' | 'system';
 }
 
 export interface Door {
@@ -50,7 +52,7 @@ const CONTENT_POLICY = [
  * The only way in for pages: loopback HTTP and WebSocket. A page gets in with an invitation, which is traded for a
  * cookie; another site that is open in the same browser gets nothing.
  */
-export async function openDoor({ dataFolder, bridge, services, pages, onServer, contentPolicy = CONTENT_POLICY, log }: DoorOptions): Promise<Door> {
+export async function openDoor({ dataFolder, bridge, services, pages, onServer, contentPolicy = CONTENT_POLICY, log, colours = () => 'light' }: DoorOptions): Promise<Door> {
   const file = join(dataFolder, 'door.json');
   const kept = parseKept(await readJsonFile(file).catch(() => undefined));
   const server = createServer();
@@ -102,7 +104,7 @@ export async function openDoor({ dataFolder, bridge, services, pages, onServer, 
     response.setHeader('x-content-type-options', 'nosniff');
     response.setHeader('referrer-policy', 'no-referrer');
     if (contentPolicy) response.setHeader('content-security-policy', contentPolicy);
-    if (request.url === EMPTY_PAGE) return void response.writeHead(200, { 'content-type': 'text/html' }).end('<!doctype html><title>TAVO</title>');
+    if (request.url === EMPTY_PAGE) return void response.writeHead(200, { 'content-type': 'text/html' }).end(emptyPage(colours()));
     if (request.method === 'GET' && request.url?.startsWith('/enter?')) return enter(request, response);
     if (!hasKey(request)) return refuse(response, "This browser hasn't been let in yet. Use the address that TAVO shows in its terminal.");
     if (!passThrough(services, request, response)) pages(request, response);
@@ -146,6 +148,9 @@ export async function openDoor({ dataFolder, bridge, services, pages, onServer, 
 
 /** Not by way of a URL: whoever can connect can send an address that is none. */
 const readQuery = ({ url = '' }: IncomingMessage): URLSearchParams => new URLSearchParams(url.slice(url.indexOf('?')));
+
+const emptyPage = (colours: string): string =>
+  `<!doctype html><meta name="color-scheme" content="${colours === 'system' ? 'light dark' : colours}"><title>TAVO</title>`;
 
 function refuse(response: ServerResponse, sentence: string): void {
   response.writeHead(401, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' });
