@@ -83,6 +83,20 @@ it.each(Object.entries(REG_PAGES))('fits a full invoice on %s in every theme', a
   }
 });
 
+it('takes the last item along when the total of an invoice goes on the next page', async () => {
+  const lastPages = new Set<number>();
+  for (let count = 30; count < 70; count++) {
+    const items = Array.from({ length: count }, () => sampleDoc().items[1]!);
+    await show({ ...DEFAULTS, checks: { ...DEFAULTS.checks, pr_regDefault: true } }, { ...sampleDoc(), items }, 700);
+    // Columns break where pages do, and can be measured.
+    await page.addStyleTag({ content: 'body { height: 1000px; columns: 700px; column-fill: auto }' });
+    const [item, , total] = await page.evaluate(() => [...document.querySelectorAll('tbody tr')].slice(-3).map((row) => row.getBoundingClientRect().left));
+    expect(total, `${count} items`).toBe(item);
+    lastPages.add(total!);
+  }
+  expect(lastPages.size).toBeGreaterThan(2);
+});
+
 it.each([['receipt', false], ['invoice', true]])('prints what people typed into a %s as text', async (_template, isRegular) => {
   const items = sampleDoc().items.map((item) => ({ ...item, name: TYPED, unit: TYPED, descr: TYPED, batch: TYPED, serial: TYPED }));
   const settings = everythingOn({}, isRegular);

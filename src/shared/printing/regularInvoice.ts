@@ -10,8 +10,7 @@ export function regularInvoice(model: PrintModel, printMode = false): Html {
   ];
   const kind = `${model.regUseBands ? 'bands' : 'plain'}${model.regGrid ? ' grid' : ''}`;
   return html`${STYLE}<div class="invoice ${kind}" style="${look.filter(Boolean).join(';')}">
-    ${titleBar(model)} ${companyHeader(model)} ${parties(model)} ${itemTable(model)} ${totals(model)}
-    <div class="column ruled">${bandLabel(model, 'Invoice Amount In Words')}<div class="text">${!model.regUseBands && 'Invoice amount in words: '}${model.amtWords}</div></div>
+    ${titleBar(model)} ${companyHeader(model)} ${parties(model)} ${itemTable(model)}
     ${model.regPayModeDescr.length > 0 && html`<div class="row ruled">${model.regPayModeDescr.map(({ h, v }) => column(model, h, typed(v)))}</div>`}
     ${footer(model)} ${model.showTaxQr && taxProof(model)} ${model.showAck && tearOff(model)}
   </div>`;
@@ -58,7 +57,10 @@ function parties(model: PrintModel): Html {
   </div>`;
 }
 
-/** A table, so that its heading comes again on every page and a long amount widens its column on all rows. */
+/**
+ * A table, so that its heading comes again on every page and a long amount widens its column on all rows. What the items
+ * come to is its last row, because browsers keep rows together but not a table and what follows it.
+ */
 function itemTable(model: PrintModel): Html {
   const shares = model.regGridCols.split(' ').map(parseFloat);
   const all = shares.reduce((sum, share) => sum + share, 0);
@@ -70,6 +72,7 @@ function itemTable(model: PrintModel): Html {
     <tbody>
       ${model.regBodyRows.map(({ cells }) => html`<tr>${cells.map(itemCell)}</tr>`)}
       ${model.regUseBands && html`<tr class="sums">${model.regItemsTotal.map(({ v, align }) => html`<td class="${align}">${v}</td>`)}</tr>`}
+      <tr class="outcome"><td colspan="${shares.length}">${totals(model)} ${inWords(model)}</td></tr>
     </tbody>
   </table>`;
 }
@@ -89,6 +92,9 @@ function totals(model: PrintModel): Html {
     ${column(model, 'Amounts', html`${regSummary.map(({ label, value, wt }) => pair(label, value, wt))}`)}
   </div>`;
 }
+
+const inWords = (model: PrintModel): Html =>
+  html`<div class="column ruled">${bandLabel(model, 'Invoice Amount In Words')}<div class="text">${!model.regUseBands && 'Invoice amount in words: '}${model.amtWords}</div></div>`;
 
 const footer = (model: PrintModel): Html => html`<div class="row ruled">
   ${model.showBankDetails && column(model, 'Bank Details', html`${model.bankLines.map(({ h, v }) => line(html`${h}: ${typed(v)}`))}`, 'flex:0 0 30%')}
@@ -155,8 +161,11 @@ const STYLE = html`<style>.invoice {
   td { border-top: 1px solid #eee; }
   tr { break-inside: avoid; }
   .sums td { border-top: 2px solid var(--border); font-weight: 700; }
+  /* The last item goes along to the next page, so that the total never stands there alone. */
+  .sums, .outcome { break-before: avoid; }
   &.grid td { border-top-color: var(--border); }
   &.grid :is(th, td) + :is(th, td) { border-left: 1px solid var(--border); }
+  .outcome td { padding: 0; border: 0; font-size: 10px; }
   :is(th, td).left { text-align: left; }
   :is(th, td).center { text-align: center; overflow-wrap: normal; }
   :is(th, td).right { text-align: right; overflow-wrap: normal; }

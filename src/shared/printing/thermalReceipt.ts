@@ -49,13 +49,16 @@ const logo = ({ logoUrl, logoInitial, companyName }: PrintModel): Html =>
 
 const nameOf = ({ showIdx, idx, name }: ThermalItem): Html => html`${showIdx && `${idx}. `}${typed(name)}`;
 
+/** Goes on in the next line between its pieces, not between a label and its amount. */
+const metaOf = ({ meta }: ThermalItem): Html[] => meta.split('   ').map((piece, place) => html`${place > 0 && '   '}<span class="piece">${piece}</span>`);
+
 const itemList = ({ thItems }: PrintModel, divider: Html): Html => html`
   <div class="pair small heavy"><span>Item</span><span>Amount</span></div>
   ${divider}
   ${thItems.map(
     (item) => html`<div class="item">
       <div class="pair strong"><span>${nameOf(item)}</span><span class="amount">${item.amount}</span></div>
-      <div class="small typed">${item.meta}</div>
+      <div class="small typed">${metaOf(item)}</div>
       ${item.showDescr && html`<div class="detail"><i>${typed(item.descr)}</i></div>`}
       ${[...item.extraLines, item.taxStr, item.discStr].map((line) => line && html`<div class="detail">${line}</div>`)}
     </div>`,
@@ -113,7 +116,8 @@ const STYLE = html`<style>.receipt {
   .copy { text-align: center; font-size: 9px; font-weight: 700; }
   .title { text-align: center; font-weight: 800; }
   .pair { display: flex; justify-content: space-between; gap: 8px; }
-  .pair > :last-child { text-align: right; }
+  .pair > :last-child { text-align: right; text-wrap: balance; }
+  .piece { display: inline-block; }
   .amount, .number { flex: none; }
   .number { max-width: 65%; }
   .strong { font-weight: 700; }

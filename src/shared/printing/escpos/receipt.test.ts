@@ -120,12 +120,12 @@ test.each([
   expect(paper).toContain('─'.repeat(columns));
 });
 
-test('what is too long for its columns goes on below, and stays there', async () => {
+test('a long name goes on below in its own column, and a long amount stays in one piece', async () => {
   const paper = await print({ doc: { items: [item('Basmati rice extra long grain, 5 kg bag', 123456789.5)] }, settings: { checks: { pr_mrp: false } } });
   const first = paper.findIndex((line) => line.includes('Basmati'));
   expect(paper.slice(first, first + 3)).toEqual([
-    '*1. Basmati rice extra long  12,34,56,7*',
-    '*grain, 5 kg bag                  89.50*',
+    '*1. Basmati rice extra  12,34,56,789.50*',
+    '*long grain, 5 kg bag                  *',
     '1 Pcs   12,34,56,789.50',
   ]);
 });

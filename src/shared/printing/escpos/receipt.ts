@@ -105,7 +105,12 @@ async function appendPicture(receipt: EscPosEncoder, url: string, loadImage: Loa
   receipt.image(raster, align);
 }
 
-const inTwo = (columns: number, left: string, right: string): Cell[] => [
-  { text: left, width: columns - RIGHT_COL_WIDTH, align: 'left' },
-  { text: right, width: RIGHT_COL_WIDTH, align: 'right' },
-];
+/** An amount that is wider than its column takes room from the text beside it: broken in two, it would read as another one. */
+function inTwo(columns: number, left: string, right: string): Cell[] {
+  const longest = Math.max(...right.split(' ').map((word) => word.length));
+  const width = Math.min(longest > RIGHT_COL_WIDTH ? longest + 1 : RIGHT_COL_WIDTH, columns - RIGHT_COL_WIDTH);
+  return [
+    { text: left, width: columns - width, align: 'left' },
+    { text: right, width, align: 'right' },
+  ];
+}
