@@ -209,16 +209,21 @@ it('pays into the bank account that was added on the spot, and asks about typed 
   expect(till.shop.bank()).toBe(5000);
 });
 
-it('keeps toasts off the bill and the buttons, and lets a quick row of scans not pile them up', async () => {
+it('keeps toasts off the sale, and lets a quick row of scans not pile them up', async () => {
   await open();
-  for (let scans = 0; scans < 5; scans++) await scan('soap');
   const toasts = page.locator('[data-toaster-position] [role=listitem]');
-  await toasts.last().waitFor();
-  await eventually(() => toasts.count()).toBe(3);
   const reach = async (part: Locator) => (await part.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
-  const [newest, bill, footer] = [await reach(toasts.last()), await reach(page.locator('[data-tour=pos-totals]')), await reach(page.locator('footer'))];
-  expect([newest.x + newest.width <= bill.x, newest.y + newest.height <= footer.y]).toEqual([true, true]);
-  await expect.poll(() => toasts.count(), { timeout: 5000 }).toBe(0);
+  for (const width of [1280, 500]) {
+    await page.setViewportSize({ width, height: 800 });
+    for (let scans = 0; scans < 5; scans++) await scan('soap');
+    await toasts.last().waitFor();
+    await eventually(() => toasts.count()).toBe(2);
+    const [toast, search] = [await reach(toasts.first()), await reach(page.getByLabel(SEARCH))];
+    const [rows, footer] = [await reach(page.locator('tbody')), await reach(page.locator('footer'))];
+    if (width > 1000) expect(toast.x > search.x + search.width && toast.y + toast.height < rows.y).toBe(true);
+    else expect(toast.y > search.y + search.height && toast.y + toast.height < footer.y).toBe(true);
+    await expect.poll(() => toasts.count(), { timeout: 5000 }).toBe(0);
+  }
 });
 
 it('goes to what a new item still needs', async () => {

@@ -9,7 +9,6 @@ import { TaxPicker } from './TaxPicker';
 import { useCheckout, useSale } from './useSale';
 
 interface BillBoxProps {
-  boxRef: Ref<HTMLDivElement>;
   discountRef: Ref<HTMLInputElement>;
   receivedRef: Ref<HTMLInputElement>;
   onAddTax: () => void;
@@ -50,7 +49,7 @@ const useStyles = makeStyles({
 });
 
 /** What the sale comes to, and what was taken for it. */
-export function BillBox({ boxRef, discountRef, receivedRef, onAddTax, onDone }: BillBoxProps) {
+export function BillBox({ discountRef, receivedRef, onAddTax, onDone }: BillBoxProps) {
   const styles = useStyles();
   const checkout = useCheckout();
   const draft = useSale((state) => state.draft);
@@ -67,7 +66,7 @@ export function BillBox({ boxRef, discountRef, receivedRef, onAddTax, onDone }: 
   );
 
   return (
-    <div ref={boxRef} className={styles.box} data-tour="pos-totals" onKeyDown={advance}>
+    <div className={styles.box} data-tour="pos-totals" onKeyDown={advance}>
       {line('Subtotal', formatRs(figures.subtotal), styles.semibold)}
       {figures.wholesaleSavings > 0 &&
         line(<span className={styles.green}>Wholesale Price Applied</span>, `-${formatRs(figures.wholesaleSavings)}`, styles.green)}

@@ -86,8 +86,8 @@ function Till({ searchRef, focusSearch }: { searchRef: React.RefObject<HTMLInput
   const [opened, setOpened] = useState<OpenDialog>(null);
   const [party, discount, received, save] = [useRef<HTMLInputElement>(null), useRef<HTMLInputElement>(null), useRef<HTMLInputElement>(null), useRef<HTMLButtonElement>(null)];
   const saving = useSale((state) => state.saving);
-  const [footer, bill] = [useRef<HTMLElement>(null), useRef<HTMLDivElement>(null)];
-  useToastsClearOf(footer, bill);
+  const [searchBox, footer] = [useRef<HTMLDivElement>(null), useRef<HTMLElement>(null)];
+  useToastsClearOf(searchBox, footer);
   const close = useCallback(() => setOpened(null), []);
   const addTaxOfRow = useCallback((taxOfRow: string) => setOpened({ taxOfRow }), []);
 
@@ -114,7 +114,7 @@ function Till({ searchRef, focusSearch }: { searchRef: React.RefObject<HTMLInput
       <div className={styles.scroll}>
         <div className={styles.regions}>
         <div className={styles.top}>
-          <SearchRow searchRef={searchRef} mayAddItems={can('items', 'add')} onLeaveUpwards={focusLastQty} />
+          <SearchRow boxRef={searchBox} searchRef={searchRef} mayAddItems={can('items', 'add')} onLeaveUpwards={focusLastQty} />
         </div>
         <PartyRow
           partyRef={party}
@@ -126,7 +126,7 @@ function Till({ searchRef, focusSearch }: { searchRef: React.RefObject<HTMLInput
         <RowLine />
         <div className={styles.lower}>
           <Attachments />
-          <BillBox boxRef={bill} discountRef={discount} receivedRef={received} onAddTax={() => setOpened({ taxOfRow: null })} onDone={() => save.current?.focus()} />
+          <BillBox discountRef={discount} receivedRef={received} onAddTax={() => setOpened({ taxOfRow: null })} onDone={() => save.current?.focus()} />
         </div>
         </div>
       </div>

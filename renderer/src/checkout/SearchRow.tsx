@@ -18,21 +18,25 @@ const useStyles = makeStyles({
   value: { fontWeight: tokens.fontWeightSemibold, fontVariantNumeric: 'tabular-nums' },
 });
 
-interface SearchRowProps {
+interface SearchBoxProps {
   searchRef: Ref<HTMLInputElement>;
   mayAddItems: boolean;
   /** The cashier goes up from the empty search box, to what was scanned last. */
   onLeaveUpwards: () => void;
 }
 
+interface SearchRowProps extends SearchBoxProps {
+  boxRef: Ref<HTMLDivElement>;
+}
+
 /** Where items come into the sale, with the sale's number and date. */
-export function SearchRow({ searchRef, mayAddItems, onLeaveUpwards }: SearchRowProps) {
+export function SearchRow({ boxRef, searchRef, mayAddItems, onLeaveUpwards }: SearchRowProps) {
   const styles = useStyles();
   const checkout = useCheckout();
   const number = useSale(({ draft }) => draft.number);
   return (
     <div className={styles.row}>
-      <div className={styles.search} data-tour="pos-barcode">
+      <div ref={boxRef} className={styles.search} data-tour="pos-barcode">
         <SearchBox searchRef={searchRef} mayAddItems={mayAddItems} onLeaveUpwards={onLeaveUpwards} camera={<CameraButton onScan={checkout.applyBarcode} />} />
       </div>
       <div className={styles.facts}>
@@ -46,7 +50,7 @@ export function SearchRow({ searchRef, mayAddItems, onLeaveUpwards }: SearchRowP
   );
 }
 
-function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchRowProps & { camera: React.JSX.Element }) {
+function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBoxProps & { camera: React.JSX.Element }) {
   const checkout = useCheckout();
   const text = useSale(({ search }) => search);
   const { txnEntry, toggles } = useSettings();

@@ -1,16 +1,17 @@
 import { useEffect, useSyncExternalStore, type RefObject } from 'react';
 
-/** Where the stack of toasts stands, in pixels from the window's bottom and end, and how many it holds. */
+/** The corner that new toasts go to, their distance from its two edges in pixels, and how many it holds. */
 interface ToastPlace {
+  position: 'bottom-end' | 'top-end';
   vertical: number;
   horizontal: number;
   most: number;
 }
 
-const CORNER: ToastPlace = { vertical: 16, horizontal: 20, most: Infinity };
+const CORNER: ToastPlace = { position: 'bottom-end', vertical: 16, horizontal: 20, most: Infinity };
 /** What a toast takes, with some air to both sides. */
-const TOAST_WIDTH = 324;
-const MOST_BESIDE_WORK = 3;
+const TOAST_WIDTH = 330;
+const MOST_BESIDE_WORK = 2;
 
 let place = CORNER;
 const listeners = new Set<() => void>();
@@ -29,27 +30,24 @@ export const toastPlace = (): ToastPlace => place;
 export const useToastPlace = (): ToastPlace => useSyncExternalStore(subscribe, toastPlace);
 
 /**
- * Keeps toasts out of the way of a page where one thing quickly follows another, for as long as it shows. They stand above
- * `footer` and, where there is room, beside `side`, and the oldest one goes when there would be more than three.
+ * Keeps toasts out of the way of a page where one thing quickly follows another, for as long as it shows. They stand beside
+ * its `head` where there is room, else above its `foot`, and the oldest one goes when there would be more than two.
  */
-export function useToastsClearOf(footer: RefObject<HTMLElement | null>, side: RefObject<HTMLElement | null>): void {
+export function useToastsClearOf(head: RefObject<HTMLElement | null>, foot: RefObject<HTMLElement | null>): void {
   useEffect(() => {
-    const elements = [footer.current, side.current, document.documentElement];
     const measure = (): void => {
-      const [below, beside] = elements.map((element) => element?.getBoundingClientRect());
+      const [above, below] = [head.current?.getBoundingClientRect(), foot.current?.getBoundingClientRect()];
+      if (!above || !below) return;
       const isMirrored = getComputedStyle(document.documentElement).direction === 'rtl';
-      const taken = beside ? (isMirrored ? beside.right : innerWidth - beside.left) + CORNER.vertical : 0;
-      move({
-        vertical: below ? innerHeight - below.top + CORNER.vertical : CORNER.vertical,
-        horizontal: innerWidth - taken < TOAST_WIDTH ? CORNER.horizontal : Math.max(taken, CORNER.horizontal),
-        most: MOST_BESIDE_WORK,
-      });
+      const room = isMirrored ? above.left : innerWidth - above.right;
+      const place: Partial<ToastPlace> = room < TOAST_WIDTH ? { vertical: innerHeight - below.top + CORNER.vertical } : { position: 'top-end', vertical: above.top - CORNER.vertical };
+      move({ ...CORNER, ...place, most: MOST_BESIDE_WORK });
     };
     const sizes = new ResizeObserver(measure);
-    for (const element of elements) if (element) sizes.observe(element);
+    for (const element of [head.current, foot.current, document.documentElement]) if (element) sizes.observe(element);
     return () => {
       sizes.disconnect();
       move(CORNER);
     };
-  }, [footer, side]);
+  }, [head, foot]);
 }

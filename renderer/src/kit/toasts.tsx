@@ -32,7 +32,7 @@ const useStyles = makeStyles({
 export function ToastHost() {
   const { dispatchToast, dismissToast } = useToastController(APP_TOASTER_ID);
   const styles = useStyles();
-  const { vertical, horizontal } = useToastPlace();
+  const { position, vertical, horizontal } = useToastPlace();
 
   useEffect(() => {
     let shown: string[] = [];
@@ -56,7 +56,7 @@ export function ToastHost() {
           {body && <ToastBody className={styles.text}>{body}</ToastBody>}
         </Toast>,
         {
-          ...{ toastId, intent, position: 'bottom-end', timeout: 3000, pauseOnHover: false, pauseOnWindowBlur: false },
+          ...{ toastId, intent, position: toastPlace().position, timeout: 3000, pauseOnHover: false, pauseOnWindowBlur: false },
           onStatusChange: (_, { status }) => {
             if (status === 'dismissed') shown = shown.filter((id) => id !== toastId);
           },
@@ -68,5 +68,5 @@ export function ToastHost() {
     return registerToastDispatch(show);
   }, [dispatchToast, dismissToast, styles]);
 
-  return <Toaster toasterId={APP_TOASTER_ID} position="bottom-end" offset={{ horizontal, vertical }} />;
+  return <Toaster toasterId={APP_TOASTER_ID} position="bottom-end" offset={{ [position]: { horizontal, vertical } }} />;
 }
