@@ -145,6 +145,6 @@ const STYLE = html`<style>.receipt {
   /* Narrow rolls have no room to spare beside long amounts. */
   @container (max-width: 240px) {
     .content { padding: 16px 6px; }
-    th, td { padding: 4px 3px; }
+    th, td { padding: 4px 2px; }
   }
 }</style>`;
