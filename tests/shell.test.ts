@@ -145,6 +145,20 @@ it('keeps from a helper what their role may not view', async () => {
   expect(await page.getByRole('menuitem', { name: 'Item', exact: true }).count()).toBe(0);
 });
 
+it('leaves the keyboard to the dialog that is open', async () => {
+  await open();
+  await button('Guide and more').click();
+  await page.getByRole('menuitem', { name: 'Send feedback' }).click();
+  await page.getByRole('textbox', { name: 'Your feedback' }).fill('Faster');
+  await page.keyboard.press('Control+f');
+  await page.keyboard.press('Alt+3');
+  await page.keyboard.type(', please');
+  expect(await page.getByRole('textbox', { name: 'Your feedback' }).inputValue()).toBe('Faster, please');
+  await page.keyboard.press('Escape');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  expect(await title()).toBe('Home');
+});
+
 it('changes the theme for the next one and the page with it', async () => {
   await open('theme=light');
   await page.getByRole('button', { name: 'Theme: Light. Switch to Dark.' }).click();

@@ -7,6 +7,9 @@ function openerOf(focused: Element | null): HTMLElement | null {
   return opener instanceof HTMLElement && opener !== document.body ? opener : null;
 }
 
+/** Whether a dialog covers the window. What lies under it then leaves the keyboard alone. */
+export const isDialogOpen = (): boolean => document.querySelector('[aria-modal=true]') !== null;
+
 /** The element that had the focus when `open` last turned on. */
 export function useOpener(open: boolean): HTMLElement | null {
   const [{ opener, wasOpen }, set] = useState<{ opener: HTMLElement | null; wasOpen: boolean }>({ opener: null, wasOpen: false });

@@ -13,7 +13,7 @@ export { FeedbackDialog, FEEDBACK_TYPES, type FeedbackTicket } from './FeedbackD
 export { FormDialog, type DialogAccent, type FormDialogProps } from './FormDialog';
 export { ImagePreviewDialog } from './ImagePreviewDialog';
 export { reasonOf, useAction, type Action, type ActionOutcome } from './runAction';
-export { ReturnFocus, useOpener } from './dialogFocus';
+export { ReturnFocus, isDialogOpen, useOpener } from './dialogFocus';
 export { useEnterToAdvance } from './enterToAdvance';
 export { formatDateValue, isValidDate, parseDateStr } from './dates';
 

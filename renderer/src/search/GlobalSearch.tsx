@@ -1,6 +1,7 @@
 import { Input, makeStyles } from '@fluentui/react-components';
 import { useEffect, useId, useMemo, useState, type KeyboardEvent } from 'react';
 import { useErpVersion } from '../data';
+import { isDialogOpen } from '../kit';
 import { ChromeIcons } from '../navigation/icons';
 import { setNavIntent } from '../navigation/intent';
 import type { NavKey } from '../navigation/nav';
@@ -30,6 +31,7 @@ export function GlobalSearch({ onNavigate, catchesCtrlF = true }: { onNavigate: 
     const watch = (event: globalThis.KeyboardEvent): void => {
       if (event.key?.toLowerCase() !== 'f' || event.altKey || event.shiftKey || !(event.ctrlKey || event.metaKey)) return;
       event.preventDefault();
+      if (isDialogOpen()) return;
       input.current?.focus();
       input.current?.select();
     };

@@ -1,12 +1,13 @@
 import { useEffect, useEffectEvent, useSyncExternalStore } from 'react';
 import type { ShortcutBinding } from '../../../src/shared/shortcuts/shortcuts';
+import { isDialogOpen } from '../kit';
 import { isNavKey, type NavKey } from '../navigation/nav';
 import { currentBindings, init, onBindingsChanged, registerHandler } from './shortcutClient';
 
-/** Runs the callback of the latest drawing when the action fires, for as long as the view shows. */
+/** Runs the callback of the latest drawing when the action fires, for as long as the view shows and no dialog covers it. */
 export function useKeyboardShortcut(actionId: string, callback: (actionId: string) => void): void {
   const run = useEffectEvent(callback);
-  useEffect(() => registerHandler(actionId, (id) => run(id)), [actionId]);
+  useEffect(() => registerHandler(actionId, (id) => isDialogOpen() || run(id)), [actionId]);
 }
 
 export const useShortcutBindings = (): readonly ShortcutBinding[] => useSyncExternalStore(onBindingsChanged, currentBindings);
@@ -22,7 +23,7 @@ export function useWindowShortcuts(navigate: (key: NavKey) => void): void {
   }, []);
 
   useEffect(() => {
-    const ends = bindings.map(({ id, navKey = '' }) => (isNavKey(navKey) ? registerHandler(id, () => open(navKey)) : undefined));
+    const ends = bindings.map(({ id, navKey = '' }) => (isNavKey(navKey) ? registerHandler(id, () => isDialogOpen() || open(navKey)) : undefined));
     return () => ends.forEach((end) => end?.());
   }, [bindings]);
 }
