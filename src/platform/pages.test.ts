@@ -46,6 +46,8 @@ describe('paper', () => {
       `<!doctype html><style>html, body { margin: 0 } @page { size: 80mm auto; margin: 3mm } div { height: ${height}mm }</style><div>Receipt</div>`;
     expect(sizes(await pages.toPdf(roll(60)))).toEqual([[80, 67]]);
     expect(sizes(await pages.toPdf(roll(700)))).toEqual([[80, 707]]);
+    expect((await pages.paperFromRoll(roll(60)))?.height).toBeCloseTo(66_700, -3);
+    expect(await pages.paperFromRoll('<p>Bill')).toBeUndefined();
   });
 });
 

@@ -16,6 +16,8 @@ export interface Pages {
   toPdf(html: string, options?: PageOptions): Promise<Uint8Array>;
   /** Prints without a dialog. */
   print(html: string, options: PageOptions & { deviceName: string }): Promise<void>;
+  /** The paper that a page from a roll takes, which its own rules leave open; undefined for any other page. */
+  paperFromRoll(html: string): Promise<PaperSize | undefined>;
   close(): Promise<void>;
 }
 
@@ -92,6 +94,7 @@ export function openPages({ executablePath, folder, args = [] }: { executablePat
       const { pdf, paper } = await toPdf(html, options);
       await printPdf(pdf, deviceName, paper);
     },
+    paperFromRoll: async (html) => (ROLL.test(html) ? withPage(html, (page) => measureRoll(page, html)) : undefined),
     close: async () => {
       const started = await starting?.catch(() => undefined);
       await started?.browser.close();
@@ -120,9 +123,11 @@ function paperOf({ pageSize, landscape = false }: PageOptions): PaperSize | unde
 
 const inches = (micrometres: number): string => `${micrometres / 25_400}in`;
 
+const ROLL = /@page[^{}]*\{[^}]*\bsize:\s*([\d.]+)(mm|cm|in)\s+auto/i;
+
 /** Paper from a roll is as long as its page ("size: 80mm auto"), which the browser can't do by itself. */
 async function measureRoll(page: Page, html: string): Promise<PaperSize | undefined> {
-  const roll = /@page[^{}]*\{[^}]*\bsize:\s*([\d.]+)(mm|cm|in)\s+auto/i.exec(html);
+  const roll = ROLL.exec(html);
   if (!roll) return undefined;
   const width = Number(roll[1]) * { mm: 1000, cm: 10_000, in: 25_400 }[String(roll[2]).toLowerCase() as 'mm' | 'cm' | 'in'];
   await page.emulateMediaType('print');

@@ -31,6 +31,8 @@ export function openDocumentPrinting({ pages, windowOf }: Options): DocumentPrin
     if (window) await window.showPrintDialog(html);
     else caller.push('printing:dialog', html ?? null);
   };
+  // A dialog opens all the same, and lets the user choose the paper.
+  const paperFromRoll = (html: string): Promise<PageOptions['pageSize']> => pages.paperFromRoll(html).catch(() => undefined);
   const ownWindow = (caller: Caller): AppWindow => {
     const window = windowOf(caller);
     if (!window) throw new Error("TAVO runs in a browser tab here. Print with the browser's own menu.");
@@ -40,7 +42,7 @@ export function openDocumentPrinting({ pages, windowOf }: Options): DocumentPrin
   return {
     async printReportHtml(caller, html, { deviceName, pageSize, landscape } = {}) {
       if (deviceName && !isVirtualPrinter(deviceName)) await pages.print(html, { deviceName, pageSize, landscape });
-      else await showDialog(caller, withPaper(html, { pageSize, landscape }));
+      else await showDialog(caller, withPaper(html, { pageSize: pageSize ?? (await paperFromRoll(html)), landscape }));
       return PRINTED;
     },
     async printDocument(caller, { silent = true, deviceName, printBackground = true } = {}) {

@@ -16,6 +16,7 @@ let dataFolder: string;
 let printing: AreaHandlers<'printing', Caller>;
 let companyName: string;
 const print = vi.fn<Pages['print']>(async () => undefined);
+const paperFromRoll = vi.fn<Pages['paperFromRoll']>(async () => undefined);
 const showPrintDialog = vi.fn(async (_html?: string) => undefined);
 const push = vi.fn();
 const page = (windowId?: string): Caller => ({ id: '1', windowId, push, onGone: () => undefined });
@@ -29,7 +30,7 @@ beforeEach(() => {
   const register = vi.spyOn(bridge, 'register');
   registerPrintingIpc(bridge, {
     dataFolder,
-    pages: { print, toPdf: vi.fn(), close: vi.fn() },
+    pages: { print, paperFromRoll, toPdf: vi.fn(), close: vi.fn() },
     windowOf: ({ windowId }) => (windowId ? ({ showPrintDialog } as Partial<AppWindow> as AppWindow) : undefined),
     getSettings: () => ({ ...HOST_DEFAULTS, vals: { ...HOST_DEFAULTS.vals, companyName } }),
   });
@@ -114,6 +115,15 @@ describe('a page', () => {
     await printing.printDocument(inWindow, { deviceName });
     expect(showPrintDialog).toHaveBeenLastCalledWith(undefined);
     expect(print).not.toHaveBeenCalled();
+  });
+
+  test('from a roll has its length in the dialog too, if it can be measured', async () => {
+    paperFromRoll.mockResolvedValueOnce({ width: 80_000, height: 123_000 });
+    await printing.printReportHtml(inWindow, '<p>Bill');
+    expect(showPrintDialog).toHaveBeenLastCalledWith('<p>Bill<style>@page { size: 80mm 123mm }</style>');
+    paperFromRoll.mockRejectedValueOnce(new Error('No browser'));
+    await printing.printReportHtml(inWindow, '<p>Bill');
+    expect(showPrintDialog).toHaveBeenLastCalledWith('<p>Bill');
   });
 
   test('on a computer without a browser says what to install', async () => {

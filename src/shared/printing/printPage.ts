@@ -32,13 +32,13 @@ export function printPage(settings: PrintingSettings, doc: PrintDoc, images: Pri
   const content = fontDataUrl && hasRightToLeft(body.markup) ? html`${urduFont(fontDataUrl)}${body}` : body;
   const { pageSize, regPageSize } = settings.print;
   if (printsOnRoll(settings)) {
-    const paper = `${own(TH_MM, pageSize) ?? 80}mm auto; margin: 3mm`;
-    return { mode: 'thermal', html: page(title, paper, content, model.printerScale) };
+    const width = own(TH_MM, pageSize) ?? 80;
+    return { mode: 'thermal', html: page(title, `${width}mm auto; margin: ${ROLL_MARGIN}mm`, onRoll(content, width, model.printerScale)) };
   }
   return { mode: 'regular', pageSize: regPageSize, html: page(title, `${regPageSize || 'A4'}; margin: 12mm`, content) };
 }
 
-const page = (title: string | undefined, paper: string, body: Html, scale = 1): string => html`<!doctype html>
+const page = (title: string | undefined, paper: string, body: Html): string => html`<!doctype html>
 <html>
 <head>
 <meta charset="utf-8">
@@ -51,8 +51,14 @@ img { max-width: 100%; height: auto; }
 @page { size: ${paper}; }
 </style>
 </head>
-<body>${scale === 1 ? body : scaled(body, scale)}</body>
+<body>${body}</body>
 </html>`.markup;
+
+const ROLL_MARGIN = 3;
+
+/** On a sheet of paper, or saved as one, a receipt is as wide as on its roll. */
+const onRoll = (receipt: Html, width: number, scale: number): Html =>
+  html`<div style="max-width:${width - 2 * ROLL_MARGIN}mm;margin:0 auto">${scale === 1 ? receipt : scaled(receipt, scale)}</div>`;
 
 /** A zoom also changes the length of the page. What is enlarged stays within the paper. */
 const scaled = (body: Html, scale: number): Html => html`<div style="zoom:${scale};width:${Math.min(1, scale) * 100}%">${body}</div>`;
