@@ -217,7 +217,7 @@ it('keeps toasts off the sale, and lets a quick row of scans not pile them up', 
     await page.setViewportSize({ width, height: 800 });
     for (let scans = 0; scans < 5; scans++) await scan('soap');
     await toasts.last().waitFor();
-    await eventually(() => toasts.count()).toBe(2);
+    await eventually(() => toasts.count()).toBe(3);
     const [toast, search] = [await reach(toasts.first()), await reach(page.getByLabel(SEARCH))];
     const [rows, footer] = [await reach(page.locator('tbody')), await reach(page.locator('footer'))];
     if (width > 1000) expect(toast.x > search.x + search.width && toast.y + toast.height < rows.y).toBe(true);

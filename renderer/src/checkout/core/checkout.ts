@@ -51,6 +51,9 @@ import { pickedParty, resolvedParty, typedParty } from './party';
 /** A product with this much or less in stock is low. */
 export const LOW_STOCK_THRESHOLD = 2;
 
+/** Who presses Save twice, or keeps the key down, means one sale. */
+const SAME_PRESS_MS = 1000;
+
 /** What the checkout needs of the page around it. */
 export interface CheckoutServices {
   notify(message: ToastMessage): void;
@@ -106,6 +109,7 @@ export function createCheckout(services: CheckoutServices) {
 
   /** From Save until the sale is in the database. */
   let storing = false;
+  let storedAt = -Infinity;
 
   // One dialog is gone before the next one comes. Else the page would show the old one with other contents, and a dialog
   // that closes itself after its answer would close the next one too.
@@ -232,6 +236,7 @@ export function createCheckout(services: CheckoutServices) {
     try {
       for (const { itemId, newPrice } of pricesToStore) await setItemPriceAction(itemId, newPrice);
       const posted = await storeSale(sale, services.notify);
+      if (posted) storedAt = performance.now();
       if (posted && drafts === draftNo) startAfresh(notIn(sale.draft, state.draft));
       storing = false;
       addWaiting();
@@ -430,6 +435,7 @@ export function createCheckout(services: CheckoutServices) {
      */
     async completeSale(): Promise<void> {
       if (state.saving || state.priceUpdate) return;
+      if (state.draft.rows.every(isBlank) && performance.now() - storedAt < SAME_PRESS_MS) return;
       if (!services.can('sale', 'add')) {
         return services.notify({ title: "You can't save sales", body: 'Ask the owner of the shop to let you add sales.', intent: 'warning' });
       }

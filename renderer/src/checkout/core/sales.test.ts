@@ -36,6 +36,9 @@ it('sells for cash: the stock, the cash and the numbers follow', async () => {
   expect(till.events).toEqual([['sale_completed', { value: 157.95, currency: 'PKR', item_count: 3 }]]);
   expect([till.rows(), till.printed.length, till.checkout.getState().saving]).toEqual([[], 1, false]);
 
+  // Save was pressed once too often, which is no sale without items.
+  await till.checkout.completeSale();
+  expect(till.titles()).toEqual([]);
   till.checkout.applyBarcode('tea');
   await till.checkout.completeSale();
   expect(getTxnByRef('INV-2')?.total).toBe(20);
