@@ -74,7 +74,14 @@ const useStyles = makeStyles({
   noImage: { border: `1px dashed ${tokens.colorNeutralStroke1}`, backgroundColor: tokens.colorNeutralBackground3 },
   small: { display: 'block', overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap', fontSize: '10.5px', lineHeight: '14px' },
   model: { color: tokens.colorNeutralForeground3, paddingInlineStart: '12px' },
-  amount: { fontWeight: tokens.fontWeightSemibold, fontSize: tokens.fontSizeBase400, fontVariantNumeric: 'tabular-nums', whiteSpace: 'nowrap' },
+  amount: {
+    overflow: 'hidden',
+    textOverflow: 'ellipsis',
+    fontWeight: tokens.fontWeightSemibold,
+    fontSize: tokens.fontSizeBase400,
+    fontVariantNumeric: 'tabular-nums',
+    whiteSpace: 'nowrap',
+  },
   wholesale: { color: tokens.colorPaletteGreenForeground1 },
   control: { width: '100%', minWidth: 0 },
   // What can't be changed here steps back behind what can.

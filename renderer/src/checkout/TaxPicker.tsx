@@ -10,6 +10,8 @@ interface TaxPickerProps {
 
 const useStyles = makeStyles({
   box: { width: '100%', minWidth: '120px' },
+  button: { columnGap: 0, paddingInlineStart: '8px', paddingInlineEnd: '4px' },
+  name: { fontSize: tokens.fontSizeBase300, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
   add: { color: tokens.colorBrandForeground1, fontWeight: tokens.fontWeightSemibold },
 });
 
@@ -17,12 +19,14 @@ const useStyles = makeStyles({
 export function TaxPicker({ taxId, onChoose, onAdd }: TaxPickerProps) {
   const styles = useStyles();
   const { taxRates } = useSettings();
+  const name = taxRates.find(({ id }) => id === taxId)?.name ?? 'None';
   return (
     <Dropdown
       aria-label="Tax"
       size="large"
       className={styles.box}
-      value={taxRates.find(({ id }) => id === taxId)?.name ?? 'None'}
+      button={{ className: styles.button, children: <span className={styles.name}>{name}</span> }}
+      value={name}
       selectedOptions={[taxId || 'none']}
       onOptionSelect={(_, { optionValue }) => (optionValue === ADD_TAX ? onAdd() : onChoose(optionValue ?? 'none'))}
     >
