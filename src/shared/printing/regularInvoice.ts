@@ -37,7 +37,7 @@ const companyHeader = (model: PrintModel): Html => html`<div class="row ruled">
   ${model.showLogo && html`<div class="logo">${model.logoUrl ? html`<img src="${model.logoUrl}" alt="${model.companyName}">` : html`<div class="initial">${model.logoInitial}</div>`}</div>`}
   <div class="company">
     ${model.showCompanyName && line(model.companyName, 'name')}
-    ${model.showPhone && line(html`Phone: ${typed(model.sample.phone)}`)}
+    ${model.showPhone && model.sample.phone && line(html`Phone: ${typed(model.sample.phone)}`)}
     ${model.showAddress && line(model.sample.address, 'grey')}
     ${model.showEmail && line(model.sample.email, 'grey')}
     ${model.companyTinStr && line(html`GSTIN: ${typed(model.companyTinStr)}`)}

@@ -5,7 +5,9 @@ import { BADGE_STYLE, taxAuthorityBadge } from './taxAuthorityBadge';
 /** The receipt for a roll. In print it fills the page; on the screen it is as wide as the roll. */
 export function thermalReceipt(model: PrintModel, printMode = false): Html {
   const { sample } = model;
-  const divider = (margin = 7): Html => html`<div class="rule" style="border-top:${model.thDiv};margin:${margin}px 0"></div>`;
+  // Two lines with a gap between them need a pixel more.
+  const rule = model.thDiv.replace('2px double', '3px double');
+  const divider = (margin = 7): Html => html`<div class="rule" style="border-top:${rule};margin:${margin}px 0"></div>`;
   const header = (shown: boolean, text: Html): Html | false => shown && html`<div class="contact" style="text-align:${model.thCenterAlign}">${text}</div>`;
   const width = printMode ? 'width:100%' : `width:${model.thWidth};max-width:100%;box-shadow:0 2px 12px rgba(0,0,0,.16)`;
 
@@ -14,7 +16,7 @@ export function thermalReceipt(model: PrintModel, printMode = false): Html {
     <div class="content">
       ${model.showLogo && logo(model)}
       ${model.showCompanyName && html`<div class="company" style="color:${model.thHdrColor};text-align:${model.thCenterAlign}">${typed(model.companyName)}</div>`}
-      ${header(model.showPhone, html`Ph: ${typed(sample.phone)}`)}
+      ${header(model.showPhone && sample.phone !== '', html`Ph: ${typed(sample.phone)}`)}
       ${header(model.showAddress, typed(sample.address))}
       ${header(model.showEmail, typed(sample.email))}
       ${header(model.companyTinStr !== '', html`TIN: ${typed(model.companyTinStr)}`)}

@@ -100,6 +100,10 @@ test('a receipt reads from top to bottom', async () => {
   `);
 });
 
+test('a shop without phone, address and e-mail prints no lines for them', async () => {
+  expect((await print({})).slice(0, 2)).toEqual([expect.stringMatching(/^\* +My Business\*$/), '─'.repeat(38)]);
+});
+
 test('a stream sets the printer up first, and the last line is past the blade when it cuts', async () => {
   const bytes = await bytesOf({});
   expect([...bytes.subarray(0, 10)]).toEqual([0x1b, 0x40, 0x1c, 0x2e, 0x1b, 0x4d, 0, 0x1b, 0x74, 0]);

@@ -46,9 +46,10 @@ async function asText(model: PrintModel, columns: number, loadImage: LoadImage):
   if (model.showLogo && model.logoUrl) await appendLogo(receipt, model.logoUrl, loadImage);
   const header = { bold: true, align: model.thCenterAlign };
   if (model.showCompanyName) receipt.line(model.companyName, header);
-  if (model.showPhone) receipt.line(`Ph: ${model.sample.phone}`, header);
-  if (model.showAddress) receipt.line(model.sample.address, header);
-  if (model.showEmail) receipt.line(model.sample.email, header);
+  const { phone, address, email } = model.sample;
+  if (model.showPhone && phone) receipt.line(`Ph: ${phone}`, header);
+  if (model.showAddress && address) receipt.line(address, header);
+  if (model.showEmail && email) receipt.line(email, header);
   if (model.companyTinStr) receipt.line(`TIN: ${model.companyTinStr}`, header);
   receipt.rule();
 
