@@ -39,7 +39,7 @@ test('a missing JSON file reads as undefined, a broken one fails', async () => {
   writeFileSync(join(folder, 'broken.json'), '{"a":');
   await expect(readJsonFile(join(folder, 'broken.json'))).rejects.toThrow(SyntaxError);
   await writeJsonFile(join(folder, 'a.json'), { a: [1] });
-  expect(readFileSync(join(folder, 'a.json'), 'utf8')).toBe('{\n  "a": [\n    1\n  ]\n}\n');
+  expect(readFileSync(join(folder, 'a.json'), 'utf8')).toBe('{\n  "a": [\n    1\n  ]\n}');
 });
 
 test('changes made at the same time all count, and a failed one changes nothing', async () => {

@@ -10,7 +10,7 @@ export function writeFileWhole(path: string, data: string | Uint8Array, options:
 }
 
 export function writeJsonFile(path: string, value: unknown, options: { mode?: number } = {}): Promise<void> {
-  return writeFileWhole(path, `${JSON.stringify(value, null, 2)}\n`, options);
+  return writeFileWhole(path, JSON.stringify(value, null, 2), options);
 }
 
 /** Answers undefined when there is no such file, and fails when there is one that can't be read or parsed. */
