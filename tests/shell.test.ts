@@ -28,6 +28,8 @@ async function open(query = '', size: keyof typeof SIZES = 'desktop', greets = f
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const title = () => page.locator('header h1').innerText();
 const rail = () => page.getByLabel('Navigation', { exact: true });
+// What toasts say stands in the page once more, for screen readers.
+const toast = (text: string) => page.getByText(text, { exact: true }).last().waitFor();
 const withRights = (rights: object): string => `rights=${encodeURIComponent(JSON.stringify(rights))}`;
 
 describe('the navigation', () => {
@@ -59,6 +61,8 @@ describe('the navigation', () => {
     await page.keyboard.press('Escape');
     await button('Expand').click();
     await page.mouse.click(900, 600);
+    await button('Expand').click();
+    await page.keyboard.press('Control+f');
     await button('Expand').waitFor();
   });
 
@@ -174,11 +178,11 @@ describe('the checkout window', () => {
     expect(await page.getByRole('button', { name: 'Exit Full Screen' }).count()).toBe(1);
     expect(await rail().count()).toBe(0);
     await page.keyboard.press('Alt+3');
-    await page.getByText('Items is open in the main window', { exact: true }).waitFor();
+    await toast('Items is open in the main window');
     expect(await main.locator('header h1').innerText()).toBe('Items');
     await main.close();
     await page.keyboard.press('Alt+2');
-    await page.getByText('The main window is closed', { exact: true }).waitFor();
+    await toast('The main window is closed');
   });
 
   it('shows nothing to who may not sell', async () => {

@@ -167,19 +167,21 @@ function PaneContent({ collapsed, activeKey, onSelect, onToggle, onSettingPicked
   );
 }
 
-/** Calls back on Escape and on a press outside, while `active`. */
+/** Calls back on Escape and when the mouse or the keyboard goes on outside, while `active`. */
 function useClosing(inside: RefObject<HTMLElement | null>, active: boolean, close: () => void): void {
   const run = useEffectEvent(close);
   useEffect(() => {
     if (!active) return undefined;
-    const press = (event: MouseEvent): void => {
+    const leave = (event: Event): void => {
       if (event.target instanceof Node && !inside.current?.contains(event.target)) run();
     };
     const key = (event: KeyboardEvent): void => void (event.key === 'Escape' && run());
-    document.addEventListener('mousedown', press, true);
+    document.addEventListener('mousedown', leave, true);
+    document.addEventListener('focusin', leave);
     document.addEventListener('keydown', key, true);
     return () => {
-      document.removeEventListener('mousedown', press, true);
+      document.removeEventListener('mousedown', leave, true);
+      document.removeEventListener('focusin', leave);
       document.removeEventListener('keydown', key, true);
     };
   }, [active, inside]);
