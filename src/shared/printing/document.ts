@@ -13,8 +13,8 @@ export interface PrintDoc {
   shipTo?: string;
   shipAddr?: string;
   items: readonly PrintDocItem[];
-  /** The share of the total that was received, normally 0 to 1. */
-  receivedRatio: number;
+  /** The share of the total that was received, normally 0 to 1. Without it nothing is said about payment. */
+  receivedRatio?: number;
   /** What the party owes altogether. */
   currentBal?: number;
   /** Rounds the total to whole rupees. */

@@ -22,8 +22,8 @@ export interface DocFigures {
   wholesaleSavings: number;
   wholesaleTotal: number;
   grandTotal: number;
-  received: number;
-  balance: number;
+  /** Undefined when the document doesn't tell what was paid. */
+  received?: number;
   youSaved: number;
 }
 
@@ -35,9 +35,9 @@ export function reckon({ items, total, roundOff, receivedRatio }: PrintDoc): Doc
   const [discount, tax] = [sum((line) => line.disc), sum((line) => line.tax)];
   const rawTotal = withoutDust(subTotal - discount + tax);
   const grandTotal = total ?? (roundOff ? Math.round(rawTotal) : rawTotal);
-  const received = grandTotal * receivedRatio;
   return {
-    ...{ lines, subTotal, discount, tax, grandTotal, received, balance: grandTotal - received },
+    ...{ lines, subTotal, discount, tax, grandTotal },
+    ...(receivedRatio !== undefined && { received: grandTotal * receivedRatio }),
     qty: sum(({ item }) => item.qty),
     amount: sum((line) => line.amount),
     wholesaleSavings: sum((line) => line.wholesaleSaving ?? 0),

@@ -5,6 +5,7 @@ import { n2w } from './amountInWords';
 import { sampleDoc, type PrintDoc, type PrintDocItem } from './document';
 import { build, type TotalLine } from './printModel';
 import { taxQrValue } from './taxQr';
+import { genericDocToDoc } from './toPrintDoc';
 
 interface Changes {
   checks?: Partial<Record<CheckKey, boolean>>;
@@ -74,6 +75,11 @@ describe('a document ready to print', () => {
     ['overpaid', { receivedRatio: 2 }, ['Total 730.50', 'Received 1,461.00', 'Balance -730.50']],
   ])('prints a total %s', (_how, doc, expected) => {
     expect(lines(build(settings(), { ...sampleDoc(), receivedRatio: 1, ...doc }).thTotals)).toEqual(expect.arrayContaining(expected));
+  });
+
+  it('says nothing about payment where nobody knows of one', () => {
+    const quotation = genericDocToDoc({ items: [{ name: 'Tea', qty: 1, amount: 50 }], total: 50 });
+    expect(lines(build(settings(), quotation).thTotals)).toEqual(['Sub Total 50.00', 'Tax 0.00', 'Total 50.00']);
   });
 
   it('tells what the wholesale price saved', () => {

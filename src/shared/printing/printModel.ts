@@ -197,9 +197,9 @@ const wholesaleTotals = ({ wholesaleSavings, wholesaleTotal }: DocFigures, money
   ['Wholesale Total', money(wholesaleTotal), wholesaleTotal > 0],
 ];
 
-const paymentTotals = ({ figures, doc, on, money }: Print): Total[] => [
-  ['Received', money(figures.received), on('pr_received')],
-  ['Balance', money(figures.balance), on('pr_balance')],
+const paymentTotals = ({ figures: { received, ...figures }, doc, on, money }: Print): Total[] => [
+  ['Received', money(received ?? 0), received !== undefined && on('pr_received')],
+  ['Balance', money(figures.grandTotal - (received ?? 0)), received !== undefined && on('pr_balance')],
   ['Current Balance', money(doc.currentBal ?? 0), on('pr_currentBal')],
   ['You Saved', money(figures.youSaved), on('pr_youSaved') && figures.youSaved > 0],
 ];

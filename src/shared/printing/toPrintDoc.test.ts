@@ -34,7 +34,7 @@ it.each<[GenericDocItem, { price: number; mrp: number }]>([
 });
 
 it.each<[string, GenericDoc, object]>([
-  ['a paid sale', { date: '01/02/2025', total: 731 }, { total: 731, receivedRatio: 1, date: '01/02/2025', time: '' }],
+  ['a paid sale', { date: '01/02/2025', total: 731, balance: 0 }, { total: 731, receivedRatio: 1, date: '01/02/2025', time: '' }],
   ['one that is partly paid', { total: 1000, balance: 400 }, { total: 1000, receivedRatio: 0.6 }],
   ['one that nobody paid', { total: 1000, balance: 1000 }, { receivedRatio: 0 }],
   ['nothing at all', {}, { items: [], invNo: '—', date: '04/07/2026' }],

@@ -63,7 +63,7 @@ export interface GenericDoc {
   items?: readonly GenericDocItem[];
   /** Printed as it is stored. Without it the lines are added up. */
   total?: number;
-  /** What is still unpaid of the total. Absent means nothing. */
+  /** What is still unpaid of the total. Statements, quotations and orders have none. */
   balance?: number;
   /** What the party owes altogether. */
   currentBal?: number;
@@ -88,11 +88,11 @@ export function txnToDoc(bill: TxnDocInput, now = new Date()): PrintDoc {
 }
 
 export function genericDocToDoc(doc: GenericDoc = {}, now = new Date()): PrintDoc {
-  const { total, balance = 0 } = doc;
+  const { total, balance } = doc;
   return {
     ...headOf(doc, now),
     items: (doc.items ?? []).map(listLine),
-    receivedRatio: total ? (total - balance) / total : 1,
+    ...(balance !== undefined && { receivedRatio: total ? (total - balance) / total : 1 }),
     roundOff: false,
     total,
     authorityInvoiceNumber: doc.taxAuthorityInvoiceNo || undefined,
