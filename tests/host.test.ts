@@ -1,4 +1,6 @@
 import { execFileSync } from 'node:child_process';
+import { join } from 'node:path';
+import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
 import { findBrowser as findInstalled } from '../src/platform/browser';
@@ -47,6 +49,29 @@ describe('without a display', () => {
     // Never in other colours first.
     expect(await second.evaluate(() => sessionStorage.getItem('themes'))).toBe(' dark');
     await second.close();
+  });
+
+  it('files feedback as a support ticket, and says why when it could not', async () => {
+    await program.start();
+    const page = await program.openPage();
+    await passWelcome(page);
+    await page.keyboard.press('Alt+1');
+    await page.getByRole('button', { name: 'Guide and more' }).click();
+    await page.getByRole('menuitem', { name: 'Send feedback' }).click();
+    const dialog = page.getByRole('dialog');
+    await dialog.getByRole('textbox', { name: 'Your feedback' }).fill('The till is fast');
+
+    await page.route('**/api/tickets', (route) => route.abort());
+    await dialog.getByRole('button', { name: 'Send' }).click();
+    await dialog.getByText("The TAVO service can't be reached. Check the internet connection and try again.").waitFor();
+    await page.unroute('**/api/tickets');
+    await dialog.getByRole('button', { name: 'Send' }).click();
+    await dialog.getByRole('button', { name: 'Done' }).click();
+
+    const cloud = new Database(join(program.dataFolder, 'cloud', 'cloud.db'), { readonly: true });
+    expect(cloud.prepare('SELECT type, message FROM tickets').all()).toEqual([{ type: 'feature', message: 'The till is fast' }]);
+    cloud.close();
+    await page.close();
   });
 
   it('says that the connection broke, keeps what was typed, and goes on when it is back', async () => {
