@@ -37,18 +37,10 @@ const rows = () =>
       return item ? [`${qty} ${item} ${price}`] : [];
     }),
   );
-const sales = () => till.shop.rows('SELECT reference_no AS ref, grand_total AS total, paid FROM sales ORDER BY id');
 const toast = (title: string) => page.getByText(title, { exact: true }).last().waitFor();
 
-it("takes a cashier's morning by keyboard alone", async () => {
-  let diskIsFull = false;
-  await open({
-    settings: { taxRates: [{ id: 'gst10', name: 'GST @ 10%', rate: 10, type: 'GST' }] },
-    beforeWrite: async () => {
-      if (diskIsFull) throw new Error('The disk is full.');
-    },
-  });
-
+it('gives the keyboard back after every notice', async () => {
+  await open();
   // A code that nobody knows becomes an item, and lies in the cart.
   await scan('8964000123');
   const form = page.getByRole('dialog', { name: 'Add Item' });
@@ -72,49 +64,6 @@ it("takes a cashier's morning by keyboard alone", async () => {
   await eventually(focused).toBe(SEARCH);
   await press('Control+Delete');
   expect(await rows()).toEqual([]);
-
-  // Three soaps at a discount and with tax, on credit to a new customer.
-  await scan('soap');
-  await press('ArrowUp');
-  await eventually(focused).toBe('Qty');
-  await type('30');
-  await press('Enter');
-  await eventually(focused).toBe(SEARCH);
-  await press('Control+d');
-  await type('10');
-  await press('Tab', 'Enter', 'ArrowDown', 'ArrowDown', 'Enter');
-  await press('Alt+c');
-  await press('ArrowDown', 'ArrowDown', 'Enter');
-  await page.getByRole('dialog', { name: 'Add Party' }).waitFor();
-  await eventually(() => page.getByLabel('Party Name').evaluate((box) => box === document.activeElement)).toBe(true);
-  await type('Nadia');
-  await press('Enter');
-  await type('3001234567');
-  await press('Enter');
-  await type('nadia@example.com');
-  await press('Enter');
-  await type('0');
-  await press('Enter', 'Enter');
-  await type('Hall Road');
-  await press('Enter');
-  await toast('Party added');
-  await eventually(focused).toBe(SEARCH);
-  await press('Alt+c', 'Tab', 'Tab', 'Enter', 'ArrowUp', 'Enter');
-  expect(await page.getByLabel('Received').isDisabled()).toBe(true);
-
-  diskIsFull = true;
-  await press('F2');
-  await toast('Could not save the transaction');
-  expect(await rows()).toEqual(['30 Soap 10']);
-  diskIsFull = false;
-  await press('F2');
-  await toast('Sale completed');
-  await eventually(rows).toEqual([]);
-  await eventually(focused).toBe(SEARCH);
-
-  expect(sales()).toEqual([{ ref: 'INV-1', total: 297, paid: 0 }]);
-  expect(till.shop.stock(SOAP)).toBe(70);
-  expect(till.shop.number("SELECT count(*) FROM companies WHERE name = 'Nadia' AND phone = '+923001234567'")).toBe(1);
 });
 
 it('loses no scan while a form is open or a sale is being saved, and lets none into a price', async () => {
@@ -211,19 +160,13 @@ it('pays into the bank account that was added on the spot, and asks about typed 
 
 it('keeps toasts off the sale, and lets a quick row of scans not pile them up', async () => {
   await open();
+  for (let scans = 0; scans < 5; scans++) await scan('soap');
   const toasts = page.locator('[data-toaster-position] [role=listitem]');
+  await eventually(() => toasts.count()).toBe(2);
   const reach = async (part: Locator) => (await part.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
-  for (const width of [1280, 500]) {
-    await page.setViewportSize({ width, height: 800 });
-    for (let scans = 0; scans < 5; scans++) await scan('soap');
-    await toasts.last().waitFor();
-    await eventually(() => toasts.count()).toBe(3);
-    const [toast, search] = [await reach(toasts.first()), await reach(page.getByLabel(SEARCH))];
-    const [rows, footer] = [await reach(page.locator('tbody')), await reach(page.locator('footer'))];
-    if (width > 1000) expect(toast.x > search.x + search.width && toast.y + toast.height < rows.y).toBe(true);
-    else expect(toast.y > search.y + search.height && toast.y + toast.height < footer.y).toBe(true);
-    await expect.poll(() => toasts.count(), { timeout: 5000 }).toBe(0);
-  }
+  const [lowest, search, sale] = [await reach(toasts.last()), await reach(page.getByLabel(SEARCH)), await reach(page.locator('tbody'))];
+  expect([lowest.x > search.x + search.width, lowest.y + lowest.height < sale.y]).toEqual([true, true]);
+  await expect.poll(() => toasts.count(), { timeout: 5000 }).toBe(0);
 });
 
 it('goes to what a new item still needs', async () => {

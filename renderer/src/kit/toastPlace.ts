@@ -11,7 +11,7 @@ interface ToastPlace {
 const CORNER: ToastPlace = { position: 'bottom-end', vertical: 16, horizontal: 20, most: Infinity };
 /** What a toast takes, with some air to both sides. */
 const TOAST_WIDTH = 330;
-const MOST_BESIDE_WORK = 3;
+const MOST_BESIDE_WORK = 2;
 
 let place = CORNER;
 const listeners = new Set<() => void>();
@@ -31,7 +31,7 @@ export const useToastPlace = (): ToastPlace => useSyncExternalStore(subscribe, t
 
 /**
  * Keeps toasts out of the way of a page where one thing quickly follows another, for as long as it shows. They stand beside
- * its `head` where there is room, else above its `foot`, and the oldest one goes when there would be more than three.
+ * its `head` where there is room, else above its `foot`, and the oldest one goes when there would be more than two.
  */
 export function useToastsClearOf(head: RefObject<HTMLElement | null>, foot: RefObject<HTMLElement | null>): void {
   useEffect(() => {
