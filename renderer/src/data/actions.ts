@@ -41,9 +41,21 @@ export const createBrandAction = (name: string) => runWrite({ kind: 'createBrand
 export const updateBrandAction = (id: number, name: string) => runWrite({ kind: 'updateBrand', id, name }, 'Could not update the brand');
 export const deleteBrandAction = (id: number) => runWrite({ kind: 'deleteBrand', id }, 'Could not delete the brand');
 
-/** Posts a document. With `source` it replaces that stored one. */
-export const postLedgerTxnAction = (draft: LedgerDraft, source?: LedgerSource) =>
-  runWrite({ kind: 'postLedgerTxn', draft, source }, 'Could not save the transaction', source ? undefined : () => getTxnByRef(draft.ref) !== undefined);
+/**
+ * Posts a document. With `source` it replaces that stored one. `renumbered` gives a new one its next number when another
+ * window was quicker to take the first; without it the user is told.
+ */
+export function postLedgerTxnAction(draft: LedgerDraft, source?: LedgerSource, renumbered?: () => LedgerDraft): Promise<boolean> {
+  let { ref } = draft;
+  const mend = (isUnanswered: boolean): boolean | ErpWriteOp => {
+    const isTaken = !source && getTxnByRef(ref) !== undefined;
+    if (!isTaken || isUnanswered || !renumbered) return isTaken && isUnanswered;
+    const next = renumbered();
+    ref = next.ref;
+    return { kind: 'postLedgerTxn', draft: next };
+  };
+  return runWrite({ kind: 'postLedgerTxn', draft, source }, 'Could not save the transaction', mend);
+}
 export const removeLedgerTxnAction = (source: LedgerSource) => runWrite({ kind: 'removeLedgerTxn', source }, 'Could not delete the transaction');
 /** Deletes the ledger document at this place of the mirror. */
 export async function deleteLedgerByMirrorId(mirrorId: number): Promise<boolean> {

@@ -35,15 +35,21 @@ export const useErpVersion = (): number => useSyncExternalStore(subscribe, () =>
 export const useErpReady = (): boolean => useSyncExternalStore(subscribe, isHydrated, isHydrated);
 
 /**
- * Runs one business write. When it answers, the mirror shows the outcome; a failure was told to the user. `isStored` looks in
- * the mirror for what was written: where the host ended before it could answer, that decides.
+ * What else there is to do about a write that failed: nothing, nothing as it is in the books after all, or another write in
+ * its place. The write is unanswered when the host ended while it had it.
  */
-export async function runWrite(op: ErpWriteOp, failMsg: string, isStored?: () => boolean): Promise<boolean> {
+export type Mend = (isUnanswered: boolean) => boolean | ErpWriteOp;
+
+/** Runs one business write. When it answers, the mirror shows the outcome; a failure was told to the user. */
+export async function runWrite(op: ErpWriteOp, failMsg: string, mend: Mend = () => false): Promise<boolean> {
   try {
     await takeIn(await erpRepository.write(op));
     return true;
   } catch (error) {
-    if (isStored && error instanceof UnansweredError && (await reload().then(isStored, () => false))) return true;
+    const isUnanswered = error instanceof UnansweredError;
+    if (isUnanswered) await reload().catch(() => undefined);
+    const mended = mend(isUnanswered);
+    if (mended) return mended === true || runWrite(mended, failMsg, mend);
     tellFailure(failMsg, error);
     await reload().catch(() => undefined);
     return false;

@@ -27,8 +27,9 @@ type Notify = (message: ToastMessage) => void;
 export async function storeSale({ draft, figures }: EnteredSale, notify: Notify): Promise<LedgerDraft | undefined> {
   const warning = missingPctCodeWarning(figures.rows.flatMap(({ item }) => item ?? []), 'this sale will still complete');
   if (warning) notify(warning);
-  const posted = ledgerDraftOf(draft, figures, nextFormattedRef('sale-invoices', SAMPLE_TXNS, 'INV'));
-  if (!(await postLedgerTxnAction(posted))) return undefined;
+  const numbered = (): LedgerDraft => ledgerDraftOf(draft, figures, nextFormattedRef('sale-invoices', SAMPLE_TXNS, 'INV'));
+  let posted = numbered();
+  if (!(await postLedgerTxnAction(posted, undefined, () => (posted = numbered())))) return undefined;
 
   notify({ title: 'Sale completed', body: [`#${draft.number}`, formatRs(figures.total), draft.party.trim()].filter(Boolean).join(' · ') });
   analyticsService.track('sale_completed', { value: figures.total, currency: 'PKR', item_count: posted.items.length });

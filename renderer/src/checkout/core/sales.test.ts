@@ -168,6 +168,18 @@ it.each([
   expect([till.rows(), failures.length, till.shop.stock(SOAP)]).toEqual(isStored ? [[], 0, 99] : [['1 Piece Soap 10'], 1, 100]);
 });
 
+it('takes the next number when another till was quicker', async () => {
+  const till = await openTill();
+  till.checkout.applyBarcode('soap');
+  till.onWrite(async (op) => {
+    till.onWrite(async () => {});
+    await till.writeElsewhere(op);
+  });
+  await till.checkout.completeSale();
+  expect([failures, till.rows(), till.printed[0]?.ref]).toEqual([[], [], 'INV-2']);
+  expect(till.shop.rows('SELECT reference_no AS ref FROM sales')).toEqual([{ ref: 'INV-1' }, { ref: 'INV-2' }]);
+});
+
 it('puts what is scanned while a sale is stored and reported into the next one', async () => {
   setSettings({ taxIntegration: { status: 'active', integrationType: 'PRA' } });
   let answer = (_: TaxAnswer): void => {};

@@ -1,6 +1,7 @@
 import type { HostApi } from '../../../../src/bridge/channels';
 import type { Caller } from '../../../../src/bridge/server';
 import { ErpService } from '../../../../src/main/erp/erpService';
+import type { ErpDelta } from '../../../../src/shared/erp/delta';
 import { openTestShop } from '../../../../src/shared/erp/write/testShop';
 import type { ErpWriteOp } from '../../../../src/shared/erp/writeOp';
 import { ensureHydrated, getItemById, resetAndRehydrate } from '../../data';
@@ -8,13 +9,16 @@ import type { ToastMessage } from '../../kit/notify';
 import { createCheckout, type CheckoutServices } from './checkout';
 
 const page: Caller = { id: 'till', windowId: undefined, push() {}, onGone() {} };
+const otherPage: Caller = { ...page, id: 'other till' };
+/** The page loads its books once, and hears of changes from then on. */
+let hear = (_delta: ErpDelta): void => {};
 
 /** A checkout on a shop of its own, with the real books behind it. `prepare` fills the shop before the page reads it. */
 export async function openTill(prepare: (shop: ReturnType<typeof openTestShop>) => void = () => {}, services: Partial<CheckoutServices> = {}) {
   const shop = openTestShop();
   shop.db.exec("UPDATE units SET code = 'old ' || id WHERE id < 500; UPDATE units SET code = name WHERE id > 500");
   prepare(shop);
-  const host = new ErpService(() => shop.db, { pushExcept() {} }, { info() {}, warn() {}, error() {} });
+  const host = new ErpService(() => shop.db, { pushExcept: (except, _channel, delta) => except !== page && hear(delta as ErpDelta) }, { info() {}, warn() {}, error() {} });
   let beforeWrite = async (_op: ErpWriteOp, _store: () => Promise<unknown>): Promise<void> => {};
   const erp: HostApi['erp'] = {
     hydrate: async () => host.handlers.hydrate(page),
@@ -25,7 +29,10 @@ export async function openTill(prepare: (shop: ReturnType<typeof openTestShop>) 
     },
     // The page loads its books once. A reset that empties nothing makes it load those of the next shop.
     reset: async () => host.handlers.hydrate(page),
-    onChanged: () => () => {},
+    onChanged: (listener) => {
+      hear = listener;
+      return () => {};
+    },
   };
   const events: unknown[][] = [];
   const track = async (...event: unknown[]) => void events.push(event);
@@ -56,6 +63,8 @@ export async function openTill(prepare: (shop: ReturnType<typeof openTestShop>) 
       if (!item) throw new Error(`No item ${id}`);
       return item;
     },
+    /** Writes as another window of the shop does. */
+    writeElsewhere: (op: ErpWriteOp) => host.handlers.write(otherPage, op, undefined),
     /** Lets the test act, or fail, before a write reaches the books. It may also store it itself, and then fail. */
     onWrite(act: typeof beforeWrite) {
       beforeWrite = act;
