@@ -1,7 +1,8 @@
 import { useCallback, type KeyboardEvent, type Ref } from 'react';
 import { Input, makeStyles, tokens } from '@fluentui/react-components';
+import { DatePicker } from '@fluentui/react-datepicker-compat';
 import { todayStr, useErpVersion } from '../data';
-import { dmyToIso, isoToDmy } from '../entry';
+import { formatDateValue, parseDateStr } from '../kit';
 import { CameraButton } from '../quickAdd/CameraButton';
 import { useSettings } from '../settings/settingsStore';
 import { ADD_ITEM_BARCODE, matchedItems } from './core';
@@ -15,6 +16,7 @@ const useStyles = makeStyles({
   facts: { display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: '8px 24px' },
   fact: { display: 'flex', alignItems: 'center', gap: '8px' },
   label: { color: tokens.colorNeutralForeground3 },
+  date: { width: '140px' },
   value: { fontWeight: tokens.fontWeightSemibold, fontVariantNumeric: 'tabular-nums' },
 });
 
@@ -121,14 +123,15 @@ function SaleDate() {
     <span className={styles.fact}>
       <span className={styles.label}>Date</span>
       {mayBackdate ? (
-        <Input
-          type="date"
+        <DatePicker
+          allowTextInput
           aria-label="Date"
-          value={dmyToIso(date || todayStr())}
-          onChange={(_, data) => {
-            const picked = isoToDmy(data.value);
-            if (picked) checkout.update({ date: picked });
-          }}
+          className={styles.date}
+          value={parseDateStr(date || todayStr())}
+          formatDate={(day) => formatDateValue(day)}
+          parseDateFromString={parseDateStr}
+          // A cleared box changes nothing.
+          onSelectDate={(day) => day && checkout.update({ date: formatDateValue(day) })}
         />
       ) : (
         <span className={styles.value}>{todayStr()}</span>

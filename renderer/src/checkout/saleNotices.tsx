@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState, type FormEvent, type ReactNode } from 'react';
+import { useEffect, useRef, useState, type FormEvent, type ReactElement, type ReactNode } from 'react';
 import {
   Button,
   Checkbox,
@@ -14,16 +14,17 @@ import {
   mergeClasses,
   tokens,
 } from '@fluentui/react-components';
-import { ErrorCircleFilled, WarningFilled } from '@fluentui/react-icons';
+import { BarcodeScannerRegular, ErrorCircleFilled, TagRegular, WarningFilled } from '@fluentui/react-icons';
 import { formatNum, formatRs } from '../data';
 import { priceQuestionTexts, type PriceChange } from './core';
 
 const useStyles = makeStyles({
   surface: { maxWidth: 'min(460px, calc(100vw - 32px))', boxSizing: 'border-box' },
   title: { display: 'flex', alignItems: 'center', gap: '10px' },
-  icon: { flexShrink: 0, fontSize: '28px' },
+  icon: { display: 'flex', flexShrink: 0, fontSize: '28px' },
   warning: { color: tokens.colorStatusWarningForeground3 },
   error: { color: tokens.colorStatusDangerForeground1 },
+  question: { color: tokens.colorBrandForeground1 },
   subtitle: { color: tokens.colorNeutralForeground3, marginBottom: '8px', overflowWrap: 'anywhere' },
   text: { overflowWrap: 'anywhere' },
   list: { display: 'flex', flexDirection: 'column', maxHeight: '260px', overflowY: 'auto', marginBlock: '4px', padding: '4px' },
@@ -36,7 +37,8 @@ interface NoticeProps {
   /** Every way out that isn't one of the buttons. */
   onDismiss: () => void;
   title: string;
-  look?: 'warning' | 'error';
+  look: 'warning' | 'error' | 'question';
+  icon: ReactElement;
   children: ReactNode;
   /** The one that is focused has the attribute `autoFocus`. */
   buttons: ReactNode;
@@ -44,19 +46,19 @@ interface NoticeProps {
 }
 
 /** A question or a notice that stands in the way of the sale. Enter gives the answer that does no harm. */
-function Notice({ open, onDismiss, title, look, children, buttons, onSubmit }: NoticeProps) {
+function Notice({ open, onDismiss, title, look, icon, children, buttons, onSubmit }: NoticeProps) {
   const styles = useStyles();
   const submit = (event: FormEvent): void => {
     event.preventDefault();
     onSubmit?.();
   };
   return (
-    <Dialog modalType={look ? 'alert' : 'modal'} open={open} onOpenChange={onDismiss}>
+    <Dialog modalType={look === 'question' ? 'modal' : 'alert'} open={open} onOpenChange={onDismiss}>
       <DialogSurface className={styles.surface}>
         <form onSubmit={submit}>
           <DialogBody>
             <DialogTitle className={styles.title} action={null}>
-              {look && <span className={mergeClasses(styles.icon, styles[look])}>{look === 'error' ? <ErrorCircleFilled /> : <WarningFilled />}</span>}
+              <span className={mergeClasses(styles.icon, styles[look])}>{icon}</span>
               {title}
             </DialogTitle>
             <DialogContent className={styles.text}>{children}</DialogContent>
@@ -90,7 +92,7 @@ interface PosOutOfStockDialogProps {
 export function PosOutOfStockDialog({ open, onOpenChange, itemName }: PosOutOfStockDialogProps) {
   const close = (): void => onOpenChange(false);
   return (
-    <Notice open={open} onDismiss={close} title="Stock is empty" look="error" buttons={<FirstButton onClick={close}>OK</FirstButton>}>
+    <Notice open={open} onDismiss={close} title="Stock is empty" look="error" icon={<ErrorCircleFilled />} buttons={<FirstButton onClick={close}>OK</FirstButton>}>
       {itemName ? <b>{itemName}</b> : 'This item'} is out of stock. This sale can't be completed until the quantity is reduced or the item is restocked.
     </Notice>
   );
@@ -104,7 +106,7 @@ interface PosLowStockDialogProps extends PosOutOfStockDialogProps {
 export function PosLowStockDialog({ open, onOpenChange, itemName, remainingQty, unitShort }: PosLowStockDialogProps) {
   const close = (): void => onOpenChange(false);
   return (
-    <Notice open={open} onDismiss={close} title="Low Stock Warning" look="warning" buttons={<FirstButton onClick={close}>Got it</FirstButton>}>
+    <Notice open={open} onDismiss={close} title="Low Stock Warning" look="warning" icon={<WarningFilled />} buttons={<FirstButton onClick={close}>Got it</FirstButton>}>
       Stock for <b>{itemName}</b> is running low — only{' '}
       <b>
         {formatNum(remainingQty)} {unitShort}
@@ -145,6 +147,8 @@ export function PosSerialPickerDialog({ open, onOpenChange, itemName, available,
       open={open}
       onDismiss={close}
       title="Pick a Serial Number"
+      look="question"
+      icon={<BarcodeScannerRegular />}
       onSubmit={use}
       buttons={
         <>
@@ -197,6 +201,8 @@ export function PriceUpdateConfirmDialog({ open, onOpenChange, changes, onConfir
       open={open}
       onDismiss={dismiss}
       title={texts.title}
+      look="question"
+      icon={<TagRegular />}
       buttons={
         <>
           <FirstButton primary={false} onClick={onSkip}>

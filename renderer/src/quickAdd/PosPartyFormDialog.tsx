@@ -9,6 +9,7 @@ import {
   validatePhoneLocal,
 } from '../../../src/shared/phone/phone';
 import { partyEmailExists } from '../data';
+import { sanitizePositiveNumberInput } from '../entry';
 import { FormDialog } from '../kit';
 import { InternationalPhoneInput } from '../phone';
 import { isValidEmail, leadingNumber, useFreshForm, type SaveRecord } from './form';
@@ -109,7 +110,7 @@ export function PosPartyFormDialog({ open, onOpenChange, onSave }: PosPartyFormD
             inputMode="decimal"
             placeholder="0"
             value={fields.openingBalance}
-            onChange={(_, { value }) => edit({ openingBalance: value.replaceAll('-', '') }, 'openingBalance')}
+            onChange={(_, { value }) => edit({ openingBalance: sanitizePositiveNumberInput(value) }, 'openingBalance')}
             onBlur={() => check('openingBalance')}
           />
         </Field>

@@ -1,4 +1,5 @@
 import { Field, Input, makeStyles } from '@fluentui/react-components';
+import { sanitizePositiveNumberInput } from '../entry';
 import { FormDialog } from '../kit';
 import { useFreshForm, type SaveRecord } from './form';
 
@@ -8,9 +9,8 @@ export interface QuickField {
   placeholder: string;
   required?: boolean;
   hint?: string;
-  isNumber?: boolean;
-  /** The box drops every minus sign. */
-  noMinus?: boolean;
+  /** What the box keeps of a typed text: all of it, what a number is made of, or that without a sign. */
+  keeps?: 'number' | 'amount';
   /** Takes the whole row of a form with two columns. */
   wide?: boolean;
   /** What is wrong with a text, if anything is. */
@@ -63,12 +63,12 @@ export function QuickForm<Key extends string>({ open, fields, columns = 1, saveL
           >
             <Input
               autoComplete="off"
-              inputMode={field.isNumber ? 'decimal' : undefined}
+              inputMode={field.keeps && 'decimal'}
               placeholder={field.placeholder}
               value={texts[key]}
               onChange={(_, { value }) =>
                 change({
-                  texts: { ...texts, [key]: field.noMinus ? value.replaceAll('-', '') : value },
+                  texts: { ...texts, [key]: clean(value, field.keeps) },
                   problems: { ...problems, [key]: undefined },
                 })
               }
@@ -78,4 +78,10 @@ export function QuickForm<Key extends string>({ open, fields, columns = 1, saveL
       </div>
     </FormDialog>
   );
+}
+
+function clean(text: string, keeps: QuickField['keeps']): string {
+  if (!keeps) return text;
+  const amount = sanitizePositiveNumberInput(text);
+  return keeps === 'number' && text.trimStart().startsWith('-') ? `-${amount}` : amount;
 }
