@@ -39,11 +39,11 @@ export class JsonFile<T> {
     return this.parse(await readJsonFile(this.path));
   }
 
-  /** Writes what `edit` answers, and answers it. When `edit` fails, the file stays as it is. */
+  /** Writes what `edit` answers, and answers it. When `edit` fails or answers undefined, the file stays as it is. */
   change(edit: (current: T) => T | Promise<T>): Promise<T> {
     return inTurn(this.turn, async () => {
       const next = await edit(await this.read());
-      await writeJsonFile(this.path, next);
+      if (next !== undefined) await writeJsonFile(this.path, next);
       return next;
     });
   }

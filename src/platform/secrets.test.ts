@@ -43,6 +43,17 @@ describe.each([
   });
 });
 
+test('changes land in the order in which they were asked for', async () => {
+  const secrets = open(NONE);
+  await secrets.delete('session');
+  expect(readdirSync(folder)).toEqual([]);
+  await Promise.all([secrets.set('session', 'first'), secrets.delete('session')]);
+  expect(await secrets.names()).toEqual([]);
+  await secrets.set('session', 'second');
+  await Promise.all([secrets.delete('session'), secrets.set('session', 'third')]);
+  expect(await secrets.get('session')).toBe('third');
+});
+
 test.each([
   ['half a file', () => writeFileSync(join(folder, 'secrets.json'), '{"sealed": "ab')],
   ['a file of something else', () => writeFileSync(join(folder, 'secrets.json'), '[]')],

@@ -67,9 +67,11 @@ export function openSecrets({ folder, service, keyring = systemKeyring(service) 
 
   const open = async (vault: Vault | undefined): Promise<Values> => (vault ? unseal(vault.sealed, await keyOf(vault), path) : {});
   const read = async (): Promise<Values> => open(await file.read().catch(sayDamaged));
-  const change = async (edit: (values: Values) => Values): Promise<void> => {
+  /** Nothing is written when `edit` answers nothing. */
+  const change = async (edit: (values: Values) => Values | undefined): Promise<void> => {
     const write = file.change(async (vault) => {
       const values = edit(await open(vault));
+      if (!values) return undefined;
       const { id, key } = vault ? { id: vault.id, key: await keyOf(vault) } : await makeKey();
       keys.set(id, key);
       return { ...(id !== undefined && { id }), sealed: seal(values, key) };
@@ -83,9 +85,8 @@ export function openSecrets({ folder, service, keyring = systemKeyring(service) 
   return {
     get: async (name) => new Map(Object.entries(await read())).get(name),
     set: (name, value) => change((values) => Object.fromEntries([...Object.entries(values), [name, value]])),
-    delete: async (name) => {
-      if ((await read())[name] !== undefined) await change((values) => Object.fromEntries(Object.entries(values).filter(([one]) => one !== name)));
-    },
+    delete: (name) =>
+      change((values) => (Object.hasOwn(values, name) ? Object.fromEntries(Object.entries(values).filter(([one]) => one !== name)) : undefined)),
     names: async () => Object.keys(await read()),
   };
 }
