@@ -36,7 +36,8 @@ async function signUp(call: CloudCall): Promise<unknown> {
     ...((!email || !username) && { email: 'Enter a valid email address' }),
     ...(password.length < 8 && { password: 'Minimum 8 characters' }),
     ...(isTaken(call, 'phone', phone) && { phone: 'This phone number already has an account. Sign in instead.' }),
-    ...((isTaken(call, 'email', email) || isTaken(call, 'username', username)) && { email: 'This email already has an account. Sign in instead.' }),
+    ...(isTaken(call, 'username', username) && { email: `Another account is called "${username}" already. Use an email address that starts otherwise.` }),
+    ...(isTaken(call, 'email', email) && { email: 'This email already has an account. Sign in instead.' }),
   };
   if (Object.keys(errors).length > 0) throw new Refusal(422, 'Some details need another look.', errors);
 
@@ -104,8 +105,9 @@ function startReset(call: CloudCall): unknown {
   if (!found) throw new Refusal(404, 'We could not find that email address.');
   const code = randomBytes(24).toString('base64url');
   keepCode(call, 'reset', found.id, code, RESET_LIFE_MS);
-  call.tellOwner('Reset your TAVO password', `Open ${call.origin}/reset-password#${code}`);
-  return { success: true, message: 'Reset email sent.' };
+  const link = `${call.origin}/reset-password#${code}`;
+  call.tellOwner('Reset your TAVO password', `Open ${link}`, link);
+  return { success: true, message: 'The link is on this computer: it opens in your browser, and stands in the terminal that TAVO runs in.' };
 }
 
 async function resetPassword(call: CloudCall): Promise<unknown> {

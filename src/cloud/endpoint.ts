@@ -15,6 +15,9 @@ export interface Account {
   last_login_at: number | null;
 }
 
+/** A link opens by itself: nobody can click on it in a notification. */
+export type TellOwner = (title: string, text: string, link?: string) => void;
+
 export interface CloudCall {
   store: CloudStore;
   /** Milliseconds since the epoch; a test moves it. */
@@ -24,7 +27,7 @@ export interface CloudCall {
   body: Record<string, unknown>;
   account: Account | undefined;
   /** Reaches the owner outside the program, as a message to a phone would. */
-  tellOwner(title: string, text: string): void;
+  tellOwner: TellOwner;
   /** Where this service is reached. */
   origin: string;
 }

@@ -19,13 +19,18 @@ export const RESET_PAGE = `<!doctype html>
   const form = document.querySelector('form');
   form.addEventListener('submit', async (event) => {
     event.preventDefault();
-    const answer = await fetch('/api/reset-password', {
-      method: 'POST',
-      headers: { 'content-type': 'application/json' },
-      body: JSON.stringify({ code: location.hash.slice(1), password: form.password.value }),
-    });
-    document.querySelector('[role=status]').textContent = (await answer.json()).message;
-    if (answer.ok) form.remove();
+    const say = (text) => (document.querySelector('[role=status]').textContent = text);
+    try {
+      const answer = await fetch('/api/reset-password', {
+        method: 'POST',
+        headers: { 'content-type': 'application/json' },
+        body: JSON.stringify({ code: location.hash.slice(1), password: form.password.value }),
+      });
+      say((await answer.json()).message);
+      if (answer.ok) form.remove();
+    } catch {
+      say('TAVO is closed. Start it, and ask for a new link there.');
+    }
   });
 </script>
 `;

@@ -1,7 +1,7 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { ACCOUNT_ENDPOINTS, accountOfToken } from './accounts';
-import { Refusal, record, type Endpoint } from './endpoint';
+import { Refusal, record, type Endpoint, type TellOwner } from './endpoint';
 import { RESET_PAGE } from './resetPage';
 import { openCloudStore, type CloudStore } from './store';
 import { SUPPORT_ENDPOINTS } from './support';
@@ -15,7 +15,7 @@ export type Trouble = { kind: 'delay'; ms: number } | { kind: 'refuse'; status: 
 export interface CloudOptions {
   /** A file, or ":memory:". */
   path: string;
-  tellOwner(title: string, text: string): void;
+  tellOwner: TellOwner;
   port?: number;
   now?: () => number;
 }

@@ -82,10 +82,11 @@ export async function startHost(dataFolder: string, { onQuit, quit }: Life, setL
       log.warn({ err: error }, 'The notification could not be shown');
       return false;
     });
-  const tellOwner = (title: string, text: string): void => {
+  const tellOwner = (title: string, text: string, link?: string): void => {
     // To the terminal and the desktop, but not to the log file: it may hold a code.
     console.log(`\n  ${title}: ${text}\n`);
     void showNotification({ title, body: text });
+    if (link) void openExternal(link).catch(() => log.warn('No browser opened the link'));
   };
   const cloud = environment.apiBaseUrl
     ? undefined

@@ -9,7 +9,8 @@ import { isEmail } from './registration';
 
 export function ForgotPasswordPage({ onNavigate }: { onNavigate: OnNavigate }) {
   const [email, setEmail] = useState('');
-  const [isSent, setSent] = useState(false);
+  /** What the service says of the link's way, once it is sent. */
+  const [sent, setSent] = useState<string>();
   const { busy, error, submit } = useSubmission();
 
   const send = () =>
@@ -17,16 +18,16 @@ export function ForgotPasswordPage({ onNavigate }: { onNavigate: OnNavigate }) {
       if (!isEmail(email)) throw new Error('Enter a valid email address.');
       const { success, message } = await forgotPassword({ email: email.trim() });
       if (success === false) throw new Error(message ?? '');
-      setSent(true);
+      setSent(message ?? '');
     }, 'We could not find that email address.');
 
   return (
     <AuthLayout>
       <AuthHeader title="Reset your password" subtitle="We'll email you a link to reset your password." />
       {error && <Message intent="error">{error}</Message>}
-      {isSent && <Message intent="success">Reset email sent — check your inbox.</Message>}
+      {sent !== undefined && <Message intent="success">Reset email sent — check your inbox.</Message>}
       <AuthForm onSubmit={send}>
-        <Field label="Email" required size="large">
+        <Field label="Email" required size="large" hint={sent}>
           <Input type="email" value={email} onChange={(_, { value }) => setEmail(value)} contentBefore={<Mail20Regular />} placeholder="you@example.com" autoComplete="email" />
         </Field>
         <SubmitButton label="Send reset link" busy={busy} />
