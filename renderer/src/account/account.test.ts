@@ -178,7 +178,26 @@ describe('signing in', () => {
     await main.auth.login({ name: 'Amna', password: amna.password });
     expect(till.isIn()).toBe(true);
     await main.auth.logout();
+    expect([till.isIn(), till.session.peekSignedOutNotice()]).toEqual([false, 'You signed out in another window.']);
+  });
+
+  it('leaves a sale that is open in another window to be finished', async () => {
+    const till = await open();
+    const { setActiveSaleInProgress } = await import('../updates/activeSale');
+    const main = await open();
+    await main.auth.login({ name: 'Amna', password: amna.password });
+    setActiveSaleInProgress(true);
+    await main.auth.logout();
+    expect([till.isIn(), till.session.getSession()?.user.username]).toEqual([true, 'Amna']);
+    setActiveSaleInProgress(false);
     expect(till.isIn()).toBe(false);
+
+    await main.auth.login({ name: 'Amna', password: amna.password });
+    setActiveSaleInProgress(true);
+    await main.auth.logout();
+    await main.auth.login({ name: 'Amna', password: amna.password });
+    setActiveSaleInProgress(false);
+    expect(till.isIn()).toBe(true);
   });
 });
 

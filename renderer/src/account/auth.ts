@@ -103,8 +103,9 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
       if (signingOut) return;
       signingOut = true;
       try {
-        notify({ title: 'Syncing your data before signing out…', intent: 'info' });
-        await wipeIfSynced();
+        const lastSync = wipeIfSynced();
+        notify({ title: 'Syncing your data before signing out…', intent: 'info', until: lastSync });
+        await lastSync;
       } finally {
         forgetSession();
         adopt(null);

@@ -2,6 +2,7 @@ import { isPlainObject } from '../../../src/shared/settings/merge';
 import { setWriter } from '../data/erpRepository';
 import { browserVault } from '../settings/browserVault';
 import type { SecretVault } from '../settings/settingsPersistence';
+import { whenNoSaleIsOpen } from '../updates/activeSale';
 import type { SessionBiller, SessionUser } from './answers';
 import { addUnauthorizedHandler, requestInterceptors, setDeployment } from './client';
 import { adoptDataOwner, describeDataOwner, isOthersDevice, recordDataOwner } from './dataOwner';
@@ -32,6 +33,7 @@ const PROFILE = 'account.pendingProfile';
 /** Any browser on the computer may open the shop, and must know whose data it finds. */
 const OWNER = 'account.dataOwner';
 const SESSION_ENDED = 'Your sign-in has ended. Please sign in again.';
+const LEFT_ELSEWHERE = 'You signed out in another window.';
 
 let vault: SecretVault | undefined;
 let session: Session | null = null;
@@ -40,6 +42,8 @@ let notice: string | undefined;
 /** How many of this page's own writes of each secret the vault hasn't confirmed. */
 const onTheWay = { [SESSION]: 0, [PROFILE]: 0, [OWNER]: 0 };
 let keptOwner: string | null = null;
+/** Another window signed out, and this one has yet to follow. */
+let isLeaving = false;
 const listeners = new Set<() => void>();
 
 /**
@@ -52,14 +56,28 @@ export async function startAccount(storage: SecretVault = globalThis.api?.secret
   storage.onChanged(({ name, value }) => {
     // What is heard while an own change is on its way was written before it, and is overtaken by it.
     if ((name !== SESSION && name !== PROFILE && name !== OWNER) || onTheWay[name] > 0) return;
-    takeIn(name, value);
-    if (name === SESSION) for (const listener of [...listeners]) listener();
+    if (name !== SESSION) return takeIn(name, value);
+    isLeaving = value === null && session !== null;
+    if (!isLeaving) return follow(value);
+    // Nobody loses the sale that is open here.
+    whenNoSaleIsOpen(() => {
+      if (!isLeaving) return;
+      notice = LEFT_ELSEWHERE;
+      follow(null);
+    });
   });
   const [secrets, device] = await Promise.all([storage.load().catch(() => undefined), globalThis.api?.device.describe().catch(() => undefined)]);
   takeIn(OWNER, secrets?.[OWNER]);
   takeIn(SESSION, secrets?.[SESSION]);
   takeIn(PROFILE, secrets?.[PROFILE]);
   if (device) setDeployment(device.deployment);
+}
+
+/** Does as another window did. */
+function follow(value: string | null): void {
+  isLeaving = false;
+  takeIn(SESSION, value);
+  for (const listener of [...listeners]) listener();
 }
 
 function takeIn(name: keyof typeof onTheWay, text: string | null | undefined): void {
@@ -95,6 +113,7 @@ export const readSession = getSession;
  */
 export function writeSession(next: Session | null): void {
   session = next;
+  isLeaving = false;
   keep(SESSION, next && !isOthersDevice(next.user) ? next : null);
 }
 

@@ -98,6 +98,7 @@ export async function startComputer(): Promise<Computer> {
         return { path: `/data/kept/${owner}.db` };
       },
     },
+    autoUpdate: { reportActiveSale: () => undefined },
     sync: { clearSession: async () => void log.push('forget sync session') },
   } satisfies { [Area in keyof HostApi]?: Partial<HostApi[Area]> };
 

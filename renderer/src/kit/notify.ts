@@ -8,6 +8,8 @@ export interface ToastMessage {
   body?: string;
   /** "success" when absent. */
   intent?: ToastIntent;
+  /** It shows for as long as this lasts, instead of a few seconds. */
+  until?: Promise<unknown>;
 }
 
 export type Dispatch = (message: ToastMessage) => void;

@@ -36,7 +36,7 @@ export function ToastHost() {
 
   useEffect(() => {
     let shown: string[] = [];
-    const show: Dispatch = ({ title, body, intent = 'success' }) => {
+    const show: Dispatch = ({ title, body, intent = 'success', until }) => {
       const toastId = crypto.randomUUID();
       const dismiss = (
         <Button
@@ -56,13 +56,15 @@ export function ToastHost() {
           {body && <ToastBody className={styles.text}>{body}</ToastBody>}
         </Toast>,
         {
-          ...{ toastId, intent, position: toastPlace().position, timeout: 3000, pauseOnHover: false, pauseOnWindowBlur: false },
+          ...{ toastId, intent, position: toastPlace().position, timeout: until ? -1 : 3000, pauseOnHover: false, pauseOnWindowBlur: false },
           onStatusChange: (_, { status }) => {
             if (status === 'dismissed') shown = shown.filter((id) => id !== toastId);
           },
         },
       );
       shown.push(toastId);
+      const end = (): void => dismissToast(toastId);
+      until?.then(end, end);
       for (const oldest of shown.slice(0, -toastPlace().most)) dismissToast(oldest);
     };
     return registerToastDispatch(show);

@@ -1,6 +1,7 @@
 import { onHostRestarted } from '../host/connection';
 
 let openSales = 0;
+const waiting = new Set<() => void>();
 let following: (() => void) | undefined;
 
 /**
@@ -13,6 +14,19 @@ export function setActiveSaleInProgress(active: boolean): void {
   if (openSales > 0 !== before > 0) report();
   // Another run of the host knows nothing of the sale that is open here.
   following ??= onHostRestarted(() => openSales > 0 && report());
+  if (openSales === 0) runWaiting();
+}
+
+/** Runs at once, or as soon as no sale is open in this window. */
+export function whenNoSaleIsOpen(work: () => void): void {
+  waiting.add(work);
+  if (openSales === 0) runWaiting();
+}
+
+function runWaiting(): void {
+  const works = [...waiting];
+  waiting.clear();
+  for (const work of works) work();
 }
 
 const report = (): void => globalThis.api?.autoUpdate.reportActiveSale(openSales > 0);
