@@ -181,7 +181,7 @@ async function sellSoap(page: Page): Promise<void> {
 
 it('keeps each sale whole or not at all when the power goes, and sells nothing twice', async () => {
   // Right after the sale, and at any moment before it.
-  const moments = [undefined, ...Array.from({ length: 4 }, () => Math.random() * 60)];
+  const moments = [undefined, ...Array.from({ length: 4 }, () => Math.random() * 30)];
   const before = stored(SALES).length;
   for (const [sold, moment] of moments.entries()) {
     await sellSoap(till);

@@ -114,7 +114,7 @@ it('adds what the text in the search box says, whichever way it came there', asy
 });
 
 it('takes nonsense from no box', async () => {
-  await open({ settings: { txnEntry: { itemWiseDiscount: true } } });
+  await open({ settings: { txnEntry: { itemWiseDiscount: true }, toggles: { txn_backdate: true } } });
   await scan('soap');
   for (const [label, typed, kept] of [
     ['Qty', '-1.2.3x', '1.23'],
@@ -127,6 +127,20 @@ it('takes nonsense from no box', async () => {
     await box.fill('');
     await box.pressSequentially(typed);
     expect([label, await box.inputValue()]).toEqual([label, kept]);
+  }
+
+  const date = page.locator('input[aria-label=Date]');
+  const today = await date.inputValue();
+  for (const [typed, kept] of [
+    ['31/02/2026', today],
+    ['05/01/2026', '05/01/2026'],
+  ] as const) {
+    await date.focus();
+    await press('Control+a');
+    await type(typed);
+    await press('Enter');
+    await eventually(() => date.inputValue()).toBe(kept);
+    await press('Escape');
   }
 });
 
@@ -143,7 +157,7 @@ it('pays into the bank account that was added on the spot, and asks about typed 
   await form.getByText('Account display name is required').waitFor();
   await form.getByText('Opening balance is required').waitFor();
   await form.getByLabel('Account Display Name').fill('Meezan');
-  await form.getByLabel('Opening Balance').fill('-500');
+  await form.getByLabel('Opening Balance').fill('-5x00');
   expect(await form.getByLabel('Opening Balance').inputValue()).toBe('500');
   await form.getByRole('button', { name: 'Save Details' }).click();
   await toast('Bank account added');
