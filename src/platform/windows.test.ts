@@ -5,7 +5,7 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest';
 import { findBrowser } from './browser';
 import { findProgram } from './programs';
 import { openTestDisplay } from './testDisplay';
@@ -47,8 +47,9 @@ describe.skipIf(!canShow)('windows', () => {
     writeFileSync(watched, `#!/bin/sh\nexec '${executablePath}' --remote-debugging-port=0 "$@"\n`, { mode: 0o755 });
     windows = openWindows({ origin, emptyPage: '/empty', profileFolder: join(folder, 'profile'), executablePath: watched, onLink: (url) => links.push(new URL(url).pathname) });
   });
-  afterAll(async () => {
-    await windows.close();
+  // Whatever went wrong in one test, the next one begins without windows.
+  afterEach(() => windows.close());
+  afterAll(() => {
     display?.close();
     server.close();
     rmSync(folder, { recursive: true, force: true });
@@ -72,8 +73,11 @@ describe.skipIf(!canShow)('windows', () => {
     await first.toggleMaximize();
     await vi.waitFor(() => expect(states.first).toHaveBeenLastCalledWith({ isMaximized: false, isFullScreen: false }), 5000);
     await first.minimize();
-    await first.focus();
-    await vi.waitFor(async () => expect(await windows.focused()).toBe(first), 5000);
+    // A window on its way down comes up again only once it is there.
+    await vi.waitFor(async () => {
+      await first.focus();
+      expect(await windows.focused()).toBe(first);
+    }, 10_000);
     expect(states.second).toHaveBeenCalledOnce();
     expect(Buffer.from(await first.printToPdf()).subarray(0, 5).toString()).toBe('%PDF-');
 
