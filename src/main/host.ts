@@ -12,34 +12,24 @@ import { openSecrets } from '../platform/secrets';
 import { becomeOnlyInstance } from '../platform/singleInstance';
 import { createUpdateClient } from '../platform/updateClient';
 import { openWindows } from '../platform/windows';
-import { registerAccountIpc } from './account/account';
 import { keepCopy } from './account/keepCopy';
-import { registerBluetoothIpc } from './bluetooth/bluetooth';
 import { systemClock } from './clock/clock';
-import { closeDatabase, getDb, getLatestMigrationName, initDatabase } from './db/database';
-import { registerDeviceIpc } from './device/device';
+import { closeDatabase, getDb, initDatabase } from './db/database';
 import { EMPTY_PAGE, openDoor } from './door/door';
 import { servePages } from './door/pages';
-import { openEmail, registerEmailIpc } from './email/email';
+import { openEmail } from './email/email';
 import { collectorOf, deploymentOf, readEnvironment } from './environment';
 import { ErpService } from './erp/erpService';
 import { explain } from './failures';
-import { createFileDialogs } from './files/fileDialogs';
-import { registerFilesIpc } from './files/files';
-import { registerFileDialogIpc } from './files/pageDialogs';
-import { openGoogleAuth, registerGoogleAuthIpc } from './googleAuth/googleAuth';
+import { openGoogleAuth } from './googleAuth/googleAuth';
 import { openLog, type Log } from './log';
-import { registerPermissionsIpc } from './permissions/permissions';
 import { openPrintPages } from './printing/pages';
-import { registerPrintingIpc } from './printing/printing';
-import { openReminders, registerRemindersIpc } from './reminders/reminders';
-import { registerSecretsIpc } from './secrets';
-import { openSettings, registerSettingsIpc } from './settings/settings';
-import { registerNotificationsIpc, registerShareIpc } from './share/share';
-import { openShortcuts, registerShortcutsIpc } from './shortcuts/shortcuts';
-import { openUpdates, registerAutoUpdateIpc } from './updates/updates';
-import { openUsageEvents, registerAnalyticsIpc } from './usage/usage';
-import { registerWindowIpc } from './windows/windows';
+import { registerAllIpc } from './registerAllIpc';
+import { openReminders } from './reminders/reminders';
+import { openSettings } from './settings/settings';
+import { openShortcuts } from './shortcuts/shortcuts';
+import { openUpdates } from './updates/updates';
+import { openUsageEvents } from './usage/usage';
 
 const APP_ID = 'tavo';
 const APP_NAME = 'TAVO';
@@ -141,27 +131,14 @@ export async function startHost(dataFolder: string, { onQuit, quit }: Life, setL
   });
   onQuit(() => (updates.isInstallingUpdate() ? undefined : usage.flushAnalyticsBestEffort()));
 
-  registerPermissionsIpc(bridge);
-  registerFilesIpc(bridge, { dataFolder, dialogs: createFileDialogs(dialogs, registerFileDialogIpc(bridge)), clock: systemClock, log });
-  registerBluetoothIpc(bridge, log);
-  registerNotificationsIpc(bridge, showNotification);
-  registerShareIpc(bridge);
-  registerRemindersIpc(bridge, reminders);
-  const { reinstallMenu } = registerShortcutsIpc(bridge, openShortcuts(dataFolder));
-  const shopWindows = registerWindowIpc({ bridge, desktop, invite: door.invite, log });
   const printPages = openPrintPages(dataFolder);
   onQuit(() => printPages.close());
-  registerPrintingIpc(bridge, { dataFolder, pages: printPages, windowOf: shopWindows.windowOf, getSettings: settings.getSettings });
-  registerSettingsIpc(bridge, settings);
-  registerSecretsIpc(bridge, secrets);
-  registerDeviceIpc(bridge, { dataFolder, deployment: deploymentOf(environment, apiBaseUrl) });
-  registerAccountIpc(bridge, { dataFolder, getDb });
-  bridge.register('erp', erp.handlers);
-  const googleAuth = openGoogleAuth({ ...environment.google, openInBrowser: openExternal, clock: systemClock, log });
-  registerGoogleAuthIpc(bridge, googleAuth, (caller) => void shopWindows.focus(caller));
-  registerEmailIpc(bridge, openEmail({ dataFolder, secrets, log }));
-  registerAnalyticsIpc(bridge, usage);
-  registerAutoUpdateIpc(bridge, updates, () => getLatestMigrationName() ?? null);
+  const { shopWindows, reinstallMenu } = registerAllIpc(bridge, {
+    ...{ dataFolder, log, deployment: deploymentOf(environment, apiBaseUrl), desktop, invite: door.invite, showNotification, printPages },
+    ...{ settings, secrets, shortcuts: openShortcuts(dataFolder), reminders, erp, usage, updates },
+    googleAuth: openGoogleAuth({ ...environment.google, openInBrowser: openExternal, clock: systemClock, log }),
+    email: openEmail({ dataFolder, secrets, log }),
+  });
 
   const inBackground = (what: string, work: Promise<unknown>): void => void work.catch((error: unknown) => log.error({ err: error }, what));
   inBackground('The reminders could not be set', reminders.initReminders());

@@ -1,0 +1,72 @@
+import type { BridgeServer } from '../bridge/server';
+import { dialogs } from '../platform/dialogs';
+import type { Notification } from '../platform/notifications';
+import type { Pages } from '../platform/pages';
+import type { Secrets } from '../platform/secrets';
+import type { AppWindows } from '../platform/windows';
+import type { Deployment } from '../shared/deployment/deployment';
+import { registerAccountIpc } from './account/account';
+import { registerBluetoothIpc } from './bluetooth/bluetooth';
+import { systemClock } from './clock/clock';
+import { getDb, getLatestMigrationName } from './db/database';
+import { registerDeviceIpc } from './device/device';
+import { registerEmailIpc, type openEmail } from './email/email';
+import type { ErpService } from './erp/erpService';
+import { createFileDialogs } from './files/fileDialogs';
+import { registerFilesIpc } from './files/files';
+import { registerFileDialogIpc } from './files/pageDialogs';
+import { registerGoogleAuthIpc, type openGoogleAuth } from './googleAuth/googleAuth';
+import type { Log } from './log';
+import { registerPermissionsIpc } from './permissions/permissions';
+import { registerPrintingIpc } from './printing/printing';
+import { registerRemindersIpc, type Reminders } from './reminders/reminders';
+import { registerSecretsIpc } from './secrets';
+import { registerSettingsIpc, type Settings } from './settings/settings';
+import { registerNotificationsIpc, registerShareIpc } from './share/share';
+import { registerShortcutsIpc, type Shortcuts } from './shortcuts/shortcuts';
+import { registerAutoUpdateIpc, type Updates } from './updates/updates';
+import { registerAnalyticsIpc, type UsageEvents } from './usage/usage';
+import { registerWindowIpc, type ShopWindows } from './windows/windows';
+
+interface Services {
+  dataFolder: string;
+  log: Log;
+  deployment: Deployment;
+  desktop: AppWindows | undefined;
+  invite(path: string): string;
+  showNotification(notification: Notification): Promise<boolean>;
+  printPages: Pages;
+  settings: Settings;
+  secrets: Secrets;
+  shortcuts: Shortcuts;
+  reminders: Reminders;
+  erp: ErpService;
+  googleAuth: ReturnType<typeof openGoogleAuth>;
+  email: ReturnType<typeof openEmail>;
+  usage: UsageEvents;
+  updates: Updates;
+}
+
+/** Serves every area of the bridge. Pages may come only after this. */
+export function registerAllIpc(bridge: BridgeServer, services: Services): { shopWindows: ShopWindows; reinstallMenu(): Promise<void> } {
+  const { dataFolder, log, settings } = services;
+  registerPermissionsIpc(bridge);
+  registerFilesIpc(bridge, { dataFolder, dialogs: createFileDialogs(dialogs, registerFileDialogIpc(bridge)), clock: systemClock, log });
+  registerBluetoothIpc(bridge, log);
+  registerNotificationsIpc(bridge, services.showNotification);
+  registerShareIpc(bridge);
+  registerRemindersIpc(bridge, services.reminders);
+  const { reinstallMenu } = registerShortcutsIpc(bridge, services.shortcuts);
+  const shopWindows = registerWindowIpc({ bridge, desktop: services.desktop, invite: services.invite, log });
+  registerPrintingIpc(bridge, { dataFolder, pages: services.printPages, windowOf: shopWindows.windowOf, getSettings: settings.getSettings });
+  registerSettingsIpc(bridge, settings);
+  registerSecretsIpc(bridge, services.secrets);
+  registerDeviceIpc(bridge, { dataFolder, deployment: services.deployment });
+  registerAccountIpc(bridge, { dataFolder, getDb });
+  bridge.register('erp', services.erp.handlers);
+  registerGoogleAuthIpc(bridge, services.googleAuth, (caller) => void shopWindows.focus(caller));
+  registerEmailIpc(bridge, services.email);
+  registerAnalyticsIpc(bridge, services.usage);
+  registerAutoUpdateIpc(bridge, services.updates, () => getLatestMigrationName() ?? null);
+  return { shopWindows, reinstallMenu };
+}
