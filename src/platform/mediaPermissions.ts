@@ -6,7 +6,7 @@ const MAC_GATED_KINDS: Record<string, string> = { camera: 'vide', microphone: 's
 const MAC_STATUS: MediaAccess[] = ['not-determined', 'restricted', 'denied', 'granted'];
 
 /** Whether the system lets this program use the camera or microphone. Only a Mac has a say in it. */
-export async function checkMediaAccess(kind: string): Promise<MediaAccess> {
+export async function checkPermission(kind: string): Promise<MediaAccess> {
   const media = process.platform === 'darwin' ? MAC_GATED_KINDS[kind] : undefined;
   if (media === undefined) return 'granted';
   const script = `(app, media) => { ObjC.import('AVFoundation'); return Number($.AVCaptureDevice.authorizationStatusForMediaType(media)); }`;
@@ -14,7 +14,7 @@ export async function checkMediaAccess(kind: string): Promise<MediaAccess> {
 }
 
 /** The Mac asks people itself when a window first uses the device, so only an earlier refusal stands in the way. */
-export async function requestMediaAccess(kind: string): Promise<'granted' | 'denied'> {
-  const status = await checkMediaAccess(kind);
+export async function requestPermission(kind: string): Promise<'granted' | 'denied'> {
+  const status = await checkPermission(kind);
   return status === 'denied' || status === 'restricted' ? 'denied' : 'granted';
 }

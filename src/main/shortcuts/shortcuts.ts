@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import type { MenuEntry } from '../../bridge/channels';
-import type { BridgeServer } from '../../bridge/server';
+import type { BridgeServer, Caller } from '../../bridge/server';
 import { JsonFile } from '../../platform/files';
 import { isPlainObject } from '../../shared/settings/merge';
 import {
@@ -39,24 +39,27 @@ export function openShortcuts(dataFolder: string): Shortcuts {
 /** Serves the shortcuts and the application menu, which the pages draw and whose key combinations they watch. */
 export function registerShortcutsIpc(bridge: BridgeServer, shortcuts: Shortcuts): { reinstallMenu(): Promise<void> } {
   let menu: MenuEntry[] = buildMenu([]);
-  const install = (bindings: ShortcutBinding[]): ShortcutBinding[] => {
+  const buildAndInstallAppMenu = (bindings: ShortcutBinding[]): ShortcutBinding[] => {
     menu = buildMenu(bindings);
     bridge.push('menu:changed', menu);
     return bindings;
   };
   bridge.register('shortcuts', {
     getBindings: () => shortcuts.getBindings(),
-    updateBinding: async (_caller, id, accelerator) => install(await shortcuts.updateBinding(id, accelerator)),
-    resetBindings: async () => install(await shortcuts.resetBindings()),
-    addBinding: async (_caller, input) => install(await shortcuts.addBinding(input)),
-    removeBinding: async (_caller, id) => install(await shortcuts.removeBinding(id)),
+    updateBinding: async (_caller, id, accelerator) => buildAndInstallAppMenu(await shortcuts.updateBinding(id, accelerator)),
+    resetBindings: async () => buildAndInstallAppMenu(await shortcuts.resetBindings()),
+    addBinding: async (_caller, input) => buildAndInstallAppMenu(await shortcuts.addBinding(input)),
+    removeBinding: async (_caller, id) => buildAndInstallAppMenu(await shortcuts.removeBinding(id)),
   });
   bridge.register('menu', {
     get: () => menu,
-    choose: (caller, id) => caller.push('shortcuts:trigger', id),
+    choose: dispatchToFocusedWindow,
   });
-  return { reinstallMenu: async () => void install(await shortcuts.getBindings()) };
+  return { reinstallMenu: async () => void buildAndInstallAppMenu(await shortcuts.getBindings()) };
 }
+
+/** The window whose menu was used is the one in focus. */
+const dispatchToFocusedWindow = (page: Caller, actionId: string): void => page.push('shortcuts:trigger', actionId);
 
 function parseStored(stored: unknown): StoredShortcuts {
   if (!isPlainObject(stored)) return { overrides: {}, custom: [] };

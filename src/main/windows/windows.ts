@@ -1,3 +1,4 @@
+import type { WindowState } from '../../bridge/channels';
 import type { BridgeServer, Caller } from '../../bridge/server';
 import type { AppWindow, AppWindows, WindowOptions } from '../../platform/windows';
 import type { Log } from '../log';
@@ -27,16 +28,18 @@ export function registerWindowIpc({ bridge, desktop, invite, log }: Options): Sh
   const windows = new Map<string, AppWindow>();
   let opened = 0;
 
+  const sendState = (id: string, state: WindowState): void => {
+    for (const page of bridge.callers()) if (page.windowId === id) page.push('window:state', state);
+  };
   const createAppWindow = async (query: string, options: WindowOptions): Promise<void> => {
     if (!desktop) throw new Error('There is no window to open here.');
     const id = String(++opened);
     const window = await desktop.open(invite(`/?${query}window=${id}`), options);
     windows.set(id, window);
     window.onClosed(() => windows.delete(id));
-    window.onState((state) => {
-      for (const page of bridge.callers()) if (page.windowId === id) page.push('window:state', state);
-    });
+    window.onState((state) => sendState(id, state));
   };
+  const createWindow = (): Promise<void> => createAppWindow('', MAIN);
   const windowOf = (caller: Caller): AppWindow | undefined => windows.get(caller.windowId ?? '');
 
   // Each page steers its own window, so that none can close another one that has the focus by chance.
@@ -55,7 +58,7 @@ export function registerWindowIpc({ bridge, desktop, invite, log }: Options): Sh
   return {
     comeForward: () => {
       const [first] = windows.values();
-      return first ? first.focus() : createAppWindow('', MAIN);
+      return first ? first.focus() : createWindow();
     },
     focus: async (caller) => windowOf(caller)?.focus(),
     windowOf,
