@@ -20,7 +20,7 @@ const open = (port = (server.server.address() as AddressInfo).port) =>
     dataFolder: folder,
     secrets: openSecrets({ folder, service: 'tavo-test', keyring: noKeyring }),
     log: createLog([{ stream: { write: (line) => (logged += line) } }]),
-    connect: ({ email, password }) => createTransport({ host: '127.0.0.1', port, auth: { user: email, pass: password }, tls: { rejectUnauthorized: false } }),
+    buildTransport: ({ email, password }) => createTransport({ host: '127.0.0.1', port, auth: { user: email, pass: password }, tls: { rejectUnauthorized: false } }),
   });
 const account = { email: ' shop@gmail.com ', appPassword: ' abcd efgh ijkl ' };
 const reminder = { to: 'ali@example.com', subject: 'Payment due', text: 'Dear Ali, 500 is due.' };

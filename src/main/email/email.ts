@@ -12,27 +12,30 @@ interface Account {
   password: string;
 }
 
+/** The password lies in the protected storage, except for accounts that earlier versions stored. */
+type StoredAccount = Pick<Account, 'email'> & Partial<Account>;
+
 /** How to reach the mail server for an account. */
-export type ConnectMail = (account: Account) => Transporter;
+export type BuildTransport = (account: Account) => Transporter;
 
 interface Options {
   dataFolder: string;
   secrets: Secrets;
   log: Log;
-  connect?: ConnectMail;
+  buildTransport?: BuildTransport;
 }
 
 const PASSWORD = 'gmail.appPassword';
 const REJECTED = ['invalid login', 'username and password not accepted'];
 
-const connectGmail: ConnectMail = ({ email, password }) =>
+const buildGmailTransport: BuildTransport = ({ email, password }) =>
   createTransport({ service: 'gmail', auth: { user: email, pass: password }, connectionTimeout: 20_000, greetingTimeout: 20_000, socketTimeout: 30_000 });
 
 /** The Gmail account that payment reminders are sent from. Its password never leaves the host. */
-export function openEmail({ dataFolder, secrets, log, connect = connectGmail }: Options) {
+export function openEmail({ dataFolder, secrets, log, buildTransport = buildGmailTransport }: Options) {
   const path = join(dataFolder, 'gmail-account.json');
 
-  const load = async (): Promise<{ email: string; password?: string } | undefined> => {
+  const load = async (): Promise<StoredAccount | undefined> => {
     try {
       const stored = await readJsonFile(path);
       if (stored === undefined) return undefined;
@@ -45,8 +48,8 @@ export function openEmail({ dataFolder, secrets, log, connect = connectGmail }: 
       return undefined;
     }
   };
-  const readPassword = async (): Promise<string> => {
-    const password = await secrets.get(PASSWORD);
+  const decryptPassword = async (account: StoredAccount): Promise<string> => {
+    const password = account.password ?? (await secrets.get(PASSWORD));
     if (!password) throw new Error("The app password of the Gmail account isn't on this computer any more. Connect the account again in Settings ▸ Party Settings ▸ Gmail Sender.");
     return password;
   };
@@ -68,7 +71,7 @@ export function openEmail({ dataFolder, secrets, log, connect = connectGmail }: 
       await secrets.set(PASSWORD, account.password);
       await writeJsonFile(path, { email: account.email, encrypted: true });
       try {
-        await connect(account).verify();
+        await buildTransport(account).verify();
       } catch (error) {
         await forget();
         throw describeSendError(error);
@@ -87,8 +90,8 @@ export function openEmail({ dataFolder, secrets, log, connect = connectGmail }: 
       if (!account) throw new Error('No Gmail account is connected. Connect one in Settings ▸ Party Settings ▸ Gmail Sender.');
       if (!to.trim()) throw new Error('This party has no email address on file.');
       try {
-        const password = account.password ?? (await readPassword());
-        await connect({ email: account.email, password }).sendMail({ from: account.email, to, subject, text });
+        const password = await decryptPassword(account);
+        await buildTransport({ email: account.email, password }).sendMail({ from: account.email, to, subject, text });
       } catch (error) {
         log.error({ err: error }, 'Failed to send reminder email via Gmail');
         throw describeSendError(error);

@@ -33,20 +33,22 @@ export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, cl
     if (path !== null) writable.add(resolve(path));
     return { canceled: path === null, path };
   };
+  const readFileAsBase64 = async (path: string): Promise<string> => {
+    if (!readable.has(resolve(path))) throw new Error('Choose the file in the dialog first.');
+    return (await readFile(path)).toString('base64');
+  };
+  const writeBase64ToFile = async (path: string, base64: string): Promise<{ path: string }> => {
+    if (!writable.has(resolve(path))) throw new Error('Choose where to save the file first.');
+    await writeFileWhole(path, Buffer.from(base64, 'base64'));
+    return { path };
+  };
 
   bridge.register('files', {
     pick: pickFiles,
     pickImages: (caller, options) => pickFiles(caller, { ...options, filters: [IMAGES] }),
     pickSaveLocation,
-    readAsBase64: async (_caller, path) => {
-      if (!readable.has(resolve(path))) throw new Error('Choose the file in the dialog first.');
-      return (await readFile(path)).toString('base64');
-    },
-    writeBase64: async (_caller, path, base64) => {
-      if (!writable.has(resolve(path))) throw new Error('Choose where to save the file first.');
-      await writeFileWhole(path, Buffer.from(base64, 'base64'));
-      return { path };
-    },
+    readAsBase64: (_caller, path) => readFileAsBase64(path),
+    writeBase64: (_caller, path, base64) => writeBase64ToFile(path, base64),
     saveStoredImage: (_caller, base64, sourcePath, category) => saveUploadedImage(images, base64, sourcePath, category, clock.now(), log),
     readStoredImageAsDataUrl: (_caller, reference) => readUploadedImageAsDataUrl(images, reference, log),
   });

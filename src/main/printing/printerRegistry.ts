@@ -75,18 +75,20 @@ const TRANSPORTS: Record<ConnectionType, Transport> = {
 };
 
 export async function testConnection({ connectionType, address }: RegistryPrinter): Promise<'online' | 'offline'> {
-  return (await transportOf(connectionType).isOnline(address)) ? 'online' : 'offline';
+  assertKnownConnectionType(connectionType);
+  return (await TRANSPORTS[connectionType].isOnline(address)) ? 'online' : 'offline';
 }
 
 /** Sends the bytes to the printer itself, past the system's print queue. */
 export async function printReceipt(printer: RegistryPrinter, bytes: Uint8Array): Promise<{ printed: true }> {
-  await transportOf(printer.connectionType).print(printer, bytes);
+  assertKnownConnectionType(printer.connectionType);
+  await TRANSPORTS[printer.connectionType].print(printer, bytes);
   return { printed: true };
 }
 
-function transportOf(connectionType: string): Transport {
+/** The stored list may hold any text there. */
+function assertKnownConnectionType(connectionType: string): void {
   if (!isConnectionType(connectionType)) throw new Error(`Unsupported printer connectionType "${connectionType}"`);
-  return TRANSPORTS[connectionType];
 }
 
 const isConnectionType = (value: unknown): value is ConnectionType => CONNECTION_TYPES.some((type) => type === value);

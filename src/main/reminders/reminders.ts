@@ -39,7 +39,7 @@ export function openReminders({ dataFolder, clock, showNotification, log }: Opti
     alarms.delete(id);
   };
   const isStale = ({ repeat, triggerAt }: Reminder): boolean => repeat === 'none' && clock.now() - Date.parse(triggerAt) > STALE_MS;
-  const arm = (reminder: Reminder): void => {
+  const armTimer = (reminder: Reminder): void => {
     disarm(reminder.id);
     if (isStale(reminder)) return;
     const fire = (): Promise<void> => fireAndReschedule(reminder).catch((error: unknown) => log.error({ err: error }, 'A reminder could not be set again'));
@@ -57,7 +57,7 @@ export function openReminders({ dataFolder, clock, showNotification, log }: Opti
         return next ? [next] : [];
       }),
     );
-    if (next) arm(next);
+    if (next) armTimer(next);
     else disarm(id);
   };
 
@@ -74,7 +74,7 @@ export function openReminders({ dataFolder, clock, showNotification, log }: Opti
         createdAt: new Date(clock.now()).toISOString(),
       };
       await file.change((reminders) => [...reminders, reminder]);
-      arm(reminder);
+      armTimer(reminder);
       return reminder;
     },
     async cancelReminder(id) {
@@ -92,7 +92,7 @@ export function openReminders({ dataFolder, clock, showNotification, log }: Opti
     listReminders: () => file.read(),
     async initReminders() {
       const reminders = await file.read();
-      reminders.forEach(arm);
+      reminders.forEach(armTimer);
       if (reminders.some(isStale)) await file.change((stored) => stored.filter((reminder) => !isStale(reminder)));
     },
   };

@@ -56,7 +56,7 @@ export function openUsageEvents({ exec, settings, clock, collector, log }: Optio
   const countPending = async (): Promise<number> =>
     (await exec.query<{ count: number }>(`SELECT count(*) AS count FROM analytics_events WHERE ${PENDING}`))[0]?.count ?? 0;
 
-  const prune = async (): Promise<void> => {
+  const pruneOldRows = async (): Promise<void> => {
     const before = (days: number): string => new Date(clock.now() - days * 86_400_000).toISOString();
     try {
       await exec.writeTx([
@@ -71,7 +71,7 @@ export function openUsageEvents({ exec, settings, clock, collector, log }: Optio
     }
   };
 
-  const send = async (events: { name: string; params: unknown }[]): Promise<void> => {
+  const postBatch = async (events: { name: string; params: unknown }[]): Promise<void> => {
     const response = await fetch(collector, {
       method: 'POST',
       headers: { 'content-type': 'application/json' },
@@ -90,7 +90,7 @@ export function openUsageEvents({ exec, settings, clock, collector, log }: Optio
       `SELECT id, event_name, params FROM analytics_events WHERE ${PENDING} ORDER BY id LIMIT ${MAX_BATCH_SIZE}`,
     );
     if (rows.length === 0) {
-      await prune();
+      await pruneOldRows();
       publish({ pendingCount: 0, lastFlushAt: isoNow() });
       return { attempted: 0, sent: 0, failed: 0, skippedOptOut: false };
     }
@@ -99,9 +99,9 @@ export function openUsageEvents({ exec, settings, clock, collector, log }: Optio
     publish({ running: true });
     let lastError: string | null = null;
     try {
-      await send(rows.map(({ event_name, params }) => ({ name: event_name, params: JSON.parse(params) as unknown })));
+      await postBatch(rows.map(({ event_name, params }) => ({ name: event_name, params: JSON.parse(params) as unknown })));
       await markAll('sent = 1');
-      await prune();
+      await pruneOldRows();
     } catch (error) {
       lastError = error instanceof Error ? error.message : String(error);
       log.warn({ err: error }, 'analytics: flush batch failed');
