@@ -54,7 +54,7 @@ export function BillBox({ discountRef, receivedRef, onAddTax, onDone }: BillBoxP
   const checkout = useCheckout();
   const draft = useSale((state) => state.draft);
   const figures = useSale((state) => state.figures);
-  const settings = useSettings();
+  const srbTaxActive = isSrbTaxActive(useSettings());
   const advance = useEnterToAdvance(onDone);
   const { itemWiseDiscount, itemWiseTax } = figures.rules;
   const line = (label: ReactNode, amount: ReactNode, look?: string, control?: ReactNode) => (
@@ -71,10 +71,10 @@ export function BillBox({ discountRef, receivedRef, onAddTax, onDone }: BillBoxP
       {figures.wholesaleSavings > 0 &&
         line(<span className={styles.green}>Wholesale Price Applied</span>, `-${formatRs(figures.wholesaleSavings)}`, styles.green)}
       {itemWiseDiscount
-        ? line('Discount (Item Wise)', `-${formatRs(figures.discount)}`, mergeClasses(styles.red, styles.semibold))
+        ? line('Discount (Item Wise)', `-${formatRs(figures.discountRs)}`, mergeClasses(styles.red, styles.semibold))
         : line(
             'Discount %',
-            `-${formatRs(figures.discount)}`,
+            `-${formatRs(figures.discountRs)}`,
             styles.red,
             <DecimalBox
               aria-label="Discount %"
@@ -85,12 +85,12 @@ export function BillBox({ discountRef, receivedRef, onAddTax, onDone }: BillBoxP
             />,
           )}
       {itemWiseTax
-        ? line('Tax (Item Wise)', formatRs(figures.tax), styles.semibold)
+        ? line('Tax (Item Wise)', formatRs(figures.taxRs), styles.semibold)
         : line(
             'Tax',
-            formatRs(figures.tax),
+            formatRs(figures.taxRs),
             undefined,
-            isSrbTaxActive(settings) ? (
+            srbTaxActive ? (
               <span className={styles.small}>
                 SRB — {draft.paymentMethod === 'bank' ? 'Card' : 'Cash'} ({figures.taxRate}%)
               </span>
@@ -109,7 +109,7 @@ export function BillBox({ discountRef, receivedRef, onAddTax, onDone }: BillBoxP
       />
       <div className={mergeClasses(styles.line, styles.total)}>
         <span className={styles.label}>Total</span>
-        <bdi className={mergeClasses(styles.amount, styles.brand)}>{formatRs(figures.total)}</bdi>
+        <bdi className={mergeClasses(styles.amount, styles.brand)}>{formatRs(figures.grandTotal)}</bdi>
       </div>
       <div className={styles.line}>
         <span className={styles.label}>Received</span>

@@ -151,10 +151,10 @@ function Till({ searchRef, focusSearch }: { searchRef: React.RefObject<HTMLInput
 
 function GrandTotal() {
   const styles = useStyles();
-  const total = useSale(({ figures }) => figures.total);
+  const grandTotal = useSale(({ figures }) => figures.grandTotal);
   return (
     <span className={styles.receivable}>
-      Total Receivable: <b className={styles.grandTotal}>{formatRs(total)}</b>
+      Total Receivable: <b className={styles.grandTotal}>{formatRs(grandTotal)}</b>
     </span>
   );
 }

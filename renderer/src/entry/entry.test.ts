@@ -25,8 +25,8 @@ describe('a bill', () => {
     ['that gives everything away, and no more', [[row('1', '10')], '250'], { taxRate: 17 }, [10, 10, 0, 0, 0]],
     ['with texts that are no numbers', [[row('.', '10'), row('2', '')]], {}, [0, 0, 0, 0, 0]],
   ])('%s', (_name, entered, by, figures) => {
-    const { subtotal, discount, tax, total, balance } = billFigures(bill(...entered), rules(by));
-    [subtotal, discount, tax, total, balance].forEach((figure, place) => expect(figure).toBeCloseTo(figures[place] ?? NaN, 9));
+    const { subtotal, discountRs, taxRs, grandTotal, balance } = billFigures(bill(...entered), rules(by));
+    [subtotal, discountRs, taxRs, grandTotal, balance].forEach((figure, place) => expect(figure).toBeCloseTo(figures[place] ?? NaN, 9));
   });
 
   it('works out again only the rows that changed, or all when the bill’s discount did', () => {
@@ -35,7 +35,7 @@ describe('a bill', () => {
     const longer = billFigures(bill([...taxed, row('1', '1')], '10'), by, before);
     expect(longer.rows[0]).toBe(before.rows[0]);
     expect(longer.subtotal).toBe(251);
-    expect(billFigures(bill(taxed, '0'), by, longer).tax).toBeCloseTo(34, 9);
+    expect(billFigures(bill(taxed, '0'), by, longer).taxRs).toBeCloseTo(34, 9);
   });
 });
 

@@ -3,7 +3,7 @@ import { num } from '../../../src/shared/erp/values';
 import { roundOff, withoutDust } from '../../../src/shared/rules/amounts';
 import type { TaxRate } from '../../../src/shared/settings/settings';
 import { getItemById } from '../data';
-import { wholesaleUnitPrice, type EntryRow } from './rows';
+import { rowUnitPrice, wholesaleUnitPrice, type EntryRow } from './rows';
 
 /** What a bill is charged by. Figures are kept as long as this is the same object. */
 export interface BillRules {
@@ -35,14 +35,14 @@ export interface RowFigures<Row extends EntryRow = EntryRow> {
   isWholesale: boolean;
   wholesaleSavings: number;
   /** The row's own discount; 0 unless rows have their own. */
-  discountPct: number;
-  discount: number;
+  rowDiscountPct: number;
+  rowDiscountAmt: number;
   /** The row's own tax; 0 unless rows have their own. */
-  taxRate: number;
-  tax: number;
+  rowTaxRate: number;
+  rowTaxAmt: number;
 }
 
-/** Every amount in rupees and unrounded; only `total` follows the bill's round-off. */
+/** Every amount in rupees and unrounded; only `grandTotal` follows the bill's round-off. */
 export interface BillFigures<Row extends EntryRow = EntryRow> {
   rules: BillRules;
   billDiscountPct: number;
@@ -50,10 +50,10 @@ export interface BillFigures<Row extends EntryRow = EntryRow> {
   rows: readonly RowFigures<Row>[];
   subtotal: number;
   wholesaleSavings: number;
-  discount: number;
+  discountRs: number;
   taxRate: number;
-  tax: number;
-  total: number;
+  taxRs: number;
+  grandTotal: number;
   /** Below 0 when more was received than the total. */
   balance: number;
   /** Each row in its own unit: a box counts 1. */
@@ -76,16 +76,16 @@ export function billFigures<Row extends EntryRow>(bill: Bill<Row>, rules: BillRu
   for (const row of rows) {
     subtotal += row.amount;
     wholesaleSavings += row.wholesaleSavings;
-    rowDiscounts += row.discount;
-    rowTaxes += row.tax;
+    rowDiscounts += row.rowDiscountAmt;
+    rowTaxes += row.rowTaxAmt;
     totalQty += row.qty;
   }
-  const discount = rules.itemWiseDiscount ? rowDiscounts : (subtotal * billDiscountPct) / 100;
-  const tax = rules.itemWiseTax ? rowTaxes : ((subtotal - discount) * rules.taxRate) / 100;
-  const total = roundOff(withoutDust(subtotal - discount + tax), bill.roundOff);
+  const discountRs = rules.itemWiseDiscount ? rowDiscounts : (subtotal * billDiscountPct) / 100;
+  const taxRs = rules.itemWiseTax ? rowTaxes : ((subtotal - discountRs) * rules.taxRate) / 100;
+  const grandTotal = roundOff(withoutDust(subtotal - discountRs + taxRs), bill.roundOff);
   return {
-    ...{ rules, billDiscountPct, rows, subtotal, wholesaleSavings, discount, taxRate: rules.taxRate, tax, total, totalQty },
-    balance: balanceOf(total, bill.received),
+    ...{ rules, billDiscountPct, rows, subtotal, wholesaleSavings, discountRs, taxRate: rules.taxRate, taxRs, grandTotal, totalQty },
+    balance: balanceOf(grandTotal, bill.received),
   };
 }
 
@@ -97,20 +97,23 @@ export function balanceOf(total: number, received: string): number {
 
 function rowFigures<Row extends EntryRow>(row: Row, rules: BillRules, billDiscountPct: number): RowFigures<Row> {
   const item = getItemById(row.itemId);
-  const qty = num(row.qty);
-  const wholesale = wholesaleUnitPrice(row, item);
-  const unitPrice = wholesale ?? num(row.price);
-  const amount = qty * unitPrice;
-  const discountPct = rules.itemWiseDiscount ? percentOf(row.discountPct) : 0;
-  const taxRate = rules.itemWiseTax ? rateOf(row.taxId, rules.taxRates) : 0;
+  const amount = amountOf(row, item);
+  const rowDiscountPct = rules.itemWiseDiscount ? percentOf(row.discountPct) : 0;
+  const rowTaxRate = rules.itemWiseTax ? rateOf(row.taxId, rules.taxRates) : 0;
   return {
-    ...{ row, item, qty, unitPrice, amount, discountPct, taxRate },
-    isWholesale: wholesale !== undefined,
-    wholesaleSavings: wholesale === undefined ? 0 : Math.max(0, qty * num(row.price) - amount),
-    discount: (amount * discountPct) / 100,
-    tax: (amount * (1 - (rules.itemWiseDiscount ? discountPct : billDiscountPct) / 100) * taxRate) / 100,
+    ...{ row, item, qty: num(row.qty), unitPrice: rowUnitPrice(row, item), amount, rowDiscountPct, rowTaxRate },
+    isWholesale: wholesaleUnitPrice(row, item) !== undefined,
+    wholesaleSavings: wholesaleSavingsOf(row, item),
+    rowDiscountAmt: (amount * rowDiscountPct) / 100,
+    rowTaxAmt: (amount * (1 - (rules.itemWiseDiscount ? rowDiscountPct : billDiscountPct) / 100) * rowTaxRate) / 100,
   };
 }
+
+const amountOf = (row: EntryRow, item: ItemRow | undefined): number => num(row.qty) * rowUnitPrice(row, item);
+
+/** What a row costs less than at its own price. */
+const wholesaleSavingsOf = (row: EntryRow, item: ItemRow | undefined): number =>
+  wholesaleUnitPrice(row, item) === undefined ? 0 : Math.max(0, num(row.qty) * num(row.price) - amountOf(row, item));
 
 /** The rate of a tax by its id, in percent; 0 for "none" and for one that is gone. */
 export const rateOf = (taxId: string, taxRates: readonly TaxRate[]): number => taxRates.find(({ id }) => id === taxId)?.rate ?? 0;

@@ -1,5 +1,5 @@
 // What the checkout and the editor of documents share. Each keeps a record of its own and hands its rows to these.
-export { baseQtyOf, baseUnitsInOne, rowUnitPrice, wholesaleUnitPrice, type EntryRow } from './rows';
+export { baseQtyOf, baseUnitsInOne, type EntryRow } from './rows';
 export { balanceOf, billFigures, rateOf, type Bill, type BillFigures, type BillRules, type RowFigures } from './figures';
 export { BOX_UNIT_ID, getItemUnits, isCountedInBoxes, type ItemUnitOption } from './itemUnits';
 export { defaultBatchFor, defaultExpFor, defaultMfgFor, hasSerials } from './itemLabels';

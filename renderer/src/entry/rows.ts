@@ -1,7 +1,6 @@
 import type { ItemRow } from '../../../src/shared/erp/items';
 import { num } from '../../../src/shared/erp/values';
 import { isWholesaleLine } from '../../../src/shared/rules/prices';
-import { getItemById } from '../data';
 
 /**
  * What every line being entered has, in whatever document. Numbers stay the text that was typed; what can't be read counts
@@ -34,7 +33,7 @@ export const baseQtyOf = (row: Pick<EntryRow, 'qty' | 'boxPack' | 'conversionFac
  * What one unit of the row costs at the item's wholesale price, if that applies: enough is sold, and nobody typed a price.
  * The wholesale price is one of base units, so a box costs it as often as it holds one. Other units have no wholesale price.
  */
-export function wholesaleUnitPrice(row: EntryRow, item: ItemRow | undefined = getItemById(row.itemId)): number | undefined {
+export function wholesaleUnitPrice(row: EntryRow, item: ItemRow | undefined): number | undefined {
   if (!item?.wholesalePrice || row.priceEdited) return undefined;
   const isBox = (row.boxPack ?? 0) > 0;
   if (!isBox && baseUnitsInOne(row) !== 1) return undefined;
@@ -42,4 +41,4 @@ export function wholesaleUnitPrice(row: EntryRow, item: ItemRow | undefined = ge
 }
 
 /** What one unit of the row is charged at. */
-export const rowUnitPrice = (row: EntryRow): number => wholesaleUnitPrice(row) ?? num(row.price);
+export const rowUnitPrice = (row: EntryRow, item: ItemRow | undefined): number => wholesaleUnitPrice(row, item) ?? num(row.price);

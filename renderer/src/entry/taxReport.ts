@@ -33,7 +33,7 @@ export async function reportStoredSale(ref: string, submit: (sale: LedgerTxnRow)
 export function missingPctCodeWarning(items: readonly ItemRow[], stillDoes: string): ToastMessage | undefined {
   const { status, integrationType } = getSettings().taxIntegration;
   if (status !== 'active' || integrationType !== 'FBR') return undefined;
-  const names = items.filter(({ pctCode }) => !pctCode).map(({ name }) => name || 'Unnamed item');
+  const names = findFbrItemsMissingPctCode(items);
   if (names.length === 0) return undefined;
   const which = names.length > 1 ? 'these items' : 'this item';
   return {
@@ -42,3 +42,6 @@ export function missingPctCodeWarning(items: readonly ItemRow[], stillDoes: stri
     intent: 'warning',
   };
 }
+
+const findFbrItemsMissingPctCode = (items: readonly ItemRow[]): string[] =>
+  items.filter(({ pctCode }) => !pctCode).map(({ name }) => name || 'Unnamed item');

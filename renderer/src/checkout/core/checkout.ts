@@ -138,10 +138,10 @@ export function createCheckout(services: CheckoutServices) {
     let draft = partyId === pricedFor ? next : repriced(next, partyId);
     pricedFor = partyId;
     let figures = figuresOf(draft, afresh ? undefined : state.figures);
-    const received = receivedFor(draft, figures.total);
+    const received = receivedFor(draft, figures.grandTotal);
     if (received !== draft.received) {
       draft = { ...draft, received };
-      figures = { ...figures, balance: balanceOf(figures.total, received) };
+      figures = { ...figures, balance: balanceOf(figures.grandTotal, received) };
     }
     set({ ...patch, draft, figures, ...promptsFor(figures, { ...state, ...patch }) });
   };
@@ -471,9 +471,9 @@ export function createCheckout(services: CheckoutServices) {
 const isLow = ({ kind, stock }: ItemRow): boolean => kind === 'product' && stock !== null && stock <= LOW_STOCK_THRESHOLD;
 
 /** The received amount, which is the total until the cashier types one. */
-function receivedFor({ receivedTouched, paymentMethod, received }: CartDraft, total: number): string {
+function receivedFor({ receivedTouched, paymentMethod, received }: CartDraft, grandTotal: number): string {
   if (receivedTouched || paymentMethod === 'credit') return received;
-  return total > 0 ? String(Math.round(withoutDust(total * 100)) / 100) : '';
+  return grandTotal > 0 ? String(Math.round(withoutDust(grandTotal * 100)) / 100) : '';
 }
 
 /** The rows that came into the cart after it was posted. */

@@ -31,7 +31,7 @@ export async function storeSale({ draft, figures }: EnteredSale, notify: Notify)
   let posted = numbered();
   if (!(await postLedgerTxnAction(posted, undefined, () => (posted = numbered())))) return undefined;
 
-  notify({ title: 'Sale completed', body: [`#${draft.number}`, formatRs(figures.total), draft.party.trim()].filter(Boolean).join(' · ') });
-  analyticsService.track('sale_completed', { value: figures.total, currency: 'PKR', item_count: posted.items.length });
+  notify({ title: 'Sale completed', body: [`#${draft.number}`, formatRs(figures.grandTotal), draft.party.trim()].filter(Boolean).join(' · ') });
+  analyticsService.track('sale_completed', { value: figures.grandTotal, currency: 'PKR', item_count: posted.items.length });
   return posted;
 }

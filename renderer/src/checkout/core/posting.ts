@@ -10,7 +10,7 @@ import type { SaleFigures } from './figures';
 /** The sale as it is posted. Quantities and prices count in base units. */
 export function ledgerDraftOf(draft: CartDraft, figures: SaleFigures, ref: string): LedgerDraft {
   const { toggles } = getSettings();
-  const { subtotal, discount, tax, taxRate, total, rules } = figures;
+  const { subtotal, discountRs, taxRs, taxRate, grandTotal, rules } = figures;
   return {
     docKey: 'sale-invoices',
     type: 'Sale Invoice',
@@ -18,11 +18,11 @@ export function ledgerDraftOf(draft: CartDraft, figures: SaleFigures, ref: strin
     date: (toggles.txn_backdate === true && draft.date) || todayStr(),
     partyId: draft.partyId,
     items: figures.rows.flatMap((row) => (row.row.itemId === null ? [] : [lineOf(row, row.row.itemId, rules)])),
-    ...{ subtotal, discount, tax, taxRate, total },
+    ...{ subtotal, discount: discountRs, tax: taxRs, taxRate, total: grandTotal },
     note: draft.description,
     taxAuthorityPending: isTaxIntegrationActive(),
     allowNegativeStock: toggles.txn_negative_stock === true,
-    balance: openBalance(total, num(draft.received)),
+    balance: openBalance(grandTotal, num(draft.received)),
     paymentMethod: draft.paymentMethod,
     ...(draft.paymentMethod === 'bank' && draft.bankAccountId !== null && { bankAccountId: draft.bankAccountId }),
   };
@@ -40,7 +40,7 @@ function lineOf({ row, ...figures }: RowFigures<CartRow>, itemId: number, rules:
     ...(row.serial && { serialNo: row.serial }),
     ...(row.exp && { expDate: row.exp }),
     ...(row.mfg && { mfgDate: row.mfg }),
-    ...(rules.itemWiseTax && { taxRate: figures.taxRate, taxAmt: figures.tax, ...(row.taxId !== 'none' && row.taxId && { taxId: row.taxId }) }),
-    ...(rules.itemWiseDiscount && { discountPct: figures.discountPct, discountAmt: figures.discount }),
+    ...(rules.itemWiseTax && { taxRate: figures.rowTaxRate, taxAmt: figures.rowTaxAmt, ...(row.taxId !== 'none' && row.taxId && { taxId: row.taxId }) }),
+    ...(rules.itemWiseDiscount && { discountPct: figures.rowDiscountPct, discountAmt: figures.rowDiscountAmt }),
   };
 }

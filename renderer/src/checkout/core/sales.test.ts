@@ -21,9 +21,9 @@ it('sells for cash: the stock, the cash and the numbers follow', async () => {
   for (const code of ['SOAP', ' soap ', 'boxsoap', 'tea']) till.checkout.applyBarcode(code);
   expect(till.rows()).toEqual(['2 Piece Soap 10', '1 Box Soap 110', '1 Box Tea 20']);
   till.checkout.update({ discountPct: '10', taxId: 'gst17' });
-  const { total, balance } = till.checkout.getState().figures;
+  const { grandTotal, balance } = till.checkout.getState().figures;
   // 2 × 10 + 110 + 20 = 150; less 10 % is 135; with 17 % tax 157.95.
-  expect([total, balance, till.checkout.getState().draft.received]).toEqual([157.95, 0, '157.95']);
+  expect([grandTotal, balance, till.checkout.getState().draft.received]).toEqual([157.95, 0, '157.95']);
 
   const { number } = till.checkout.getState().draft;
   await till.checkout.completeSale();
@@ -199,7 +199,7 @@ it('puts what is scanned while a sale is stored and reported into the next one',
   await saved;
   expect([till.rows(), till.checkout.getState().draft.party]).toEqual([['1 Piece Soap 10', '1 Box Tea 20'], 'Next']);
   expect(getTxnByRef('INV-1')).toMatchObject({ taxAuthorityStatus: 'synced', taxAuthorityInvoiceNo: 'PRA-77', total: 10 });
-  expect(till.printed).toMatchObject([{ authorityInvoiceNumber: 'PRA-77', figures: { total: 10 } }]);
+  expect(till.printed).toMatchObject([{ authorityInvoiceNumber: 'PRA-77', figures: { grandTotal: 10 } }]);
   expect([getTxnByRef('INV-2'), till.shop.stock(SOAP)]).toEqual([undefined, 99]);
 });
 
