@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { openFile } from '../src/main/db/connection';
+import { openConnection } from '../src/main/db/connection';
 import { closeDatabase, databasePath, initDatabase } from '../src/main/db/database';
 import { medianTime, type Benchmark } from './benchmark';
 
@@ -23,7 +23,7 @@ export const benchmarks: Benchmark[] = [
         const ratios: number[] = [];
         for (let turn = 0; turn < 15; turn++) {
           const checked = await medianTime(start);
-          ratios.push(checked / (await medianTime(() => openFile(databasePath(folder)).close())));
+          ratios.push(checked / (await medianTime(() => openConnection(databasePath(folder)).close())));
         }
         return ratios.sort((a, b) => a - b)[7] ?? NaN;
       } finally {

@@ -1,10 +1,10 @@
 // Keeps a copy in a process of its own, whose disk the test makes small.
-import { openFile } from '../db/connection';
+import { openConnection } from '../db/connection';
 import { databasePath } from '../db/database';
 import { keepCopy } from './keepCopy';
 
 const [folder = ''] = process.argv.slice(2);
-const db = openFile(databasePath(folder));
+const db = openConnection(databasePath(folder));
 try {
   console.log('kept', await keepCopy(db, folder, 'amna'));
 } catch (error) {

@@ -1,7 +1,7 @@
 import Database from 'better-sqlite3';
 
 /** Opens a database file as the host works with it, and creates it if it is missing. */
-export function openFile(path: string): Database.Database {
+export function openConnection(path: string): Database.Database {
   const db = new Database(path, { timeout: 5000 });
   try {
     db.pragma('journal_mode = WAL');

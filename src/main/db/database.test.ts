@@ -10,10 +10,10 @@ import { createExecutor } from './executor';
 /** How many pages of a database fit on the disk; none for any number. */
 let diskPages: number | undefined;
 vi.mock(import('./connection'), async (importOriginal) => {
-  const { openFile } = await importOriginal();
+  const { openConnection } = await importOriginal();
   return {
-    openFile: (path) => {
-      const db = openFile(path);
+    openConnection: (path) => {
+      const db = openConnection(path);
       if (diskPages) db.pragma(`max_page_count = ${diskPages}`);
       return db;
     },

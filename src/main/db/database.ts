@@ -1,12 +1,12 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Database } from 'better-sqlite3';
-import { applyMigrations, latestMigrationName, pendingMigrations } from '../../shared/db/migrations/migrate';
+import { latestMigrationName, pendingMigrations, runMigrations } from '../../shared/db/migrations/migrate';
 import type { Log } from '../log';
-import { openFile } from './connection';
+import { openConnection } from './connection';
 import { explainRefusal } from './refusals';
 import { forMigrations, sealedMigrations } from './migrate';
-import { copyBeforeMigrations } from './preMigrationCopy';
+import { backupBeforeMigrations } from './preMigrationCopy';
 
 let open: Database | undefined;
 
@@ -20,12 +20,12 @@ export function initDatabase(dataFolder: string, log: Pick<Log, 'info' | 'warn'>
   const path = databasePath(dataFolder);
   try {
     mkdirSync(dataFolder, { recursive: true });
-    const db = (open ??= openFile(path));
+    const db = (open ??= openConnection(path));
     const port = forMigrations(db);
     const pending = pendingMigrations(port, sealedMigrations());
     if (pending.length > 0) {
-      copyBeforeMigrations(db, pending.length, log);
-      applyMigrations(port, pending);
+      backupBeforeMigrations(db, pending.length, log);
+      runMigrations(port, pending);
     }
     return db;
   } catch (error) {

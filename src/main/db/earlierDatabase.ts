@@ -1,13 +1,13 @@
 import type { Database } from 'better-sqlite3';
-import { applyMigrations } from '../../shared/db/migrations/migrate';
-import { openFile } from './connection';
+import { runMigrations } from '../../shared/db/migrations/migrate';
+import { openConnection } from './connection';
 import { forMigrations, sealedMigrations } from './migrate';
 
 /** For tests: the database of a shop whose last update came with this migration. */
 export function openEarlierDatabase(path: string, latest: string): Database {
-  const db = openFile(path);
+  const db = openConnection(path);
   const migrations = sealedMigrations();
-  applyMigrations(forMigrations(db), migrations.slice(0, migrations.findIndex(({ name }) => name === latest) + 1));
+  runMigrations(forMigrations(db), migrations.slice(0, migrations.findIndex(({ name }) => name === latest) + 1));
   return db;
 }
 

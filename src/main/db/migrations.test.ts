@@ -1,6 +1,6 @@
 import type { Database } from 'better-sqlite3';
 import { expect, test } from 'vitest';
-import { applyMigrations, pendingMigrations } from '../../shared/db/migrations/migrate';
+import { pendingMigrations, runMigrations } from '../../shared/db/migrations/migrate';
 import { fillTables, openEarlierDatabase } from './earlierDatabase';
 import { checksum, forMigrations, sealedMigrations } from './migrate';
 
@@ -67,7 +67,7 @@ test('only the line ends of a text may differ', () => {
 function update(db: Database, latest?: string): void {
   const port = forMigrations(db);
   const pending = pendingMigrations(port, sealedMigrations());
-  applyMigrations(port, latest ? pending.slice(0, pending.findIndex(({ name }) => name === latest) + 1) : pending);
+  runMigrations(port, latest ? pending.slice(0, pending.findIndex(({ name }) => name === latest) + 1) : pending);
 }
 
 test.each(['0002_erp_schema.sqm', '0016_sync_flags.sqm', '0024_expense_sync_snapshot.sqm', '0030_deleted_tavo_sync.sqm', '0036_bank_go_sync.sqm'])(

@@ -11,7 +11,7 @@ const PRE_MIGRATION_BACKUPS_TO_KEEP = 3;
  * Copies a database that is about to be migrated to a file beside it. A database that never had a migration holds
  * nothing to copy. Without a copy the migrations still go on, for each is undone when it fails.
  */
-export function copyBeforeMigrations(db: Database, pending: number, log: Pick<Log, 'info' | 'warn'>): void {
+export function backupBeforeMigrations(db: Database, pending: number, log: Pick<Log, 'info' | 'warn'>): void {
   try {
     const latest = latestMigrationName(forMigrations(db));
     if (!latest) return;

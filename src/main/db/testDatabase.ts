@@ -1,6 +1,6 @@
 import Database from 'better-sqlite3';
 import type { ErpExecutor } from '../../shared/db/executor';
-import { applyMigrations } from '../../shared/db/migrations/migrate';
+import { runMigrations } from '../../shared/db/migrations/migrate';
 import { createExecutor } from './executor';
 import { forMigrations, sealedMigrations } from './migrate';
 
@@ -21,7 +21,7 @@ export function openTestDatabase(): TestDatabase {
 
 function migrateTemplate(): Buffer {
   const db = new Database(':memory:');
-  applyMigrations(forMigrations(db), sealedMigrations());
+  runMigrations(forMigrations(db), sealedMigrations());
   const image = db.serialize();
   db.close();
   return image;

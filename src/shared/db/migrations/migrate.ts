@@ -33,15 +33,8 @@ export function pendingMigrations(db: MigrationDatabase, migrations: readonly Se
 }
 
 /** Applies them in order, each whole or not at all. */
-export function applyMigrations(db: MigrationDatabase, pending: readonly SealedMigration[]): void {
-  db.exec(`
-    CREATE TABLE IF NOT EXISTS _migrations (
-      id INTEGER PRIMARY KEY AUTOINCREMENT,
-      name TEXT NOT NULL UNIQUE,
-      checksum TEXT NOT NULL,
-      applied_at TEXT NOT NULL DEFAULT (strftime('%Y-%m-%dT%H:%M:%fZ', 'now')),
-      duration_ms INTEGER NOT NULL
-    )`);
+export function runMigrations(db: MigrationDatabase, pending: readonly SealedMigration[]): void {
+  ensureMigrationsTable(db);
   for (const { name, checksum, sql } of pending) {
     const start = Date.now();
     db.transaction(() => {
@@ -60,3 +53,13 @@ function readApplied(db: MigrationDatabase): { name: string; checksum: string }[
   const isNew = db.query("SELECT 1 FROM sqlite_master WHERE type = 'table' AND name = '_migrations'").length === 0;
   return isNew ? [] : db.query('SELECT name, checksum FROM _migrations ORDER BY id');
 }
+
+const ensureMigrationsTable = (db: MigrationDatabase): void =>
+  db.exec(`
+    CREATE TABLE IF NOT EXISTS _migrations (
+      id INTEGER PRIMARY KEY AUTOINCREMENT,
+      name TEXT NOT NULL UNIQUE,
+      checksum TEXT NOT NULL,
+      applied_at TEXT NOT NULL DEFAULT (strftime('%Y-%m-%dT%H:%M:%fZ', 'now')),
+      duration_ms INTEGER NOT NULL
+    )`);
