@@ -36,7 +36,7 @@ async function signUp(call: CloudCall): Promise<unknown> {
     ...((!email || !username) && { email: 'Enter a valid email address' }),
     ...(password.length < 8 && { password: 'Minimum 8 characters' }),
     ...(isTaken(call, 'phone', phone) && { phone: 'This phone number already has an account. Sign in instead.' }),
-    ...(isTaken(call, 'username', username) && { email: `Another account is called "${username}" already. Use an email address that starts otherwise.` }),
+    ...(isTaken(call, 'username', username) && { email: `Another account is already called "${username}". Use an email address that starts differently.` }),
     ...(isTaken(call, 'email', email) && { email: 'This email already has an account. Sign in instead.' }),
   };
   if (Object.keys(errors).length > 0) throw new Refusal(422, 'Some details need another look.', errors);
@@ -107,7 +107,7 @@ function startReset(call: CloudCall): unknown {
   keepCode(call, 'reset', found.id, code, RESET_LIFE_MS);
   const link = `${call.origin}/reset-password#${code}`;
   call.tellOwner('Reset your TAVO password', `Open ${link}`, link);
-  return { success: true, message: 'The link is on this computer: it opens in your browser, and stands in the terminal that TAVO runs in.' };
+  return { success: true, message: 'The link is on this computer: it opens in your browser, and is in the terminal that TAVO runs in.' };
 }
 
 async function resetPassword(call: CloudCall): Promise<unknown> {

@@ -23,8 +23,6 @@ export const AUTH_ENDPOINTS = {
   googleLogin: accountCall('googleLogin', 'google-login'),
 } satisfies Record<string, ApiEndpoint>;
 
-const DESKTOP_VERSION: ApiEndpoint = { name: 'desktop.version', path: '/api/desktop/version', method: 'POST', requiresApiKey: true };
-
 const OTP_TIMEOUT_MS = 60_000;
 const NOT_THIS_ACCOUNT = 'This code belongs to another account. Enter the newest code that we sent you.';
 
@@ -99,10 +97,6 @@ export function markDeployCompleted(): void {
   const session = readSession();
   if (session) writeSession({ ...session, deployCompleted: true });
 }
-
-/** Tells the service which version runs on this computer. */
-export const reportDesktopVersion = (version: { system_id: string; app_version: string; db_migration: string | null }): Promise<unknown> =>
-  request(DESKTOP_VERSION, { json: version });
 
 /** Signs in the user of an account that was just made. */
 export function buildAndWriteSessionFromProvisioning(answer: ProvisioningEnvelope): Session {

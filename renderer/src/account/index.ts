@@ -8,7 +8,6 @@ export {
   googleLogin,
   login,
   markDeployCompleted,
-  reportDesktopVersion,
   signup,
   validateOtp,
   type Credentials,

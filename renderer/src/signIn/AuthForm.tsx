@@ -56,10 +56,12 @@ export function SubmitButton({ label, busy, busyLabel, disabled }: SubmitButtonP
   );
 }
 
-/** A message between a screen's heading and its form. */
+/** A message between a screen's heading and its form. It comes into view, for the button that brought it may be far below. */
 export function Message({ intent, children }: { intent: 'error' | 'warning' | 'info' | 'success'; children: ReactNode }) {
+  const bar = useRef<HTMLDivElement>(null);
+  useEffect(() => void bar.current?.scrollIntoView({ block: 'nearest' }), []);
   return (
-    <MessageBar layout="multiline" intent={intent} role={intent === 'error' ? 'alert' : 'status'}>
+    <MessageBar ref={bar} layout="multiline" intent={intent} role={intent === 'error' ? 'alert' : 'status'}>
       <MessageBarBody>{children}</MessageBarBody>
     </MessageBar>
   );

@@ -8,7 +8,9 @@ const initialView = new URLSearchParams(globalThis.location?.search).get('view')
 
 /** Nobody comes past it without a session. */
 export function AuthGate() {
-  const { isAuthenticated } = useAuth();
+  const { isAuthenticated, user } = useAuth();
   if (!isAuthenticated) return <AuthFlow />;
-  return initialView === 'tavo' ? <PosWindowApp /> : <MainApp />;
+  // What one user has open is gone when another one comes.
+  const key = String(user?.id);
+  return initialView === 'tavo' ? <PosWindowApp key={key} /> : <MainApp key={key} />;
 }

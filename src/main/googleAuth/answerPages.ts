@@ -10,5 +10,5 @@ ${line}
 
 const escapeHtml = (text: string): string => text.replace(/[&<>"']/g, (char) => `&#${char.charCodeAt(0)};`);
 
-export const SUCCESS_PAGE = page('Signed in with Google', '');
-export const failurePage = (message: string): string => page('Google sign-in failed', `<p>${escapeHtml(message)}</p>`);
+export const successHtml = (): string => page('Signed in with Google', '');
+export const errorHtml = (message: string): string => page('Google sign-in failed', `<p>${escapeHtml(message)}</p>`);

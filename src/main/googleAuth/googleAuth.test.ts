@@ -16,7 +16,7 @@ beforeAll(async () => {
 afterAll(() => google.stop());
 
 /** `browse` plays the user's browser. */
-const auth = (browse: (url: string) => Promise<unknown>) =>
+const auth = (browse: (url: string) => Promise<unknown>, tokenEndpoint = `${google.issuer.url}/token`) =>
   openGoogleAuth({
     clientId: 'till',
     clientSecret: 'quiet',
@@ -24,7 +24,7 @@ const auth = (browse: (url: string) => Promise<unknown>) =>
     clock,
     log: createLog([{ stream: { write: (line) => (logged += line) } }]),
     authEndpoint: `${google.issuer.url}/authorize`,
-    tokenEndpoint: `${google.issuer.url}/token`,
+    tokenEndpoint,
   });
 const redirectOf = (url: string): string => new URL(url).searchParams.get('redirect_uri') ?? '';
 const isClosed = (address: string): Promise<boolean> => fetch(address).then(() => false, () => true);
@@ -34,7 +34,7 @@ test('brings back the token that Google gave for this very request', async () =>
   let page = '';
   const { idToken } = await auth(async (url) => {
     redirect = redirectOf(url);
-    expect((await fetch(new URL('/favicon.ico', redirect))).status).toBe(404);
+    for (const path of ['/favicon.ico', '//']) expect((await fetch(new URL(redirect).origin + path)).status).toBe(404);
     page = await (await fetch(url)).text();
   }).signInWithGoogle();
   expect(idToken.split('.')).toHaveLength(3);
@@ -50,6 +50,10 @@ test.each([
   let page = '';
   await expect(auth(async (url) => (page = await (await fetch(redirectOf(url) + query)).text())).signInWithGoogle()).rejects.toThrow(message);
   await expect.poll(() => page).toContain(shown);
+});
+
+test('a network that is lost after the callback ends it with a sentence', async () => {
+  await expect(auth(fetch, 'http://127.0.0.1:9/token').signInWithGoogle()).rejects.toThrow('Google sign-in isn’t available right now.');
 });
 
 test('a cancel or too long a wait ends it, and nothing listens any more', async () => {

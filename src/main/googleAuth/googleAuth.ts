@@ -4,11 +4,12 @@ import type { AddressInfo } from 'node:net';
 import type { BridgeServer, Caller } from '../../bridge/server';
 import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
-import { SUCCESS_PAGE, failurePage } from './answerPages';
+import { errorHtml, successHtml } from './answerPages';
 
 const GOOGLE_AUTH_ENDPOINT = 'https://accounts.google.com/o/oauth2/v2/auth';
 const GOOGLE_TOKEN_ENDPOINT = 'https://oauth2.googleapis.com/token';
 const CALLBACK_TIMEOUT_MS = 180_000;
+const EXCHANGE_TIMEOUT_MS = 30_000;
 const REDIRECT_PATH = '/oauth2callback';
 
 export interface GoogleAuthOptions {
@@ -61,22 +62,23 @@ export function openGoogleAuth({
       let redirectUri = '';
       server.on('error', (error) => end(() => reject(error)));
       server.on('request', (request, response) => {
-        const url = new URL(request.url ?? '/', redirectUri);
-        if (url.pathname !== REDIRECT_PATH) return void response.writeHead(404).end();
+        const asked = request.url ?? '/';
+        const url = URL.canParse(asked, redirectUri) ? new URL(asked, redirectUri) : undefined;
+        if (url?.pathname !== REDIRECT_PATH) return void response.writeHead(404).end();
         say('callback arrived');
         const refused = url.searchParams.get('error');
         const code = url.searchParams.get('code');
         const isOurs = url.searchParams.get('state') === state;
         if (refused !== null) {
           log.warn('[googleAuth] Google answered with a refusal');
-          answer(response, failurePage(refused));
+          answer(response, errorHtml(refused));
           fail(`Google sign-in was cancelled (${refused}).`);
         } else if (!code || !isOurs) {
           log.warn(`[googleAuth] invalid callback: ${code ? 'a' : 'no'} code, state ${isOurs ? 'matches' : 'differs'}`);
-          answer(response, failurePage('Invalid response.'));
+          answer(response, errorHtml('Invalid response.'));
           fail('Google sign-in returned an invalid response.');
         } else {
-          answer(response, SUCCESS_PAGE);
+          answer(response, successHtml());
           end(() => resolve({ code, redirectUri }));
         }
       });
@@ -116,11 +118,12 @@ export function openGoogleAuth({
         redirect_uri: redirectUri,
         client_secret: clientSecret,
       }),
-    });
-    const answered = (await response.json().catch(() => ({}))) as { id_token?: string; error_description?: string };
-    if (response.ok && answered.id_token) return answered.id_token;
-    log.warn(`[googleAuth] token exchange failed with HTTP ${response.status}`);
-    throw new Error(answered.error_description ?? 'Google sign-in isn’t available right now. Please sign up with the form below instead.');
+      signal: AbortSignal.timeout(EXCHANGE_TIMEOUT_MS),
+    }).catch(() => undefined);
+    const answered = (await response?.json().catch(() => undefined)) as { id_token?: string; error_description?: string } | null | undefined;
+    if (response?.ok && answered?.id_token) return answered.id_token;
+    log.warn(`[googleAuth] token exchange failed: ${response ? `HTTP ${response.status}` : 'no answer'}`);
+    throw new Error(answered?.error_description ?? 'Google sign-in isn’t available right now. Please sign up with the form below instead.');
   };
 
   return {
@@ -129,8 +132,7 @@ export function openGoogleAuth({
       const started = clock.now();
       const say = (words: string): void => log.info(`[googleAuth] ${words} (${clock.now() - started} ms)`);
       say('signIn() called');
-      const verifier = randomBytes(32).toString('base64url');
-      const challenge = createHash('sha256').update(verifier).digest('base64url');
+      const { verifier, challenge } = createPkcePair();
       const callback = await waitForCallback(challenge, randomBytes(16).toString('base64url'), say);
       say('exchanging the code');
       const idToken = await exchange(callback, verifier);
@@ -139,6 +141,11 @@ export function openGoogleAuth({
     },
     cancelSignInWithGoogle: (): void => cancelPending?.(),
   };
+}
+
+function createPkcePair(): { verifier: string; challenge: string } {
+  const verifier = randomBytes(32).toString('base64url');
+  return { verifier, challenge: createHash('sha256').update(verifier).digest('base64url') };
 }
 
 /** `refocus` brings the window that asked back to the front when Google is done. */
