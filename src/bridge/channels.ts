@@ -2,6 +2,7 @@ import type { BackupEntry, BackupKind, HostBackupSettings } from '../shared/back
 import type { DeviceInfo } from '../shared/deployment/deployment';
 import type { ErpDelta } from '../shared/erp/delta';
 import type { ErpWriteOp } from '../shared/erp/writeOp';
+import type { StoredImageRef } from '../shared/images/storedImageRef';
 import type { ConnectionType, PageOptions, PrinterInput, RegistryPrinter, SystemPrinter } from '../shared/printing/printers';
 import type { Reminder, ReminderInput } from '../shared/reminders/reminder';
 import type { SettingsPatch } from '../shared/settings/merge';
@@ -102,8 +103,8 @@ export const CHANNELS = {
   'files:pickSaveLocation': request<[options?: { defaultPath?: string; filters?: FileFilter[] }], SaveDialogAnswer>(),
   'files:readAsBase64': request<[path: string], string>(),
   'files:writeBase64': request<[path: string, base64: string], { path: string }>(),
-  'files:saveStoredImage': request<[base64: string, sourcePath: string, category: string], { fileName: string }>(),
-  'files:readStoredImageAsDataUrl': request<[reference: string], string | null>(),
+  'files:saveStoredImage': request<[base64: string, sourcePath: string, category: string], { fileName: StoredImageRef }>(),
+  'files:readStoredImageAsDataUrl': request<[reference: StoredImageRef], string | null>(),
 
   'printing:listPrinters': request<[], RegistryPrinter[]>(),
   'printing:addPrinter': request<[printer: PrinterInput], RegistryPrinter>(),

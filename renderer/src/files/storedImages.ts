@@ -1,9 +1,10 @@
 import { useEffect, useState } from 'react';
+import type { StoredImageRef } from '../../../src/shared/images/storedImageRef';
 import { API_BASE_URL } from '../account/client';
 import type { PickedFile } from './pickFiles';
 
 /** The address under which the page can show a stored picture; null when there is none. Fails when the picture can't be read. */
-export async function resolveStoredImage(reference: string | null | undefined): Promise<string | null> {
+export async function resolveStoredImage(reference: StoredImageRef | null | undefined): Promise<string | null> {
   if (!reference) return null;
   if (reference.startsWith('data:') || /^https?:/i.test(reference)) return reference;
   if (reference.startsWith('/uploads/')) return API_BASE_URL + reference;
@@ -11,15 +12,15 @@ export async function resolveStoredImage(reference: string | null | undefined): 
 }
 
 /** Keeps a picture for the program, and answers the reference by which records name it. The category says what it shows. */
-export async function saveStoredImage(file: PickedFile | null | undefined, category: string): Promise<string | null> {
+export async function saveStoredImage(file: PickedFile | null | undefined, category: string): Promise<StoredImageRef | null> {
   if (!file) return null;
   if (!globalThis.api) return `data:image/png;base64,${file.base64Data}`;
   return (await globalThis.api.files.saveStoredImage(file.base64Data, file.path ?? '', category)).fileName;
 }
 
 /** `resolveStoredImage` for a view, which is drawn again once the address is known. */
-export function useStoredImage(reference: string | null | undefined): string | null {
-  const [found, setFound] = useState<{ reference: string; address: string | null }>();
+export function useStoredImage(reference: StoredImageRef | null | undefined): string | null {
+  const [found, setFound] = useState<{ reference: StoredImageRef; address: string | null }>();
   useEffect(() => {
     if (!reference) return undefined;
     let isCurrent = true;

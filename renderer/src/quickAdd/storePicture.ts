@@ -1,5 +1,7 @@
+import type { StoredImageRef } from '../../../src/shared/images/storedImageRef';
+
 /** Keeps a picture that was chosen in the page, and answers the reference to store with the record. */
-export async function storePicture(file: File, category: string): Promise<string> {
+export async function storePicture(file: File, category: string): Promise<StoredImageRef> {
   const dataUrl = await new Promise<string>((done, fail) => {
     const reader = new FileReader();
     reader.onload = () => done(String(reader.result));

@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react';
+import type { StoredImageRef } from '../../../src/shared/images/storedImageRef';
 import {
   docNumberFormat,
   type AppearanceSettings,
@@ -51,7 +52,7 @@ export const setOnboarding = (onboarding: Partial<OnboardingSettings>): void => 
 export const setAppearance = (appearance: Partial<AppearanceSettings>): void => setSettings({ appearance });
 
 /** The image that documents print as the shop's logo: the print settings' own, else the business profile's. */
-export const printLogoRef = ({ print, vals }: Pick<ScreenSettings, 'print' | 'vals'>): string | undefined => print.companyLogo || vals.companyLogo;
+export const printLogoRef = ({ print, vals }: Pick<ScreenSettings, 'print' | 'vals'>): StoredImageRef | undefined => print.companyLogo || vals.companyLogo;
 
-export const printSignatureRef = ({ print, vals }: Pick<ScreenSettings, 'print' | 'vals'>): string | undefined =>
+export const printSignatureRef = ({ print, vals }: Pick<ScreenSettings, 'print' | 'vals'>): StoredImageRef | undefined =>
   print.signature || vals.companySignature;

@@ -1,6 +1,7 @@
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { isMissing } from '../../platform/files';
+import type { StoredImageRef } from '../../shared/images/storedImageRef';
 import type { Log } from '../log';
 
 const IMAGE_MIME_BY_EXT: Record<string, string> = {
@@ -15,7 +16,7 @@ const IMAGE_MIME_BY_EXT: Record<string, string> = {
 export const imagesDir = (dataFolder: string): string => join(dataFolder, 'images');
 
 /** Stores a picture under a name of its own and answers the reference that records keep of it. */
-export async function saveUploadedImage(folder: string, base64: string, sourcePath: string, category: string, now: number, log: Log): Promise<{ fileName: string }> {
+export async function saveUploadedImage(folder: string, base64: string, sourcePath: string, category: string, now: number, log: Log): Promise<{ fileName: StoredImageRef }> {
   if (!/^[A-Za-z0-9]+$/.test(category)) throw new Error("The picture can't be stored: its kind may hold only letters and digits.");
   await mkdir(folder, { recursive: true });
   const name = await writeUnderFreeName(folder, category, now, extensionOf(sourcePath), Buffer.from(base64, 'base64'));
@@ -25,7 +26,7 @@ export async function saveUploadedImage(folder: string, base64: string, sourcePa
 }
 
 /** The picture behind a reference as a data URL, or null when there is none. */
-export async function readUploadedImageAsDataUrl(folder: string, reference: string | null | undefined, log: Log): Promise<string | null> {
+export async function readUploadedImageAsDataUrl(folder: string, reference: StoredImageRef | null | undefined, log: Log): Promise<string | null> {
   const name = lastPart(reference ?? '');
   if (!name || name === '.' || name === '..') return null;
   try {

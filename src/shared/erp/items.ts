@@ -1,3 +1,5 @@
+import type { StoredImageRef } from '../images/storedImageRef';
+
 export interface CategoryRow {
   id: number;
   name: string;
@@ -87,7 +89,7 @@ export interface ItemRow {
   mfgDate: string | null;
   description: string;
   custom: CustomItemFields;
-  image: string | null;
+  image: StoredImageRef | null;
   bom: BomLine[];
   batches: BatchLine[];
   serials: SerialLine[];

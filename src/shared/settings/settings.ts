@@ -1,3 +1,4 @@
+import type { StoredImageRef } from '../images/storedImageRef';
 import type { Role } from '../permissions/roles';
 import type { HOST_CHECKS, HOST_VALS, SCREEN_CHECKS, SCREEN_VALS } from './defaults';
 
@@ -54,8 +55,8 @@ export interface ProfileVals {
   companyAddress?: string;
   companyPhone?: string;
   companyEmail?: string;
-  companyLogo?: string;
-  companySignature?: string;
+  companyLogo?: StoredImageRef;
+  companySignature?: StoredImageRef;
   themeColor?: string;
   businessType?: string;
   businessCategory?: string;
@@ -78,8 +79,8 @@ export interface PrintSettings {
   pageSize: '2' | '3' | '4' | 'custom';
   printerScale: number;
   /** Images for print alone; without them the business profile's are printed. */
-  companyLogo?: string;
-  signature?: string;
+  companyLogo?: StoredImageRef;
+  signature?: StoredImageRef;
 }
 
 export type AccentKey = 'blue' | 'teal' | 'green' | 'purple' | 'red' | 'orange' | 'pink';
