@@ -81,10 +81,10 @@ const isDocKey = (key: string): key is DocKey => Object.hasOwn(DOC_KINDS, key);
 
 export const getDocConfig = (key: string): DocConfigEntry | undefined => (isDocKey(key) ? DOC_CONFIG[key] : undefined);
 
-const KEY_BY_TITLE = new Map(Object.entries(DOC_KINDS).map(([key, { txnTitle }]) => [txnTitle, key as DocKey]));
+const TYPE_TO_DOC_KEY = new Map(Object.entries(DOC_KINDS).map(([key, { txnTitle }]) => [txnTitle, key as DocKey]));
 
 /** The kind of which one document is called this. */
-export const getDocKeyForTxnType = (type: string): DocKey | undefined => KEY_BY_TITLE.get(type);
+export const getDocKeyForTxnType = (type: string): DocKey | undefined => TYPE_TO_DOC_KEY.get(type);
 
 export const txnsForDocKey = (docKey: DocKey): LedgerTxnRow[] => (isLedgerDocKey(docKey) ? [...txnsByKind(docKey)] : []);
 

@@ -70,7 +70,7 @@ it('lets two pages write at once', async () => {
 it('changes nothing when a write fails half-way, and goes on', async () => {
   const shop = await openShop();
   shop.open.db.exec("INSERT INTO products (id, code, name, price) VALUES (900, 'soap', 'Soap', 10)");
-  await shop.service.announce();
+  await shop.service.broadcast();
   const before = shop.pageOf(shop.office).books;
   const line = { qty: 1, unitId: 0, price: 10 };
   const sale: ErpWriteOp<'postLedgerTxn'> = {
@@ -82,7 +82,7 @@ it('changes nothing when a write fails half-way, and goes on', async () => {
   await expect(shop.write(shop.till, sale)).rejects.toThrow('disk full');
   shop.open.db.exec('DROP TRIGGER full');
   expect(shop.failures).toEqual(['erp: write failed for op.kind=postLedgerTxn']);
-  await shop.service.announce();
+  await shop.service.broadcast();
   expect(shop.pageOf(shop.office).books).toBe(before);
   await shop.expectAllUpToDate();
 
@@ -91,16 +91,16 @@ it('changes nothing when a write fails half-way, and goes on', async () => {
   await shop.expectAllUpToDate();
 });
 
-it('announces what others wrote, and loads everything after a restored backup', async () => {
+it('broadcasts what others wrote, and loads everything after a restored backup', async () => {
   const shop = await openShop();
   shop.open.db.exec("INSERT INTO units (code, name) VALUES ('crt', 'Crate')");
-  await shop.service.announce();
+  await shop.service.broadcast();
   await shop.expectAllUpToDate();
   expect(shop.pageOf(shop.office).loads).toBe(0);
 
   shop.open.db = openTestDatabase().db;
   shop.open.db.exec("INSERT INTO units (code, name) VALUES ('old', 'Older')");
-  await shop.service.announce();
+  await shop.service.broadcast();
   await shop.expectAllUpToDate();
 });
 
@@ -171,7 +171,7 @@ it('tells every change of any table as it is', async () => {
       const shop = await openShop(db);
       for (const change of changes) {
         carryOut(db, change);
-        await shop.service.announce();
+        await shop.service.broadcast();
         await shop.expectAllUpToDate();
       }
       expect(shop.pageOf(shop.till).loads).toBe(0);

@@ -51,7 +51,7 @@ export class ErpService {
   };
 
   /** Tells every screen what has changed. Whoever wrote to the database by another way than a screen's write calls this. */
-  async announce(): Promise<void> {
+  async broadcast(): Promise<void> {
     await this.inTurn(() => this.publish());
   }
 

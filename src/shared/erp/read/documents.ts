@@ -131,8 +131,11 @@ export const derivePurchaseDocKey = (purchase: Pick<Stored<'purchases'>, 'status
 /** The kind that a quote's staff note is marked with, an estimate when it has no mark, or null for a kind not kept there. */
 export function deriveNonLedgerDocKey(quote: Pick<Stored<'quotes'>, 'staff_note'>): NonLedgerDocKey | null {
   const mark = /type:([a-z-]+)/.exec(str(quote.staff_note))?.[1] ?? 'estimate';
-  return NON_LEDGER_DOC_KEYS.find((key) => key === mark && key !== 'proforma') ?? null;
+  return QUOTE_BACKED_DOC_KEYS.find((key) => key === mark) ?? null;
 }
+
+/** Proformas are kept with the sales. */
+const QUOTE_BACKED_DOC_KEYS = NON_LEDGER_DOC_KEYS.filter((key) => key !== 'proforma');
 
 function mapSaleToTxn(sale: Stored<'sales'> & Settled & Refundable, lines: Stored<'sale_items'>[] = []): UnnumberedTxn {
   const docKey = deriveSaleDocKey(sale);

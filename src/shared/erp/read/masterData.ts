@@ -16,24 +16,31 @@ export const hydrateBrands = async (exec: ErpExecutor, keys?: Keys): Promise<Bra
   (await readById<Stored<'brands'>>(exec, 'brands', keys)).map(mapNamed);
 
 export const hydrateUnits = async (exec: ErpExecutor, keys?: Keys): Promise<UnitRow[]> =>
-  (await readById<Stored<'units'>>(exec, 'units', keys)).map((unit) => ({ id: unit.id, full: str(unit.name), short: str(unit.code) }));
+  (await readById<Stored<'units'>>(exec, 'units', keys)).map(mapUnitRow);
 
 export const hydrateUnitConversions = async (exec: ErpExecutor, keys?: Keys): Promise<UnitConversionRow[]> =>
-  (await readById<Stored<'unit_conversions'>>(exec, 'unit_conversions', keys)).map((conversion) => ({
-    id: conversion.id,
-    bigUnitId: num(conversion.big_unit_id),
-    factor: num(conversion.factor),
-    smallUnitId: num(conversion.small_unit_id),
-  }));
+  (await readById<Stored<'unit_conversions'>>(exec, 'unit_conversions', keys)).map(mapUnitConversionRow);
 
-/** Expense categories, oldest first. Their total is summed up from the expenses by whoever shows it. */
+/** Expense categories, oldest first. */
 export const hydrateExpenseCategories = async (exec: ErpExecutor, keys?: Keys): Promise<ExpenseCategoryRow[]> =>
-  (await readById<Stored<'expense_categories'>>(exec, 'expense_categories', keys)).map((category) => ({ ...mapNamed(category), total: 0 }));
+  (await readById<Stored<'expense_categories'>>(exec, 'expense_categories', keys)).map(mapExpenseCategoryRow);
 
 const readById = <R extends { id: number }>(exec: ErpExecutor, table: BookTable, keys?: Keys): Promise<R[]> =>
   rowsFor<R>(exec, keys, { select: `${columnsOf(table)} FROM ${table}`, key: 'id', order: 'ORDER BY id' });
 
 const mapNamed = (row: { id: number; name: string | null }) => ({ id: row.id, name: str(row.name) });
+
+const mapUnitRow = (unit: Stored<'units'>): UnitRow => ({ id: unit.id, full: str(unit.name), short: str(unit.code) });
+
+const mapUnitConversionRow = (conversion: Stored<'unit_conversions'>): UnitConversionRow => ({
+  id: conversion.id,
+  bigUnitId: num(conversion.big_unit_id),
+  factor: num(conversion.factor),
+  smallUnitId: num(conversion.small_unit_id),
+});
+
+/** The total is summed up from the expenses by whoever shows it. */
+const mapExpenseCategoryRow = (category: Stored<'expense_categories'>): ExpenseCategoryRow => ({ ...mapNamed(category), total: 0 });
 
 function mapPartyRow(party: Stored<'companies'>): PartyRow {
   const openingBalance = num(party.opening_balance);
