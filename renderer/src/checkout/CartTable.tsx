@@ -220,7 +220,7 @@ function ItemCell({ figures: { row }, itemOptions, checkout }: CellProps) {
         value={row.item}
         options={itemOptions}
         onType={(item) => checkout.setRow(row.key, { item })}
-        onPick={({ item }) => (item ? checkout.setRowToItem(row.key, item) : checkout.openNewItem({ rowKey: row.key }))}
+        onPick={({ item }) => (item ? checkout.setRowToItem(row.key, item) : checkout.openNewItem({ pendingItemRowKey: row.key }))}
       />
       {row.model && <span className={mergeClasses(styles.small, styles.model)}>Model: {row.model}</span>}
     </>

@@ -89,7 +89,7 @@ function Till({ searchRef, focusSearch }: { searchRef: React.RefObject<HTMLInput
   const [searchBox, footer] = [useRef<HTMLDivElement>(null), useRef<HTMLElement>(null)];
   useToastsClearOf(searchBox, footer);
   const close = useCallback(() => setOpened(null), []);
-  const addTaxOfRow = useCallback((taxOfRow: string) => setOpened({ taxOfRow }), []);
+  const addTaxOfRow = useCallback((taxAddRowKey: string) => setOpened({ taxAddRowKey }), []);
 
   const completeSale = (): void => void checkout.completeSale();
 
@@ -126,7 +126,7 @@ function Till({ searchRef, focusSearch }: { searchRef: React.RefObject<HTMLInput
         <RowLine />
         <div className={styles.lower}>
           <Attachments />
-          <BillBox discountRef={discount} receivedRef={received} onAddTax={() => setOpened({ taxOfRow: null })} onDone={() => save.current?.focus()} />
+          <BillBox discountRef={discount} receivedRef={received} onAddTax={() => setOpened({ taxAddRowKey: null })} onDone={() => save.current?.focus()} />
         </div>
         </div>
       </div>

@@ -25,7 +25,7 @@ const PosSerialPickerDialog = lazy(async () => ({ default: (await import('./sale
 const PriceUpdateConfirmDialog = lazy(async () => ({ default: (await import('./saleNotices')).PriceUpdateConfirmDialog }));
 
 /** A dialog that the cashier opened with a button or in a picker. The others open by what happens in the sale. */
-export type OpenDialog = 'settings' | 'party' | 'bank' | { taxOfRow: string | null } | null;
+export type OpenDialog = 'settings' | 'party' | 'bank' | { taxAddRowKey: string | null } | null;
 
 interface SaleDialogsProps {
   opened: OpenDialog;
@@ -38,13 +38,20 @@ interface SaleDialogsProps {
 export function SaleDialogs({ opened, onClose, onAllClosed }: SaleDialogsProps) {
   const checkout = useCheckout();
   const state = useSale((all) => all);
-  const { txnEntry, taxRates } = useSettings();
-  const { newItemFor, confirmDeleteRowKey, serialPickerRowKey, outOfStockItemName, priceUpdate, draft } = state;
+  const { txnEntry, taxRates, checks } = useSettings();
+  const { newItemFor, confirmDeleteRowKey, serialPickerRowKey, outOfStockItemName, priceUpdateChanges, draft } = state;
+  const settingsPaneOpen = opened === 'settings';
+  const addPartyOpen = opened === 'party';
+  const addBankOpen = opened === 'bank';
+  const taxAddRowKey = opened !== null && typeof opened === 'object' ? opened.taxAddRowKey : undefined;
+  const addTaxOpen = taxAddRowKey !== undefined;
+  const addItemOpen = newItemFor !== null;
+  const outOfStockOpen = outOfStockItemName !== null;
+  const priceUpdateOpen = priceUpdateChanges !== null;
   // One question at a time: a notice waits for its turn.
-  const isAsking = [newItemFor, serialPickerRowKey, outOfStockItemName, priceUpdate].some((one) => one !== null);
+  const isAsking = addItemOpen || serialPickerRowKey !== null || outOfStockOpen || priceUpdateOpen;
   const lowStock = !isAsking && state.lowStockRowKey !== null ? checkout.lowStock() : undefined;
   const serialRow = state.figures.rows.find(({ row }) => row.key === serialPickerRowKey);
-  const taxOfRow = opened !== null && typeof opened === 'object' ? opened.taxOfRow : undefined;
   const isAnyOpen = isAsking || opened !== null || confirmDeleteRowKey !== null || lowStock !== undefined;
 
   useEffect(() => {
@@ -54,18 +61,18 @@ export function SaleDialogs({ opened, onClose, onAllClosed }: SaleDialogsProps) 
 
   return (
     <>
-      <WhenOpened open={opened === 'settings'}>
+      <WhenOpened open={settingsPaneOpen}>
         <PosTxnSettingsPane
-          open={opened === 'settings'}
+          open={settingsPaneOpen}
           onOpenChange={onClose}
           settings={txnEntry}
           onChange={(changed) => setSettings({ txnEntry: changed })}
         />
       </WhenOpened>
 
-      <WhenOpened open={opened === 'party'}>
+      <WhenOpened open={addPartyOpen}>
         <PosPartyFormDialog
-          open={opened === 'party'}
+          open={addPartyOpen}
           onOpenChange={onClose}
           onSave={async (form) => {
             if (!(await createPartyAction(form))) return false;
@@ -77,11 +84,11 @@ export function SaleDialogs({ opened, onClose, onAllClosed }: SaleDialogsProps) 
         />
       </WhenOpened>
 
-      <WhenOpened open={newItemFor !== null}>
+      <WhenOpened open={addItemOpen}>
         <PosItemFormDialog
-          open={newItemFor !== null}
+          open={addItemOpen}
           onOpenChange={() => checkout.closeNewItem()}
-          presetBarcode={newItemFor && 'barcode' in newItemFor ? newItemFor.barcode : ''}
+          presetBarcode={newItemFor && 'pendingBarcodeValue' in newItemFor ? newItemFor.pendingBarcodeValue : ''}
           onSave={async (form) => {
             if (!(await createItemAction(form))) return false;
             checkout.closeNewItem(newestOf(ITEMS, ({ name }) => name === form.name));
@@ -90,13 +97,13 @@ export function SaleDialogs({ opened, onClose, onAllClosed }: SaleDialogsProps) 
         />
       </WhenOpened>
 
-      <WhenOpened open={taxOfRow !== undefined}>
+      <WhenOpened open={addTaxOpen}>
         <PosAddTaxDialog
-          open={taxOfRow !== undefined}
+          open={addTaxOpen}
           onOpenChange={onClose}
           onSave={async (rate) => {
             setSettings({ taxRates: [...taxRates, rate] });
-            if (taxOfRow) checkout.setRow(taxOfRow, { taxId: rate.id });
+            if (taxAddRowKey) checkout.setRow(taxAddRowKey, { taxId: rate.id });
             else checkout.update({ taxId: rate.id });
             notify({ title: 'Tax rate added', body: rate.name });
             return true;
@@ -104,9 +111,9 @@ export function SaleDialogs({ opened, onClose, onAllClosed }: SaleDialogsProps) 
         />
       </WhenOpened>
 
-      <WhenOpened open={opened === 'bank'}>
+      <WhenOpened open={addBankOpen}>
         <PosBankAccountFormDialog
-          open={opened === 'bank'}
+          open={addBankOpen}
           onOpenChange={onClose}
           onSave={async ({ name, accountNo, opening }) => {
             if (!(await createBankAccountAction(name, accountNo, opening))) return false;
@@ -143,16 +150,16 @@ export function SaleDialogs({ opened, onClose, onAllClosed }: SaleDialogsProps) 
         <PosLowStockDialog open={lowStock !== undefined} onOpenChange={checkout.closeLowStock} {...(lowStock ?? NO_STOCK)} />
       </WhenOpened>
 
-      <WhenOpened open={outOfStockItemName !== null}>
-        <PosOutOfStockDialog open={outOfStockItemName !== null} onOpenChange={checkout.closeOutOfStock} itemName={outOfStockItemName ?? ''} />
+      <WhenOpened open={outOfStockOpen}>
+        <PosOutOfStockDialog open={outOfStockOpen} onOpenChange={checkout.closeOutOfStock} itemName={outOfStockItemName ?? ''} />
       </WhenOpened>
 
-      <WhenOpened open={priceUpdate !== null}>
+      <WhenOpened open={priceUpdateOpen}>
         <PriceUpdateConfirmDialog
-          open={priceUpdate !== null}
+          open={priceUpdateOpen}
           onOpenChange={() => undefined}
-          changes={priceUpdate?.changes ?? NO_CHANGES}
-          partyContext={priceUpdate?.partyName ? { partyName: priceUpdate.partyName } : null}
+          changes={priceUpdateChanges ?? NO_CHANGES}
+          partyContext={checks.it_partyRate && draft.partyId !== null ? { partyName: draft.party } : null}
           onConfirm={(itemIds) => void checkout.handlePriceUpdateConfirm(itemIds)}
           onSkip={() => void checkout.handlePriceUpdateSkip()}
         />

@@ -108,7 +108,7 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBox
         options={options}
         onType={checkout.setSearch}
         onEnter={checkout.enterSearch}
-        onPick={({ item }) => (item ? checkout.insertItem(item) : checkout.openNewItem({ barcode: text.trim() }))}
+        onPick={({ item }) => (item ? checkout.insertItem(item) : checkout.openNewItem({ pendingBarcodeValue: text.trim() }))}
       />
     </div>
   );

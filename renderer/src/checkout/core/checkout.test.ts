@@ -39,9 +39,9 @@ describe('scanning', () => {
     till.checkout.setSearch('4711 ');
     till.checkout.enterSearch();
     for (const code of ['tea', 'nothing', 'eggs']) till.checkout.applyBarcode(code);
-    expect([till.titles(), till.checkout.getState()]).toMatchObject([['No matching item: Add a new item for "4711"'], { newItemFor: { barcode: '4711' }, search: '' }]);
+    expect([till.titles(), till.checkout.getState()]).toMatchObject([['No matching item: Add a new item for "4711"'], { newItemFor: { pendingBarcodeValue: '4711' }, search: '' }]);
     await close(() => till.checkout.closeNewItem(till.item(SOAP)), till.checkout.closeNewItem);
-    expect([till.rows(), till.checkout.getState().newItemFor]).toEqual([['1 Piece Soap 10', '1 Box Tea 20'], { barcode: 'nothing' }]);
+    expect([till.rows(), till.checkout.getState().newItemFor]).toEqual([['1 Piece Soap 10', '1 Box Tea 20'], { pendingBarcodeValue: 'nothing' }]);
     await close(till.checkout.closeNewItem);
     expect(till.rows()).toHaveLength(3);
   });
@@ -49,7 +49,7 @@ describe('scanning', () => {
   it('opens no form for who may not add items', async () => {
     const till = await openTill(undefined, { can: (module) => module !== 'items' });
     till.checkout.applyBarcode('4711');
-    till.checkout.openNewItem({ barcode: '' });
+    till.checkout.openNewItem({ pendingBarcodeValue: '' });
     expect([till.titles().length, till.checkout.getState().newItemFor]).toEqual([1, null]);
   });
 

@@ -76,15 +76,15 @@ export interface CheckoutState {
   /** From Save until the tax authority has answered. Save does nothing meanwhile; everything else works. */
   saving: boolean;
   /** What the open form for a new item is for: a code that no item has, or a row. */
-  newItemFor: { barcode: string } | { rowKey: string } | null;
+  newItemFor: { pendingBarcodeValue: string } | { pendingItemRowKey: string } | null;
   /** The row that waits for the cashier to confirm that it goes. */
   confirmDeleteRowKey: string | null;
   serialPickerRowKey: string | null;
   lowStockRowKey: string | null;
   /** The product of which there isn't enough to save the sale. */
   outOfStockItemName: string | null;
-  /** The question whether typed prices become the items' prices. `partyName` is set while that party has its own prices. */
-  priceUpdate: { changes: readonly PriceChange[]; partyName?: string } | null;
+  /** The typed prices of which the cashier is asked whether they become the items' prices. */
+  priceUpdateChanges: readonly PriceChange[] | null;
 }
 
 /** The fields of a sale that are simply typed or chosen. The others have an operation of their own. */
@@ -101,7 +101,7 @@ export function createCheckout(services: CheckoutServices) {
   const firstSale = newSale();
   let state: CheckoutState = {
     ...{ draft: firstSale, figures: figuresOf(firstSale), search: '', saving: false, newItemFor: null, confirmDeleteRowKey: null },
-    ...{ serialPickerRowKey: null, lowStockRowKey: null, outOfStockItemName: null, priceUpdate: null },
+    ...{ serialPickerRowKey: null, lowStockRowKey: null, outOfStockItemName: null, priceUpdateChanges: null },
   };
   const listeners = new Set<() => void>();
   const skippedSerialRowKeys = new Set<string>();
@@ -186,7 +186,7 @@ export function createCheckout(services: CheckoutServices) {
     addWaiting();
   };
   const addWaiting = (): void => {
-    while (!storing && !justClosed && !state.newItemFor && !state.priceUpdate) {
+    while (!storing && !justClosed && !state.newItemFor && !state.priceUpdateChanges) {
       const add = waiting.shift();
       if (!add) return;
       add();
@@ -201,10 +201,10 @@ export function createCheckout(services: CheckoutServices) {
     if (soundOnScan !== false) playScanBeep();
     if (focusBarcodeAfterAdd !== false) services.focusSearch();
   };
-  const addScanned = (item: ItemRow, text: string): void => add(item, packingOf(item, isBoxScan(item, text)));
+  const addItemByScan = (item: ItemRow, text: string): void => add(item, packingOf(item, isBoxScan(item, text)));
   const addByCode = (text: string): void => {
     const item = findExactItemMatch(text);
-    if (item) addScanned(item, text);
+    if (item) addItemByScan(item, text);
     else openAddItemForBarcode(text.trim());
   };
 
@@ -214,7 +214,7 @@ export function createCheckout(services: CheckoutServices) {
       services.notify({ title: 'No matching item', body: `No item has the code "${barcode}". Ask somebody who may add items to add it.`, intent: 'warning' });
       return;
     }
-    set({ newItemFor: { barcode }, search: '' });
+    set({ newItemFor: { pendingBarcodeValue: barcode }, search: '' });
     services.notify({ title: 'No matching item', body: `Add a new item for "${barcode}"`, intent: 'warning' });
   };
 
@@ -227,12 +227,12 @@ export function createCheckout(services: CheckoutServices) {
     change(() => next);
   };
 
-  const save = async (pricesToStore: readonly PriceChange[]): Promise<void> => {
+  const proceedCompleteSale = async (pricesToStore: readonly PriceChange[]): Promise<void> => {
     if (state.saving) return;
     const sale: EnteredSale = { draft: state.draft, figures: state.figures };
     const draftNo = drafts;
     storing = true;
-    set({ saving: true, priceUpdate: null });
+    set({ saving: true, priceUpdateChanges: null });
     try {
       for (const { itemId, newPrice } of pricesToStore) await setItemPriceAction(itemId, newPrice);
       const posted = await storeSale(sale, services.notify);
@@ -296,7 +296,7 @@ export function createCheckout(services: CheckoutServices) {
       if (text.trim() === '') return;
       whenFree(() => {
         const found = findExactItemMatch(text) ?? matchedItems(text)[0];
-        if (found) addScanned(found, text);
+        if (found) addItemByScan(found, text);
         else addByCode(text);
       });
     },
@@ -321,7 +321,7 @@ export function createCheckout(services: CheckoutServices) {
       if (!wanted) return;
       goOnLater();
       set({ newItemFor: null });
-      const rowKey = 'rowKey' in wanted && state.draft.rows.some(({ key }) => key === wanted.rowKey) ? wanted.rowKey : undefined;
+      const rowKey = 'pendingItemRowKey' in wanted ? state.draft.rows.find(({ key }) => key === wanted.pendingItemRowKey)?.key : undefined;
       if (item && rowKey) {
         const { qty: _one, ...fields } = rowFieldsFor(item, 'unit', partyRatePartyId(state.draft), '');
         change((draft) => withRow(draft, rowKey, fields));
@@ -434,7 +434,7 @@ export function createCheckout(services: CheckoutServices) {
      * the sale stays as it is; so it does when it couldn't be stored.
      */
     async completeSale(): Promise<void> {
-      if (state.saving || state.priceUpdate) return;
+      if (state.saving || state.priceUpdateChanges) return;
       if (state.draft.rows.every(isBlank) && performance.now() - storedAt < SAME_PRESS_MS) return;
       if (!services.can('sale', 'add')) {
         return services.notify({ title: "You can't save sales", body: 'Ask the owner of the shop to let you add sales.', intent: 'warning' });
@@ -446,22 +446,22 @@ export function createCheckout(services: CheckoutServices) {
       const short = findOutOfStockItem(draft);
       if (short) return set({ outOfStockItemName: short.name });
       const changes = getSettings().checks.it_updateSale && services.can('items', 'edit') ? detectPriceChanges(draft.rows) : [];
-      if (changes.length > 0) return set({ priceUpdate: { changes, partyName: partyRatePartyId(draft) === null ? undefined : draft.party } });
-      await save([]);
+      if (changes.length > 0) return set({ priceUpdateChanges: changes });
+      await proceedCompleteSale([]);
     },
     closeOutOfStock: (): void => set({ outOfStockItemName: null }),
     /** Stores the typed prices of these items, and then the sale. */
     async handlePriceUpdateConfirm(itemIds: readonly number[]): Promise<void> {
-      const { priceUpdate } = state;
-      if (priceUpdate) await save(priceUpdate.changes.filter(({ itemId }) => itemIds.includes(itemId)));
+      const { priceUpdateChanges } = state;
+      if (priceUpdateChanges) await proceedCompleteSale(priceUpdateChanges.filter(({ itemId }) => itemIds.includes(itemId)));
     },
     /** Stores the sale alone. */
     async handlePriceUpdateSkip(): Promise<void> {
-      if (state.priceUpdate) await save([]);
+      if (state.priceUpdateChanges) await proceedCompleteSale([]);
     },
     /** Throws the sale away, at once. One that is being stored is stored all the same. */
     cancelSale(): void {
-      set({ priceUpdate: null });
+      set({ priceUpdateChanges: null });
       startAfresh();
       addWaiting();
     },

@@ -226,7 +226,7 @@ it('stores typed prices as the items’ prices if the cashier wants that, and se
   till.checkout.setRow(till.keyOf(SOAP), { price: '144' });
   till.checkout.setRow(till.keyOf(TEA), { price: '25' });
   await till.checkout.completeSale();
-  const changes = till.checkout.getState().priceUpdate?.changes;
+  const changes = till.checkout.getState().priceUpdateChanges;
   expect(changes).toEqual([
     { itemId: SOAP, itemName: 'Soap', oldPrice: 10, newPrice: 12 },
     { itemId: TEA, itemName: 'Tea', oldPrice: 20, newPrice: 25 },
