@@ -32,22 +32,22 @@ export function CameraButton({ onScan }: { onScan: (code: string) => void }) {
     latest.current = onScan;
   });
   const [scan] = useState(() => createCameraScan((code) => latest.current(code), notify));
-  const open = useSyncExternalStore(scan.subscribe, scan.isOpen);
-  const opener = useOpener(open);
+  const scannerOpen = useSyncExternalStore(scan.subscribe, scan.isOpen);
+  const opener = useOpener(scannerOpen);
   return (
     <>
       <Tooltip content="Scan with camera" relationship="description">
         <Button appearance="transparent" icon={<BarcodeScannerRegular />} aria-label="Scan barcode with camera" onClick={() => void scan.start()} />
       </Tooltip>
-      {open && (
-        <Dialog open onOpenChange={scan.stop}>
+      {scannerOpen && (
+        <Dialog open onOpenChange={scan.stopScanner}>
           <DialogSurface aria-label="Scan barcode" className={styles.overlay} backdrop={{ className: styles.backdrop }}>
             <div className={styles.picture}>
               <video ref={scan.attach} className={styles.video} muted playsInline />
               <div className={styles.frame} />
             </div>
             <span>Point the camera at a barcode</span>
-            <Button onClick={scan.stop}>
+            <Button onClick={scan.stopScanner}>
               Cancel
             </Button>
             <ReturnFocus to={opener} />

@@ -47,7 +47,7 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
   const styles = useStyles();
   const [form, change] = useFreshForm(open, () => freshForm(presetBarcode));
   const [choosingUnit, setChoosingUnit] = useState(false);
-  const [addingCategory, setAddingCategory] = useState(false);
+  const [addCategoryOpen, setAddCategoryOpen] = useState(false);
 
   const isMissing = { name: !form.name.trim(), unit: !form.unitId, code: !form.itemCode.trim() };
   const save = async (): Promise<boolean> => {
@@ -83,7 +83,7 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
             <Dropdown
               value={getCategoryName(form.categoryId)}
               selectedOptions={[String(form.categoryId ?? '')]}
-              onOptionSelect={(_, { optionValue }) => (optionValue === ADD_CATEGORY ? setAddingCategory(true) : change({ categoryId: Number(optionValue) }))}
+              onOptionSelect={(_, { optionValue }) => (optionValue === ADD_CATEGORY ? setAddCategoryOpen(true) : change({ categoryId: Number(optionValue) }))}
             >
               <Option value={ADD_CATEGORY} className={styles.add}>
                 + Add Category
@@ -144,8 +144,8 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
       </FormDialog>
       <PosSelectUnitDialog open={choosingUnit} onOpenChange={setChoosingUnit} units={form} onSave={change} />
       <PosAddCategoryDialog
-        open={addingCategory}
-        onOpenChange={setAddingCategory}
+        open={addCategoryOpen}
+        onOpenChange={setAddCategoryOpen}
         onSave={async (name) => {
           if (!(await createCategoryAction(name))) return false;
           notify({ title: 'Category added', body: name });

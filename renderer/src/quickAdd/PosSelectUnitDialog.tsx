@@ -38,14 +38,14 @@ const fullNameOf = ({ full, short }: UnitRow): string => full || short;
 export function PosSelectUnitDialog({ open, onOpenChange, units: given, onSave }: PosSelectUnitDialogProps) {
   const styles = useStyles();
   const [{ unitId, secondaryUnitId, conversionRate }, change] = useFreshForm(open, () => given);
-  const [addingUnit, setAddingUnit] = useState(false);
+  const [addUnitOpen, setAddUnitOpen] = useState(false);
   const [base, second] = [getUnitById(unitId), getUnitById(secondaryUnitId)];
 
   const warn = (title: string): false => {
     notify({ title, intent: 'warning' });
     return false;
   };
-  const apply = async (): Promise<boolean> => {
+  const applyConversion = async (): Promise<boolean> => {
     const rate = Number(conversionRate);
     if (!second && conversionRate.trim()) return warn('Select a secondary unit for that conversion rate');
     if (second && !(rate > 0)) return warn('Enter a conversion rate');
@@ -54,7 +54,7 @@ export function PosSelectUnitDialog({ open, onOpenChange, units: given, onSave }
     return true;
   };
   const applyAndGoOn = async (): Promise<void> => {
-    if (await apply()) change({ secondaryUnitId: null, conversionRate: '' });
+    if (await applyConversion()) change({ secondaryUnitId: null, conversionRate: '' });
   };
 
   return (
@@ -65,7 +65,7 @@ export function PosSelectUnitDialog({ open, onOpenChange, units: given, onSave }
       maxWidth={460}
       primaryLabel="Save"
       extraActions={<Button onClick={() => void applyAndGoOn()}>Save & New</Button>}
-      onSubmit={apply}
+      onSubmit={applyConversion}
     >
       <div className={styles.form}>
         <Field label="Base Unit">
@@ -73,7 +73,7 @@ export function PosSelectUnitDialog({ open, onOpenChange, units: given, onSave }
             value={base ? nameOf(base) : NONE}
             selectedOptions={[String(unitId ?? NONE)]}
             onOptionSelect={(_, { optionValue }) => {
-              if (optionValue === ADD_UNIT) return setAddingUnit(true);
+              if (optionValue === ADD_UNIT) return setAddUnitOpen(true);
               const next = optionValue === NONE ? null : Number(optionValue);
               if (next !== unitId) change({ unitId: next, secondaryUnitId: null, conversionRate: '' });
             }}
@@ -123,8 +123,8 @@ export function PosSelectUnitDialog({ open, onOpenChange, units: given, onSave }
       </div>
     </FormDialog>
       <PosAddUnitDialog
-        open={addingUnit}
-        onOpenChange={setAddingUnit}
+        open={addUnitOpen}
+        onOpenChange={setAddUnitOpen}
         onSave={async ({ full, short }) => {
           if (!(await createUnitAction(full, short))) return false;
           notify({ title: 'Unit added', body: short });

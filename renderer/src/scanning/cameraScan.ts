@@ -14,7 +14,7 @@ export interface CameraScan {
   /** The `ref` of the overlay's video. Reading starts when it is there, and the camera is let go of when it isn't. */
   attach(video: HTMLVideoElement | null): void;
   /** The overlay's "Cancel". */
-  stop(): void;
+  stopScanner(): void;
 }
 
 /** `onScan` gets one code for each start. What goes wrong is told to the user. */
@@ -28,7 +28,7 @@ export function createCameraScan(onScan: (code: string) => void, notify: (messag
     open = next;
     for (const listener of [...listeners]) listener();
   };
-  const stop = (): void => {
+  const stopScanner = (): void => {
     end();
     end = () => {};
     if (open) show(false);
@@ -42,7 +42,7 @@ export function createCameraScan(onScan: (code: string) => void, notify: (messag
     try {
       const controls = await scanBarcodeFromVideo(video, ({ value }) => {
         if (ended) return;
-        stop();
+        stopScanner();
         onScan(value);
       });
       // It may have ended while the camera was opening.
@@ -54,7 +54,7 @@ export function createCameraScan(onScan: (code: string) => void, notify: (messag
     } catch {
       if (ended) return;
       notify({ title: 'Camera access denied', body: ALLOW_CAMERA, intent: 'error' });
-      stop();
+      stopScanner();
     }
   };
 
@@ -80,8 +80,8 @@ export function createCameraScan(onScan: (code: string) => void, notify: (messag
     },
     attach(video) {
       if (video) void read(video);
-      else stop();
+      else stopScanner();
     },
-    stop,
+    stopScanner,
   };
 }

@@ -77,7 +77,7 @@ describe('a camera', () => {
     const { codes, scan } = open();
     await scan.start();
     scan.attach(video);
-    scan.stop();
+    scan.stopScanner();
     await vi.waitFor(() => expect(camera.stop).toHaveBeenCalledOnce());
     camera.open.mock.calls[0]?.[2](seen('123'));
     expect(codes).toEqual([]);

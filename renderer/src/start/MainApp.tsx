@@ -13,19 +13,19 @@ import { useSharedRoster } from './roster';
 import { useSplashGate } from './splashGate';
 
 interface Place {
-  key: NavKey;
+  activeKey: NavKey;
   /** As the control that led here called it. */
-  label: string;
+  activeLabel: string;
 }
 
 /** The main window of a signed-in user. */
 export function MainApp() {
-  const [place, setPlace] = useState(landingPlace);
-  const navigate = useCallback((key: NavKey, label: string) => setPlace((now) => (now.key === key && now.label === label ? now : { key, label })), []);
+  const [{ activeKey, activeLabel }, setPlace] = useState(landingPlace);
+  const handleNavigate = useCallback((key: NavKey, label: string) => setPlace({ activeKey: key, activeLabel: label }), []);
   const permissions = usePermissions();
   const { ready, done } = useSplashGate();
   useSharedRoster();
-  useMainWindowRequests(navigate);
+  useMainWindowRequests(handleNavigate);
 
   useEffect(() => {
     // It steers one opening only.
@@ -34,14 +34,14 @@ export function MainApp() {
     analyticsService.track('app_open');
   }, []);
   useEffect(() => {
-    if (ready) analyticsService.track('screen_view', { screen_name: place.label });
-  }, [ready, place]);
+    if (ready) analyticsService.track('screen_view', { screen_name: activeLabel });
+  }, [ready, activeKey, activeLabel]);
 
   return (
     <>
       {ready && (
-        <AppShell activeKey={place.key} onNavigate={navigate}>
-          {renderRoute(place.key, place.label, navigate, permissions)}
+        <AppShell activeKey={activeKey} onNavigate={handleNavigate}>
+          {renderRoute(activeKey, activeLabel, handleNavigate, permissions)}
         </AppShell>
       )}
       {done ? <BetaNoticeDialog /> : <HydrationSplash />}
@@ -51,6 +51,6 @@ export function MainApp() {
 
 function landingPlace(): Place {
   const { landingKey } = getSettings().onboarding;
-  const key = landingKey && isNavKey(landingKey) ? landingKey : 'home';
-  return { key, label: key === 'profile-manager' ? 'Business Profile Manager' : 'Home' };
+  const activeKey = landingKey && isNavKey(landingKey) ? landingKey : 'home';
+  return { activeKey, activeLabel: activeKey === 'profile-manager' ? 'Business Profile Manager' : 'Home' };
 }

@@ -1,6 +1,8 @@
+const SHADE_KEYS = [10, 20, 30, 40, 50, 60, 70, 80, 90, 100, 110, 120, 130, 140, 150, 160] as const;
+export type ShadeKey = (typeof SHADE_KEYS)[number];
+
 /** The sixteen shades of one brand colour, 10 the darkest and 160 the lightest. */
 export type BrandRamp = Record<ShadeKey, string>;
-export type ShadeKey = 10 | 20 | 30 | 40 | 50 | 60 | 70 | 80 | 90 | 100 | 110 | 120 | 130 | 140 | 150 | 160;
 
 /** How much lighter than the brand colour each shade is, in percentage points. */
 const LIGHTNESS_DELTA: Record<ShadeKey, number> = {
@@ -34,24 +36,8 @@ export function buildRamp({ color, hover, pressed }: { color: string; hover: str
     const { r, g, b } = hslToRgb(h, s, clamp(l * 100 + LIGHTNESS_DELTA[key], 2, 98) / 100);
     return rgbToHex(r, g, b);
   };
-  return {
-    10: shade(10),
-    20: shade(20),
-    30: shade(30),
-    40: shade(40),
-    50: shade(50),
-    60: pressed,
-    70: hover,
-    80: color,
-    90: shade(90),
-    100: shade(100),
-    110: shade(110),
-    120: shade(120),
-    130: shade(130),
-    140: shade(140),
-    150: shade(150),
-    160: shade(160),
-  };
+  const shades = Object.fromEntries(SHADE_KEYS.map((key) => [key, shade(key)])) as BrandRamp;
+  return { ...shades, 60: pressed, 70: hover, 80: color };
 }
 
 export function hexToRgb(text: string): Rgb {
