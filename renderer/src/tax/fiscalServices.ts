@@ -1,42 +1,52 @@
 import { getSettings } from '../settings/settingsStore';
 import type { TaxAdapter, TaxInvoiceItem, TaxInvoicePayload, TaxSubmitResult } from './invoice';
-import { FISCAL_SERVICE, postToService, reasonIn } from './localService';
+import { FBR_LOCAL_ENDPOINT, PRA_LOCAL_ENDPOINT, firstReason, postToService, type LocalEndpoint } from './localService';
 
-const CASH = 1;
-const CARD = 2;
-const NEW_INVOICE = 1;
+// PRA goes by the same codes.
+const FBR_PAYMENT_MODE = { Cash: 1, Card: 2 };
+const FBR_INVOICE_TYPE = { New: 1 };
 
-const paymentModeOf = ({ paymentMethod }: TaxInvoicePayload): number => (paymentMethod === 'bank' ? CARD : CASH);
+const mapPaymentMethodToFbr = (method: TaxInvoicePayload['paymentMethod']): number => FBR_PAYMENT_MODE[method === 'bank' ? 'Card' : 'Cash'];
+
+/** What counts in the answer of either service. */
+type FiscalServiceResponse = Partial<Record<'Code' | 'InvoiceNumber' | 'Response' | 'Errors', unknown>>;
 
 /** Text that isn't wholly a number counts as none. */
 const numberOf = (text: string): number => Number(text.trim()) || 0;
 
+const getFbrConfig = () => ({ posId: numberOf(getSettings().taxIntegration.posIds.FBR) });
+const isFbrConfigured = (): boolean => getFbrConfig().posId !== 0;
+
+const getPraConfig = () => {
+  const { posIds, pra } = getSettings().taxIntegration;
+  return { posId: numberOf(posIds.PRA), apiKey: pra.productionApiKey };
+};
+const isPraConfigured = (): boolean => getPraConfig().posId !== 0 && getPraConfig().apiKey !== '';
+
 export const fbrService: TaxAdapter = {
-  async submitInvoice(payload) {
-    const posId = numberOf(getSettings().taxIntegration.posIds.FBR);
-    if (posId === 0) return logged('submitInvoiceToFbr result', { ok: false, error: 'FBR is not set up yet — add your POSID in Settings ▸ Tax Integration' });
-    return logged('submitInvoiceToFbr result', await submit('FBR', 'FBR IMS service', fbrInvoice(payload, posId)));
-  },
+  submitInvoice: async (payload) => logged('submitInvoiceToFbr result', await submitInvoiceToFbr(payload)),
 };
-
 export const praService: TaxAdapter = {
-  async submitInvoice(payload) {
-    const { posIds, pra } = getSettings().taxIntegration;
-    const posId = numberOf(posIds.PRA);
-    if (posId === 0 || pra.productionApiKey === '') {
-      return logged('submitInvoiceToPra result', { ok: false, error: 'PRA is not set up yet — add your POSID and Production API Key in Settings ▸ Tax Integration' });
-    }
-    const headers = { Authorization: `Bearer ${pra.productionApiKey}` };
-    return logged('submitInvoiceToPra result', await submit('PRA', 'PRA fiscal service', praInvoice(payload, posId), headers));
-  },
+  submitInvoice: async (payload) => logged('submitInvoiceToPra result', await submitInvoiceToPra(payload)),
 };
 
-async function submit(authority: string, name: string, invoice: object, headers?: Record<string, string>): Promise<TaxSubmitResult> {
-  const answer = await postToService({ ...FISCAL_SERVICE, name }, invoice, headers);
+async function submitInvoiceToFbr(payload: TaxInvoicePayload): Promise<TaxSubmitResult> {
+  if (!isFbrConfigured()) return { ok: false, error: 'FBR is not set up yet — add your POSID in Settings ▸ Tax Integration' };
+  return submit('FBR', FBR_LOCAL_ENDPOINT, mapToFbrPayload(payload));
+}
+
+async function submitInvoiceToPra(payload: TaxInvoicePayload): Promise<TaxSubmitResult> {
+  if (!isPraConfigured()) return { ok: false, error: 'PRA is not set up yet — add your POSID and Production API Key in Settings ▸ Tax Integration' };
+  return submit('PRA', PRA_LOCAL_ENDPOINT, mapToPraPayload(payload), { Authorization: `Bearer ${getPraConfig().apiKey}` });
+}
+
+async function submit(authority: string, endpoint: LocalEndpoint, invoice: object, headers?: Record<string, string>): Promise<TaxSubmitResult> {
+  const answer = await postToService(endpoint, invoice, headers);
   if ('failure' in answer) return { ok: false, error: answer.failure, raw: answer.cause };
-  const { status, isSuccess, reply } = answer;
+  const { status, isSuccess } = answer;
+  const reply: FiscalServiceResponse | undefined = answer.reply;
   if (isSuccess && reply?.Code === '100' && reply.InvoiceNumber) return { ok: true, invoiceNumber: String(reply.InvoiceNumber), raw: reply };
-  return { ok: false, error: reasonIn(reply, ['Response', 'Errors']) ?? `${authority} rejected the invoice (HTTP ${status})`, raw: reply };
+  return { ok: false, error: firstReason(reply?.Response, reply?.Errors) ?? `${authority} rejected the invoice (HTTP ${status})`, raw: reply };
 }
 
 /** The outcome alone is written down, never the invoice or the settings. */
@@ -47,9 +57,9 @@ function logged(label: string, result: TaxSubmitResult): TaxSubmitResult {
 
 // The services read these by name. The order is the one that they document.
 
-const fbrInvoice = (payload: TaxInvoicePayload, posId: number): object => ({
+const mapToFbrPayload = (payload: TaxInvoicePayload): object => ({
   InvoiceNumber: '',
-  POSID: posId,
+  POSID: getFbrConfig().posId,
   USIN: payload.usin,
   RefUSIN: null,
   DateTime: payload.dateTime,
@@ -63,8 +73,8 @@ const fbrInvoice = (payload: TaxInvoicePayload, posId: number): object => ({
   TotalTaxCharged: payload.totalTaxCharged,
   Discount: payload.totalDiscount,
   FurtherTax: 0,
-  PaymentMode: paymentModeOf(payload),
-  InvoiceType: NEW_INVOICE,
+  PaymentMode: mapPaymentMethodToFbr(payload.paymentMethod),
+  InvoiceType: FBR_INVOICE_TYPE.New,
   Items: payload.items.map((item) => ({
     ItemCode: item.itemCode,
     ItemName: item.itemName,
@@ -72,14 +82,14 @@ const fbrInvoice = (payload: TaxInvoicePayload, posId: number): object => ({
     PCTCode: item.pctCode,
     ...amountsOf(item),
     FurtherTax: 0,
-    InvoiceType: NEW_INVOICE,
+    InvoiceType: FBR_INVOICE_TYPE.New,
     RefUSIN: null,
   })),
 });
 
-const praInvoice = (payload: TaxInvoicePayload, posId: number): object => ({
+const mapToPraPayload = (payload: TaxInvoicePayload): object => ({
   InvoiceNumber: '',
-  POSID: posId,
+  POSID: getPraConfig().posId,
   USIN: payload.usin,
   DateTime: payload.dateTime,
   BuyerName: payload.buyer.name,
@@ -90,8 +100,8 @@ const praInvoice = (payload: TaxInvoicePayload, posId: number): object => ({
   TotalSaleValue: payload.totalSaleValue,
   TotalTaxCharged: payload.totalTaxCharged,
   Discount: payload.totalDiscount,
-  PaymentMode: paymentModeOf(payload),
-  InvoiceType: NEW_INVOICE,
+  PaymentMode: mapPaymentMethodToFbr(payload.paymentMethod),
+  InvoiceType: FBR_INVOICE_TYPE.New,
   RefUSIN: '',
   Items: payload.items.map((item) => ({
     ItemCode: item.itemCode,
@@ -99,7 +109,7 @@ const praInvoice = (payload: TaxInvoicePayload, posId: number): object => ({
     PCTCode: item.pctCode,
     Quantity: item.quantity,
     ...amountsOf(item),
-    InvoiceType: NEW_INVOICE,
+    InvoiceType: FBR_INVOICE_TYPE.New,
     RefUSIN: '',
   })),
 });

@@ -1,6 +1,6 @@
 import { SERVICES, UNREACHED_HEADER } from '../../../src/bridge/services';
 
-interface Service {
+export interface LocalEndpoint {
   /** How people know it: "FBR IMS service". */
   name: string;
   /** Where the authority's program listens on this computer. */
@@ -12,35 +12,50 @@ interface Service {
   statusPath: string;
 }
 
-export const FISCAL_SERVICE = { origin: 'http://localhost:8524', throughHost: SERVICES.fiscal, path: '/api/IMSFiscal/GetInvoiceNumberByModel', statusPath: '/api/IMSFiscal/get' };
-export const SALES_TAX_SERVICE = { origin: 'http://localhost:8282', throughHost: SERVICES.salesTax, path: '/pos/SalesInvoiceServices', statusPath: '/pos/SalesInvoiceServices' };
+export const FBR_LOCAL_ENDPOINT: LocalEndpoint = {
+  name: 'FBR IMS service',
+  origin: 'http://localhost:8524',
+  throughHost: SERVICES.fiscal,
+  path: '/api/IMSFiscal/GetInvoiceNumberByModel',
+  statusPath: '/api/IMSFiscal/get',
+};
+export const PRA_LOCAL_ENDPOINT: LocalEndpoint = { ...FBR_LOCAL_ENDPOINT, name: 'PRA fiscal service' };
+export const SRB_LOCAL_ENDPOINT: LocalEndpoint = {
+  name: 'SRB service',
+  origin: 'http://localhost:8282',
+  throughHost: SERVICES.salesTax,
+  path: '/pos/SalesInvoiceServices',
+  statusPath: '/pos/SalesInvoiceServices',
+};
 
-export type ServiceAnswer = { status: number; isSuccess: boolean; reply: Record<string, unknown> | undefined } | { failure: string; cause: unknown };
+interface Failure {
+  failure: string;
+  cause: unknown;
+}
+type ServiceAnswer = { status: number; isSuccess: boolean; reply: Record<string, unknown> | undefined } | Failure;
 
 const TIMEOUT_MS = 10_000;
 
 /** Posts one invoice to an authority's program. Only the call itself can fail; what the answer means is for the caller. */
-export async function postToService(service: Service, body: unknown, headers: Record<string, string> = {}): Promise<ServiceAnswer> {
+export async function postToService(endpoint: LocalEndpoint, body: unknown, headers: Record<string, string> = {}): Promise<ServiceAnswer> {
   const limit = AbortSignal.timeout(TIMEOUT_MS);
   try {
-    const response = await fetch((globalThis.api ? service.throughHost : service.origin) + service.path, {
+    const response = await fetch((globalThis.api ? endpoint.throughHost : endpoint.origin) + endpoint.path, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', ...headers },
       body: JSON.stringify(body),
       signal: limit,
     });
-    if (response.headers.has(UNREACHED_HEADER)) return unreachable(service, 'no answer');
+    if (response.headers.has(UNREACHED_HEADER)) return unreachable(endpoint, 'no answer');
     return { status: response.status, isSuccess: response.ok, reply: asRecord(await response.json().catch(() => undefined)) };
   } catch (cause) {
-    if (!limit.aborted) return unreachable(service, cause);
-    return { failure: `The ${service.name} on this machine did not respond in time (10s) — the sale itself is saved, but it was not reported.`, cause };
+    if (!limit.aborted) return unreachable(endpoint, cause);
+    return { failure: `The ${endpoint.name} on this machine did not respond in time (10s) — the sale itself is saved, but it was not reported.`, cause };
   }
 }
 
-/** The first reason that a reply gives, in the order of its keys. A list of reasons becomes one text. */
-export function reasonIn(reply: Record<string, unknown> | undefined, keys: string[]): string | undefined {
-  return keys.map((key) => asText(reply?.[key])).find((text) => text !== '');
-}
+/** The first of them that says something. A list of reasons becomes one text. */
+export const firstReason = (...reasons: unknown[]): string | undefined => reasons.map(asText).find((text) => text !== '');
 
 function asText(value: unknown): string {
   if (Array.isArray(value)) return value.map(asText).filter(Boolean).join('; ');
@@ -48,7 +63,7 @@ function asText(value: unknown): string {
   return value === undefined || value === null ? '' : String(value).trim();
 }
 
-function unreachable({ name, origin, statusPath }: Service, cause: unknown): ServiceAnswer {
+function unreachable({ name, origin, statusPath }: LocalEndpoint, cause: unknown): Failure {
   return { failure: `Could not reach the ${name} on this machine — is it installed and running? Check ${origin}${statusPath}`, cause };
 }
 

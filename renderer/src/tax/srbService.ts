@@ -1,9 +1,21 @@
 import { getSettings } from '../settings/settingsStore';
 import { srbTaxRate } from './integration';
 import type { TaxAdapter, TaxInvoicePayload, TaxSubmitResult } from './invoice';
-import { SALES_TAX_SERVICE, postToService, reasonIn } from './localService';
+import { SRB_LOCAL_ENDPOINT, firstReason, postToService } from './localService';
 
 const LONGEST_ID = 29;
+
+/** What counts in the answer. */
+type SrbServiceResponse = Partial<Record<'resCode' | 'srbInvoiceId' | 'error' | 'message' | 'Response', unknown>>;
+
+const getSrbConfig = () => {
+  const { posIds, srb } = getSettings().taxIntegration;
+  return { posId: posIds.SRB, ...srb };
+};
+const isSrbConfigured = (): boolean => {
+  const { posId, posUser, posPass } = getSrbConfig();
+  return [posId, posUser, posPass].every(Boolean);
+};
 
 /** SRB takes a sale's totals alone, with the tax that follows from its own rate. */
 export const srbService: TaxAdapter = {
@@ -15,27 +27,25 @@ export const srbService: TaxAdapter = {
 };
 
 async function submitInvoiceToSrb(payload: TaxInvoicePayload): Promise<TaxSubmitResult> {
-  const { posIds, srb } = getSettings().taxIntegration;
-  if (!posIds.SRB || !srb.posUser || !srb.posPass) {
-    return { ok: false, error: 'SRB is not set up yet — add your POSID, POS User, and POS Password in Settings ▸ Tax Integration' };
-  }
-  const answer = await postToService({ ...SALES_TAX_SERVICE, name: 'SRB service' }, srbInvoice(payload));
+  if (!isSrbConfigured()) return { ok: false, error: 'SRB is not set up yet — add your POSID, POS User, and POS Password in Settings ▸ Tax Integration' };
+  const answer = await postToService(SRB_LOCAL_ENDPOINT, srbInvoice(payload));
   if ('failure' in answer) return { ok: false, error: answer.failure, raw: answer.cause };
-  const { status, isSuccess, reply } = answer;
+  const { status, isSuccess } = answer;
+  const reply: SrbServiceResponse | undefined = answer.reply;
   if (isSuccess && reply?.resCode === '00' && reply.srbInvoiceId) return { ok: true, invoiceNumber: String(reply.srbInvoiceId), raw: reply };
-  return { ok: false, error: reasonIn(reply, ['error', 'message', 'Response']) ?? `SRB rejected the invoice (HTTP ${status})`, raw: reply };
+  return { ok: false, error: firstReason(reply?.error, reply?.message, reply?.Response) ?? `SRB rejected the invoice (HTTP ${status})`, raw: reply };
 }
 
 export function srbInvoice(payload: TaxInvoicePayload): Record<string, string | number> {
   const { taxIntegration, vals } = getSettings();
-  const { posIds, srb } = taxIntegration;
+  const { posId, posUser, posPass, ntn } = getSrbConfig();
   const rateValue = srbTaxRate(taxIntegration, payload.paymentMethod);
   const saleValue = payload.totalSaleValue;
   const taxAmount = Math.round(saleValue * rateValue) / 100;
   return {
-    posId: posIds.SRB,
+    posId,
     name: vals.companyName,
-    ntn: srb.ntn,
+    ntn,
     invoiceDateTime: payload.dateTime,
     invoiceType: 1,
     invoiceId: payload.usin.slice(0, LONGEST_ID),
@@ -53,8 +63,8 @@ export function srbInvoice(payload: TaxInvoicePayload): Record<string, string | 
     transType: 'Test',
     address: '',
     tariffCode: 'N/A',
-    pos_user: srb.posUser,
-    pos_pass: srb.posPass,
+    pos_user: posUser,
+    pos_pass: posPass,
     modeOfPay: payload.paymentMethod === 'bank' ? 'Card' : 'Cash',
     discountAmount: payload.totalDiscount,
     netAmount: saleValue + taxAmount - payload.totalDiscount,
