@@ -93,7 +93,7 @@ export const bankAndCashWrites: WriteHandlers<
     const notes = { t: 'Deposit', r: str(form.companyId) };
     return {
       statements: [
-        depositRow(form, date || new Date().toISOString(), createdBy),
+        buildDepositInsert(form, date || new Date().toISOString(), createdBy),
         ...(price > 0 && account ? moneyLegStatements('deposits', { account, price, notes, createdBy }) : []),
       ],
       domains: DEPOSIT_DOMAINS,
@@ -136,7 +136,7 @@ async function entryWithItsOtherSide(exec: ErpExecutor, id: number) {
 /** `deposits.type` of money that a party paid in. */
 const PAYMENT_IN = 0;
 
-const depositRow = (form: DepositForm, date: string, createdBy: number): SqlStatement =>
+const buildDepositInsert = (form: DepositForm, date: string, createdBy: number): SqlStatement =>
   insertRow('deposits', {
     date,
     company_id: form.companyId,

@@ -1,6 +1,7 @@
-import type { ErpExecutor } from '../../db/executor';
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import { PURCHASE_STATUS, SALE_STATUS, displayDateToDb, encodeChequeStatus, parseChequeStatus } from '../values';
+import type { ErpWriteOp } from '../writeOp';
 import { deleteRecord } from './deleteRecord';
 import { MONEY_DOMAINS, type WriteHandlers } from './handler';
 import { accountPaidBy, assertAccountExists, moneyLegStatements, reverseMoneyLegs } from './moneyBook';
@@ -8,21 +9,7 @@ import { insertRow, updateRow } from './rowStatements';
 
 /** Writes of cheques. Their money moves when they clear. */
 export const chequeWrites: WriteHandlers<'createCheque' | 'settleCheque' | 'removeCheque'> = {
-  createCheque: ({ date, ref, amount, direction, partyId }, { createdBy }) => ({
-    statements: [
-      insertRow('payments', {
-        date: displayDateToDb(date),
-        reference_no: ref,
-        cheque_no: ref,
-        paid_by: 'cheque',
-        amount,
-        created_by: createdBy,
-        note: encodeChequeStatus('open'),
-        ...(direction === 'out' ? { type: 'out', supplier_id: partyId || 0 } : { type: 'in', customer_id: partyId || 0 }),
-      }),
-    ],
-    domains: ['cheques'],
-  }),
+  createCheque: (op, { createdBy }) => ({ statements: [buildChequeInsert(op, createdBy)], domains: ['cheques'] }),
 
   async settleCheque({ id, result, destination, bankAccountId }, { exec, createdBy }) {
     const domains = result === 'cleared' ? (['cheques', ...MONEY_DOMAINS] as const) : (['cheques'] as const);
@@ -51,6 +38,18 @@ export const chequeWrites: WriteHandlers<'createCheque' | 'settleCheque' | 'remo
     };
   },
 };
+
+const buildChequeInsert = ({ date, ref, amount, direction, partyId }: ErpWriteOp<'createCheque'>, createdBy: number): SqlStatement =>
+  insertRow('payments', {
+    date: displayDateToDb(date),
+    reference_no: ref,
+    cheque_no: ref,
+    paid_by: 'cheque',
+    amount,
+    created_by: createdBy,
+    note: encodeChequeStatus('open'),
+    ...(direction === 'out' ? { type: 'out', supplier_id: partyId || 0 } : { type: 'in', customer_id: partyId || 0 }),
+  });
 
 interface StoredCheque extends Pick<Row<'payments'>, 'type' | 'amount' | 'note'> {
   refund: 0 | 1;

@@ -4,7 +4,16 @@ import type { ExpenseForm } from '../money';
 import { displayDateToDb, num, str, word } from '../values';
 import { deleteRecord } from './deleteRecord';
 import { MONEY_DOMAINS, type WriteContext, type WriteHandlers } from './handler';
-import { accountPaidBy, assertAccountExists, legsOf, moneyLegStatements, removeEntries, reverseMoneyLegs } from './moneyBook';
+import {
+  accountPaidBy,
+  assertAccountExists,
+  legsOf,
+  moneyLegStatements,
+  removeEntries,
+  reverseMoneyLegs,
+  type MoneyAccount,
+  type MoneyEntry,
+} from './moneyBook';
 import { insertRow, updateRow } from './rowStatements';
 
 const EXPENSE_DOMAINS = ['expenseTxns', 'expenseCategories', ...MONEY_DOMAINS] as const;
@@ -34,7 +43,7 @@ export const expenseWrites: WriteHandlers<
           paid_by: method,
           created_by: String(createdBy),
         }),
-        ...(account && columns.amount > 0 ? moneyLegStatements('expenses', { account, price: -columns.amount, notes, createdBy }) : []),
+        ...buildExpenseMoneyLeg(columns.amount, account, notes, createdBy),
       ],
       domains: EXPENSE_DOMAINS,
     };
@@ -55,7 +64,7 @@ export const expenseWrites: WriteHandlers<
       statements: [
         ...removeEntries(legs, ''),
         updateRow('expenses', id, columns),
-        ...(account && columns.amount > 0 ? moneyLegStatements('expenses', { account, price: -columns.amount, notes, createdBy }, id) : []),
+        ...buildExpenseMoneyLeg(columns.amount, account, notes, createdBy, id),
       ],
       domains: EXPENSE_DOMAINS,
     };
@@ -99,6 +108,10 @@ const expenseColumns = (form: ExpenseForm) => ({
   note: str(form.item) || 'Expense',
   last_updated: new Date().toISOString(),
 });
+
+/** Takes what an expense cost out of the account that paid it: the expense with this id, or the one just stored. */
+const buildExpenseMoneyLeg = (amount: number, account: MoneyAccount | null, notes: MoneyEntry['notes'], createdBy: number, id?: number): SqlStatement[] =>
+  account && amount > 0 ? moneyLegStatements('expenses', { account, price: -amount, notes, createdBy }, id) : [];
 
 type StoredExpense = Pick<Row<'expenses'>, 'id' | 'date'>;
 

@@ -13,57 +13,22 @@ export const itemWrites: WriteHandlers<
   async createItem({ form }, { exec, createdBy }) {
     const code = await itemCode(exec, form);
     await assertMaterialsExist(exec, form);
-    const quantity = isService(form) ? 0 : num(form.stock);
-    const id: Computed = { sql: 'SELECT id FROM products WHERE code = ?', params: [code] };
-    return {
-      statements: [
-        insertRow('products', { ...itemColumns(form), code, quantity, created_by: createdBy }),
-        ...(isService(form) ? [] : [stockRow(id, quantity)]),
-        ...itemLists(id, form),
-      ],
-      domains: ['items'],
-    };
+    return { statements: buildItemInsert(form, code, createdBy), domains: ['items'] };
   },
 
   async updateItem({ id, form }, { exec, createdBy }) {
     const stored = await storedStock(exec, id);
     const code = await itemCode(exec, form, id);
     await assertMaterialsExist(exec, form);
-    const quantity = isService(form) ? 0 : stockAfterEdit(form, stored.shown);
-    return {
-      statements: [
-        updateRow('products', id, { ...itemColumns(form), code, quantity, updated_at: new Date().toISOString() }),
-        ...clearItemLists(id),
-        ...itemLists(id, form),
-        ...(isService(form) ? [] : setStock(id, stored.inWarehouse, quantity, createdBy)),
-      ],
-      domains: ['items', 'adjustments'],
-    };
+    return { statements: buildItemUpdate(id, form, code, stored, createdBy), domains: ['items', 'adjustments'] };
   },
 
-  deleteItem: async ({ id }, { exec, createdBy }) => ({
-    statements: [
-      noteForProductPush(id),
-      { sql: 'DELETE FROM warehouses_products WHERE product_id = ?', params: [id] },
-      ...clearItemLists(id),
-      // What other items are made of keeps its cost.
-      { sql: 'UPDATE product_bom_items SET raw_material_id = NULL WHERE raw_material_id = ?', params: [id] },
-      ...(await deleteRecord(exec, 'product', id, createdBy)),
-    ],
-    domains: ['items'],
-  }),
+  deleteItem: async ({ id }, { exec, createdBy }) => ({ statements: await buildItemDelete(exec, id, createdBy), domains: ['items'] }),
 
   async adjustStock({ itemId, delta, reason }, { exec, createdBy }) {
     await storedStock(exec, itemId);
     return {
-      statements: [
-        ...moveStock(itemId, delta, 1, true),
-        updateRow('products', itemId, {
-          quantity: { sql: 'coalesce(quantity, 0) + ?', params: [delta] },
-          updated_at: new Date().toISOString(),
-        }),
-        ...adjustmentRecord(itemId, delta, 'Stock adjustment', createdBy, reason),
-      ],
+      statements: buildAdjustStock(itemId, delta, createdBy, reason),
       domains: delta === 0 ? ['items'] : ['items', 'adjustments'],
     };
   },
@@ -77,6 +42,46 @@ const editColumn = (itemId: number, values: { category_id: number | null } | { p
   statements: [updateRow('products', itemId, { ...values, updated_at: new Date().toISOString() })],
   domains: ['items'] as const,
 });
+
+/** Stores a new item with its stock and lists. */
+function buildItemInsert(form: ItemInput, code: string, createdBy: number): SqlStatement[] {
+  const quantity = isService(form) ? 0 : num(form.stock);
+  const id: Computed = { sql: 'SELECT id FROM products WHERE code = ?', params: [code] };
+  return [
+    insertRow('products', { ...itemColumns(form), code, quantity, created_by: createdBy }),
+    ...(isService(form) ? [] : [stockRow(id, quantity)]),
+    ...itemLists(id, form),
+  ];
+}
+
+/** Rewrites an item from its form: what the form leaves out is cleared. */
+function buildItemUpdate(id: number, form: ItemInput, code: string, stored: StoredStock, createdBy: number): SqlStatement[] {
+  const quantity = isService(form) ? 0 : stockAfterEdit(form, stored.shown);
+  return [
+    updateRow('products', id, { ...itemColumns(form), code, quantity, updated_at: new Date().toISOString() }),
+    ...clearItemLists(id),
+    ...itemLists(id, form),
+    ...(isService(form) ? [] : setStock(id, stored.inWarehouse, quantity, createdBy)),
+  ];
+}
+
+const buildItemDelete = async (exec: ErpExecutor, id: number, createdBy: number): Promise<SqlStatement[]> => [
+  noteForProductPush(id),
+  { sql: 'DELETE FROM warehouses_products WHERE product_id = ?', params: [id] },
+  ...clearItemLists(id),
+  // What other items are made of keeps its cost.
+  { sql: 'UPDATE product_bom_items SET raw_material_id = NULL WHERE raw_material_id = ?', params: [id] },
+  ...(await deleteRecord(exec, 'product', id, createdBy)),
+];
+
+const buildAdjustStock = (itemId: number, delta: number, createdBy: number, reason?: string): SqlStatement[] => [
+  ...moveStock(itemId, delta, 1, true),
+  updateRow('products', itemId, {
+    quantity: { sql: 'coalesce(quantity, 0) + ?', params: [delta] },
+    updated_at: new Date().toISOString(),
+  }),
+  ...buildAdjustmentRecord(itemId, delta, 'Stock adjustment', createdBy, reason),
+];
 
 const isService = (form: ItemInput): boolean => form.kind === 'service';
 
@@ -175,8 +180,14 @@ const clearItemLists = (id: number): SqlStatement[] =>
     params: [id],
   }));
 
-/** An item's stock in the shop's warehouse, null when it has none there, and the stock that the screens show. */
-async function storedStock(exec: ErpExecutor, id: number): Promise<{ inWarehouse: number | null; shown: number }> {
+interface StoredStock {
+  /** In the shop's warehouse; null when the item has no stock there. */
+  inWarehouse: number | null;
+  /** What the screens show. */
+  shown: number;
+}
+
+async function storedStock(exec: ErpExecutor, id: number): Promise<StoredStock> {
   const [item] = await exec.query<{ in_warehouse: number | null; quantity: number | null }>(
     `SELECT quantity, (SELECT quantity FROM warehouses_products AS stock WHERE stock.product_id = products.id AND +stock.warehouse_id = ?) AS in_warehouse
       FROM products WHERE id = ?`,
@@ -210,11 +221,11 @@ function setStock(id: number, before: number | null, quantity: number, createdBy
           sql: 'UPDATE warehouses_products SET quantity = ? WHERE product_id = ? AND +warehouse_id = ?',
           params: [quantity, id, DEFAULT_WAREHOUSE_ID],
         };
-  return [set, ...adjustmentRecord(id, quantity - (before ?? 0), 'Stock updated via item edit', createdBy)];
+  return [set, ...buildAdjustmentRecord(id, quantity - (before ?? 0), 'Stock updated via item edit', createdBy)];
 }
 
 /** Keeps a change of stock that no document explains, for the adjustments report. */
-function adjustmentRecord(product_id: number, delta: number, note: string, created_by: number, reason?: string): SqlStatement[] {
+function buildAdjustmentRecord(product_id: number, delta: number, note: string, created_by: number, reason?: string): SqlStatement[] {
   if (delta === 0) return [];
   const now = new Date();
   const warehouse_id = DEFAULT_WAREHOUSE_ID;

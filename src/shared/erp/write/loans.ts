@@ -1,34 +1,17 @@
-import type { SqlStatement } from '../../db/executor';
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import { loanBalanceDelta } from '../../rules/balances';
 import { A_TYPE_LOAN, LOAN_ENTRY_TYPE, displayDateToDb, encodeMoneyNotes } from '../values';
+import type { ErpWriteOp } from '../writeOp';
 import { todayIso } from './closedYear';
 import { DELETED_TAVO_TYPE, buildDeletedTavoRecord } from './deletions';
 import { MONEY_DOMAINS, type WriteHandlers } from './handler';
-import { ACCT_TOUCH, accountPaidBy, assertAccountExists, assertAmount, legsOf, moneyLegStatements, removeEntries } from './moneyBook';
+import { ACCT_TOUCH, accountPaidBy, assertAccountExists, assertAmount, legsOf, moneyLegStatements, removeEntries, type MoneyAccount } from './moneyBook';
 import { LAST_ROW_ID, insertRow } from './rowStatements';
 
 /** Writes of loans that the shop took. The balance of a loan account is what the shop still owes. */
 export const loanWrites: WriteHandlers<'createLoanAccount' | 'postLoanTxn' | 'removeLoanTxn'> = {
-  createLoanAccount({ name, amount, ref, date }, { createdBy }) {
-    const account = { a_title: name, a_type: A_TYPE_LOAN };
-    const domains = ['loanAccounts', 'loanTxns'] as const;
-    if (!(amount > 0)) return { statements: [insertRow('accounts', { ...account, a_balance: 0 })], domains };
-    return {
-      statements: [
-        insertRow('accounts', { ...account, a_balance: amount, updated_at: new Date().toISOString() }),
-        insertRow('bank_go', {
-          a_id: LAST_ROW_ID,
-          price: amount,
-          timestamp: entryTime(date),
-          notes: encodeMoneyNotes({ t: 'Loan Received', r: ref, k: 'disbursement' }),
-          type: LOAN_ENTRY_TYPE,
-          created_by: createdBy,
-        }),
-      ],
-      domains,
-    };
-  },
+  createLoanAccount: (op, { createdBy }) => ({ statements: buildCreateLoanAccount(op, createdBy), domains: ['loanAccounts', 'loanTxns'] }),
 
   async postLoanTxn(op, { exec, createdBy, assertOpen }) {
     const { loanId, loanKind, amount, date, settlementMethod, settlementAccountId } = op;
@@ -36,24 +19,11 @@ export const loanWrites: WriteHandlers<'createLoanAccount' | 'postLoanTxn' | 're
     assertAmount(amount);
     const [loan] = await exec.query(`SELECT a_id FROM accounts WHERE a_id = ? AND a_type = '${A_TYPE_LOAN}'`, [loanId]);
     if (!loan) throw new Error('This loan account no longer exists.');
-    const notes = { t: op.txnType, r: op.ref, k: loanKind };
-    const price = loanBalanceDelta({ kind: loanKind, amount });
     // Interest and charges are owed, not received.
     const account = loanKind === 'charge' ? null : accountPaidBy(settlementMethod, settlementAccountId);
     await assertAccountExists(exec, account);
     return {
-      statements: [
-        insertRow('bank_go', {
-          a_id: loanId,
-          price: amount,
-          timestamp: entryTime(date),
-          notes: encodeMoneyNotes(notes),
-          type: LOAN_ENTRY_TYPE,
-          created_by: createdBy,
-        }),
-        reckonBalance(loanId),
-        ...(account ? moneyLegStatements('bank_go', { account, price, notes, createdBy }) : []),
-      ],
+      statements: buildPostLoanTxn(op, account, createdBy),
       domains: ['loanAccounts', 'loanTxns', ...(settlementMethod ? MONEY_DOMAINS : [])],
     };
   },
@@ -63,21 +33,57 @@ export const loanWrites: WriteHandlers<'createLoanAccount' | 'postLoanTxn' | 're
     const [entry] = await exec.query<Pick<Row<'bank_go'>, 'a_id' | 'timestamp'>>('SELECT a_id, timestamp FROM bank_go WHERE id = ?', [id]);
     if (!entry) return { statements: [], domains };
     assertOpen(entry.timestamp?.slice(0, 10));
-    const legs = await legsOf(exec, 'bank_go', [id]);
-    const deletions = await Promise.all(
-      [id, ...legs.map((leg) => leg.id)].map((deleted) => buildDeletedTavoRecord(exec, DELETED_TAVO_TYPE.loanTxn, deleted, createdBy)),
-    );
-    return {
-      statements: [
-        { sql: 'DELETE FROM bank_go WHERE id = ?', params: [id] },
-        reckonBalance(entry.a_id),
-        ...removeEntries(legs),
-        ...deletions,
-      ],
-      domains,
-    };
+    return { statements: await buildRemoveLoanTxn(exec, id, entry.a_id, createdBy), domains };
   },
 };
+
+/** Opens a loan account, with the amount received as its first entry. */
+function buildCreateLoanAccount({ name, amount, ref, date }: ErpWriteOp<'createLoanAccount'>, createdBy: number): SqlStatement[] {
+  const account = { a_title: name, a_type: A_TYPE_LOAN };
+  if (!(amount > 0)) return [insertRow('accounts', { ...account, a_balance: 0 })];
+  return [
+    insertRow('accounts', { ...account, a_balance: amount, updated_at: new Date().toISOString() }),
+    insertRow('bank_go', {
+      a_id: LAST_ROW_ID,
+      price: amount,
+      timestamp: entryTime(date),
+      notes: encodeMoneyNotes({ t: 'Loan Received', r: ref, k: 'disbursement' }),
+      type: LOAN_ENTRY_TYPE,
+      created_by: createdBy,
+    }),
+  ];
+}
+
+/** Books an entry of a loan, and the money that it brought into the given account or took out of it. */
+function buildPostLoanTxn(
+  { loanId, loanKind, txnType, amount, ref, date }: ErpWriteOp<'postLoanTxn'>,
+  account: MoneyAccount | null,
+  createdBy: number,
+): SqlStatement[] {
+  const notes = { t: txnType, r: ref, k: loanKind };
+  const price = loanBalanceDelta({ kind: loanKind, amount });
+  return [
+    insertRow('bank_go', {
+      a_id: loanId,
+      price: amount,
+      timestamp: entryTime(date),
+      notes: encodeMoneyNotes(notes),
+      type: LOAN_ENTRY_TYPE,
+      created_by: createdBy,
+    }),
+    reckonBalance(loanId),
+    ...(account ? moneyLegStatements('bank_go', { account, price, notes, createdBy }) : []),
+  ];
+}
+
+/** Removes an entry of a loan with the money that it moved. */
+async function buildRemoveLoanTxn(exec: ErpExecutor, id: number, loanId: number | null, createdBy: number): Promise<SqlStatement[]> {
+  const legs = await legsOf(exec, 'bank_go', [id]);
+  const deletions = await Promise.all(
+    [id, ...legs.map((leg) => leg.id)].map((deleted) => buildDeletedTavoRecord(exec, DELETED_TAVO_TYPE.loanTxn, deleted, createdBy)),
+  );
+  return [{ sql: 'DELETE FROM bank_go WHERE id = ?', params: [id] }, reckonBalance(loanId), ...removeEntries(legs), ...deletions];
+}
 
 const entryTime = (date: string | undefined): string => displayDateToDb(date) || new Date().toISOString();
 
