@@ -38,7 +38,8 @@ interface Print extends TextRules {
 
 interface TextRules {
   money(amount: number): string;
-  quantity(qty: number): string;
+  /** A quantity, with its digits grouped as the shop has it. */
+  grp(qty: number): string;
 }
 
 function textRules(on: Print['on']): TextRules {
@@ -48,7 +49,7 @@ function textRules(on: Print['on']): TextRules {
   const quantities = new Intl.NumberFormat('en-IN', { maximumFractionDigits: 3 });
   return {
     money: (amount) => amounts.format(digits === 0 ? Math.round(amount) : amount),
-    quantity: (qty) => (useGrouping ? quantities.format(qty) : String(qty)),
+    grp: (qty) => (useGrouping ? quantities.format(qty) : String(qty)),
   };
 }
 
@@ -108,7 +109,7 @@ function taxByRate(lines: readonly LineFigures[]): { rate: number; taxable: numb
 }
 
 function thermalOf(print: Print): ThermalModel {
-  const { settings, doc, figures, on, quantity, serialOn } = print;
+  const { settings, doc, figures, on, grp, serialOn } = print;
   const theme = thermalTheme(settings.print.thermalTheme);
   const thFooter = footerLines(print);
   return {
@@ -122,16 +123,16 @@ function thermalOf(print: Print): ThermalModel {
     ...{ thFooter, thHasFooter: thFooter.length > 0 },
     thExtraArr: Array.from({ length: Math.min(8, Math.max(0, Math.trunc(num(settings.vals.extraLines)))) }, (_, k) => ({ k })),
     thTotalQtyOn: on('pr_totalQty'),
-    thTotalQtyStr: `Total Items: ${doc.items.length}   Qty: ${quantity(figures.qty)}`,
+    thTotalQtyStr: `Total Items: ${doc.items.length}   Qty: ${grp(figures.qty)}`,
   };
 }
 
 function thermalItem(print: Print, line: LineFigures, place: number): ThermalItem {
-  const { on, money, quantity, serialOn } = print;
+  const { on, money, grp, serialOn } = print;
   const { name, qty, unit, mrp, price, discP, taxP, descr } = line.item;
   const serial = serialOn && isGiven(line.item.serial) ? line.item.serial : '';
   const meta = [
-    on('pr_units') && unit ? `${quantity(qty)} ${isolated(unit)}` : quantity(qty),
+    on('pr_units') && unit ? `${grp(qty)} ${isolated(unit)}` : grp(qty),
     serial && `SrNo ${isolated(serial)}`,
     on('pr_mrp') && `MRP ${money(mrp)}`,
     money(price),
@@ -139,7 +140,7 @@ function thermalItem(print: Print, line: LineFigures, place: number): ThermalIte
   const extraLines = extraFieldsFor(print, line);
   return {
     ...{ idx: String(place + 1), showIdx: on('pr_sNo'), name, meta: meta.filter(Boolean).join('   ') },
-    ...{ amount: money(line.amount), qty: quantity(qty), rate: money(price), serial },
+    ...{ amount: money(line.amount), qty: grp(qty), rate: money(price), serial },
     taxStr: on('pr_taxDetails') && taxP > 0 ? `Tax ${taxP}% (Rs ${money(line.tax)})` : '',
     discStr: on('pr_taxDetails') && discP > 0 ? `Disc ${discP}% (Rs ${money(line.disc)})` : '',
     ...{ showDescr: on('pr_descr') && descr !== '', descr, hasExtra: extraLines.length > 0, extraLines },
@@ -176,15 +177,15 @@ function thermalTotals({ figures, on, money, ...print }: Print): TotalLine[] {
   return shown(lines).map(([label, value]) => (label === 'Total' ? { label, value, bold: true, wt: '700' } : { label, value, wt: weight }));
 }
 
-function regularSummary({ figures, on, money, quantity, ...print }: Print): TotalLine[] {
+function regularSummary({ figures, on, money, grp, ...print }: Print): TotalLine[] {
   const lines: Total[] = [
-    ['Total Qty', quantity(figures.qty), on('pr_totalQty')],
+    ['Total Qty', grp(figures.qty), on('pr_totalQty')],
     ['Sub Total', money(figures.subTotal), true],
     ...wholesaleTotals(figures, money),
     ['Discount', money(figures.discount), figures.discount > 0],
     ['Tax', money(figures.tax), on('pr_taxDetails')],
     ['Total', money(figures.grandTotal), true],
-    ...paymentTotals({ figures, on, money, quantity, ...print }),
+    ...paymentTotals({ figures, on, money, grp, ...print }),
   ];
   return shown(lines).map(([label, value]) => (label === 'Total' ? { label, value, strong: true, wt: '700' } : { label, value, wt: '400' }));
 }
@@ -283,8 +284,8 @@ const COLUMNS: readonly RegColumn[] = [
   { label: 'HSN', width: 0.85, align: 'left', cell: ({ item }) => ({ v: item.hsn }) },
   {
     ...{ label: 'Qty', width: 0.65, align: 'right' },
-    cell: ({ item }, { quantity }) => ({ v: quantity(item.qty) }),
-    total: ({ figures, quantity }) => quantity(figures.qty),
+    cell: ({ item }, { grp }) => ({ v: grp(item.qty) }),
+    total: ({ figures, grp }) => grp(figures.qty),
   },
   {
     ...{ label: 'Serial No', width: 0.95, align: 'left', shown: ({ serialOn }) => serialOn },

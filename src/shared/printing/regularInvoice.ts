@@ -1,6 +1,6 @@
 import { FONTS, html, typed, type Html } from './html';
 import type { PrintModel, RegCell } from './printModel';
-import { BADGE_STYLE, taxAuthorityBadge } from './taxAuthorityBadge';
+import { BADGE_STYLE, TaxAuthorityBadge } from './taxAuthorityBadge';
 
 /** The invoice for a page. In print the paper gives its size and margins. */
 export function regularInvoice(model: PrintModel, printMode = false): Html {
@@ -19,10 +19,10 @@ export function regularInvoice(model: PrintModel, printMode = false): Html {
 const frameOf = ({ regDouble, regGrid }: PrintModel): string => (regDouble ? '6px double' : regGrid ? '2px solid' : '1px solid');
 
 /** The heading of a section: on a bar of the accent colour, or as plain text. */
-const bandLabel = ({ regUseBands }: PrintModel, label: string): Html => html`<div class="label">${label}${!regUseBands && ':'}</div>`;
+const BandLabel = ({ regUseBands }: PrintModel, label: string): Html => html`<div class="label">${label}${!regUseBands && ':'}</div>`;
 
 const column = (model: PrintModel, label: string, content: Html, style = ''): Html =>
-  html`<div class="column" style="${style}">${bandLabel(model, label)}<div class="text">${content}</div></div>`;
+  html`<div class="column" style="${style}">${BandLabel(model, label)}<div class="text">${content}</div></div>`;
 
 const line = (text: string | Html, kind = ''): Html => html`<div class="${kind}">${typeof text === 'string' ? typed(text) : text}</div>`;
 
@@ -94,11 +94,11 @@ function totals(model: PrintModel): Html {
 }
 
 const inWords = (model: PrintModel): Html =>
-  html`<div class="column ruled">${bandLabel(model, 'Invoice Amount In Words')}<div class="text">${!model.regUseBands && 'Invoice amount in words: '}${model.amtWords}</div></div>`;
+  html`<div class="column ruled">${BandLabel(model, 'Invoice Amount In Words')}<div class="text">${!model.regUseBands && 'Invoice amount in words: '}${model.amtWords}</div></div>`;
 
 const footer = (model: PrintModel): Html => html`<div class="row ruled">
   ${model.showBankDetails && column(model, 'Bank Details', html`${model.bankLines.map(({ h, v }) => line(html`${h}: ${typed(v)}`))}`, 'flex:0 0 30%')}
-  <div class="column stack">${model.regFooterText.map(({ h, v }) => html`<div>${bandLabel(model, h)}<div class="text grey">${typed(v)}</div></div>`)}</div>
+  <div class="column stack">${model.regFooterText.map(({ h, v }) => html`<div>${BandLabel(model, h)}<div class="text grey">${typed(v)}</div></div>`)}</div>
   ${model.showFSignature && signature(model)}
 </div>`;
 
@@ -110,7 +110,7 @@ const signature = ({ companyName, signatureUrl, signatureText }: PrintModel): Ht
 
 const taxProof = ({ taxQrDataUrl, taxAuthorityType, taxInvoiceNo }: PrintModel): Html => html`<div class="proof ruled">
   <img src="${taxQrDataUrl}" alt="${taxAuthorityType} verification QR" width="60" height="60">
-  ${taxAuthorityBadge(taxAuthorityType, 52)}
+  ${TaxAuthorityBadge(taxAuthorityType, 52)}
   <div><b>Verified by ${taxAuthorityType}</b>${taxInvoiceNo && line(`${taxAuthorityType} Invoice No: ${taxInvoiceNo}`, 'grey')}</div>
 </div>`;
 

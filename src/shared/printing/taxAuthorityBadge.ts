@@ -8,7 +8,7 @@ export const TAX_AUTHORITY_LOGOS: Partial<Record<TaxAuthority, string>> = {};
 export const TAX_AUTHORITY_COLORS: Record<TaxAuthority, string> = { FBR: '#0b5aa5', PRA: '#1565c0', SRB: '#1b6f4c' };
 
 /** The sign of a tax authority. `mono` is for printers that have no colours. */
-export function taxAuthorityBadge(type: string, size = 36, mono = false): Html | false {
+export function TaxAuthorityBadge(type: string, size = 36, mono = false): Html | false {
   if (type === '') return false;
   const box = `width:${size}px;height:${size}px;flex:none`;
   const logo = own(TAX_AUTHORITY_LOGOS, type);

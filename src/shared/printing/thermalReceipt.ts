@@ -1,6 +1,6 @@
 import { FONTS, html, typed, type Html } from './html';
 import type { PrintModel, ThermalItem } from './printModel';
-import { BADGE_STYLE, taxAuthorityBadge } from './taxAuthorityBadge';
+import { BADGE_STYLE, TaxAuthorityBadge } from './taxAuthorityBadge';
 
 /** The receipt for a roll. In print it fills the page; on the screen it is as wide as the roll. */
 export function thermalReceipt(model: PrintModel, printMode = false): Html {
@@ -30,7 +30,7 @@ export function thermalReceipt(model: PrintModel, printMode = false): Html {
       <div class="strong">${typed(model.partyName)}</div>
       ${model.partyGstinStr && html`<div class="small strong">GSTIN: ${typed(model.partyGstinStr)}</div>`}
       ${divider()}
-      ${model.thGrid ? thermalItemTable(model) : itemList(model, divider(6))}
+      ${model.thGrid ? ThermalItemTable(model) : itemList(model, divider(6))}
       ${divider(6)}
       ${model.thTotalQtyOn && html`<div class="small strong typed">${model.thTotalQtyStr}</div>`}
       ${model.thTotals.map(({ label, value, bold }) => html`<div class="pair ${bold ? 'total' : 'strong'}"><span>${label}</span><span class="amount">${value}</span></div>`)}
@@ -67,7 +67,7 @@ const itemList = ({ thItems }: PrintModel, divider: Html): Html => html`
   )}`;
 
 /** The ruled items of the boxed theme. */
-const thermalItemTable = ({ thItems, thSerialOn }: PrintModel): Html => html`<table>
+const ThermalItemTable = ({ thItems, thSerialOn }: PrintModel): Html => html`<table>
   <thead><tr>
     <th class="name">Item</th><th style="width:15%">Qty</th>${thSerialOn && html`<th style="width:20%">Serial No</th>`}<th class="sum" style="width:28%">Amount</th>
   </tr></thead>
@@ -92,7 +92,7 @@ const signature = ({ signatureUrl, signatureText }: PrintModel): Html => html`<d
 </div>`;
 
 const taxProof = ({ taxAuthorityType, taxQrDataUrl, taxInvoiceNo }: PrintModel): Html => html`<div class="proof">
-  ${taxAuthorityBadge(taxAuthorityType, 48, true)}
+  ${TaxAuthorityBadge(taxAuthorityType, 48, true)}
   <div style="font-size:9px;font-weight:800">Verified by ${taxAuthorityType}</div>
   <img src="${taxQrDataUrl}" alt="${taxAuthorityType} verification QR" width="80" height="80">
   ${taxInvoiceNo && html`<div style="font-size:8.5px;font-weight:700">${taxAuthorityType} Invoice No: ${taxInvoiceNo}</div>`}
