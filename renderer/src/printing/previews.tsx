@@ -6,8 +6,8 @@ import { build, type PrintModel } from '../../../src/shared/printing/printModel'
 import { regularInvoice } from '../../../src/shared/printing/regularInvoice';
 import { TAX_QR_WIDTH, taxQrValue } from '../../../src/shared/printing/taxQr';
 import { thermalReceipt } from '../../../src/shared/printing/thermalReceipt';
+import { generateQrCode } from '../barcodeService/codeImages';
 import { useStoredImage } from '../files/storedImages';
-import { generateQrCode } from '../scanning/codeImages';
 import { printLogoRef, printSignatureRef, useSettings } from '../settings/settingsStore';
 import { isThermalTemplate } from './printDocHtml';
 

@@ -1,7 +1,7 @@
 import type { PrintDoc } from '../../../src/shared/printing/document';
 import { printPage, printsOnRoll, type PrintHtmlPage } from '../../../src/shared/printing/printPage';
 import { TAX_QR_WIDTH, taxQrValue } from '../../../src/shared/printing/taxQr';
-import { generateQrCode } from '../scanning/codeImages';
+import { generateQrCode } from '../barcodeService/codeImages';
 import { getSettings } from '../settings/settingsStore';
 import { embedded, printImagesOf } from './printImages';
 import { urduFontDataUrl } from './urduFont';

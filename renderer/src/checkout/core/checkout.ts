@@ -2,6 +2,7 @@ import type { LedgerTxnRow } from '../../../../src/shared/erp/documents';
 import type { ItemRow } from '../../../../src/shared/erp/items';
 import type { PartyRow } from '../../../../src/shared/erp/parties';
 import { withoutDust } from '../../../../src/shared/rules/amounts';
+import { listenForKeyboardWedgeScans } from '../../barcodeService';
 import { getItemById, getUnitShort, setItemPriceAction, subscribe as subscribeToBooks } from '../../data';
 import {
   balanceOf,
@@ -18,7 +19,6 @@ import {
 } from '../../entry';
 import type { ToastMessage } from '../../kit/notify';
 import type { Rights } from '../../permissions/rights';
-import { listenForKeyboardWedgeScans } from '../../scanning';
 import { getSettings, subscribe as subscribeToSettings } from '../../settings/settingsStore';
 import { setActiveSaleInProgress } from '../../updates/activeSale';
 import {
