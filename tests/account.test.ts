@@ -29,6 +29,12 @@ afterAll(async () => {
 async function showProgram(): Promise<void> {
   page = display ? (await program.windows(1))[0]! : await program.openPage();
 }
+async function openTill(): Promise<Page> {
+  if (!display) return program.openPage('/?view=tavo');
+  await button('POS').click();
+  const opened = await program.windows(2);
+  return opened.find((one) => one !== page)!;
+}
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const box = (label: string) => page.getByRole('textbox', { name: label });
 
@@ -89,12 +95,24 @@ it('keeps a copy of every sale when another user takes the computer over', async
       await write({ kind: 'postLedgerTxn', draft: { docKey: 'sale-invoices', type: 'Sale Invoice', ref, date: '01/12/2026', partyId: 0, items, total: 300, balance: 0, paymentMethod: 'cash' } }, 1);
     }
   });
+  const till = await openTill();
+  const row = till.getByRole('combobox', { name: 'Item', exact: true }).first();
+  await till.getByPlaceholder('Scan or enter barcode').fill('Sugar');
+  await till.keyboard.press('Enter');
+  await expect.poll(() => row.inputValue()).toBe('Sugar');
+
   await signOut();
+  expect(await row.inputValue()).toBe('Sugar');
   secrets.push(await verifyShop(program, page, BILAL));
   await page.getByRole('dialog').getByText("This device holds amna's data").waitFor();
   await button('Keep a copy and sign in').click();
+  await page.getByRole('dialog').getByText('A sale is still open in another window.').waitFor();
+  await till.getByRole('button', { name: 'Cancel', exact: true }).click();
+  await till.getByText('You signed out in another window.').waitFor();
+  await button('Keep a copy and sign in').click();
   await passWelcome(page);
   await noteToken();
+  await till.close();
 
   const salesIn = (path: string): unknown => {
     const db = new Database(path, { readonly: true });

@@ -86,6 +86,9 @@ it('registers a shop by keyboard alone, waits for its set-up, and signs in again
 
   await button('Sign out').click();
   await heading('Welcome back').waitFor();
+  const toast = (text: string) => page.locator('.fui-Toast', { hasText: text });
+  await toast('Signed out, but your data was not fully synced').waitFor();
+  await toast('Syncing your data before signing out…').waitFor({ state: 'detached', timeout: 1500 });
   await page.keyboard.type(' amna ');
   await page.keyboard.press('Tab');
   await page.keyboard.type('long enough');
@@ -159,7 +162,7 @@ it('goes back to signing in when a new shop leaves the device to its owner', asy
   await heading('Welcome back').waitFor();
 });
 
-it('has a link sent for a new password', async () => {
+it('has a link sent for a new password, which works once', async () => {
   await makeAccount();
   await open();
   await button('Forgot password?').click();
@@ -176,7 +179,20 @@ it('has a link sent for a new password', async () => {
   await box('Email').fill('amna@shop.pk');
   await button('Send reset link').click();
   await page.getByText('Reset email sent — check your inbox.').waitFor();
-  expect(told.at(-1)).toContain('/reset-password#');
+  const [link = ''] = /http:\S+/.exec(told.at(-1) ?? '') ?? [];
+  for (const answer of ['Your password is changed.', 'This link was used already']) {
+    const reset = await served.browser.newPage();
+    await reset.goto(link);
+    await reset.getByLabel('New password').fill('brand new one');
+    await reset.getByRole('button', { name: 'Save' }).click();
+    await reset.getByText(answer).waitFor();
+    await reset.close();
+  }
+  await button('Back to sign in').click();
+  await box('Username or Email').fill('amna@shop.pk');
+  await box('Password').fill('brand new one');
+  await button('Sign in').click();
+  await heading('Shop of amna').waitFor();
 });
 
 describe('with Google', () => {

@@ -62,7 +62,7 @@ export function registerAllIpc(bridge: BridgeServer, services: Services): { shop
   registerSettingsIpc(bridge, settings);
   registerSecretsIpc(bridge, services.secrets);
   registerDeviceIpc(bridge, { dataFolder, deployment: services.deployment });
-  registerAccountIpc(bridge, { dataFolder, getDb });
+  registerAccountIpc(bridge, { dataFolder, getDb, isSaleOpen: services.updates.hasActiveSaleAnywhere });
   bridge.register('erp', services.erp.handlers);
   registerGoogleAuthIpc(bridge, services.googleAuth, (caller) => void shopWindows.focus(caller));
   registerEmailIpc(bridge, services.email);

@@ -198,6 +198,11 @@ describe('signing in', () => {
     await main.auth.login({ name: 'Amna', password: amna.password });
     setActiveSaleInProgress(false);
     expect(till.isIn()).toBe(true);
+
+    setActiveSaleInProgress(true);
+    Object.assign(sync, { gate: { safeToWipe: true, reason: null }, unsent: 0 });
+    await main.auth.logout();
+    expect(till.isIn()).toBe(false);
   });
 });
 

@@ -59,12 +59,14 @@ export async function startAccount(storage: SecretVault = globalThis.api?.secret
     if (name !== SESSION) return takeIn(name, value);
     isLeaving = value === null && session !== null;
     if (!isLeaving) return follow(value);
-    // Nobody loses the sale that is open here.
-    whenNoSaleIsOpen(() => {
+    const leave = (): void => {
       if (!isLeaving) return;
       notice = LEFT_ELSEWHERE;
       follow(null);
-    });
+    };
+    // Nobody loses the sale that is open here, unless the shop's data has left the device.
+    if (keptOwner === null) leave();
+    else whenNoSaleIsOpen(leave);
   });
   const [secrets, device] = await Promise.all([storage.load().catch(() => undefined), globalThis.api?.device.describe().catch(() => undefined)]);
   takeIn(OWNER, secrets?.[OWNER]);
