@@ -1,4 +1,4 @@
-import type { BridgeServer } from '../bridge/server';
+import type { BridgeServer, Caller } from '../bridge/server';
 import { dialogs } from '../platform/dialogs';
 import type { Notification } from '../platform/notifications';
 import type { Pages } from '../platform/pages';
@@ -64,7 +64,9 @@ export function registerAllIpc(bridge: BridgeServer, services: Services): { shop
   registerDeviceIpc(bridge, { dataFolder, deployment: services.deployment });
   registerAccountIpc(bridge, { dataFolder, getDb, isSaleOpen: services.updates.hasActiveSaleAnywhere });
   bridge.register('erp', services.erp.handlers);
-  registerGoogleAuthIpc(bridge, services.googleAuth, (caller) => void shopWindows.focus(caller));
+  const refocus = (caller: Caller): void =>
+    void shopWindows.focus(caller).catch((error: unknown) => log.warn({ err: error }, '[googleAuth] failed to refocus app window after sign-in'));
+  registerGoogleAuthIpc(bridge, services.googleAuth, refocus);
   registerEmailIpc(bridge, services.email);
   registerAnalyticsIpc(bridge, services.usage);
   registerAutoUpdateIpc(bridge, services.updates, () => getLatestMigrationName() ?? null);

@@ -6,7 +6,7 @@ import { ActionFrame } from '../kit/ActionFrame';
 import { isDesktopBuild, isNativeMobile } from '../settings/settingsPersistence';
 import { messageOf } from './AuthForm';
 import type { OnNavigate } from './AuthFlow';
-import { enterWithGoogle } from './googleIdentity';
+import { handleGooglePayload } from './googleIdentity';
 
 /** A refusal comes sooner than this, and no browser has opened then. */
 const BROWSER_OPENS_MS = 250;
@@ -35,7 +35,7 @@ export function GoogleSignIn({ onNavigate, onError }: GoogleSignInProps) {
       const idToken = await askGoogle();
       if (!idToken) return;
       setChecking(true);
-      const newcomer = await enterWithGoogle(idToken);
+      const newcomer = await handleGooglePayload(idToken);
       if (newcomer) onNavigate('register', { googleData: newcomer });
       else refreshSession();
     } catch (error) {

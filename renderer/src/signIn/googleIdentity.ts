@@ -9,7 +9,7 @@ export interface GoogleData {
 }
 
 /** Signs in with Google's token. Answers what it says about its owner when they have no account yet. */
-export async function enterWithGoogle(idToken: string): Promise<GoogleData | undefined> {
+export async function handleGooglePayload(idToken: string): Promise<GoogleData | undefined> {
   try {
     await googleLogin({ idToken });
     return undefined;

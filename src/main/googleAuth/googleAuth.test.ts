@@ -1,5 +1,5 @@
 import { OAuth2Server } from 'oauth2-mock-server';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
 import { openGoogleAuth } from './googleAuth';
@@ -7,6 +7,7 @@ import { openGoogleAuth } from './googleAuth';
 let google: OAuth2Server;
 let logged = '';
 const clock = createTestClock(0);
+const refocus = vi.fn();
 
 beforeAll(async () => {
   google = new OAuth2Server();
@@ -14,6 +15,7 @@ beforeAll(async () => {
   await google.start(0, '127.0.0.1');
 });
 afterAll(() => google.stop());
+beforeEach(() => void refocus.mockClear());
 
 /** `browse` plays the user's browser. */
 const auth = (browse: (url: string) => Promise<unknown>, tokenEndpoint = `${google.issuer.url}/token`) =>
@@ -36,7 +38,7 @@ test('brings back the token that Google gave for this very request', async () =>
     redirect = redirectOf(url);
     for (const path of ['/favicon.ico', '//']) expect((await fetch(new URL(redirect).origin + path)).status).toBe(404);
     page = await (await fetch(url)).text();
-  }).signInWithGoogle();
+  }).signInWithGoogle(refocus);
   expect(idToken.split('.')).toHaveLength(3);
   expect(page).toContain('Signed in with Google');
   expect(await isClosed(redirect)).toBe(true);
@@ -48,12 +50,13 @@ test.each([
   ['?code=stolen&state=other', 'Google sign-in returned an invalid response.', 'Invalid response.'],
 ])('a callback with %s ends it and shows why', async (query, message, shown) => {
   let page = '';
-  await expect(auth(async (url) => (page = await (await fetch(redirectOf(url) + query)).text())).signInWithGoogle()).rejects.toThrow(message);
+  await expect(auth(async (url) => (page = await (await fetch(redirectOf(url) + query)).text())).signInWithGoogle(refocus)).rejects.toThrow(message);
   await expect.poll(() => page).toContain(shown);
 });
 
 test('a network that is lost after the callback ends it with a sentence', async () => {
-  await expect(auth(fetch, 'http://127.0.0.1:9/token').signInWithGoogle()).rejects.toThrow('Google sign-in isn’t available right now.');
+  await expect(auth(fetch, 'http://127.0.0.1:9/token').signInWithGoogle(refocus)).rejects.toThrow('Google sign-in isn’t available right now.');
+  expect(refocus).toHaveBeenCalledOnce();
 });
 
 test('a cancel or too long a wait ends it, and nothing listens any more', async () => {
@@ -62,12 +65,12 @@ test('a cancel or too long a wait ends it, and nothing listens any more', async 
     redirect = redirectOf(url);
     cancelled.cancelSignInWithGoogle();
   });
-  await expect(cancelled.signInWithGoogle()).rejects.toThrow('Google sign-in was cancelled.');
+  await expect(cancelled.signInWithGoogle(refocus)).rejects.toThrow('Google sign-in was cancelled.');
   expect(await isClosed(redirect)).toBe(true);
   const forgotten = auth(async (url) => {
     redirect = redirectOf(url);
     await clock.advance(180_000);
   });
-  await expect(forgotten.signInWithGoogle()).rejects.toThrow('timed out');
+  await expect(forgotten.signInWithGoogle(refocus)).rejects.toThrow('timed out');
   expect(await isClosed(redirect)).toBe(true);
 });

@@ -127,13 +127,14 @@ export function openGoogleAuth({
   };
 
   return {
-    async signInWithGoogle(): Promise<{ idToken: string }> {
+    /** `refocus` brings the window that asked back to the front, as soon as the user is done in their browser. */
+    async signInWithGoogle(refocus: () => void): Promise<{ idToken: string }> {
       if (!clientId || !clientSecret) throw new Error("Google sign-in isn't set up on this computer. Sign in with your password instead.");
       const started = clock.now();
       const say = (words: string): void => log.info(`[googleAuth] ${words} (${clock.now() - started} ms)`);
       say('signIn() called');
       const { verifier, challenge } = createPkcePair();
-      const callback = await waitForCallback(challenge, randomBytes(16).toString('base64url'), say);
+      const callback = await waitForCallback(challenge, randomBytes(16).toString('base64url'), say).finally(refocus);
       say('exchanging the code');
       const idToken = await exchange(callback, verifier);
       say('signed in');
@@ -148,10 +149,9 @@ function createPkcePair(): { verifier: string; challenge: string } {
   return { verifier, challenge: createHash('sha256').update(verifier).digest('base64url') };
 }
 
-/** `refocus` brings the window that asked back to the front when Google is done. */
 export function registerGoogleAuthIpc(bridge: BridgeServer, auth: ReturnType<typeof openGoogleAuth>, refocus: (caller: Caller) => void): void {
   bridge.register('googleAuth', {
-    signIn: (caller) => auth.signInWithGoogle().finally(() => refocus(caller)),
+    signIn: (caller) => auth.signInWithGoogle(() => refocus(caller)),
     cancel: () => auth.cancelSignInWithGoogle(),
   });
 }
