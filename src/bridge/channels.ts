@@ -3,7 +3,7 @@ import type { DeviceInfo } from '../shared/deployment/deployment';
 import type { ErpDelta } from '../shared/erp/delta';
 import type { ErpWriteOp } from '../shared/erp/writeOp';
 import type { StoredImageRef } from '../shared/images/storedImageRef';
-import type { ConnectionType, PageOptions, PrinterInput, RegistryPrinter, SystemPrinter } from '../shared/printing/printers';
+import type { PageOptions, PrinterInput, RegistryPrinter, SystemPrinter } from '../shared/printing/printers';
 import type { Reminder, ReminderInput } from '../shared/reminders/reminder';
 import type { SettingsPatch } from '../shared/settings/merge';
 import type { HostSettings } from '../shared/settings/settings';
@@ -258,5 +258,3 @@ export type AreaHandlers<A extends Area, Caller> = {
 
 export const areaOf = (channel: string): string => channel.slice(0, channel.indexOf(':'));
 export const verbOf = (channel: string): string => channel.slice(channel.indexOf(':') + 1);
-
-export type { ConnectionType };
