@@ -32,11 +32,16 @@ export function reckon({ items, total, roundOff, receivedRatio }: PrintDoc): Doc
   const sum = (of: (line: LineFigures) => number): number => withoutDust(lines.reduce((so, line) => so + of(line), 0));
 
   const subTotal = sum(({ item }) => item.qty * item.price);
-  const [discount, tax] = [sum((line) => line.disc), sum((line) => line.tax)];
+  const discount = sum((line) => line.disc);
+  const tax = sum((line) => line.tax);
   const rawTotal = withoutDust(subTotal - discount + tax);
   const grandTotal = total ?? (roundOff ? Math.round(rawTotal) : rawTotal);
   return {
-    ...{ lines, subTotal, discount, tax, grandTotal },
+    lines,
+    subTotal,
+    discount,
+    tax,
+    grandTotal,
     ...(receivedRatio !== undefined && { received: grandTotal * receivedRatio }),
     qty: sum(({ item }) => item.qty),
     amount: sum((line) => line.amount),

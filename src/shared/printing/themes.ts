@@ -14,7 +14,10 @@ interface ThermalTheme {
 }
 
 const thermal = (div: ThermalTheme['div'], look: Partial<ThermalTheme> = {}): ThermalTheme => ({
-  ...{ div, band: false, hdrColor: '#000', center: true },
+  div,
+  band: false,
+  hdrColor: '#000',
+  center: true,
   ...look,
 });
 

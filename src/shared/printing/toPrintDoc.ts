@@ -112,7 +112,10 @@ const headOf = (doc: Head, now: Date) => ({
   invNo: str(doc.number) || '—',
   // Of a date that was given nobody knows the time.
   ...(doc.date ? { date: doc.date, time: '' } : { date: todayStr(now), time: timeOf(now) }),
-  ...{ due: '', billAddr: '', shipTo: '', shipAddr: '' },
+  due: '',
+  billAddr: '',
+  shipTo: '',
+  shipAddr: '',
   partyName: doc.party || WALK_IN,
   partyPhone: doc.phone ?? '',
   currentBal: doc.currentBal ?? 0,
@@ -127,7 +130,12 @@ const timeOf = (now: Date): string => now.toLocaleTimeString([], { hour: '2-digi
 function billLine(row: TxnRow, bill: TxnDocInput): PrintDocItem {
   const price = num(row.price);
   return {
-    ...{ name: row.item, hsn: '', qty: num(row.qty), unit: row.unit || 'Pcs', mrp: price, price },
+    name: row.item,
+    hsn: '',
+    qty: num(row.qty),
+    unit: row.unit || 'Pcs',
+    mrp: price,
+    price,
     discP: row.discP ?? num(bill.discountPct),
     taxP: row.taxP ?? bill.taxRate ?? 0,
     ...detailsOf(row),
@@ -140,7 +148,14 @@ function billLine(row: TxnRow, bill: TxnDocInput): PrintDocItem {
 function listLine({ name, qty = 0, amount = 0, price, ...line }: GenericDocItem): PrintDocItem {
   const each = qty === 0 ? amount : amount / qty;
   return {
-    ...{ name, hsn: '', qty, unit: line.unit ?? '', mrp: each, price: price ?? each, discP: num(line.discP), taxP: num(line.taxP) },
+    name,
+    hsn: '',
+    qty,
+    unit: line.unit ?? '',
+    mrp: each,
+    price: price ?? each,
+    discP: num(line.discP),
+    taxP: num(line.taxP),
     ...detailsOf(line),
     descr: line.descr ?? '',
   };

@@ -1,0 +1,79 @@
+import type { CheckKey, ScreenSettings } from '../settings/settings';
+import { isolated } from './direction';
+import type { PrintDoc, PrintDocItem } from './document';
+import { reckon, type DocFigures, type LineFigures } from './figures';
+import { regularTheme } from './themes';
+
+/** The settings that say how documents print. */
+export type PrintingSettings = Pick<ScreenSettings, 'checks' | 'vals' | 'print' | 'taxIntegration'>;
+
+/** A document on its way to paper: all that receipts and invoices are made from. */
+export interface Printout extends TextRules {
+  settings: PrintingSettings;
+  doc: PrintDoc;
+  figures: DocFigures;
+  on(key: CheckKey): boolean;
+  /** Serial numbers also print when only the document has some. */
+  serialOn: boolean;
+}
+
+interface TextRules {
+  money(amount: number): string;
+  /** A quantity, with its digits grouped as the shop has it. */
+  grp(qty: number): string;
+}
+
+export function printoutOf(settings: PrintingSettings, doc: PrintDoc): Printout {
+  const on = (key: CheckKey): boolean => settings.checks[key] === true;
+  const serialOn = on('pr_dSerial') || doc.items.some(({ serial }) => isGiven(serial));
+  return { settings, doc, figures: reckon(doc), on, ...textRules(on), serialOn };
+}
+
+function textRules(on: Printout['on']): TextRules {
+  const useGrouping = on('pr_grouping');
+  const digits = on('pr_amtDecimal') ? 2 : 0;
+  const amounts = new Intl.NumberFormat('en-IN', { useGrouping, minimumFractionDigits: digits, maximumFractionDigits: digits, signDisplay: 'negative' });
+  const quantities = new Intl.NumberFormat('en-IN', { maximumFractionDigits: 3 });
+  return {
+    money: (amount) => amounts.format(digits === 0 ? Math.round(amount) : amount),
+    grp: (qty) => (useGrouping ? quantities.format(qty) : String(qty)),
+  };
+}
+
+export const isGiven = (detail: string): boolean => detail !== '' && detail !== '—';
+
+export const titleOf = ({ settings: { print }, doc }: Printout): string => doc.title || regularTheme(print.regTheme, print.color).title;
+
+const DETAILS: readonly [check: CheckKey, label: string, of: (item: PrintDocItem) => string][] = [
+  ['pr_dBatch', 'Batch', ({ batch }) => batch],
+  ['pr_dExp', 'Exp', ({ exp }) => exp],
+  ['pr_dMfg', 'Mfg', ({ mfg }) => mfg],
+  ['pr_dSize', 'Size', ({ size }) => size],
+  ['pr_dModel', 'Model', ({ model }) => model],
+];
+
+/** The lines that stand below an item's name. */
+export function extraFieldsFor({ on, money }: Printout, { item, wholesaleSaving }: LineFigures): string[] {
+  const details = DETAILS.filter(([check, , of]) => on(check) && isGiven(of(item))).map(([, label, of]) => `${label} ${isolated(of(item))}`);
+  if (wholesaleSaving === undefined) return details;
+  const saved = wholesaleSaving > 0 ? ` (Saved ${money(wholesaleSaving)})` : '';
+  return [`Wholesale Price Applied${saved}`, ...details];
+}
+
+/** One line of the totals, which may be switched off or have nothing to say. */
+export type Total = [label: string, value: string, isShown: boolean];
+
+export const shownTotals = (totals: readonly Total[]): Total[] => totals.filter(([, , isShown]) => isShown);
+
+/** Notes for the reader: the sub total is at the charged prices already. */
+export const wholesaleTotals = ({ figures: { wholesaleSavings, wholesaleTotal }, money }: Printout): Total[] => [
+  ['Wholesale Price Applied', `-${money(wholesaleSavings)}`, wholesaleSavings > 0],
+  ['Wholesale Total', money(wholesaleTotal), wholesaleTotal > 0],
+];
+
+export const paymentTotals = ({ figures: { received, grandTotal, youSaved }, doc, on, money }: Printout): Total[] => [
+  ['Received', money(received ?? 0), received !== undefined && on('pr_received')],
+  ['Balance', money(grandTotal - (received ?? 0)), received !== undefined && on('pr_balance')],
+  ['Current Balance', money(doc.currentBal ?? 0), on('pr_currentBal')],
+  ['You Saved', money(youSaved), on('pr_youSaved') && youSaved > 0],
+];
