@@ -28,7 +28,7 @@ async function scanTime(size: ShopSize, rowsInCart: number, rounds = 2000): Prom
     notify() {},
     can: () => true,
     focusSearch() {},
-    submitTaxInvoice: async () => ({ ok: false }),
+    submitTaxInvoice: async () => ({ ok: false, error: 'No tax authority selected' }),
     printReceipt() {},
   });
   const codes = ITEMS.map(({ barcode }) => barcode);

@@ -18,7 +18,7 @@ const checkout = createCheckout({
   notify() {},
   can: () => true,
   focusSearch() {},
-  submitTaxInvoice: async () => ({ ok: false }),
+  submitTaxInvoice: async () => ({ ok: false, error: 'No tax authority selected' }),
   printReceipt() {},
 });
 

@@ -3,7 +3,7 @@ import { Button, Dropdown, Input, Option, Tooltip, makeStyles, mergeClasses, tok
 import { BarcodeScannerRegular, DeleteRegular } from '@fluentui/react-icons';
 import type { ScreenSettings } from '../../../src/shared/settings/settings';
 import { formatNum, formatRs } from '../data';
-import { StoredImage } from '../quickAdd/StoredImage';
+import { StoredImage } from '../files/StoredImage';
 import { useSettings } from '../settings/settingsStore';
 import { BOX_UNIT_ID, getItemUnits, hasSerials, isBoxRow, type CartRow, type Checkout, type RowFigures } from './core';
 import { DecimalBox } from './DecimalBox';

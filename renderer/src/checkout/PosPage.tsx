@@ -10,7 +10,7 @@ import { BillBox } from './BillBox';
 import { CartTable, focusLastQty } from './CartTable';
 import { createCheckout, type CheckoutServices } from './core';
 import { PartyRow } from './PartyRow';
-import { SaleDialogs, type OpenDialog } from './SaleDialogs';
+import { SaleDialogs, type OpenDialog } from './dialogs/SaleDialogs';
 import { SearchRow } from './SearchRow';
 import { CheckoutContext, useCheckout, useSale } from './useSale';
 

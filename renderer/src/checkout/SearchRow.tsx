@@ -3,7 +3,7 @@ import { Input, makeStyles, tokens } from '@fluentui/react-components';
 import { DatePicker } from '@fluentui/react-datepicker-compat';
 import { todayStr, useErpVersion } from '../data';
 import { formatDateValue, parseDateStr } from '../kit';
-import { CameraButton } from '../quickAdd/CameraButton';
+import { CameraButton } from '../barcodeService/CameraButton';
 import { useSettings } from '../settings/settingsStore';
 import { ADD_ITEM_BARCODE, matchedItems } from './core';
 import { itemOption, type ItemOption } from './itemOptions';

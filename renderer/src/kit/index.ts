@@ -15,6 +15,7 @@ export { ImagePreviewDialog } from './ImagePreviewDialog';
 export { reasonOf, useAction, type Action, type ActionOutcome } from './runAction';
 export { ReturnFocus, isDialogOpen, useOpener } from './dialogFocus';
 export { useEnterToAdvance } from './enterToAdvance';
+export { useLazyMount } from './useLazyMount';
 export { formatDateValue, isValidDate, parseDateStr } from './dates';
 
 // Lists

@@ -1,5 +1,5 @@
 import { useAuth } from '../account';
-import { PosWindowApp } from '../pos/PosWindowApp';
+import { PosWindowApp } from './PosWindowApp';
 import { AuthFlow } from '../signIn';
 import { MainApp } from './MainApp';
 

@@ -11,7 +11,7 @@ import {
   isCountedInBoxes,
   type EntryRow,
   type ItemUnitOption,
-} from '../../entry';
+} from '../../bill';
 
 export type SalePaymentMethod = 'cash' | 'bank' | 'credit';
 

@@ -2,24 +2,23 @@ import type { LedgerTxnRow } from '../../../../src/shared/erp/documents';
 import type { ItemRow } from '../../../../src/shared/erp/items';
 import type { PartyRow } from '../../../../src/shared/erp/parties';
 import { withoutDust } from '../../../../src/shared/rules/amounts';
-import { listenForKeyboardWedgeScans } from '../../barcodeService';
+import { listenForKeyboardWedgeScans, playScanBeep } from '../../barcodeService';
 import { getItemById, getUnitShort, setItemPriceAction, subscribe as subscribeToBooks } from '../../data';
 import {
   balanceOf,
   baseQtyOf,
   detectPriceChanges,
   hasSerials,
-  playScanBeep,
-  reportStoredSale,
   sanitizePercentInput,
   sanitizePositiveNumberInput,
   type ItemUnitOption,
   type PriceChange,
-  type TaxAnswer,
-} from '../../entry';
+} from '../../bill';
 import type { ToastMessage } from '../../kit/notify';
 import type { Rights } from '../../permissions/rights';
 import { getSettings, subscribe as subscribeToSettings } from '../../settings/settingsStore';
+import type { TaxSubmitResult } from '../../tax/invoice';
+import { reportStoredSale } from '../../tax/storedSales';
 import { setActiveSaleInProgress } from '../../updates/activeSale';
 import {
   isBlank,
@@ -62,7 +61,7 @@ export interface CheckoutServices {
   /** Moves the focus to the search box. */
   focusSearch(): void;
   /** Reports a stored sale to the tax authority that the settings name. */
-  submitTaxInvoice(sale: LedgerTxnRow): Promise<TaxAnswer>;
+  submitTaxInvoice(sale: LedgerTxnRow): Promise<TaxSubmitResult>;
   /** Prints the receipt of a sale that was just stored. Nobody waits for it. */
   printReceipt(sale: CompletedSale): void;
 }

@@ -2,7 +2,7 @@ import type { ItemRow } from '../../../../src/shared/erp/items';
 import { num } from '../../../../src/shared/erp/values';
 import { withoutDust } from '../../../../src/shared/rules/amounts';
 import { getItemById, getItemName } from '../../data';
-import { baseQtyOf } from '../../entry';
+import { baseQtyOf } from '../../bill';
 import { getSettings } from '../../settings/settingsStore';
 import { isBlank, type CartDraft, type CartRow } from './cart';
 

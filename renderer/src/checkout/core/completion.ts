@@ -1,7 +1,7 @@
 import type { LedgerDraft } from '../../../../src/shared/erp/documents';
 import { SAMPLE_TXNS, formatRs, nextFormattedRef, postLedgerTxnAction } from '../../data';
-import { missingPctCodeWarning } from '../../entry';
 import type { ToastMessage } from '../../kit/notify';
+import { missingPctCodeWarning } from '../../tax/storedSales';
 import { analyticsService } from '../../usage/analyticsService';
 import type { CartDraft } from './cart';
 import type { SaleFigures } from './figures';

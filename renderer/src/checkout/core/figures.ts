@@ -1,5 +1,5 @@
 import type { ScreenSettings } from '../../../../src/shared/settings/settings';
-import { billFigures, rateOf, type BillFigures, type BillRules } from '../../entry';
+import { billFigures, rateOf, type BillFigures, type BillRules } from '../../bill';
 import { getSettings } from '../../settings/settingsStore';
 import { isSrbTaxActive, srbTaxRate } from '../../tax/integration';
 import type { CartDraft, CartRow, SalePaymentMethod } from './cart';

@@ -22,5 +22,5 @@ export const ADD_TAX = '__add_tax__';
 export const ADD_BANK = '__add_bank__';
 
 // Rows of the cart are drawn with these: `getItemUnits(row.itemId)` for the unit picker, `figures.rows` for amounts and items.
-export { BOX_UNIT_ID, getItemUnits, hasSerials, priceQuestionTexts, type ItemUnitOption, type PriceChange, type RowFigures, type TaxAnswer } from '../../entry';
+export { BOX_UNIT_ID, getItemUnits, hasSerials, priceQuestionTexts, type ItemUnitOption, type PriceChange, type RowFigures } from '../../bill';
 export { isSrbTaxActive } from '../../tax/integration';

@@ -1,7 +1,7 @@
 import type { LedgerDraft, LedgerLine } from '../../../../src/shared/erp/documents';
 import { num, openBalance } from '../../../../src/shared/erp/values';
 import { getItemById, getUnitIdByShort, todayStr } from '../../data';
-import { baseQtyOf, baseUnitsInOne, type RowFigures } from '../../entry';
+import { baseQtyOf, baseUnitsInOne, type RowFigures } from '../../bill';
 import { getSettings } from '../../settings/settingsStore';
 import { isTaxIntegrationActive } from '../../tax/integration';
 import type { CartDraft, CartRow } from './cart';

@@ -2,7 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { UnansweredError } from '../../../../src/bridge/client';
 import { BANK, CUSTOMER, EGGS, PIECE, SOAP, TEA } from '../../../../src/shared/erp/write/testShop';
 import { getPartyById, getTxnByRef, todayStr } from '../../data';
-import type { TaxAnswer } from '../../entry';
+import type { TaxSubmitResult } from '../../tax/invoice';
 import type { ToastMessage } from '../../kit/notify';
 import { resetSettings, setSettings } from '../../settings/settingsStore';
 import { openTill } from './testTill';
@@ -182,8 +182,8 @@ it('takes the next number when another till was quicker', async () => {
 
 it('puts what is scanned while a sale is stored and reported into the next one', async () => {
   setSettings({ taxIntegration: { status: 'active', integrationType: 'PRA' } });
-  let answer = (_: TaxAnswer): void => {};
-  const submitTaxInvoice = vi.fn(() => new Promise<TaxAnswer>((resolve) => (answer = resolve)));
+  let answer = (_: TaxSubmitResult): void => {};
+  const submitTaxInvoice = vi.fn(() => new Promise<TaxSubmitResult>((resolve) => (answer = resolve)));
   const till = await openTill(undefined, { submitTaxInvoice });
   till.checkout.applyBarcode('soap');
   till.onWrite(async () => till.checkout.applyBarcode('soap'));
@@ -203,7 +203,7 @@ it('puts what is scanned while a sale is stored and reported into the next one',
   expect([getTxnByRef('INV-2'), till.shop.stock(SOAP)]).toEqual([undefined, 99]);
 });
 
-it.each<[string, () => Promise<TaxAnswer>, object]>([
+it.each<[string, () => Promise<TaxSubmitResult>, object]>([
   ['refuses', async () => ({ ok: false, error: 'Timed out' }), { taxAuthorityStatus: 'failed', taxAuthorityError: 'Timed out' }],
   ['breaks off', () => Promise.reject(new Error('gone')), { taxAuthorityStatus: 'pending' }],
 ])('keeps a sale that the tax authority %s', async (_how, submitTaxInvoice, stored) => {

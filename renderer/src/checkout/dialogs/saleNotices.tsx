@@ -15,8 +15,8 @@ import {
   tokens,
 } from '@fluentui/react-components';
 import { BarcodeScannerRegular, ErrorCircleFilled, TagRegular, WarningFilled } from '@fluentui/react-icons';
-import { formatNum, formatRs } from '../data';
-import { priceQuestionTexts, type PriceChange } from './core';
+import { formatNum, formatRs } from '../../data';
+import { priceQuestionTexts, type PriceChange } from '../core';
 
 const useStyles = makeStyles({
   surface: { maxWidth: 'min(460px, calc(100vw - 32px))', boxSizing: 'border-box' },

@@ -4,9 +4,9 @@ import { ensureHydrated } from '../data';
 import { usePermissions } from '../permissions/usePermissions';
 import { CheckoutPage, PageBoundary, PermissionLockedNotice } from '../routes';
 import { useWindowShortcuts } from '../shortcuts/useShortcuts';
-import { HydrationSplash } from '../start/HydrationSplash';
-import { openInMainWindow } from '../start/mainWindow';
-import { useSplashGate } from '../start/splashGate';
+import { HydrationSplash } from './HydrationSplash';
+import { openInMainWindow } from './mainWindow';
+import { useSplashGate } from './splashGate';
 import { analyticsService } from '../usage/analyticsService';
 import { PosWindowTitleBar } from './PosWindowTitleBar';
 

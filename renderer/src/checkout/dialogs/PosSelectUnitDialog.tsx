@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { Button, Dropdown, Field, Input, Option, Radio, makeStyles, tokens } from '@fluentui/react-components';
-import type { UnitRow } from '../../../src/shared/erp/items';
-import { UNITS, createUnitAction, createUnitConversionAction, getUnitById, hasUnitConversion } from '../data';
-import { sanitizePositiveNumberInput } from '../entry';
-import { FormDialog, notify } from '../kit';
+import type { UnitRow } from '../../../../src/shared/erp/items';
+import { UNITS, createUnitAction, createUnitConversionAction, getUnitById, hasUnitConversion } from '../../data';
+import { sanitizePositiveNumberInput } from '../../bill';
+import { FormDialog, notify } from '../../kit';
 import { newestOf, useFreshForm } from './form';
 import { PosAddUnitDialog } from './smallForms';
 

@@ -1,5 +1,5 @@
 import { Field, Input, Textarea, makeStyles } from '@fluentui/react-components';
-import type { PartyForm } from '../../../src/shared/erp/parties';
+import type { PartyForm } from '../../../../src/shared/erp/parties';
 import {
   DEFAULT_PHONE_COUNTRY_ISO,
   DEFAULT_PHONE_DIAL_CODE,
@@ -7,11 +7,11 @@ import {
   expectedPhoneDigitLength,
   formatStoredPhone,
   validatePhoneLocal,
-} from '../../../src/shared/phone/phone';
-import { partyEmailExists } from '../data';
-import { sanitizePositiveNumberInput } from '../entry';
-import { FormDialog } from '../kit';
-import { InternationalPhoneInput } from '../phone';
+} from '../../../../src/shared/phone/phone';
+import { partyEmailExists } from '../../data';
+import { sanitizePositiveNumberInput } from '../../bill';
+import { FormDialog } from '../../kit';
+import { InternationalPhoneInput } from '../../phone';
 import { isValidEmail, leadingNumber, useFreshForm, type SaveRecord } from './form';
 
 interface PosPartyFormDialogProps {

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { DEFAULTS } from '../../../src/shared/settings/defaults';
-import { billFigures, dmyToIso, isoToDmy, priceQuestionTexts, sanitizePercentInput, sanitizePositiveNumberInput, type BillRules, type EntryRow } from './index';
+import { billFigures, dmyToIso, isoToDmy, priceQuestionTexts, sanitizePercentInput, sanitizePositiveNumberInput, type BillRules, type EntryRow } from '.';
 
 const row = (qty: string, price: string, rest: Partial<EntryRow> = {}): EntryRow => ({
   ...{ itemId: null, item: '', qty, unit: 'Pcs', price, priceEdited: false, boxPack: null, taxId: 'none', discountPct: '' },

@@ -7,17 +7,16 @@ import {
   createItemAction,
   createPartyAction,
   getItemName,
-} from '../data';
-import { useLazyMount } from '../entry';
-import { ConfirmDialog, notify } from '../kit';
-import { newestOf } from '../quickAdd/form';
-import { setSettings, useSettings } from '../settings/settingsStore';
-import { useCheckout, useSale } from './useSale';
+} from '../../data';
+import { ConfirmDialog, notify, useLazyMount } from '../../kit';
+import { newestOf } from './form';
+import { setSettings, useSettings } from '../../settings/settingsStore';
+import { useCheckout, useSale } from '../useSale';
 
-const PosItemFormDialog = lazy(async () => ({ default: (await import('../quickAdd/PosItemFormDialog')).PosItemFormDialog }));
-const PosPartyFormDialog = lazy(async () => ({ default: (await import('../quickAdd/PosPartyFormDialog')).PosPartyFormDialog }));
-const PosAddTaxDialog = lazy(async () => ({ default: (await import('../quickAdd/smallForms')).PosAddTaxDialog }));
-const PosBankAccountFormDialog = lazy(async () => ({ default: (await import('../quickAdd/smallForms')).PosBankAccountFormDialog }));
+const PosItemFormDialog = lazy(async () => ({ default: (await import('./PosItemFormDialog')).PosItemFormDialog }));
+const PosPartyFormDialog = lazy(async () => ({ default: (await import('./PosPartyFormDialog')).PosPartyFormDialog }));
+const PosAddTaxDialog = lazy(async () => ({ default: (await import('./smallForms')).PosAddTaxDialog }));
+const PosBankAccountFormDialog = lazy(async () => ({ default: (await import('./smallForms')).PosBankAccountFormDialog }));
 const PosTxnSettingsPane = lazy(async () => ({ default: (await import('./PosTxnSettingsPane')).PosTxnSettingsPane }));
 const PosOutOfStockDialog = lazy(async () => ({ default: (await import('./saleNotices')).PosOutOfStockDialog }));
 const PosLowStockDialog = lazy(async () => ({ default: (await import('./saleNotices')).PosLowStockDialog }));

@@ -1,4 +1,4 @@
-import { useStoredImage } from '../files/storedImages';
+import { useStoredImage } from './storedImages';
 
 /** A stored picture. Nothing shows until it is found. */
 export function StoredImage({ src, alt, className }: { src: string; alt: string; className?: string }) {

@@ -1,17 +1,17 @@
 import { useRef, useState, type ChangeEvent } from 'react';
 import { Button, Dropdown, Field, Input, Link, Option, Tab, TabList, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
 import { ArrowSyncRegular, CameraRegular, DismissRegular } from '@fluentui/react-icons';
-import type { ItemInput, UnitRow } from '../../../src/shared/erp/items';
-import { TAKES_SCANS } from '../barcodeService';
-import { ITEM_CATEGORIES, UNITS, createCategoryAction, getCategoryName, getItemsByText, getUnitShort } from '../data';
-import { sanitizePositiveNumberInput } from '../entry';
-import { FormDialog, notify, reasonOf } from '../kit';
-import { CameraButton } from './CameraButton';
+import type { ItemInput, UnitRow } from '../../../../src/shared/erp/items';
+import { TAKES_SCANS } from '../../barcodeService';
+import { ITEM_CATEGORIES, UNITS, createCategoryAction, getCategoryName, getItemsByText, getUnitShort } from '../../data';
+import { sanitizePositiveNumberInput } from '../../bill';
+import { FormDialog, notify, reasonOf } from '../../kit';
+import { CameraButton } from '../../barcodeService/CameraButton';
 import { newestOf, useFreshForm, type SaveRecord } from './form';
 import { PosSelectUnitDialog } from './PosSelectUnitDialog';
 import { PosAddCategoryDialog } from './smallForms';
-import { StoredImage } from './StoredImage';
-import { storePicture } from './storePicture';
+import { StoredImage } from '../../files/StoredImage';
+import { storePicture } from '../../files/storePicture';
 
 interface PosItemFormDialogProps {
   open: boolean;

@@ -1,4 +1,4 @@
-import type { TaxRate } from '../../../src/shared/settings/settings';
+import type { TaxRate } from '../../../../src/shared/settings/settings';
 import { leadingNumber, type SaveRecord } from './form';
 import { QuickForm, type QuickField } from './QuickForm';
 

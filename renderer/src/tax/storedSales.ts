@@ -3,12 +3,10 @@ import type { ItemRow } from '../../../src/shared/erp/items';
 import { getTxnByRef, setSaleTaxAuthorityStatusAction } from '../data';
 import type { ToastMessage } from '../kit/notify';
 import { getSettings } from '../settings/settingsStore';
-
-/** What a tax authority's service said to a sale. */
-export type TaxAnswer = { ok: true; invoiceNumber?: string } | { ok: false; error?: string };
+import type { TaxSubmitResult } from './invoice';
 
 /** Reports a stored sale and keeps the outcome with it. Answers the authority's number. Whatever goes wrong, the sale stands. */
-export async function reportStoredSale(ref: string, submit: (sale: LedgerTxnRow) => Promise<TaxAnswer>): Promise<string | undefined> {
+export async function reportStoredSale(ref: string, submit: (sale: LedgerTxnRow) => Promise<TaxSubmitResult>): Promise<string | undefined> {
   try {
     const sale = getTxnByRef(ref);
     if (!sale) return undefined;

@@ -1,6 +1,6 @@
 import { Field, Input, makeStyles } from '@fluentui/react-components';
-import { sanitizePositiveNumberInput } from '../entry';
-import { FormDialog } from '../kit';
+import { sanitizePositiveNumberInput } from '../../bill';
+import { FormDialog } from '../../kit';
 import { useFreshForm, type SaveRecord } from './form';
 
 /** One box of a `QuickForm`. */

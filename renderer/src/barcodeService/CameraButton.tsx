@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { Button, Dialog, DialogSurface, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
 import { BarcodeScannerRegular } from '@fluentui/react-icons';
-import { createCameraScan } from '../barcodeService';
+import { createCameraScan } from '.';
 import { ReturnFocus, notify, useOpener } from '../kit';
 
 const useStyles = makeStyles({
