@@ -12,84 +12,6 @@ import type { CustomRoleInput, SharedUserInput, SharedUserRosterEntry, SyncSessi
 import type { AutoUpdateStatus, VersionInfo } from '../shared/updates/status';
 import type { AnalyticsStatus, FlushResult } from '../shared/usage/status';
 
-/** A question that a page asks the host. The type parameters live only in the compiler. */
-export interface Request<Args extends unknown[], Answer> {
-  readonly kind: 'request';
-  readonly args?: Args;
-  readonly answer?: Answer;
-}
-
-/** Word from a page that needs no answer. */
-export interface OneWay<Args extends unknown[]> {
-  readonly kind: 'oneWay';
-  readonly args?: Args;
-}
-
-/** Word from the host to its pages; `method` is the page's way to listen. */
-export interface Push<Value, Method extends string> {
-  readonly kind: 'push';
-  readonly method: Method;
-  readonly value?: Value;
-}
-
-const request = <Args extends unknown[], Answer>(): Request<Args, Answer> => ({ kind: 'request' });
-const oneWay = <Args extends unknown[]>(): OneWay<Args> => ({ kind: 'oneWay' });
-const push = <Value, Method extends string>(method: Method): Push<Value, Method> => ({ kind: 'push', method });
-
-export interface FileFilter {
-  name: string;
-  extensions: string[];
-}
-export interface OpenDialogAnswer {
-  canceled: boolean;
-  paths: string[];
-}
-export interface SaveDialogAnswer {
-  canceled: boolean;
-  path: string | null;
-}
-export interface WindowState {
-  isMaximized: boolean;
-  isFullScreen: boolean;
-}
-export interface BleDevice {
-  id: string;
-  name: string | null;
-  rssi: number;
-}
-export interface SerialDevice {
-  path: string;
-  manufacturer: string | null;
-  serialNumber: string | null;
-  vendorId: string | null;
-  productId: string | null;
-}
-
-/** An entry of the application menu, which the page draws. */
-export interface MenuEntry {
-  label: string;
-  /** What to report when it is chosen; an entry without one only holds others, or separates them. */
-  id?: string;
-  accelerator?: string;
-  separator?: boolean;
-  submenu?: MenuEntry[];
-}
-
-/** A file dialog that the page has to show because the system has no tool for one. */
-export interface PageDialog {
-  id: string;
-  mode: 'open' | 'save' | 'folder';
-  multiple: boolean;
-  filters: FileFilter[];
-  defaultPath: string;
-}
-export interface FolderListing {
-  path: string;
-  parent: string | null;
-  places: { name: string; path: string }[];
-  entries: { name: string; path: string; isFolder: boolean; size: number }[];
-}
-
 /**
  * Every channel between the pages and the host. The page's client, the host's handler map and the check that
  * each channel is served all come from this table.
@@ -222,6 +144,96 @@ export const CHANNELS = {
   'secrets:set': request<[name: string, value: string | null], void>(),
   'secrets:changed': push<{ name: string; value: string | null }, 'onChanged'>('onChanged'),
 } as const;
+
+/** A question that a page asks the host. The type parameters live only in the compiler. */
+export interface Request<Args extends unknown[], Answer> {
+  readonly kind: 'request';
+  readonly args?: Args;
+  readonly answer?: Answer;
+}
+
+/** Word from a page that needs no answer. */
+export interface OneWay<Args extends unknown[]> {
+  readonly kind: 'oneWay';
+  readonly args?: Args;
+}
+
+/** Word from the host to its pages; `method` is the page's way to listen. */
+export interface Push<Value, Method extends string> {
+  readonly kind: 'push';
+  readonly method: Method;
+  readonly value?: Value;
+}
+
+function request<Args extends unknown[], Answer>(): Request<Args, Answer> {
+  return { kind: 'request' };
+}
+function oneWay<Args extends unknown[]>(): OneWay<Args> {
+  return { kind: 'oneWay' };
+}
+function push<Value, Method extends string>(method: Method): Push<Value, Method> {
+  return { kind: 'push', method };
+}
+
+export interface FileFilter {
+  name: string;
+  extensions: string[];
+}
+
+export interface OpenDialogAnswer {
+  canceled: boolean;
+  paths: string[];
+}
+
+export interface SaveDialogAnswer {
+  canceled: boolean;
+  path: string | null;
+}
+
+export interface WindowState {
+  isMaximized: boolean;
+  isFullScreen: boolean;
+}
+
+export interface BleDevice {
+  id: string;
+  name: string | null;
+  rssi: number;
+}
+
+export interface SerialDevice {
+  path: string;
+  manufacturer: string | null;
+  serialNumber: string | null;
+  vendorId: string | null;
+  productId: string | null;
+}
+
+/** An entry of the application menu, which the page draws. */
+export interface MenuEntry {
+  label: string;
+  /** What to report when it is chosen; an entry without one only holds others, or separates them. */
+  id?: string;
+  accelerator?: string;
+  separator?: boolean;
+  submenu?: MenuEntry[];
+}
+
+/** A file dialog that the page has to show because the system has no tool for one. */
+export interface PageDialog {
+  id: string;
+  mode: 'open' | 'save' | 'folder';
+  multiple: boolean;
+  filters: FileFilter[];
+  defaultPath: string;
+}
+
+export interface FolderListing {
+  path: string;
+  parent: string | null;
+  places: { name: string; path: string }[];
+  entries: { name: string; path: string; isFolder: boolean; size: number }[];
+}
 
 type Channels = typeof CHANNELS;
 export type Channel = keyof Channels;

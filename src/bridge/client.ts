@@ -45,11 +45,15 @@ interface Call {
 const NOT_RUNNING = "TAVO isn't answering. If its window doesn't come back by itself, start the program again.";
 const RESTARTED = 'TAVO was started again before it could answer. Look whether your last change was saved before you repeat it.';
 
+/** The host keeps its messages until the page confirms them: at the latest after this many, or after this time. */
+const MOST_UNCONFIRMED = 20;
+const CONFIRM_WITHIN_MS = 1000;
+
 /** The host ended while it had a call. Nobody but what it stores can tell whether it did what was asked. */
 export class UnansweredError extends Error {}
 
 /** The page's end of the bridge. It reconnects by itself, and a call sent just before a break is never run twice. */
-export function connectBridge({ url, openSocket = (address) => new WebSocket(address), patienceMs = 15_000 }: Options): BridgeConnection {
+export function connectBridge({ url, openSocket = openWebSocket, patienceMs = 15_000 }: Options): BridgeConnection {
   const session = crypto.randomUUID();
   const calls = new Map<number, Call>();
   const listeners = new Map<string, Set<(value: unknown) => void>>();
@@ -72,7 +76,16 @@ export function connectBridge({ url, openSocket = (address) => new WebSocket(add
 
   const transmit = (call?: PageMessage['call']): void => {
     confirmed = seen;
-    socket?.send(JSON.stringify({ ...(call && { call }), seen } satisfies PageMessage));
+    socket?.send(JSON.stringify({ call, seen } satisfies PageMessage));
+  };
+
+  const confirmInTime = (): void => {
+    const unconfirmed = seen - confirmed;
+    const confirmRest = (): void => {
+      if (state === 'connected' && seen > confirmed) transmit();
+    };
+    if (unconfirmed >= MOST_UNCONFIRMED) transmit();
+    else if (unconfirmed === 1) setTimeout(confirmRest, CONFIRM_WITHIN_MS);
   };
 
   const settle = (number: number, outcome: Outcome): void => {
@@ -103,10 +116,9 @@ export function connectBridge({ url, openSocket = (address) => new WebSocket(add
     if ('hello' in message) return greet(message.hello);
     if (message.number <= seen) return;
     seen = message.number;
-    if (seen - confirmed >= 20) transmit();
-    else if (seen - confirmed === 1) setTimeout(() => state === 'connected' && seen > confirmed && transmit(), 1000);
-    if ('push' in message) for (const listener of [...(listeners.get(message.push) ?? [])]) listener(message.value);
-    else settle(message.answer, message);
+    confirmInTime();
+    if ('answer' in message) return settle(message.answer, message);
+    for (const listener of [...(listeners.get(message.push) ?? [])]) listener(message.value);
   };
 
   const connect = (): void => {
@@ -141,6 +153,7 @@ export function connectBridge({ url, openSocket = (address) => new WebSocket(add
     });
 
   const listen = (channel: string, listener: (value: unknown) => void): (() => void) => {
+    // One function may listen several times, and each time ends by itself.
     const own = (value: unknown): void => listener(value);
     const all = listeners.get(channel) ?? new Set();
     listeners.set(channel, all.add(own));
@@ -160,6 +173,10 @@ export function connectBridge({ url, openSocket = (address) => new WebSocket(add
   };
 }
 
+function openWebSocket(address: string): Socket {
+  return new WebSocket(address);
+}
+
 function subscribe<T>(set: Set<T>, listener: T): () => void {
   set.add(listener);
   return () => set.delete(listener);
@@ -170,10 +187,10 @@ type ListenTo = (channel: string, listener: (value: unknown) => void) => () => v
 
 function buildApi(call: CallChannel, listen: ListenTo): HostApi {
   const api: Record<string, Record<string, unknown>> = {};
-  for (const [channel, { kind, ...rest }] of Object.entries(CHANNELS)) {
+  for (const [channel, declared] of Object.entries(CHANNELS)) {
     const area = (api[areaOf(channel)] ??= {});
-    if ('method' in rest) area[rest.method] = (listener: (value: unknown) => void) => listen(channel, listener);
-    else if (kind === 'request') area[verbOf(channel)] = (...args: unknown[]) => call(channel, args);
+    if (declared.kind === 'push') area[declared.method] = (listener: (value: unknown) => void) => listen(channel, listener);
+    else if (declared.kind === 'request') area[verbOf(channel)] = (...args: unknown[]) => call(channel, args);
     else area[verbOf(channel)] = (...args: unknown[]) => void call(channel, args).catch(() => undefined);
   }
   // Built from the table that the type comes from, entry by entry; the compiler can't follow that.

@@ -29,6 +29,7 @@ export interface PageInfo {
 type HandlersByArea = { [A in Area]: AreaHandlers<A, Caller> };
 type Handler = (caller: Caller, ...args: unknown[]) => unknown;
 
+/** How long a page without a connection may take to come back. */
 const LINGER_MS = 60_000;
 /** The page closed its connection itself: by its own call, or because it was closed or reloaded. */
 const CLOSED_BY_PAGE = new Set([1000, 1001]);
@@ -84,7 +85,7 @@ export class BridgeServer {
     socket.on('message', (data) => {
       const message = JSON.parse(data.toString()) as PageMessage;
       page.forget(message.seen);
-      if (message.call && page.isNew(message.call.number)) void this.answer(page, message.call);
+      if (message.call && page.accept(message.call.number)) void this.answer(page, message.call);
     });
     if (!known) for (const watcher of this.watchers) watcher(page);
   }
@@ -136,16 +137,19 @@ class Page implements Caller {
     this.goneListeners.push(listener);
   }
 
-  isNew(call: number): boolean {
+  /** False for a call that was sent again although it had arrived. */
+  accept(call: number): boolean {
     if (call <= this.lastCall) return false;
     this.lastCall = call;
     return true;
   }
 
+  /** Drops the messages that have arrived. */
   forget(seen: number): void {
     while (this.waiting[0] && this.waiting[0].number <= seen) this.waiting.shift();
   }
 
+  /** Goes on over another connection, with what the last one lost. */
   take(socket: BridgeSocket, seen: number, resumed: boolean): void {
     clearTimeout(this.linger);
     this.socket?.close();
