@@ -35,9 +35,19 @@ const INTERNAL = 'Something went wrong inside TAVO. Try again; if it happens aga
  */
 export function explain(error: unknown): string {
   if (!(error instanceof Error)) return INTERNAL;
-  const code = 'code' in error && typeof error.code === 'string' ? error.code : '';
-  const known = BY_CODE[code] ?? BY_CODE[code.split('_').slice(0, 2).join('_')];
+  const code = codeOf(error);
+  const known = findByCode(BY_CODE, code);
   if (known) return known;
   const isFault = ['TypeError', 'ReferenceError', 'RangeError', 'SyntaxError', 'AssertionError', 'SqliteError'].includes(error.name);
   return isFault || code !== '' || error.message === '' ? INTERNAL : error.message;
+}
+
+/** The system's code of an error, such as "ENOSPC"; empty when it has none. */
+export function codeOf(error: unknown): string {
+  return error instanceof Error && 'code' in error && typeof error.code === 'string' ? error.code : '';
+}
+
+/** SQLite has longer codes for its closer reasons: SQLITE_IOERR_WRITE is a kind of SQLITE_IOERR. */
+export function findByCode<T>(table: Readonly<Record<string, T>>, code: string): T | undefined {
+  return table[code] ?? table[code.split('_').slice(0, 2).join('_')];
 }

@@ -1,4 +1,5 @@
 import { dirname } from 'node:path';
+import { codeOf, findByCode } from '../failures';
 
 const UNWRITABLE = (path: string) => `The shop's database can't be opened for writing. Check the permissions of the folder ${dirname(path)}, then start again.`;
 const FULL = () => "The disk is full, so the shop's database can't be opened. Free some space, then start again. Nothing that was stored is lost.";
@@ -21,7 +22,6 @@ const BY_CODE: Record<string, (path: string) => string> = {
 
 /** The sentence for whoever starts the program, if the fault lies with the file or the disk; otherwise the error itself. */
 export function explainRefusal(error: unknown, path: string): unknown {
-  if (!(error instanceof Error && 'code' in error && typeof error.code === 'string')) return error;
-  const sentence = BY_CODE[error.code] ?? BY_CODE[error.code.split('_').slice(0, 2).join('_')];
+  const sentence = findByCode(BY_CODE, codeOf(error));
   return sentence ? new Error(sentence(path), { cause: error }) : error;
 }
