@@ -19,7 +19,7 @@ export function readEnvironment(env: Record<string, string | undefined> = proces
   const read = (name: string): string => (env[name] ?? '').trim();
   const address = (name: string): string => {
     const given = read(name).replace(/\/+$/, '');
-    if (given && !/^https?:$/.test(URL.canParse(given) ? new URL(given).protocol : '')) throw new Error(`${name} must be a web address that begins with https://.`);
+    if (given !== '' && !isWebAddress(given)) throw new Error(`${name} must be a web address that begins with https://.`);
     return given;
   };
   const kind = read('TAVO_BUILD');
@@ -37,6 +37,8 @@ export function readEnvironment(env: Record<string, string | undefined> = proces
     isDevelopment: read('TAVO_DEV') !== '',
   };
 }
+
+const isWebAddress = (text: string): boolean => URL.canParse(text) && ['http:', 'https:'].includes(new URL(text).protocol);
 
 export const deploymentOf = ({ apiKey, google }: Environment, apiBaseUrl: string): Deployment => ({
   apiBaseUrl,

@@ -15,7 +15,7 @@ export function registerSecretsIpc(bridge: BridgeServer, secrets: Secrets): void
     set: async (caller, name, value) => {
       if (!isScreenSecret(name)) throw new Error('That secret belongs to the program itself.');
       await (value ? secrets.set(name, value) : secrets.delete(name));
-      for (const page of bridge.callers()) if (page !== caller) page.push('secrets:changed', { name, value: value ?? null });
+      bridge.pushExcept(caller, 'secrets:changed', { name, value: value ?? null });
     },
   });
 }
