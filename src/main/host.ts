@@ -1,7 +1,7 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { BridgeServer } from '../bridge/server';
-import { startCloud } from '../cloud/server';
+import { startCloud, type Cloud } from '../cloud/server';
 import { findBrowser } from '../platform/browser';
 import { dialogs } from '../platform/dialogs';
 import { notify, type Notification } from '../platform/notifications';
@@ -55,14 +55,7 @@ export async function startHost(dataFolder: string, { onQuit, quit }: Life, setL
   const log = await openLog(dataFolder);
   setLog(log);
 
-  try {
-    initDatabase(dataFolder, log);
-  } catch (error) {
-    log.error({ err: error }, 'Database init/migration failed — app cannot continue');
-    const reason = error instanceof Error ? error.message : String(error);
-    await dialogs.showMessage({ kind: 'error', title: 'Database error', text: `TAVO could not open or migrate its local database and cannot continue.\n\n${reason}` });
-    return 'refused';
-  }
+  if (!(await openBooks(dataFolder, log))) return 'refused';
   onQuit(closeDatabase);
 
   const settings = openSettings(dataFolder, log);
@@ -72,18 +65,7 @@ export async function startHost(dataFolder: string, { onQuit, quit }: Life, setL
       log.warn({ err: error }, 'The notification could not be shown');
       return false;
     });
-  const tellOwner = (title: string, text: string, link?: string): void => {
-    // To the terminal and the desktop, but not to the log file: it may hold a code.
-    console.log(`\n  ${title}: ${text}\n`);
-    void showNotification({ title, body: text });
-    if (link) void openExternal(link).catch(() => log.warn('No browser opened the link'));
-  };
-  const cloud = environment.apiBaseUrl
-    ? undefined
-    : await startCloud({ path: join(dataFolder, 'cloud', 'cloud.db'), tellOwner }).catch((error: unknown) => {
-        // Whoever is signed in can go on selling without it.
-        log.error({ err: error }, 'The accounts of this computer could not be opened');
-      });
+  const cloud = environment.apiBaseUrl ? undefined : await startOwnCloud(dataFolder, showNotification, log);
   onQuit(() => cloud?.close());
   const apiBaseUrl = environment.apiBaseUrl || (cloud?.origin ?? '');
 
@@ -134,26 +116,75 @@ export async function startHost(dataFolder: string, { onQuit, quit }: Life, setL
   const printPages = openPrintPages(dataFolder);
   onQuit(() => printPages.close());
   const { shopWindows, reinstallMenu } = registerAllIpc(bridge, {
-    ...{ dataFolder, log, deployment: deploymentOf(environment, apiBaseUrl), desktop, invite: door.invite, showNotification, printPages },
-    ...{ settings, secrets, shortcuts: openShortcuts(dataFolder), reminders, erp, usage, updates },
+    dataFolder,
+    log,
+    deployment: deploymentOf(environment, apiBaseUrl),
+    desktop,
+    invite: door.invite,
+    showNotification,
+    printPages,
+    settings,
+    secrets,
+    shortcuts: openShortcuts(dataFolder),
+    reminders,
+    erp,
+    usage,
+    updates,
     googleAuth: openGoogleAuth({ ...environment.google, openInBrowser: openExternal, clock: systemClock, log }),
     email: openEmail({ dataFolder, secrets, log }),
   });
 
-  const inBackground = (what: string, work: Promise<unknown>): void => void work.catch((error: unknown) => log.error({ err: error }, what));
-  inBackground('The reminders could not be set', reminders.initReminders());
+  reminders.initReminders().catch((error: unknown) => log.error({ err: error }, 'The reminders could not be set'));
   usage.startAnalyticsScheduler();
   updates.startAutoUpdateScheduler();
-  inBackground('The shortcuts could not be read', reinstallMenu());
+  reinstallMenu().catch((error: unknown) => log.error({ err: error }, 'The shortcuts could not be read'));
 
-  desktop?.onAllClosed(() => process.platform !== 'darwin' && void quit());
+  desktop?.onAllClosed(() => {
+    // On a Mac a program stays when its last window closes.
+    if (process.platform !== 'darwin') void quit();
+  });
   const show = async (): Promise<void> => {
-    const shown = desktop && (await shopWindows.comeForward().then(() => true, (error: unknown) => void log.error({ err: error }, 'The window did not open')));
+    if (desktop) {
+      try {
+        return await shopWindows.comeForward();
+      } catch (error) {
+        log.error({ err: error }, 'The window did not open');
+      }
+    }
     // Not to the log: whoever reads the address is let in.
-    if (!shown) console.log(`${browser.reason ?? ''} Open TAVO in a browser on this computer: ${door.invite()}`.trim());
+    console.log(`${browser.reason ?? ''} Open TAVO in a browser on this computer: ${door.invite()}`.trim());
   };
   await show();
   comeForward = () => void show();
 
   return 'running';
+}
+
+/** Answers false when the shop's database can't be opened, and has said why by then. */
+async function openBooks(dataFolder: string, log: Log): Promise<boolean> {
+  try {
+    initDatabase(dataFolder, log);
+    return true;
+  } catch (error) {
+    log.error({ err: error }, 'Database init/migration failed — app cannot continue');
+    const reason = error instanceof Error ? error.message : String(error);
+    await dialogs.showMessage({ kind: 'error', title: 'Database error', text: `TAVO could not open or migrate its local database and cannot continue.\n\n${reason}` });
+    return false;
+  }
+}
+
+/** The accounts of a shop that has no cloud. Without them, whoever is signed in can go on selling. */
+async function startOwnCloud(dataFolder: string, showNotification: (notification: Notification) => Promise<boolean>, log: Log): Promise<Cloud | undefined> {
+  const tellOwner = (title: string, text: string, link?: string): void => {
+    // To the terminal and the desktop, but not to the log file: it may hold a code.
+    console.log(`\n  ${title}: ${text}\n`);
+    void showNotification({ title, body: text });
+    if (link) void openExternal(link).catch(() => log.warn('No browser opened the link'));
+  };
+  try {
+    return await startCloud({ path: join(dataFolder, 'cloud', 'cloud.db'), tellOwner });
+  } catch (error) {
+    log.error({ err: error }, 'The accounts of this computer could not be opened');
+    return undefined;
+  }
 }
