@@ -1,5 +1,4 @@
 import type { BridgeServer } from '../../bridge/server';
-import { isSupported, type Notification } from '../../platform/notifications';
 import { openExternal } from '../../platform/openExternal';
 import { revealInFolder } from '../../platform/revealInFolder';
 
@@ -14,12 +13,5 @@ export function registerShareIpc(bridge: BridgeServer): void {
       await openExternal(url);
       return { opened: true };
     },
-  });
-}
-
-export function registerNotificationsIpc(bridge: BridgeServer, show: (notification: Notification) => Promise<boolean>): void {
-  bridge.register('notifications', {
-    isSupported,
-    show: async (_caller, notification) => ({ shown: await show(notification) }),
   });
 }
