@@ -1,3 +1,5 @@
+import { escapeHtml } from '../../shared/printing/escapeHtml';
+
 const page = (heading: string, line: string): string => `<!doctype html>
 <html lang="en">
 <meta charset="utf-8">
@@ -7,8 +9,6 @@ const page = (heading: string, line: string): string => `<!doctype html>
 ${line}
 <p>You can close this tab and return to TAVO.</p>
 </html>`;
-
-const escapeHtml = (text: string): string => text.replace(/[&<>"']/g, (char) => `&#${char.charCodeAt(0)};`);
 
 export const successHtml = (): string => page('Signed in with Google', '');
 export const errorHtml = (message: string): string => page('Google sign-in failed', `<p>${escapeHtml(message)}</p>`);

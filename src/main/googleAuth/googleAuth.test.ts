@@ -46,7 +46,7 @@ test('brings back the token that Google gave for this very request', async () =>
 });
 
 test.each([
-  ['?error=access_denied%3Cb%3E', 'Google sign-in was cancelled (access_denied<b>).', 'access_denied&#60;b&#62;'],
+  ['?error=access_denied%3Cb%3E', 'Google sign-in was cancelled (access_denied<b>).', 'access_denied&lt;b&gt;'],
   ['?code=stolen&state=other', 'Google sign-in returned an invalid response.', 'Invalid response.'],
 ])('a callback with %s ends it and shows why', async (query, message, shown) => {
   let page = '';
