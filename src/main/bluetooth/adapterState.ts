@@ -9,7 +9,10 @@ export type Run = (command: string, args: string[]) => Promise<string>;
 
 const ADAPTER_CHECK_TIMEOUT_MS = 4000;
 
-const runCommand: Run = async (command, args) => (await promisify(execFile)(command, args, { timeout: ADAPTER_CHECK_TIMEOUT_MS, windowsHide: true })).stdout;
+const runCommand: Run = async (command, args) => {
+  const { stdout } = await promisify(execFile)(command, args, { timeout: ADAPTER_CHECK_TIMEOUT_MS, windowsHide: true });
+  return stdout;
+};
 
 const RADIO_SCRIPT = `
 Add-Type -AssemblyName System.Runtime.WindowsRuntime
@@ -52,7 +55,8 @@ async function getAdapterStateWindowsPnp(run: Run): Promise<AdapterState> {
 
 async function getAdapterStateMac(run: Run): Promise<AdapterState> {
   const state = /State:\s*(On|Off)/i.exec(await run('system_profiler', ['SPBluetoothDataType']))?.[1];
-  return state === undefined ? 'unsupported' : isSame(state, 'on') ? 'on' : 'off';
+  if (state === undefined) return 'unsupported';
+  return isSame(state, 'on') ? 'on' : 'off';
 }
 
 async function getAdapterStateLinux(run: Run): Promise<AdapterState> {

@@ -33,7 +33,7 @@ export function createTestClock(start: number): TestClock {
     advanceTo,
     advance: (ms) => advanceTo(time + ms),
     async sleepUntil(until) {
-        time = until;
+      time = until;
       await advanceTo(until);
     },
   };

@@ -4,9 +4,9 @@ import type { Database } from 'better-sqlite3';
 import { latestMigrationName, pendingMigrations, runMigrations } from '../../shared/db/migrations/migrate';
 import type { Log } from '../log';
 import { openConnection } from './connection';
-import { explainRefusal } from './refusals';
 import { forMigrations, sealedMigrations } from './migrate';
 import { backupBeforeMigrations } from './preMigrationCopy';
+import { explainRefusal } from './refusals';
 
 let open: Database | undefined;
 

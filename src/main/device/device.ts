@@ -8,9 +8,15 @@ import { isPlainObject } from '../../shared/settings/merge';
 
 /** Tells pages which device this is and which service it belongs to. */
 export function registerDeviceIpc(bridge: BridgeServer, { dataFolder, deployment }: { dataFolder: string; deployment: Deployment }): void {
-  const file = new JsonFile(join(dataFolder, 'device.json'), (stored) => (isPlainObject(stored) && typeof stored.systemId === 'string' ? { systemId: stored.systemId } : undefined));
+  const file = new JsonFile<{ systemId: string }>(join(dataFolder, 'device.json'), (stored) =>
+    isPlainObject(stored) && typeof stored.systemId === 'string' ? { systemId: stored.systemId } : { systemId: randomUUID() },
+  );
   let known: string | undefined;
-  const systemId = async (): Promise<string> => (known ??= (await file.change((stored) => stored ?? { systemId: randomUUID() }))?.systemId ?? '');
+  const systemId = async (): Promise<string> => {
+    // Written back as it was read, so that a new id is kept.
+    known ??= (await file.change((stored) => stored)).systemId;
+    return known;
+  };
   bridge.register('device', {
     describe: async () => ({ systemId: await systemId(), macAddress: macAddress(), deployment }),
   });

@@ -40,9 +40,10 @@ export function openEmail({ dataFolder, secrets, log, buildTransport = buildGmai
       const stored = await readJsonFile(path);
       if (stored === undefined) return undefined;
       if (!isPlainObject(stored) || typeof stored.email !== 'string') throw new Error('It names no address.');
+      const account: StoredAccount = { email: stored.email };
       // Files of earlier versions may hold the password themselves.
-      const isOlder = stored.encrypted === false && typeof stored.secret === 'string';
-      return { email: stored.email, ...(isOlder && { password: Buffer.from(String(stored.secret), 'base64').toString('utf8') }) };
+      if (stored.encrypted === false && typeof stored.secret === 'string') account.password = Buffer.from(stored.secret, 'base64').toString('utf8');
+      return account;
     } catch (error) {
       log.warn({ err: error }, 'gmail-account.json is corrupted or unreadable — treating as unconfigured');
       return undefined;

@@ -5,19 +5,25 @@ type Paper = PageOptions['pageSize'];
 
 /** What the printer prints on unless it is told otherwise; undefined when the system doesn't know. */
 export async function defaultPaper(deviceName: string): Promise<Paper> {
-  const { output } = await (process.platform === 'win32' ? runPowerShell(READ_PAPER, { PRINT_DEVICE: deviceName }) : runProgram('lpoptions', ['-p', deviceName, '-l'])).catch(() => ({ output: '' }));
-  return parsePaper(output);
+  try {
+    const { output } = process.platform === 'win32' ? await runPowerShell(READ_PAPER, { PRINT_DEVICE: deviceName }) : await runProgram('lpoptions', ['-p', deviceName, '-l']);
+    return parsePaper(output);
+  } catch {
+    return undefined;
+  }
 }
 
 /** Finds the marked choice in a line such as "PageSize/Media Size: A4 *w227h842". Rolls have their size as their name. */
 export function parsePaper(options: string): Paper {
   const name = /^PageSize\/.*\*(\S+)/m.exec(options)?.[1] ?? '';
-  const [, width, height] = /^w([\d.]+)h([\d.]+)/i.exec(name) ?? [];
-  if (width && height) return { width: Math.round((Number(width) / 72) * 25_400), height: Math.round((Number(height) / 72) * 25_400) };
-  const [, across, along] = /^(?:Custom\.|X)?([\d.]+)(?:mm)?[xy]([\d.]+)mm/i.exec(name) ?? [];
-  if (across && along) return { width: Number(across) * 1000, height: Number(along) * 1000 };
+  const [, widthInPoints, heightInPoints] = /^w([\d.]+)h([\d.]+)/i.exec(name) ?? [];
+  if (widthInPoints && heightInPoints) return { width: pointsToMicrometres(widthInPoints), height: pointsToMicrometres(heightInPoints) };
+  const [, widthInMm, heightInMm] = /^(?:Custom\.|X)?([\d.]+)(?:mm)?[xy]([\d.]+)mm/i.exec(name) ?? [];
+  if (widthInMm && heightInMm) return { width: Number(widthInMm) * 1000, height: Number(heightInMm) * 1000 };
   return name || undefined;
 }
+
+const pointsToMicrometres = (points: string): number => Math.round((Number(points) / 72) * 25_400);
 
 // Windows counts in hundredths of an inch.
 const READ_PAPER = `

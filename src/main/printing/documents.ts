@@ -41,13 +41,21 @@ export function openDocumentPrinting({ pages, windowOf }: Options): DocumentPrin
 
   return {
     async printReportHtml(caller, html, { deviceName, pageSize, landscape } = {}) {
-      if (deviceName && !isVirtualPrinter(deviceName)) await pages.print(html, { deviceName, pageSize, landscape });
-      else await showDialog(caller, withPaper(html, { pageSize: pageSize ?? (await paperFromRoll(html)), landscape }));
+      if (deviceName && !isVirtualPrinter(deviceName)) {
+        await pages.print(html, { deviceName, pageSize, landscape });
+      } else {
+        const paper = pageSize ?? (await paperFromRoll(html));
+        await showDialog(caller, withPaper(html, { pageSize: paper, landscape }));
+      }
       return PRINTED;
     },
     async printDocument(caller, { silent = true, deviceName, printBackground = true } = {}) {
-      if (silent && deviceName && !isVirtualPrinter(deviceName)) await printPdf(await ownWindow(caller).printToPdf({ printBackground }), deviceName);
-      else await showDialog(caller);
+      if (silent && deviceName && !isVirtualPrinter(deviceName)) {
+        const pdf = await ownWindow(caller).printToPdf({ printBackground });
+        await printPdf(pdf, deviceName);
+      } else {
+        await showDialog(caller);
+      }
       return PRINTED;
     },
     async printToPdfBuffer(caller, options) {
@@ -59,7 +67,8 @@ export function openDocumentPrinting({ pages, windowOf }: Options): DocumentPrin
 /** A dialog takes the paper from the page's own rules, the last of which wins. */
 function withPaper(html: string, { pageSize, landscape = false }: PageOptions): string {
   if (!pageSize && !landscape) return html;
-  return `${html}<style>@page { size: ${typeof pageSize === 'object' ? lengths(pageSize, landscape) : `${pageSize ?? ''} ${landscape ? 'landscape' : 'portrait'}`} }</style>`;
+  const size = typeof pageSize === 'object' ? lengths(pageSize, landscape) : `${pageSize ?? ''} ${landscape ? 'landscape' : 'portrait'}`;
+  return `${html}<style>@page { size: ${size} }</style>`;
 }
 
 /** A size that lies on its side already isn't turned once more. */

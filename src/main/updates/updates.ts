@@ -64,9 +64,8 @@ export function openUpdates({ client, currentVersion, feed, buildKind, system = 
     return publish({ state: 'error', error: error instanceof Error && error.message ? error.message : String(error) });
   };
 
-  const reasonAgainst =
-    system !== 'win32' ? FLUSH_DISABLED_REASON_NOT_WINDOWS : buildKind === 'store' ? FLUSH_DISABLED_REASON_STORE_BUILD : undefined;
-  const unsupportedReason = reasonAgainst ?? (buildKind === 'development' ? 'not applicable to an unpackaged dev build' : undefined);
+  const reasonForNoScheduler = reasonAgainstUpdates(system, buildKind);
+  const unsupportedReason = reasonForNoScheduler ?? (buildKind === 'development' ? 'not applicable to an unpackaged dev build' : undefined);
 
   const activeSaleWindowIds = new Set<string>();
   let feedInUse = feed;
@@ -159,11 +158,16 @@ export function openUpdates({ client, currentVersion, feed, buildKind, system = 
     startAutoUpdateScheduler() {
       if (started) return;
       started = true;
-      if (reasonAgainst) return void publish({ state: 'unsupported', unsupportedReason: reasonAgainst });
+      if (reasonForNoScheduler) return void publish({ state: 'unsupported', unsupportedReason: reasonForNoScheduler });
       clock.at(clock.now() + INITIAL_CHECK_DELAY_MS, () => check('checkForUpdates'));
       every(clock, CHECK_INTERVAL_MS, () => check('checkForUpdates'));
     },
   };
+}
+
+function reasonAgainstUpdates(system: NodeJS.Platform, buildKind: BuildKind): string | undefined {
+  if (system !== 'win32') return FLUSH_DISABLED_REASON_NOT_WINDOWS;
+  return buildKind === 'store' ? FLUSH_DISABLED_REASON_STORE_BUILD : undefined;
 }
 
 export function registerAutoUpdateIpc(bridge: BridgeServer, updates: Updates, latestMigration: () => Promise<string | null> | string | null): void {
