@@ -1,15 +1,12 @@
-import { randomBytes, randomInt } from 'node:crypto';
+import { randomBytes } from 'node:crypto';
+import { newLinkCode, newTypedCode, useLinkCode, useTypedCode } from './codes';
 import { Refusal, record, text, type Account, type CloudCall, type Endpoint } from './endpoint';
 import { readGoogleIdentity } from './googleIdentity';
-import type { CloudStore } from './store';
 import { digest, hashPassword, isPassword } from './passwords';
 
-const CODE_LIFE_MS = 10 * 60_000;
-const RESET_LIFE_MS = 60 * 60_000;
 /** How long each step of a new shop's set-up takes. */
 const SETUP_STEP_MS = 600;
 const SETUP_STEPS = 4;
-const WRONG_CODES_ALLOWED = 10;
 
 export const ACCOUNT_ENDPOINTS: Endpoint[] = [
   { method: 'POST', path: '/api/signup', run: signUp },
@@ -24,41 +21,37 @@ export const ACCOUNT_ENDPOINTS: Endpoint[] = [
 async function signUp(call: CloudCall): Promise<unknown> {
   const { store, now, body } = call;
   const data = record(body.data);
-  const [name, company, phone, email, username] = [text(data.name), text(data.company), text(data.phone), text(data.email), text(data.username)];
+  const name = text(data.name);
+  const company = text(data.company);
+  const phone = text(data.phone);
+  const email = text(data.email);
+  const username = text(data.username);
   const password = typeof data.password === 'string' ? data.password : '';
   const google = data.google_hash ? await readGoogleIdentity(text(data.google_hash)) : undefined;
   // Who never typed the code can start over with the same address.
   store.prepare('DELETE FROM accounts WHERE verified_at IS NULL AND (email = ? OR username = ? OR phone = ?)').run(email, username, phone);
-  const errors = {
-    ...(!name && { name: 'Owner / business name is required' }),
-    ...(!company && { company: 'Company name is required' }),
-    ...(!phone && { phone: 'Please enter a valid phone number' }),
-    ...((!email || !username) && { email: 'Enter a valid email address' }),
-    ...(password.length < 8 && { password: 'Minimum 8 characters' }),
-    ...(isTaken(call, 'phone', phone) && { phone: 'This phone number already has an account. Sign in instead.' }),
-    ...(isTaken(call, 'username', username) && { email: `Another account is already called "${username}". Use an email address that starts differently.` }),
-    ...(isTaken(call, 'email', email) && { email: 'This email already has an account. Sign in instead.' }),
-  };
+  const errors: Record<string, string> = {};
+  if (!name) errors.name = 'Owner / business name is required';
+  if (!company) errors.company = 'Company name is required';
+  if (!phone) errors.phone = 'Please enter a valid phone number';
+  if (!email || !username) errors.email = 'Enter a valid email address';
+  if (password.length < 8) errors.password = 'Minimum 8 characters';
+  if (isTaken(call, 'phone', phone)) errors.phone = 'This phone number already has an account. Sign in instead.';
+  if (isTaken(call, 'username', username)) errors.email = `Another account is already called "${username}". Use an email address that starts differently.`;
+  if (isTaken(call, 'email', email)) errors.email = 'This email already has an account. Sign in instead.';
   if (Object.keys(errors).length > 0) throw new Refusal(422, 'Some details need another look.', errors);
 
   const { lastInsertRowid } = store
     .prepare('INSERT INTO accounts (username, email, phone, name, company, password, google_id, created_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?)')
     .run(username, email, phone, name, company, await hashPassword(password), google?.email === email ? google?.id : null, now);
   const id = Number(lastInsertRowid);
-  call.tellOwner('Your TAVO code', `${newCode(call, id)} is your code for ${company}. It works for 10 minutes.`);
+  call.tellOwner('Your TAVO code', `${newTypedCode(call, id)} is your code for ${company}. It works for 10 minutes.`);
   return { success: true, id, message: 'The code is on this computer: in a notification, and in the terminal that TAVO runs in.' };
 }
 
 function validateCode(call: CloudCall): unknown {
   const { store, now, body } = call;
-  const code = text(record(body.data).otp_code);
-  const wrong = recentWrongCodes(call);
-  if (wrong.length >= WRONG_CODES_ALLOWED) throw new Refusal(429, 'Too many wrong codes. Wait ten minutes, then ask for a new one.');
-  const found = useCode(call, 'verify', code);
-  if (found === undefined) {
-    wrongCodes.set(store, [...wrong, now]);
-    throw new Refusal(422, 'Invalid or expired code.');
-  }
+  const found = useTypedCode(call, text(record(body.data).otp_code));
   store.prepare('UPDATE accounts SET verified_at = ?, last_login_at = ? WHERE id = ?').run(now, now, found);
   const account = accountById(call, found);
   return {
@@ -103,9 +96,7 @@ function startReset(call: CloudCall): unknown {
   const email = text(call.body.email);
   const found = call.store.prepare<[string], Account>('SELECT * FROM accounts WHERE email = ? AND verified_at IS NOT NULL').get(email);
   if (!found) throw new Refusal(404, 'We could not find that email address.');
-  const code = randomBytes(24).toString('base64url');
-  keepCode(call, 'reset', found.id, code, RESET_LIFE_MS);
-  const link = `${call.origin}/reset-password#${code}`;
+  const link = `${call.origin}/reset-password#${newLinkCode(call, found.id)}`;
   call.tellOwner('Reset your TAVO password', `Open ${link}`, link);
   return { success: true, message: 'The link is on this computer: it opens in your browser, and is in the terminal that TAVO runs in.' };
 }
@@ -113,7 +104,7 @@ function startReset(call: CloudCall): unknown {
 async function resetPassword(call: CloudCall): Promise<unknown> {
   const password = typeof call.body.password === 'string' ? call.body.password : '';
   if (password.length < 8) throw new Refusal(422, 'Choose a password of at least 8 characters.');
-  const id = useCode(call, 'reset', text(call.body.code));
+  const id = useLinkCode(call, text(call.body.code));
   if (id === undefined) throw new Refusal(422, 'This link was used already or is too old. Ask for a new one.');
   call.store.prepare('UPDATE accounts SET password = ? WHERE id = ?').run(await hashPassword(password), id);
   call.store.prepare('DELETE FROM tokens WHERE account_id = ?').run(id);
@@ -177,31 +168,4 @@ function newToken({ store, now }: CloudCall, accountId: number): string {
   const token = randomBytes(32).toString('base64url');
   store.prepare('INSERT INTO tokens (digest, account_id, created_at) VALUES (?, ?, ?)').run(digest(token), accountId, now);
   return token;
-}
-
-/** The code alone tells whose it is, so no two open ones are alike. */
-function newCode(call: CloudCall, accountId: number): string {
-  for (;;) {
-    const code = String(randomInt(1_000_000)).padStart(6, '0');
-    if (keepCode(call, 'verify', accountId, code, CODE_LIFE_MS)) return code;
-  }
-}
-
-function keepCode({ store, now }: CloudCall, purpose: string, accountId: number, code: string, lifeMs: number): boolean {
-  store.prepare('DELETE FROM codes WHERE expires_at <= ? OR (account_id = ? AND purpose = ?)').run(now, accountId, purpose);
-  return store.prepare('INSERT OR IGNORE INTO codes (digest, purpose, account_id, expires_at) VALUES (?, ?, ?, ?)').run(digest(code), purpose, accountId, now + lifeMs).changes === 1;
-}
-
-/** Each code works once. */
-function useCode({ store, now }: CloudCall, purpose: string, code: string): number | undefined {
-  return store
-    .prepare<[string, string, number], { account_id: number }>('DELETE FROM codes WHERE digest = ? AND purpose = ? AND expires_at > ? RETURNING account_id')
-    .get(digest(code), purpose, now)?.account_id;
-}
-
-/** When wrong codes came in, for each store: it keeps anybody from trying them all. */
-const wrongCodes = new WeakMap<CloudStore, number[]>();
-
-function recentWrongCodes({ store, now }: CloudCall): number[] {
-  return (wrongCodes.get(store) ?? []).filter((time) => now - time < CODE_LIFE_MS);
 }

@@ -79,8 +79,11 @@ function find(method: string | undefined, path: string): { endpoint: Endpoint; p
     const parts = path.split('/');
     if (endpoint.method !== method || names.length !== parts.length) continue;
     if (!names.every((name, index) => name.startsWith(':') || name === parts[index])) continue;
-    const params = names.flatMap((name, index): [string, string][] => (name.startsWith(':') ? [[name.slice(1), decodeURIComponent(parts[index] ?? '')]] : []));
-    return { endpoint, params: Object.fromEntries(params) };
+    const params: Record<string, string> = {};
+    names.forEach((name, index) => {
+      if (name.startsWith(':')) params[name.slice(1)] = decodeURIComponent(parts[index] ?? '');
+    });
+    return { endpoint, params };
   }
   throw new Refusal(404, 'There is no such service.');
 }
