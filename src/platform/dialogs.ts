@@ -57,6 +57,9 @@ const firstOrNull = (paths: string[] | undefined): string | null | undefined => 
 
 const patterns = ({ extensions }: FileFilter): string[] => extensions.map((extension) => (extension === '*' ? '*' : `*.${extension}`));
 
+/** For a dialog that tells "PNG" from "png". */
+const inBothCases = (names: string[]): string[] => names.flatMap((name) => (name === '*' ? name : [name, name.toUpperCase()]));
+
 /** Where a dialog starts, and the name that it suggests. */
 function startOf(defaultPath = ''): { folder: string; name: string } {
   return isAbsolute(defaultPath) ? { folder: dirname(defaultPath), name: basename(defaultPath) } : { folder: homedir(), name: basename(defaultPath) };
@@ -78,7 +81,7 @@ const gtk = (zenity: string): Tool => {
         ...(kind === 'folder' ? ['--directory'] : []),
         // No path has two slashes in a row, while a line break may be part of a name.
         ...(multiple ? ['--multiple', '--separator=//'] : []),
-        ...filters.map((filter) => `--file-filter=${filter.name.replaceAll('|', ' ')} | ${patterns(filter).flatMap((one) => (one === '*' ? one : [one, one.toUpperCase()])).join(' ')}`),
+        ...filters.map((filter) => `--file-filter=${filter.name.replaceAll('|', ' ')} | ${inBothCases(patterns(filter)).join(' ')}`),
       ]);
       if (!answer) return answer === undefined ? undefined : [];
       return multiple ? answer.split('//') : [answer];

@@ -13,6 +13,15 @@ export function writeJsonFile(path: string, value: unknown, options: { mode?: nu
   return writeFileWhole(path, JSON.stringify(value, null, 2), options);
 }
 
+/** There is a file, but what it should hold can't be read from it. */
+export class DamagedFile extends SyntaxError {
+  override readonly name = 'DamagedFile';
+
+  constructor(path: string, cause: unknown) {
+    super(`The file ${path} is damaged. Put it back from a copy, or remove it to start with a new one.`, { cause });
+  }
+}
+
 /** Answers undefined when there is no such file, and fails when there is one that can't be read or parsed. */
 export async function readJsonFile(path: string): Promise<unknown> {
   let text: string;
@@ -22,7 +31,11 @@ export async function readJsonFile(path: string): Promise<unknown> {
     if (isMissing(error)) return undefined;
     throw error;
   }
-  return JSON.parse(text.replace(/^\uFEFF/, ''));
+  try {
+    return JSON.parse(text.replace(/^\uFEFF/, ''));
+  } catch (error) {
+    throw new DamagedFile(path, error);
+  }
 }
 
 /** A file that is read afresh for every operation. Changes are applied one after another,

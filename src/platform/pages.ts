@@ -47,17 +47,16 @@ export function openPages({ executablePath, folder, args = [] }: { executablePat
   const start = async (): Promise<{ browser: Browser; place: string }> => {
     await mkdir(home, { recursive: true });
     const place = await mkdtemp(join(home, 'pages-'));
-    const discard = (): Promise<void> => rm(place, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
     const all = [`--user-data-dir=${place}`, ...quietArguments(), '--headless', '--hide-scrollbars', ...args, 'about:blank'];
     try {
       const browser = await launch({ executablePath, args: all, ignoreDefaultArgs: true, pipe: true, handleSIGINT: false, handleSIGTERM: false, handleSIGHUP: false });
       browser.once('disconnected', () => {
         starting = undefined;
-        void discard().catch(() => undefined);
+        void discard(place).catch(() => undefined);
       });
       return { browser, place };
     } catch (cause) {
-      await discard();
+      await discard(place);
       throw new Error("The browser that prints pages doesn't start.", { cause });
     }
   };
@@ -98,10 +97,13 @@ export function openPages({ executablePath, folder, args = [] }: { executablePat
     close: async () => {
       const started = await starting?.catch(() => undefined);
       await started?.browser.close();
-      if (started) await rm(started.place, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+      if (started) await discard(started.place);
     },
   };
 }
+
+/** A browser that has just ended may still hold its folder for a moment. */
+const discard = (folder: string): Promise<void> => rm(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
 
 async function keepAlone(page: Page, url: string): Promise<void> {
   await page.setJavaScriptEnabled(false);
@@ -123,13 +125,15 @@ function paperOf({ pageSize, landscape = false }: PageOptions): PaperSize | unde
 
 const inches = (micrometres: number): string => `${micrometres / 25_400}in`;
 
+const MICROMETRES: Record<string, number> = { mm: 1000, cm: 10_000, in: 25_400 };
 const ROLL = /@page[^{}]*\{[^}]*\bsize:\s*([\d.]+)(mm|cm|in)\s+auto/i;
 
 /** Paper from a roll is as long as its page ("size: 80mm auto"), which the browser can't do by itself. */
 async function measureRoll(page: Page, html: string): Promise<PaperSize | undefined> {
   const roll = ROLL.exec(html);
   if (!roll) return undefined;
-  const width = Number(roll[1]) * { mm: 1000, cm: 10_000, in: 25_400 }[String(roll[2]).toLowerCase() as 'mm' | 'cm' | 'in'];
+  const [, length, unit = ''] = roll;
+  const width = Number(length) * (MICROMETRES[unit.toLowerCase()] ?? 0);
   await page.emulateMediaType('print');
   const margins = (await page.evaluate(READ_MARGINS)) as { left: number; right: number; ends: number };
   const pixel = 25_400 / 96;

@@ -1,7 +1,7 @@
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { findProgram, runPowerShell, runProgram } from './programs';
+import { findProgram, runPowerShell, runProgram, type Outcome } from './programs';
 
 /** A printer that the system has set up. */
 export interface SystemPrinter {
@@ -28,17 +28,18 @@ export async function listSystemPrinters(): Promise<SystemPrinter[]> {
 
 /** Sends a PDF to a printer as it is, without scaling. Without a paper size the printer's own default applies. */
 export async function printPdf(pdf: Uint8Array, deviceName: string, paper?: PaperSize): Promise<void> {
-  const { code, errors } = process.platform === 'win32' ? await printOnWindows(pdf, deviceName) : await runProgram('lp', lpArguments(deviceName, paper), { input: pdf }).catch(missingLp);
+  const { code, errors } = await (process.platform === 'win32' ? printOnWindows(pdf, deviceName) : printWithLp(pdf, deviceName, paper));
   if (code !== 0) throw new Error(errors.trim() || 'Print failed');
 }
 
-function lpArguments(deviceName: string, paper: PaperSize | undefined): string[] {
+type PrintOutcome = Pick<Outcome, 'code' | 'errors'>;
+
+function printWithLp(pdf: Uint8Array, deviceName: string, paper: PaperSize | undefined): Promise<PrintOutcome> {
   const millimetres = (length: number): string => String(Math.round(length / 10) / 100);
   const media = paper ? ['-o', `media=Custom.${millimetres(paper.width)}x${millimetres(paper.height)}mm`] : [];
-  return ['-d', deviceName, '-o', 'print-scaling=none', ...media, '-'];
+  const missing = { code: -1, errors: 'This computer has no printing system. Install CUPS, then add the printer to it.' };
+  return runProgram('lp', ['-d', deviceName, '-o', 'print-scaling=none', ...media, '-'], { input: pdf }).catch(() => missing);
 }
-
-const missingLp = (): { code: number; errors: string } => ({ code: -1, errors: 'This computer has no printing system. Install CUPS, then add the printer to it.' });
 
 /** Made of blocks: "printer NAME is idle. …", with indented lines of detail below. */
 export function parseLpstat(text: string): SystemPrinter[] {
@@ -49,9 +50,14 @@ export function parseLpstat(text: string): SystemPrinter[] {
       const [, name, state = ''] = /^printer (\S+) (.*)/.exec(block) ?? [];
       if (!name) return [];
       const displayName = /^\s+Description: *(.+)$/m.exec(block)?.[1]?.trim() || name;
-      const status = state.startsWith('is idle') ? 0 : state.startsWith('now printing') ? 4 : 5;
-      return [{ name, displayName, isDefault: name === byDefault, status }];
+      return [{ name, displayName, isDefault: name === byDefault, status: statusOf(state) }];
     });
+}
+
+/** The numbers that printing systems give the states of a printer, with 0 for one that is ready. */
+function statusOf(state: string): number {
+  if (state.startsWith('is idle')) return 0;
+  return state.startsWith('now printing') ? 4 : 5;
 }
 
 async function listWindowsPrinters(): Promise<SystemPrinter[]> {
@@ -64,7 +70,7 @@ async function listWindowsPrinters(): Promise<SystemPrinter[]> {
 }
 
 /** Windows prints no PDF by itself, but it can draw one, page by page. */
-async function printOnWindows(pdf: Uint8Array, deviceName: string): Promise<{ code: number | null; errors: string }> {
+async function printOnWindows(pdf: Uint8Array, deviceName: string): Promise<PrintOutcome> {
   const folder = await mkdtemp(join(tmpdir(), 'print-'));
   try {
     const file = join(folder, 'pages.pdf');

@@ -24,7 +24,7 @@ interface Vault {
   sealed: string;
 }
 
-type Values = Record<string, string>;
+type Values = Map<string, string>;
 
 /**
  * One encrypted file in `folder`. Its key is in the system's keyring, or, where there is none, in a file beside it that
@@ -36,7 +36,7 @@ export function openSecrets({ folder, service, keyring = systemKeyring(service) 
   const file = new JsonFile<Vault | undefined>(path, (stored) => {
     if (stored === undefined) return undefined;
     if (typeof stored !== 'object' || stored === null || !('sealed' in stored) || typeof stored.sealed !== 'string') throw damaged(path);
-    return { sealed: stored.sealed, ...('id' in stored && typeof stored.id === 'string' && { id: stored.id }) };
+    return { id: 'id' in stored && typeof stored.id === 'string' ? stored.id : undefined, sealed: stored.sealed };
   });
   // Asked for once: a keyring may ask the person at the computer each time.
   const keys = new Map<string | undefined, Buffer>();
@@ -44,7 +44,7 @@ export function openSecrets({ folder, service, keyring = systemKeyring(service) 
   const keyOf = async ({ id }: Vault): Promise<Buffer> => {
     const known = keys.get(id);
     if (known) return known;
-    const text = id === undefined ? await readFile(keyPath, 'utf8').catch(undefinedIfMissing) : await keyring.read(id).catch((cause: unknown) => Promise.reject(locked(cause)));
+    const text = await (id === undefined ? readKeyFile(keyPath) : readFromKeyring(keyring, id));
     const key = Buffer.from(text ?? '', 'base64');
     if (key.length !== 32) throw damaged(path);
     keys.set(id, key);
@@ -65,7 +65,7 @@ export function openSecrets({ folder, service, keyring = systemKeyring(service) 
     return { key };
   };
 
-  const open = async (vault: Vault | undefined): Promise<Values> => (vault ? unseal(vault.sealed, await keyOf(vault), path) : {});
+  const open = async (vault: Vault | undefined): Promise<Values> => (vault ? unseal(vault.sealed, await keyOf(vault), path) : new Map());
   const read = async (): Promise<Values> => open(await file.read().catch(sayDamaged));
   /** Nothing is written when `edit` answers nothing. */
   const change = async (edit: (values: Values) => Values | undefined): Promise<void> => {
@@ -74,7 +74,7 @@ export function openSecrets({ folder, service, keyring = systemKeyring(service) 
       if (!values) return undefined;
       const { id, key } = vault ? { id: vault.id, key: await keyOf(vault) } : await makeKey();
       keys.set(id, key);
-      return { ...(id !== undefined && { id }), sealed: seal(values, key) };
+      return { id, sealed: seal(values, key) };
     });
     await write.catch(sayDamaged);
   };
@@ -83,11 +83,10 @@ export function openSecrets({ folder, service, keyring = systemKeyring(service) 
   };
 
   return {
-    get: async (name) => new Map(Object.entries(await read())).get(name),
-    set: (name, value) => change((values) => Object.fromEntries([...Object.entries(values), [name, value]])),
-    delete: (name) =>
-      change((values) => (Object.hasOwn(values, name) ? Object.fromEntries(Object.entries(values).filter(([one]) => one !== name)) : undefined)),
-    names: async () => Object.keys(await read()),
+    get: async (name) => (await read()).get(name),
+    set: (name, value) => change((values) => values.set(name, value)),
+    delete: (name) => change((values) => (values.delete(name) ? values : undefined)),
+    names: async () => [...(await read()).keys()],
   };
 }
 
@@ -104,7 +103,7 @@ function systemKeyring(service: string): Keyring {
 function seal(values: Values, key: Buffer): string {
   const start = randomBytes(12);
   const cipher = createCipheriv('aes-256-gcm', key, start);
-  const content = Buffer.concat([cipher.update(JSON.stringify(values), 'utf8'), cipher.final()]);
+  const content = Buffer.concat([cipher.update(JSON.stringify(Object.fromEntries(values)), 'utf8'), cipher.final()]);
   return Buffer.concat([start, cipher.getAuthTag(), content]).toString('base64');
 }
 
@@ -112,7 +111,8 @@ function unseal(sealed: string, key: Buffer, path: string): Values {
   const bytes = Buffer.from(sealed, 'base64');
   try {
     const decipher = createDecipheriv('aes-256-gcm', key, bytes.subarray(0, 12), { authTagLength: 16 }).setAuthTag(bytes.subarray(12, 28));
-    return JSON.parse(Buffer.concat([decipher.update(bytes.subarray(28)), decipher.final()]).toString('utf8')) as Values;
+    const content = Buffer.concat([decipher.update(bytes.subarray(28)), decipher.final()]).toString('utf8');
+    return new Map(Object.entries(JSON.parse(content) as Record<string, string>));
   } catch {
     throw damaged(path);
   }
@@ -121,8 +121,19 @@ function unseal(sealed: string, key: Buffer, path: string): Values {
 const damaged = (path: string): Error =>
   new Error(`The stored passwords can't be read: their file or its key is damaged or missing. Put both back from a copy, or remove ${path} and enter the passwords again.`);
 
-const locked = (cause: unknown): Error => new Error("The system's keyring, which protects the stored passwords, doesn't open. Unlock it and try again.", { cause });
+async function readKeyFile(path: string): Promise<string | undefined> {
+  try {
+    return await readFile(path, 'utf8');
+  } catch (error) {
+    if (isMissing(error)) return undefined;
+    throw error;
+  }
+}
 
-function undefinedIfMissing(error: unknown): undefined {
-  if (!isMissing(error)) throw error;
+async function readFromKeyring(keyring: Keyring, id: string): Promise<string | undefined> {
+  try {
+    return await keyring.read(id);
+  } catch (cause) {
+    throw new Error("The system's keyring, which protects the stored passwords, doesn't open. Unlock it and try again.", { cause });
+  }
 }

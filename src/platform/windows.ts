@@ -220,10 +220,12 @@ async function closeStrays(met: Target, origin: string, mayInspect: boolean): Pr
     // By its id, since a page on its way to another address has none for a while.
     const { targetInfo } = await (await met.createCDPSession()).send('Target.getTargetInfo');
     const { targetInfos } = await session.send('Target.getTargets');
-    const isStray = ({ targetId, type, openerId, url }: (typeof targetInfos)[number]): boolean =>
-      (targetId === targetInfo.targetId || (type === 'page' && (openerId !== undefined || (url !== '' && originOf(url) !== origin)))) &&
-      !isPrintDialog(url) &&
-      !(mayInspect && isInspector(url));
+    const isStray = ({ targetId, type, openerId, url }: (typeof targetInfos)[number]): boolean => {
+      if (isPrintDialog(url) || (mayInspect && isInspector(url))) return false;
+      if (targetId === targetInfo.targetId) return true;
+      const isElsewhere = url !== '' && originOf(url) !== origin;
+      return type === 'page' && (openerId !== undefined || isElsewhere);
+    };
     for (const { targetId } of targetInfos.filter(isStray)) await session.send('Target.closeTarget', { targetId });
     await session.detach();
   } catch {
