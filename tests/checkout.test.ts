@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { DEFAULTS } from '../src/shared/settings/defaults';
 import { registerShop, startProgram, type Program } from './program';
-import { scan } from './scanner';
+import { SEARCH_BOX, cartOf, scan } from './till';
 
 let program: Program;
 let main: Page;
@@ -62,17 +62,8 @@ async function fill(page: Page, name: string, text: string): Promise<void> {
   await page.keyboard.type(text, { delay: 55 });
   await page.keyboard.press('Enter');
 }
-const cart = (page: Page) =>
-  page.locator('tbody tr').evaluateAll((all) =>
-    all.flatMap((row) => {
-      const [item, qty, price] = ['Item', 'Qty', 'Price/Unit'].map((label) => row.querySelector<HTMLInputElement>(`input[aria-label="${label}"]`)?.value);
-      return item ? [`${qty} ${item} ${price}`] : [];
-    }),
-  );
-const cartIs = (page: Page, rows: string[]) => expect.poll(() => cart(page), { timeout: 20_000 }).toEqual(rows);
+const cartIs = (page: Page, rows: string[]) => expect.poll(() => cartOf(page), { timeout: 20_000 }).toEqual(rows);
 const told = (page: Page, title: string) => page.getByText(title, { exact: true }).last().waitFor();
-
-const SEARCH = 'Scan or enter barcode / item name to add';
 
 it("takes a cashier's morning by keyboard alone, which the main window follows", async () => {
   // An unknown code becomes an item, counted in a unit that the shop didn't have.
@@ -104,19 +95,19 @@ it("takes a cashier's morning by keyboard alone, which the main window follows",
   }, Number(stored('SELECT max(id) FROM units').flat()[0]));
 
   // More sacks than there are.
-  await focusIs(till, SEARCH);
+  await focusIs(till, SEARCH_BOX);
   await press(till, 'ArrowUp');
   await fill(till, 'Qty', '60');
-  await focusIs(till, SEARCH);
+  await focusIs(till, SEARCH_BOX);
   await press(till, 'F2');
   await till.getByText('Basmati Rice is out of stock.').waitFor();
   await focusIs(till, 'OK');
   await press(till, 'Enter');
-  await focusIs(till, SEARCH);
+  await focusIs(till, SEARCH_BOX);
   expect(stored(SALES)).toEqual([]);
   await press(till, 'ArrowUp');
   await fill(till, 'Qty', '3');
-  await focusIs(till, SEARCH);
+  await focusIs(till, SEARCH_BOX);
 
   for (const code of ['boxsoap', 'soap', 'soap']) await scan(till, code);
   await cartIs(till, ['3 Basmati Rice 1200', '1 Soap 110', '2 Soap 10']);
@@ -135,7 +126,7 @@ it("takes a cashier's morning by keyboard alone, which the main window follows",
   await fill(till, 'GSTIN / Tax No.', '');
   await fill(till, 'Billing Address', 'Hall Road');
   await told(till, 'Party added');
-  await focusIs(till, SEARCH);
+  await focusIs(till, SEARCH_BOX);
   await press(till, 'Alt+c');
   await tabTo(till, 'Payment Method');
   await press(till, 'Enter', 'Home', 'Enter');
@@ -150,7 +141,7 @@ it("takes a cashier's morning by keyboard alone, which the main window follows",
   await told(till, 'Could not save the transaction');
   disk.exec('DROP TRIGGER full');
   disk.close();
-  expect([await cart(till), stored(SALES)]).toEqual([['3 Basmati Rice 1200', '1 Soap 110', '2 Soap 10'], []]);
+  expect([await cartOf(till), stored(SALES)]).toEqual([['3 Basmati Rice 1200', '1 Soap 110', '2 Soap 10'], []]);
   await press(till, 'F2');
   await told(till, 'Sale completed');
   await cartIs(till, []);
@@ -175,7 +166,7 @@ const WHOLE = `SELECT
 /** One soap for cash, at whatever till. */
 async function sellSoap(page: Page): Promise<void> {
   await scan(page, 'soap');
-  await expect.poll(() => cart(page), { timeout: 20_000 }).toHaveLength(1);
+  await expect.poll(() => cartOf(page), { timeout: 20_000 }).toHaveLength(1);
   await press(page, 'F2');
 }
 
@@ -199,7 +190,7 @@ it('keeps each sale whole or not at all when the power goes, and sells nothing t
     const save = till.getByRole('button', { name: 'Save', exact: true });
     for (;;) {
       await expect.poll(() => save.isEnabled(), { timeout: 30_000 }).toBe(true);
-      if ((await cart(till)).length === 0) break;
+      if ((await cartOf(till)).length === 0) break;
       await save.click();
     }
     expect(stored(SALES)).toHaveLength(before + sold + 1);

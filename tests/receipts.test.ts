@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { HostApi } from '../src/bridge/channels';
 import { printed } from '../src/shared/printing/escpos/testPrinter';
 import { registerShop, startProgram, type Program } from './program';
+import { SEARCH_BOX } from './till';
 
 declare global {
   var api: HostApi | undefined;
@@ -41,7 +42,7 @@ afterAll(async () => {
 });
 
 async function sell(item: string): Promise<void> {
-  const search = page.getByLabel('Scan or enter barcode / item name to add');
+  const search = page.getByLabel(SEARCH_BOX);
   await search.fill(item);
   await search.press('Enter');
   await expect.poll(() => page.getByLabel('Price/Unit').first().inputValue()).toBe('250');

@@ -5,19 +5,15 @@ import { FluentProvider, webLightTheme } from '@fluentui/react-components';
 import { AuthProvider, startAccount, useAuth, writeSession } from '../../renderer/src/account';
 import { ToastHost } from '../../renderer/src/kit';
 import { InternationalPhoneInput } from '../../renderer/src/phone';
-import type { HostApi } from '../../src/bridge/channels';
 import { parseStoredPhone } from '../../src/shared/phone/phone';
+import { playHost } from './host';
 
 const nothing = (): void => undefined;
 const whole = async () => ({ revision: 1, follows: null, changes: {} });
 let diskIsFull = true;
 
-const areas = {
-  device: { describe: async () => ({ systemId: '', macAddress: '', deployment: { apiBaseUrl: '', apiKey: '', googleWebClientId: '' } }) },
-  secrets: { load: async () => ({}), set: async () => undefined, onChanged: () => nothing },
-  settings: { get: async () => ({}), set: async () => ({}), reset: async () => ({}), onChanged: () => nothing },
+playHost({
   erp: { reset: whole, hydrate: whole },
-  sync: { clearSession: async () => undefined },
   account: {
     keepCopy: async (owner: string) => {
       if (diskIsFull) {
@@ -27,7 +23,7 @@ const areas = {
       return { path: `/kept/${owner}.db` };
     },
   },
-};
+});
 
 function Gate() {
   const { isAuthenticated, user, refreshSession } = useAuth();
@@ -55,8 +51,6 @@ function Phone() {
   );
 }
 
-// Only what the account asks of the host.
-globalThis.api = areas as unknown as HostApi;
 localStorage.setItem('tavo.dataOwnerUsername', 'amna');
 await startAccount();
 createRoot(document.getElementById('root')!).render(

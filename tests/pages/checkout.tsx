@@ -7,26 +7,19 @@ import { ToastHost } from '../../renderer/src/kit';
 import { ensureInit } from '../../renderer/src/settings/settingsStore';
 import { init } from '../../renderer/src/shortcuts/shortcutClient';
 import { AppearanceProvider } from '../../renderer/src/theme/AppearanceProvider';
-import type { HostApi } from '../../src/bridge/channels';
 import { DEFAULT_SHORTCUTS } from '../../src/shared/shortcuts/shortcuts';
+import { playHost } from './host';
 
 declare global {
   /** The books, as the test gives them to the page. */
   function askHost(channel: 'hydrate' | 'write' | 'settings', ...args: unknown[]): Promise<never>;
 }
 
-const nothing = (): void => undefined;
-const areas = {
-  settings: { get: () => askHost('settings'), set: async () => ({}), reset: async () => ({}), onChanged: () => nothing },
-  secrets: { load: async () => ({}), set: async () => undefined, onChanged: () => nothing },
-  erp: { hydrate: () => askHost('hydrate'), write: (...args: unknown[]) => askHost('write', ...args), onChanged: () => nothing },
-  shortcuts: { getBindings: async () => [...DEFAULT_SHORTCUTS], onTrigger: () => nothing },
-  menu: { onChanged: () => nothing },
-  analytics: { track: async () => undefined },
-  autoUpdate: { reportActiveSale: nothing },
-};
-// Only what the checkout asks of the host.
-globalThis.api = areas as unknown as HostApi;
+playHost({
+  settings: { get: () => askHost('settings') },
+  erp: { hydrate: () => askHost('hydrate'), write: (...args: unknown[]) => askHost('write', ...args) },
+  shortcuts: { getBindings: async () => DEFAULT_SHORTCUTS },
+});
 
 await Promise.all([ensureInit(), ensureHydrated(), init()]);
 

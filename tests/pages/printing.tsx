@@ -6,7 +6,7 @@ import { ToastHost } from '../../renderer/src/kit';
 import { FitPreview, PrintDialog, PrintPreview, ShareDialog, type GenericDoc } from '../../renderer/src/printing';
 import { ensureInit, setPrint } from '../../renderer/src/settings/settingsStore';
 import { AppearanceProvider } from '../../renderer/src/theme/AppearanceProvider';
-import type { HostApi } from '../../src/bridge/channels';
+import { playHost } from './host';
 
 declare global {
   var jobs: unknown[];
@@ -14,14 +14,10 @@ declare global {
 }
 
 const show = new URLSearchParams(location.search).get('show');
-const nothing = (): void => undefined;
-const settings = async () => ({});
 globalThis.jobs = [];
 globalThis.setPrintSettings = setPrint;
 
-const areas = {
-  secrets: { load: settings, set: settings, onChanged: () => nothing },
-  settings: { get: settings, set: async (patch: object) => patch, reset: settings, onChanged: () => nothing },
+playHost({
   share: { openExternal: async (url: string) => void jobs.push(url) },
   printing: {
     listPrinters: async () => [{ id: '1', name: 'Till', connectionType: 'network', address: '127.0.0.1:9100', isDefault: true }],
@@ -29,12 +25,16 @@ const areas = {
     printReceipt: async (printer: { name: string }, bytes: Uint8Array) => void jobs.push([printer.name, bytes.length > 100]),
     printReportHtml: async (html: string, { deviceName = 'dialog' }) => void jobs.push([deviceName, html.includes('Basmati')]),
   },
-};
-// Only what printing asks of the host.
-globalThis.api = areas as unknown as HostApi;
+});
 
 const sale: GenericDoc = {
-  ...{ docLabel: 'Sale Invoice', party: 'محمد علی', phone: '0300 1112233', number: 'INV-7', date: '01/02/2026', total: 1180, balance: 180 },
+  docLabel: 'Sale Invoice',
+  party: 'محمد علی',
+  phone: '0300 1112233',
+  number: 'INV-7',
+  date: '01/02/2026',
+  total: 1180,
+  balance: 180,
   items: [
     { name: 'Basmati rice', qty: 2, unit: 'Kg', price: 500, amount: 1180, taxP: 18 },
     { name: 'باسمتی چاول 5 کلو', qty: 1, unit: 'درجن', amount: 0 },
@@ -55,7 +55,11 @@ function Shown() {
   return (
     <>
       <button onClick={() => setOpen(true)}>Open</button>
-      {show === 'share' ? <ShareDialog open={open} onOpenChange={setOpen} subject="invoice" phone="0300 1112233" url="https://example.com/7" /> : <PrintDialog open={open} onOpenChange={setOpen} doc={sale} />}
+      {show === 'share' ? (
+        <ShareDialog open={open} onOpenChange={setOpen} subject="invoice" phone="0300 1112233" url="https://example.com/7" />
+      ) : (
+        <PrintDialog open={open} onOpenChange={setOpen} doc={sale} />
+      )}
     </>
   );
 }

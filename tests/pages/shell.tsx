@@ -2,16 +2,17 @@
 // `shell.html?rights={"sale":{"view":true}}&theme=dark&language=ur`.
 import { createRoot } from 'react-dom/client';
 import { startAccount } from '../../renderer/src/account';
-import type { HostApi } from '../../src/bridge/channels';
 import type { ErpDelta } from '../../src/shared/erp/delta';
 import type { PartyRow } from '../../src/shared/erp/parties';
 import { DEFAULT_SHORTCUTS } from '../../src/shared/shortcuts/shortcuts';
+import { playHost } from './host';
 
 const address = new URLSearchParams(location.search);
 const rights = address.get('rights');
 
 const user = {
-  ...{ id: 7, username: 'Ayesha Khan' },
+  id: 7,
+  username: 'Ayesha Khan',
   ...(rights && { tavo_owner_id: 1, tavo_role: 'Helper', tavo_permissions: JSON.parse(rights) as unknown }),
 };
 const parties = ['Noor Fabrics', 'Sale & Sons'].map((name, place): PartyRow => ({
@@ -19,11 +20,10 @@ const parties = ['Noor Fabrics', 'Sale & Sons'].map((name, place): PartyRow => (
 }));
 const books: ErpDelta = { revision: 1, follows: null, changes: { parties: { put: parties } } };
 
-type Part = Record<string, (...args: never[]) => unknown>;
 const appearance = { themeMode: address.get('theme') ?? 'light', language: address.get('language') ?? 'en' };
-const answers: Partial<Record<string, Part>> = {
+playHost({
   erp: { hydrate: async () => books },
-  settings: { get: async () => ({ appearance }), set: async (patch) => patch },
+  settings: { get: async () => ({ appearance }) },
   secrets: { load: async () => ({ 'account.session': JSON.stringify({ user, token: 'token', clientId: 1 }) }) },
   shortcuts: { getBindings: async () => DEFAULT_SHORTCUTS },
   menu: { get: async () => [] },
@@ -31,12 +31,7 @@ const answers: Partial<Record<string, Part>> = {
     getState: async () => ({ isMaximized: true, isFullScreen: address.get('view') === 'tavo' }),
     openPosWindow: async () => void document.body.setAttribute('data-asked-for', 'checkout'),
   },
-};
-
-// Whatever a test doesn't need answers nothing and reports nothing.
-const silent = (verb: string) => (verb.startsWith('on') ? () => () => undefined : async () => undefined);
-const area = (part: Part = {}): Part => new Proxy(part, { get: (own, verb: string) => own[verb] ?? silent(verb) });
-globalThis.api = new Proxy({}, { get: (_own, name: string) => area(answers[name]) }) as HostApi;
+});
 
 const [{ App }] = await Promise.all([import('../../renderer/src/start/App'), startAccount()]);
 const root = document.getElementById('root');

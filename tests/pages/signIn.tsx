@@ -6,7 +6,7 @@ import { ToastHost } from '../../renderer/src/kit';
 import { ensureInit } from '../../renderer/src/settings/settingsStore';
 import { AuthFlow } from '../../renderer/src/signIn';
 import { AppearanceProvider } from '../../renderer/src/theme/AppearanceProvider';
-import type { HostApi } from '../../src/bridge/channels';
+import { playHost } from './host';
 
 declare global {
   /** The test's own Google. */
@@ -15,18 +15,18 @@ declare global {
 
 const address = new URLSearchParams(location.search);
 const nothing = (): void => undefined;
-const done = async (): Promise<void> => undefined;
-const appearance = { themeMode: address.get('theme') ?? 'light', fontSize: address.get('size') ?? 'md', language: address.get('language') ?? 'en', accent: address.get('accent') ?? 'teal' };
-const settings = async () => ({ appearance });
+const appearance = {
+  themeMode: address.get('theme') ?? 'light',
+  fontSize: address.get('size') ?? 'md',
+  language: address.get('language') ?? 'en',
+  accent: address.get('accent') ?? 'teal',
+};
 const windowState = { isMaximized: true, isFullScreen: address.has('fullscreen') };
 let cancelGoogle = nothing;
 
-const areas = {
-  device: { describe: async () => ({ systemId: 'till', macAddress: '', deployment: { apiBaseUrl: '', apiKey: '', googleWebClientId: '' } }) },
-  secrets: { load: async () => ({}), set: done, onChanged: () => nothing },
-  settings: { get: settings, set: settings, reset: settings, onChanged: () => nothing },
-  window: { getState: async () => windowState, onState: () => nothing, minimize: done, toggleMaximize: done, close: done, toggleFullscreen: done },
-  sync: { start: done, clearSession: done },
+const answers = {
+  settings: { get: async () => ({ appearance }) },
+  window: { getState: async () => windowState },
   googleAuth: {
     signIn: () =>
       new Promise((resolve, reject) => {
@@ -48,8 +48,7 @@ function Gate() {
   );
 }
 
-// Only what signing in asks of the host.
-if (!address.has('browser')) globalThis.api = areas as unknown as HostApi;
+if (!address.has('browser')) playHost(answers);
 await ensureInit();
 await startAccount();
 createRoot(document.getElementById('root')!).render(

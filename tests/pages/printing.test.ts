@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
-import { servePage, type ServedPage } from './browser';
+import { servePage, type ServedPage } from '../browser';
 
 let served: ServedPage;
 let page: Page;

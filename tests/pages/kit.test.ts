@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
 import type { Locator, Page } from 'playwright-core';
-import { servePage, type ServedPage } from './browser';
+import { servePage, type ServedPage } from '../browser';
 
 let gallery: ServedPage;
 let page: Page;

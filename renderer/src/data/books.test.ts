@@ -1,13 +1,13 @@
 import { expect, it, vi } from 'vitest';
-import type { HostApi } from '../src/bridge/channels';
-import type { Caller } from '../src/bridge/server';
-import { openTestDatabase } from '../src/main/db/testDatabase';
-import { ErpService } from '../src/main/erp/erpService';
-import type { ErpDelta } from '../src/shared/erp/delta';
-import type { LedgerDocKey } from '../src/shared/erp/documents';
-import type { ErpWriteKind } from '../src/shared/erp/writeOp';
+import type { HostApi } from '../../../src/bridge/channels';
+import type { Caller } from '../../../src/bridge/server';
+import { openTestDatabase } from '../../../src/main/db/testDatabase';
+import { ErpService } from '../../../src/main/erp/erpService';
+import type { ErpDelta } from '../../../src/shared/erp/delta';
+import type { LedgerDocKey } from '../../../src/shared/erp/documents';
+import type { ErpWriteKind } from '../../../src/shared/erp/writeOp';
 
-type Data = typeof import('../renderer/src/data');
+type Data = typeof import('.');
 
 /** The books as a page's mirror holds them. */
 const booksOf = (data: Data) =>
@@ -56,7 +56,7 @@ function startShop() {
       },
     };
     vi.resetModules();
-    const data: Data = await import('../renderer/src/data');
+    const data: Data = await import('.');
     /** Lets the page work. All pages of this test share one place for their api. */
     const use = <T>(work: (data: Data) => T): T => {
       globalThis.api = { erp } as unknown as HostApi;

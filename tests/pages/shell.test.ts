@@ -1,7 +1,7 @@
 import type { BrowserContext, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest';
-import { MAIN_NAV } from '../renderer/src/navigation/nav';
-import { servePage, type ServedPage } from './browser';
+import { MAIN_NAV } from '../../renderer/src/navigation/nav';
+import { servePage, type ServedPage } from '../browser';
 
 let served: ServedPage;
 let context: BrowserContext;

@@ -1,9 +1,9 @@
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
-import { EGGS, SOAP, TEA } from '../src/shared/erp/write/testShop';
-import { servePage, type ServedPage } from './browser';
-import { scan as scanInto } from './scanner';
-import { openTillPage, type TillOptions } from './tillShop';
+import { EGGS, SOAP, TEA } from '../../src/shared/erp/write/testShop';
+import { servePage, type ServedPage } from '../browser';
+import { SEARCH_BOX, cartOf, scan as scanInto } from '../till';
+import { openTillPage, type TillOptions } from './tillPage';
 
 let served: ServedPage;
 let till: Awaited<ReturnType<typeof openTillPage>>;
@@ -24,19 +24,14 @@ async function open(options?: TillOptions): Promise<void> {
 const scan = (code: string) => scanInto(page, code);
 /** Slower than a scanner, as people are. */
 const delay = 60;
-const press = (...keys: string[]) => keys.reduce((before, key) => before.then(() => page.keyboard.press(key, { delay })), Promise.resolve());
+const press = async (...keys: string[]): Promise<void> => {
+  for (const key of keys) await page.keyboard.press(key, { delay });
+};
 const type = (text: string) => page.keyboard.type(text, { delay });
 /** A busy machine may take its time. */
 const eventually = <T>(read: () => T) => expect.poll(read, { timeout: 10_000 });
 const focused = () => page.evaluate(() => document.activeElement?.getAttribute('aria-label') ?? document.activeElement?.textContent ?? '');
-const SEARCH = 'Scan or enter barcode / item name to add';
-const rows = () =>
-  page.locator('tbody tr').evaluateAll((all) =>
-    all.flatMap((row) => {
-      const [item, qty, price] = ['Item', 'Qty', 'Price/Unit'].map((label) => row.querySelector<HTMLInputElement>(`input[aria-label="${label}"]`)?.value);
-      return item ? [`${qty} ${item} ${price}`] : [];
-    }),
-  );
+const rows = () => cartOf(page);
 const toast = (title: string) => page.getByText(title, { exact: true }).last().waitFor();
 
 it('gives the keyboard back after every notice', async () => {
@@ -57,11 +52,11 @@ it('gives the keyboard back after every notice', async () => {
   await page.getByText('Low Stock Warning').waitFor();
   await eventually(focused).toBe('Got it');
   await press('Enter');
-  await eventually(focused).toBe(SEARCH);
+  await eventually(focused).toBe(SEARCH_BOX);
   await press('F2');
   await page.getByText('Rice 5 kg is out of stock.').waitFor();
   await press('Enter');
-  await eventually(focused).toBe(SEARCH);
+  await eventually(focused).toBe(SEARCH_BOX);
   await press('Control+Delete');
   expect(await rows()).toEqual([]);
 });
@@ -82,7 +77,7 @@ it('loses no scan while a form is open or a sale is being saved, and lets none i
   expect(await page.getByLabel('Sale Price').inputValue()).toBe('');
   await press('Escape');
   await eventually(rows).toEqual(['1 Soap 10', '1 Eggs 5', '2 Tea 20']);
-  await eventually(focused).toBe(SEARCH);
+  await eventually(focused).toBe(SEARCH_BOX);
 
   await press('F2');
   await eventually(() => storing !== undefined).toBe(true);
@@ -95,7 +90,7 @@ it('loses no scan while a form is open or a sale is being saved, and lets none i
 
 it('adds what the text in the search box says, whichever way it came there', async () => {
   await open();
-  const search = page.getByLabel(SEARCH);
+  const search = page.getByLabel(SEARCH_BOX);
   await search.click();
   await page.getByRole('option').first().waitFor();
   expect(await page.getByRole('option').allTextContents()).toEqual(['Soapsoap', 'Teatea', 'Eggseggs', '+ Add New Item']);
@@ -178,7 +173,7 @@ it('keeps toasts off the sale, and lets a quick row of scans not pile them up', 
   const toasts = page.locator('[data-toaster-position] [role=listitem]');
   await eventually(() => toasts.count()).toBe(2);
   const reach = async (part: Locator) => (await part.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
-  const [lowest, search, sale] = [await reach(toasts.last()), await reach(page.getByLabel(SEARCH)), await reach(page.locator('tbody'))];
+  const [lowest, search, sale] = [await reach(toasts.last()), await reach(page.getByLabel(SEARCH_BOX)), await reach(page.locator('tbody'))];
   expect([lowest.x > search.x + search.width, lowest.y + lowest.height < sale.y]).toEqual([true, true]);
   await expect.poll(() => toasts.count(), { timeout: 5000 }).toBe(0);
 });

@@ -1,13 +1,14 @@
 import { build } from 'esbuild';
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { launchBrowser } from './browser';
+import { launchBrowser } from '../browser';
+import { scan as scanInto } from '../till';
 
 let browser: Browser;
 let page: Page;
 
 beforeAll(async () => {
-  const bundle = build({ entryPoints: ['tests/scanning.page.tsx'], bundle: true, write: false, jsx: 'automatic', define: { 'process.env.NODE_ENV': '"production"' } });
+  const bundle = build({ entryPoints: ['tests/pages/scanning.tsx'], bundle: true, write: false, jsx: 'automatic', define: { 'process.env.NODE_ENV': '"production"' } });
   browser = await launchBrowser();
   page = await browser.newPage();
   // A page of a site, as only such a page has random ids.
@@ -20,16 +21,7 @@ afterAll(() => browser?.close());
 const rows = () => page.locator('p').evaluateAll((all) => all.map((row) => row.getAttribute('title') ?? '').filter((title) => title.trim()));
 const field = (name: string) => page.getByLabel(name, { exact: true });
 
-/** Types in the page, as fast as a scanner does. */
-const scan = (code: string) =>
-  page.evaluate((keys) => {
-    for (const key of keys) {
-      const target = document.activeElement ?? document.body;
-      const goesOn = target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
-      if (goesOn && key.length === 1) document.execCommand('insertText', false, key);
-      if (goesOn && key === 'Enter' && target instanceof HTMLInputElement) target.form?.requestSubmit();
-    }
-  }, [...code, 'Enter']);
+const scan = (code: string) => scanInto(page, code);
 
 it('puts scans into the cart and leaves the field alone that has the focus', async () => {
   await scan('8964000001');

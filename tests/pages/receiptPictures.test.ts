@@ -1,10 +1,10 @@
 import { build } from 'esbuild';
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { printed } from '../src/shared/printing/escpos/testPrinter';
-import type { PrintDoc } from '../src/shared/printing/document';
-import type { PrintImages } from '../src/shared/printing/printModel';
-import { launchBrowser } from './browser';
+import { printed } from '../../src/shared/printing/escpos/testPrinter';
+import type { PrintDoc } from '../../src/shared/printing/document';
+import type { PrintImages } from '../../src/shared/printing/printModel';
+import { launchBrowser } from '../browser';
 
 const ENTRY = `
   import { drawReceipt } from './renderer/src/printing/drawReceipt';

@@ -1,9 +1,9 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { createRoot } from 'react-dom/client';
-import type { ItemRow } from '../src/shared/erp/items';
-import { createCheckout } from '../renderer/src/checkout/core';
-import { applyHydration } from '../renderer/src/data';
-import { TAKES_SCANS } from '../renderer/src/barcodeService';
+import type { ItemRow } from '../../src/shared/erp/items';
+import { createCheckout } from '../../renderer/src/checkout/core';
+import { applyHydration } from '../../renderer/src/data';
+import { TAKES_SCANS } from '../../renderer/src/barcodeService';
 
 const item = (id: number, name: string): ItemRow => ({
   ...{ id, name, kind: 'product', categoryId: null, unitId: null, saleUnitId: null, purchaseUnitId: null, secondaryUnitId: null },
