@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import Database from 'better-sqlite3';
@@ -188,4 +188,15 @@ test('a write happens whole or not at all, also after the database was closed fo
   initDatabase(folder, log);
   await exec.writeTx([add]);
   expect(await stored()).toEqual([{ name: 'Rice', slug: null }]);
+});
+
+test.skipIf(process.platform === 'win32')('nothing counts as saved once the data folder is gone', async () => {
+  const exec = createExecutor(getDb);
+  initDatabase(folder, log);
+  renameSync(folder, `${folder}-moved`);
+  const add = { sql: "INSERT INTO categories (code, name) VALUES ('a', 'Rice')" };
+  await expect(exec.writeTx([add])).rejects.toThrow("isn't there any more, so nothing was saved");
+  renameSync(`${folder}-moved`, folder);
+  await exec.writeTx([add]);
+  expect(await exec.query('SELECT name FROM categories')).toEqual([{ name: 'Rice' }]);
 });

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import type { Database, Statement } from 'better-sqlite3';
 import type { ErpExecutor, SqlParams } from '../../shared/db/executor';
 
@@ -25,6 +26,8 @@ export function createExecutor(getDb: () => Database): ErpExecutor {
     },
     async writeTx(statements) {
       const db = getDb();
+      // The system would let a deleted file be written as long as it is open.
+      if (!db.memory && !existsSync(db.name)) throw new Error(`The shop's database ${db.name} isn't there any more, so nothing was saved. Put its folder back, then start TAVO again.`);
       db.transaction(() => {
         for (const { sql, params } of statements) prepare(db, sql).run(...bind(params));
       })();
