@@ -1,9 +1,9 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
-import { createLog } from './log';
+import { expect, test, vi } from 'vitest';
+import { createLog, openLog } from './log';
 
 test('secrets never reach the log, and a system error tells its reason', () => {
   const lines: string[] = [];
@@ -39,5 +39,15 @@ test.skipIf(process.platform === 'win32')('the last line before the end is kept,
   const said = run();
   expect(said).toMatch(/still there\s*$/);
   expect(said).not.toContain('fault');
+  rmSync(folder, { recursive: true });
+});
+
+test('a shop opens also where no log file can be written', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'log-'));
+  writeFileSync(join(folder, 'logs'), 'not a folder');
+  const said = vi.spyOn(process.stderr, 'write').mockReturnValue(true);
+  (await openLog(folder)).warn('the printer is off');
+  expect(said.mock.calls.join()).toMatch(/There is no log file.*the printer is off/s);
+  said.mockRestore();
   rmSync(folder, { recursive: true });
 });

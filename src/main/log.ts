@@ -8,6 +8,18 @@ const SECRETS = ['password', 'appPassword', 'token', 'idToken', 'apiKey', 'key',
 
 /** Logs to a file of its own in the data folder, kept to the last ten of 5 MB each, and in short to the terminal. */
 export async function openLog(dataFolder: string): Promise<Log> {
+  const terminal = { stream: { write: writeToTerminal } };
+  try {
+    return createLog([{ stream: await openLogFile(dataFolder) }, terminal]);
+  } catch (error) {
+    // A shop can sell without it.
+    const log = createLog([terminal]);
+    log.warn({ err: error }, 'There is no log file, only these lines');
+    return log;
+  }
+}
+
+async function openLogFile(dataFolder: string): ReturnType<typeof openRollingFile> {
   const file = await openRollingFile({
     file: join(dataFolder, 'logs', 'tavo'),
     extension: '.log',
@@ -19,7 +31,7 @@ export async function openLog(dataFolder: string): Promise<Log> {
   });
   // Without this a full disk would be an error to log, and that one too.
   file.on('error', () => undefined);
-  return createLog([{ stream: file }, { stream: { write: writeToTerminal } }]);
+  return file;
 }
 
 export function createLog(streams: { stream: { write(line: string): void } }[]): Log {
