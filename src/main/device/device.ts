@@ -2,24 +2,35 @@ import { randomUUID } from 'node:crypto';
 import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
 import type { BridgeServer } from '../../bridge/server';
-import { JsonFile } from '../../platform/files';
+import { DamagedFile, readJsonFile, writeJsonFile } from '../../platform/files';
 import type { Deployment } from '../../shared/deployment/deployment';
 import { isPlainObject } from '../../shared/settings/merge';
 
 /** Tells pages which device this is and which service it belongs to. */
 export function registerDeviceIpc(bridge: BridgeServer, { dataFolder, deployment }: { dataFolder: string; deployment: Deployment }): void {
-  const file = new JsonFile<{ systemId: string }>(join(dataFolder, 'device.json'), (stored) =>
-    isPlainObject(stored) && typeof stored.systemId === 'string' ? { systemId: stored.systemId } : { systemId: randomUUID() },
-  );
-  let known: string | undefined;
-  const systemId = async (): Promise<string> => {
-    // Written back as it was read, so that a new id is kept.
-    known ??= (await file.change((stored) => stored)).systemId;
+  const path = join(dataFolder, 'device.json');
+  let known: Promise<string> | undefined;
+  const systemId = (): Promise<string> => {
+    known ??= readOrMakeId(path).catch((error: unknown) => {
+      known = undefined;
+      throw error;
+    });
     return known;
   };
   bridge.register('device', {
     describe: async () => ({ systemId: await systemId(), macAddress: macAddress(), deployment }),
   });
+}
+
+async function readOrMakeId(path: string): Promise<string> {
+  const stored = await readJsonFile(path).catch((error: unknown) => {
+    // Nothing that the shop has stored hangs on the id, so a new one does as well.
+    if (!(error instanceof DamagedFile)) throw error;
+  });
+  if (isPlainObject(stored) && typeof stored.systemId === 'string') return stored.systemId;
+  const systemId = randomUUID();
+  await writeJsonFile(path, { systemId });
+  return systemId;
 }
 
 function macAddress(): string {

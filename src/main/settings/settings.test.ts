@@ -35,10 +35,13 @@ test('changes that come together all reach the file, and a reset drops everythin
   expect(open().getSettings()).toEqual(HOST_DEFAULTS);
 });
 
-test('a damaged file gives the defaults and a warning, and stays until the next change', async () => {
+test('a damaged file gives the defaults and a warning, and makes room for the next change without being lost', async () => {
   await save('{"checks": ');
   const settings = open();
   expect(settings.getSettings()).toEqual(HOST_DEFAULTS);
   expect(warnings.join()).toContain('corrupted or unreadable');
   expect(await readFile(join(folder, 'settings.json'), 'utf8')).toBe('{"checks": ');
+  await Promise.all([settings.setSettings({ analyticsClientId: 'a' }), settings.setSettings({ vals: { companyName: 'Corner Shop' } })]);
+  expect(open().getSettings()).toMatchObject({ analyticsClientId: 'a', vals: { companyName: 'Corner Shop' } });
+  expect(await readFile(join(folder, 'settings.json.damaged'), 'utf8')).toBe('{"checks": ');
 });

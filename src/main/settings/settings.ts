@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
 import { isMissing, writeJsonFile } from '../../platform/files';
 import { HOST_DEFAULTS } from '../../shared/settings/defaults';
@@ -18,9 +18,14 @@ export interface Settings {
 
 export function openSettings(dataFolder: string, log: Log): Settings {
   const path = join(dataFolder, 'settings.json');
-  let current: HostSettings = mergeIn(structuredClone<HostSettings>(HOST_DEFAULTS), readSaved(path, log));
+  const saved = readSaved(path, log);
+  let isUnread = saved === undefined;
+  let current: HostSettings = mergeIn(structuredClone<HostSettings>(HOST_DEFAULTS), saved ?? {});
   const keep = async (next: HostSettings): Promise<HostSettings> => {
     current = next;
+    // Somebody may still read the shop's name and its tax numbers from it.
+    if (isUnread && existsSync(path)) renameSync(path, `${path}.damaged`);
+    isUnread = false;
     await writeJsonFile(path, next);
     return next;
   };
@@ -44,13 +49,15 @@ export function registerSettingsIpc(bridge: BridgeServer, settings: Settings): v
   });
 }
 
-function readSaved(path: string, log: Log): SettingsPatch<HostSettings> {
+/** Nothing when there is a file that can't be read. */
+function readSaved(path: string, log: Log): SettingsPatch<HostSettings> | undefined {
   try {
     const saved: unknown = JSON.parse(readFileSync(path, 'utf8'));
     if (isPlainObject(saved)) return saved;
     throw new Error('The file holds no settings document.');
   } catch (error) {
-    if (!isMissing(error)) log.warn({ err: error }, 'settings.json is corrupted or unreadable — falling back to defaults');
-    return {};
+    if (isMissing(error)) return {};
+    log.warn({ err: error }, 'settings.json is corrupted or unreadable — falling back to defaults');
+    return undefined;
   }
 }

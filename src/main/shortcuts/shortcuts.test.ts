@@ -44,5 +44,5 @@ test('an older file of overrides alone is understood, and a damaged one is said 
   await writeFile(path, '{"sale.new": "F9"}');
   expect(await accelerator('sale.new')).toBe('F9');
   await writeFile(path, '{"sale.new": ');
-  await expect(shortcuts.updateBinding('sale.new', 'F8')).rejects.toThrow();
+  await expect(shortcuts.updateBinding('sale.new', 'F8')).rejects.toThrow(`The file ${path} is damaged.`);
 });
