@@ -1,3 +1,4 @@
+import { dialogs } from '../platform/dialogs';
 import { beginLife } from '../platform/lifecycle';
 import { dataFolderOf } from './dataFolder';
 import { explain } from './failures';
@@ -9,9 +10,14 @@ const life = beginLife({
   onFault: (error) => (log ? log.error({ err: error }, 'Something went wrong inside the program') : console.error(error)),
 });
 
-const outcome = await startHost(dataFolderOf(), life, (opened) => (log = opened)).catch((error: unknown) => {
+const outcome = await startHost(dataFolderOf(), life, (opened) => (log = opened)).catch(async (error: unknown) => {
   log?.error({ err: error }, 'The program could not start');
-  console.error(`TAVO can't start. ${explain(error)}`);
+  const sentence = explain(error);
+  // The system's own words name the file.
+  const details = error instanceof Error && error.message !== sentence ? `\n\n${error.message}` : '';
+  console.error(`TAVO can't start. ${sentence}${details}`);
+  // Most shops have no terminal to read that in.
+  await dialogs.showMessage({ kind: 'error', title: "TAVO can't start", text: sentence + details });
   return 'refused';
 });
 if (outcome !== 'running') await life.quit(outcome === 'refused' ? 1 : 0);
