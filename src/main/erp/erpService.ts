@@ -8,9 +8,9 @@ import { applyWrite } from '../../shared/erp/write/applyWrite';
 import type { ErpWriteOp } from '../../shared/erp/writeOp';
 import { createExecutor } from '../db/executor';
 import type { Log } from '../log';
-import { KeptBooks } from './kept';
 import { logItemDeletion, logItemToDelete } from './itemDeletionLog';
-import { takeTouched, watchRecords } from './touched';
+import { KeptBooks } from './keptBooks';
+import { takeTouched, watchRecords } from './touchedRecords';
 
 /** With more changed records than this, reading everything afresh is quicker. */
 const MANY_RECORDS = 20_000;

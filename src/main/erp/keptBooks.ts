@@ -23,7 +23,7 @@ import {
   readLoanTxns,
   type Listed,
 } from '../../shared/erp/read/money';
-import type { RecordTable } from './touched';
+import type { RecordTable } from './touchedRecords';
 
 type Changes = ErpDelta['changes'];
 
