@@ -127,11 +127,12 @@ function ledgerWith(was: LedgerTxnRow[], changes?: DomainDelta<'ledger'>): Ledge
     const change = changes[table];
     return listWith(part, change && { ...change, put: change.put?.map((row) => ({ id: 0, ...row })) }, (row) => row.__src.pk);
   });
-  const ledger = ([] as LedgerTxnRow[]).concat(...parts);
-  for (let place = ledger.findIndex((row, index) => row !== was[index]); place >= 0 && place < ledger.length; place++) {
-    const row = ledger[place];
-    if (row) row.id = place + 1;
-  }
+  const ledger = parts.reduce((all, part) => all.concat(part));
+  const firstMoved = ledger.findIndex((row, place) => row !== was[place]);
+  if (firstMoved < 0) return ledger;
+  ledger.slice(firstMoved).forEach((row, index) => {
+    row.id = firstMoved + index + 1;
+  });
   return ledger;
 }
 

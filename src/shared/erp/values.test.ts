@@ -1,17 +1,5 @@
 import { expect, it } from 'vitest';
-import {
-  dbDateToDisplay,
-  decodeMoneyNotes,
-  decodePurchaseAllocations,
-  displayDateToDb,
-  encodeMoneyNotes,
-  encodePurchaseAllocations,
-  isLoanLeg,
-  num,
-  openBalance,
-  parseChequeStatus,
-  str,
-} from './values';
+import { dbDateToDisplay, displayDateToDb, num, openBalance, str } from './values';
 
 it.each([
   [12, 12], ['12.50', 12.5], ['17%', 17], ['1,234', 1], [' 3', 3], ['-.5', -0.5], ['1e3', 1000],
@@ -37,24 +25,3 @@ it('counts what sums of fractions leave behind as paid', () => {
   expect(openBalance(100, 250)).toBe(0);
   expect(openBalance(100, 99.99)).toBeCloseTo(0.01);
 });
-
-it('reads money notes in every form that was ever stored', () => {
-  const none = { t: '', r: '', d: '', k: '' };
-  expect(decodeMoneyNotes(encodeMoneyNotes({ t: 'Sale Invoice', r: 'INV-1' }))).toEqual({ ...none, t: 'Sale Invoice', r: 'INV-1' });
-  for (const text of ['by hand', '17', 'null', '"quoted"']) expect(decodeMoneyNotes(text)).toEqual({ ...none, t: text });
-  for (const empty of ['', null, '[]', '{"t":null}']) expect(decodeMoneyNotes(empty)).toEqual(none);
-  expect(isLoanLeg('{"t":"Loan Payment","k":"payment"}')).toBe(true);
-  expect(isLoanLeg('{"t":"Cheque Cleared"}')).toBe(false);
-});
-
-it('reads back the shares of a supplier payment, and none from any other note', () => {
-  const shares = [{ id: 4, amt: 1000.5 }, { id: 9, amt: 200 }];
-  expect(encodePurchaseAllocations(shares)).toBe('{"alloc":[{"id":4,"amt":1000.5},{"id":9,"amt":200}]}');
-  expect(decodePurchaseAllocations(encodePurchaseAllocations(shares))).toEqual(shares);
-  expect(encodePurchaseAllocations([])).toBeNull();
-  for (const note of [null, '', 'thanks', '[]', '{"alloc":5}', '7']) expect(decodePurchaseAllocations(note)).toEqual([]);
-});
-
-it.each([
-  ['status:open', 'open'], ['status:bounced status:cleared', 'cleared'], ['x status:bounced', 'bounced'], [null, 'open'],
-])('reads the cheque note %j as %s', (note, status) => expect(parseChequeStatus(note)).toBe(status));

@@ -10,19 +10,8 @@ import type {
   LoanTxnRow,
   MoneyDirection,
 } from '../money';
-import {
-  A_TYPE_BANK,
-  A_TYPE_CASH,
-  A_TYPE_LOAN,
-  EXPENSE_LEG_TYPE,
-  dbDateToDisplay,
-  decodeMoneyNotes,
-  num,
-  parseChequeStatus,
-  str,
-  word,
-  type AccountType,
-} from '../values';
+import { decodeMoneyNotes, parseChequeStatus } from '../notes';
+import { A_TYPE_BANK, A_TYPE_CASH, A_TYPE_LOAN, EXPENSE_LEG_TYPE, dbDateToDisplay, num, str, word, type AccountType } from '../values';
 import { columnsOf, rowsFor, type Keys, type Stored } from './columns';
 
 /** A row with the id of what it is listed under: an expense's category, an entry's account. */

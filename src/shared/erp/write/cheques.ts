@@ -1,8 +1,9 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import { PURCHASE_STATUS, SALE_STATUS, displayDateToDb, encodeChequeStatus, parseChequeStatus } from '../values';
+import { encodeChequeStatus, parseChequeStatus } from '../notes';
+import { PURCHASE_STATUS, SALE_STATUS, displayDateToDb } from '../values';
 import type { ErpWriteOp } from '../writeOp';
-import { deleteRecord } from './deleteRecord';
+import { deleteRecord } from './deletions';
 import { MONEY_DOMAINS, type WriteHandlers } from './handler';
 import { accountPaidBy, assertAccountExists, moneyLegStatements, reverseMoneyLegs } from './moneyBook';
 import { insertRow, updateRow } from './rowStatements';

@@ -40,6 +40,18 @@ export const DELETED_TAVO_SOURCE = {
   15: { table: 'categories', key: 'id' },
 } as const satisfies Record<DeletedTavoType, { table: string; key: string } | null>;
 
+/** Deletes one record and notes that for the cloud. What belongs to the record is its own area's to clear. */
+export async function deleteRecord(
+  exec: ErpExecutor,
+  kind: keyof typeof DELETED_TAVO_TYPE,
+  id: number,
+  createdBy: number,
+): Promise<SqlStatement[]> {
+  const type = DELETED_TAVO_TYPE[kind];
+  const { table, key } = DELETED_TAVO_SOURCE[type] ?? { table: 'unit_conversions', key: 'id' };
+  return [{ sql: `DELETE FROM ${table} WHERE ${key} = ?`, params: [id] }, await buildDeletedTavoRecord(exec, type, id, createdBy)];
+}
+
 /**
  * The statement that notes the deletion of a record, for the cloud to hear of when it holds a copy. It reads the record,
  * so build it while the record is still there, and run it in the transaction that deletes the record, after that.

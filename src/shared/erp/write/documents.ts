@@ -6,11 +6,11 @@ import type { ErpDomain } from '../snapshot';
 import { displayDateToDb, str } from '../values';
 import { assertStorable, assertStored, partyDisplayName } from './documentRows';
 import { MONEY_DOMAINS, type WriteHandlers } from './handler';
-import { buildDocumentMoneyLeg, isPaidDocument, paymentsOf, settlementOf, type Settlement } from './moneyLegs';
 import { allocationsOfPayment, buildPaymentDelete, buildPaymentInsert, buildPurchasePaymentInsert } from './payments';
 import { buildPurchaseDelete, buildPurchaseInsert, paymentsOfEditedPurchase, paymentsOfNewPurchase } from './purchases';
 import { buildQuoteDelete, buildQuoteInsert, buildQuoteUpdate } from './quotes';
 import { buildSaleDelete, buildSaleInsert, performaDraftToLedgerDraft, reportOfSale } from './sales';
+import { buildDocumentMoneyLeg, isPaidDocument, paymentsOf, settlementOf, type Settlement } from './settlement';
 
 /** Writes of the documents that move stock or money, and of those that record an offer or an intention. */
 export const documentWrites: WriteHandlers<

@@ -2,7 +2,7 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import type { ExpenseForm } from '../money';
 import { displayDateToDb, num, str, word } from '../values';
-import { deleteRecord } from './deleteRecord';
+import { deleteRecord } from './deletions';
 import { MONEY_DOMAINS, type WriteContext, type WriteHandlers } from './handler';
 import {
   accountPaidBy,

@@ -1,10 +1,10 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { BatchLine, ItemInput } from '../items';
-import { DEFAULT_WAREHOUSE_ID, num, str } from '../values';
-import { moveStock } from './baseUnits';
-import { deleteRecord } from './deleteRecord';
+import { num, str } from '../values';
+import { buildAdjustStock, setStock, stockRow, storedStock, type StoredStock } from './adjustments';
+import { deleteRecord } from './deletions';
 import type { WriteHandlers } from './handler';
-import { LAST_ROW_ID, insertRow, updateRow, type Computed } from './rowStatements';
+import { insertRow, updateRow, type Computed } from './rowStatements';
 
 /** Writes of items and of the stock that isn't moved by documents. */
 export const itemWrites: WriteHandlers<
@@ -72,15 +72,6 @@ const buildItemDelete = async (exec: ErpExecutor, id: number, createdBy: number)
   // What other items are made of keeps its cost.
   { sql: 'UPDATE product_bom_items SET raw_material_id = NULL WHERE raw_material_id = ?', params: [id] },
   ...(await deleteRecord(exec, 'product', id, createdBy)),
-];
-
-const buildAdjustStock = (itemId: number, delta: number, createdBy: number, reason?: string): SqlStatement[] => [
-  ...moveStock(itemId, delta, 1, true),
-  updateRow('products', itemId, {
-    quantity: { sql: 'coalesce(quantity, 0) + ?', params: [delta] },
-    updated_at: new Date().toISOString(),
-  }),
-  ...buildAdjustmentRecord(itemId, delta, 'Stock adjustment', createdBy, reason),
 ];
 
 const isService = (form: ItemInput): boolean => form.kind === 'service';
@@ -180,23 +171,6 @@ const clearItemLists = (id: number): SqlStatement[] =>
     params: [id],
   }));
 
-interface StoredStock {
-  /** In the shop's warehouse; null when the item has no stock there. */
-  inWarehouse: number | null;
-  /** What the screens show. */
-  shown: number;
-}
-
-async function storedStock(exec: ErpExecutor, id: number): Promise<StoredStock> {
-  const [item] = await exec.query<{ in_warehouse: number | null; quantity: number | null }>(
-    `SELECT quantity, (SELECT quantity FROM warehouses_products AS stock WHERE stock.product_id = products.id AND +stock.warehouse_id = ?) AS in_warehouse
-      FROM products WHERE id = ?`,
-    [DEFAULT_WAREHOUSE_ID, id],
-  );
-  if (!item) throw new Error('This item has been deleted, so it can’t be changed any more.');
-  return { inWarehouse: item.in_warehouse, shown: num(item.in_warehouse ?? item.quantity) };
-}
-
 /**
  * The stock that an edit leaves. Sales may have moved it since the form opened, so what the user changed there counts from
  * the stock as it is now. A form that showed no stock sets it.
@@ -209,46 +183,6 @@ function stockAfterEdit({ stock, stockWas, batches, batchesWas }: ItemInput, now
 }
 
 const totalOf = (batches: readonly Partial<BatchLine>[]): number => batches.reduce((total, batch) => total + num(batch.qty), 0);
-
-const stockRow = (product_id: number | Computed, quantity: number): SqlStatement =>
-  insertRow('warehouses_products', { product_id, warehouse_id: DEFAULT_WAREHOUSE_ID, quantity });
-
-function setStock(id: number, before: number | null, quantity: number, createdBy: number): SqlStatement[] {
-  const set =
-    before === null
-      ? stockRow(id, quantity)
-      : {
-          sql: 'UPDATE warehouses_products SET quantity = ? WHERE product_id = ? AND +warehouse_id = ?',
-          params: [quantity, id, DEFAULT_WAREHOUSE_ID],
-        };
-  return [set, ...buildAdjustmentRecord(id, quantity - (before ?? 0), 'Stock updated via item edit', createdBy)];
-}
-
-/** Keeps a change of stock that no document explains, for the adjustments report. */
-function buildAdjustmentRecord(product_id: number, delta: number, note: string, created_by: number, reason?: string): SqlStatement[] {
-  if (delta === 0) return [];
-  const now = new Date();
-  const warehouse_id = DEFAULT_WAREHOUSE_ID;
-  return [
-    insertRow('adjustments', {
-      date: now.toISOString(),
-      reference_no: `ADJ-${now.getTime()}`,
-      warehouse_id,
-      note,
-      reason: reason || null,
-      created_by,
-      department_id: 1,
-    }),
-    insertRow('adjustment_items', {
-      adjustment_id: LAST_ROW_ID,
-      product_id,
-      quantity: Math.abs(delta),
-      warehouse_id,
-      type: delta > 0 ? 'addition' : 'subtraction',
-      created_at: now.toISOString(),
-    }),
-  ];
-}
 
 /** Deletions of items reach the cloud in a queue of their own, too. An item that the cloud accepted may have taken over its id there. */
 const noteForProductPush = (id: number): SqlStatement => ({

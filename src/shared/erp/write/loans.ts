@@ -1,7 +1,8 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import { loanBalanceDelta } from '../../rules/balances';
-import { A_TYPE_LOAN, LOAN_ENTRY_TYPE, displayDateToDb, encodeMoneyNotes } from '../values';
+import { encodeMoneyNotes } from '../notes';
+import { A_TYPE_LOAN, LOAN_ENTRY_TYPE, displayDateToDb } from '../values';
 import type { ErpWriteOp } from '../writeOp';
 import { todayIso } from './closedYear';
 import { DELETED_TAVO_TYPE, buildDeletedTavoRecord } from './deletions';

@@ -1,5 +1,5 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import { deleteRecord } from './deleteRecord';
+import { deleteRecord } from './deletions';
 import type { WriteHandlers } from './handler';
 import { insertRow, updateRow } from './rowStatements';
 

@@ -1,6 +1,6 @@
 import type { PartyForm } from '../parties';
 import { num, str } from '../values';
-import { deleteRecord } from './deleteRecord';
+import { deleteRecord } from './deletions';
 import type { WriteHandlers } from './handler';
 import { insertRow, updateRow } from './rowStatements';
 

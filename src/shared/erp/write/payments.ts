@@ -1,8 +1,9 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import type { LedgerDraft, LedgerSource } from '../documents';
-import { decodePurchaseAllocations, displayDateToDb, encodePurchaseAllocations, type PurchaseAllocation } from '../values';
-import { deleteRecord } from './deleteRecord';
+import { decodePurchaseAllocations, encodePurchaseAllocations, type PurchaseAllocation } from '../notes';
+import { displayDateToDb } from '../values';
+import { deleteRecord } from './deletions';
 import { reverseMoneyLegs } from './moneyBook';
 import { insertRow } from './rowStatements';
 

@@ -2,24 +2,15 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import type { LedgerDraft, LedgerSource } from '../documents';
 import type { PaymentMethod } from '../money';
-import {
-  DEFAULT_WAREHOUSE_ID,
-  PURCHASE_STATUS,
-  decodePurchaseAllocations,
-  displayDateToDb,
-  encodePurchaseAllocations,
-  openBalance,
-  str,
-  word,
-  type PurchaseAllocation,
-} from '../values';
-import { moveStock, resolveBaseUnitQtys, undoStockMoves, type CountedLine } from './baseUnits';
-import { deleteRecord } from './deleteRecord';
+import { decodePurchaseAllocations, encodePurchaseAllocations, type PurchaseAllocation } from '../notes';
+import { DEFAULT_WAREHOUSE_ID, PURCHASE_STATUS, displayDateToDb, openBalance, str, word } from '../values';
+import { deleteRecord } from './deletions';
 import { documentAmounts, productAsItIs } from './documentRows';
 import { legsOf } from './moneyBook';
-import { needsPaymentRow, paymentsOf, removePayments, settlementOf, type Settlement, type StoredPayment } from './moneyLegs';
 import { ALLOCATION_TOLERANCE } from './payments';
 import { insertRow, type Computed } from './rowStatements';
+import { needsPaymentRow, paymentsOf, removePayments, settlementOf, type Settlement, type StoredPayment } from './settlement';
+import { moveStock, resolveBaseUnitQtys, undoStockMoves, type CountedLine } from './stock';
 
 /** How a purchase is paid. */
 export interface PurchasePayments {

@@ -1,7 +1,7 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { LedgerLine, NonLedgerDraft } from '../documents';
 import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID, displayDateToDb } from '../values';
-import { deleteRecord } from './deleteRecord';
+import { deleteRecord } from './deletions';
 import { documentAmounts, productAsItIs } from './documentRows';
 import { insertRow, updateRow, type Computed } from './rowStatements';
 

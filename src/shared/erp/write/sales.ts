@@ -2,11 +2,11 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft } from '../documents';
 import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID, SALE_STATUS, displayDateToDb, openBalance, str } from '../values';
-import { moveStock, resolveBaseUnitQtys, undoStockMoves, type CountedLine } from './baseUnits';
-import { deleteRecord } from './deleteRecord';
+import { deleteRecord } from './deletions';
 import { documentAmounts, productAsItIs } from './documentRows';
-import { needsPaymentRow, removePayments, settlementOf } from './moneyLegs';
 import { insertRow, type Computed } from './rowStatements';
+import { needsPaymentRow, removePayments, settlementOf } from './settlement';
+import { moveStock, resolveBaseUnitQtys, undoStockMoves, type CountedLine } from './stock';
 
 /** Where a sale stands with the tax authority. */
 export type TaxAuthorityReport = Pick<Row<'sales'>, 'tax_authority_status' | 'tax_authority_invoice_no' | 'tax_authority_error'>;
@@ -29,6 +29,7 @@ export async function buildSaleInsert(
   { performa = false, report }: { performa?: boolean; report?: TaxAuthorityReport } = {},
 ): Promise<SqlStatement[]> {
   const isReturn = draft.docKey === 'sale-return';
+  const postedStatus = isReturn ? SALE_STATUS.return : SALE_STATUS.sale;
   const baseQtys = await resolveBaseUnitQtys(exec, draft.items);
   const settlement = settlementOf(draft);
   const date = displayDateToDb(draft.date);
@@ -45,7 +46,7 @@ export async function buildSaleInsert(
     warehouse_id: DEFAULT_WAREHOUSE_ID,
     ...documentAmounts(draft),
     paid: settlement.paid,
-    sale_status: performa ? SALE_STATUS.proforma : isReturn ? SALE_STATUS.return : SALE_STATUS.sale,
+    sale_status: performa ? SALE_STATUS.proforma : postedStatus,
     payment_status: openBalance(draft.balance ?? 0, 0) > 0 ? 'due' : 'paid',
     total_items: draft.items.length,
     pos: 0,
@@ -111,12 +112,21 @@ export async function buildSaleDelete(exec: ErpExecutor, { pk }: LedgerSource, c
 
 /** The sale that a proforma is stored as: unpaid and on credit unless it says otherwise. */
 export function performaDraftToLedgerDraft(draft: NonLedgerDraft): LedgerDraft {
-  const { ref, date, partyId, items, total, subtotal, discount, tax, taxRate, note, bankAccountId } = draft;
   return {
     docKey: 'sale-invoices',
     type: 'Proforma Invoice',
-    ...{ ref, date, partyId, items, total, subtotal, discount, tax, taxRate, note, bankAccountId },
-    balance: draft.balance ?? total,
+    ref: draft.ref,
+    date: draft.date,
+    partyId: draft.partyId,
+    items: draft.items,
+    total: draft.total,
+    subtotal: draft.subtotal,
+    discount: draft.discount,
+    tax: draft.tax,
+    taxRate: draft.taxRate,
+    note: draft.note,
+    bankAccountId: draft.bankAccountId,
+    balance: draft.balance ?? draft.total,
     paymentMethod: draft.paymentMethod ?? 'credit',
   };
 }

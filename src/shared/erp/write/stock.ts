@@ -4,25 +4,6 @@ import type { LedgerLine } from '../documents';
 import type { UnitConversionRow } from '../items';
 import { DEFAULT_WAREHOUSE_ID } from '../values';
 
-/** A quantity of an item, counted in the line's unit. */
-export type CountedLine = Pick<LedgerLine, 'itemId' | 'unitId' | 'qty'>;
-
-/** Each line's quantity in its item's base unit, in which stock is held. */
-export async function resolveBaseUnitQtys(exec: ErpExecutor, lines: readonly CountedLine[]): Promise<number[]> {
-  const itemIds = [...new Set(lines.map((line) => line.itemId))];
-  if (itemIds.length === 0) return [];
-  const [items, conversions] = await Promise.all([
-    exec.query<UnitsOfItem & { id: number }>(
-      `SELECT id, unit AS unitId, secondary_unit_id AS secondaryUnitId, conversion_rate AS conversionRate
-        FROM products WHERE unit IS NOT NULL AND id IN (SELECT value FROM json_each(?))`,
-      [JSON.stringify(itemIds)],
-    ),
-    exec.query<UnitConversionRow>('SELECT id, big_unit_id AS bigUnitId, small_unit_id AS smallUnitId, factor FROM unit_conversions'),
-  ]);
-  const byId = new Map(items.map((item) => [item.id, item]));
-  return lines.map((line) => line.qty * unitFactor(byId.get(line.itemId), line.unitId, conversions));
-}
-
 /** Books a quantity of an item into stock (`sign` 1) or out of it (-1). That leaves no stock below zero, unless the shop allows it. */
 export function moveStock(itemId: number, baseQty: number, sign: 1 | -1, allowNegativeStock = false): SqlStatement[] {
   const sum = 'quantity + ?';
@@ -48,6 +29,25 @@ export async function undoStockMoves(exec: ErpExecutor, lines: readonly CountedL
     sql: `UPDATE warehouses_products SET quantity = quantity - ? WHERE ${OF_ITEM}`,
     params: [sign * (baseQtys[i] ?? 0), line.itemId, DEFAULT_WAREHOUSE_ID],
   }));
+}
+
+/** A quantity of an item, counted in the line's unit. */
+export type CountedLine = Pick<LedgerLine, 'itemId' | 'unitId' | 'qty'>;
+
+/** Each line's quantity in its item's base unit, in which stock is held. */
+export async function resolveBaseUnitQtys(exec: ErpExecutor, lines: readonly CountedLine[]): Promise<number[]> {
+  const itemIds = [...new Set(lines.map((line) => line.itemId))];
+  if (itemIds.length === 0) return [];
+  const [items, conversions] = await Promise.all([
+    exec.query<UnitsOfItem & { id: number }>(
+      `SELECT id, unit AS unitId, secondary_unit_id AS secondaryUnitId, conversion_rate AS conversionRate
+        FROM products WHERE unit IS NOT NULL AND id IN (SELECT value FROM json_each(?))`,
+      [JSON.stringify(itemIds)],
+    ),
+    exec.query<UnitConversionRow>('SELECT id, big_unit_id AS bigUnitId, small_unit_id AS smallUnitId, factor FROM unit_conversions'),
+  ]);
+  const byId = new Map(items.map((item) => [item.id, item]));
+  return lines.map((line) => line.qty * unitFactor(byId.get(line.itemId), line.unitId, conversions));
 }
 
 // Every row is of the same warehouse, so the plus keeps SQLite from walking through all of them by that index.
