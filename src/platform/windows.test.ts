@@ -1,6 +1,6 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -120,6 +120,13 @@ describe.skipIf(!canShow)('windows', () => {
     await new Promise((done) => setTimeout(done, 1000));
     await vi.waitFor(async () => expect(await openPages()).toEqual([`${origin}/till`]), 8000);
     await windows.close();
+  });
+
+  test('open also when the computer was renamed after a power cut', async () => {
+    await (await windows.open(`${origin}/enter`)).close();
+    await vi.waitFor(() => expect(browserProcesses('profile')).toBe(''), 10_000);
+    symlinkSync('old-name-123', join(folder, 'profile', 'SingletonLock'));
+    expect(await (await windows.open(`${origin}/second`)).title()).toBe('/second');
   });
 
   test('never outlive the program, even a killed one', async () => {

@@ -1,6 +1,8 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync } from 'node:fs';
+import { readlink, rm } from 'node:fs/promises';
+import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { launch, type Browser, type CDPSession, type Target } from 'puppeteer-core';
@@ -90,6 +92,7 @@ export function openWindows({ origin, emptyPage, profileFolder, executablePath, 
   const start = async (args: string[]): Promise<void> => {
     const preferences = join(profile, 'Default', 'Preferences');
     if (!existsSync(preferences)) await writeJsonFile(preferences, PREFERENCES);
+    await removeForeignLock(profile);
     const started = await launchOnceFree(executablePath, args);
     browser = started;
     started.on('targetcreated', meet);
@@ -153,6 +156,17 @@ export function openWindows({ origin, emptyPage, profileFolder, executablePath, 
         if (browser) await end(browser);
       }),
   };
+}
+
+/**
+ * A power cut leaves the browser's lock behind. Once the computer has another name, the browser takes that lock for
+ * another computer's and opens no window.
+ */
+async function removeForeignLock(profile: string): Promise<void> {
+  const lock = join(profile, 'SingletonLock');
+  // It is a link to "name-process"; elsewhere than on Linux and macOS there is none.
+  const holder = await readlink(lock).catch(() => undefined);
+  if (holder !== undefined && holder.slice(0, holder.lastIndexOf('-')) !== hostname()) await rm(lock, { force: true });
 }
 
 /** The browser of a program that ended just now may still hold the profile for a moment. */
