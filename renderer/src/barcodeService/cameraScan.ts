@@ -1,4 +1,5 @@
 import type { ToastMessage } from '../kit/notify';
+import { reasonOf } from '../kit/runAction';
 import { isNativeMobile } from '../settings/settingsPersistence';
 import { scanBarcodeFromVideo, scanBarcodeNative } from './camera';
 
@@ -65,7 +66,7 @@ export function createCameraScan(onScan: (code: string) => void, notify: (messag
           const [first] = await scanBarcodeNative();
           if (first) onScan(first.value);
         } catch (error) {
-          notify({ title: 'Camera access denied', body: (error instanceof Error && error.message) || ALLOW_CAMERA, intent: 'error' });
+          notify({ title: 'Camera access denied', body: reasonOf(error, ALLOW_CAMERA), intent: 'error' });
         }
       } else if (!globalThis.navigator?.mediaDevices) {
         notify({ title: 'Camera unavailable', body: 'This device has no accessible camera', intent: 'error' });

@@ -49,7 +49,8 @@ export function listenForKeyboardWedgeScans(
       onScan(code);
     } else if (event.key.length === 1) {
       if (typed === '' && takeBack) {
-        const [restoreField, restoreRest] = [rememberField(event.target), takeBack()];
+        const restoreField = rememberField(event.target);
+        const restoreRest = takeBack();
         undo = () => {
           restoreField();
           restoreRest();

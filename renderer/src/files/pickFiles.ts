@@ -1,5 +1,6 @@
 import type { FileFilter } from '../../../src/bridge/channels';
 import { isNativeMobile } from '../settings/settingsPersistence';
+import { base64In, dataUrlOf } from './dataUrl';
 
 /** A file that the user chose. */
 export interface PickedFile {
@@ -54,14 +55,10 @@ function choose({ accept, capture }: { accept?: string; capture?: string }): Pro
   });
 }
 
-function toBase64(file: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => {
-      const url = String(reader.result);
-      resolve(url.slice(url.indexOf(',') + 1));
-    };
-    reader.onerror = () => reject(new Error('The file could not be read. Choose it again.'));
-    reader.readAsDataURL(file);
-  });
+async function toBase64(file: Blob): Promise<string> {
+  try {
+    return base64In(await dataUrlOf(file));
+  } catch (cause) {
+    throw new Error('The file could not be read. Choose it again.', { cause });
+  }
 }

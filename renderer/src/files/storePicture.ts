@@ -1,14 +1,10 @@
 import type { StoredImageRef } from '../../../src/shared/images/storedImageRef';
+import { base64In, dataUrlOf } from './dataUrl';
 
 /** Keeps a picture that was chosen in the page, and answers the reference to store with the record. */
 export async function storePicture(file: File, category: string): Promise<StoredImageRef> {
-  const dataUrl = await new Promise<string>((done, fail) => {
-    const reader = new FileReader();
-    reader.onload = () => done(String(reader.result));
-    reader.onerror = () => fail(reader.error ?? new Error(`"${file.name}" can't be read.`));
-    reader.readAsDataURL(file);
-  });
+  const dataUrl = await dataUrlOf(file);
   const { api } = globalThis;
   if (!api) return dataUrl;
-  return (await api.files.saveStoredImage(dataUrl.slice(dataUrl.indexOf(',') + 1), file.name, category)).fileName;
+  return (await api.files.saveStoredImage(base64In(dataUrl), file.name, category)).fileName;
 }

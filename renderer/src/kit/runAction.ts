@@ -7,10 +7,10 @@ import { notify, overhearToasts, type ToastMessage } from './notify';
  */
 export type ActionOutcome = void | boolean;
 
-/** The sentence to show for something that was thrown. */
-export function reasonOf(thrown: unknown): string {
-  const text = thrown instanceof Error ? thrown.message : typeof thrown === 'string' ? thrown : '';
-  return text.trim() || "That didn't work. Try again.";
+/** The sentence to show for something that was thrown: its own, or another one when it has none. */
+export function reasonOf(thrown: unknown, otherwise = "That didn't work. Try again."): string {
+  const text = thrown instanceof Error ? thrown.message : thrown;
+  return (typeof text === 'string' && text.trim()) || otherwise;
 }
 
 /** Runs an action to its end. Never fails; the reason is missing when the action gave none. */

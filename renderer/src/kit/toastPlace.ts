@@ -36,12 +36,13 @@ export const useToastPlace = (): ToastPlace => useSyncExternalStore(subscribe, t
 export function useToastsClearOf(head: RefObject<HTMLElement | null>, foot: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const measure = (): void => {
-      const [above, below] = [head.current?.getBoundingClientRect(), foot.current?.getBoundingClientRect()];
+      const above = head.current?.getBoundingClientRect();
+      const below = foot.current?.getBoundingClientRect();
       if (!above || !below) return;
       const isMirrored = getComputedStyle(document.documentElement).direction === 'rtl';
       const room = isMirrored ? above.left : innerWidth - above.right;
-      const place: Partial<ToastPlace> = room < TOAST_WIDTH ? { vertical: innerHeight - below.top + CORNER.vertical } : { position: 'top-end', vertical: above.top - CORNER.vertical };
-      move({ ...CORNER, ...place, most: MOST_BESIDE_WORK });
+      if (room >= TOAST_WIDTH) move({ ...CORNER, position: 'top-end', vertical: above.top - CORNER.vertical, most: MOST_BESIDE_WORK });
+      else move({ ...CORNER, vertical: innerHeight - below.top + CORNER.vertical, most: MOST_BESIDE_WORK });
     };
     const sizes = new ResizeObserver(measure);
     for (const element of [head.current, foot.current, document.documentElement]) if (element) sizes.observe(element);

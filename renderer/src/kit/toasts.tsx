@@ -56,7 +56,12 @@ export function ToastHost() {
           {body && <ToastBody className={styles.text}>{body}</ToastBody>}
         </Toast>,
         {
-          ...{ toastId, intent, position: toastPlace().position, timeout: until ? -1 : 3000, pauseOnHover: false, pauseOnWindowBlur: false },
+          toastId,
+          intent,
+          position: toastPlace().position,
+          timeout: until ? -1 : 3000,
+          pauseOnHover: false,
+          pauseOnWindowBlur: false,
           onStatusChange: (_, { status }) => {
             if (status === 'dismissed') shown = shown.filter((id) => id !== toastId);
           },

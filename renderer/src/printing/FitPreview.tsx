@@ -7,12 +7,14 @@ export function FitPreview({ children }: { children: ReactNode }) {
   const [scale, setScale] = useState(1);
 
   useLayoutEffect(() => {
-    const [outer, inner] = [frame.current, content.current];
+    const outer = frame.current;
+    const inner = content.current;
     if (!outer || !inner) return undefined;
     const fit = (): void => {
-      const sizes = [outer.clientWidth, inner.scrollWidth, outer.clientHeight, inner.scrollHeight] as const;
+      const { clientWidth, clientHeight } = outer;
+      const { scrollWidth, scrollHeight } = inner;
       // A hidden frame has no size to fit.
-      if (!sizes.includes(0)) setScale(Math.min(1, sizes[0] / sizes[1], sizes[2] / sizes[3]));
+      if (clientWidth && clientHeight && scrollWidth && scrollHeight) setScale(Math.min(1, clientWidth / scrollWidth, clientHeight / scrollHeight));
     };
     fit();
     const observer = new ResizeObserver(fit);

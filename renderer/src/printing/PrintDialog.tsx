@@ -4,6 +4,7 @@ import { ShareRegular } from '@fluentui/react-icons';
 import { genericDocToDoc, type GenericDoc } from '../../../src/shared/printing/toPrintDoc';
 import { FormDialog } from '../kit/FormDialog';
 import { notify } from '../kit/notify';
+import { reasonOf } from '../kit/runAction';
 import { getSettings } from '../settings/settingsStore';
 import { MOST_COPIES, SAVE_AS_PDF, copiesOf, printCopies, printerChoices, type PrinterChoice } from './copies';
 import { DocumentPreview } from './previews';
@@ -59,7 +60,7 @@ export function PrintDialog({ open, onOpenChange, doc }: PrintDialogProps) {
       setPage((await renderTxnPrintHtml(printDoc, { title: doc?.docLabel })).html);
       setSharing(true);
     } catch (error) {
-      notify({ title: (error instanceof Error && error.message) || 'Could not prepare document to share', intent: 'error' });
+      notify({ title: reasonOf(error, 'Could not prepare document to share'), intent: 'error' });
     }
   };
 

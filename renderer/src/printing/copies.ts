@@ -2,6 +2,7 @@ import { num } from '../../../src/shared/erp/values';
 import type { PrintDoc } from '../../../src/shared/printing/document';
 import type { RegistryPrinter, SystemPrinter } from '../../../src/shared/printing/printers';
 import { notify } from '../kit/notify';
+import { reasonOf } from '../kit/runAction';
 import { copyLabelFor, isThermalTemplate, renderTxnPrintHtml } from './printDocHtml';
 import { printHtml, printReceipt } from './printingService';
 
@@ -44,7 +45,7 @@ export async function printCopies(doc: PrintDoc, printer: PrinterChoice | undefi
       }
     }
   } catch (error) {
-    notify({ title: (error instanceof Error && error.message) || 'Print failed', intent: 'error' });
+    notify({ title: reasonOf(error, 'Print failed'), intent: 'error' });
     return;
   }
   const number = doc.invNo === '—' ? '' : doc.invNo;

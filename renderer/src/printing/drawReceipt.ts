@@ -2,6 +2,7 @@ import type { DrawReceipt } from '../../../src/shared/printing/escpos/receipt';
 import type { Picture } from '../../../src/shared/printing/escpos/raster';
 import { html, urduFont } from '../../../src/shared/printing/html';
 import { thermalReceipt } from '../../../src/shared/printing/thermalReceipt';
+import { openHiddenFrame } from './hiddenFrame';
 import { embedded } from './printImages';
 import { urduFontDataUrl } from './urduFont';
 
@@ -17,29 +18,23 @@ export const drawReceipt: DrawReceipt = async (model, width) => {
   const receipt = thermalReceipt({ ...model, showLogo: model.showLogo && logoUrl !== null, logoUrl, signatureUrl }, true);
   const page = html`<!doctype html>${font && urduFont(font)}<body style="margin:0;zoom:${DOTS_PER_PIXEL}">${receipt}</body>`;
   const { image, height } = await asImage(page.markup, width);
-  return Array.from({ length: Math.ceil(height / PICTURE_HEIGHT) }, (_, at) => cutOut(image, width, at * PICTURE_HEIGHT, Math.min(PICTURE_HEIGHT, height - at * PICTURE_HEIGHT)));
+  const pictures: Picture[] = [];
+  for (let top = 0; top < height; top += PICTURE_HEIGHT) pictures.push(cutOut(image, width, top, Math.min(PICTURE_HEIGHT, height - top)));
+  return pictures;
 };
 
 /** A canvas takes a page only as an SVG picture, which has to know its height beforehand. */
 async function asImage(page: string, width: number): Promise<{ image: HTMLImageElement; height: number }> {
-  const frame = document.createElement('iframe');
-  // The page is looked at, never run.
-  frame.setAttribute('sandbox', 'allow-same-origin');
-  frame.setAttribute('aria-hidden', 'true');
-  frame.tabIndex = -1;
-  Object.assign(frame.style, { position: 'fixed', left: '-10000px', top: '0', width: `${width}px`, height: '1px', border: '0', visibility: 'hidden' });
-  frame.srcdoc = page;
-  const loaded = new Promise((done) => frame.addEventListener('load', done, { once: true }));
-  document.body.append(frame);
+  const frame = await openHiddenFrame(page, { width: `${width}px`, height: '1px', visibility: 'hidden' });
   try {
-    await loaded;
     const content = frame.contentDocument;
     if (!content) throw cannotDraw();
     await content.fonts.ready;
     const height = Math.ceil(content.documentElement.getBoundingClientRect().height);
     const markup = new XMLSerializer().serializeToString(content.documentElement).replace(NOT_IN_XML, '');
     const image = new Image();
-    image.src = `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><foreignObject width="100%" height="100%">${markup}</foreignObject></svg>`)}`;
+    const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><foreignObject width="100%" height="100%">${markup}</foreignObject></svg>`;
+    image.src = `data:image/svg+xml,${encodeURIComponent(svg)}`;
     await image.decode().catch((cause: unknown) => {
       throw cannotDraw(cause);
     });
@@ -55,7 +50,8 @@ const cannotDraw = (cause?: unknown): Error => new Error("This browser can't dra
 const NOT_IN_XML = /(?![\t\n\r])[\p{Cc}\p{Cs}\uFFFE\uFFFF]/gu;
 
 const cutOut = (image: HTMLImageElement, width: number, top: number, height: number): Picture => ({
-  ...{ width, height },
+  width,
+  height,
   scaledTo() {
     const canvas = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
     if (!canvas) throw cannotDraw();

@@ -2,6 +2,7 @@ import { SERVICES } from '../../../src/bridge/services';
 import type { PrintImages } from '../../../src/shared/printing/printModel';
 import type { ScreenSettings } from '../../../src/shared/settings/settings';
 import { API_BASE_URL } from '../account/client';
+import { dataUrlOf } from '../files/dataUrl';
 import { resolveStoredImage } from '../files/storedImages';
 import { printLogoRef, printSignatureRef } from '../settings/settingsStore';
 
@@ -21,16 +22,8 @@ export async function embedded(address: string | null | undefined): Promise<stri
   if (!address || address.startsWith('data:')) return address ?? null;
   try {
     const answer = await fetch(address, { signal: AbortSignal.timeout(5000) });
-    return answer.ok ? await toDataUrl(await answer.blob()) : null;
+    return answer.ok ? await dataUrlOf(await answer.blob()) : null;
   } catch {
     return null;
   }
 }
-
-const toDataUrl = (blob: Blob): Promise<string> =>
-  new Promise((done, fail) => {
-    const reader = new FileReader();
-    reader.onload = () => done(String(reader.result));
-    reader.onerror = () => fail(reader.error ?? new Error("The picture can't be read."));
-    reader.readAsDataURL(blob);
-  });

@@ -12,7 +12,13 @@ import { printImagesOf } from './printImages';
 import { getEffectiveDefaultPrinter, getReceiptDefaultPrinter, printHtml, printReceipt } from './printingService';
 
 const registered = (name: string, more: Partial<RegistryPrinter> = {}): RegistryPrinter => ({
-  ...{ id: name, name, connectionType: 'network', address: '127.0.0.1:9100', isDefault: false, status: 'unknown', createdAt: '' },
+  id: name,
+  name,
+  connectionType: 'network',
+  address: '127.0.0.1:9100',
+  isDefault: false,
+  status: 'unknown',
+  createdAt: '',
   ...more,
 });
 const system = (name: string, isDefault = false): SystemPrinter => ({ name, displayName: name, isDefault, status: 0 });
@@ -68,7 +74,12 @@ describe('the default printer', () => {
 
 describe('a receipt that prints by itself', () => {
   const bill: TxnDocInput = {
-    ...{ docLabel: 'Sale Invoice', number: 1234, party: '', discountPct: '', received: '100', grandTotal: 100 },
+    docLabel: 'Sale Invoice',
+    number: 1234,
+    party: '',
+    discountPct: '',
+    received: '100',
+    grandTotal: 100,
     rows: [{ item: 'Green tea', qty: 1, unit: 'Pcs', price: 100 }],
   };
 

@@ -66,6 +66,14 @@ export async function printTestPage(deviceName?: string): Promise<Printed> {
 }
 
 export const printingService = {
-  ...{ listPrinters, addPrinter, removePrinter, testConnection, printReceipt },
-  ...{ listSystemPrinters, getEffectiveDefaultPrinter, getReceiptDefaultPrinter, printHtml, printTestPage },
+  listPrinters,
+  addPrinter,
+  removePrinter,
+  testConnection,
+  printReceipt,
+  listSystemPrinters,
+  getEffectiveDefaultPrinter,
+  getReceiptDefaultPrinter,
+  printHtml,
+  printTestPage,
 } as const;

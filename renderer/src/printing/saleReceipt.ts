@@ -22,7 +22,9 @@ export function receiptOf({ ref, draft, figures, authorityInvoiceNumber }: Compl
     phone: normalizeLocalPhoneForOutput(draft.phone),
     rows: figures.rows.map(({ row, unitPrice, isWholesale, rowTaxRate, rowDiscountPct }) => ({
       ...row,
-      ...{ price: String(unitPrice), wholesale: isWholesale, normalPrice: row.price },
+      price: String(unitPrice),
+      wholesale: isWholesale,
+      normalPrice: row.price,
       ...(itemWiseTax && { taxP: rowTaxRate }),
       ...(itemWiseDiscount && { discP: rowDiscountPct }),
     })),

@@ -1,6 +1,7 @@
 import { html } from '../../../src/shared/printing/html';
 import { sendEmail, sendSms, sendWhatsApp } from '../files/contactLinks';
 import { notify } from '../kit/notify';
+import { reasonOf } from '../kit/runAction';
 import { printHtml } from './printingService';
 
 /** Something to send to somebody. */
@@ -90,7 +91,7 @@ export async function share(channel: ShareChannel, shared: Shared): Promise<void
     if (image !== 'shared') await channel.send(message, image === 'copied');
   } catch (error) {
     if (error instanceof DOMException && error.name === 'AbortError') return;
-    notify({ title: (error instanceof Error && error.message) || 'Share failed', intent: 'error' });
+    notify({ title: reasonOf(error, 'Share failed'), intent: 'error' });
   }
 }
 

@@ -1,0 +1,12 @@
+/** The contents of a file or a download, as a text that pages and records can hold. */
+export function dataUrlOf(file: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result));
+    reader.onerror = () => reject(reader.error ?? new Error("The file can't be read."));
+    reader.readAsDataURL(file);
+  });
+}
+
+/** What a data URL carries, without the note of what it is. */
+export const base64In = (dataUrl: string): string => dataUrl.slice(dataUrl.indexOf(',') + 1);
