@@ -1,5 +1,7 @@
 import { useEffect, useRef, useState, type ReactNode } from 'react';
+import { flushSync } from 'react-dom';
 import { Button, MessageBar, MessageBarBody, Spinner, makeStyles, tokens } from '@fluentui/react-components';
+import { reasonOf } from '../kit';
 
 const useStyles = makeStyles({
   form: {
@@ -34,9 +36,12 @@ export function AuthForm({ onSubmit, children }: { onSubmit: () => unknown; chil
   );
 }
 
-/** Takes the user to the first box that needs another look, once the marks are drawn. */
-export const focusFirstInvalid = (): void =>
-  void requestAnimationFrame(() => document.querySelector<HTMLElement>('form [aria-invalid=true]')?.focus());
+/** Draws the marks of the boxes that need another look, and takes the user to the first of them. */
+export function showMarks(mark: () => void): void {
+  // At once, since the focus can only go to a mark that is there.
+  flushSync(mark);
+  document.querySelector<HTMLElement>('form [aria-invalid=true]')?.focus();
+}
 
 interface SubmitButtonProps {
   label: string;
@@ -67,9 +72,6 @@ export function Message({ intent, children }: { intent: 'error' | 'warning' | 'i
   );
 }
 
-/** The sentence of a failure, or another one when it has none. */
-export const messageOf = (error: unknown, otherwise: string): string => (error instanceof Error && error.message.trim()) || otherwise;
-
 /** Runs what a form asks for, once at a time, and keeps the sentence to show when that fails. */
 export function useSubmission() {
   const [busy, setBusy] = useState(false);
@@ -81,7 +83,7 @@ export function useSubmission() {
     try {
       await work();
     } catch (thrown) {
-      setError(messageOf(thrown, otherwise));
+      setError(reasonOf(thrown, otherwise));
     }
     setBusy(false);
   };

@@ -2,9 +2,9 @@ import { useEffect, useRef, useState } from 'react';
 import { Button, DialogActions, DialogBody, DialogContent, DialogTitle, Spinner, makeStyles, tokens } from '@fluentui/react-components';
 import { useAuth } from '../account';
 import { cancelSignInWithGoogle, signInWithGoogle } from '../googleSignIn';
+import { reasonOf } from '../kit';
 import { ActionFrame } from '../kit/ActionFrame';
 import { isDesktopBuild, isNativeMobile } from '../settings/settingsPersistence';
-import { messageOf } from './AuthForm';
 import type { OnNavigate } from './AuthFlow';
 import { handleGooglePayload } from './googleIdentity';
 
@@ -39,7 +39,7 @@ export function GoogleSignIn({ onNavigate, onError }: GoogleSignInProps) {
       if (newcomer) onNavigate('register', { googleData: newcomer });
       else refreshSession();
     } catch (error) {
-      onError(messageOf(error, 'Google sign-in failed. Please try again.'));
+      onError(reasonOf(error, 'Google sign-in failed. Please try again.'));
     }
     setChecking(false);
   };

@@ -3,7 +3,7 @@ import { Field, Input, Link, makeStyles, tokens } from '@fluentui/react-componen
 import { DEFAULT_PHONE_COUNTRY_ISO, DEFAULT_PHONE_DIAL_CODE, PHONE_DIGITS_MAX, expectedPhoneDigitLength, formatStoredPhone, validatePhoneLocal } from '../../../src/shared/phone/phone';
 import { applyRegistration, signup, useAuth } from '../account';
 import { InternationalPhoneInput } from '../phone';
-import { AuthForm, Message, SubmitButton, focusFirstInvalid, useSubmission } from './AuthForm';
+import { AuthForm, Message, SubmitButton, showMarks, useSubmission } from './AuthForm';
 import type { OnNavigate } from './AuthFlow';
 import { AuthFooter, AuthHeader, AuthLayout } from './AuthLayout';
 import type { GoogleData } from './googleIdentity';
@@ -51,14 +51,13 @@ export function RegisterPage({ onNavigate, initialData, googleIdToken }: Registe
   const send = (): void => {
     if (busy) return;
     const found = validate(fields, phone.digits, phone.countryIso);
-    setErrors(found);
-    if (Object.keys(found).length > 0) return focusFirstInvalid();
+    showMarks(() => setErrors(found));
+    if (Object.keys(found).length > 0) return;
     const tryIt = () =>
       register().catch((refusal: unknown) => {
         const refused = fieldErrorsOf(refusal);
         if (!refused) throw refusal;
-        setErrors(refused);
-        focusFirstInvalid();
+        showMarks(() => setErrors(refused));
       });
     void submit(tryIt, 'Registration failed. Please try again.');
   };
