@@ -26,8 +26,21 @@ function docOf(ref: string): PrintDoc {
   const sale = getTxnByRef(ref);
   if (!sale) throw new Error(`${ref} was not saved`);
   const items = sale.items.map(({ itemId, qty, price }) => ({
-    ...{ name: getItemById(itemId)?.name ?? '', hsn: '', qty, unit: '', mrp: price, price, discP: 0, taxP: 0 },
-    ...{ batch: '', exp: '', mfg: '', size: '', model: '', serial: '', descr: '' },
+    name: getItemById(itemId)?.name ?? '',
+    hsn: '',
+    qty,
+    unit: '',
+    mrp: price,
+    price,
+    discP: 0,
+    taxP: 0,
+    batch: '',
+    exp: '',
+    mfg: '',
+    size: '',
+    model: '',
+    serial: '',
+    descr: '',
   }));
   return { ...sampleDoc(), invNo: ref, partyName: getPartyById(sale.partyId)?.name ?? null, items, total: sale.total };
 }

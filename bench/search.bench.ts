@@ -1,4 +1,5 @@
 import { applyHydration, bump } from '../renderer/src/data';
+import { testItem, testParty } from '../renderer/src/data/testRows';
 import { searchEverything } from '../renderer/src/search/searchEverything';
 import { noBooks } from '../src/shared/erp/delta';
 import type { LedgerTxnRow } from '../src/shared/erp/documents';
@@ -15,20 +16,21 @@ const WORDS = ['Basmati', 'Soap', 'Lawn', 'Tea', 'Sugar', 'Copper', 'Ghee', 'Not
 const wordFor = (id: number): string => WORDS[id % WORDS.length] ?? '';
 const upTo = <Row>(count: number, make: (id: number) => Row): Row[] => Array.from({ length: count }, (_, index) => make(index + 1));
 
-const party = (id: number): PartyRow => ({
-  ...{ id, name: `${wordFor(id)} Traders ${id}`, phone: `+92300${1_000_000 + id}`, openingBalance: 0, balance: 0, type: 'customer' },
-  ...{ email: '', gstin: '', address: '' },
-});
-const item = (id: number): ItemRow => ({
-  ...{ id, name: `${wordFor(id)} No. ${id}`, kind: 'product', categoryId: 1, unitId: 1, saleUnitId: null, purchaseUnitId: null, secondaryUnitId: null },
-  ...{ conversionRate: null, brandId: null, salePrice: 10, purchasePrice: 8, stock: 100, barcode: '', itemCode: '', pctCode: '', modelNumber: '' },
-  ...{ size: '', altBarcodes: [], boxBarcode: '', barcodeSymbology: 'code128', packQty: null, boxPrice: null, packCost: null, mrp: null },
-  ...{ mrpDiscPercent: null, isWholesaleEnabled: false, wholesalePrice: null, minWholesaleQty: null, expiryDate: null, mfgDate: null },
-  ...{ description: '', custom: { field1: '', field2: '', field3: '' }, image: null, bom: [], batches: [], serials: [] },
-});
+const party = (id: number): PartyRow => testParty({ id, name: `${wordFor(id)} Traders ${id}`, phone: `+92300${1_000_000 + id}` });
+const item = (id: number): ItemRow => testItem({ id, name: `${wordFor(id)} No. ${id}`, categoryId: 1, unitId: 1, salePrice: 10, stock: 100 });
 const sale = (id: number): LedgerTxnRow => ({
-  ...{ id, docKey: 'sale-invoices', type: 'Sale Invoice', ref: `INV-${id}`, date: '01/01/2024', partyId: 1 + (id % PARTIES), itemId: 1 + (id % ITEMS) },
-  ...{ items: [], total: 30, balance: 0, paymentMethod: 'cash', __src: { table: 'sales', pk: id } },
+  id,
+  docKey: 'sale-invoices',
+  type: 'Sale Invoice',
+  ref: `INV-${id}`,
+  date: '01/01/2024',
+  partyId: 1 + (id % PARTIES),
+  itemId: 1 + (id % ITEMS),
+  items: [],
+  total: 30,
+  balance: 0,
+  paymentMethod: 'cash',
+  __src: { table: 'sales', pk: id },
 });
 
 function openShop(): void {

@@ -13,7 +13,11 @@ import { launchBrowser } from '../browser';
 const TYPED = `<img src=x onerror="document.title='run'"> & "Sons" 'Ltd'`;
 const NAMES = ['باسمتی چاول 5 کلو', `Extraordinarily long name with ${'Supercalifragilistic'.repeat(4)} in it`, 'Tea'];
 const fullDoc: PrintDoc = {
-  ...{ ...sampleDoc(), title: null, partyName: null, notes: 'ادھار 500 روپے، باقی 3 دن میں۔', partyGstin: '1234567-8' },
+  ...sampleDoc(),
+  title: null,
+  partyName: null,
+  notes: 'ادھار 500 روپے، باقی 3 دن میں۔',
+  partyGstin: '1234567-8',
   items: Array.from({ length: 50 }, (_, place) => ({ ...sampleDoc().items[place % 2]!, qty: 12.5, price: 123_456.75, mrp: 130_000, name: NAMES[place % 3]! })),
 };
 

@@ -3,15 +3,10 @@ import { createRoot } from 'react-dom/client';
 import type { ItemRow } from '../../src/shared/erp/items';
 import { createCheckout } from '../../renderer/src/checkout/core';
 import { applyHydration } from '../../renderer/src/data';
+import { testItem } from '../../renderer/src/data/testRows';
 import { TAKES_SCANS } from '../../renderer/src/barcodeService';
 
-const item = (id: number, name: string): ItemRow => ({
-  ...{ id, name, kind: 'product', categoryId: null, unitId: null, saleUnitId: null, purchaseUnitId: null, secondaryUnitId: null },
-  ...{ conversionRate: null, brandId: null, salePrice: 10, purchasePrice: 0, stock: 50, barcode: `896400000${id}`, itemCode: '', pctCode: '' },
-  ...{ modelNumber: '', size: '', altBarcodes: [], boxBarcode: '', barcodeSymbology: '', packQty: null, boxPrice: null, packCost: null, mrp: null },
-  ...{ mrpDiscPercent: null, isWholesaleEnabled: false, wholesalePrice: null, minWholesaleQty: null, expiryDate: null, mfgDate: null },
-  ...{ description: '', custom: { field1: '', field2: '', field3: '' }, image: null, bom: [], batches: [], serials: [] },
-});
+const item = (id: number, name: string): ItemRow => testItem({ id, name, salePrice: 10, stock: 50, barcode: `896400000${id}` });
 applyHydration({ items: [item(1, 'Soap'), item(2, 'Tea')] });
 
 const checkout = createCheckout({

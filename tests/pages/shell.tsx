@@ -2,8 +2,8 @@
 // `shell.html?rights={"sale":{"view":true}}&theme=dark&language=ur`.
 import { createRoot } from 'react-dom/client';
 import { startAccount } from '../../renderer/src/account';
+import { testParty } from '../../renderer/src/data/testRows';
 import type { ErpDelta } from '../../src/shared/erp/delta';
-import type { PartyRow } from '../../src/shared/erp/parties';
 import { DEFAULT_SHORTCUTS } from '../../src/shared/shortcuts/shortcuts';
 import { playHost } from './host';
 
@@ -15,9 +15,7 @@ const user = {
   username: 'Ayesha Khan',
   ...(rights && { tavo_owner_id: 1, tavo_role: 'Helper', tavo_permissions: JSON.parse(rights) as unknown }),
 };
-const parties = ['Noor Fabrics', 'Sale & Sons'].map((name, place): PartyRow => ({
-  ...{ id: place + 1, name, phone: '', openingBalance: 0, balance: 0, type: 'customer', email: '', gstin: '', address: '' },
-}));
+const parties = ['Noor Fabrics', 'Sale & Sons'].map((name, place) => testParty({ id: place + 1, name }));
 const books: ErpDelta = { revision: 1, follows: null, changes: { parties: { put: parties } } };
 
 const appearance = { themeMode: address.get('theme') ?? 'light', language: address.get('language') ?? 'en' };

@@ -42,8 +42,9 @@ export function applyRegistration({ company, phone, email, username }: Pick<Regi
 /** Somebody may have registered here and never come back: their business isn't the next one's. */
 function pendingProfileOf(session: Session | null | undefined): PendingBusinessProfile {
   const pending = readPendingBusinessProfile();
-  const [theirs, own] = [pending.email, session?.user.email].map((email) => email?.trim().toLowerCase());
-  return theirs && own && theirs !== own ? {} : pending;
+  const typedEmail = pending.email?.trim().toLowerCase();
+  const ownEmail = session?.user.email?.trim().toLowerCase();
+  return typedEmail && ownEmail && typedEmail !== ownEmail ? {} : pending;
 }
 
 function write(details: { [Key in keyof Details]: string | undefined }): void {

@@ -18,7 +18,8 @@ export const setStoredDataOwnerId = (username: unknown): void => write(DATA_OWNE
 
 /** Whether the data on this device belongs to another shop than the user's. Who has no name is nobody else. */
 export function isOthersDevice(user: DeviceUser): boolean {
-  const [incoming, owner] = [normalize(user.username), getStoredDataOwnerId()];
+  const incoming = normalize(user.username);
+  const owner = getStoredDataOwnerId();
   return incoming !== null && owner !== null && incoming !== owner && !isSameShop(user);
 }
 

@@ -3,7 +3,15 @@ import { DEFAULTS } from '../../../src/shared/settings/defaults';
 import { billFigures, dmyToIso, isoToDmy, priceQuestionTexts, sanitizePercentInput, sanitizePositiveNumberInput, type BillRules, type EntryRow } from '.';
 
 const row = (qty: string, price: string, rest: Partial<EntryRow> = {}): EntryRow => ({
-  ...{ itemId: null, item: '', qty, unit: 'Pcs', price, priceEdited: false, boxPack: null, taxId: 'none', discountPct: '' },
+  itemId: null,
+  item: '',
+  qty,
+  unit: 'Pcs',
+  price,
+  priceEdited: false,
+  boxPack: null,
+  taxId: 'none',
+  discountPct: '',
   ...rest,
 });
 const rules = (rest: Partial<BillRules> = {}): BillRules => ({ itemWiseDiscount: false, itemWiseTax: false, taxRates: DEFAULTS.taxRates, taxRate: 0, ...rest });

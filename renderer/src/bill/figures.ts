@@ -72,7 +72,11 @@ export function billFigures<Row extends EntryRow>(bill: Bill<Row>, rules: BillRu
     return before?.row === row ? before : rowFigures(row, rules, billDiscountPct);
   });
 
-  let [subtotal, wholesaleSavings, rowDiscounts, rowTaxes, totalQty] = [0, 0, 0, 0, 0];
+  let subtotal = 0;
+  let wholesaleSavings = 0;
+  let rowDiscounts = 0;
+  let rowTaxes = 0;
+  let totalQty = 0;
   for (const row of rows) {
     subtotal += row.amount;
     wholesaleSavings += row.wholesaleSavings;
@@ -84,7 +88,16 @@ export function billFigures<Row extends EntryRow>(bill: Bill<Row>, rules: BillRu
   const taxRs = rules.itemWiseTax ? rowTaxes : ((subtotal - discountRs) * rules.taxRate) / 100;
   const grandTotal = roundOff(withoutDust(subtotal - discountRs + taxRs), bill.roundOff);
   return {
-    ...{ rules, billDiscountPct, rows, subtotal, wholesaleSavings, discountRs, taxRate: rules.taxRate, taxRs, grandTotal, totalQty },
+    rules,
+    billDiscountPct,
+    rows,
+    subtotal,
+    wholesaleSavings,
+    discountRs,
+    taxRate: rules.taxRate,
+    taxRs,
+    grandTotal,
+    totalQty,
     balance: balanceOf(grandTotal, bill.received),
   };
 }
@@ -101,7 +114,13 @@ function rowFigures<Row extends EntryRow>(row: Row, rules: BillRules, billDiscou
   const rowDiscountPct = rules.itemWiseDiscount ? percentOf(row.discountPct) : 0;
   const rowTaxRate = rules.itemWiseTax ? rateOf(row.taxId, rules.taxRates) : 0;
   return {
-    ...{ row, item, qty: num(row.qty), unitPrice: rowUnitPrice(row, item), amount, rowDiscountPct, rowTaxRate },
+    row,
+    item,
+    qty: num(row.qty),
+    unitPrice: rowUnitPrice(row, item),
+    amount,
+    rowDiscountPct,
+    rowTaxRate,
     isWholesale: wholesaleUnitPrice(row, item) !== undefined,
     wholesaleSavings: wholesaleSavingsOf(row, item),
     rowDiscountAmt: (amount * rowDiscountPct) / 100,

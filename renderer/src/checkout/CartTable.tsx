@@ -145,7 +145,16 @@ export function CartTable(props: CartTableProps) {
         </thead>
         <tbody role="rowgroup" ref={body} className={styles.rows} onKeyDown={goToOtherRow}>
           {rows.map((figures, place) => (
-            <Row key={figures.row.key} {...props} {...{ place, figures, itemOptions, checkout, gridTemplateColumns, settings }} />
+            <Row
+              key={figures.row.key}
+              {...props}
+              place={place}
+              figures={figures}
+              itemOptions={itemOptions}
+              checkout={checkout}
+              gridTemplateColumns={gridTemplateColumns}
+              settings={settings}
+            />
           ))}
         </tbody>
       </table>
@@ -262,7 +271,8 @@ function QtyCell({ figures: { row }, checkout, onRowDone }: CellProps) {
 function UnitCell({ figures: { row }, checkout }: CellProps) {
   const units = getItemUnits(row.itemId);
   if (units.length < 2) return <Shown label="Unit" text={row.unit} whenEmpty="" />;
-  const current = units.find((unit) => (isBoxRow(row) ? unit.id === BOX_UNIT_ID : row.unitId === null ? unit.isBase : unit.id === row.unitId));
+  const chosenId = isBoxRow(row) ? BOX_UNIT_ID : row.unitId;
+  const current = units.find((unit) => (chosenId === null ? unit.isBase : unit.id === chosenId));
   return (
     <Choice
       label="Unit"

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { AddRegular } from '@fluentui/react-icons';
 import { formatNum, formatRs } from '../data';
-import { notify, useToastsClearOf } from '../kit';
+import { isDialogOpen, notify, useToastsClearOf } from '../kit';
 import { usePermissions } from '../permissions/usePermissions';
 import { useKeyboardShortcut } from '../shortcuts/useShortcuts';
 import { FileAttachmentTile, TextAttachmentTile } from './attachmentTiles';
@@ -84,10 +84,14 @@ function Till({ searchRef, focusSearch }: { searchRef: React.RefObject<HTMLInput
   const checkout = useCheckout();
   const { can } = usePermissions();
   const [opened, setOpened] = useState<OpenDialog>(null);
-  const [party, discount, received, save] = [useRef<HTMLInputElement>(null), useRef<HTMLInputElement>(null), useRef<HTMLInputElement>(null), useRef<HTMLButtonElement>(null)];
-  const saving = useSale((state) => state.saving);
-  const [searchBox, footer] = [useRef<HTMLDivElement>(null), useRef<HTMLElement>(null)];
+  const party = useRef<HTMLInputElement>(null);
+  const discount = useRef<HTMLInputElement>(null);
+  const received = useRef<HTMLInputElement>(null);
+  const save = useRef<HTMLButtonElement>(null);
+  const searchBox = useRef<HTMLDivElement>(null);
+  const footer = useRef<HTMLElement>(null);
   useToastsClearOf(searchBox, footer);
+  const saving = useSale((state) => state.saving);
   const close = useCallback(() => setOpened(null), []);
   const addTaxOfRow = useCallback((taxAddRowKey: string) => setOpened({ taxAddRowKey }), []);
 
@@ -101,33 +105,33 @@ function Till({ searchRef, focusSearch }: { searchRef: React.RefObject<HTMLInput
     firstNumber.current = number;
   }, [number, focusSearch]);
 
-  useSaleShortcut('sale.new', completeSale);
-  useSaleShortcut('sale.void', checkout.cancelSale);
-  useSaleShortcut('sale.payment', () => received.current?.focus());
-  useSaleShortcut('sale.focusSearch', () => searchRef.current?.focus());
-  useSaleShortcut('sale.applyDiscount', () => discount.current?.focus());
-  useSaleShortcut('sale.focusParty', () => party.current?.focus());
-  useSaleShortcut('sale.deleteLastRow', checkout.removeLastRow);
+  useKeyboardShortcut('sale.new', completeSale);
+  useKeyboardShortcut('sale.void', checkout.cancelSale);
+  useKeyboardShortcut('sale.payment', () => received.current?.focus());
+  useKeyboardShortcut('sale.focusSearch', () => searchRef.current?.focus());
+  useKeyboardShortcut('sale.applyDiscount', () => discount.current?.focus());
+  useKeyboardShortcut('sale.focusParty', () => party.current?.focus());
+  useKeyboardShortcut('sale.deleteLastRow', checkout.removeLastRow);
 
   return (
     <div className={styles.page}>
       <div className={styles.scroll}>
         <div className={styles.regions}>
-        <div className={styles.top}>
-          <SearchRow boxRef={searchBox} searchRef={searchRef} mayAddItems={can('items', 'add')} onLeaveUpwards={focusLastQty} />
-        </div>
-        <PartyRow
-          partyRef={party}
-          onAddParty={can('parties', 'add') ? () => setOpened('party') : undefined}
-          onAddBank={can('cashbank', 'add') ? () => setOpened('bank') : undefined}
-          onOpenSettings={() => setOpened('settings')}
-        />
-        <CartTable mayAddItems={can('items', 'add')} onRowDone={focusSearch} onAddTax={addTaxOfRow} />
-        <RowLine />
-        <div className={styles.lower}>
-          <Attachments />
-          <BillBox discountRef={discount} receivedRef={received} onAddTax={() => setOpened({ taxAddRowKey: null })} onDone={() => save.current?.focus()} />
-        </div>
+          <div className={styles.top}>
+            <SearchRow boxRef={searchBox} searchRef={searchRef} mayAddItems={can('items', 'add')} onLeaveUpwards={focusLastQty} />
+          </div>
+          <PartyRow
+            partyRef={party}
+            onAddParty={can('parties', 'add') ? () => setOpened('party') : undefined}
+            onAddBank={can('cashbank', 'add') ? () => setOpened('bank') : undefined}
+            onOpenSettings={() => setOpened('settings')}
+          />
+          <CartTable mayAddItems={can('items', 'add')} onRowDone={focusSearch} onAddTax={addTaxOfRow} />
+          <RowLine />
+          <div className={styles.lower}>
+            <Attachments />
+            <BillBox discountRef={discount} receivedRef={received} onAddTax={() => setOpened({ taxAddRowKey: null })} onDone={() => save.current?.focus()} />
+          </div>
         </div>
       </div>
       <footer ref={footer} className={styles.footer}>
@@ -200,15 +204,6 @@ function Attachments() {
       />
     </div>
   );
-}
-
-const isDialogOpen = (): boolean => document.querySelector('[aria-modal=true]') !== null;
-
-/** A key of the till. It does nothing to the sale behind an open dialog. */
-function useSaleShortcut(actionId: string, act: () => void): void {
-  useKeyboardShortcut(actionId, () => {
-    if (!isDialogOpen()) act();
-  });
 }
 
 /** How long a dialog may take to fade out. */

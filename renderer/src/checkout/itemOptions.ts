@@ -10,7 +10,9 @@ export interface ItemOption extends PickOption {
 }
 
 export const itemOption = (item: ItemRow): ItemOption => ({
-  ...{ key: item.id, text: item.name, item },
+  key: item.id,
+  text: item.name,
+  item,
   detail: item.barcode || item.itemCode || undefined,
 });
 

@@ -97,6 +97,7 @@ export const moneyTransferAction = (bankAccountId: number, direction: FieldsOf<'
 const nextLoanRef = (): string => nextRef('LN', ...Object.values(LOAN_TXNS));
 export const createLoanAccountAction = (name: string, amount: number, date?: string) =>
   runWrite({ kind: 'createLoanAccount', name, amount, ref: nextLoanRef(), date }, 'Could not create the loan account');
+const OWN_LOAN_PREFIXES: Partial<Record<LoanKind, string>> = { payment: 'PMT', charge: 'CHG' };
 /** Payments and charges are numbered within their loan, everything else over all loans. */
 export function postLoanTxnAction(
   loanId: number,
@@ -107,8 +108,8 @@ export function postLoanTxnAction(
   settlementMethod?: 'cash' | 'bank',
   settlementAccountId?: number,
 ): Promise<boolean> {
-  const own = LOAN_TXNS[loanId] ?? [];
-  const ref = loanKind === 'payment' ? nextRef('PMT', own) : loanKind === 'charge' ? nextRef('CHG', own) : nextLoanRef();
+  const ownPrefix = OWN_LOAN_PREFIXES[loanKind];
+  const ref = ownPrefix ? nextRef(ownPrefix, LOAN_TXNS[loanId] ?? []) : nextLoanRef();
   return runWrite(
     { kind: 'postLoanTxn', loanId, loanKind, txnType, amount, ref, date, settlementMethod, settlementAccountId },
     'Could not save the transaction',

@@ -58,12 +58,12 @@ function startShop() {
     vi.resetModules();
     const data: Data = await import('.');
     /** Lets the page work. All pages of this test share one place for their api. */
-    const use = <T>(work: (data: Data) => T): T => {
+    const run = <T>(work: (data: Data) => T): T => {
       globalThis.api = { erp } as unknown as HostApi;
       return work(data);
     };
-    await use(() => data.ensureHydrated());
-    return { use, books: () => booksOf(data), close: () => listeners.delete(page) };
+    await run(() => data.ensureHydrated());
+    return { run, books: () => booksOf(data), close: () => listeners.delete(page) };
   };
 }
 
@@ -147,7 +147,7 @@ it('leaves every window with the books of a fresh load, whatever is written in e
   let writer = till;
   for (const [kind, write] of Object.entries(WRITES)) {
     const before = writer.books();
-    expect(await writer.use(write), kind).toBe(true);
+    expect(await writer.run(write), kind).toBe(true);
     expect(writer.books(), `${kind} changed nothing`).not.toEqual(before);
     const fresh = await openPage('fresh');
     fresh.close();
@@ -160,7 +160,7 @@ it('leaves every window with the books of a fresh load, whatever is written in e
 it('takes in what windows write at the same time', async () => {
   const openPage = startShop();
   const pages = [await openPage('till'), await openPage('office')];
-  const writes = Array.from({ length: 20 }, (_, n) => pages[n % 2]?.use((data) => data.createPartyAction({ name: `Party ${n}` })));
+  const writes = Array.from({ length: 20 }, (_, n) => pages[n % 2]?.run((data) => data.createPartyAction({ name: `Party ${n}` })));
   expect(await Promise.all(writes)).toEqual(writes.map(() => true));
   const fresh = (await openPage('fresh')).books();
   expect(fresh.parties).toHaveLength(20);

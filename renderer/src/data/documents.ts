@@ -106,8 +106,19 @@ export function txnToRecord(txn: LedgerTxnRow): DocListRecord {
   const { id, docKey, date, ref, partyId, partyName, itemId, total, balance = 0, paymentMethod, bankAccountId } = txn;
   const { taxAuthorityStatus, taxAuthorityInvoiceNo, taxAuthorityError } = txn;
   const record: DocListRecord = {
-    ...{ id, txnId: id, date, ref, partyId, partyName, itemId, total, balance, bankAccountId },
-    ...{ taxAuthorityStatus, taxAuthorityInvoiceNo, taxAuthorityError },
+    id,
+    txnId: id,
+    date,
+    ref,
+    partyId,
+    partyName,
+    itemId,
+    total,
+    balance,
+    bankAccountId,
+    taxAuthorityStatus,
+    taxAuthorityInvoiceNo,
+    taxAuthorityError,
   };
   const label = PAYMENT_METHOD_LABELS[paymentMethod];
   if (DOC_KINDS[docKey].kind === 'payment') {

@@ -26,11 +26,10 @@ import {
 } from './mirror';
 import { getPartyById, getPartyByName, partyEmailExists, partyRefCount, partyRunningBalances, txnsForParty } from './parties';
 import { getPartyBoxPrice, getPartyItemLastPrice, getPartyPriceForUnit, getPriceForUnit, toBaseQty } from './prices';
+import { testItem, testParty } from './testRows';
 
-const party = (id: number, rest: Partial<PartyRow> = {}): PartyRow => {
-  const openingBalance = rest.openingBalance ?? 0;
-  return { id, name: `Party ${id}`, phone: '', openingBalance, balance: openingBalance, type: 'customer', email: '', gstin: '', address: '', ...rest };
-};
+const party = (id: number, rest: Partial<PartyRow> = {}): PartyRow =>
+  testParty({ id, name: `Party ${id}`, balance: rest.openingBalance ?? 0, ...rest });
 
 const txn = (docKey: LedgerDocKey, pk: number, rest: Partial<LedgerTxnRow> = {}): UnnumberedTxn => ({
   docKey,
@@ -48,17 +47,23 @@ const txn = (docKey: LedgerDocKey, pk: number, rest: Partial<LedgerTxnRow> = {})
 });
 const ledger = (...txns: UnnumberedTxn[]): LedgerTxnRow[] => txns.map((row, place) => ({ id: place + 1, ...row }));
 
-const item = (id: number, rest: Partial<ItemRow> = {}): ItemRow => ({
-  ...{ id, name: `Item ${id}`, kind: 'product', categoryId: null, unitId: 1, saleUnitId: null, purchaseUnitId: null, secondaryUnitId: null },
-  ...{ conversionRate: null, brandId: null, salePrice: 0, purchasePrice: 0, stock: 0, barcode: '', itemCode: '', pctCode: '', modelNumber: '' },
-  ...{ size: '', altBarcodes: [], boxBarcode: '', barcodeSymbology: 'code128', packQty: null, boxPrice: null, packCost: null, mrp: null },
-  ...{ mrpDiscPercent: null, isWholesaleEnabled: false, wholesalePrice: null, minWholesaleQty: null, expiryDate: null, mfgDate: null },
-  ...{ description: '', custom: { field1: '', field2: '', field3: '' }, image: null, bom: [], batches: [], serials: [] },
-  ...rest,
-});
+const item = (id: number, rest: Partial<ItemRow> = {}): ItemRow => testItem({ id, name: `Item ${id}`, unitId: 1, ...rest });
 
 const quote = (docKey: NonLedgerDocKey, id: number, ref: string): NonLedgerDocRow => ({
-  ...{ id, docKey, ref, date: '', partyId: 1, partyName: '', itemId: null, items: [], total: 0, subtotal: 0, discount: 0, tax: 0, taxRate: 0, note: '' },
+  id,
+  docKey,
+  ref,
+  date: '',
+  partyId: 1,
+  partyName: '',
+  itemId: null,
+  items: [],
+  total: 0,
+  subtotal: 0,
+  discount: 0,
+  tax: 0,
+  taxRate: 0,
+  note: '',
   __src: { table: DOC_KINDS[docKey].table, pk: id },
 });
 

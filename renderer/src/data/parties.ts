@@ -28,12 +28,24 @@ export function partyRefCount(partyId: number): number {
 }
 
 /** What the party bought, less what it brought back. */
-export const salesTotalForParty = (partyId: number): number =>
-  txnsByParty(partyId).reduce((sum, { docKey, total }) => sum + (docKey === 'sale-invoices' ? total : docKey === 'sale-return' ? -total : 0), 0);
+export function salesTotalForParty(partyId: number): number {
+  let sum = 0;
+  for (const { docKey, total } of txnsByParty(partyId)) {
+    if (docKey === 'sale-invoices') sum += total;
+    if (docKey === 'sale-return') sum -= total;
+  }
+  return sum;
+}
 
 /** The party's balance after each of its documents, by the document's `id`. Documents of one day keep their order. */
 export function partyRunningBalances(partyId: number): Map<number, number> {
   const dated = txnsByParty(partyId).map((txn) => ({ txn, day: parseDmy(txn.date) }));
+  dated.sort((a, b) => a.day - b.day);
+  const balances = new Map<number, number>();
   let balance = partyById(partyId)?.openingBalance ?? 0;
-  return new Map(dated.sort((a, b) => a.day - b.day).map(({ txn }) => [txn.id, (balance += partyLedgerDelta(txn))]));
+  for (const { txn } of dated) {
+    balance += partyLedgerDelta(txn);
+    balances.set(txn.id, balance);
+  }
+  return balances;
 }

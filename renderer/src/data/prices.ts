@@ -57,4 +57,5 @@ export function getPartyBoxPrice(item: Item, partyId: Id): number {
   return item.boxPrice && item.boxPrice > 0 ? item.boxPrice : item.salePrice * packOf(item);
 }
 
-const packOf = ({ packQty }: ItemRow): number => (packQty && packQty > 0 ? packQty : 1);
+/** How many base units the item's pack holds; 1 without a pack. */
+export const packOf = ({ packQty }: ItemRow): number => (packQty && packQty > 0 ? packQty : 1);

@@ -85,7 +85,7 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
     else setChosen((before) => toggle(multiple ? before : [], entry.path));
   };
   const clash = mode === 'save' && folder?.entries.some((entry) => entry.name === name.trim());
-  const result = !folder ? [] : mode === 'folder' ? [folder.path] : mode === 'save' ? (name.trim() ? [join(folder.path, name.trim())] : []) : chosen;
+  const result = folder ? { open: chosen, save: name.trim() ? [join(folder.path, name.trim())] : [], folder: [folder.path] }[mode] : [];
 
   return (
     <Dialog open onOpenChange={(_event, { open }) => !open && onAnswer([])}>

@@ -4,6 +4,7 @@ import type { ErpSnapshot } from '../../../src/shared/erp/snapshot';
 import type { ItemRow } from '../../../src/shared/erp/items';
 import type { PartyRow } from '../../../src/shared/erp/parties';
 import { applyHydration, bump } from '../data';
+import { testItem, testParty } from '../data/testRows';
 import { moduleForNavKey } from '../permissions/navRights';
 import { getSuggestedPages, searchEverything } from './searchEverything';
 import { SETTINGS_SEARCH_INDEX, searchSettings } from './settingsSearch';
@@ -13,17 +14,8 @@ const fill = (books: Partial<ErpSnapshot> = {}): void => {
   applyHydration({ ...noBooks().data, ...books });
   bump();
 };
-const party = (id: number, name: string, rest: Partial<PartyRow> = {}): PartyRow => ({
-  ...{ id, name, phone: '', openingBalance: 0, balance: 0, type: 'customer', email: '', gstin: '', address: '' },
-  ...rest,
-});
-const item = (id: number, name: string): ItemRow => ({
-  ...{ id, name, kind: 'product', categoryId: 1, unitId: 1, saleUnitId: null, purchaseUnitId: null, secondaryUnitId: null },
-  ...{ conversionRate: null, brandId: null, salePrice: 1250, purchasePrice: 8, stock: 100, barcode: '', itemCode: '', pctCode: '' },
-  ...{ modelNumber: '', size: '', altBarcodes: [], boxBarcode: '', barcodeSymbology: 'code128', packQty: null, boxPrice: null, packCost: null },
-  ...{ mrp: null, mrpDiscPercent: null, isWholesaleEnabled: false, wholesalePrice: null, minWholesaleQty: null, expiryDate: null, mfgDate: null },
-  ...{ description: '', custom: { field1: '', field2: '', field3: '' }, image: null, bom: [], batches: [], serials: [] },
-});
+const party = (id: number, name: string, rest: Partial<PartyRow> = {}): PartyRow => testParty({ id, name, ...rest });
+const item = (id: number, name: string): ItemRow => testItem({ id, name, categoryId: 1, unitId: 1, salePrice: 1250, stock: 100 });
 const found = (query: string, limit?: number): string[] => searchEverything(query, limit).map(({ score, group, label }) => `${score} ${group}: ${label}`);
 
 beforeEach(() => fill());

@@ -64,7 +64,10 @@ interface IndexedSource {
 }
 
 const page = ({ key, label }: NavItem, section?: NavItem): SearchHit => ({
-  ...{ group: 'Pages', label, navKey: key, navLabel: label },
+  group: 'Pages',
+  label,
+  navKey: key,
+  navLabel: label,
   ...(section && { sub: section.label }),
 });
 
@@ -98,7 +101,11 @@ export function searchEverything(query: string, limit = 14, mayOpen: MayOpen = e
 }
 
 const settingHit = ({ category, categoryLabel, label }: ReturnType<typeof searchSettings>[number]): SearchHit => ({
-  ...{ group: 'Settings', label, sub: `Settings · ${categoryLabel}`, navKey: 'settings', navLabel: 'Settings' },
+  group: 'Settings',
+  label,
+  sub: `Settings · ${categoryLabel}`,
+  navKey: 'settings',
+  navLabel: 'Settings',
   intent: { type: 'setting', category, label },
 });
 
@@ -148,7 +155,9 @@ const withParty = (ref: string, party: string): string => `${ref} — ${party}`;
 const documents = (docKey: DocKey) => {
   const { title, txnTitle } = DOC_KINDS[docKey];
   return source<Doc>({
-    ...{ navKey: docKey, navLabel: title, group: title },
+    navKey: docKey,
+    navLabel: title,
+    group: title,
     rows: () => (isLedgerDocKey(docKey) ? txnsForDocKey(docKey) : getNonLedgerDocs(docKey)),
     texts: [
       [({ ref }) => ref, 2],
@@ -163,7 +172,9 @@ const documents = (docKey: DocKey) => {
 
 const SOURCES: readonly (() => IndexedSource)[] = [
   source({
-    ...{ navKey: 'party-details', navLabel: 'Party Details', group: 'Parties' },
+    navKey: 'party-details',
+    navLabel: 'Party Details',
+    group: 'Parties',
     rows: () => PARTIES,
     texts: [
       [({ name }) => name, 0],
@@ -174,7 +185,9 @@ const SOURCES: readonly (() => IndexedSource)[] = [
     intent: ({ id }) => ({ type: 'party', id }),
   }),
   source({
-    ...{ navKey: 'items', navLabel: 'Items', group: 'Items' },
+    navKey: 'items',
+    navLabel: 'Items',
+    group: 'Items',
     rows: () => ITEMS,
     texts: [[({ name }) => name, 0]],
     label: ({ name }) => name,
@@ -182,7 +195,9 @@ const SOURCES: readonly (() => IndexedSource)[] = [
     intent: ({ id, kind }) => ({ type: 'item', id, tab: kind === 'service' ? 'services' : 'products' }),
   }),
   source({
-    ...{ navKey: 'items', navLabel: 'Items', group: 'Items' },
+    navKey: 'items',
+    navLabel: 'Items',
+    group: 'Items',
     rows: () => ITEM_CATEGORIES,
     texts: [[({ name }) => name, 5]],
     label: ({ name }) => name,
@@ -191,7 +206,9 @@ const SOURCES: readonly (() => IndexedSource)[] = [
   }),
   ...(Object.keys(DOC_KINDS) as DocKey[]).map(documents),
   source({
-    ...{ navKey: 'reports', navLabel: 'Reports', group: 'Reports' },
+    navKey: 'reports',
+    navLabel: 'Reports',
+    group: 'Reports',
     rows: () => REPORT_GROUPS.flatMap(({ reports }) => reports),
     texts: [
       [({ label }) => label, 0],
@@ -202,7 +219,9 @@ const SOURCES: readonly (() => IndexedSource)[] = [
     intent: ({ key }) => ({ type: 'report', key }),
   }),
   source({
-    ...{ navKey: 'expenses', navLabel: 'Expenses', group: 'Expenses' },
+    navKey: 'expenses',
+    navLabel: 'Expenses',
+    group: 'Expenses',
     rows: () => EXPENSE_CATEGORIES,
     texts: [[({ name }) => name, 4]],
     label: ({ name }) => name,
@@ -210,7 +229,9 @@ const SOURCES: readonly (() => IndexedSource)[] = [
     intent: ({ id }) => ({ type: 'expense-category', id }),
   }),
   source({
-    ...{ navKey: 'bank-accounts', navLabel: 'Bank Accounts', group: 'Cash & Bank' },
+    navKey: 'bank-accounts',
+    navLabel: 'Bank Accounts',
+    group: 'Cash & Bank',
     rows: () => BANK_ACCOUNTS,
     texts: [[({ name }) => name, 0]],
     label: ({ name }) => name,
@@ -218,7 +239,9 @@ const SOURCES: readonly (() => IndexedSource)[] = [
     intent: ({ id }) => ({ type: 'bank-account', id }),
   }),
   source({
-    ...{ navKey: 'loan-accounts', navLabel: 'Loan Accounts', group: 'Cash & Bank' },
+    navKey: 'loan-accounts',
+    navLabel: 'Loan Accounts',
+    group: 'Cash & Bank',
     rows: () => LOAN_ACCOUNTS,
     texts: [[({ name }) => name, 0]],
     label: ({ name }) => name,
@@ -226,7 +249,9 @@ const SOURCES: readonly (() => IndexedSource)[] = [
     intent: ({ id }) => ({ type: 'loan-account', id }),
   }),
   source({
-    ...{ navKey: 'cheques', navLabel: 'Cheques', group: 'Cash & Bank' },
+    navKey: 'cheques',
+    navLabel: 'Cheques',
+    group: 'Cash & Bank',
     rows: () => CHEQUES,
     texts: [
       [({ ref }) => ref, 4],

@@ -21,7 +21,11 @@ export function useSearchBox(): SearchBox {
   useEffect(() => () => clearTimeout(closing.current), []);
 
   return {
-    ...{ input, query, setQuery, open, setOpen },
+    input,
+    query,
+    setQuery,
+    open,
+    setOpen,
     focusProps: {
       onFocus: () => {
         clearTimeout(closing.current);

@@ -9,7 +9,11 @@ export function mergeRoster(current: readonly RosterUser[], pushed: readonly Par
   const staff = pushed.map(({ id = '', name = '', phone, role, username }): RosterUser => {
     const known = current.find((user) => user.id === id && !user.isOwner);
     return {
-      ...{ id, name, phone: phone ?? '', role: role || known?.role || 'salesman', isOwner: false },
+      id,
+      name,
+      phone: phone ?? '',
+      role: role || known?.role || 'salesman',
+      isOwner: false,
       ...definedOnly({ username: username || known?.username, password: known?.password }),
     };
   });

@@ -15,15 +15,24 @@ let answer: (response: ServerResponse) => void;
 const says = (status: number, reply: unknown) => (response: ServerResponse) => response.writeHead(status).end(typeof reply === 'string' ? reply : JSON.stringify(reply));
 
 const sale: TaxInvoicePayload = {
-  ...{ usin: 'SI-7', dateTime: '2026-12-26 18:05:09', paymentMethod: 'cash', buyer: { name: 'Walk-in Customer' } },
-  ...{ totalSaleValue: 500, totalTaxCharged: 85, totalQuantity: 2, totalDiscount: 20, totalBillAmount: 565 },
+  usin: 'SI-7',
+  dateTime: '2026-12-26 18:05:09',
+  paymentMethod: 'cash',
+  buyer: { name: 'Walk-in Customer' },
+  totalSaleValue: 500,
+  totalTaxCharged: 85,
+  totalQuantity: 2,
+  totalDiscount: 20,
+  totalBillAmount: 565,
   items: [{ itemCode: 'T1', itemName: 'Tea', pctCode: '0902.1000', quantity: 2, taxRate: 17, saleValue: 500, discount: 0, taxCharged: 0, totalAmount: 500 }],
 };
 const choose = (integrationType: TaxAuthority, changes: object = {}): void =>
   setSettings({
     taxIntegration: {
       ...DEFAULTS.taxIntegration,
-      ...{ status: 'active', integrationType, posIds: { FBR: ' 123 ', PRA: '456', SRB: 'S-9' } },
+      status: 'active',
+      integrationType,
+      posIds: { FBR: ' 123 ', PRA: '456', SRB: 'S-9' },
       pra: { productionApiKey: 'pra-key', ntn: '' },
       srb: { ...DEFAULTS.taxIntegration.srb, posUser: 'till', posPass: 'quiet', taxRateCard: '', taxRateCash: '8' },
       ...changes,

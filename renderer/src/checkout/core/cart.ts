@@ -1,7 +1,7 @@
 import type { ItemRow } from '../../../../src/shared/erp/items';
 import { num } from '../../../../src/shared/erp/values';
 import { withoutDust } from '../../../../src/shared/rules/amounts';
-import { getItemById, getPartyBoxPrice, getPartyPriceForUnit, getUnitShort, isAutoRoundOffOn } from '../../data';
+import { getItemById, getPartyBoxPrice, getPartyPriceForUnit, getUnitShort, isAutoRoundOffOn, packOf } from '../../data';
 import {
   BOX_UNIT_ID,
   defaultBatchFor,
@@ -67,14 +67,42 @@ export const newRow = (): CartRow => ({
 });
 
 const NO_ITEM = {
-  ...{ itemId: null, item: '', unit: 'Pcs', unitId: null, conversionFactor: 1, price: '', priceEdited: false, image: null },
-  ...{ boxPack: null, baseUnit: null, batch: '', serial: '', exp: '', mfg: '', model: '', size: '' },
+  itemId: null,
+  item: '',
+  unit: 'Pcs',
+  unitId: null,
+  conversionFactor: 1,
+  price: '',
+  priceEdited: false,
+  image: null,
+  boxPack: null,
+  baseUnit: null,
+  batch: '',
+  serial: '',
+  exp: '',
+  mfg: '',
+  model: '',
+  size: '',
 };
 
 export const newSale = (): CartDraft => ({
-  ...{ number: 1000 + Math.floor(Math.random() * 9000), paymentMethod: 'cash', bankAccountId: null, party: '', partyId: null, phone: '' },
-  ...{ rows: [newRow()], discountPct: '', taxId: 'none', received: '', receivedTouched: false, date: '', roundOff: isAutoRoundOffOn() },
-  ...{ terms: '', description: '', imageName: '', docName: '' },
+  number: 1000 + Math.floor(Math.random() * 9000),
+  paymentMethod: 'cash',
+  bankAccountId: null,
+  party: '',
+  partyId: null,
+  phone: '',
+  rows: [newRow()],
+  discountPct: '',
+  taxId: 'none',
+  received: '',
+  receivedTouched: false,
+  date: '',
+  roundOff: isAutoRoundOffOn(),
+  terms: '',
+  description: '',
+  imageName: '',
+  docName: '',
 });
 
 /** How many of an item come into the cart at once: one of its base unit, or one of its pack. */
@@ -134,10 +162,17 @@ const oneMore = (draft: CartDraft, { key, qty }: CartRow): CartDraft => patchRow
 /** Everything in a row that follows from its item. */
 export function rowFieldsFor(item: ItemRow, packing: Packing, partyId: number | null, qty: string): Partial<CartRow> {
   return {
-    ...{ itemId: item.id, item: item.name, image: item.image || null, qty: qty === '' || qty === '0' ? '1' : qty },
+    itemId: item.id,
+    item: item.name,
+    image: item.image || null,
+    qty: qty === '' || qty === '0' ? '1' : qty,
     ...(packing === 'box' ? boxFields(item, packOf(item), partyId) : unitFields(item, item.unitId, 1, partyId)),
-    ...{ batch: defaultBatchFor(item), serial: '', exp: defaultExpFor(item), mfg: defaultMfgFor(item) },
-    ...{ model: item.modelNumber, size: item.size },
+    batch: defaultBatchFor(item),
+    serial: '',
+    exp: defaultExpFor(item),
+    mfg: defaultMfgFor(item),
+    model: item.modelNumber,
+    size: item.size,
   };
 }
 
@@ -162,16 +197,24 @@ export function repriced(draft: CartDraft, partyId: number | null): CartDraft {
 /** The packing that a scanned code stands for. An item counted in boxes comes as one of its own unit. */
 export const packingOf = (item: ItemRow, isBoxCode: boolean): Packing => (isBoxCode && !isCountedInBoxes(item) ? 'box' : 'unit');
 
-export const packOf = ({ packQty }: ItemRow): number => (packQty && packQty > 0 ? packQty : 1);
-
 const textOf = (amount: number): string => String(withoutDust(amount));
 
 const unitFields = (item: ItemRow, unitId: number | null, factor: number, partyId: number | null) => ({
-  ...{ unit: getUnitShort(unitId), unitId, conversionFactor: factor, boxPack: null, baseUnit: null, priceEdited: false },
+  unit: getUnitShort(unitId),
+  unitId,
+  conversionFactor: factor,
+  boxPack: null,
+  baseUnit: null,
+  priceEdited: false,
   price: textOf(getPartyPriceForUnit(item, unitId, partyId)),
 });
 
 const boxFields = (item: ItemRow, pack: number, partyId: number | null) => ({
-  ...{ unit: 'Box', unitId: null, conversionFactor: 1, boxPack: pack, baseUnit: getUnitShort(item.unitId), priceEdited: false },
+  unit: 'Box',
+  unitId: null,
+  conversionFactor: 1,
+  boxPack: pack,
+  baseUnit: getUnitShort(item.unitId),
+  priceEdited: false,
   price: textOf(getPartyBoxPrice(item, partyId)),
 });

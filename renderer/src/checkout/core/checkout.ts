@@ -3,7 +3,7 @@ import type { ItemRow } from '../../../../src/shared/erp/items';
 import type { PartyRow } from '../../../../src/shared/erp/parties';
 import { withoutDust } from '../../../../src/shared/rules/amounts';
 import { listenForKeyboardWedgeScans, playScanBeep } from '../../barcodeService';
-import { getItemById, getUnitShort, setItemPriceAction, subscribe as subscribeToBooks } from '../../data';
+import { getItemById, getUnitShort, packOf, setItemPriceAction, subscribe as subscribeToBooks } from '../../data';
 import {
   balanceOf,
   baseQtyOf,
@@ -25,7 +25,6 @@ import {
   newSale,
   newRow,
   otherRowHolding,
-  packOf,
   packingOf,
   repriced,
   rowFieldsFor,
@@ -99,8 +98,16 @@ export type Checkout = ReturnType<typeof createCheckout>;
 export function createCheckout(services: CheckoutServices) {
   const firstSale = newSale();
   let state: CheckoutState = {
-    ...{ draft: firstSale, figures: figuresOf(firstSale), search: '', saving: false, newItemFor: null, confirmDeleteRowKey: null },
-    ...{ serialPickerRowKey: null, lowStockRowKey: null, outOfStockItemName: null, priceUpdateChanges: null },
+    draft: firstSale,
+    figures: figuresOf(firstSale),
+    search: '',
+    saving: false,
+    newItemFor: null,
+    confirmDeleteRowKey: null,
+    serialPickerRowKey: null,
+    lowStockRowKey: null,
+    outOfStockItemName: null,
+    priceUpdateChanges: null,
   };
   const listeners = new Set<() => void>();
   const skippedSerialRowKeys = new Set<string>();
@@ -337,7 +344,10 @@ export function createCheckout(services: CheckoutServices) {
       const cleaned: Partial<CartRow> = { ...patch };
       if (patch.qty !== undefined) cleaned.qty = sanitizePositiveNumberInput(patch.qty);
       if (patch.discountPct !== undefined) cleaned.discountPct = sanitizePercentInput(patch.discountPct);
-      if (patch.price !== undefined) Object.assign(cleaned, { price: sanitizePositiveNumberInput(patch.price), priceEdited: true });
+      if (patch.price !== undefined) {
+        cleaned.price = sanitizePositiveNumberInput(patch.price);
+        cleaned.priceEdited = true;
+      }
       type((draft) => withRow(draft, key, cleaned));
     },
     addRow: (): void => change(withNewRow),

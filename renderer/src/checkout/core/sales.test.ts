@@ -30,7 +30,13 @@ it('sells for cash: the stock, the cash and the numbers follow', async () => {
   expect(till.titles().slice(-1)).toEqual([`Sale completed: #${number} · Rs 157.95`]);
   expect([till.shop.stock(SOAP), till.shop.stock(TEA), till.shop.cash()]).toEqual([86, 99, 157.95]);
   expect(getTxnByRef('INV-1')).toMatchObject({
-    ...{ date: todayStr(), partyId: 0, subtotal: 150, discount: 15, total: 157.95, balance: 0, taxAuthorityStatus: 'not_applicable' },
+    date: todayStr(),
+    partyId: 0,
+    subtotal: 150,
+    discount: 15,
+    total: 157.95,
+    balance: 0,
+    taxAuthorityStatus: 'not_applicable',
     items: [{ itemId: SOAP, qty: 2, unitId: PIECE, price: 10 }, { itemId: SOAP, qty: 12, unitId: PIECE, price: 110 / 12 }, { itemId: TEA, qty: 1 }],
   });
   expect(till.events).toEqual([['sale_completed', { value: 157.95, currency: 'PKR', item_count: 3 }]]);

@@ -53,7 +53,12 @@ export async function openTill(prepare: (shop: ReturnType<typeof openTestShop>) 
     ...services,
   });
   return {
-    ...{ shop, checkout, toasts, printed, events, openSales },
+    shop,
+    checkout,
+    toasts,
+    printed,
+    events,
+    openSales,
     /** The rows with something in them, as they are read at a glance. */
     rows: () => checkout.getState().draft.rows.filter((row) => row.item).map(({ qty, unit, item, price }) => `${qty} ${unit} ${item} ${price}`),
     keyOf: (itemId: number) => checkout.getState().draft.rows.find((row) => row.itemId === itemId)?.key ?? '',

@@ -24,7 +24,13 @@ interface PosItemFormDialogProps {
 const ADD_CATEGORY = '__add_category__';
 
 const freshForm = (barcode: string) => ({
-  ...{ name: '', barcode, itemCode: newItemCode(), salePrice: '', purchasePrice: '', stock: '', conversionRate: '' },
+  name: '',
+  barcode,
+  itemCode: newItemCode(),
+  salePrice: '',
+  purchasePrice: '',
+  stock: '',
+  conversionRate: '',
   categoryId: ITEM_CATEGORIES[0]?.id ?? null,
   unitId: defaultUnit(UNITS)?.id ?? null,
   secondaryUnitId: null as number | null,
@@ -74,7 +80,7 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
 
   return (
     <>
-      <FormDialog {...{ open, onOpenChange }} title="Add Item" maxWidth={680} primaryLabel="Save" onSubmit={save}>
+      <FormDialog open={open} onOpenChange={onOpenChange} title="Add Item" maxWidth={680} primaryLabel="Save" onSubmit={save}>
         <div className={styles.row}>
           <Field label="Item Name" required>
             <Input {...markOf('name')} placeholder="e.g. Premium Gizmo" value={form.name} onChange={(_, { value }) => change({ name: value })} />
@@ -203,11 +209,23 @@ function itemOf(form: ReturnType<typeof freshForm>): ItemInput {
   const { name, itemCode, barcode, categoryId, unitId, secondaryUnitId, image } = form;
   const code = barcode.trim();
   return {
-    ...{ kind: 'product', name: name.trim(), itemCode, barcode, categoryId, unitId, secondaryUnitId, image, description: '', custom: {} },
-    ...{ saleUnitId: unitId, purchaseUnitId: secondaryUnitId ?? unitId },
+    kind: 'product',
+    name: name.trim(),
+    itemCode,
+    barcode,
+    categoryId,
+    unitId,
+    secondaryUnitId,
+    image,
+    description: '',
+    custom: {},
+    saleUnitId: unitId,
+    purchaseUnitId: secondaryUnitId ?? unitId,
     altBarcodes: code && code !== itemCode.trim() ? [code] : [],
     conversionRate: Number(form.conversionRate) || null,
-    ...{ salePrice: Number(form.salePrice) || 0, purchasePrice: Number(form.purchasePrice) || 0, stock: Number(form.stock) || 0 },
+    salePrice: Number(form.salePrice) || 0,
+    purchasePrice: Number(form.purchasePrice) || 0,
+    stock: Number(form.stock) || 0,
   };
 }
 

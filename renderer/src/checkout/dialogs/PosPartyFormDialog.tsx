@@ -21,8 +21,14 @@ interface PosPartyFormDialogProps {
 }
 
 const EMPTY = {
-  ...{ name: '', email: '', openingBalance: '', gstin: '', address: '' },
-  ...{ countryIso: DEFAULT_PHONE_COUNTRY_ISO, dialCode: DEFAULT_PHONE_DIAL_CODE, digits: '' },
+  name: '',
+  email: '',
+  openingBalance: '',
+  gstin: '',
+  address: '',
+  countryIso: DEFAULT_PHONE_COUNTRY_ISO,
+  dialCode: DEFAULT_PHONE_DIAL_CODE,
+  digits: '',
 };
 type Fields = typeof EMPTY;
 
@@ -66,7 +72,11 @@ export function PosPartyFormDialog({ open, onOpenChange, onSave }: PosPartyFormD
     if (Object.values(found).some(Boolean)) return false;
     const { name, email, openingBalance, gstin, address, dialCode, digits } = fields;
     return onSave({
-      ...{ name: name.trim(), phone: formatStoredPhone(dialCode, digits), email: email.trim(), address, gstin },
+      name: name.trim(),
+      phone: formatStoredPhone(dialCode, digits),
+      email: email.trim(),
+      address,
+      gstin,
       openingBalance: leadingNumber(openingBalance) || 0,
     });
   };
@@ -87,8 +97,11 @@ export function PosPartyFormDialog({ open, onOpenChange, onSave }: PosPartyFormD
         <Field label="Phone Number" required className={styles.wide} {...line('phone', `Select country flag and enter phone number (${maxDigits} digits)`)}>
           {({ id }) => (
             <InternationalPhoneInput
-              {...{ id, maxDigits }}
-              {...{ countryIso: fields.countryIso, dialCode: fields.dialCode, digits: fields.digits }}
+              id={id}
+              countryIso={fields.countryIso}
+              dialCode={fields.dialCode}
+              digits={fields.digits}
+              maxDigits={maxDigits}
               invalid={!!messages.phone}
               onCountryChange={(countryIso, dialCode) => edit({ countryIso, dialCode }, 'phone')}
               onDigitsChange={(digits) => edit({ digits }, 'phone')}

@@ -39,7 +39,8 @@ export function PosSelectUnitDialog({ open, onOpenChange, units: given, onSave }
   const styles = useStyles();
   const [{ unitId, secondaryUnitId, conversionRate }, change] = useFreshForm(open, () => given);
   const [addUnitOpen, setAddUnitOpen] = useState(false);
-  const [base, second] = [getUnitById(unitId), getUnitById(secondaryUnitId)];
+  const base = getUnitById(unitId);
+  const second = getUnitById(secondaryUnitId);
 
   const warn = (title: string): false => {
     notify({ title, intent: 'warning' });
@@ -49,7 +50,10 @@ export function PosSelectUnitDialog({ open, onOpenChange, units: given, onSave }
     const rate = Number(conversionRate);
     if (!second && conversionRate.trim()) return warn('Select a secondary unit for that conversion rate');
     if (second && !(rate > 0)) return warn('Enter a conversion rate');
-    if (base && second && !hasUnitConversion(base.id, second.id) && (await createUnitConversionAction(base.id, rate, second.id))) notify('Conversion added');
+    if (base && second && !hasUnitConversion(base.id, second.id)) {
+      const isAdded = await createUnitConversionAction(base.id, rate, second.id);
+      if (isAdded) notify('Conversion added');
+    }
     onSave({ unitId, secondaryUnitId, conversionRate });
     return true;
   };
@@ -59,69 +63,70 @@ export function PosSelectUnitDialog({ open, onOpenChange, units: given, onSave }
 
   return (
     <>
-    <FormDialog
-      {...{ open, onOpenChange }}
-      title="Select Unit"
-      maxWidth={460}
-      primaryLabel="Save"
-      extraActions={<Button onClick={() => void applyAndGoOn()}>Save & New</Button>}
-      onSubmit={applyConversion}
-    >
-      <div className={styles.form}>
-        <Field label="Base Unit">
-          <Dropdown
-            value={base ? nameOf(base) : NONE}
-            selectedOptions={[String(unitId ?? NONE)]}
-            onOptionSelect={(_, { optionValue }) => {
-              if (optionValue === ADD_UNIT) return setAddUnitOpen(true);
-              const next = optionValue === NONE ? null : Number(optionValue);
-              if (next !== unitId) change({ unitId: next, secondaryUnitId: null, conversionRate: '' });
-            }}
-          >
-            <Option value={ADD_UNIT} className={styles.add}>
-              + Add New Unit
-            </Option>
-            <Option value={NONE}>{NONE}</Option>
-            {UNITS.map((unit) => (
-              <Option key={unit.id} value={String(unit.id)}>
-                {nameOf(unit)}
+      <FormDialog
+        open={open}
+        onOpenChange={onOpenChange}
+        title="Select Unit"
+        maxWidth={460}
+        primaryLabel="Save"
+        extraActions={<Button onClick={() => void applyAndGoOn()}>Save & New</Button>}
+        onSubmit={applyConversion}
+      >
+        <div className={styles.form}>
+          <Field label="Base Unit">
+            <Dropdown
+              value={base ? nameOf(base) : NONE}
+              selectedOptions={[String(unitId ?? NONE)]}
+              onOptionSelect={(_, { optionValue }) => {
+                if (optionValue === ADD_UNIT) return setAddUnitOpen(true);
+                const next = optionValue === NONE ? null : Number(optionValue);
+                if (next !== unitId) change({ unitId: next, secondaryUnitId: null, conversionRate: '' });
+              }}
+            >
+              <Option value={ADD_UNIT} className={styles.add}>
+                + Add New Unit
               </Option>
-            ))}
-          </Dropdown>
-        </Field>
-        <Field label="Secondary Unit">
-          <Dropdown
-            disabled={!base}
-            value={second ? nameOf(second) : NONE}
-            selectedOptions={[String(secondaryUnitId ?? NONE)]}
-            onOptionSelect={(_, { optionValue }) => change({ secondaryUnitId: optionValue === NONE ? null : Number(optionValue), conversionRate: '' })}
-          >
-            <Option value={NONE}>{NONE}</Option>
-            {UNITS.filter(({ id }) => id !== unitId).map((unit) => (
-              <Option key={unit.id} value={String(unit.id)}>
-                {nameOf(unit)}
-              </Option>
-            ))}
-          </Dropdown>
-        </Field>
-        {base && second && (
-          <Field label="Conversion Rates">
-            <div className={styles.rate}>
-              <Radio checked label={`1 ${fullNameOf(base)} =`} />
-              <Input
-                className={styles.box}
-                aria-label={`${fullNameOf(second)} in one ${fullNameOf(base)}`}
-                inputMode="decimal"
-                placeholder="0"
-                value={conversionRate}
-                onChange={(_, { value }) => change({ conversionRate: sanitizePositiveNumberInput(value) })}
-              />
-              {fullNameOf(second)}
-            </div>
+              <Option value={NONE}>{NONE}</Option>
+              {UNITS.map((unit) => (
+                <Option key={unit.id} value={String(unit.id)}>
+                  {nameOf(unit)}
+                </Option>
+              ))}
+            </Dropdown>
           </Field>
-        )}
-      </div>
-    </FormDialog>
+          <Field label="Secondary Unit">
+            <Dropdown
+              disabled={!base}
+              value={second ? nameOf(second) : NONE}
+              selectedOptions={[String(secondaryUnitId ?? NONE)]}
+              onOptionSelect={(_, { optionValue }) => change({ secondaryUnitId: optionValue === NONE ? null : Number(optionValue), conversionRate: '' })}
+            >
+              <Option value={NONE}>{NONE}</Option>
+              {UNITS.filter(({ id }) => id !== unitId).map((unit) => (
+                <Option key={unit.id} value={String(unit.id)}>
+                  {nameOf(unit)}
+                </Option>
+              ))}
+            </Dropdown>
+          </Field>
+          {base && second && (
+            <Field label="Conversion Rates">
+              <div className={styles.rate}>
+                <Radio checked label={`1 ${fullNameOf(base)} =`} />
+                <Input
+                  className={styles.box}
+                  aria-label={`${fullNameOf(second)} in one ${fullNameOf(base)}`}
+                  inputMode="decimal"
+                  placeholder="0"
+                  value={conversionRate}
+                  onChange={(_, { value }) => change({ conversionRate: sanitizePositiveNumberInput(value) })}
+                />
+                {fullNameOf(second)}
+              </div>
+            </Field>
+          )}
+        </div>
+      </FormDialog>
       <PosAddUnitDialog
         open={addUnitOpen}
         onOpenChange={setAddUnitOpen}

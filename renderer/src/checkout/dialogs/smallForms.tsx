@@ -21,7 +21,10 @@ export function PosAddCategoryDialog({ onSave, ...frame }: SmallFormProps<string
 const TAX = {
   name: { label: 'Tax Name', required: true, placeholder: 'e.g. GST @ 8%', hint: 'e.g. GST @ 8%', problem: needs('Tax name is required') },
   rate: {
-    ...{ label: 'Rate %', required: true, keeps: 'number', placeholder: '0' },
+    label: 'Rate %',
+    required: true,
+    keeps: 'number',
+    placeholder: '0',
     problem: (text) => needs('Rate is required')(text) ?? (leadingNumber(text) >= 0 ? undefined : 'Enter a valid rate'),
   },
 } satisfies Record<string, QuickField>;
@@ -55,12 +58,18 @@ export function PosAddUnitDialog({ onSave, ...frame }: SmallFormProps<{ full: st
 
 const BANK_ACCOUNT = {
   name: {
-    ...{ label: 'Account Display Name', required: true, wide: true, placeholder: 'Enter Account Display Name' },
+    label: 'Account Display Name',
+    required: true,
+    wide: true,
+    placeholder: 'Enter Account Display Name',
     problem: (text) =>
       needs('Account display name is required')(text) ?? (/^\d+$/.test(text.trim()) ? 'Account display name cannot be only numbers' : undefined),
   },
   opening: {
-    ...{ label: 'Opening Balance', required: true, keeps: 'amount', placeholder: '0' },
+    label: 'Opening Balance',
+    required: true,
+    keeps: 'amount',
+    placeholder: '0',
     problem: (text) => (Number.isNaN(leadingNumber(text)) ? 'Opening balance is required' : undefined),
   },
   accountNo: { label: 'Account Number', wide: true, placeholder: 'Enter Account Number' },

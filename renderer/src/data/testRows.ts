@@ -1,0 +1,56 @@
+import type { ItemRow } from '../../../src/shared/erp/items';
+import type { PartyRow } from '../../../src/shared/erp/parties';
+
+type Named<Row> = Partial<Row> & { id: number; name: string };
+
+/** A product as the mirror holds it, with nothing filled in but what is given. */
+export const testItem = (fields: Named<ItemRow>): ItemRow => ({
+  kind: 'product',
+  categoryId: null,
+  unitId: null,
+  saleUnitId: null,
+  purchaseUnitId: null,
+  secondaryUnitId: null,
+  conversionRate: null,
+  brandId: null,
+  salePrice: 0,
+  purchasePrice: 0,
+  stock: 0,
+  barcode: '',
+  itemCode: '',
+  pctCode: '',
+  modelNumber: '',
+  size: '',
+  altBarcodes: [],
+  boxBarcode: '',
+  barcodeSymbology: 'code128',
+  packQty: null,
+  boxPrice: null,
+  packCost: null,
+  mrp: null,
+  mrpDiscPercent: null,
+  isWholesaleEnabled: false,
+  wholesalePrice: null,
+  minWholesaleQty: null,
+  expiryDate: null,
+  mfgDate: null,
+  description: '',
+  custom: { field1: '', field2: '', field3: '' },
+  image: null,
+  bom: [],
+  batches: [],
+  serials: [],
+  ...fields,
+});
+
+/** A customer as the mirror holds them, with nothing filled in but what is given. */
+export const testParty = (fields: Named<PartyRow>): PartyRow => ({
+  phone: '',
+  openingBalance: 0,
+  balance: 0,
+  type: 'customer',
+  email: '',
+  gstin: '',
+  address: '',
+  ...fields,
+});
