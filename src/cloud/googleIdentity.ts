@@ -15,7 +15,9 @@ export async function readGoogleIdentity(token: string): Promise<{ id: string; e
       issuer: process.env.GOOGLE_ISSUER || ISSUERS,
       audience,
     });
-    if (!payload.sub || typeof payload.email !== 'string' || payload.email_verified === false) throw new Refusal(422, 'Google did not name a confirmed email address.');
+    if (!payload.sub || typeof payload.email !== 'string' || payload.email_verified === false) {
+      throw new Refusal(422, 'Google did not name a confirmed email address.');
+    }
     return { id: payload.sub, email: payload.email };
   } catch (error) {
     if (error instanceof errors.JOSEError) throw new Refusal(422, "Google's answer could not be checked. Please try again.");

@@ -78,10 +78,8 @@ export const FALLBACK_ROLE_ID = 'salesman';
 export function resolveRole(roleIdOrName: string | null | undefined, customRoles: readonly Role[] = []): Role {
   const roles = [...BUILT_IN_ROLES, ...customRoles];
   const wanted = (roleIdOrName ?? '').trim();
-  const named =
-    wanted === ''
-      ? undefined
-      : (roles.find((role) => role.id === wanted) ??
-        roles.find((role) => role.name.toLowerCase() === wanted.toLowerCase()));
-  return named ?? roles.find((role) => role.id === FALLBACK_ROLE_ID) ?? BUILT_IN_ROLES[0];
+  const withId = (id: string): Role | undefined => roles.find((role) => role.id === id);
+  const withName = (name: string): Role | undefined => roles.find((role) => role.name.toLowerCase() === name.toLowerCase());
+  const meant = wanted === '' ? undefined : (withId(wanted) ?? withName(wanted));
+  return meant ?? withId(FALLBACK_ROLE_ID) ?? BUILT_IN_ROLES[0];
 }

@@ -25,7 +25,7 @@ export const PHONE_DIGITS_MIN = 7;
 export const PHONE_DIGITS_MAX = 15;
 
 export function formatStoredPhone(dialCode: string, digits: string): StoredPhone {
-  return digits && `+${dialCode}${digits}`;
+  return digits === '' ? '' : `+${dialCode}${digits}`;
 }
 
 /** Splits whatever text is stored. What can't be placed opens as a number of the default country, with all its digits. */
@@ -88,9 +88,9 @@ export function sanitizePosPhoneInput(raw: string): string {
 /** A phone number as documents print it: "+" and digits. */
 export function normalizeLocalPhoneForOutput(text: string | null | undefined): string {
   const digits = digitsOf(text ?? '');
-  if (digits === '' || text?.trim().startsWith('+')) return digits && `+${digits}`;
-  if (digits.startsWith('0')) return `+${DEFAULT_PHONE_DIAL_CODE}${digits.slice(1)}`;
-  return digits.startsWith(DEFAULT_PHONE_DIAL_CODE) ? `+${digits}` : `+${DEFAULT_PHONE_DIAL_CODE}${digits}`;
+  if (digits === '') return '';
+  const hasDialCode = text?.trim().startsWith('+') || digits.startsWith(DEFAULT_PHONE_DIAL_CODE);
+  return hasDialCode ? `+${digits}` : `+${DEFAULT_PHONE_DIAL_CODE}${digits.replace(/^0/, '')}`;
 }
 
 const digitsOf = (text: string): string => text.replace(/\D/g, '');

@@ -16,7 +16,10 @@ export function regularInvoice(model: PrintModel, printMode = false): Html {
   </div>`;
 }
 
-const frameOf = ({ regDouble, regGrid }: PrintModel): string => (regDouble ? '6px double' : regGrid ? '2px solid' : '1px solid');
+function frameOf({ regDouble, regGrid }: PrintModel): string {
+  if (regDouble) return '6px double';
+  return regGrid ? '2px solid' : '1px solid';
+}
 
 /** The heading of a section: on a bar of the accent colour, or as plain text. */
 const BandLabel = ({ regUseBands }: PrintModel, label: string): Html => html`<div class="label">${label}${!regUseBands && ':'}</div>`;

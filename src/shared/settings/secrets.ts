@@ -14,7 +14,8 @@ const STAFF_PASSWORD = /^sync\.users\..+\.password$/;
 /** Whether a name in the protected storage belongs to the settings. */
 export function isSettingsSecret(name: string): boolean {
   const [group, authority = '', field = '', ...more] = name.split('.');
-  return STAFF_PASSWORD.test(name) || (group === 'taxIntegration' && more.length === 0 && !!TAX_SECRETS[authority]?.includes(field));
+  const isTaxSecret = group === 'taxIntegration' && more.length === 0 && (TAX_SECRETS[authority] ?? []).includes(field);
+  return isTaxSecret || STAFF_PASSWORD.test(name);
 }
 
 /**

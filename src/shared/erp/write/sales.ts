@@ -98,12 +98,14 @@ const saleLine = (line: LedgerLine) => ({
 export async function buildSaleDelete(exec: ErpExecutor, { pk }: LedgerSource, createdBy: number): Promise<SqlStatement[]> {
   const [sale] = await exec.query<Pick<Row<'sales'>, 'sale_status'>>('SELECT sale_status FROM sales WHERE id = ?', [pk]);
   const status = str(sale?.sale_status).toLowerCase();
+  const isProforma = status === SALE_STATUS.proforma;
+  const isReturn = status === SALE_STATUS.return;
   const lines = await exec.query<CountedLine>(
     'SELECT product_id AS itemId, quantity AS qty, product_unit_id AS unitId FROM sale_items WHERE sale_id = ?',
     [pk],
   );
   return [
-    ...(status === SALE_STATUS.proforma ? [] : await undoStockMoves(exec, lines, status === SALE_STATUS.return ? 1 : -1)),
+    ...(isProforma ? [] : await undoStockMoves(exec, lines, isReturn ? 1 : -1)),
     { sql: 'DELETE FROM sale_items WHERE sale_id = ?', params: [pk] },
     ...(await removePayments(exec, { table: 'sales', pk })),
     ...(await deleteRecord(exec, 'sale', pk, createdBy)),
