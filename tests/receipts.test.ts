@@ -4,14 +4,9 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import type { HostApi } from '../src/bridge/channels';
 import { printed } from '../src/shared/printing/escpos/testPrinter';
 import { registerShop, startProgram, type Program } from './program';
 import { SEARCH_BOX } from './till';
-
-declare global {
-  var api: HostApi | undefined;
-}
 
 let program: Program;
 let page: Page;

@@ -1,4 +1,4 @@
-import { isNativeMobile } from '../settings/settingsPersistence';
+import { isNativeMobile } from '../host/build';
 
 /** One code that was read. */
 export interface ScanResult {

@@ -1,6 +1,6 @@
 import type { ToastMessage } from '../kit/notify';
 import { reasonOf } from '../kit/runAction';
-import { isNativeMobile } from '../settings/settingsPersistence';
+import { isNativeMobile } from '../host/build';
 import { scanBarcodeFromVideo, scanBarcodeNative } from './camera';
 
 const ALLOW_CAMERA = 'Allow camera permission to scan barcodes';

@@ -5,4 +5,4 @@ export { balanceOf, billFigures, rateOf, type Bill, type BillFigures, type BillR
 export { BOX_UNIT_ID, getItemUnits, isCountedInBoxes, type ItemUnitOption } from './itemUnits';
 export { defaultBatchFor, defaultExpFor, defaultMfgFor, hasSerials } from './itemLabels';
 export { detectPriceChanges, priceQuestionTexts, type PriceChange, type PriceQuestionTexts } from './priceChanges';
-export { dmyToIso, isoToDmy, sanitizePercentInput, sanitizePositiveNumberInput } from './typedText';
+export { dmyToIso, isoToDmy, leadingNumber, sanitizePercentInput, sanitizePositiveNumberInput } from './typedText';

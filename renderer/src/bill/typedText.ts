@@ -10,6 +10,9 @@ export function sanitizePercentInput(text: string): string {
   return Number(number) > 100 ? '100' : number;
 }
 
+/** The decimal number that a text begins with; `NaN` without one. */
+export const leadingNumber = (text: string): number => Number(/^\s*([+-]?(\d+\.?\d*|\.\d+))/.exec(text)?.[1]);
+
 /** "5/3/2024" for a date box: "2024-03-05". Empty for a text of another form. */
 export function dmyToIso(text: string): string {
   const [, day, month, year] = /^(\d{1,2})\/(\d{1,2})\/(\d{4})$/.exec(text) ?? [];

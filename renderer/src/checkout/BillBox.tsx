@@ -54,52 +54,35 @@ export function BillBox({ discountRef, receivedRef, onAddTax, onDone }: BillBoxP
   const checkout = useCheckout();
   const draft = useSale((state) => state.draft);
   const figures = useSale((state) => state.figures);
-  const srbTaxActive = isSrbTaxActive(useSettings());
   const advance = useEnterToAdvance(onDone);
   const { itemWiseDiscount, itemWiseTax } = figures.rules;
-  const line = (label: ReactNode, amount: ReactNode, look?: string, control?: ReactNode) => (
-    <div className={styles.line}>
-      <span className={styles.label}>{label}</span>
-      {control}
-      <bdi className={mergeClasses(styles.amount, look)}>{amount}</bdi>
-    </div>
-  );
 
   return (
     <div className={styles.box} data-tour="pos-totals" onKeyDown={advance}>
-      {line('Subtotal', formatRs(figures.subtotal), styles.semibold)}
-      {figures.wholesaleSavings > 0 &&
-        line(<span className={styles.green}>Wholesale Price Applied</span>, `-${formatRs(figures.wholesaleSavings)}`, styles.green)}
-      {itemWiseDiscount
-        ? line('Discount (Item Wise)', `-${formatRs(figures.discountRs)}`, mergeClasses(styles.red, styles.semibold))
-        : line(
-            'Discount %',
-            `-${formatRs(figures.discountRs)}`,
-            styles.red,
-            <DecimalBox
-              aria-label="Discount %"
-              className={styles.discount}
-              inputRef={discountRef}
-              value={draft.discountPct}
-              onType={(discountPct) => checkout.update({ discountPct })}
-            />,
-          )}
-      {itemWiseTax
-        ? line('Tax (Item Wise)', formatRs(figures.taxRs), styles.semibold)
-        : line(
-            'Tax',
-            formatRs(figures.taxRs),
-            undefined,
-            srbTaxActive ? (
-              <span className={styles.small}>
-                SRB — {draft.paymentMethod === 'bank' ? 'Card' : 'Cash'} ({figures.taxRate}%)
-              </span>
-            ) : (
-              <span className={styles.tax}>
-                <TaxPicker taxId={draft.taxId} onChoose={(taxId) => checkout.update({ taxId })} onAdd={onAddTax} />
-              </span>
-            ),
-          )}
+      <Line label="Subtotal" amount={formatRs(figures.subtotal)} look={styles.semibold} />
+      {figures.wholesaleSavings > 0 && (
+        <Line label={<span className={styles.green}>Wholesale Price Applied</span>} amount={`-${formatRs(figures.wholesaleSavings)}`} look={styles.green} />
+      )}
+      {itemWiseDiscount ? (
+        <Line label="Discount (Item Wise)" amount={`-${formatRs(figures.discountRs)}`} look={mergeClasses(styles.red, styles.semibold)} />
+      ) : (
+        <Line label="Discount %" amount={`-${formatRs(figures.discountRs)}`} look={styles.red}>
+          <DecimalBox
+            aria-label="Discount %"
+            className={styles.discount}
+            inputRef={discountRef}
+            value={draft.discountPct}
+            onType={(discountPct) => checkout.update({ discountPct })}
+          />
+        </Line>
+      )}
+      {itemWiseTax ? (
+        <Line label="Tax (Item Wise)" amount={formatRs(figures.taxRs)} look={styles.semibold} />
+      ) : (
+        <Line label="Tax" amount={formatRs(figures.taxRs)}>
+          <BillTax onAddTax={onAddTax} />
+        </Line>
+      )}
       <Switch
         label="Round Off"
         labelPosition="before"
@@ -122,7 +105,47 @@ export function BillBox({ discountRef, receivedRef, onAddTax, onDone }: BillBoxP
           onType={checkout.typeReceived}
         />
       </div>
-      {line(<b>Balance</b>, formatRs(figures.balance), mergeClasses(styles.red, styles.bold))}
+      <Line label={<b>Balance</b>} amount={formatRs(figures.balance)} look={mergeClasses(styles.red, styles.bold)} />
     </div>
+  );
+}
+
+interface LineProps {
+  label: ReactNode;
+  amount: string;
+  /** Classes of the amount. */
+  look?: string;
+  /** What changes the amount. */
+  children?: ReactNode;
+}
+
+function Line({ label, amount, look, children }: LineProps) {
+  const styles = useStyles();
+  return (
+    <div className={styles.line}>
+      <span className={styles.label}>{label}</span>
+      {children}
+      <bdi className={mergeClasses(styles.amount, look)}>{amount}</bdi>
+    </div>
+  );
+}
+
+/** Chooses the tax of the whole bill, or shows the one that the tax authority sets. */
+function BillTax({ onAddTax }: Pick<BillBoxProps, 'onAddTax'>) {
+  const styles = useStyles();
+  const checkout = useCheckout();
+  const { taxId, paymentMethod } = useSale(({ draft }) => draft);
+  const taxRate = useSale(({ figures }) => figures.taxRate);
+  if (isSrbTaxActive(useSettings())) {
+    return (
+      <span className={styles.small}>
+        SRB — {paymentMethod === 'bank' ? 'Card' : 'Cash'} ({taxRate}%)
+      </span>
+    );
+  }
+  return (
+    <span className={styles.tax}>
+      <TaxPicker taxId={taxId} onChoose={(chosen) => checkout.update({ taxId: chosen })} onAdd={onAddTax} />
+    </span>
   );
 }

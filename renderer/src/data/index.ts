@@ -29,6 +29,8 @@ export * from './parties';
 export * from './items';
 export * from './prices';
 export * from './documents';
+export * from './documentLists';
+export * from './justStored';
 export * from './accounts';
 export * from './money';
 

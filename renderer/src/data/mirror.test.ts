@@ -8,7 +8,8 @@ import { netOf, partyLedgerDelta } from '../../../src/shared/rules/balances';
 import { DOC_KINDS } from '../../../src/shared/rules/documentKinds';
 import { setSettings } from '../settings/settingsStore';
 import { bankTxnsNet, getCashInHand } from './accounts';
-import { getDocConfig, getDocKeyForTxnType, getNonLedgerDocs, getTxnByRef, nextFormattedRef, txnToRecord, txnsForDocKey } from './documents';
+import { getDocConfig, txnToRecord } from './documentLists';
+import { getDocKeyForTxnType, getNonLedgerDocs, getTxnByRef, nextFormattedRef, txnsForDocKey } from './documents';
 import { getItemById, getItemName, getItemsByText, getUnitIdByShort, txnsForItem } from './items';
 import {
   BANK_ACCOUNTS,

@@ -1,4 +1,4 @@
-import { isDesktopBuild } from '../settings/settingsPersistence';
+import { isDesktopBuild } from '../host/build';
 
 const ONLY_ON_THE_DESKTOP = 'Sending via Gmail is only available in the desktop app.';
 

@@ -1,5 +1,5 @@
 import type { FileFilter } from '../../../src/bridge/channels';
-import { isNativeMobile } from '../settings/settingsPersistence';
+import { isNativeMobile } from '../host/build';
 import { base64In, dataUrlOf } from './dataUrl';
 
 /** A file that the user chose. */

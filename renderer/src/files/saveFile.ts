@@ -1,5 +1,5 @@
 import type { FileFilter } from '../../../src/bridge/channels';
-import { isNativeMobile } from '../settings/settingsPersistence';
+import { isNativeMobile } from '../host/build';
 
 interface FileToSave {
   base64Data: string;

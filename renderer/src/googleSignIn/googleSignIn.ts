@@ -1,4 +1,4 @@
-import { isNativeMobile } from '../settings/settingsPersistence';
+import { isNativeMobile } from '../host/build';
 import { signInWeb } from './googleButton';
 
 /**

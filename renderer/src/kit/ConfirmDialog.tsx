@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { DialogActions, DialogBody, DialogContent, DialogTitle, makeStyles, tokens } from '@fluentui/react-components';
 import { DeleteRegular, WarningRegular } from '@fluentui/react-icons';
 import { ActionButtons, ActionFrame, Failure } from './ActionFrame';
-import type { ActionOutcome } from './runAction';
+import type { Action, ActionOutcome } from './runAction';
 
 export interface ConfirmDialogProps {
   open: boolean;
@@ -50,6 +50,10 @@ export function ConfirmDialog({
 }: ConfirmDialogProps) {
   const styles = useStyles();
   const close = (): void => onOpenChange(false);
+  const confirm = async (run: Action['run']): Promise<void> => {
+    const isDone = await run(() => onConfirm?.());
+    if (isDone) close();
+  };
   return (
     <ActionFrame open={open} onOpenChange={onOpenChange} maxWidth={400}>
       {({ busy, failure, run }) => (
@@ -67,7 +71,7 @@ export function ConfirmDialog({
               busy={busy}
               cancelLabel={cancelLabel}
               onCancel={close}
-              primary={{ label: confirmLabel, danger, run: () => void run(() => onConfirm?.()).then((done) => done && close()) }}
+              primary={{ label: confirmLabel, danger, run: () => void confirm(run) }}
             />
           </DialogActions>
         </DialogBody>

@@ -129,6 +129,7 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
   };
 
   const ticked = useMemo(() => (selection ? rows.filter(({ id }) => selection.ids.has(id)).length : 0), [rows, selection]);
+  const allOrSomeTicked = ticked === rows.length ? true : 'mixed';
   const tracks = `${selection ? `${SELECTION_WIDTH}px ` : ''}${template}${hasActions ? ` ${ACTIONS_WIDTH}px` : ''}`;
 
   return (
@@ -148,7 +149,7 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
               <TableHeaderCell className={styles.tool} button={{ className: styles.tool }}>
                 <Checkbox
                   aria-label="Select all rows"
-                  checked={ticked === 0 ? false : ticked === rows.length ? true : 'mixed'}
+                  checked={ticked === 0 ? false : allOrSomeTicked}
                   onChange={(_, { checked }) => selection.change(new Set(checked ? rows.map(({ id }) => id) : []))}
                 />
               </TableHeaderCell>

@@ -136,6 +136,13 @@ export const isNavCategoryKey = (key: string): boolean => MAIN_NAV.some((entry) 
 export const findParentCategoryKey = (key: string): NavKey | undefined =>
   MAIN_NAV.find((entry) => entry.submenu?.some((sub) => sub.key === key))?.key;
 
+const LABELS: ReadonlyMap<string, string> = new Map(
+  [...MAIN_NAV.flatMap((entry) => [entry, ...(entry.submenu ?? [])]), SETTINGS_NAV_ITEM].map(({ key, label }) => [key, label]),
+);
+
+/** What the navigation calls a page; empty for one that isn't in it. */
+export const findLabel = (key: string): string => LABELS.get(key) ?? '';
+
 /** Everything that a navigation shortcut can open, sections and pages alike. */
 export function getAllNavTargets(): { key: NavKey; label: string }[] {
   return [...MAIN_NAV, SETTINGS_NAV_ITEM].flatMap(({ key, label, submenu = [] }) => [

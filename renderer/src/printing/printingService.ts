@@ -1,7 +1,7 @@
 import type { PrintDoc } from '../../../src/shared/printing/document';
 import { buildReceiptEscPosBytes } from '../../../src/shared/printing/escpos/receipt';
 import type { PageOptions, RegistryPrinter, SystemPrinter } from '../../../src/shared/printing/printers';
-import { isNativeMobile } from '../settings/settingsPersistence';
+import { isNativeMobile } from '../host/build';
 import { getSettings } from '../settings/settingsStore';
 import { printHtmlInIframe } from './browserPrint';
 import { drawReceipt } from './drawReceipt';

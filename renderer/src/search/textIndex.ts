@@ -18,7 +18,9 @@ export function createTextIndex(texts: readonly string[]): TextIndex {
       for (let at = all.indexOf(query); at > 0; at = all.indexOf(query, ends[place])) {
         while ((ends[place] ?? Infinity) < at) place++;
         const begins = all[at - 1] === BETWEEN;
-        report(place, begins ? (at + query.length === ends[place] ? 100 : 70) : 45);
+        const isWhole = begins && at + query.length === ends[place];
+        if (isWhole) report(place, 100);
+        else report(place, begins ? 70 : 45);
       }
     },
   };

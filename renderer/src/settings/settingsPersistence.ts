@@ -34,16 +34,6 @@ export interface SecretVault {
 
 export const LOCAL_KEY = 'tavo.settings.v1';
 
-declare global {
-  /** The host behind this page; a page of the phone or browser build has none. */
-  var api: HostApi | undefined;
-  /** Set by the phone's shell before it loads the page. */
-  var isPhoneShell: boolean | undefined;
-}
-
-export const isDesktopBuild = (): boolean => globalThis.api !== undefined;
-export const isNativeMobile = (): boolean => !isDesktopBuild() && globalThis.isPhoneShell === true;
-
 /** The persistence of the build that this page belongs to. */
 export function openPersistence(): SettingsPersistence {
   const { api } = globalThis;

@@ -1,11 +1,10 @@
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useCallback, useEffect, useRef, useState, type ReactNode } from 'react';
 import { useResponsiveLayout } from '../layout';
-import type { NavKey } from '../navigation/nav';
+import { findLabel, type NavKey } from '../navigation/nav';
 import { pageFor, type Navigate } from '../routes';
 import { useWindowShortcuts } from '../shortcuts/useShortcuts';
 import { BottomNav } from './BottomNav';
-import { findLabel } from './findLabel';
 import { LeftNav } from './LeftNav';
 import { MobileDrawer } from './MobileDrawer';
 import { openPosWindow } from './openPosWindow';

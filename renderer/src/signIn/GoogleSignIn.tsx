@@ -4,7 +4,7 @@ import { useAuth } from '../account';
 import { cancelSignInWithGoogle, signInWithGoogle } from '../googleSignIn';
 import { reasonOf } from '../kit';
 import { ActionFrame } from '../kit/ActionFrame';
-import { isDesktopBuild, isNativeMobile } from '../settings/settingsPersistence';
+import { isDesktopBuild, isNativeMobile } from '../host/build';
 import type { OnNavigate } from './AuthFlow';
 import { handleGooglePayload } from './googleIdentity';
 

@@ -62,7 +62,10 @@ export function RegisterPage({ onNavigate, initialData, googleIdToken }: Registe
     void submit(tryIt, 'Registration failed. Please try again.');
   };
 
-  const box = (key: keyof RegistrationFields) => ({ value: fields[key], onChange: (_: unknown, { value }: { value: string }) => setFields((all) => ({ ...all, [key]: value })) });
+  const box = (key: keyof RegistrationFields) => ({
+    value: fields[key],
+    onChange: (_: unknown, { value }: { value: string }) => setFields((all) => ({ ...all, [key]: value })),
+  });
   const checkPhone = (): void => setErrors((all) => ({ ...all, phone: validatePhoneLocal(phone.digits, phone.countryIso) }));
   const phoneLength = expectedPhoneDigitLength(phone.countryIso);
   const isIncomplete = !phone.digits || !usernameFor(fields.email) || Object.values(fields).some((text) => !text.trim());

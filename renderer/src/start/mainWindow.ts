@@ -1,7 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
 import { notify } from '../kit';
-import { findLabel } from '../shell/findLabel';
-import { isNavKey, type NavKey } from '../navigation/nav';
+import { findLabel, isNavKey, type NavKey } from '../navigation/nav';
 
 const CHANNEL = 'tavo.mainWindow';
 /** The windows of one browser answer each other at once, or not at all. */

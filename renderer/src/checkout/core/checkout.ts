@@ -152,19 +152,22 @@ export function createCheckout(services: CheckoutServices) {
     set({ ...patch, draft, figures, ...promptsFor(figures, { ...state, ...patch }) });
   };
 
+  /** The rows that the cashier is asked or told about: those that it is about already, else the first that need it. */
   const promptsFor = ({ rows }: SaleFigures, now: CheckoutState): Pick<CheckoutState, 'serialPickerRowKey' | 'lowStockRowKey'> => {
     const { checks, txnEntry } = getSettings();
-    const open = (key: string | null) => (key !== null && rows.some(({ row }) => row.key === key) ? key : null);
-    // A sale that was just stored has lowered the stock, which is no news for its own rows.
-    const first = (isDue: (row: CartRow, item: ItemRow) => boolean) =>
-      storing || justClosed ? null : (rows.find(({ row, item }) => item && isDue(row, item))?.row.key ?? null);
+    const ifStillThere = (key: string | null): string | null => (rows.some(({ row }) => row.key === key) ? key : null);
+    const firstThat = (isDue: (row: CartRow, item: ItemRow) => boolean): string | null => {
+      // A sale that was just stored has lowered the stock, which is no news for its own rows.
+      if (storing || justClosed) return null;
+      return rows.find(({ row, item }) => item && isDue(row, item))?.row.key ?? null;
+    };
+    const lacksSerial = ({ key, serial }: CartRow, item: ItemRow): boolean =>
+      checks.ai_serialTracking === true && hasSerials(item) && !serial && !skippedSerialRowKeys.has(key);
+    const isNewsOfLowStock = ({ key }: CartRow, item: ItemRow): boolean =>
+      txnEntry.showLowStockDialog !== false && isLow(item) && !notifiedLowStockRowKeys.has(key);
     return {
-      serialPickerRowKey:
-        open(now.serialPickerRowKey) ??
-        (checks.ai_serialTracking ? first(({ key, serial }, item) => hasSerials(item) && !serial && !skippedSerialRowKeys.has(key)) : null),
-      lowStockRowKey:
-        open(now.lowStockRowKey) ??
-        (txnEntry.showLowStockDialog !== false ? first(({ key }, item) => isLow(item) && !notifiedLowStockRowKeys.has(key)) : null),
+      serialPickerRowKey: ifStillThere(now.serialPickerRowKey) ?? firstThat(lacksSerial),
+      lowStockRowKey: ifStillThere(now.lowStockRowKey) ?? firstThat(isNewsOfLowStock),
     };
   };
 
@@ -415,8 +418,9 @@ export function createCheckout(services: CheckoutServices) {
 
     /** What is typed or chosen for the whole sale. Discounts end at 100 percent and have no sign. */
     update(patch: Partial<PlainSaleFields>): void {
-      const { discountPct } = patch;
-      type((draft) => ({ ...draft, ...patch, ...(discountPct !== undefined && { discountPct: sanitizePercentInput(discountPct) }) }));
+      const cleaned = { ...patch };
+      if (patch.discountPct !== undefined) cleaned.discountPct = sanitizePercentInput(patch.discountPct);
+      type((draft) => ({ ...draft, ...cleaned }));
     },
     /** From now on the received amount no longer follows the total. */
     typeReceived: (text: string): void =>

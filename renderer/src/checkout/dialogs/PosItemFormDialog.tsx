@@ -3,11 +3,11 @@ import { Button, Dropdown, Field, Input, Link, Option, Tab, TabList, Tooltip, ma
 import { ArrowSyncRegular, CameraRegular, DismissRegular } from '@fluentui/react-icons';
 import type { ItemInput, UnitRow } from '../../../../src/shared/erp/items';
 import { TAKES_SCANS } from '../../barcodeService';
-import { ITEM_CATEGORIES, UNITS, createCategoryAction, getCategoryName, getItemsByText, getUnitShort } from '../../data';
+import { ITEM_CATEGORIES, UNITS, createCategoryAction, getCategoryName, getItemsByText, getUnitShort, newestOf } from '../../data';
 import { sanitizePositiveNumberInput } from '../../bill';
 import { FormDialog, notify, reasonOf } from '../../kit';
 import { CameraButton } from '../../barcodeService/CameraButton';
-import { newestOf, useFreshForm, type SaveRecord } from './form';
+import { useFreshForm, type SaveRecord } from './form';
 import { PosSelectUnitDialog } from './PosSelectUnitDialog';
 import { PosAddCategoryDialog } from './smallForms';
 import { StoredImage } from '../../files/StoredImage';

@@ -9,10 +9,10 @@ import {
   validatePhoneLocal,
 } from '../../../../src/shared/phone/phone';
 import { partyEmailExists } from '../../data';
-import { sanitizePositiveNumberInput } from '../../bill';
+import { leadingNumber, sanitizePositiveNumberInput } from '../../bill';
 import { FormDialog } from '../../kit';
 import { InternationalPhoneInput } from '../../phone';
-import { isValidEmail, leadingNumber, useFreshForm, type SaveRecord } from './form';
+import { isValidEmail, useFreshForm, type SaveRecord } from './form';
 
 interface PosPartyFormDialogProps {
   open: boolean;

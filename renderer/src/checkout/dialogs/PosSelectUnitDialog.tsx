@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { Button, Dropdown, Field, Input, Option, Radio, makeStyles, tokens } from '@fluentui/react-components';
 import type { UnitRow } from '../../../../src/shared/erp/items';
-import { UNITS, createUnitAction, createUnitConversionAction, getUnitById, hasUnitConversion } from '../../data';
+import { UNITS, createUnitAction, createUnitConversionAction, getUnitById, hasUnitConversion, newestOf } from '../../data';
 import { sanitizePositiveNumberInput } from '../../bill';
 import { FormDialog, notify } from '../../kit';
-import { newestOf, useFreshForm } from './form';
+import { useFreshForm } from './form';
 import { PosAddUnitDialog } from './smallForms';
 
 /** The units that an item is counted in. One of the base unit is `conversionRate` of the second. */

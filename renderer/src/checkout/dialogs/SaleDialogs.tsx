@@ -7,9 +7,9 @@ import {
   createItemAction,
   createPartyAction,
   getItemName,
+  newestOf,
 } from '../../data';
 import { ConfirmDialog, notify, useLazyMount } from '../../kit';
-import { newestOf } from './form';
 import { setSettings, useSettings } from '../../settings/settingsStore';
 import { useCheckout, useSale } from '../useSale';
 

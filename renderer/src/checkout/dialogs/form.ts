@@ -17,14 +17,5 @@ export function useFreshForm<Fields>(open: boolean, start: () => Fields): [Field
  */
 export type SaveRecord<Record> = (record: Record) => Promise<boolean>;
 
-/** The decimal number that a text begins with; `NaN` without one. */
-export const leadingNumber = (text: string): number => Number(/^\s*([+-]?(\d+\.?\d*|\.\d+))/.exec(text)?.[1]);
-
-/** The record that was just stored: the newest like it, in case another window stored one at the same moment. */
-export function newestOf<Row extends { id: number }>(rows: readonly Row[], isLike: (row: Row) => boolean): Row | undefined {
-  const newest = (among: readonly Row[]) => among.reduce<Row | undefined>((best, row) => (best && best.id > row.id ? best : row), undefined);
-  return newest(rows.filter(isLike)) ?? newest(rows);
-}
-
 /** Whether a text looks like an e-mail address. It must have no blanks around it. */
 export const isValidEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);

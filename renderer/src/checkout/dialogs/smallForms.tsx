@@ -1,5 +1,6 @@
 import type { TaxRate } from '../../../../src/shared/settings/settings';
-import { leadingNumber, type SaveRecord } from './form';
+import { leadingNumber } from '../../bill';
+import type { SaveRecord } from './form';
 import { QuickForm, type QuickField } from './QuickForm';
 
 interface SmallFormProps<Record> {
