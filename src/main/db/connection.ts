@@ -5,7 +5,8 @@ export function openConnection(path: string): Database.Database {
   const db = new Database(path, { timeout: 5000 });
   try {
     db.pragma('journal_mode = WAL');
-    db.pragma('synchronous = NORMAL');
+    // With less, a power cut takes back the sales of the last seconds, whose receipts are printed.
+    db.pragma('synchronous = FULL');
     db.pragma('foreign_keys = ON');
     return db;
   } catch (error) {

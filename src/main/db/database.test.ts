@@ -49,7 +49,7 @@ const copies = () => readdirSync(folder).filter((name) => name.endsWith('.bak'))
 
 test('opens a new shop with the settings that keep its data safe, once for all', () => {
   const db = initDatabase(folder, log);
-  expect(['journal_mode', 'synchronous', 'foreign_keys', 'busy_timeout'].map((name) => db.pragma(name, { simple: true }))).toEqual(['wal', 1, 1, 5000]);
+  expect(['journal_mode', 'synchronous', 'foreign_keys', 'busy_timeout'].map((name) => db.pragma(name, { simple: true }))).toEqual(['wal', 2, 1, 5000]);
   expect(getLatestMigrationName()).toBe(LATEST);
   expect(initDatabase(folder, log)).toBe(db);
   expect(getDb()).toBe(db);
