@@ -44,7 +44,15 @@ interface Sale {
   cancelled: boolean;
 }
 
-const PARTIES = ['Ahmed Traders', 'Bismillah General Store', 'Walk-in customer', 'Çelik & Sons', 'Madina Cash & Carry', 'Noor Fabrics', 'عائشہ بیکرز'];
+const PARTIES = [
+  'Ahmed Traders',
+  'Bismillah General Store',
+  'Walk-in customer',
+  'Çelik & Sons',
+  'Madina Cash & Carry',
+  'Noor Fabrics',
+  'عائشہ بیکرز',
+];
 const PAYMENTS = ['Cash', 'Card', 'Credit', 'Bank transfer'];
 
 const makeSales = (count: number): Sale[] =>
@@ -72,7 +80,15 @@ const SALE_COLUMNS: ListColumn<Sale>[] = [
   { key: 'date', label: 'Date', sortType: 'date', value: (sale) => sale.date, width: 110 },
   { key: 'party', label: 'Party', value: (sale) => sale.party, width: 200 },
   { key: 'payment', label: 'Payment', value: (sale) => sale.payment },
-  { key: 'amount', label: 'Amount', align: 'right', sortType: 'num', value: (sale) => rupees(sale.amount), sortBy: (sale) => sale.amount, width: 130 },
+  {
+    key: 'amount',
+    label: 'Amount',
+    align: 'right',
+    sortType: 'num',
+    value: (sale) => rupees(sale.amount),
+    sortBy: (sale) => sale.amount,
+    width: 130,
+  },
   {
     key: 'balance',
     label: 'Balance',
@@ -219,7 +235,13 @@ function DialogPage() {
         primaryLabel="Delete"
         onSubmit={refuse}
       />
-      <ConfirmDialog {...shownBy('Confirm')} title="Close the year 2024?" message="Its documents can't be changed afterwards." confirmLabel="Close year" onConfirm={refuseByToast} />
+      <ConfirmDialog
+        {...shownBy('Confirm')}
+        title="Close the year 2024?"
+        message="Its documents can't be changed afterwards."
+        confirmLabel="Close year"
+        onConfirm={refuseByToast}
+      />
       <FeedbackDialog
         {...shownBy('Feedback')}
         send={async (ticket) => {
@@ -316,7 +338,9 @@ function PartsPage() {
           subtitle="What the party form asks for"
           image={PICTURE}
           onBack={() => setOverlay(false)}
-          menu={[{ key: 'delete', label: 'Delete', icon: <DeleteRegular />, color: tokens.colorStatusDangerForeground1, onClick: () => notify('Deleted') }]}
+          menu={[
+            { key: 'delete', label: 'Delete', icon: <DeleteRegular />, color: tokens.colorStatusDangerForeground1, onClick: () => notify('Deleted') },
+          ]}
         >
           The body of a phone's detail page.
         </MobileDetailOverlay>

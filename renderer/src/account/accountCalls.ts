@@ -13,7 +13,13 @@ import { ApiError, request, type ApiEndpoint } from './client';
 import { isOthersDevice } from './dataOwner';
 import { readSession, writeSession, type Session } from './session';
 
-const accountCall = (name: string, path: string): ApiEndpoint => ({ name: `auth.${name}`, path: `/api/${path}`, method: 'POST', requiresApiKey: false, idempotent: false });
+const accountCall = (name: string, path: string): ApiEndpoint => ({
+  name: `auth.${name}`,
+  path: `/api/${path}`,
+  method: 'POST',
+  requiresApiKey: false,
+  idempotent: false,
+});
 
 export const AUTH_ENDPOINTS = {
   login: accountCall('login', 'login'),
@@ -58,7 +64,8 @@ export interface Registration {
   googleIdToken?: string;
 }
 /** Without a session the account waits for its one-time code. */
-export type SignupResult = { session: Session; id?: undefined; message?: string | null } | { session?: undefined; id?: string | number | null; message?: string | null };
+export type SignupResult =
+  { session: Session; id?: undefined; message?: string | null } | { session?: undefined; id?: string | number | null; message?: string | null };
 
 /** Registers a new shop. */
 export async function signup({ name, company, phone, email, username, password, googleIdToken }: Registration): Promise<SignupResult> {
@@ -82,7 +89,12 @@ export async function validateOtp({ otpCode, userId }: { otpCode: string; userId
 
 /** How far a new shop's set-up is. */
 export async function checkDeployStatus(saleId: string | number): Promise<{ step: number; completed: boolean }> {
-  const endpoint: ApiEndpoint = { name: 'auth.deployStatus', method: 'GET', path: `/api/deploy-status/${encodeURIComponent(saleId)}`, requiresApiKey: true };
+  const endpoint: ApiEndpoint = {
+    name: 'auth.deployStatus',
+    method: 'GET',
+    path: `/api/deploy-status/${encodeURIComponent(saleId)}`,
+    requiresApiKey: true,
+  };
   const { step, completed } = await request(endpoint, { schema: genericResponseSchema });
   return { step: Number(step) || 0, completed: completed === true };
 }

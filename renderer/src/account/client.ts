@@ -114,7 +114,10 @@ interface Attempt {
 }
 
 /** One attempt. With a host behind the page the call goes through it, for the service answers no page directly. */
-export async function performFetch(endpoint: ApiEndpoint, { method, headers, body, signal, timeoutMs = DEFAULT_TIMEOUT_MS, responseType }: Attempt): Promise<unknown> {
+export async function performFetch(
+  endpoint: ApiEndpoint,
+  { method, headers, body, signal, timeoutMs = DEFAULT_TIMEOUT_MS, responseType }: Attempt,
+): Promise<unknown> {
   const base = globalThis.api ? SERVICES.cloud : API_BASE_URL;
   const limit = AbortSignal.timeout(timeoutMs);
   let response: Response;
@@ -144,7 +147,9 @@ function explain(status: number): string {
   if (status === 401) return 'Please sign in again.';
   if (status === 403) return "Your account isn't allowed to do that.";
   if (status === 429) return 'That was tried too often. Wait a few minutes and try again.';
-  return status >= 500 ? 'The TAVO service has a problem. Try again in a few minutes.' : "The TAVO service didn't accept that. Check what you entered and try again.";
+  return status >= 500
+    ? 'The TAVO service has a problem. Try again in a few minutes.'
+    : "The TAVO service didn't accept that. Check what you entered and try again.";
 }
 
 function messageOf(answer: unknown): string | undefined {

@@ -1,5 +1,16 @@
 // What screens use of the shop's account.
-export { startAccount, getSession, readSession, writeSession, savePendingBusinessProfile, readPendingBusinessProfile, peekSignedOutNotice, clearSignedOutNotice, type PendingBusinessProfile, type Session } from './session';
+export {
+  startAccount,
+  getSession,
+  readSession,
+  writeSession,
+  savePendingBusinessProfile,
+  readPendingBusinessProfile,
+  peekSignedOutNotice,
+  clearSignedOutNotice,
+  type PendingBusinessProfile,
+  type Session,
+} from './session';
 export { AuthProvider, useAuth, type AuthContextValue } from './AuthProvider';
 export {
   checkDeployStatus,

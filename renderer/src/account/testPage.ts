@@ -60,7 +60,13 @@ export async function startComputer(): Promise<Computer> {
   const whole = (): ErpDelta => ({ revision: ++revision, follows: null, changes: {} });
 
   const areas = {
-    device: { describe: async () => ({ systemId: 'till-1', macAddress: '02:00:00:00:00:01', deployment: { apiBaseUrl: cloud.origin, apiKey: 'key', googleWebClientId: '' } }) },
+    device: {
+      describe: async () => ({
+        systemId: 'till-1',
+        macAddress: '02:00:00:00:00:01',
+        deployment: { apiBaseUrl: cloud.origin, apiKey: 'key', googleWebClientId: '' },
+      }),
+    },
     secrets: {
       load: async () => Object.fromEntries(secrets),
       set: async (name, value) => {
@@ -132,7 +138,15 @@ export async function openPage(computer: Computer) {
   await settings.ensureInit();
   const session = await import('./session');
   await session.startAccount();
-  return { settings, session, calls: await import('./accountCalls'), businessDetails: await import('./businessDetails'), data: await import('../data'), client: await import('./client'), ...(await import('./auth')) };
+  return {
+    settings,
+    session,
+    calls: await import('./accountCalls'),
+    businessDetails: await import('./businessDetails'),
+    data: await import('../data'),
+    client: await import('./client'),
+    ...(await import('./auth')),
+  };
 }
 
 const originOf = (server: Server): string => `http://127.0.0.1:${(server.address() as AddressInfo).port}`;

@@ -19,7 +19,14 @@ const useStyles = makeStyles({
     color: tokens.colorNeutralForegroundOnBrand,
   },
   backdrop: { backgroundColor: 'rgb(0 0 0 / 0.82)' },
-  picture: { position: 'relative', width: 'min(420px, 92vw)', aspectRatio: '1', overflow: 'hidden', borderRadius: tokens.borderRadiusXLarge, backgroundColor: 'black' },
+  picture: {
+    position: 'relative',
+    width: 'min(420px, 92vw)',
+    aspectRatio: '1',
+    overflow: 'hidden',
+    borderRadius: tokens.borderRadiusXLarge,
+    backgroundColor: 'black',
+  },
   video: { width: '100%', height: '100%', objectFit: 'cover' },
   frame: { position: 'absolute', inset: '15%', border: `3px solid ${tokens.colorBrandStroke1}`, borderRadius: tokens.borderRadiusXLarge },
 });
@@ -47,9 +54,7 @@ export function CameraButton({ onScan }: { onScan: (code: string) => void }) {
               <div className={styles.frame} />
             </div>
             <span>Point the camera at a barcode</span>
-            <Button onClick={scan.stopScanner}>
-              Cancel
-            </Button>
+            <Button onClick={scan.stopScanner}>Cancel</Button>
             <ReturnFocus to={opener} />
           </DialogSurface>
         </Dialog>

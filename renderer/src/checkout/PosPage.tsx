@@ -37,7 +37,14 @@ const useStyles = makeStyles({
     paddingTop: '10px',
     borderTop: `1px solid ${tokens.colorNeutralStroke2}`,
   },
-  receivable: { display: 'flex', flexWrap: 'wrap', alignItems: 'baseline', gap: '4px 10px', color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase400 },
+  receivable: {
+    display: 'flex',
+    flexWrap: 'wrap',
+    alignItems: 'baseline',
+    gap: '4px 10px',
+    color: tokens.colorNeutralForeground3,
+    fontSize: tokens.fontSizeBase400,
+  },
   grandTotal: {
     color: tokens.colorNeutralForeground1,
     fontSize: tokens.fontSizeHero800,
@@ -130,7 +137,12 @@ function Till({ searchRef, focusSearch }: { searchRef: React.RefObject<HTMLInput
           <RowLine />
           <div className={styles.lower}>
             <Attachments />
-            <BillBox discountRef={discount} receivedRef={received} onAddTax={() => setOpened({ taxAddRowKey: null })} onDone={() => save.current?.focus()} />
+            <BillBox
+              discountRef={discount}
+              receivedRef={received}
+              onAddTax={() => setOpened({ taxAddRowKey: null })}
+              onDone={() => save.current?.focus()}
+            />
           </div>
         </div>
       </div>
@@ -143,7 +155,14 @@ function Till({ searchRef, focusSearch }: { searchRef: React.RefObject<HTMLInput
           <Button size="large" className={styles.button} appearance="outline" disabled={saving} onClick={completeSale}>
             Save & New
           </Button>
-          <Button ref={save} size="large" className={mergeClasses(styles.button, styles.save)} appearance="primary" disabled={saving} onClick={completeSale}>
+          <Button
+            ref={save}
+            size="large"
+            className={mergeClasses(styles.button, styles.save)}
+            appearance="primary"
+            disabled={saving}
+            onClick={completeSale}
+          >
             Save
           </Button>
         </div>

@@ -6,11 +6,21 @@ import { getNonLedgerDocs } from './documents';
 import { txnsByKind } from './mirror';
 
 /** A ledger document as its list shows it. */
-export interface DocListRecord
-  extends Pick<
-    LedgerTxnRow,
-    'id' | 'date' | 'ref' | 'partyId' | 'partyName' | 'itemId' | 'total' | 'balance' | 'bankAccountId' | 'taxAuthorityStatus' | 'taxAuthorityInvoiceNo' | 'taxAuthorityError'
-  > {
+export interface DocListRecord extends Pick<
+  LedgerTxnRow,
+  | 'id'
+  | 'date'
+  | 'ref'
+  | 'partyId'
+  | 'partyName'
+  | 'itemId'
+  | 'total'
+  | 'balance'
+  | 'bankAccountId'
+  | 'taxAuthorityStatus'
+  | 'taxAuthorityInvoiceNo'
+  | 'taxAuthorityError'
+> {
   /** The same as `id`: the document's place in the mirror, by which the list deletes it. */
   txnId: number;
   /** Payments alone have these two, and all other documents the two after them. */
@@ -41,7 +51,11 @@ export const C = {
   paymentMethod: { key: 'paymentMethod', label: 'Payment Method', width: 130 },
 } as const satisfies Record<string, GridColumn | ((label: string) => GridColumn)>;
 
-const entry = <Doc extends DocListRecord | NonLedgerDocRow>(key: DocKey, recordsNow: () => readonly Doc[], figures: GridColumn[]): DocConfigEntry<Doc> => ({
+const entry = <Doc extends DocListRecord | NonLedgerDocRow>(
+  key: DocKey,
+  recordsNow: () => readonly Doc[],
+  figures: GridColumn[],
+): DocConfigEntry<Doc> => ({
   ...DOC_KINDS[key],
   columns: [C.date, C.ref(DOC_KINDS[key].numberLabel), C.party, ...figures],
   get records() {

@@ -3,7 +3,15 @@ import { useEffect, useState } from 'react';
 import { useConnectionState } from './connection';
 
 const useStyles = makeStyles({
-  notice: { position: 'fixed', insetBlockStart: tokens.spacingVerticalS, insetInline: 0, marginInline: 'auto', maxWidth: '560px', width: 'calc(100% - 32px)', zIndex: 2_000_000 },
+  notice: {
+    position: 'fixed',
+    insetBlockStart: tokens.spacingVerticalS,
+    insetInline: 0,
+    marginInline: 'auto',
+    maxWidth: '560px',
+    width: 'calc(100% - 32px)',
+    zIndex: 2_000_000,
+  },
   body: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS },
 });
 

@@ -85,7 +85,16 @@ export function TxnListToolbar({
         <span className={styles.title}>{title}</span>
       )}
       <div className={styles.tools}>
-        {!searching && <Button ref={searchButton} appearance="subtle" size="small" icon={<SearchRegular />} aria-label="Search" onClick={() => setSearching(true)} />}
+        {!searching && (
+          <Button
+            ref={searchButton}
+            appearance="subtle"
+            size="small"
+            icon={<SearchRegular />}
+            aria-label="Search"
+            onClick={() => setSearching(true)}
+          />
+        )}
         {visualize && VisualizeButton && <VisualizeButton {...visualize} />}
         {onPrint && <Button appearance="subtle" size="small" icon={<PrintRegular />} aria-label="Print" onClick={onPrint} />}
         <Tooltip content="Export to Excel" relationship="label">

@@ -10,7 +10,11 @@ export async function autoPrint(bill: TxnDocInput): Promise<void> {
     const [service, { isThermalTemplate, renderTxnPrintHtml, txnToDoc }] = await Promise.all([import('./printingService'), import('./printDocHtml')]);
     const printer = await service.getReceiptDefaultPrinter();
     if (!printer) {
-      notify({ title: 'Auto-print skipped', body: 'No default printer is set — pick one in Hardware settings to enable auto-print', intent: 'warning' });
+      notify({
+        title: 'Auto-print skipped',
+        body: 'No default printer is set — pick one in Hardware settings to enable auto-print',
+        intent: 'warning',
+      });
       return;
     }
     const doc = txnToDoc(bill);
@@ -27,7 +31,8 @@ export async function autoPrint(bill: TxnDocInput): Promise<void> {
 }
 
 /** Whole sentences say what to do. A printer's own words, such as "Print failed", don't. */
-const withWayOut = (reason: string): string => (/[.!?]$/.test(reason) ? reason : `${reason}. Check that the printer is on and connected, then print the bill again from its list.`);
+const withWayOut = (reason: string): string =>
+  /[.!?]$/.test(reason) ? reason : `${reason}. Check that the printer is on and connected, then print the bill again from its list.`;
 
 /** The registered printer of that name, if the system has none that takes pages under it. */
 async function receiptPrinterOnly(service: typeof import('./printingService'), name: string): Promise<RegistryPrinter | undefined> {

@@ -16,7 +16,10 @@ const PICTURE_HEIGHT = 4096;
 export const drawReceipt: DrawReceipt = async (model, width) => {
   const [logoUrl, signatureUrl, font] = await Promise.all([embedded(model.logoUrl), embedded(model.signatureUrl), urduFontDataUrl()]);
   const receipt = thermalReceipt({ ...model, showLogo: model.showLogo && logoUrl !== null, logoUrl, signatureUrl }, true);
-  const page = html`<!doctype html>${font && urduFont(font)}<body style="margin:0;zoom:${DOTS_PER_PIXEL}">${receipt}</body>`;
+  const page = html`<!doctype html>${font && urduFont(font)}
+    <body style="margin:0;zoom:${DOTS_PER_PIXEL}">
+      ${receipt}
+    </body>`;
   const { image, height } = await asImage(page.markup, width);
   const pictures: Picture[] = [];
   for (let top = 0; top < height; top += PICTURE_HEIGHT) pictures.push(cutOut(image, width, top, Math.min(PICTURE_HEIGHT, height - top)));
@@ -44,7 +47,8 @@ async function asImage(page: string, width: number): Promise<{ image: HTMLImageE
   }
 }
 
-const cannotDraw = (cause?: unknown): Error => new Error("This browser can't draw the receipt. Open TAVO in Chrome, Edge or Chromium, and print it again.", { cause });
+const cannotDraw = (cause?: unknown): Error =>
+  new Error("This browser can't draw the receipt. Open TAVO in Chrome, Edge or Chromium, and print it again.", { cause });
 
 /** Control characters and halves of characters, which would make the picture unreadable. */
 const NOT_IN_XML = /(?![\t\n\r])[\p{Cc}\p{Cs}\uFFFE\uFFFF]/gu;

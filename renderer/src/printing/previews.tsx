@@ -16,7 +16,10 @@ export const RegularPreview = ({ model }: { model: PrintModel }) => <Markup cont
 
 /** The same markup as in print. All text in it is escaped. */
 const Markup = ({ content }: { content: Html }) => (
-  <div style={{ width: '100%', display: 'flex', justifyContent: 'center', alignItems: 'flex-start' }} dangerouslySetInnerHTML={{ __html: urduFont(urduFontUrl).markup + content.markup }} />
+  <div
+    style={{ width: '100%', display: 'flex', justifyContent: 'center', alignItems: 'flex-start' }}
+    dangerouslySetInnerHTML={{ __html: urduFont(urduFontUrl).markup + content.markup }}
+  />
 );
 
 /** A document as it would print now, in the shop's template. */

@@ -25,7 +25,9 @@ export function SettingsSearch({ query, onQueryChange, onPick, autoFocus }: Sett
   const styles = useStyles();
   const panelId = useId();
   const { open, setOpen, focusProps } = useSearchBox();
-  const rows = open ? searchSettings(query).map((found, place) => ({ key: String(place), label: found.label, sub: `Settings · ${found.categoryLabel}`, found })) : [];
+  const rows = open
+    ? searchSettings(query).map((found, place) => ({ key: String(place), label: found.label, sub: `Settings · ${found.categoryLabel}`, found }))
+    : [];
 
   const pick = ({ category, label }: FoundSetting): void => {
     setNavIntent({ type: 'setting', category, label });

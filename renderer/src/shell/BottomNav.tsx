@@ -54,7 +54,13 @@ export function BottomNav({ activeKey, drawerOpen, onSelect }: BottomNavProps) {
         const isActive = !drawerOpen && key === activeKey;
         const Icon = NAV_ICONS[iconKey][isActive ? 'filled' : 'regular'];
         return (
-          <button key={key} type="button" aria-current={isActive ? 'page' : undefined} className={mergeClasses(styles.tab, isActive && styles.active)} onClick={() => onSelect(key, label)}>
+          <button
+            key={key}
+            type="button"
+            aria-current={isActive ? 'page' : undefined}
+            className={mergeClasses(styles.tab, isActive && styles.active)}
+            onClick={() => onSelect(key, label)}
+          >
             <Icon />
             {t(label)}
           </button>

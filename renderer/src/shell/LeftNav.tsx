@@ -1,4 +1,15 @@
-import { Hamburger, NavDrawer, NavDrawerBody, NavDrawerFooter, NavDrawerHeader, NavItem, Tooltip, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import {
+  Hamburger,
+  NavDrawer,
+  NavDrawerBody,
+  NavDrawerFooter,
+  NavDrawerHeader,
+  NavItem,
+  Tooltip,
+  makeStyles,
+  mergeClasses,
+  tokens,
+} from '@fluentui/react-components';
 import { useEffect, useEffectEvent, useRef, useState, type RefObject } from 'react';
 import { SIDE_WIDTH_COLLAPSED } from '../layout';
 import { ChromeIcons } from '../navigation/icons';
@@ -97,7 +108,9 @@ export function LeftNav({ expanded, onExpandedChange, activeKey, onSelect }: Lef
         selectedValue={activeKey}
         selectedCategoryValue={section ?? ''}
         openCategories={openSections}
-        onNavCategoryItemToggle={(_event, { categoryValue = '' }) => expanded && setOpenSections(openSections[0] === categoryValue ? [] : [categoryValue])}
+        onNavCategoryItemToggle={(_event, { categoryValue = '' }) =>
+          expanded && setOpenSections(openSections[0] === categoryValue ? [] : [categoryValue])
+        }
         onNavItemSelect={(_event, { value }) => {
           if (value === SEARCH_ITEM_KEY) {
             setWantsSearch(true);

@@ -90,7 +90,11 @@ function PageEntry({ entry, activeKey, collapsed = false }: NavEntryProps) {
   const styles = useStyles();
   return (
     <CollapsedTip entry={entry} collapsed={collapsed}>
-      <NavItem value={entry.key} icon={iconFor(entry, entry.key === activeKey)} className={mergeClasses(styles.item, entry.key === activeKey && styles.current)}>
+      <NavItem
+        value={entry.key}
+        icon={iconFor(entry, entry.key === activeKey)}
+        className={mergeClasses(styles.item, entry.key === activeKey && styles.current)}
+      >
         <NavLabel entry={entry} hidden={collapsed} />
       </NavItem>
     </CollapsedTip>
@@ -105,10 +109,17 @@ function Section({ entry, activeKey, collapsed = false, onSelect }: NavEntryProp
   const isActive = pages.some(({ key }) => key === activeKey);
   return (
     <NavCategory value={entry.key}>
-      <Menu open={collapsed && menuOpen} onOpenChange={(_event, { open }) => setMenuOpen(collapsed && open)} positioning={{ position: 'after', align: 'top', offset: 8 }}>
+      <Menu
+        open={collapsed && menuOpen}
+        onOpenChange={(_event, { open }) => setMenuOpen(collapsed && open)}
+        positioning={{ position: 'after', align: 'top', offset: 8 }}
+      >
         <CollapsedTip entry={entry} collapsed={collapsed && !menuOpen}>
           <MenuTrigger disableButtonEnhancement>
-            <NavCategoryItem icon={iconFor(entry, isActive)} className={mergeClasses(styles.item, collapsed && styles.collapsedSection, collapsed && isActive && styles.current)}>
+            <NavCategoryItem
+              icon={iconFor(entry, isActive)}
+              className={mergeClasses(styles.item, collapsed && styles.collapsedSection, collapsed && isActive && styles.current)}
+            >
               <NavLabel entry={{ key: entry.key, label: entry.label }} hidden={collapsed} />
             </NavCategoryItem>
           </MenuTrigger>

@@ -49,7 +49,16 @@ const useStyles = makeStyles({
   phoneBar: { height: 'auto', minHeight: `${TOPBAR_HEIGHT + 8}px`, padding: 'env(safe-area-inset-top) 12px 12px', alignItems: 'flex-end' },
   // The window's buttons sit in its corner.
   flushEnd: { paddingInlineEnd: 0 },
-  title: { minWidth: '70px', margin: 0, maxWidth: '240px', overflow: 'hidden', whiteSpace: 'nowrap', textOverflow: 'ellipsis', fontSize: '16px', fontWeight: tokens.fontWeightBold },
+  title: {
+    minWidth: '70px',
+    margin: 0,
+    maxWidth: '240px',
+    overflow: 'hidden',
+    whiteSpace: 'nowrap',
+    textOverflow: 'ellipsis',
+    fontSize: '16px',
+    fontWeight: tokens.fontWeightBold,
+  },
   phoneTitle: { flex: 1, maxWidth: 'none', lineHeight: '34px' },
   search: { flex: 1, minWidth: '120px' },
   round: { flexShrink: 0, width: '34px', minWidth: '34px', height: '34px', padding: 0 },
@@ -95,7 +104,16 @@ export function TopBar({ activeKey, onSelect, onOpenMenu }: TopBarProps) {
 
   return (
     <header className={mergeClasses(styles.bar, isPhone && styles.phoneBar, hasCaptionButtons && styles.flushEnd)}>
-      {isPhone && <Button appearance="subtle" className={styles.round} icon={<ChromeIcons.Menu />} aria-label="Open the navigation" onClick={onOpenMenu} data-tour="menu" />}
+      {isPhone && (
+        <Button
+          appearance="subtle"
+          className={styles.round}
+          icon={<ChromeIcons.Menu />}
+          aria-label="Open the navigation"
+          onClick={onOpenMenu}
+          data-tour="menu"
+        />
+      )}
       <Text as="h1" className={mergeClasses(styles.title, isPhone && styles.phoneTitle)}>
         {findLabel(activeKey) || 'Home'}
       </Text>

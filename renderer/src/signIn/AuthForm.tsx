@@ -55,7 +55,16 @@ interface SubmitButtonProps {
 export function SubmitButton({ label, busy, busyLabel, disabled }: SubmitButtonProps) {
   const spinner = <Spinner size="extra-tiny" aria-label={busyLabel ? undefined : label} />;
   return (
-    <Button type="submit" appearance="primary" size="large" className={useStyles().submit} disabled={disabled} disabledFocusable={busy} icon={busy ? spinner : undefined} iconPosition="after">
+    <Button
+      type="submit"
+      appearance="primary"
+      size="large"
+      className={useStyles().submit}
+      disabled={disabled}
+      disabledFocusable={busy}
+      icon={busy ? spinner : undefined}
+      iconPosition="after"
+    >
       {busy ? busyLabel : label}
     </Button>
   );

@@ -26,9 +26,28 @@ const useStyles = makeStyles({
   form: { display: 'flex', minWidth: 0, overflowY: 'auto', padding: '32px', '@media (max-width: 480px)': { padding: '24px 20px' } },
   // The automatic margins centre the card, and give way when it is taller than the panel.
   card: { width: '100%', maxWidth: '420px', margin: 'auto', display: 'flex', flexDirection: 'column', gap: '20px' },
-  title: { margin: 0, textAlign: 'left', fontSize: tokens.fontSizeHero700, lineHeight: tokens.lineHeightHero700, fontWeight: tokens.fontWeightBold, letterSpacing: '-0.01em' },
-  subtitle: { margin: '6px 0 0', textAlign: 'left', color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase300, lineHeight: tokens.lineHeightBase300 },
-  footer: { textAlign: 'center', unicodeBidi: 'plaintext', color: tokens.colorNeutralForeground2, fontSize: tokens.fontSizeBase300, lineHeight: tokens.lineHeightBase300 },
+  title: {
+    margin: 0,
+    textAlign: 'left',
+    fontSize: tokens.fontSizeHero700,
+    lineHeight: tokens.lineHeightHero700,
+    fontWeight: tokens.fontWeightBold,
+    letterSpacing: '-0.01em',
+  },
+  subtitle: {
+    margin: '6px 0 0',
+    textAlign: 'left',
+    color: tokens.colorNeutralForeground3,
+    fontSize: tokens.fontSizeBase300,
+    lineHeight: tokens.lineHeightBase300,
+  },
+  footer: {
+    textAlign: 'center',
+    unicodeBidi: 'plaintext',
+    color: tokens.colorNeutralForeground2,
+    fontSize: tokens.fontSizeBase300,
+    lineHeight: tokens.lineHeightBase300,
+  },
 });
 
 /** The frame of every screen before signing in: the product at one side, the screen's card at the other. */

@@ -36,7 +36,15 @@ const useStyles = makeStyles({
       boxShadow: '0 0 0 90px rgb(255 255 255 / 0.035), 0 0 0 190px rgb(255 255 255 / 0.025), 0 0 0 300px rgb(255 255 255 / 0.02)',
     },
   },
-  brand: { position: 'relative', display: 'flex', alignItems: 'center', gap: '12px', fontSize: tokens.fontSizeBase600, fontWeight: tokens.fontWeightBold, letterSpacing: '0.08em' },
+  brand: {
+    position: 'relative',
+    display: 'flex',
+    alignItems: 'center',
+    gap: '12px',
+    fontSize: tokens.fontSizeBase600,
+    fontWeight: tokens.fontWeightBold,
+    letterSpacing: '0.08em',
+  },
   mark: {
     display: 'grid',
     placeItems: 'center',

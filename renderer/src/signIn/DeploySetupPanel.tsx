@@ -30,7 +30,16 @@ const useStyles = makeStyles({
     '@media (prefers-reduced-motion: reduce)': { '& *': { animationName: 'none !important', transitionDuration: '0s !important' } },
   },
   heading: { display: 'flex', alignItems: 'center', gap: '10px', fontWeight: tokens.fontWeightSemibold },
-  dot: { flexShrink: 0, width: '8px', height: '8px', borderRadius: '50%', backgroundColor: tokens.colorBrandForeground1, animationName: pulse, animationDuration: '1.4s', animationIterationCount: 'infinite' },
+  dot: {
+    flexShrink: 0,
+    width: '8px',
+    height: '8px',
+    borderRadius: '50%',
+    backgroundColor: tokens.colorBrandForeground1,
+    animationName: pulse,
+    animationDuration: '1.4s',
+    animationIterationCount: 'infinite',
+  },
   message: { flexGrow: 1, minWidth: 0, animationName: fadeIn, animationDuration: '400ms' },
   percentage: { color: tokens.colorBrandForeground1, fontVariantNumeric: 'tabular-nums' },
   bar: { '& > div': { transitionProperty: 'width', transitionDuration: '700ms' } },
@@ -40,7 +49,16 @@ const useStyles = makeStyles({
   done: { color: tokens.colorStatusSuccessForeground3 },
   active: { fontWeight: tokens.fontWeightSemibold },
   pending: { color: tokens.colorNeutralForeground3 },
-  tip: { margin: 0, minHeight: `calc(2 * ${tokens.lineHeightBase200})`, color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200, lineHeight: tokens.lineHeightBase200, fontStyle: 'italic', animationName: fadeIn, animationDuration: '400ms' },
+  tip: {
+    margin: 0,
+    minHeight: `calc(2 * ${tokens.lineHeightBase200})`,
+    color: tokens.colorNeutralForeground3,
+    fontSize: tokens.fontSizeBase200,
+    lineHeight: tokens.lineHeightBase200,
+    fontStyle: 'italic',
+    animationName: fadeIn,
+    animationDuration: '400ms',
+  },
 });
 
 /** How far the service is with setting a new shop up. */

@@ -28,7 +28,14 @@ export function ForgotPasswordPage({ onNavigate }: { onNavigate: OnNavigate }) {
       {sent !== undefined && <Message intent="success">Reset email sent — check your inbox.</Message>}
       <AuthForm onSubmit={send}>
         <Field label="Email" required size="large" hint={sent}>
-          <Input type="email" value={email} onChange={(_, { value }) => setEmail(value)} contentBefore={<Mail20Regular />} placeholder="you@example.com" autoComplete="email" />
+          <Input
+            type="email"
+            value={email}
+            onChange={(_, { value }) => setEmail(value)}
+            contentBefore={<Mail20Regular />}
+            placeholder="you@example.com"
+            autoComplete="email"
+          />
         </Field>
         <SubmitButton label="Send reset link" busy={busy} />
       </AuthForm>

@@ -14,7 +14,14 @@ const WELCOME_MS = 900;
 const useStyles = makeStyles({
   code: {
     height: '56px',
-    '& input': { textAlign: 'center', fontSize: tokens.fontSizeHero700, fontWeight: tokens.fontWeightSemibold, letterSpacing: '0.4em', textIndent: '0.4em', fontVariantNumeric: 'tabular-nums' },
+    '& input': {
+      textAlign: 'center',
+      fontSize: tokens.fontSizeHero700,
+      fontWeight: tokens.fontWeightSemibold,
+      letterSpacing: '0.4em',
+      textIndent: '0.4em',
+      fontVariantNumeric: 'tabular-nums',
+    },
   },
 });
 
@@ -56,7 +63,13 @@ export function OtpVerifyPage({ params, onNavigate }: { params: HandOver; onNavi
         <StalledSetUp canCheck={Boolean(stalled.saleId)} onCheck={() => void checkAgain(stalled)} onSignIn={() => onNavigate('login')} />
       ) : (
         <AuthForm onSubmit={verify}>
-          <Field label="Verification code" required hint={busy || isReady ? undefined : `${params.message ?? ''} No code, or is it too old? Go back and register again to get a new one.`.trim()}>
+          <Field
+            label="Verification code"
+            required
+            hint={
+              busy || isReady ? undefined : `${params.message ?? ''} No code, or is it too old? Go back and register again to get a new one.`.trim()
+            }
+          >
             <Input
               className={styles.code}
               value={code}

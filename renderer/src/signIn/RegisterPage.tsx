@@ -1,6 +1,13 @@
 import { useState } from 'react';
 import { Field, Input, Link, makeStyles, tokens } from '@fluentui/react-components';
-import { DEFAULT_PHONE_COUNTRY_ISO, DEFAULT_PHONE_DIAL_CODE, PHONE_DIGITS_MAX, expectedPhoneDigitLength, formatStoredPhone, validatePhoneLocal } from '../../../src/shared/phone/phone';
+import {
+  DEFAULT_PHONE_COUNTRY_ISO,
+  DEFAULT_PHONE_DIAL_CODE,
+  PHONE_DIGITS_MAX,
+  expectedPhoneDigitLength,
+  formatStoredPhone,
+  validatePhoneLocal,
+} from '../../../src/shared/phone/phone';
 import { applyRegistration, signup, useAuth } from '../account';
 import { InternationalPhoneInput } from '../phone';
 import { AuthForm, Message, SubmitButton, showMarks, useSubmission } from './AuthForm';
@@ -17,10 +24,22 @@ const TERMS_URL = import.meta.env.VITE_TERMS_URL;
 const PRIVACY_URL = import.meta.env.VITE_PRIVACY_URL;
 
 const useStyles = makeStyles({
-  pair: { display: 'grid', gridTemplateColumns: 'repeat(2, minmax(0, 1fr))', gap: '16px', '@media (max-width: 639px)': { gridTemplateColumns: 'minmax(0, 1fr)' } },
+  pair: {
+    display: 'grid',
+    gridTemplateColumns: 'repeat(2, minmax(0, 1fr))',
+    gap: '16px',
+    '@media (max-width: 639px)': { gridTemplateColumns: 'minmax(0, 1fr)' },
+  },
   // The flag as high as the box beside it.
   phone: { '& button': { height: '40px' } },
-  terms: { margin: 0, textWrap: 'balance', textAlign: 'center', color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200, lineHeight: tokens.lineHeightBase200 },
+  terms: {
+    margin: 0,
+    textWrap: 'balance',
+    textAlign: 'center',
+    color: tokens.colorNeutralForeground3,
+    fontSize: tokens.fontSizeBase200,
+    lineHeight: tokens.lineHeightBase200,
+  },
 });
 
 interface RegisterPageProps {
@@ -33,7 +52,14 @@ interface RegisterPageProps {
 export function RegisterPage({ onNavigate, initialData, googleIdToken }: RegisterPageProps) {
   const styles = useStyles();
   const { refreshSession } = useAuth();
-  const [fields, setFields] = useState<RegistrationFields>({ name: '', company: '', email: '', password: '', confirmPassword: '', ...pick(initialData) });
+  const [fields, setFields] = useState<RegistrationFields>({
+    name: '',
+    company: '',
+    email: '',
+    password: '',
+    confirmPassword: '',
+    ...pick(initialData),
+  });
   const [phone, setPhone] = useState({ countryIso: DEFAULT_PHONE_COUNTRY_ISO, dialCode: DEFAULT_PHONE_DIAL_CODE, digits: '' });
   const [errors, setErrors] = useState<FieldErrors>({});
   const [isShown, setShown] = useState(false);
@@ -45,7 +71,8 @@ export function RegisterPage({ onNavigate, initialData, googleIdToken }: Registe
     const { session, id, message } = await signup({ ...registration, ...(googleIdToken && { googleIdToken }) });
     applyRegistration(registration);
     if (!session) return onNavigate('verify-otp', { userId: id, email, message });
-    if (!(await finishSetUp(session))) throw new Error('Your account was created, but shop setup is still in progress. Please log in again in a minute.');
+    if (!(await finishSetUp(session)))
+      throw new Error('Your account was created, but shop setup is still in progress. Please log in again in a minute.');
     refreshSession();
   };
   const send = (): void => {
@@ -75,7 +102,9 @@ export function RegisterPage({ onNavigate, initialData, googleIdToken }: Registe
     <AuthLayout>
       <AuthHeader title="Create your business account" subtitle="Set up TAVO for your business in a couple of minutes." />
       {error && <Message intent="error">{error}</Message>}
-      {initialData && isIncomplete && !error && <Message intent="warning">Please fill all the required fields in order to create an account.</Message>}
+      {initialData && isIncomplete && !error && (
+        <Message intent="warning">Please fill all the required fields in order to create an account.</Message>
+      )}
       {busy && <Message intent="info">{deployStageMessage(0)}</Message>}
       <AuthForm onSubmit={send}>
         <div className={styles.pair}>
@@ -126,7 +155,8 @@ export function RegisterPage({ onNavigate, initialData, googleIdToken }: Registe
         <SubmitButton label="Create account" busy={busy} />
       </AuthForm>
       <p className={styles.terms}>
-        By creating an account, you agree to our <MakersPage url={TERMS_URL}>Terms & Conditions</MakersPage> and <MakersPage url={PRIVACY_URL}>Privacy Policy</MakersPage>.
+        By creating an account, you agree to our <MakersPage url={TERMS_URL}>Terms & Conditions</MakersPage> and{' '}
+        <MakersPage url={PRIVACY_URL}>Privacy Policy</MakersPage>.
       </p>
       <AuthFooter>
         Already have an account?{' '}

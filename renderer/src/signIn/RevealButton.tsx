@@ -5,5 +5,15 @@ const useStyles = makeStyles({ eye: { marginInlineEnd: '-8px' } });
 
 /** The eye at the end of a password box. */
 export function RevealButton({ label, isShown, onToggle }: { label: string; isShown: boolean; onToggle: (isShown: boolean) => void }) {
-  return <Button className={useStyles().eye} appearance="transparent" size="small" icon={isShown ? <EyeOffRegular /> : <EyeRegular />} aria-label={label} title={label} onClick={() => onToggle(!isShown)} />;
+  return (
+    <Button
+      className={useStyles().eye}
+      appearance="transparent"
+      size="small"
+      icon={isShown ? <EyeOffRegular /> : <EyeRegular />}
+      aria-label={label}
+      title={label}
+      onClick={() => onToggle(!isShown)}
+    />
+  );
 }

@@ -40,6 +40,8 @@ export function fieldErrorsOf(error: unknown): FieldErrors | undefined {
   const payload = error instanceof ApiError ? error.payload : undefined;
   const errors = isPlainObject(payload) && isPlainObject(payload.errors) ? payload.errors : {};
   // The user name comes from the e-mail address, so that is where it can be mended.
-  const found = Object.entries({ email: errors.username, ...errors }).filter(([box, message]) => BOXES.includes(box) && typeof message === 'string' && message !== '');
+  const found = Object.entries({ email: errors.username, ...errors }).filter(
+    ([box, message]) => BOXES.includes(box) && typeof message === 'string' && message !== '',
+  );
   return found.length > 0 ? Object.fromEntries(found) : undefined;
 }

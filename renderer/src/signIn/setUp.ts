@@ -4,7 +4,12 @@ export const DEPLOY_POLL_INTERVAL_MS = 1500;
 export const DEPLOY_POLL_MAX_ATTEMPTS = 120;
 export const DEPLOY_TOTAL_STEPS = 4;
 
-export const STEP_LABELS = ['Preparing your workspace', 'Creating your business database', 'Installing your TAVO system', 'Setting up your business profile'] as const;
+export const STEP_LABELS = [
+  'Preparing your workspace',
+  'Creating your business database',
+  'Installing your TAVO system',
+  'Setting up your business profile',
+] as const;
 
 const DEPLOY_STAGE_MESSAGES = [
   'Setting up your TAVO workspace…',

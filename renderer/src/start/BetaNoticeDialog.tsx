@@ -10,7 +10,11 @@ const DELAY_MS = 700;
 
 const HIGHLIGHTS = [
   { icon: <SparkleRegular />, title: 'Always improving', text: 'New features and fixes keep arriving.' },
-  { icon: <ShieldCheckmarkRegular />, title: 'Mind your critical data', text: 'This is a beta build, so give important entries a second look before you base decisions on them.' },
+  {
+    icon: <ShieldCheckmarkRegular />,
+    title: 'Mind your critical data',
+    text: 'This is a beta build, so give important entries a second look before you base decisions on them.',
+  },
   { icon: <ChatRegular />, title: 'Your feedback shapes it', text: 'Every message helps us to fix and improve faster.' },
 ];
 
@@ -30,7 +34,15 @@ const useStyles = makeStyles({
     color: tokens.colorNeutralForegroundOnBrand,
     backgroundImage: `linear-gradient(135deg, ${tokens.colorBrandBackgroundStatic}, ${tokens.colorBrandBackground3Static})`,
   },
-  tile: { display: 'grid', placeItems: 'center', width: '52px', height: '52px', borderRadius: '14px', fontSize: '28px', backgroundColor: 'rgb(255 255 255 / 0.16)' },
+  tile: {
+    display: 'grid',
+    placeItems: 'center',
+    width: '52px',
+    height: '52px',
+    borderRadius: '14px',
+    fontSize: '28px',
+    backgroundColor: 'rgb(255 255 255 / 0.16)',
+  },
   headline: { display: 'flex', flexDirection: 'column', alignItems: 'flex-start', gap: '4px' },
   title: { margin: 0 },
   pill: {
@@ -88,7 +100,9 @@ export function BetaNoticeDialog() {
             </div>
             <div className={styles.headline}>
               <span className={styles.pill}>BETA</span>
-              <Title3 as="h2" className={styles.title}>Welcome to TAVO</Title3>
+              <Title3 as="h2" className={styles.title}>
+                Welcome to TAVO
+              </Title3>
               <Text size={200}>You're among the first to run your business on our next-generation POS.</Text>
             </div>
           </div>

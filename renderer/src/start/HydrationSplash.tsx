@@ -6,7 +6,8 @@ const FAST_OUT = 'cubic-bezier(0.16, 1, 0.3, 1)';
 const APPEAR = { from: { opacity: 0, transform: 'translateY(4px)' }, to: { opacity: 1, transform: 'translateY(0)' } };
 const TURN = { from: { transform: 'rotate(0deg)' }, to: { transform: 'rotate(360deg)' } };
 const appears = (delay: string) => ({ animationName: APPEAR, animationDuration: '0.5s', animationDelay: delay, animationFillMode: 'both' }) as const;
-const forever = (duration: string, timing: string) => ({ animationDuration: duration, animationTimingFunction: timing, animationIterationCount: 'infinite' }) as const;
+const forever = (duration: string, timing: string) =>
+  ({ animationDuration: duration, animationTimingFunction: timing, animationIterationCount: 'infinite' }) as const;
 
 const useStyles = makeStyles({
   root: { ...BACKDROP, zIndex: 100_000, gap: '28px' },
@@ -64,8 +65,24 @@ const useStyles = makeStyles({
     animationName: { '0%, 100%': { transform: 'translateY(0)' }, '50%': { transform: 'translateY(-4px)' } },
     ...forever('2.6s', 'ease-in-out'),
   },
-  wordmark: { position: 'relative', fontSize: '28px', lineHeight: '36px', fontWeight: tokens.fontWeightBold, letterSpacing: '0.14em', marginInlineEnd: '-0.14em', ...appears('0.2s') },
-  bar: { position: 'relative', width: '160px', height: '3px', borderRadius: '2px', overflow: 'hidden', backgroundColor: tokens.colorNeutralStroke1, ...appears('0.3s') },
+  wordmark: {
+    position: 'relative',
+    fontSize: '28px',
+    lineHeight: '36px',
+    fontWeight: tokens.fontWeightBold,
+    letterSpacing: '0.14em',
+    marginInlineEnd: '-0.14em',
+    ...appears('0.2s'),
+  },
+  bar: {
+    position: 'relative',
+    width: '160px',
+    height: '3px',
+    borderRadius: '2px',
+    overflow: 'hidden',
+    backgroundColor: tokens.colorNeutralStroke1,
+    ...appears('0.3s'),
+  },
   highlight: {
     width: '40%',
     height: '100%',
@@ -74,7 +91,13 @@ const useStyles = makeStyles({
     animationName: { from: { transform: 'translateX(-160px)' }, to: { transform: 'translateX(160px)' } },
     ...forever('1.3s', 'ease-in-out'),
   },
-  status: { position: 'relative', fontSize: tokens.fontSizeBase300, lineHeight: tokens.lineHeightBase300, color: tokens.colorNeutralForeground3, ...appears('0.35s') },
+  status: {
+    position: 'relative',
+    fontSize: tokens.fontSizeBase300,
+    lineHeight: tokens.lineHeightBase300,
+    color: tokens.colorNeutralForeground3,
+    ...appears('0.35s'),
+  },
 });
 
 /** Covers the window while the books load and the shell beneath it settles. */

@@ -78,7 +78,9 @@ export function clearDesktopUpdate(): void {
 }
 
 /** Reports this installation's version to the cloud and looks for a newer one. `report` sends it, and may fail. */
-export async function syncDesktopVersion(report: (version: { system_id: string; app_version: string; db_migration: string | null }) => Promise<unknown>): Promise<void> {
+export async function syncDesktopVersion(
+  report: (version: { system_id: string; app_version: string; db_migration: string | null }) => Promise<unknown>,
+): Promise<void> {
   const { api } = globalThis;
   if (!api) return;
   try {

@@ -18,7 +18,11 @@ export async function openTill(prepare: (shop: ReturnType<typeof openTestShop>) 
   const shop = openTestShop();
   shop.db.exec("UPDATE units SET code = 'old ' || id WHERE id < 500; UPDATE units SET code = name WHERE id > 500");
   prepare(shop);
-  const host = new ErpService(() => shop.db, { pushExcept: (except, _channel, delta) => except !== page && hear(delta as ErpDelta) }, { info() {}, warn() {}, error() {} });
+  const host = new ErpService(
+    () => shop.db,
+    { pushExcept: (except, _channel, delta) => except !== page && hear(delta as ErpDelta) },
+    { info() {}, warn() {}, error() {} },
+  );
   let beforeWrite = async (_op: ErpWriteOp, _store: () => Promise<unknown>): Promise<void> => {};
   const erp: HostApi['erp'] = {
     hydrate: async () => host.handlers.hydrate(page),
@@ -60,7 +64,11 @@ export async function openTill(prepare: (shop: ReturnType<typeof openTestShop>) 
     events,
     openSales,
     /** The rows with something in them, as they are read at a glance. */
-    rows: () => checkout.getState().draft.rows.filter((row) => row.item).map(({ qty, unit, item, price }) => `${qty} ${unit} ${item} ${price}`),
+    rows: () =>
+      checkout
+        .getState()
+        .draft.rows.filter((row) => row.item)
+        .map(({ qty, unit, item, price }) => `${qty} ${unit} ${item} ${price}`),
     keyOf: (itemId: number) => checkout.getState().draft.rows.find((row) => row.itemId === itemId)?.key ?? '',
     titles: () => toasts.splice(0).map(({ title, body }) => (body ? `${title}: ${body}` : title)),
     item: (id: number) => {

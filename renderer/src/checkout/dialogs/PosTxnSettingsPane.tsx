@@ -1,14 +1,4 @@
-import {
-  Button,
-  DrawerBody,
-  DrawerHeader,
-  DrawerHeaderTitle,
-  OverlayDrawer,
-  Switch,
-  Tooltip,
-  makeStyles,
-  tokens,
-} from '@fluentui/react-components';
+import { Button, DrawerBody, DrawerHeader, DrawerHeaderTitle, OverlayDrawer, Switch, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
 import { DismissRegular, InfoRegular } from '@fluentui/react-icons';
 import type { ScreenSettings } from '../../../../src/shared/settings/settings';
 
@@ -79,7 +69,12 @@ export function PosTxnSettingsPane({ open, onOpenChange, settings, onChange }: P
                 </span>
               </Tooltip>
             )}
-            <Switch className={styles.switch} id={`txn-${key}`} checked={settings[key] === true} onChange={(_, { checked }) => onChange({ ...settings, [key]: checked })} />
+            <Switch
+              className={styles.switch}
+              id={`txn-${key}`}
+              checked={settings[key] === true}
+              onChange={(_, { checked }) => onChange({ ...settings, [key]: checked })}
+            />
           </div>
         ))}
       </DrawerBody>

@@ -92,8 +92,16 @@ interface PosOutOfStockDialogProps {
 export function PosOutOfStockDialog({ open, onOpenChange, itemName }: PosOutOfStockDialogProps) {
   const close = (): void => onOpenChange(false);
   return (
-    <Notice open={open} onDismiss={close} title="Stock is empty" look="error" icon={<ErrorCircleFilled />} buttons={<FirstButton onClick={close}>OK</FirstButton>}>
-      {itemName ? <b>{itemName}</b> : 'This item'} is out of stock. This sale can't be completed until the quantity is reduced or the item is restocked.
+    <Notice
+      open={open}
+      onDismiss={close}
+      title="Stock is empty"
+      look="error"
+      icon={<ErrorCircleFilled />}
+      buttons={<FirstButton onClick={close}>OK</FirstButton>}
+    >
+      {itemName ? <b>{itemName}</b> : 'This item'} is out of stock. This sale can't be completed until the quantity is reduced or the item is
+      restocked.
     </Notice>
   );
 }
@@ -106,7 +114,14 @@ interface PosLowStockDialogProps extends PosOutOfStockDialogProps {
 export function PosLowStockDialog({ open, onOpenChange, itemName, remainingQty, unitShort }: PosLowStockDialogProps) {
   const close = (): void => onOpenChange(false);
   return (
-    <Notice open={open} onDismiss={close} title="Low Stock Warning" look="warning" icon={<WarningFilled />} buttons={<FirstButton onClick={close}>Got it</FirstButton>}>
+    <Notice
+      open={open}
+      onDismiss={close}
+      title="Low Stock Warning"
+      look="warning"
+      icon={<WarningFilled />}
+      buttons={<FirstButton onClick={close}>Got it</FirstButton>}
+    >
       Stock for <b>{itemName}</b> is running low — only{' '}
       <b>
         {formatNum(remainingQty)} {unitShort}
@@ -221,7 +236,9 @@ export function PriceUpdateConfirmDialog({ open, onOpenChange, changes, onConfir
             key={itemId}
             size="large"
             checked={!unticked.has(itemId)}
-            onChange={(_, { checked }) => setUnticked({ of: changes, unticked: checked ? without(unticked, itemId) : new Set([...unticked, itemId]) })}
+            onChange={(_, { checked }) =>
+              setUnticked({ of: changes, unticked: checked ? without(unticked, itemId) : new Set([...unticked, itemId]) })
+            }
             label={
               <span className={styles.change}>
                 {itemName}: <span className={styles.old}>{formatRs(oldPrice)}</span> → <b>{formatRs(newPrice)}</b>
