@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -47,4 +47,10 @@ test('released, the folder is free again; other folders are never held', async (
   const second = await becomeOnlyInstance(folder, told);
   expect(second && other).toBeDefined();
   await Promise.all([second?.release(), other?.release()]);
+});
+
+test('a damaged lock is named, since nothing starts until it is gone', async () => {
+  const path = join(folder, 'instance.lock');
+  writeFileSync(path, 'damaged'.repeat(100));
+  await expect(becomeOnlyInstance(folder, () => undefined)).rejects.toThrow(`The file ${path} is damaged.`);
 });

@@ -4,7 +4,7 @@ import { connect, createServer, type AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import Database from 'better-sqlite3';
-import { readJsonFile, writeJsonFile } from './files';
+import { DamagedFile, readJsonFile, writeJsonFile } from './files';
 
 export interface OnlyInstance {
   release(): Promise<void>;
@@ -54,6 +54,7 @@ function lock(path: string): (() => void) | undefined {
   } catch (error) {
     file.close();
     if (error instanceof Database.SqliteError && error.code.startsWith('SQLITE_BUSY')) return undefined;
+    if (error instanceof Database.SqliteError && error.code === 'SQLITE_NOTADB') throw new DamagedFile(path, error);
     throw error;
   }
 }
