@@ -92,7 +92,23 @@ it('keeps a copy of every sale when another user takes the computer over', async
     await write({ kind: 'createItem', form: { name: 'Sugar', stock: 50 } }, 1);
     for (const ref of ['INV-1', 'INV-2', 'INV-3']) {
       const items = [{ itemId: 1, qty: 2, unitId: 0, price: 150 }];
-      await write({ kind: 'postLedgerTxn', draft: { docKey: 'sale-invoices', type: 'Sale Invoice', ref, date: '01/12/2026', partyId: 0, items, total: 300, balance: 0, paymentMethod: 'cash' } }, 1);
+      await write(
+        {
+          kind: 'postLedgerTxn',
+          draft: {
+            docKey: 'sale-invoices',
+            type: 'Sale Invoice',
+            ref,
+            date: '01/12/2026',
+            partyId: 0,
+            items,
+            total: 300,
+            balance: 0,
+            paymentMethod: 'cash',
+          },
+        },
+        1,
+      );
     }
   });
   const till = await openTill();
@@ -121,7 +137,11 @@ it('keeps a copy of every sale when another user takes the computer over', async
     return sales;
   };
   const [copy = ''] = readdirSync(join(program.dataFolder, 'kept'));
-  expect(salesIn(join(program.dataFolder, 'kept', copy))).toEqual([['INV-1', 300], ['INV-2', 300], ['INV-3', 300]]);
+  expect(salesIn(join(program.dataFolder, 'kept', copy))).toEqual([
+    ['INV-1', 300],
+    ['INV-2', 300],
+    ['INV-3', 300],
+  ]);
   expect(salesIn(join(program.dataFolder, 'tavo.db'))).toEqual([]);
 });
 

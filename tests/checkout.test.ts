@@ -89,10 +89,23 @@ it("takes a cashier's morning by keyboard alone, which the main window follows",
   await cartIs(till, ['1 Basmati Rice 1200']);
 
   // The back office adds soap, which comes in boxes of 12. The till knows it at once.
-  await main.evaluate(async (unitId) => {
-    const soap = { name: 'Soap', kind: 'product', unitId, salePrice: 10, stock: 100, itemCode: 'SOAP', packQty: 12, boxPrice: 110, boxBarcode: 'BOXSOAP' } as const;
-    await globalThis.api?.erp.write({ kind: 'createItem', form: soap });
-  }, Number(stored('SELECT max(id) FROM units').flat()[0]));
+  await main.evaluate(
+    async (unitId) => {
+      const soap = {
+        name: 'Soap',
+        kind: 'product',
+        unitId,
+        salePrice: 10,
+        stock: 100,
+        itemCode: 'SOAP',
+        packQty: 12,
+        boxPrice: 110,
+        boxBarcode: 'BOXSOAP',
+      } as const;
+      await globalThis.api?.erp.write({ kind: 'createItem', form: soap });
+    },
+    Number(stored('SELECT max(id) FROM units').flat()[0]),
+  );
 
   // More sacks than there are.
   await focusIs(till, SEARCH_BOX);
@@ -154,7 +167,10 @@ it("takes a cashier's morning by keyboard alone, which the main window follows",
     ['Soap', 12, 9.1667],
     ['Soap', 2, 10],
   ]);
-  expect(stored(STOCK)).toEqual([['Basmati Rice', 47], ['Soap', 86]]);
+  expect(stored(STOCK)).toEqual([
+    ['Basmati Rice', 47],
+    ['Soap', 86],
+  ]);
 });
 
 /** The sales that lack lines, the soap in stock and sold, and the cash that no sale accounts for. */
@@ -202,11 +218,19 @@ it('reports to the programs of the tax authorities, whatever they answer, while 
   const says = (reply: object) => (response: ServerResponse) => response.end(JSON.stringify(reply));
   const [fiscal, salesTax] = await Promise.all([8524, 8282].map((port) => listen(port, (response) => answers.shift()?.(response))));
   const settle = async (page: Page, integrationType: 'FBR' | 'SRB') => {
-    const own = { integrationType, status: 'active', posIds: { FBR: '123', PRA: '', SRB: 'S-9' }, srb: { ...DEFAULTS.taxIntegration.srb, posUser: 'till' } } as const;
-    await main.evaluate(async (taxIntegration) => {
-      await globalThis.api?.secrets.set('taxIntegration.srb.posPass', 'quiet');
-      await globalThis.api?.settings.set({ taxIntegration });
-    }, { ...DEFAULTS.taxIntegration, ...own });
+    const own = {
+      integrationType,
+      status: 'active',
+      posIds: { FBR: '123', PRA: '', SRB: 'S-9' },
+      srb: { ...DEFAULTS.taxIntegration.srb, posUser: 'till' },
+    } as const;
+    await main.evaluate(
+      async (taxIntegration) => {
+        await globalThis.api?.secrets.set('taxIntegration.srb.posPass', 'quiet');
+        await globalThis.api?.settings.set({ taxIntegration });
+      },
+      { ...DEFAULTS.taxIntegration, ...own },
+    );
     // Whatever was pushed to the page before this answer has arrived.
     await page.evaluate(() => globalThis.api?.settings.get());
   };

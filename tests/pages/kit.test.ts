@@ -122,7 +122,13 @@ describe('dialogs', () => {
     await page.keyboard.press('Enter');
     await dialog().waitFor({ state: 'detached' });
     await eventually(focusedText).toBe('Form');
-    expect(JSON.parse(await page.locator('output').innerText())).toMatchObject({ amount: '12.5', date: '05/01/2025', reference: 'slip 7', note: 'paid', account: 'hbl' });
+    expect(JSON.parse(await page.locator('output').innerText())).toMatchObject({
+      amount: '12.5',
+      date: '05/01/2025',
+      reference: 'slip 7',
+      note: 'paid',
+      account: 'hbl',
+    });
     await button('Form').click();
     await eventually(() => amount.inputValue()).toBe('');
   });

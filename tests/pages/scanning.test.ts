@@ -8,7 +8,13 @@ let browser: Browser;
 let page: Page;
 
 beforeAll(async () => {
-  const bundle = build({ entryPoints: ['tests/pages/scanning.tsx'], bundle: true, write: false, jsx: 'automatic', define: { 'process.env.NODE_ENV': '"production"' } });
+  const bundle = build({
+    entryPoints: ['tests/pages/scanning.tsx'],
+    bundle: true,
+    write: false,
+    jsx: 'automatic',
+    define: { 'process.env.NODE_ENV': '"production"' },
+  });
   browser = await launchBrowser();
   page = await browser.newPage();
   // A page of a site, as only such a page has random ids.

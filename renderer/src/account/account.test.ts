@@ -79,14 +79,20 @@ describe('a new shop', () => {
     computer.moveClock(11 * 60_000);
     await expect(calls.validateOtp({ otpCode: computer.code() })).rejects.toMatchObject({ message: 'Invalid or expired code.' });
     await register(amna);
-    await expect(calls.signup({ ...bilal, email: amna.email })).rejects.toMatchObject({ status: 422, payload: { errors: { email: expect.stringContaining('already has an account') as string } } });
+    await expect(calls.signup({ ...bilal, email: amna.email })).rejects.toMatchObject({
+      status: 422,
+      payload: { errors: { email: expect.stringContaining('already has an account') as string } },
+    });
   });
 
   it("refuses another user's code, and keeps nothing of it", async () => {
     const { calls, session } = await open();
     const { id } = await calls.signup(amna);
     await calls.signup(bilal);
-    await expect(calls.validateOtp({ otpCode: computer.code(), userId: id })).rejects.toMatchObject({ name: 'ApiError', message: expect.stringContaining('another account') });
+    await expect(calls.validateOtp({ otpCode: computer.code(), userId: id })).rejects.toMatchObject({
+      name: 'ApiError',
+      message: expect.stringContaining('another account'),
+    });
     expect([session.getSession(), keptSecrets()]).toEqual([null, 0]);
   });
 });
@@ -109,11 +115,32 @@ describe('signing in', () => {
 
   it.each<[string, (computer: Computer) => unknown, { status?: number; message: string }]>([
     ['a wrong password', () => undefined, { status: 401, message: 'Login failed. Please check your username and password.' }],
-    ['no network', ({ cloud }) => cloud.close(), { status: 0, message: "The TAVO service can't be reached. Check the internet connection and try again." }],
-    ['a broken answer', ({ cloud }) => cloud.trouble('/api/login', { kind: 'break' }), { status: 0, message: expect.stringContaining("can't be reached") as string }],
-    ['nonsense', ({ cloud }) => cloud.trouble('/api/login', { kind: 'refuse', status: 200, body: '{"success":true,"user":"amna"}' }), { message: expect.stringContaining("can't be understood") as string }],
-    ['a refusal', ({ cloud }) => cloud.trouble('/api/login', { kind: 'refuse', status: 200, body: '{"success":false,"user":null,"message":"Your plan has ended."}' }), { status: 200, message: 'Your plan has ended.' }],
-    ['a success without a user', ({ cloud }) => cloud.trouble('/api/login', { kind: 'refuse', status: 200, body: '{"success":true}' }), { status: 200, message: 'Login failed. Please check your username and password.' }],
+    [
+      'no network',
+      ({ cloud }) => cloud.close(),
+      { status: 0, message: "The TAVO service can't be reached. Check the internet connection and try again." },
+    ],
+    [
+      'a broken answer',
+      ({ cloud }) => cloud.trouble('/api/login', { kind: 'break' }),
+      { status: 0, message: expect.stringContaining("can't be reached") as string },
+    ],
+    [
+      'nonsense',
+      ({ cloud }) => cloud.trouble('/api/login', { kind: 'refuse', status: 200, body: '{"success":true,"user":"amna"}' }),
+      { message: expect.stringContaining("can't be understood") as string },
+    ],
+    [
+      'a refusal',
+      ({ cloud }) =>
+        cloud.trouble('/api/login', { kind: 'refuse', status: 200, body: '{"success":false,"user":null,"message":"Your plan has ended."}' }),
+      { status: 200, message: 'Your plan has ended.' },
+    ],
+    [
+      'a success without a user',
+      ({ cloud }) => cloud.trouble('/api/login', { kind: 'refuse', status: 200, body: '{"success":true}' }),
+      { status: 200, message: 'Login failed. Please check your username and password.' },
+    ],
   ])('fails with a sentence: %s', async (_, trouble, failure) => {
     const { auth, isIn } = await open();
     await trouble(computer);
@@ -228,7 +255,13 @@ describe('another user on a device with data', () => {
   it('stays outside, with everything as it was, until asked and answered', async () => {
     const { auth, isIn, settings } = await arrive();
     expect(auth.getState()).toMatchObject({ isAuthenticated: false, previousOwner: 'amna' });
-    expect([computer.books.parties, computer.log, sync.asked, sync.running, settings.getSettings().vals.companyName]).toEqual([['Asif'], [], [], 0, 'Corner Shop']);
+    expect([computer.books.parties, computer.log, sync.asked, sync.running, settings.getSettings().vals.companyName]).toEqual([
+      ['Asif'],
+      [],
+      [],
+      0,
+      'Corner Shop',
+    ]);
     auth.leaveDevice();
     expect([isIn(), auth.getState().session, computer.pageStorage.get(DATA_OWNER_KEY)]).toEqual([false, null, 'amna']);
     expect(computer.books.parties).toEqual(['Asif']);

@@ -1,5 +1,15 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { DEFAULT_RETRIES, NONSENSE, RETRY_BASE_DELAY_MS, addUnauthorizedHandler, request, responseInterceptors, setDeployment, type ApiEndpoint, type RequestOptions } from './client';
+import {
+  DEFAULT_RETRIES,
+  NONSENSE,
+  RETRY_BASE_DELAY_MS,
+  addUnauthorizedHandler,
+  request,
+  responseInterceptors,
+  setDeployment,
+  type ApiEndpoint,
+  type RequestOptions,
+} from './client';
 
 const READ: ApiEndpoint = { name: 'tickets.list', path: '/api/tickets', method: 'GET', requiresApiKey: true };
 const SEND: ApiEndpoint = { name: 'tickets.create', path: '/api/tickets', requiresApiKey: false };
@@ -87,7 +97,10 @@ it('sends the key where it is asked for, and one body', async () => {
 });
 
 it('answers the text as it came when asked to, else what the interceptors and the schema make of it', async () => {
-  responseInterceptors.push((answer) => ({ seen: answer }), () => undefined);
+  responseInterceptors.push(
+    (answer) => ({ seen: answer }),
+    () => undefined,
+  );
   const schema = { parse: (answer: unknown) => ['checked', answer] };
   expect(await request(READ, { schema })).toEqual(['checked', { seen: { done: true } }]);
   expect(await request(READ, { schema, responseType: 'text' })).toBe('{"done":true}');

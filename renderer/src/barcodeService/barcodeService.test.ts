@@ -23,7 +23,13 @@ describe('a scanner that types', () => {
     let time = performance.now();
     for (const [place, key] of keys.entries()) {
       time += place === keys.length - 1 ? lastGap : gap;
-      window.dispatchEvent(Object.defineProperties(new Event('keydown'), { key: { value: key.replace('Ctrl+', '') }, ctrlKey: { value: key.startsWith('Ctrl+') }, timeStamp: { value: time } }));
+      window.dispatchEvent(
+        Object.defineProperties(new Event('keydown'), {
+          key: { value: key.replace('Ctrl+', '') },
+          ctrlKey: { value: key.startsWith('Ctrl+') },
+          timeStamp: { value: time },
+        }),
+      );
     }
   };
   it.each<[string, string[], number, number, string[]]>([
@@ -54,7 +60,14 @@ describe('a camera', () => {
   const seen = (text: string) => ({ getText: () => text, getBarcodeFormat: () => 4 });
   const open = () => {
     const [codes, toasts]: [string[], ToastMessage[]] = [[], []];
-    return { codes, toasts, scan: createCameraScan((code) => codes.push(code), (toast) => toasts.push(toast)) };
+    return {
+      codes,
+      toasts,
+      scan: createCameraScan(
+        (code) => codes.push(code),
+        (toast) => toasts.push(toast),
+      ),
+    };
   };
   beforeEach(() => {
     camera.open.mockReset().mockResolvedValue({ stop: camera.stop });
@@ -96,7 +109,11 @@ describe('a camera', () => {
   });
 
   it('is the phone’s own on a phone', async () => {
-    const scanner = { checkPermissions: async () => ({ camera: 'prompt' }), requestPermissions: vi.fn(async () => ({ camera: 'denied' })), scan: async () => ({ barcodes: [{ rawValue: '55', format: 'EAN' }] }) };
+    const scanner = {
+      checkPermissions: async () => ({ camera: 'prompt' }),
+      requestPermissions: vi.fn(async () => ({ camera: 'denied' })),
+      scan: async () => ({ barcodes: [{ rawValue: '55', format: 'EAN' }] }),
+    };
     vi.stubGlobal('isPhoneShell', true);
     vi.stubGlobal('phonePlugins', { BarcodeScanner: scanner });
     const { codes, toasts, scan } = open();

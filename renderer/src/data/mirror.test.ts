@@ -76,7 +76,11 @@ beforeEach(() => {
 describe('applying a snapshot', () => {
   it('fills the same lists, and leaves alone what the snapshot lacks', () => {
     const [heldItems, heldEstimates] = [ITEMS, getNonLedgerDocs('estimate')];
-    applyHydration({ items: [item(1)], ledger: ledger(txn('sale-invoices', 1, { balance: 30 })), fiscalYearClose: { periodStart: '01/07/2023', periodEnd: '30/06/2024' } });
+    applyHydration({
+      items: [item(1)],
+      ledger: ledger(txn('sale-invoices', 1, { balance: 30 })),
+      fiscalYearClose: { periodStart: '01/07/2023', periodEnd: '30/06/2024' },
+    });
     applyHydration({ nonLedgerDocs: { ...noBooks().data.nonLedgerDocs, estimate: [quote('estimate', 1, 'EST-1')] } });
     applyHydration({ parties: [party(1, { openingBalance: 5 })] });
     expect(heldItems.map((row) => row.id)).toEqual([1]);
@@ -90,8 +94,16 @@ describe('applying a snapshot', () => {
   it('derives accounts, loans and expense categories from their entries', () => {
     const entry = { date: '', type: '', ref: '' };
     applyHydration({
-      bankAccounts: [{ id: 3, name: 'Bank', accountNo: '', balance: 0, opening: 100 }, { id: 4, name: 'New', accountNo: '', balance: 7, opening: 7 }],
-      bankTxns: { 3: [{ ...entry, id: 2, amount: 30, direction: 'out' }, { ...entry, id: 1, amount: 50, direction: 'in' }] },
+      bankAccounts: [
+        { id: 3, name: 'Bank', accountNo: '', balance: 0, opening: 100 },
+        { id: 4, name: 'New', accountNo: '', balance: 7, opening: 7 },
+      ],
+      bankTxns: {
+        3: [
+          { ...entry, id: 2, amount: 30, direction: 'out' },
+          { ...entry, id: 1, amount: 50, direction: 'in' },
+        ],
+      },
       cashTxns: [{ id: 5, date: '', type: '', desc: '', amount: 40, direction: 'out' }],
       loanAccounts: [{ id: 9, name: 'Loan', balance: 0, emi: 0, rate: 0 }],
       loanTxns: { 9: [{ ...entry, id: 7, kind: 'disbursement', amount: 500 }] },
@@ -118,29 +130,38 @@ describe('applying a snapshot', () => {
       balance: money,
       number: fc.integer({ min: 1, max: 30 }),
     });
-    const step = fc.record({ docs: fc.array(doc, { maxLength: 4 }), gone: fc.array(fc.integer({ min: 1, max: 12 }), { maxLength: 4 }), changedParty: fc.integer({ min: 1, max: 4 }), opening: money, amount: money });
+    const step = fc.record({
+      docs: fc.array(doc, { maxLength: 4 }),
+      gone: fc.array(fc.integer({ min: 1, max: 12 }), { maxLength: 4 }),
+      changedParty: fc.integer({ min: 1, max: 4 }),
+      opening: money,
+      amount: money,
+    });
     fc.assert(
       fc.property(fc.array(step, { maxLength: 12 }), (steps) => {
         applyHydration(noBooks().data);
         let books = noBooks();
         for (const { docs, gone, changedParty, opening, amount } of steps) {
-          const put = (table: string) => [
-            ...new Map(
-              docs
-                .filter(({ kind }) => DOC_KINDS[kind].table === table)
-                .map(({ kind, pk, partyId, itemIds, total, balance, number }) => {
-                  const items = itemIds.map((itemId) => ({ itemId, qty: 1, unitId: 0, price: 1 }));
-                  return [pk, txn(kind, pk, { partyId, items, total, balance, ref: `INV-${number}` })] as const;
-                }),
-            ).values(),
-          ].sort((a, b) => a.__src.pk - b.__src.pk);
+          const put = (table: string) =>
+            [
+              ...new Map(
+                docs
+                  .filter(({ kind }) => DOC_KINDS[kind].table === table)
+                  .map(({ kind, pk, partyId, itemIds, total, balance, number }) => {
+                    const items = itemIds.map((itemId) => ({ itemId, qty: 1, unitId: 0, price: 1 }));
+                    return [pk, txn(kind, pk, { partyId, items, total, balance, ref: `INV-${number}` })] as const;
+                  }),
+              ).values(),
+            ].sort((a, b) => a.__src.pk - b.__src.pk);
           const delta = {
             revision: books.revision + 1,
             follows: books.revision,
             changes: {
               parties: { put: [party(changedParty, { openingBalance: opening })] },
               cashTxns: { put: [{ id: changedParty, date: '', type: '', desc: '', amount, direction: 'in' as const }], gone },
-              bankTxns: gone.includes(3) ? { 1: null } : { 1: { put: [{ id: changedParty, date: '', type: '', ref: '', amount, direction: 'out' as const }], gone } },
+              bankTxns: gone.includes(3)
+                ? { 1: null }
+                : { 1: { put: [{ id: changedParty, date: '', type: '', ref: '', amount, direction: 'out' as const }], gone } },
               nonLedgerDocs: { estimate: { put: [quote('estimate', changedParty, '')], gone } },
               ledger: { sales: { put: put('sales'), gone }, purchases: { put: put('purchases') }, deposits: { put: put('deposits'), gone } },
             },
@@ -181,7 +202,10 @@ describe('finding records', () => {
   it('finds parties by name and e-mail, and units by their exact short name', () => {
     applyHydration({
       parties: [party(1, { name: ' Asif ', email: 'A@shop.pk' }), party(2)],
-      units: [{ id: 1, full: 'Piece', short: 'pcs' }, { id: 2, full: 'Pieces', short: 'pcs' }],
+      units: [
+        { id: 1, full: 'Piece', short: 'pcs' },
+        { id: 2, full: 'Pieces', short: 'pcs' },
+      ],
     });
     expect([getPartyByName('asif')?.id, getPartyByName(' ')]).toEqual([1, undefined]);
     expect([partyEmailExists(' a@SHOP.pk '), partyEmailExists('a@shop.pk', 1), partyEmailExists(' ')]).toEqual([true, false, false]);
@@ -209,7 +233,12 @@ it('runs a party’s balance by date, and in ledger order within a day', () => {
       txn('payment-in', 1, { date: '05/02/2024', total: 50 }),
     ),
   });
-  expect([...partyRunningBalances(1)]).toEqual([[3, 13], [2, 33], [1, 133], [4, 83]]);
+  expect([...partyRunningBalances(1)]).toEqual([
+    [3, 13],
+    [2, 33],
+    [1, 133],
+    [4, 83],
+  ]);
   expect(getPartyById(1)?.balance).toBe(83);
 });
 
@@ -218,7 +247,13 @@ describe('prices', () => {
   const line = (itemId: number, price: number, qty = 1, unitId = PIECE) => ({ items: [{ itemId, qty, unitId, price }] });
   beforeEach(() => {
     applyHydration({
-      units: [[PIECE, 'pcs'], [DOZEN, 'dz'], [BOX, 'Box'], [CARTON, 'ctn'], [GRAM, 'g']].map(([id, short]) => ({ id: Number(id), full: '', short: String(short) })),
+      units: [
+        [PIECE, 'pcs'],
+        [DOZEN, 'dz'],
+        [BOX, 'Box'],
+        [CARTON, 'ctn'],
+        [GRAM, 'g'],
+      ].map(([id, short]) => ({ id: Number(id), full: '', short: String(short) })),
       unitConversions: [{ id: 1, bigUnitId: DOZEN, smallUnitId: PIECE, factor: 12 }],
     });
   });
@@ -260,7 +295,11 @@ describe('prices', () => {
 describe('numbers of new documents', () => {
   it('are free among all documents stored together', () => {
     applyHydration({
-      ledger: ledger(txn('sale-invoices', 1, { ref: 'INV-9' }), txn('sale-return', 2, { ref: 'INV-0011' }), txn('purchase-bills', 1, { ref: 'INV-5000' })),
+      ledger: ledger(
+        txn('sale-invoices', 1, { ref: 'INV-9' }),
+        txn('sale-return', 2, { ref: 'INV-0011' }),
+        txn('purchase-bills', 1, { ref: 'INV-5000' }),
+      ),
       nonLedgerDocs: { ...noBooks().data.nonLedgerDocs, proforma: [quote('proforma', 3, 'inv12')], estimate: [quote('estimate', 1, 'SO-4')] },
     });
     expect(nextFormattedRef('sale-invoices', SAMPLE_TXNS, 'X')).toBe('INV-13');
@@ -280,7 +319,10 @@ describe('numbers of new documents', () => {
 
 describe('document kinds', () => {
   it('show ledger documents as records, and others as they are', () => {
-    applyHydration({ ledger: ledger(txn('payment-out', 4)), nonLedgerDocs: { ...noBooks().data.nonLedgerDocs, estimate: [quote('estimate', 1, 'EST-1')] } });
+    applyHydration({
+      ledger: ledger(txn('payment-out', 4)),
+      nonLedgerDocs: { ...noBooks().data.nonLedgerDocs, estimate: [quote('estimate', 1, 'EST-1')] },
+    });
     const [payments, estimates] = [getDocConfig('payment-out'), getDocConfig('estimate')];
     expect(payments?.records).toMatchObject([{ id: 1, txnId: 1, amount: 100, type: 'Cash' }]);
     expect(payments?.columns.map(({ key, label }) => `${key}: ${String(label)}`)).toEqual([

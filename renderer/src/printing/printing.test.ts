@@ -43,7 +43,8 @@ beforeEach(() => {
     listPrinters: async () => host.registry,
     listSystemPrinters: async () => host.system,
     printReceipt: (printer: RegistryPrinter, bytes: Uint8Array) => take({ to: printer.name, bytes: bytes.length }),
-    printReportHtml: (html: string, options: { deviceName?: string; pageSize?: string }) => take({ to: options.deviceName, html, pageSize: options.pageSize }),
+    printReportHtml: (html: string, options: { deviceName?: string; pageSize?: string }) =>
+      take({ to: options.deviceName, html, pageSize: options.pageSize }),
   };
   globalThis.api = { printing } as unknown as HostApi;
   setSettings({ hardware: { defaultPrinterName: null }, checks: { pr_regDefault: false } });
@@ -112,7 +113,10 @@ describe('a receipt that prints by itself', () => {
 
 it('reads pictures that the cloud keeps through the host, and others where they are', async () => {
   setDeployment({ apiBaseUrl: 'https://cloud.test', apiKey: '' });
-  const images = await printImagesOf({ ...getSettings(), print: { ...getSettings().print, companyLogo: '/uploads/logo.png', signature: 'https://shop.test/name.png' } });
+  const images = await printImagesOf({
+    ...getSettings(),
+    print: { ...getSettings().print, companyLogo: '/uploads/logo.png', signature: 'https://shop.test/name.png' },
+  });
   setDeployment({ apiBaseUrl: '', apiKey: '' });
   expect(images).toEqual({ logoDataUrl: '/service/cloud/uploads/logo.png', signatureDataUrl: 'https://shop.test/name.png' });
 });
@@ -138,7 +142,14 @@ describe('copies', () => {
     ]);
   });
 
-  it.each([['3', 3], ['2.9', 2], ['0', 1], ['many', 1], [500, 20], [null, 1]])('of %j are %d', (typed, count) => {
+  it.each([
+    ['3', 3],
+    ['2.9', 2],
+    ['0', 1],
+    ['many', 1],
+    [500, 20],
+    [null, 1],
+  ])('of %j are %d', (typed, count) => {
     expect(copiesOf(typed)).toBe(count);
   });
 });
@@ -167,7 +178,9 @@ describe('a phone', () => {
       fails = true;
       await expect(printReceipt(printer, sampleDoc())).rejects.toThrow('Out of reach');
       expect(calls).toEqual(Array(2).fill(['initialize', 'connect AA:BB', 'disconnect AA:BB']).flat());
-      await expect(printReceipt(registered('Till'), sampleDoc())).rejects.toThrow('printReceipt() unsupported for connectionType "network" on this platform');
+      await expect(printReceipt(registered('Till'), sampleDoc())).rejects.toThrow(
+        'printReceipt() unsupported for connectionType "network" on this platform',
+      );
     } finally {
       globalThis.isPhoneShell = undefined;
       globalThis.phoneBluetooth = undefined;

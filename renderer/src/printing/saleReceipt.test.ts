@@ -10,7 +10,11 @@ import { receiptOf } from './saleReceipt';
 beforeEach(() => resetSettings().catch(() => undefined));
 
 it.each([false, true])('prints what the sale was stored with, rows having percentages of their own: %s', async (ownPercentages) => {
-  setSettings({ txnEntry: { itemWiseTax: ownPercentages, itemWiseDiscount: ownPercentages }, toggles: { txn_backdate: true }, checks: { pr_currentBal: true, pr_fPayMode: true } });
+  setSettings({
+    txnEntry: { itemWiseTax: ownPercentages, itemWiseDiscount: ownPercentages },
+    toggles: { txn_backdate: true },
+    checks: { pr_currentBal: true, pr_fPayMode: true },
+  });
   const { checkout, printed } = await openTill();
   for (const code of ['SOAP', 'SOAP', 'tea']) checkout.applyBarcode(code);
   const [soap] = checkout.getState().draft.rows;

@@ -2,7 +2,9 @@ import { expect, it, vi } from 'vitest';
 import type { Secrets } from '../../../src/shared/settings/secrets';
 import { withSecrets, type ScreenPatch } from './settingsPersistence';
 
-const staff = (password: string): ScreenPatch => ({ sync: { users: [{ id: 'u_1', name: 'Ali', phone: '', role: 'cashier', isOwner: false, password }] } });
+const staff = (password: string): ScreenPatch => ({
+  sync: { users: [{ id: 'u_1', name: 'Ali', phone: '', role: 'cashier', isOwner: false, password }] },
+});
 const NAME = 'sync.users.u_1.password';
 
 async function open(stored: ScreenPatch | null, secrets: Secrets, setSecret = vi.fn(async () => undefined)) {
@@ -14,12 +16,24 @@ async function open(stored: ScreenPatch | null, secrets: Secrets, setSecret = vi
     reset: async () => null,
     onChanged: (listener: typeof change) => ((change = listener), () => undefined),
   };
-  const vault = { load: async () => secrets, set: setSecret, onChanged: (listener: typeof changeSecret) => ((changeSecret = listener), () => undefined) };
+  const vault = {
+    load: async () => secrets,
+    set: setSecret,
+    onChanged: (listener: typeof changeSecret) => ((changeSecret = listener), () => undefined),
+  };
   const persistence = withSecrets(documents, vault);
   const seen = vi.fn();
   persistence.onSettingsChanged(seen);
   const first = await persistence.getSettings();
-  return { persistence, documents, setSecret, seen, first, push: (document: ScreenPatch) => change(document), pushSecret: (value: string) => changeSecret({ name: NAME, value }) };
+  return {
+    persistence,
+    documents,
+    setSecret,
+    seen,
+    first,
+    push: (document: ScreenPatch) => change(document),
+    pushSecret: (value: string) => changeSecret({ name: NAME, value }),
+  };
 }
 
 it('shows a secret that another window changed, but no echo of its own on the way', async () => {
@@ -45,7 +59,7 @@ it('leaves a secret in an old document until the vault has it', async () => {
   expect([refused.mock.calls.length, locked.documents.set.mock.calls.length]).toEqual([1, 0]);
 });
 
-it('forgets its own secrets with a reset, and nobody else\'s', async () => {
+it("forgets its own secrets with a reset, and nobody else's", async () => {
   const { persistence, setSecret } = await open(null, { [NAME]: 'old', 'session.token': 'x' });
   await persistence.resetSettings();
   expect(setSecret.mock.calls).toEqual([[NAME, null]]);

@@ -6,7 +6,11 @@ import { deployPercentage, deployStageMessage, finishSetUp } from './setUp';
 
 vi.mock('../account', () => ({
   ApiError: class extends Error {
-    constructor(message: string, readonly status: number, readonly payload: unknown) {
+    constructor(
+      message: string,
+      readonly status: number,
+      readonly payload: unknown,
+    ) {
       super(message);
     }
   },
@@ -48,7 +52,15 @@ describe('the registration', () => {
 
   it.each([
     [{}, '3001234567', {}],
-    [{ name: '  ', company: ' ' }, '300', { name: 'Owner / business name is required', company: 'Company name is required', phone: 'Phone number must be exactly 10 digits for the selected country' }],
+    [
+      { name: '  ', company: ' ' },
+      '300',
+      {
+        name: 'Owner / business name is required',
+        company: 'Company name is required',
+        phone: 'Phone number must be exactly 10 digits for the selected country',
+      },
+    ],
     [{ email: '--@shop.pk' }, '', { email: 'This email can’t be turned into a valid username — try a different one' }],
     [{ email: '--@shop' }, '', { email: 'Enter a valid email address' }],
     [{ password: 'seven77' }, '', { password: 'Minimum 8 characters', confirmPassword: 'Passwords do not match' }],

@@ -6,7 +6,10 @@ const owner: RosterUser = { id: 'me', name: 'Amna', phone: '', role: 'admin', is
 const bilal: RosterUser = { id: '1', name: 'Bilal', phone: '1', role: 'cashier', isOwner: false, username: 'bilal', password: 'kept' };
 
 it('takes over the staff from the cloud, and keeps the owner and the passwords', () => {
-  const pushed = [{ id: '2', name: 'Sana' }, { id: '1', name: 'Bilal Ahmed', phone: '2' }];
+  const pushed = [
+    { id: '2', name: 'Sana' },
+    { id: '1', name: 'Bilal Ahmed', phone: '2' },
+  ];
   expect(mergeRoster([bilal, owner], pushed)).toEqual([
     owner,
     { id: '2', name: 'Sana', phone: '', role: 'salesman', isOwner: false },
@@ -15,5 +18,11 @@ it('takes over the staff from the cloud, and keeps the owner and the passwords',
   expect(mergeRoster([owner, bilal], [])).toEqual([owner]);
   expect(mergeRoster([bilal], [])).toEqual([]);
   // Nobody becomes the owner, or gets the owner's password, by having their id.
-  expect(mergeRoster([{ ...owner, password: 'secret' }], [{ id: 'me', name: 'Eve' }])[1]).toEqual({ id: 'me', name: 'Eve', phone: '', role: 'salesman', isOwner: false });
+  expect(mergeRoster([{ ...owner, password: 'secret' }], [{ id: 'me', name: 'Eve' }])[1]).toEqual({
+    id: 'me',
+    name: 'Eve',
+    phone: '',
+    role: 'salesman',
+    isOwner: false,
+  });
 });

@@ -12,7 +12,8 @@ import { submitTaxInvoice } from './submit';
 let service: Server;
 let received: { url: string | undefined; headers: IncomingHttpHeaders; body: Record<string, unknown> }[];
 let answer: (response: ServerResponse) => void;
-const says = (status: number, reply: unknown) => (response: ServerResponse) => response.writeHead(status).end(typeof reply === 'string' ? reply : JSON.stringify(reply));
+const says = (status: number, reply: unknown) => (response: ServerResponse) =>
+  response.writeHead(status).end(typeof reply === 'string' ? reply : JSON.stringify(reply));
 
 const sale: TaxInvoicePayload = {
   usin: 'SI-7',
@@ -24,7 +25,9 @@ const sale: TaxInvoicePayload = {
   totalQuantity: 2,
   totalDiscount: 20,
   totalBillAmount: 565,
-  items: [{ itemCode: 'T1', itemName: 'Tea', pctCode: '0902.1000', quantity: 2, taxRate: 17, saleValue: 500, discount: 0, taxCharged: 0, totalAmount: 500 }],
+  items: [
+    { itemCode: 'T1', itemName: 'Tea', pctCode: '0902.1000', quantity: 2, taxRate: 17, saleValue: 500, discount: 0, taxCharged: 0, totalAmount: 500 },
+  ],
 };
 const choose = (integrationType: TaxAuthority, changes: object = {}): void =>
   setSettings({
@@ -78,7 +81,10 @@ test('an accepted sale brings the number of its authority', async () => {
   choose('SRB');
   answer = says(200, { resCode: '00', srbInvoiceId: 'SRB1' });
   expect(await submitTaxInvoice(sale)).toMatchObject({ ok: true, invoiceNumber: 'SRB1' });
-  expect(received[2]).toMatchObject({ url: '/pos/SalesInvoiceServices', body: { posId: 'S-9', pos_pass: 'quiet', rateValue: 8, taxAmount: 40, netAmount: 520 } });
+  expect(received[2]).toMatchObject({
+    url: '/pos/SalesInvoiceServices',
+    body: { posId: 'S-9', pos_pass: 'quiet', rateValue: 8, taxAmount: 40, netAmount: 520 },
+  });
 });
 
 describe('a refused one tells why', () => {
@@ -98,7 +104,10 @@ describe('a refused one tells why', () => {
 test('a program that breaks off, is silent or not there ends in a sentence', async () => {
   choose('FBR');
   answer = (response) => response.destroy();
-  expect(await submitTaxInvoice(sale)).toMatchObject({ ok: false, error: expect.stringContaining('is it installed and running? Check http://localhost:8524/api/IMSFiscal/get') });
+  expect(await submitTaxInvoice(sale)).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('is it installed and running? Check http://localhost:8524/api/IMSFiscal/get'),
+  });
   answer = () => undefined;
   const soon = AbortSignal.timeout(50);
   vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(soon);
@@ -119,5 +128,9 @@ test('the tax of SRB is rounded to whole paisa, halves up, and a blank rate mean
   choose('SRB');
   const taxOf = (totalSaleValue: number): unknown => srbInvoice({ ...sale, totalSaleValue }).taxAmount;
   expect([taxOf(10.05), taxOf(10.0625)]).toEqual([0.8, 0.81]);
-  expect(srbInvoice({ ...sale, paymentMethod: 'bank', usin: 'x'.repeat(40) })).toMatchObject({ rateValue: 13, modeOfPay: 'Card', invoiceId: 'x'.repeat(29) });
+  expect(srbInvoice({ ...sale, paymentMethod: 'bank', usin: 'x'.repeat(40) })).toMatchObject({
+    rateValue: 13,
+    modeOfPay: 'Card',
+    invoiceId: 'x'.repeat(29),
+  });
 });

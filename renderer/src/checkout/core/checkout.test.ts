@@ -29,7 +29,13 @@ describe('scanning', () => {
   it('counts the same code up, and keeps boxes and pieces apart', async () => {
     const till = await openTill(({ db }) => db.exec(SOAP_IN_BOXES));
     for (const code of ['soap', 'soap', 'BOXSOAP', 'boxsoap ', 'soap']) till.checkout.applyBarcode(code);
-    expect(till.titles()).toEqual(['Item added: Soap', 'Quantity increased: Soap', 'Box added: Soap · 12 Piece/box', 'Box qty increased: Soap', 'Quantity increased: Soap']);
+    expect(till.titles()).toEqual([
+      'Item added: Soap',
+      'Quantity increased: Soap',
+      'Box added: Soap · 12 Piece/box',
+      'Box qty increased: Soap',
+      'Quantity increased: Soap',
+    ]);
     expect(till.rows()).toEqual(['3 Piece Soap 10', '2 Box Soap 120']);
     expect(till.checkout.getState().draft.rows).toHaveLength(3);
   });
@@ -39,7 +45,10 @@ describe('scanning', () => {
     till.checkout.setSearch('4711 ');
     till.checkout.enterSearch();
     for (const code of ['tea', 'nothing', 'eggs']) till.checkout.applyBarcode(code);
-    expect([till.titles(), till.checkout.getState()]).toMatchObject([['No matching item: Add a new item for "4711"'], { newItemFor: { pendingBarcodeValue: '4711' }, search: '' }]);
+    expect([till.titles(), till.checkout.getState()]).toMatchObject([
+      ['No matching item: Add a new item for "4711"'],
+      { newItemFor: { pendingBarcodeValue: '4711' }, search: '' },
+    ]);
     await close(() => till.checkout.closeNewItem(till.item(SOAP)), till.checkout.closeNewItem);
     expect([till.rows(), till.checkout.getState().newItemFor]).toEqual([['1 Piece Soap 10', '1 Box Tea 20'], { pendingBarcodeValue: 'nothing' }]);
     await close(till.checkout.closeNewItem);
@@ -117,9 +126,17 @@ describe('rows', () => {
       return [subtotal, wholesaleSavings];
     };
     // The wholesale price is 9 a piece, from 24 pieces on.
-    expect([amounts('23'), amounts('24'), amounts('1', -1), amounts('2')]).toEqual([[230, 0], [216, 24], [120, 0], [216, 24]]);
+    expect([amounts('23'), amounts('24'), amounts('1', -1), amounts('2')]).toEqual([
+      [230, 0],
+      [216, 24],
+      [120, 0],
+      [216, 24],
+    ]);
     till.checkout.setRow(till.keyOf(SOAP), { price: '115' });
-    expect([amounts('2'), amounts('2', till.item(SOAP).unitId)]).toEqual([[230, 0], [20, 0]]);
+    expect([amounts('2'), amounts('2', till.item(SOAP).unitId)]).toEqual([
+      [230, 0],
+      [20, 0],
+    ]);
   });
 
   it('follow the prices of the party, except typed ones', async () => {
@@ -167,17 +184,28 @@ describe('saving', () => {
   type Till = Awaited<ReturnType<typeof openTill>>;
   it.each<[string, (till: Till) => void]>([
     ['Add at least one item to this sale', () => {}],
-    ['Pick "Zia" from the party list, or use + Add New Party', ({ checkout }) => (checkout.typeParty(' Zia '), checkout.choosePaymentMethod('credit'))],
+    [
+      'Pick "Zia" from the party list, or use + Add New Party',
+      ({ checkout }) => (checkout.typeParty(' Zia '), checkout.choosePaymentMethod('credit')),
+    ],
     ['Select the party this credit sale is for', ({ checkout }) => checkout.choosePaymentMethod('credit')],
     ['Enter a phone number for this credit sale', ({ checkout }) => (checkout.pickParty(pick(CUSTOMER)), checkout.choosePaymentMethod('credit'))],
     ['Choose which bank account this money moves through', ({ checkout }) => checkout.choosePaymentMethod('bank')],
     [
       'Row 2: "shampoo" isn\'t a saved item — pick it from the list or use + Add New Item',
-      ({ checkout }) => (checkout.applyBarcode('soap'), checkout.setRow(checkout.getState().draft.rows[1]?.key ?? '', { item: 'shampoo', qty: '2', price: '50' })),
+      ({ checkout }) => (
+        checkout.applyBarcode('soap'),
+        checkout.setRow(checkout.getState().draft.rows[1]?.key ?? '', { item: 'shampoo', qty: '2', price: '50' })
+      ),
     ],
     [
       'Tea: enter a quantity greater than zero',
-      ({ checkout, keyOf }) => (checkout.applyBarcode('soap'), checkout.applyBarcode('tea'), checkout.setRow(keyOf(SOAP), { price: '' }), checkout.setRow(keyOf(TEA), { qty: '0' })),
+      ({ checkout, keyOf }) => (
+        checkout.applyBarcode('soap'),
+        checkout.applyBarcode('tea'),
+        checkout.setRow(keyOf(SOAP), { price: '' }),
+        checkout.setRow(keyOf(TEA), { qty: '0' })
+      ),
     ],
     ['Soap: enter a valid price', ({ checkout, keyOf }) => (checkout.applyBarcode('soap'), checkout.setRow(keyOf(SOAP), { price: ' ' }))],
   ])('asks first: %s', async (sentence, enter) => {
@@ -194,7 +222,9 @@ describe('saving', () => {
     [14, true, false],
   ])('with %i in stock, and sales without stock allowed: %s, refuses 3 pieces and a box of 12: %s', async (stock, allowed, refused) => {
     setSettings({ toggles: { txn_negative_stock: allowed } });
-    const till = await openTill(({ db }) => db.exec(`${SOAP_IN_BOXES} UPDATE warehouses_products SET quantity = ${stock} WHERE product_id = ${SOAP}`));
+    const till = await openTill(({ db }) =>
+      db.exec(`${SOAP_IN_BOXES} UPDATE warehouses_products SET quantity = ${stock} WHERE product_id = ${SOAP}`),
+    );
     for (const code of ['soap', 'soap', 'boxsoap', 'soap']) till.checkout.applyBarcode(code);
     await till.checkout.completeSale();
     expect(till.checkout.getState().outOfStockItemName).toBe(refused ? 'Soap' : null);
@@ -248,7 +278,9 @@ describe('questions of the cart', () => {
   it('asks for the serial number of each row in turn, and offers none twice', async () => {
     setSettings({ checks: { ai_serialTracking: true } });
     const till = await openTill(({ db }) =>
-      db.exec(`INSERT INTO product_serials (product_id, serial_no, sort_order) VALUES (${SOAP}, 'S1', 1), (${SOAP}, 'S2', 2), (${EGGS}, 'E1', 1); ${SOAP_IN_BOXES}`),
+      db.exec(
+        `INSERT INTO product_serials (product_id, serial_no, sort_order) VALUES (${SOAP}, 'S1', 1), (${SOAP}, 'S2', 2), (${EGGS}, 'E1', 1); ${SOAP_IN_BOXES}`,
+      ),
     );
     const asked = () => {
       const row = till.checkout.getState().draft.rows.find(({ key }) => key === till.checkout.getState().serialPickerRowKey);
