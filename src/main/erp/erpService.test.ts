@@ -91,6 +91,21 @@ it('changes nothing when a write fails half-way, and goes on', async () => {
   await shop.expectAllUpToDate();
 });
 
+it('never calls a write failed that is stored, also when the books can no longer be read', async () => {
+  const shop = await openShop();
+  shop.open.db.exec("INSERT INTO touched_records VALUES ('quotes', 1); ALTER TABLE quotes RENAME TO unreadable");
+  const answer = await shop.service.handlers.write(shop.till, createParty('Asif'));
+  expect(shop.failures).toEqual([expect.stringContaining('is stored, but')]);
+  const { books } = shop.pageOf(shop.till);
+  expect(applyDelta(books, answer)).toBeNull();
+
+  shop.open.db.exec('ALTER TABLE unreadable RENAME TO quotes');
+  const again = await shop.service.handlers.hydrate(shop.till, books.revision);
+  expect(applyDelta(books, again)?.data.parties).toMatchObject([{ name: 'Asif' }]);
+  await shop.write(shop.office, createParty('Bilal'));
+  expect(shop.pageOf(shop.office).books.data.parties).toHaveLength(2);
+});
+
 it('broadcasts what others wrote, and loads everything after a restored backup', async () => {
   const shop = await openShop();
   shop.open.db.exec("INSERT INTO units (code, name) VALUES ('crt', 'Crate')");

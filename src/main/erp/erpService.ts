@@ -69,12 +69,24 @@ export class ErpService {
     try {
       if (op.kind === 'deleteItem') await logItemToDelete(this.executor, this.log, op.id);
       await applyWrite(this.executor, op, createdBy);
-      if (op.kind === 'deleteItem') await logItemDeletion(this.executor, this.log, op.id);
-      return await this.publish(caller);
     } catch (error) {
       this.log.error({ err: error }, `erp: write failed for op.kind=${op.kind}`);
       throw error;
     }
+    try {
+      if (op.kind === 'deleteItem') await logItemDeletion(this.executor, this.log, op.id);
+      return await this.publish(caller);
+    } catch (error) {
+      // It is stored. A cashier who hears of a failure would sell the same again.
+      this.log.error({ err: error }, `erp: op.kind=${op.kind} is stored, but the books could not be read after it`);
+      return this.missedChange();
+    }
+  }
+
+  /** Follows a revision that no page holds, so that whoever gets it reads the books again. */
+  private missedChange(): ErpDelta {
+    this.revision += 2;
+    return { revision: this.revision, follows: this.revision - 1, changes: {} };
   }
 
   /** Answers what has changed since the last time, and pushes it to every page but the one that gets the answer. */
