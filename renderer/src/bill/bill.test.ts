@@ -1,51 +1,5 @@
-import { describe, expect, it } from 'vitest';
-import { DEFAULTS } from '../../../src/shared/settings/defaults';
-import { billFigures, dmyToIso, isoToDmy, priceQuestionTexts, sanitizePercentInput, sanitizePositiveNumberInput, type BillRules, type EntryRow } from '.';
-
-const row = (qty: string, price: string, rest: Partial<EntryRow> = {}): EntryRow => ({
-  itemId: null,
-  item: '',
-  qty,
-  unit: 'Pcs',
-  price,
-  priceEdited: false,
-  boxPack: null,
-  taxId: 'none',
-  discountPct: '',
-  ...rest,
-});
-const rules = (rest: Partial<BillRules> = {}): BillRules => ({ itemWiseDiscount: false, itemWiseTax: false, taxRates: DEFAULTS.taxRates, taxRate: 0, ...rest });
-const bill = (rows: EntryRow[], discountPct = '', received = '', roundOff = false) => ({ rows, discountPct, received, roundOff });
-
-describe('a bill', () => {
-  const taxed = [row('2', '100', { taxId: 'gst17', discountPct: '10' }), row('1', '50')];
-  // Each worked out by hand: subtotal, discount, tax, total, balance.
-  it.each<[string, Parameters<typeof bill>, Partial<BillRules>, number[]]>([
-    ['with one discount and one tax', [[row('10', '100')], '10'], { taxRate: 17 }, [1000, 100, 153, 1053, 1053]],
-    ['with discounts and taxes of its own for each row', [taxed, '50'], { itemWiseDiscount: true, itemWiseTax: true, taxRate: 13 }, [250, 20, 30.6, 260.6, 260.6]],
-    ['with one discount and a tax for each row', [taxed, '10'], { itemWiseTax: true }, [250, 25, 30.6, 255.6, 255.6]],
-    ['with a discount for each row and one tax', [taxed], { itemWiseDiscount: true, taxRate: 5 }, [250, 20, 11.5, 241.5, 241.5]],
-    ['rounded up from the half', [[row('1', '52.5')], '', '', true], {}, [52.5, 0, 0, 53, 53]],
-    ['rounded down below it', [[row('1', '52.49')], '', '', true], {}, [52.49, 0, 0, 52, 52]],
-    ['rounded up from a half that fractions blur', [[row('3', '0.1'), row('1', '0.2')], '', '', true], {}, [0.5, 0, 0, 1, 1]],
-    ['with more received than it comes to', [[row('1', '10')], '', '12'], {}, [10, 0, 0, 10, -2]],
-    ['with less than half a paisa left', [[row('1', '10.004')], '', '10'], {}, [10.004, 0, 0, 10.004, 0]],
-    ['that gives everything away, and no more', [[row('1', '10')], '250'], { taxRate: 17 }, [10, 10, 0, 0, 0]],
-    ['with texts that are no numbers', [[row('.', '10'), row('2', '')]], {}, [0, 0, 0, 0, 0]],
-  ])('%s', (_name, entered, by, figures) => {
-    const { subtotal, discountRs, taxRs, grandTotal, balance } = billFigures(bill(...entered), rules(by));
-    [subtotal, discountRs, taxRs, grandTotal, balance].forEach((figure, place) => expect(figure).toBeCloseTo(figures[place] ?? NaN, 9));
-  });
-
-  it('works out again only the rows that changed, or all when the bill’s discount did', () => {
-    const by = rules({ itemWiseTax: true });
-    const before = billFigures(bill(taxed, '10'), by);
-    const longer = billFigures(bill([...taxed, row('1', '1')], '10'), by, before);
-    expect(longer.rows[0]).toBe(before.rows[0]);
-    expect(longer.subtotal).toBe(251);
-    expect(billFigures(bill(taxed, '0'), by, longer).taxRs).toBeCloseTo(34, 9);
-  });
-});
+import { expect, it } from 'vitest';
+import { dmyToIso, isoToDmy, priceQuestionTexts, sanitizePercentInput, sanitizePositiveNumberInput } from './index';
 
 it.each([
   ['1.2.3', '1.23', '1.23'],

@@ -1,5 +1,6 @@
 import type { ScreenSettings } from '../../../../src/shared/settings/settings';
 import { billFigures, rateOf, type BillFigures, type BillRules } from '../../bill';
+import { getItemById } from '../../data';
 import { getSettings } from '../../settings/settingsStore';
 import { isSrbTaxActive, srbTaxRate } from '../../tax/integration';
 import type { CartDraft, CartRow, SalePaymentMethod } from './cart';
@@ -8,7 +9,7 @@ import type { CartDraft, CartRow, SalePaymentMethod } from './cart';
 export type SaleFigures = BillFigures<CartRow>;
 
 /** The figures of a sale by the settings of this moment. `previous` saves work after a change of the draft alone. */
-export const figuresOf = (draft: CartDraft, previous?: SaleFigures): SaleFigures => billFigures(draft, rulesFor(draft), previous);
+export const figuresOf = (draft: CartDraft, previous?: SaleFigures): SaleFigures => billFigures(draft, rulesFor(draft), getItemById, previous);
 
 let lastRules: { settings: ScreenSettings; taxId: string; method: SalePaymentMethod; rules: BillRules } | undefined;
 

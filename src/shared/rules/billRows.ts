@@ -1,6 +1,6 @@
-import type { ItemRow } from '../../../src/shared/erp/items';
-import { num } from '../../../src/shared/erp/values';
-import { isWholesaleLine } from '../../../src/shared/rules/prices';
+import type { ItemRow } from '../erp/items';
+import { num } from '../erp/values';
+import { isWholesaleLine } from './prices';
 
 /**
  * What every line being entered has, in whatever document. Numbers stay the text that was typed; what can't be read counts

@@ -1,9 +1,11 @@
-import type { ItemRow } from '../../../src/shared/erp/items';
-import { num } from '../../../src/shared/erp/values';
-import { roundOff, withoutDust } from '../../../src/shared/rules/amounts';
-import type { TaxRate } from '../../../src/shared/settings/settings';
-import { getItemById } from '../data';
-import { rowUnitPrice, wholesaleUnitPrice, type EntryRow } from './rows';
+import type { ItemRow } from '../erp/items';
+import { num } from '../erp/values';
+import { roundOff, withoutDust } from './amounts';
+import type { TaxRate } from '../settings/settings';
+import { rowUnitPrice, wholesaleUnitPrice, type EntryRow } from './billRows';
+
+/** Finds an item by its id. */
+export type ItemOf = (id: number | null) => ItemRow | undefined;
 
 /** What a bill is charged by. Figures are kept as long as this is the same object. */
 export interface BillRules {
@@ -64,12 +66,12 @@ export interface BillFigures<Row extends EntryRow = EntryRow> {
  * Works out a bill. `previous` are the bill's figures before a change of the draft alone, not of items: with them a change
  * costs the same however many rows there are.
  */
-export function billFigures<Row extends EntryRow>(bill: Bill<Row>, rules: BillRules, previous?: BillFigures<Row>): BillFigures<Row> {
+export function billFigures<Row extends EntryRow>(bill: Bill<Row>, rules: BillRules, itemOf: ItemOf, previous?: BillFigures<Row>): BillFigures<Row> {
   const billDiscountPct = rules.itemWiseDiscount ? 0 : percentOf(bill.discountPct);
   const known = previous?.rules === rules && previous.billDiscountPct === billDiscountPct ? previous.rows : [];
   const rows = bill.rows.map((row, place) => {
     const before = known[place];
-    return before?.row === row ? before : rowFigures(row, rules, billDiscountPct);
+    return before?.row === row ? before : rowFigures(row, itemOf(row.itemId), rules, billDiscountPct);
   });
 
   let subtotal = 0;
@@ -108,8 +110,7 @@ export function balanceOf(total: number, received: string): number {
   return Math.abs(balance) < 0.005 ? 0 : balance;
 }
 
-function rowFigures<Row extends EntryRow>(row: Row, rules: BillRules, billDiscountPct: number): RowFigures<Row> {
-  const item = getItemById(row.itemId);
+function rowFigures<Row extends EntryRow>(row: Row, item: ItemRow | undefined, rules: BillRules, billDiscountPct: number): RowFigures<Row> {
   const amount = amountOf(row, item);
   const rowDiscountPct = rules.itemWiseDiscount ? percentOf(row.discountPct) : 0;
   const rowTaxRate = rules.itemWiseTax ? rateOf(row.taxId, rules.taxRates) : 0;
