@@ -1,8 +1,9 @@
 import { useMemo, type Ref } from 'react';
-import { Button, Dropdown, Field, Input, Option, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
+import { Button, Dropdown, Field, Input, Option, Tooltip, makeStyles } from '@fluentui/react-components';
 import { SettingsRegular } from '@fluentui/react-icons';
 import { sanitizePosPhoneInput } from '../../../src/shared/phone/phone';
 import { BANK_ACCOUNTS, PARTIES, useErpVersion, type PartyRow as Party } from '../data';
+import { AddOption } from './AddOption';
 import { ADD_BANK, ADD_PARTY, type SalePaymentMethod } from './core';
 import { PickBox, type PickOption } from './PickBox';
 import { useCheckout, useSale } from './useSale';
@@ -29,7 +30,6 @@ const useStyles = makeStyles({
   method: { minWidth: '132px', whiteSpace: 'nowrap' },
   bank: { flex: '0 1 200px', minWidth: '180px' },
   control: { width: '100%', minWidth: 0 },
-  add: { color: tokens.colorBrandForeground1, fontWeight: tokens.fontWeightSemibold },
   settings: { flexShrink: 0, minWidth: '40px', height: '40px' },
 });
 
@@ -101,9 +101,7 @@ export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings }: Pa
               onOptionSelect={(_, { optionValue }) => (optionValue === ADD_BANK ? onAddBank?.() : checkout.chooseBankAccount(Number(optionValue)))}
             >
               {onAddBank && (
-                <Option value={ADD_BANK} className={styles.add}>
-                  + Add Bank Account
-                </Option>
+                <AddOption value={ADD_BANK}>+ Add Bank Account</AddOption>
               )}
               {BANK_ACCOUNTS.map(({ id, name }) => (
                 <Option key={id} value={String(id)}>

@@ -1,5 +1,6 @@
 import { Dropdown, Option, makeStyles, tokens } from '@fluentui/react-components';
 import { useSettings } from '../settings/settingsStore';
+import { AddOption } from './AddOption';
 import { ADD_TAX } from './core';
 
 interface TaxPickerProps {
@@ -12,7 +13,6 @@ const useStyles = makeStyles({
   box: { width: '100%', minWidth: '120px' },
   button: { columnGap: 0, paddingInlineStart: '8px', paddingInlineEnd: '4px' },
   name: { fontSize: tokens.fontSizeBase300, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
-  add: { color: tokens.colorBrandForeground1, fontWeight: tokens.fontWeightSemibold },
 });
 
 /** Chooses one of the shop's tax rates, for the bill or for a row. */
@@ -30,9 +30,7 @@ export function TaxPicker({ taxId, onChoose, onAdd }: TaxPickerProps) {
       selectedOptions={[taxId || 'none']}
       onOptionSelect={(_, { optionValue }) => (optionValue === ADD_TAX ? onAdd() : onChoose(optionValue ?? 'none'))}
     >
-      <Option value={ADD_TAX} className={styles.add}>
-        + Add Tax
-      </Option>
+      <AddOption value={ADD_TAX}>+ Add Tax</AddOption>
       <Option value="none">None</Option>
       {taxRates.map(({ id, name }) => (
         <Option key={id} value={id}>

@@ -31,21 +31,10 @@ import type { Select } from './AppShell';
 import { quickAddGroups } from './quickAdd';
 import { ThemeModeToggle } from './ThemeModeToggle';
 import { UpdateStatus } from './UpdateStatus';
+import { WINDOW_BAR } from './windowBar';
 
 const useStyles = makeStyles({
-  bar: {
-    position: 'relative',
-    zIndex: 500,
-    display: 'flex',
-    alignItems: 'center',
-    gap: '10px',
-    flexShrink: 0,
-    boxSizing: 'border-box',
-    height: `${TOPBAR_HEIGHT}px`,
-    paddingInline: '20px',
-    borderBottom: `1px solid ${tokens.colorNeutralStroke2}`,
-    backgroundColor: tokens.colorNeutralBackground1,
-  },
+  bar: { ...WINDOW_BAR, position: 'relative', zIndex: 500, paddingInline: '20px' },
   phoneBar: { height: 'auto', minHeight: `${TOPBAR_HEIGHT + 8}px`, padding: 'env(safe-area-inset-top) 12px 12px', alignItems: 'flex-end' },
   // The window's buttons sit in its corner.
   flushEnd: { paddingInlineEnd: 0 },

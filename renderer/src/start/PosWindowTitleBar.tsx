@@ -1,23 +1,13 @@
 import { makeStyles, tokens } from '@fluentui/react-components';
 import { ShoppingBagFilled } from '@fluentui/react-icons';
 import { CaptionButtons, useWindowControls } from '../kit';
-import { TOPBAR_HEIGHT } from '../layout';
+import { WINDOW_BAR } from '../shell/windowBar';
 import { useLiveClock } from './clock';
 
 const ONE_LINE = { overflow: 'hidden', whiteSpace: 'nowrap', textOverflow: 'ellipsis' } as const;
 
 const useStyles = makeStyles({
-  bar: {
-    display: 'flex',
-    alignItems: 'center',
-    gap: '10px',
-    flexShrink: 0,
-    boxSizing: 'border-box',
-    height: `${TOPBAR_HEIGHT}px`,
-    paddingInlineStart: '16px',
-    borderBottom: `1px solid ${tokens.colorNeutralStroke2}`,
-    backgroundColor: tokens.colorNeutralBackground1,
-  },
+  bar: { ...WINDOW_BAR, paddingInlineStart: '16px' },
   icon: {
     display: 'grid',
     placeItems: 'center',

@@ -1,6 +1,7 @@
 import { useRef, useState, type ChangeEvent } from 'react';
 import { Button, Dropdown, Field, Input, Link, Option, Tab, TabList, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
 import { ArrowSyncRegular, CameraRegular, DismissRegular } from '@fluentui/react-icons';
+import { AddOption } from '../AddOption';
 import type { ItemInput, UnitRow } from '../../../../src/shared/erp/items';
 import { TAKES_SCANS } from '../../barcodeService';
 import { ITEM_CATEGORIES, UNITS, createCategoryAction, getCategoryName, getItemsByText, getUnitShort, newestOf } from '../../data';
@@ -44,7 +45,6 @@ const useStyles = makeStyles({
   picture: { display: 'flex', alignItems: 'center', gap: '8px', minHeight: '40px' },
   preview: { width: '36px', height: '36px', objectFit: 'cover', borderRadius: tokens.borderRadiusMedium },
   link: { display: 'inline-flex', alignItems: 'center', gap: '6px' },
-  add: { color: tokens.colorBrandForeground1, fontWeight: tokens.fontWeightSemibold },
   hidden: { display: 'none' },
 });
 
@@ -91,9 +91,7 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
               selectedOptions={[String(form.categoryId ?? '')]}
               onOptionSelect={(_, { optionValue }) => (optionValue === ADD_CATEGORY ? setAddCategoryOpen(true) : change({ categoryId: Number(optionValue) }))}
             >
-              <Option value={ADD_CATEGORY} className={styles.add}>
-                + Add Category
-              </Option>
+              <AddOption value={ADD_CATEGORY}>+ Add Category</AddOption>
               {ITEM_CATEGORIES.map(({ id, name }) => (
                 <Option key={id} value={String(id)}>
                   {name}

@@ -1,5 +1,6 @@
 import { useState } from 'react';
-import { Button, Dropdown, Field, Input, Option, Radio, makeStyles, tokens } from '@fluentui/react-components';
+import { Button, Dropdown, Field, Input, Option, Radio, makeStyles } from '@fluentui/react-components';
+import { AddOption } from '../AddOption';
 import type { UnitRow } from '../../../../src/shared/erp/items';
 import { UNITS, createUnitAction, createUnitConversionAction, getUnitById, hasUnitConversion, newestOf } from '../../data';
 import { sanitizePositiveNumberInput } from '../../bill';
@@ -28,7 +29,6 @@ const useStyles = makeStyles({
   form: { display: 'grid', gap: '12px' },
   rate: { display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: '8px' },
   box: { width: '100px' },
-  add: { color: tokens.colorBrandForeground1, fontWeight: tokens.fontWeightSemibold },
 });
 
 const nameOf = ({ full, short }: UnitRow): string => (full ? `${full} (${short})` : short);
@@ -83,9 +83,7 @@ export function PosSelectUnitDialog({ open, onOpenChange, units: given, onSave }
                 if (next !== unitId) change({ unitId: next, secondaryUnitId: null, conversionRate: '' });
               }}
             >
-              <Option value={ADD_UNIT} className={styles.add}>
-                + Add New Unit
-              </Option>
+              <AddOption value={ADD_UNIT}>+ Add New Unit</AddOption>
               <Option value={NONE}>{NONE}</Option>
               {UNITS.map((unit) => (
                 <Option key={unit.id} value={String(unit.id)}>
