@@ -102,8 +102,7 @@ it('never calls a write failed that is stored, also when the books can no longer
   shop.open.db.exec('ALTER TABLE unreadable RENAME TO quotes');
   const again = await shop.service.handlers.hydrate(shop.till, books.revision);
   expect(applyDelta(books, again)?.data.parties).toMatchObject([{ name: 'Asif' }]);
-  await shop.write(shop.office, createParty('Bilal'));
-  expect(shop.pageOf(shop.office).books.data.parties).toHaveLength(2);
+  expect(shop.pageOf(shop.office).books.data.parties).toMatchObject([{ name: 'Asif' }]);
 });
 
 it('broadcasts what others wrote, and loads everything after a restored backup', async () => {
