@@ -138,7 +138,12 @@ function mapSaleToTxn(sale: Stored<'sales'> & Settled & Refundable, lines: Store
     partyName: str(sale.customer),
     itemId: firstItem(lines),
     items: lines.map(mapSaleItemLine),
-    ...documentAmounts(sale),
+    total,
+    subtotal: num(sale.total, total),
+    discount: num(sale.total_discount),
+    tax: num(sale.total_tax),
+    taxRate: num(sale.order_tax_id),
+    note: str(sale.note),
     balance: docKey === 'sale-return' ? 0 : openBalance(total, num(sale.paid)),
     paymentMethod: word(sale.paymentmethod, 'credit'),
     taxAuthorityStatus: word(sale.tax_authority_status, 'not_applicable'),
@@ -163,7 +168,12 @@ function mapPurchaseToTxn(purchase: Stored<'purchases'> & Refundable, lines: Sto
     partyName: str(purchase.supplier),
     itemId: firstItem(lines),
     items: lines.map(mapPurchaseItemLine),
-    ...documentAmounts(purchase),
+    total,
+    subtotal: num(purchase.total, total),
+    discount: num(purchase.total_discount),
+    tax: num(purchase.total_tax),
+    taxRate: num(purchase.order_tax_id),
+    note: str(purchase.note),
     balance: docKey === 'purchase-return' ? 0 : openBalance(total, num(purchase.paid)),
     paymentMethod: 'credit',
     __src: { table: 'purchases', pk: purchase.id },
@@ -203,7 +213,12 @@ function mapPerformaSaleToRecord(sale: Stored<'sales'>, lines: Stored<'sale_item
     partyName: str(sale.customer),
     itemId: firstItem(lines),
     items: lines.map(mapSaleItemLine),
-    ...documentAmounts(sale),
+    total,
+    subtotal: num(sale.total, total),
+    discount: num(sale.total_discount),
+    tax: num(sale.total_tax),
+    taxRate: num(sale.order_tax_id),
+    note: str(sale.note),
     balance: openBalance(total, num(sale.paid)),
     paymentMethod: word(sale.paymentmethod, 'credit'),
     __src: { table: 'sales', pk: sale.id },
@@ -214,6 +229,7 @@ function mapQuoteToRecord(quote: Stored<'quotes'>, lines: Stored<'quote_items'>[
   const docKey = deriveNonLedgerDocKey(quote);
   if (!docKey) return null;
   const fromSupplier = docKey === 'purchase-order';
+  const total = num(quote.grand_total);
   const status = str(quote.status);
   return {
     id: quote.id,
@@ -224,24 +240,14 @@ function mapQuoteToRecord(quote: Stored<'quotes'>, lines: Stored<'quote_items'>[
     partyName: str(fromSupplier ? quote.supplier : quote.customer),
     itemId: firstItem(lines),
     items: lines.map(mapQuoteItemLine),
-    ...documentAmounts(quote),
+    total,
+    subtotal: num(quote.total, total),
+    discount: num(quote.total_discount),
+    tax: num(quote.total_tax),
+    taxRate: num(quote.order_tax_id),
+    note: str(quote.note),
     ...(status && { status }),
     __src: { table: 'quotes', pk: quote.id },
-  };
-}
-
-type StoredAmounts = Pick<Stored<'sales'> | Stored<'purchases'> | Stored<'quotes'>, 'grand_total' | 'total' | 'total_discount' | 'total_tax' | 'order_tax_id' | 'note'>;
-
-/** The amounts and the note, which all documents with lines store alike. */
-function documentAmounts(document: StoredAmounts) {
-  const total = num(document.grand_total);
-  return {
-    total,
-    subtotal: num(document.total, total),
-    discount: num(document.total_discount),
-    tax: num(document.total_tax),
-    taxRate: num(document.order_tax_id),
-    note: str(document.note),
   };
 }
 
