@@ -57,22 +57,27 @@ export async function startAccount(storage: SecretVault = globalThis.api?.secret
     // What is heard while an own change is on its way was written before it, and is overtaken by it.
     if ((name !== SESSION && name !== PROFILE && name !== OWNER) || onTheWay[name] > 0) return;
     if (name !== SESSION) return takeIn(name, value);
-    isLeaving = value === null && session !== null;
-    if (!isLeaving) return follow(value);
-    const leave = (): void => {
-      if (!isLeaving) return;
-      notice = LEFT_ELSEWHERE;
-      follow(null);
-    };
-    // Nobody loses the sale that is open here, unless the shop's data has left the device.
-    if (keptOwner === null) leave();
-    else whenNoSaleIsOpen(leave);
+    if (value === null && session !== null) leaveToo();
+    else follow(value);
   });
   const [secrets, device] = await Promise.all([storage.load().catch(() => undefined), globalThis.api?.device.describe().catch(() => undefined)]);
   takeIn(OWNER, secrets?.[OWNER]);
   takeIn(SESSION, secrets?.[SESSION]);
   takeIn(PROFILE, secrets?.[PROFILE]);
   if (device) setDeployment(device.deployment);
+}
+
+/** Signs out after another window did. */
+function leaveToo(): void {
+  isLeaving = true;
+  const leave = (): void => {
+    if (!isLeaving) return;
+    notice = LEFT_ELSEWHERE;
+    follow(null);
+  };
+  // Nobody loses the sale that is open here, unless the shop's data has left the device.
+  if (keptOwner === null) leave();
+  else whenNoSaleIsOpen(leave);
 }
 
 /** Does as another window did. */

@@ -48,8 +48,11 @@ export const deleteBrandAction = (id: number) => runWrite({ kind: 'deleteBrand',
 export function postLedgerTxnAction(draft: LedgerDraft, source?: LedgerSource, renumbered?: () => LedgerDraft): Promise<boolean> {
   let { ref } = draft;
   const mend = (isUnanswered: boolean): boolean | ErpWriteOp => {
-    const isTaken = !source && getTxnByRef(ref) !== undefined;
-    if (!isTaken || isUnanswered || !renumbered) return isTaken && isUnanswered;
+    const isInBooks = !source && getTxnByRef(ref) !== undefined;
+    if (!isInBooks) return false;
+    // The document itself is there: only the answer was lost.
+    if (isUnanswered) return true;
+    if (!renumbered) return false;
     const next = renumbered();
     ref = next.ref;
     return { kind: 'postLedgerTxn', draft: next };

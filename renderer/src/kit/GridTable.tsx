@@ -112,20 +112,27 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
     const { target, currentTarget, key } = event;
     // Keys of an open menu come here too, though it is drawn elsewhere.
     if (!(target instanceof HTMLElement) || !currentTarget.contains(target) || event.altKey || event.ctrlKey || event.metaKey) return;
-    const page = Math.max(1, Math.floor((scroller.current?.clientHeight ?? 0) / ROW_HEIGHT) - 2);
-    const goal = { ArrowDown: active + 1, ArrowUp: active - 1, PageDown: active + page, PageUp: active - page, Home: 0, End: sorted.length - 1 }[key];
     const row = target.closest<HTMLElement>('[data-index]');
     const record = sorted[active];
     if (!row || !record) return;
-    if (goal !== undefined) moveTo(goal);
-    else if (key === 'ArrowRight' || key === 'ArrowLeft') {
-      const stops = [row, ...row.querySelectorAll<HTMLElement>('input, button')];
-      stops[stops.indexOf(target) + ((key === 'ArrowRight') === (dir === 'ltr') ? 1 : -1)]?.focus();
-    } else if (target !== row) return;
-    else if (key === ' ' && selection) selection.change(withToggled(selection.ids, record.id));
-    else if (key === 'Enter' && onRowClick) onRowClick(record);
-    else return;
+    const page = Math.max(1, Math.floor((scroller.current?.clientHeight ?? 0) / ROW_HEIGHT) - 2);
+    const forwards = dir === 'ltr' ? 1 : -1;
+    const isOnRow = target === row;
+    const act = {
+      ArrowDown: () => moveTo(active + 1),
+      ArrowUp: () => moveTo(active - 1),
+      PageDown: () => moveTo(active + page),
+      PageUp: () => moveTo(active - page),
+      Home: () => moveTo(0),
+      End: () => moveTo(sorted.length - 1),
+      ArrowRight: () => goAlong(row, target, forwards),
+      ArrowLeft: () => goAlong(row, target, -forwards),
+      ' ': isOnRow && selection ? () => selection.change(withToggled(selection.ids, record.id)) : undefined,
+      Enter: isOnRow && onRowClick ? () => onRowClick(record) : undefined,
+    }[key];
+    if (!act) return;
     event.preventDefault();
+    act();
   };
 
   const ticked = useMemo(() => (selection ? rows.filter(({ id }) => selection.ids.has(id)).length : 0), [rows, selection]);
@@ -197,6 +204,12 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
       </Table>
     </div>
   );
+}
+
+/** Moves the focus between a row and what can be pressed in it. */
+function goAlong(row: HTMLElement, from: HTMLElement, steps: number): void {
+  const stops = [row, ...row.querySelectorAll<HTMLElement>('input, button')];
+  stops[stops.indexOf(from) + steps]?.focus();
 }
 
 interface RowProps {

@@ -131,7 +131,8 @@ const source =
           if (!row || !ranking.mayTake(score)) return;
           ranking.offer(score, label(row), () => ({ group, label: label(row), sub: sub(row), navKey, navLabel, intent: intent(row) }));
         };
-        let [best, bestPlace] = [0, -1];
+        let best = 0;
+        let bestPlace = -1;
         textIndex.find(query, (textPlace, score) => {
           const place = Math.floor(textPlace / texts.length);
           const [, less] = texts[textPlace % texts.length] ?? [undefined, 0];
@@ -140,7 +141,8 @@ const source =
             best = Math.max(best, counted);
           } else {
             offer(bestPlace, best);
-            [best, bestPlace] = [counted, place];
+            best = counted;
+            bestPlace = place;
           }
         });
         offer(bestPlace, best);

@@ -78,7 +78,7 @@ export function DeploySetupPanel({ step }: { step: number }) {
       <ProgressBar className={styles.bar} thickness="large" value={percentage / 100} aria-label="Set-up" />
       <ol className={styles.steps}>
         {STEP_LABELS.map((label, index) => {
-          const state = reached > index ? 'done' : reached === index ? 'active' : 'pending';
+          const state = stateOf(index, reached);
           return (
             <li key={label} className={mergeClasses(styles.step, state !== 'done' && styles[state])} style={{ animationDelay: `${index * 90}ms` }}>
               <span className={mergeClasses(styles.mark, state === 'done' && styles.done)}>{MARKS[state]}</span>
@@ -90,6 +90,11 @@ export function DeploySetupPanel({ step }: { step: number }) {
       <Tip />
     </section>
   );
+}
+
+function stateOf(index: number, reached: number): keyof typeof MARKS {
+  if (index < reached) return 'done';
+  return index === reached ? 'active' : 'pending';
 }
 
 const MARKS = { done: <CheckmarkCircleFilled />, active: <Spinner size="extra-tiny" />, pending: <CircleRegular /> };

@@ -47,13 +47,16 @@ export function hexToRgb(text: string): Rgb {
 
 /** Hue in degrees, saturation and lightness from 0 to 1. */
 export function rgbToHsl({ r, g, b }: Rgb): { h: number; s: number; l: number } {
-  const [red, green, blue] = [r / 255, g / 255, b / 255];
+  const red = r / 255;
+  const green = g / 255;
+  const blue = b / 255;
   const max = Math.max(red, green, blue);
   const distance = max - Math.min(red, green, blue);
   const l = max - distance / 2;
   if (distance === 0) return { h: 0, s: 0, l };
-  const sector =
-    max === red ? ((green - blue) / distance) % 6 : max === green ? (blue - red) / distance + 2 : (red - green) / distance + 4;
+  let sector = (red - green) / distance + 4;
+  if (max === green) sector = (blue - red) / distance + 2;
+  if (max === red) sector = ((green - blue) / distance) % 6;
   return { h: (sector * 60 + 360) % 360, s: distance / (1 - Math.abs(2 * l - 1)), l };
 }
 

@@ -29,7 +29,12 @@ export async function storeSale({ draft, figures }: EnteredSale, notify: Notify)
   if (warning) notify(warning);
   const numbered = (): LedgerDraft => ledgerDraftOf(draft, figures, nextFormattedRef('sale-invoices', SAMPLE_TXNS, 'INV'));
   let posted = numbered();
-  if (!(await postLedgerTxnAction(posted, undefined, () => (posted = numbered())))) return undefined;
+  const renumber = (): LedgerDraft => {
+    posted = numbered();
+    return posted;
+  };
+  const isStored = await postLedgerTxnAction(posted, undefined, renumber);
+  if (!isStored) return undefined;
 
   notify({ title: 'Sale completed', body: [`#${draft.number}`, formatRs(figures.grandTotal), draft.party.trim()].filter(Boolean).join(' · ') });
   analyticsService.track('sale_completed', { value: figures.grandTotal, currency: 'PKR', item_count: posted.items.length });
