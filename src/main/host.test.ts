@@ -34,8 +34,9 @@ test('every channel that pages call has its handler, except in the areas still t
   expect(bridge?.unserved()).toEqual(called.filter((channel) => STILL_TO_COME.includes(areaOf(channel))));
 });
 
-test('the shop opens also when the accounts of this computer are damaged', async () => {
+test('the shop opens also when the accounts of this computer are damaged, and says what to do', async () => {
   await mkdir(join(folder, 'cloud'));
   await writeFile(join(folder, 'cloud', 'cloud.db'), 'damaged'.repeat(100));
   expect(await start()).toBe('running');
+  expect(vi.mocked(console.log).mock.calls.join()).toContain(`put ${join(folder, 'cloud', 'cloud.db')} back`);
 });

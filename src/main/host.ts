@@ -181,10 +181,12 @@ async function startOwnCloud(dataFolder: string, showNotification: (notification
     void showNotification({ title, body: text });
     if (link) void openExternal(link).catch(() => log.warn('No browser opened the link'));
   };
+  const path = join(dataFolder, 'cloud', 'cloud.db');
   try {
-    return await startCloud({ path: join(dataFolder, 'cloud', 'cloud.db'), tellOwner });
+    return await startCloud({ path, tellOwner });
   } catch (error) {
     log.error({ err: error }, 'The accounts of this computer could not be opened');
+    tellOwner('Nobody can sign in', `Whoever is signed in can go on selling, but should not sign out. For others, put ${path} back from a copy and start TAVO again.`);
     return undefined;
   }
 }
