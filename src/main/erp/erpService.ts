@@ -38,7 +38,8 @@ export class ErpService {
       this.inTurn(async () => {
         const before = this.revision;
         const delta = await this.publish(caller);
-        return delta.follows === null || !this.kept || known === before ? delta : { revision: this.revision, follows: null, changes: this.kept.whole() };
+        if (delta.follows === null || known === before || !this.kept) return delta;
+        return { revision: this.revision, follows: null, changes: this.kept.whole() };
       }),
     write: (caller, op, createdBy) => this.inTurn(() => this.write(caller, op, createdBy)),
     reset: (caller) =>
@@ -106,7 +107,9 @@ export class ErpService {
       this.kept = null;
     }
     const touched = takeTouched(db);
-    const kept = [...touched.values()].reduce((sum, keys) => sum + keys.length, 0) > MANY_RECORDS ? null : this.kept;
+    let touchedCount = 0;
+    for (const keys of touched.values()) touchedCount += keys.length;
+    const kept = touchedCount > MANY_RECORDS ? null : this.kept;
     // If reading fails, what is kept can't be trusted; the next time everything is read again.
     this.kept = null;
     const now = kept ?? new KeptBooks();

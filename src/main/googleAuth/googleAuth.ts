@@ -39,6 +39,23 @@ export function openGoogleAuth({
 }: GoogleAuthOptions) {
   let cancelPending: (() => void) | undefined;
 
+  const signInAddress = (redirectUri: string, challenge: string, state: string): string => {
+    const address = new URL(authEndpoint);
+    const query = new URLSearchParams({
+      client_id: clientId,
+      redirect_uri: redirectUri,
+      response_type: 'code',
+      scope: 'openid email profile',
+      code_challenge: challenge,
+      code_challenge_method: 'S256',
+      state,
+      access_type: 'online',
+      prompt: 'select_account',
+    });
+    address.search = String(query);
+    return address.href;
+  };
+
   const waitForCallback = (challenge: string, state: string, say: (words: string) => void): Promise<Callback> =>
     new Promise((resolve, reject) => {
       const server = createServer();
@@ -86,21 +103,7 @@ export function openGoogleAuth({
         const { port } = server.address() as AddressInfo;
         say(`listening on port ${port}`);
         redirectUri = `http://127.0.0.1:${port}${REDIRECT_PATH}`;
-        const address = new URL(authEndpoint);
-        address.search = String(
-          new URLSearchParams({
-            client_id: clientId,
-            redirect_uri: redirectUri,
-            response_type: 'code',
-            scope: 'openid email profile',
-            code_challenge: challenge,
-            code_challenge_method: 'S256',
-            state,
-            access_type: 'online',
-            prompt: 'select_account',
-          }),
-        );
-        openInBrowser(address.href).then(
+        openInBrowser(signInAddress(redirectUri, challenge, state)).then(
           () => say('browser opened'),
           (error: unknown) => log.warn({ err: error }, '[googleAuth] the browser did not open'),
         );

@@ -48,15 +48,8 @@ export function openReminders({ dataFolder, clock, showNotification, log }: Opti
 
   const fireAndReschedule = async ({ id, title, body }: Reminder): Promise<void> => {
     showNotification(title, body);
-    let next: Reminder | undefined;
-    await file.change((reminders) =>
-      reminders.flatMap((reminder) => {
-        if (reminder.id !== id) return [reminder];
-        const triggerAt = nextOccurrence(reminder.triggerAt, reminder.repeat);
-        next = triggerAt === undefined ? undefined : { ...reminder, triggerAt };
-        return next ? [next] : [];
-      }),
-    );
+    const reminders = await file.change((stored) => stored.flatMap((reminder) => (reminder.id === id ? againLater(reminder) : [reminder])));
+    const next = reminders.find((reminder) => reminder.id === id);
     if (next) armTimer(next);
     else disarm(id);
   };
@@ -96,6 +89,12 @@ export function openReminders({ dataFolder, clock, showNotification, log }: Opti
       if (reminders.some(isStale)) await file.change((stored) => stored.filter((reminder) => !isStale(reminder)));
     },
   };
+}
+
+/** The reminder with its next time, or nothing when it doesn't repeat. */
+function againLater(reminder: Reminder): Reminder[] {
+  const triggerAt = nextOccurrence(reminder.triggerAt, reminder.repeat);
+  return triggerAt === undefined ? [] : [{ ...reminder, triggerAt }];
 }
 
 export function registerRemindersIpc(bridge: BridgeServer, reminders: Reminders): void {

@@ -48,6 +48,7 @@ export async function deleteRecord(
   createdBy: number,
 ): Promise<SqlStatement[]> {
   const type = DELETED_TAVO_TYPE[kind];
+  // Only unit conversions have no source there.
   const { table, key } = DELETED_TAVO_SOURCE[type] ?? { table: 'unit_conversions', key: 'id' };
   return [{ sql: `DELETE FROM ${table} WHERE ${key} = ?`, params: [id] }, await buildDeletedTavoRecord(exec, type, id, createdBy)];
 }
