@@ -1,0 +1,46 @@
+import { useMemo, useState, type PointerEvent } from 'react';
+import { contentWidths, fitWidths, shareWidth } from './columnWidths';
+import type { GridColumn, GridRow } from './gridModel';
+
+/** A width that the user dragged, kept as long as the grid itself would still give the column the same width. */
+interface Dragged {
+  width: number;
+  computed: number;
+  least: number;
+}
+
+/** The tracks of a grid's columns in pixels, and the way to drag one of them wider. */
+export function useColumnWidths(
+  columns: readonly GridColumn[],
+  rows: readonly GridRow[],
+  { available, measured, textScale }: { available: number; measured: boolean; textScale: number },
+): { template: string; resize: (event: PointerEvent<HTMLElement>, key: string, dir: 'ltr' | 'rtl') => void } {
+  const least = useMemo(() => contentWidths(columns, rows, textScale), [columns, rows, textScale]);
+  const [dragged, setDragged] = useState<Record<string, Dragged>>({});
+  const computed = useMemo(() => (measured ? shareWidth(columns, least, available) : least), [columns, least, available, measured]);
+  const wanted = columns.map(({ key }, index) => {
+    const own = dragged[key];
+    const width = computed[index] ?? 0;
+    return own && own.computed === width && own.least === least[index] ? own.width : width;
+  });
+  const widths = measured ? fitWidths(wanted, least, available) : wanted;
+
+  const resize = (event: PointerEvent<HTMLElement>, key: string, dir: 'ltr' | 'rtl'): void => {
+    if (event.button !== 0) return;
+    const index = columns.findIndex((column) => column.key === key);
+    const start = widths[index] ?? 0;
+    const smallest = least[index] ?? 0;
+    const handle = event.currentTarget;
+    const from = event.clientX;
+    const drag = ({ clientX }: { clientX: number }): void => {
+      const width = Math.max(smallest, start + (clientX - from) * (dir === 'rtl' ? -1 : 1));
+      setDragged((all) => ({ ...all, [key]: { width, computed: computed[index] ?? 0, least: smallest } }));
+    };
+    event.preventDefault();
+    event.stopPropagation();
+    handle.setPointerCapture(event.pointerId);
+    handle.addEventListener('pointermove', drag);
+    handle.addEventListener('lostpointercapture', () => handle.removeEventListener('pointermove', drag), { once: true });
+  };
+  return { template: widths.map((width) => `${width}px`).join(' '), resize };
+}
