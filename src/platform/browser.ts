@@ -16,8 +16,10 @@ const WINDOWS_PLACES = [
 ];
 const MAC_PLACES = ['Google Chrome', 'Microsoft Edge', 'Chromium'].map((name) => join('Applications', `${name}.app`, 'Contents', 'MacOS', name));
 
-/** The Chrome, Edge or Chromium that this computer has: `CHROME_PATH`, else an installed one.
- *  One for windows needs a display as well; one for pages doesn't. */
+/**
+ * The Chrome, Edge or Chromium that this computer has: `CHROME_PATH`, else an installed one.
+ * One for windows needs a display as well; one for pages doesn't.
+ */
 export function findBrowser(purpose: 'windows' | 'pages', env: Environment = process.env, system: NodeJS.Platform = process.platform): FoundBrowser {
   if (purpose === 'windows' && !hasDisplay(env, system)) return { reason: 'There is no display here.' };
   if (env.CHROME_PATH) {
@@ -55,8 +57,10 @@ export function quietArguments(userId: number | undefined = process.getuid?.()):
   ];
 }
 
-/** A browser from the snap store sees no hidden folders and has a temporary folder of its own,
- *  so what it shares with this process has to lie in its own part of the home folder. */
+/**
+ * A browser from the snap store sees no hidden folders and has a temporary folder of its own,
+ * so what it shares with this process has to lie in its own part of the home folder.
+ */
 export function folderForBrowser(executablePath: string, wanted: string): string {
   const isSnap = executablePath.startsWith('/snap/') || realpathSync(executablePath) === '/usr/bin/snap';
   return isSnap ? join(homedir(), 'snap', 'chromium', 'common', wanted.replace(/[^A-Za-z0-9]+/g, '-')) : wanted;

@@ -2,8 +2,10 @@ import { mkdir, open, readFile, rename, rm } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
-/** Resolves with the file as it was, or as given: a crash or a full disk never leaves half of it.
- *  Writes to one path land in the order of the calls. Missing folders are made. */
+/**
+ * Resolves with the file as it was, or as given: a crash or a full disk never leaves half of it.
+ * Writes to one path land in the order of the calls. Missing folders are made.
+ */
 export function writeFileWhole(path: string, data: string | Uint8Array, options: { mode?: number } = {}): Promise<void> {
   const target = resolve(path);
   return inTurn(target, () => replaceFile(target, data, options.mode ?? 0o666));
@@ -38,8 +40,10 @@ export async function readJsonFile(path: string): Promise<unknown> {
   }
 }
 
-/** A file that is read afresh for every operation. Changes are applied one after another,
- *  each after the write of the one before it has ended. */
+/**
+ * A file that is read afresh for every operation. Changes are applied one after another,
+ * each after the write of the one before it has ended.
+ */
 export class JsonFile<T> {
   private readonly turn: string;
 

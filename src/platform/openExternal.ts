@@ -2,8 +2,10 @@ import { findProgram, runPowerShell, startProgram } from './programs';
 
 const ALLOWED = ['http:', 'https:', 'mailto:', 'tel:', 'sms:'];
 
-/** Hands an address to the system's program for it. Fails when that refuses, and for every other kind of address,
- *  since some of them start programs. */
+/**
+ * Hands an address to the system's program for it. Fails when that refuses, and for every other kind of address,
+ * since some of them start programs.
+ */
 export async function openExternal(url: string): Promise<void> {
   if (!URL.canParse(url) || !ALLOWED.includes(new URL(url).protocol)) throw new Error('Only web, mail, phone and SMS links can be opened.');
   const { href } = new URL(url);

@@ -75,8 +75,10 @@ export function runPowerShell(script: string, values: Record<string, string> = {
   return runProgram('powershell.exe', ['-NoProfile', '-NonInteractive', '-STA', '-ExecutionPolicy', 'Bypass', '-EncodedCommand', encoded], { ...options, env: values });
 }
 
-/** Runs a JavaScript function of (application, values) with the Mac's own scripting. Answers null when the person
- *  cancels, and undefined when the script fails. */
+/**
+ * Runs a JavaScript function of (application, values) with the Mac's own scripting. Answers null when the person
+ * cancels, and undefined when the script fails.
+ */
 export async function runScript(script: string, values: unknown, options: Options = {}): Promise<unknown> {
   const program = `function run([values]) {
     const app = Application.currentApplication();

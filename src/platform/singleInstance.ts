@@ -10,8 +10,10 @@ export interface OnlyInstance {
   release(): Promise<void>;
 }
 
-/** Makes this process the one that uses `folder`, or answers undefined when another one does. That one is told,
- *  and runs its `onSecondStart`. */
+/**
+ * Makes this process the one that uses `folder`, or answers undefined when another one does. That one is told,
+ * and runs its `onSecondStart`.
+ */
 export async function becomeOnlyInstance(folder: string, onSecondStart: () => void): Promise<OnlyInstance | undefined> {
   await mkdir(folder, { recursive: true });
   const address = join(folder, 'instance.json');

@@ -3,8 +3,10 @@ import { once } from 'node:events';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { findProgram } from './programs';
 
-/** A display of its own for a test that opens real windows, or undefined where none can be had.
- *  It is set as `DISPLAY` of this process until `close`. */
+/**
+ * A display of its own for a test that opens real windows, or undefined where none can be had.
+ * It is set as `DISPLAY` of this process until `close`.
+ */
 export async function openTestDisplay(): Promise<{ close(): void } | undefined> {
   const server = findProgram('Xvfb');
   const manager = findProgram('openbox');

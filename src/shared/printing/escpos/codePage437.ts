@@ -11,8 +11,10 @@ const isPrintable = (char: string): boolean => BYTES.has(char) || /^[ -~]$/.test
 /** Whether the text holds letters or signs that the printer doesn't have. Commands that strayed into a text are none. */
 export const isBeyondCodePage437 = (text: string): boolean => Array.from(tidy(text)).some((char) => !isPrintable(char) && !/\p{Cc}/u.test(char));
 
-/** The text as the printer can show it, one character for each column: what code page 437 lacks becomes "?", and marks
- *  that show nothing go. Nothing that is left can act as a command. */
+/**
+ * The text as the printer can show it, one character for each column: what code page 437 lacks becomes "?", and marks
+ * that show nothing go. Nothing that is left can act as a command.
+ */
 export const printable = (text: string): string =>
   Array.from(tidy(text), (char) => (isPrintable(char) ? char : '?')).join('');
 

@@ -1,8 +1,10 @@
 /** Some of what the printer has beyond ASCII. */
 const UPPER: Record<number, string> = { 0x82: 'é', 0x9c: '£', 0xab: '½', 0xc4: '─', 0xf8: '°' };
 
-/** What a receipt printer would put on its paper: a line of text, "[192 × 48 center]" for a picture, "✂" for a cut.
- *  Bold text stands in asterisks and italic text in slashes. An unknown command fails. */
+/**
+ * What a receipt printer would put on its paper: a line of text, "[192 × 48 center]" for a picture, "✂" for a cut.
+ * Bold text stands in asterisks and italic text in slashes. An unknown command fails.
+ */
 export function printed(bytes: Uint8Array): { paper: string[]; pictures: string[][] } {
   const paper: string[] = [];
   const pictures: string[][] = [];
