@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { CUSTOMER, EGGS, SOAP, SUPPLIER, TEA } from '../../../../src/shared/erp/write/testShop';
 import { applyHydration, getPartyById } from '../../data';
 import { resetSettings, setSettings } from '../../settings/settingsStore';
-import { LOW_STOCK_THRESHOLD } from './checkout';
+import { LOW_STOCK_THRESHOLD } from './prompts';
 import { findExactItemMatch, getItemUnits, matchedItems } from './index';
 import { openTill } from './testTill';
 

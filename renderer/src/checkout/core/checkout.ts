@@ -8,7 +8,6 @@ import {
   balanceOf,
   baseQtyOf,
   detectPriceChanges,
-  hasSerials,
   sanitizePercentInput,
   sanitizePositiveNumberInput,
   type ItemUnitOption,
@@ -45,9 +44,7 @@ import { storeSale, type CompletedSale, type EnteredSale } from './completion';
 import { figuresOf, type SaleFigures } from './figures';
 import { findExactItemMatch, isBoxScan, isItemCode, matchedItems } from './lookups';
 import { pickedParty, resolvedParty, typedParty } from './party';
-
-/** A product with this much or less in stock is low. */
-export const LOW_STOCK_THRESHOLD = 2;
+import { promptsFor, type Prompts } from './prompts';
 
 /** Who presses Save twice, or keeps the key down, means one sale. */
 const SAME_PRESS_MS = 1000;
@@ -66,7 +63,7 @@ export interface CheckoutServices {
 }
 
 /** Everything that the checkout shows. Each change makes a new one. */
-export interface CheckoutState {
+export interface CheckoutState extends Prompts {
   draft: CartDraft;
   figures: SaleFigures;
   /** The text of the search box. */
@@ -77,8 +74,6 @@ export interface CheckoutState {
   newItemFor: { pendingBarcodeValue: string } | { pendingItemRowKey: string } | null;
   /** The row that waits for the cashier to confirm that it goes. */
   confirmDeleteRowKey: string | null;
-  serialPickerRowKey: string | null;
-  lowStockRowKey: string | null;
   /** The product of which there isn't enough to save the sale. */
   outOfStockItemName: string | null;
   /** The typed prices of which the cashier is asked whether they become the items' prices. */
@@ -110,8 +105,7 @@ export function createCheckout(services: CheckoutServices) {
     priceUpdateChanges: null,
   };
   const listeners = new Set<() => void>();
-  const skippedSerialRowKeys = new Set<string>();
-  const notifiedLowStockRowKeys = new Set<string>();
+  const answered = { skippedSerialRowKeys: new Set<string>(), notifiedLowStockRowKeys: new Set<string>() };
 
   /** From Save until the sale is in the database. */
   let storing = false;
@@ -149,26 +143,9 @@ export function createCheckout(services: CheckoutServices) {
       draft = { ...draft, received };
       figures = { ...figures, balance: balanceOf(figures.grandTotal, received) };
     }
-    set({ ...patch, draft, figures, ...promptsFor(figures, { ...state, ...patch }) });
-  };
-
-  /** The rows that the cashier is asked or told about: those that it is about already, else the first that need it. */
-  const promptsFor = ({ rows }: SaleFigures, now: CheckoutState): Pick<CheckoutState, 'serialPickerRowKey' | 'lowStockRowKey'> => {
-    const { checks, txnEntry } = getSettings();
-    const ifStillThere = (key: string | null): string | null => (rows.some(({ row }) => row.key === key) ? key : null);
-    const firstThat = (isDue: (row: CartRow, item: ItemRow) => boolean): string | null => {
-      // A sale that was just stored has lowered the stock, which is no news for its own rows.
-      if (storing || justClosed) return null;
-      return rows.find(({ row, item }) => item && isDue(row, item))?.row.key ?? null;
-    };
-    const lacksSerial = ({ key, serial }: CartRow, item: ItemRow): boolean =>
-      checks.ai_serialTracking === true && hasSerials(item) && !serial && !skippedSerialRowKeys.has(key);
-    const isNewsOfLowStock = ({ key }: CartRow, item: ItemRow): boolean =>
-      txnEntry.showLowStockDialog !== false && isLow(item) && !notifiedLowStockRowKeys.has(key);
-    return {
-      serialPickerRowKey: ifStillThere(now.serialPickerRowKey) ?? firstThat(lacksSerial),
-      lowStockRowKey: ifStillThere(now.lowStockRowKey) ?? firstThat(isNewsOfLowStock),
-    };
+    // A sale that was just stored has lowered the stock, which is no news for its own rows.
+    const mayAsk = !storing && !justClosed;
+    set({ ...patch, draft, figures, ...promptsFor(figures.rows, { ...state, ...patch }, answered, mayAsk) });
   };
 
   // A scanner types like a person, only faster, so its first keys land in whatever has the focus. What is done otherwise is
@@ -261,7 +238,7 @@ export function createCheckout(services: CheckoutServices) {
   };
 
   const removeRow = (key: string): void => {
-    notifiedLowStockRowKeys.delete(key);
+    answered.notifiedLowStockRowKeys.delete(key);
     change((draft) => withoutRow(draft, key));
   };
 
@@ -389,14 +366,14 @@ export function createCheckout(services: CheckoutServices) {
       item.serials.map(({ serialNo }) => serialNo).filter((serial) => !state.draft.rows.some((row) => row.key !== key && row.serial === serial)),
     /** The button of a row. The picker also opens by itself, once for each row. */
     openSerialPicker(key: string): void {
-      skippedSerialRowKeys.delete(key);
+      answered.skippedSerialRowKeys.delete(key);
       set({ serialPickerRowKey: key });
     },
     /** Without a serial number the row stays without one. */
     closeSerialPicker(serial?: string): void {
       const key = state.serialPickerRowKey;
       if (key === null) return;
-      skippedSerialRowKeys.add(key);
+      answered.skippedSerialRowKeys.add(key);
       goOnLater();
       change((draft) => (serial === undefined ? draft : withRow(draft, key, { serial })), { serialPickerRowKey: null });
     },
@@ -409,7 +386,7 @@ export function createCheckout(services: CheckoutServices) {
     },
     closeLowStock(): void {
       if (state.lowStockRowKey === null) return;
-      notifiedLowStockRowKeys.add(state.lowStockRowKey);
+      answered.notifiedLowStockRowKeys.add(state.lowStockRowKey);
       goOnLater();
       set({ lowStockRowKey: null });
     },
@@ -480,8 +457,6 @@ export function createCheckout(services: CheckoutServices) {
     },
   };
 }
-
-const isLow = ({ kind, stock }: ItemRow): boolean => kind === 'product' && stock !== null && stock <= LOW_STOCK_THRESHOLD;
 
 /** The received amount, which is the total until the cashier types one. */
 function receivedFor({ receivedTouched, paymentMethod, received }: CartDraft, grandTotal: number): string {
