@@ -129,7 +129,10 @@ export async function steerWindow(session: CDPSession, closed: Promise<void>, op
       const { data } = await session.send('Page.printToPDF', { landscape, printBackground, preferCSSPageSize: true });
       return Buffer.from(data, 'base64');
     },
-    showPrintDialog: (html) => orGone(evaluate(html === undefined ? 'print()' : `(${printInFrame})(${JSON.stringify(html)})`).then(() => undefined), undefined),
+    showPrintDialog: async (html) => {
+      const command = html === undefined ? 'print()' : `(${printInFrame})(${JSON.stringify(html)})`;
+      await orGone(evaluate(command), undefined);
+    },
     onState: (listener) => void listeners.add(listener),
     onClosed: (listener) => void closed.then(listener),
   };

@@ -135,7 +135,8 @@ const windows: Tool = {
 const mac: Tool = {
   async files(kind, { filters = [], multiple = false, defaultPath }) {
     const { folder, name } = startOf(defaultPath);
-    const extensions = filters.flatMap((filter) => filter.extensions);
+    const allowed = filters.flatMap((filter) => filter.extensions);
+    const extensions = allowed.includes('*') ? [] : allowed;
     const script = `(app, { kind, folder, name, multiple, extensions }) => {
       const start = folder ? { defaultLocation: Path(folder) } : {};
       const type = extensions.length ? { ofType: extensions } : {};
@@ -145,7 +146,7 @@ const mac: Tool = {
         : app.chooseFile({ ...start, ...type, multipleSelectionsAllowed: multiple });
       return [].concat(chosen).map(String);
     }`;
-    const answer = await runScript(script, { kind, name, multiple, folder: defaultPath ? folder : '', extensions: extensions.includes('*') ? [] : extensions }, CLOSING_WITH_US);
+    const answer = await runScript(script, { kind, name, multiple, folder: defaultPath ? folder : '', extensions }, CLOSING_WITH_US);
     return answer === null ? [] : (answer as string[] | undefined);
   },
   async message({ kind, title, text }) {
