@@ -126,6 +126,8 @@ export function deriveNonLedgerDocKey(quote: Pick<Stored<'quotes'>, 'staff_note'
 /** Proformas are kept with the sales. */
 const QUOTE_BACKED_DOC_KEYS = NON_LEDGER_DOC_KEYS.filter((key) => key !== 'proforma');
 
+// The amounts are written out for each kind of document: spreading a shared part into thousands of them slows the first load.
+
 function mapSaleToTxn(sale: Stored<'sales'> & Settled & Refundable, lines: Stored<'sale_items'>[] = []): UnnumberedTxn {
   const docKey = deriveSaleDocKey(sale);
   const total = num(sale.grand_total);
