@@ -1,7 +1,7 @@
 import { applyHydration, bump } from '../renderer/src/data';
 import { testItem, testParty } from '../renderer/src/data/testRows';
 import { searchEverything } from '../renderer/src/search/searchEverything';
-import { noBooks } from '../src/shared/erp/delta';
+import { noBooks } from '../src/shared/erp/books';
 import type { LedgerTxnRow } from '../src/shared/erp/documents';
 import type { ItemRow } from '../src/shared/erp/items';
 import type { PartyRow } from '../src/shared/erp/parties';

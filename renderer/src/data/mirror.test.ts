@@ -1,6 +1,7 @@
 import fc from 'fast-check';
 import { beforeEach, describe, expect, it } from 'vitest';
-import { applyDelta, noBooks, type UnnumberedTxn } from '../../../src/shared/erp/delta';
+import { applyDelta, noBooks } from '../../../src/shared/erp/books';
+import type { UnnumberedTxn } from '../../../src/shared/erp/delta';
 import type { LedgerDocKey, LedgerTxnRow, NonLedgerDocKey, NonLedgerDocRow } from '../../../src/shared/erp/documents';
 import type { ItemRow } from '../../../src/shared/erp/items';
 import type { PartyRow } from '../../../src/shared/erp/parties';

@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import { UnansweredError } from '../../../src/bridge/client';
-import { applyDelta, noBooks, type ErpDelta } from '../../../src/shared/erp/delta';
+import { applyDelta, noBooks } from '../../../src/shared/erp/books';
+import type { ErpDelta } from '../../../src/shared/erp/delta';
 import type { ErpWriteOp } from '../../../src/shared/erp/writeOp';
 import { notify } from '../kit/notify';
 import { erpRepository } from './erpRepository';

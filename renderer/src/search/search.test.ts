@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest';
-import { noBooks } from '../../../src/shared/erp/delta';
+import { noBooks } from '../../../src/shared/erp/books';
 import type { ErpSnapshot } from '../../../src/shared/erp/snapshot';
 import type { ItemRow } from '../../../src/shared/erp/items';
 import type { PartyRow } from '../../../src/shared/erp/parties';

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { noBooks } from '../delta';
+import { noBooks } from '../books';
 import { hydrateParties } from './masterData';
 import { hydrateCheques, hydrateFiscalYearClose } from './money';
 import { hydrateAll, hydrateBankAndCash, hydrateDomain, hydrateExpenseTxns, hydrateLoans } from './snapshot';

@@ -1,5 +1,6 @@
 import type { ErpExecutor } from '../../db/executor';
-import { noBooks, type UnnumberedTxn } from '../delta';
+import { noBooks } from '../books';
+import type { UnnumberedTxn } from '../delta';
 import type { LedgerTxnRow, NonLedgerDocKey, NonLedgerDocRow } from '../documents';
 import type { BankAccountRow, BankTxnRow, CashTxnRow, ExpenseRow, LoanAccountRow, LoanTxnRow } from '../money';
 import type { BusinessData, ErpDomain, ErpSnapshot } from '../snapshot';

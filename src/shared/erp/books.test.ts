@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { applyDelta, noBooks, type Books, type ErpDelta, type LedgerTable, type UnnumberedTxn } from './delta';
+import { applyDelta, noBooks, type Books } from './books';
+import type { ErpDelta, LedgerTable, UnnumberedTxn } from './delta';
 
 const txn = (table: LedgerTable, pk: number, total = 0): UnnumberedTxn => ({
   docKey: 'sale-invoices',
