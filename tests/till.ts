@@ -5,16 +5,19 @@ export const SEARCH_BOX = 'Scan or enter barcode / item name to add';
 
 /** Types as a scanner does: the keys without a pause, then Enter. */
 export async function scan(page: Page, code: string): Promise<void> {
-  await page.evaluate((keys) => {
-    // Made before the first one is handled: a scanner doesn't wait for the page.
-    for (const event of keys.map((key) => new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))) {
-      const target = document.activeElement ?? document.body;
-      const isTaken = !target.dispatchEvent(event);
-      if (isTaken) continue;
-      if (event.key !== 'Enter') document.execCommand('insertText', false, event.key);
-      else if (target instanceof HTMLInputElement) target.form?.requestSubmit();
-    }
-  }, [...code, 'Enter']);
+  await page.evaluate(
+    (keys) => {
+      // Made before the first one is handled: a scanner doesn't wait for the page.
+      for (const event of keys.map((key) => new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))) {
+        const target = document.activeElement ?? document.body;
+        const isTaken = !target.dispatchEvent(event);
+        if (isTaken) continue;
+        if (event.key !== 'Enter') document.execCommand('insertText', false, event.key);
+        else if (target instanceof HTMLInputElement) target.form?.requestSubmit();
+      }
+    },
+    [...code, 'Enter'],
+  );
 }
 
 /** The rows of the sale with something in them, as "quantity item price". */

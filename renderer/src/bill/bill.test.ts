@@ -21,7 +21,8 @@ it('turns dates into those of a date box and back', () => {
 
 it('asks about changed prices in words that fit', () => {
   const change = { itemId: 1, itemName: 'Soap', oldPrice: 1, newPrice: 2 };
-  const texts = (changes: number, ticked: number, party?: string) => Object.values(priceQuestionTexts(Array(changes).fill(change), ticked, party)).slice(1);
+  const texts = (changes: number, ticked: number, party?: string) =>
+    Object.values(priceQuestionTexts(Array(changes).fill(change), ticked, party)).slice(1);
   expect(texts(1, 1)).toEqual([
     "You changed the price on this line. Set it as this item's new default sale price for future sales too?",
     'Keep This Sale Only',

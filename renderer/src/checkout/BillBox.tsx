@@ -61,7 +61,11 @@ export function BillBox({ discountRef, receivedRef, onAddTax, onDone }: BillBoxP
     <div className={styles.box} data-tour="pos-totals" onKeyDown={advance}>
       <Line label="Subtotal" amount={formatRs(figures.subtotal)} look={styles.semibold} />
       {figures.wholesaleSavings > 0 && (
-        <Line label={<span className={styles.green}>Wholesale Price Applied</span>} amount={`-${formatRs(figures.wholesaleSavings)}`} look={styles.green} />
+        <Line
+          label={<span className={styles.green}>Wholesale Price Applied</span>}
+          amount={`-${formatRs(figures.wholesaleSavings)}`}
+          look={styles.green}
+        />
       )}
       {itemWiseDiscount ? (
         <Line label="Discount (Item Wise)" amount={`-${formatRs(figures.discountRs)}`} look={mergeClasses(styles.red, styles.semibold)} />

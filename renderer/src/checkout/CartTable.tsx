@@ -76,8 +76,18 @@ const COLUMNS: readonly Column[] = [
   { header: 'Item', required: true, Cell: ItemCell },
   { header: 'Batch', width: 110, isShown: ({ checks }) => checks.ai_mrp === true && checks.ai_mrpBatchTracking === true, Cell: BatchCell },
   { header: 'Serial No', width: 130, isShown: ({ checks }) => checks.ai_serialTracking === true, Cell: SerialCell },
-  { header: 'Exp', width: 110, isShown: ({ checks }) => checks.ai_expiryTracking === true, Cell: ({ figures: { row } }) => <Shown label="Exp" text={row.exp} /> },
-  { header: 'Mfg', width: 110, isShown: ({ checks }) => checks.ai_mfgTracking === true, Cell: ({ figures: { row } }) => <Shown label="Mfg" text={row.mfg} /> },
+  {
+    header: 'Exp',
+    width: 110,
+    isShown: ({ checks }) => checks.ai_expiryTracking === true,
+    Cell: ({ figures: { row } }) => <Shown label="Exp" text={row.exp} />,
+  },
+  {
+    header: 'Mfg',
+    width: 110,
+    isShown: ({ checks }) => checks.ai_mfgTracking === true,
+    Cell: ({ figures: { row } }) => <Shown label="Mfg" text={row.mfg} />,
+  },
   { header: 'Size', width: 90, Cell: ({ figures: { row } }) => <Shown label="Size" text={row.size} /> },
   { header: 'Qty', width: 84, required: true, Cell: QtyCell },
   { header: 'Unit', width: 132, required: true, Cell: UnitCell },
@@ -100,7 +110,10 @@ export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) 
   const itemOptions = useItemOptions(mayAddItems);
   const columns = shownColumns(settings);
   const gridTemplateColumns = columns.map(({ width }) => (width ? `${width}px` : '1fr')).join(' ');
-  const minWidth = Math.max(640, columns.reduce((sum, { width = ITEM_WIDTH }) => sum + width, 0));
+  const minWidth = Math.max(
+    640,
+    columns.reduce((sum, { width = ITEM_WIDTH }) => sum + width, 0),
+  );
   const body = useRef<HTMLTableSectionElement>(null);
   useChangedRowInView(body, rows);
 
@@ -164,7 +177,9 @@ function useChangedRowInView(body: { current: HTMLTableSectionElement | null }, 
     const old = new Map(before.current.map(({ row }) => [row.key, row]));
     before.current = rows;
     if (body.current?.contains(document.activeElement)) return;
-    const changed = rows.findIndex(({ row }) => row.itemId !== null && (old.get(row.key)?.qty !== row.qty || old.get(row.key)?.itemId !== row.itemId));
+    const changed = rows.findIndex(
+      ({ row }) => row.itemId !== null && (old.get(row.key)?.qty !== row.qty || old.get(row.key)?.itemId !== row.itemId),
+    );
     if (changed >= 0) body.current?.rows[changed]?.scrollIntoView({ block: 'nearest' });
   }, [body, rows]);
 }

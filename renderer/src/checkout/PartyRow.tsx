@@ -100,9 +100,7 @@ export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings }: Pa
               selectedOptions={[String(draft.bankAccountId ?? '')]}
               onOptionSelect={(_, { optionValue }) => (optionValue === ADD_BANK ? onAddBank?.() : checkout.chooseBankAccount(Number(optionValue)))}
             >
-              {onAddBank && (
-                <AddOption value={ADD_BANK}>+ Add Bank Account</AddOption>
-              )}
+              {onAddBank && <AddOption value={ADD_BANK}>+ Add Bank Account</AddOption>}
               {BANK_ACCOUNTS.map(({ id, name }) => (
                 <Option key={id} value={String(id)}>
                   {name}

@@ -39,7 +39,12 @@ export function SearchRow({ boxRef, searchRef, mayAddItems, onLeaveUpwards }: Se
   return (
     <div className={styles.row}>
       <div ref={boxRef} className={styles.search} data-tour="pos-barcode">
-        <SearchBox searchRef={searchRef} mayAddItems={mayAddItems} onLeaveUpwards={onLeaveUpwards} camera={<CameraButton onScan={checkout.applyBarcode} />} />
+        <SearchBox
+          searchRef={searchRef}
+          mayAddItems={mayAddItems}
+          onLeaveUpwards={onLeaveUpwards}
+          camera={<CameraButton onScan={checkout.applyBarcode} />}
+        />
       </div>
       <div className={styles.facts}>
         <span className={styles.fact}>

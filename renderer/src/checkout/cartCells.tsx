@@ -21,7 +21,14 @@ export interface CellProps {
 
 const useStyles = makeStyles({
   place: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200, fontVariantNumeric: 'tabular-nums' },
-  picture: { boxSizing: 'border-box', display: 'block', width: '32px', height: '32px', marginInline: 'auto', borderRadius: tokens.borderRadiusMedium },
+  picture: {
+    boxSizing: 'border-box',
+    display: 'block',
+    width: '32px',
+    height: '32px',
+    marginInline: 'auto',
+    borderRadius: tokens.borderRadiusMedium,
+  },
   image: { objectFit: 'cover', border: `1px solid ${tokens.colorNeutralStroke2}` },
   noImage: { border: `1px dashed ${tokens.colorNeutralStroke1}`, backgroundColor: tokens.colorNeutralBackground3 },
   small: { display: 'block', overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap', fontSize: '10.5px', lineHeight: '14px' },
@@ -147,7 +154,10 @@ export function AmountCell({ figures: { row, amount, isWholesale, unitPrice, who
         <bdi>{formatRs(amount)}</bdi>
       </div>
       {isWholesale && (
-        <Tooltip content={`Wholesale Price applied — Rs ${formatNum(unitPrice)}${perBox} · saved ${formatRs(wholesaleSavings)}`} relationship="description">
+        <Tooltip
+          content={`Wholesale Price applied — Rs ${formatNum(unitPrice)}${perBox} · saved ${formatRs(wholesaleSavings)}`}
+          relationship="description"
+        >
           <span className={mergeClasses(styles.small, styles.wholesale)}>Wholesale price applied</span>
         </Tooltip>
       )}

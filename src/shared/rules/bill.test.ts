@@ -15,7 +15,13 @@ const row = (qty: string, price: string, rest: Partial<EntryRow> = {}): EntryRow
   discountPct: '',
   ...rest,
 });
-const rules = (rest: Partial<BillRules> = {}): BillRules => ({ itemWiseDiscount: false, itemWiseTax: false, taxRates: DEFAULTS.taxRates, taxRate: 0, ...rest });
+const rules = (rest: Partial<BillRules> = {}): BillRules => ({
+  itemWiseDiscount: false,
+  itemWiseTax: false,
+  taxRates: DEFAULTS.taxRates,
+  taxRate: 0,
+  ...rest,
+});
 const bill = (rows: EntryRow[], discountPct = '', received = '', roundOff = false) => ({ rows, discountPct, received, roundOff });
 const noItem = (): undefined => undefined;
 
@@ -24,7 +30,12 @@ describe('a bill', () => {
   // Each worked out by hand: subtotal, discount, tax, total, balance.
   it.each<[string, Parameters<typeof bill>, Partial<BillRules>, number[]]>([
     ['with one discount and one tax', [[row('10', '100')], '10'], { taxRate: 17 }, [1000, 100, 153, 1053, 1053]],
-    ['with discounts and taxes of its own for each row', [taxed, '50'], { itemWiseDiscount: true, itemWiseTax: true, taxRate: 13 }, [250, 20, 30.6, 260.6, 260.6]],
+    [
+      'with discounts and taxes of its own for each row',
+      [taxed, '50'],
+      { itemWiseDiscount: true, itemWiseTax: true, taxRate: 13 },
+      [250, 20, 30.6, 260.6, 260.6],
+    ],
     ['with one discount and a tax for each row', [taxed, '10'], { itemWiseTax: true }, [250, 25, 30.6, 255.6, 255.6]],
     ['with a discount for each row and one tax', [taxed], { itemWiseDiscount: true, taxRate: 5 }, [250, 20, 11.5, 241.5, 241.5]],
     ['rounded up from the half', [[row('1', '52.5')], '', '', true], {}, [52.5, 0, 0, 53, 53]],

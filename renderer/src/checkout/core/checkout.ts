@@ -197,7 +197,11 @@ export function createCheckout(services: CheckoutServices) {
   const openAddItemForBarcode = (barcode: string): void => {
     if (!services.can('items', 'add')) {
       set({ search: '' });
-      services.notify({ title: 'No matching item', body: `No item has the code "${barcode}". Ask somebody who may add items to add it.`, intent: 'warning' });
+      services.notify({
+        title: 'No matching item',
+        body: `No item has the code "${barcode}". Ask somebody who may add items to add it.`,
+        intent: 'warning',
+      });
       return;
     }
     set({ newItemFor: { pendingBarcodeValue: barcode }, search: '' });
@@ -341,8 +345,7 @@ export function createCheckout(services: CheckoutServices) {
       });
     },
     /** Chooses one of `getItemUnits` of the row's item. */
-    setRowUnit: (key: string, option: Pick<ItemUnitOption, 'id'>): void =>
-      change((draft) => withUnit(draft, key, option, partyRatePartyId(draft))),
+    setRowUnit: (key: string, option: Pick<ItemUnitOption, 'id'>): void => change((draft) => withUnit(draft, key, option, partyRatePartyId(draft))),
     /** The delete button of a row: asks first where the shop wants that. */
     requestRemoveRow({ key, item }: CartRow): void {
       if (getSettings().txnEntry.confirmBeforeDeleteRow === true && item.trim() !== '') set({ confirmDeleteRowKey: key });
@@ -382,7 +385,11 @@ export function createCheckout(services: CheckoutServices) {
       const row = state.draft.rows.find(({ key }) => key === state.lowStockRowKey);
       const item = getItemById(row?.itemId);
       if (!row || !item) return undefined;
-      return { itemName: item.name, remainingQty: Math.max(0, withoutDust((item.stock ?? 0) - baseQtyOf(row))), unitShort: getUnitShort(item.unitId) };
+      return {
+        itemName: item.name,
+        remainingQty: Math.max(0, withoutDust((item.stock ?? 0) - baseQtyOf(row))),
+        unitShort: getUnitShort(item.unitId),
+      };
     },
     closeLowStock(): void {
       if (state.lowStockRowKey === null) return;
@@ -400,8 +407,7 @@ export function createCheckout(services: CheckoutServices) {
       type((draft) => ({ ...draft, ...cleaned }));
     },
     /** From now on the received amount no longer follows the total. */
-    typeReceived: (text: string): void =>
-      type((draft) => ({ ...draft, received: sanitizePositiveNumberInput(text), receivedTouched: true })),
+    typeReceived: (text: string): void => type((draft) => ({ ...draft, received: sanitizePositiveNumberInput(text), receivedTouched: true })),
     /** Typing a name unpicks the party that was picked. */
     typeParty: (text: string): void => type((draft) => ({ ...draft, ...typedParty(draft, text) })),
     pickParty: (party: PartyRow): void => change((draft) => ({ ...draft, ...pickedParty(party) })),

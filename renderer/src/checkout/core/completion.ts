@@ -25,7 +25,10 @@ type Notify = (message: ToastMessage) => void;
 
 /** Stores a sale under the next free reference. Nothing is answered when it was refused; the cashier has been told why. */
 export async function storeSale({ draft, figures }: EnteredSale, notify: Notify): Promise<LedgerDraft | undefined> {
-  const warning = missingPctCodeWarning(figures.rows.flatMap(({ item }) => item ?? []), 'this sale will still complete');
+  const warning = missingPctCodeWarning(
+    figures.rows.flatMap(({ item }) => item ?? []),
+    'this sale will still complete',
+  );
   if (warning) notify(warning);
   const numbered = (): LedgerDraft => ledgerDraftOf(draft, figures, nextFormattedRef('sale-invoices', SAMPLE_TXNS, 'INV'));
   let posted = numbered();

@@ -1,13 +1,6 @@
 // The checkout without a screen. A page makes one `createCheckout`, draws `getState()` (with `useSyncExternalStore`), and hands
 // every click and key to the operation of that name. Nothing else changes a sale.
-export {
-  createCheckout,
-  type Checkout,
-  type CheckoutServices,
-  type CheckoutState,
-  type PlainRowFields,
-  type PlainSaleFields,
-} from './checkout';
+export { createCheckout, type Checkout, type CheckoutServices, type CheckoutState, type PlainRowFields, type PlainSaleFields } from './checkout';
 export { isBoxRow, newRow, newSale, type CartDraft, type CartRow, type SalePaymentMethod } from './cart';
 export { LOW_STOCK_THRESHOLD } from './prompts';
 export type { SaleFigures } from './figures';

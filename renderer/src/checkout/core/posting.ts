@@ -44,7 +44,11 @@ function lineOf({ row, ...figures }: RowFigures<CartRow>, itemId: number, rules:
     ...(row.serial && { serialNo: row.serial }),
     ...(row.exp && { expDate: row.exp }),
     ...(row.mfg && { mfgDate: row.mfg }),
-    ...(rules.itemWiseTax && { taxRate: figures.rowTaxRate, taxAmt: figures.rowTaxAmt, ...(row.taxId !== 'none' && row.taxId && { taxId: row.taxId }) }),
+    ...(rules.itemWiseTax && {
+      taxRate: figures.rowTaxRate,
+      taxAmt: figures.rowTaxAmt,
+      ...(row.taxId !== 'none' && row.taxId && { taxId: row.taxId }),
+    }),
     ...(rules.itemWiseDiscount && { discountPct: figures.rowDiscountPct, discountAmt: figures.rowDiscountAmt }),
   };
 }

@@ -57,7 +57,10 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
 
   const isMissing = { name: !form.name.trim(), unit: !form.unitId, code: !form.itemCode.trim() };
   const save = async (): Promise<boolean> => {
-    const missing = (isMissing.name && 'Please enter an Item Name') || (isMissing.unit && 'Please select a unit') || (isMissing.code && 'Please enter an Item Code');
+    const missing =
+      (isMissing.name && 'Please enter an Item Name') ||
+      (isMissing.unit && 'Please select a unit') ||
+      (isMissing.code && 'Please enter an Item Code');
     change({ wasRefused: !!missing });
     if (!missing) return onSave(itemOf(form));
     notify({ title: missing, intent: 'warning' });
@@ -89,7 +92,9 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
             <Dropdown
               value={getCategoryName(form.categoryId)}
               selectedOptions={[String(form.categoryId ?? '')]}
-              onOptionSelect={(_, { optionValue }) => (optionValue === ADD_CATEGORY ? setAddCategoryOpen(true) : change({ categoryId: Number(optionValue) }))}
+              onOptionSelect={(_, { optionValue }) =>
+                optionValue === ADD_CATEGORY ? setAddCategoryOpen(true) : change({ categoryId: Number(optionValue) })
+              }
             >
               <AddOption value={ADD_CATEGORY}>+ Add Category</AddOption>
               {ITEM_CATEGORIES.map(({ id, name }) => (

@@ -94,7 +94,12 @@ export function PosPartyFormDialog({ open, onOpenChange, onSave }: PosPartyFormD
         <Field label="Party Name" required className={styles.wide} {...line('name')}>
           <Input placeholder="e.g. Acme Traders" value={fields.name} onChange={(_, { value }) => edit({ name: value }, 'name')} />
         </Field>
-        <Field label="Phone Number" required className={styles.wide} {...line('phone', `Select country flag and enter phone number (${maxDigits} digits)`)}>
+        <Field
+          label="Phone Number"
+          required
+          className={styles.wide}
+          {...line('phone', `Select country flag and enter phone number (${maxDigits} digits)`)}
+        >
           {({ id }) => (
             <InternationalPhoneInput
               id={id}

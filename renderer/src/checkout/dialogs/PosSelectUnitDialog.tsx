@@ -97,7 +97,9 @@ export function PosSelectUnitDialog({ open, onOpenChange, units: given, onSave }
               disabled={!base}
               value={second ? nameOf(second) : NONE}
               selectedOptions={[String(secondaryUnitId ?? NONE)]}
-              onOptionSelect={(_, { optionValue }) => change({ secondaryUnitId: optionValue === NONE ? null : Number(optionValue), conversionRate: '' })}
+              onOptionSelect={(_, { optionValue }) =>
+                change({ secondaryUnitId: optionValue === NONE ? null : Number(optionValue), conversionRate: '' })
+              }
             >
               <Option value={NONE}>{NONE}</Option>
               {UNITS.filter(({ id }) => id !== unitId).map((unit) => (

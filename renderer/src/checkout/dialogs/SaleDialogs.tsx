@@ -1,14 +1,5 @@
 import { Suspense, lazy, useEffect, type ReactNode } from 'react';
-import {
-  BANK_ACCOUNTS,
-  ITEMS,
-  PARTIES,
-  createBankAccountAction,
-  createItemAction,
-  createPartyAction,
-  getItemName,
-  newestOf,
-} from '../../data';
+import { BANK_ACCOUNTS, ITEMS, PARTIES, createBankAccountAction, createItemAction, createPartyAction, getItemName, newestOf } from '../../data';
 import { ConfirmDialog, notify, useLazyMount } from '../../kit';
 import { setSettings, useSettings } from '../../settings/settingsStore';
 import { useCheckout, useSale } from '../useSale';

@@ -12,7 +12,13 @@ interface SmallFormProps<Record> {
 const needs = (message: string) => (text: string) => (text.trim() ? undefined : message);
 
 const CATEGORY = {
-  name: { label: 'Category Name', required: true, placeholder: 'e.g. Beverages', hint: 'e.g. Beverages', problem: needs('Category name is required') },
+  name: {
+    label: 'Category Name',
+    required: true,
+    placeholder: 'e.g. Beverages',
+    hint: 'e.g. Beverages',
+    problem: needs('Category name is required'),
+  },
 } satisfies Record<string, QuickField>;
 
 export function PosAddCategoryDialog({ onSave, ...frame }: SmallFormProps<string>) {
