@@ -28,7 +28,7 @@ export function promptsFor(rows: readonly RowFigures<CartRow>[], open: Prompts, 
   const isNewsOfLowStock = ({ key }: CartRow, item: ItemRow): boolean =>
     txnEntry.showLowStockDialog !== false && isLow(item) && !answered.notifiedLowStockRowKeys.has(key);
 
-  const ifStillThere = (key: string | null): string | null => (rows.some(({ row }) => row.key === key) ? key : null);
+  const ifStillThere = (key: string | null): string | null => (key !== null && rows.some(({ row }) => row.key === key) ? key : null);
   const firstThat = (needsPrompt: (row: CartRow, item: ItemRow) => boolean): string | null => {
     const found = mayAsk ? rows.find(({ row, item }) => item && needsPrompt(row, item)) : undefined;
     return found?.row.key ?? null;
