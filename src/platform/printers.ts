@@ -32,13 +32,17 @@ export async function printPdf(pdf: Uint8Array, deviceName: string, paper?: Pape
   if (code !== 0) throw new Error(errors.trim() || 'Print failed');
 }
 
-type PrintOutcome = Pick<Outcome, 'code' | 'errors'>;
-
-function printWithLp(pdf: Uint8Array, deviceName: string, paper: PaperSize | undefined): Promise<PrintOutcome> {
+function printWithLp(pdf: Uint8Array, deviceName: string, paper: PaperSize | undefined): Promise<Outcome> {
   const millimetres = (length: number): string => String(Math.round(length / 10) / 100);
-  const media = paper ? ['-o', `media=Custom.${millimetres(paper.width)}x${millimetres(paper.height)}mm`] : [];
-  const missing = { code: -1, errors: 'This computer has no printing system. Install CUPS, then add the printer to it.' };
-  return runProgram('lp', ['-d', deviceName, '-o', 'print-scaling=none', ...media, '-'], { input: pdf }).catch(() => missing);
+  const media = paper ? [`media=Custom.${millimetres(paper.width)}x${millimetres(paper.height)}mm`] : [];
+  return runLp(deviceName, ['print-scaling=none', ...media], pdf);
+}
+
+/** Hands a job to a printer by way of CUPS, which every system but Windows prints with. */
+export function runLp(deviceName: string, options: readonly string[], job: Uint8Array): Promise<Outcome> {
+  return runProgram('lp', ['-d', deviceName, ...options.flatMap((option) => ['-o', option]), '-'], { input: job }).catch((cause: unknown) => {
+    throw new Error('This computer has no printing system. Install CUPS, then add the printer to it.', { cause });
+  });
 }
 
 /** Made of blocks: "printer NAME is idle. …", with indented lines of detail below. */
@@ -70,7 +74,7 @@ async function listWindowsPrinters(): Promise<SystemPrinter[]> {
 }
 
 /** Windows prints no PDF by itself, but it can draw one, page by page. */
-async function printOnWindows(pdf: Uint8Array, deviceName: string): Promise<PrintOutcome> {
+async function printOnWindows(pdf: Uint8Array, deviceName: string): Promise<Outcome> {
   const folder = await mkdtemp(join(tmpdir(), 'print-'));
   try {
     const file = join(folder, 'pages.pdf');

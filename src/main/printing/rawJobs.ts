@@ -2,19 +2,15 @@ import { randomInt } from 'node:crypto';
 import { rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { runPowerShell, runProgram, type Outcome } from '../../platform/programs';
+import { runLp } from '../../platform/printers';
+import { runPowerShell, type Outcome } from '../../platform/programs';
 
 /** Hands bytes to a printer of the system, which passes them on as they are. */
 export async function printRawBytesToOsPrinter(printerName: string, bytes: Uint8Array): Promise<void> {
   if (!printerName) throw new Error('printRawBytesToOsPrinter() requires an OS printer name');
-  const { code, errors } = await (process.platform === 'win32' ? printViaWindowsSpooler(printerName, bytes) : printViaLp(printerName, bytes));
+  const { code, errors } = await (process.platform === 'win32' ? printViaWindowsSpooler(printerName, bytes) : runLp(printerName, ['raw'], bytes));
   if (code !== 0) throw new Error(`Raw print to "${printerName}" failed: ${errors.trim() || `exit code ${code}`}`);
 }
-
-const printViaLp = (printerName: string, bytes: Uint8Array): Promise<Outcome> =>
-  runProgram('lp', ['-d', printerName, '-o', 'raw', '-'], { input: bytes }).catch((cause: unknown) => {
-    throw new Error('This computer has no printing system. Install CUPS, then add the printer to it.', { cause });
-  });
 
 async function printViaWindowsSpooler(printerName: string, bytes: Uint8Array): Promise<Outcome> {
   const file = join(tmpdir(), `tavo-escpos-${Date.now()}-${randomInt(1_000_000)}.bin`);
