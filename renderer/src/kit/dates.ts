@@ -1,3 +1,5 @@
+import { pad2 } from '../../../src/shared/erp/values';
+
 /** Whether a text is a real day written as dd/mm/yyyy. */
 export function isValidDate(text: string): boolean {
   return parseDateStr(text) !== null;
@@ -13,7 +15,5 @@ export function parseDateStr(text: string): Date | null {
 
 /** A day as dd/mm/yyyy; no day gives an empty text. */
 export function formatDateValue(date: Date | null | undefined): string {
-  if (!date) return '';
-  const twoDigits = (number: number): string => String(number).padStart(2, '0');
-  return `${twoDigits(date.getDate())}/${twoDigits(date.getMonth() + 1)}/${date.getFullYear()}`;
+  return date ? `${pad2(date.getDate())}/${pad2(date.getMonth() + 1)}/${date.getFullYear()}` : '';
 }

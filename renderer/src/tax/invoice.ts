@@ -1,3 +1,4 @@
+import { pad2 } from '../../../src/shared/erp/values';
 import { getItemById, getPartyById, type LedgerLine, type LedgerTxnRow } from '../data';
 
 /** A saved sale in the words of no authority in particular. */
@@ -74,7 +75,6 @@ function describeLine({ itemId, qty, price }: LedgerLine, taxRate: number): TaxI
 
 /** Local time as "2026-12-26 18:05:09". */
 export function nowDateTimeString(now = new Date()): string {
-  const two = (value: number): string => String(value).padStart(2, '0');
-  const date = [now.getFullYear(), two(now.getMonth() + 1), two(now.getDate())].join('-');
-  return `${date} ${[now.getHours(), now.getMinutes(), now.getSeconds()].map(two).join(':')}`;
+  const date = [now.getFullYear(), pad2(now.getMonth() + 1), pad2(now.getDate())].join('-');
+  return `${date} ${[now.getHours(), now.getMinutes(), now.getSeconds()].map(pad2).join(':')}`;
 }
