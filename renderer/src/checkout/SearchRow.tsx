@@ -133,7 +133,7 @@ function SaleDate() {
           aria-label="Date"
           className={styles.date}
           value={parseDateStr(date || todayStr())}
-          formatDate={(day) => formatDateValue(day)}
+          formatDate={formatDateValue}
           parseDateFromString={parseDateStr}
           // A cleared box changes nothing.
           onSelectDate={(day) => day && checkout.update({ date: formatDateValue(day) })}

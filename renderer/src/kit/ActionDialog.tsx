@@ -168,7 +168,7 @@ function Control({ field, value, onChange, ...fieldProps }: ControlProps) {
           showMonthPickerAsOverlay
           value={parseDateStr(value)}
           placeholder={placeholder ?? 'dd/mm/yyyy'}
-          formatDate={(date) => formatDateValue(date ?? null)}
+          formatDate={formatDateValue}
           onSelectDate={(date) => onChange(formatDateValue(date))}
         />
       );
