@@ -287,7 +287,7 @@ export function createCheckout(services: CheckoutServices) {
       whenFree(() => {
         const found = findExactItemMatch(text) ?? matchedItems(text)[0];
         if (found) addItemByScan(found, text);
-        else addByCode(text);
+        else openAddItemForBarcode(text.trim());
       });
     },
     /** A code from the plain scan box or a camera. One that no item has opens the form for a new item. */
@@ -476,8 +476,8 @@ function notIn(posted: CartDraft, now: CartDraft): CartRow[] {
   return now.rows.filter((row) => !keys.has(row.key) && !isBlank(row));
 }
 
-function addedToast({ name, ...item }: ItemRow, packing: Packing, isThere: boolean): ToastMessage {
-  if (isThere) return { title: packing === 'box' ? 'Box qty increased' : 'Quantity increased', body: name };
-  if (packing === 'unit') return { title: 'Item added', body: name };
-  return { title: 'Box added', body: `${name} · ${packOf({ name, ...item })} ${getUnitShort(item.unitId) || 'unit'}/box` };
+function addedToast(item: ItemRow, packing: Packing, isThere: boolean): ToastMessage {
+  if (isThere) return { title: packing === 'box' ? 'Box qty increased' : 'Quantity increased', body: item.name };
+  if (packing === 'unit') return { title: 'Item added', body: item.name };
+  return { title: 'Box added', body: `${item.name} · ${packOf(item)} ${getUnitShort(item.unitId) || 'unit'}/box` };
 }
