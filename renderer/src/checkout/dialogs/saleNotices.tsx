@@ -40,7 +40,7 @@ interface NoticeProps {
   look: 'warning' | 'error' | 'question';
   icon: ReactElement;
   children: ReactNode;
-  /** The one that is focused has the attribute `autoFocus`. */
+  /** A `FirstButton` among them gets the focus. */
   buttons: ReactNode;
   onSubmit?: () => void;
 }
