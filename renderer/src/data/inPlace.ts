@@ -1,3 +1,4 @@
+import { firstIndex } from '../../../src/shared/erp/books';
 import type { GroupsDelta } from '../../../src/shared/erp/delta';
 
 /** What a list lost and gained. A changed row comes as a new object, so its old one is gone. */
@@ -34,7 +35,7 @@ export function mergeInPlace<Row>(target: Row[], put: readonly Row[], gone: read
   const left: Row[] = [];
   let from = target.length;
   const placeOf = (rank: number): { place: number; taken: 0 | 1 } => {
-    const place = firstPlace(target, (row) => rankOf(row) >= rank);
+    const place = firstIndex(target, (row) => rankOf(row) >= rank);
     const row = target[place];
     from = Math.min(from, place);
     return { place, taken: row !== undefined && rankOf(row) === rank ? 1 : 0 };
@@ -64,16 +65,4 @@ export function mergeGroupsInPlace<Row extends Stored>(target: Record<number, Ro
     }
   }
   return changed;
-}
-
-/** Where the rows begin for which `test` holds, in a list where it holds for all rows from some place on. */
-export function firstPlace<Row>(rows: readonly Row[], test: (row: Row) => boolean): number {
-  let low = 0;
-  let high = rows.length;
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (test(rows[middle] as Row)) high = middle;
-    else low = middle + 1;
-  }
-  return low;
 }

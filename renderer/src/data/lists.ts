@@ -1,5 +1,6 @@
+import { firstIndex } from '../../../src/shared/erp/books';
 import type { ListDelta } from '../../../src/shared/erp/delta';
-import { firstPlace, mergeInPlace, newestFirst, oldestFirst, replaceInPlace, type ListChange, type Stored } from './inPlace';
+import { mergeInPlace, newestFirst, oldestFirst, replaceInPlace, type ListChange, type Stored } from './inPlace';
 
 /** An id as records hold it: 0 or nothing when they name no other record. */
 export type Id = number | null | undefined;
@@ -109,6 +110,6 @@ function createIndex<Row extends Stored, Key>(rows: readonly Row[], keysOf: (row
 /** Puts a row in its place, once, however many of its keys are the same. */
 function insertById<Row extends Stored>(group: Row[], row: Row): void {
   const last = group[group.length - 1];
-  const place = last && last.id > row.id ? firstPlace(group, ({ id }) => id > row.id) : group.length;
+  const place = last && last.id > row.id ? firstIndex(group, ({ id }) => id > row.id) : group.length;
   if (group[place - 1] !== row) group.splice(place, 0, row);
 }

@@ -130,7 +130,7 @@ function listWith<Row>(was: Row[], change: ListDelta<Row> | undefined, keyOf: (r
 }
 
 /** Where the rows begin for which `test` holds, in a list where it holds for all rows from some place on. */
-function firstIndex<Row>(rows: Row[], test: (row: Row) => boolean): number {
+export function firstIndex<Row>(rows: readonly Row[], test: (row: Row) => boolean): number {
   let low = 0;
   let high = rows.length;
   while (low < high) {
