@@ -2,6 +2,7 @@ import type { ErpExecutor } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import { displayDateToDb, str } from '../values';
 import type { WriteHandlers } from './handler';
+import { insertRow } from './rowStatements';
 
 /** The latest closing of a financial year, which is the one in force, or null. */
 export async function latestFiscalYearClose(exec: ErpExecutor): Promise<Row<'fiscal_year_closes'> | null> {
@@ -23,10 +24,11 @@ export const todayIso = (): string => new Date().toISOString().slice(0, 10);
 export const closedYearWrites: WriteHandlers<'closeFiscalYear'> = {
   closeFiscalYear: ({ periodStart, periodEnd }) => ({
     statements: [
-      {
-        sql: 'INSERT INTO fiscal_year_closes (period_start, period_end, closed_at) VALUES (?, ?, ?)',
-        params: [displayDateToDb(periodStart), displayDateToDb(periodEnd), new Date().toISOString()],
-      },
+      insertRow('fiscal_year_closes', {
+        period_start: displayDateToDb(periodStart),
+        period_end: displayDateToDb(periodEnd),
+        closed_at: new Date().toISOString(),
+      }),
     ],
     domains: ['fiscalYearClose'],
   }),

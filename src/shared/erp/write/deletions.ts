@@ -1,4 +1,5 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import { insertRow } from './rowStatements';
 
 /** What a deletion is reported to the cloud as. The cloud and the shop's other devices know the kinds by these numbers. */
 export const DELETED_TAVO_TYPE = {
@@ -64,10 +65,7 @@ export async function buildDeletedTavoRecord(
   createdBy: number,
 ): Promise<SqlStatement> {
   const cloudId = await knownToCloudAs(exec, type, localId);
-  return {
-    sql: 'INSERT INTO deleted_tavo (user_id, del_id, type, sync) VALUES (?, ?, ?, ?)',
-    params: [createdBy, cloudId ?? localId, type, cloudId === null ? 1 : 0],
-  };
+  return insertRow('deleted_tavo', { user_id: createdBy, del_id: cloudId ?? localId, type, sync: cloudId === null ? 1 : 0 });
 }
 
 async function knownToCloudAs(exec: ErpExecutor, type: DeletedTavoType, localId: number): Promise<number | null> {
