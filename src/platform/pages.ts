@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { launch, type Browser, type Page } from 'puppeteer-core';
 import { folderForBrowser, quietArguments } from './browser';
-import { printPdf, type PaperSize } from './printers';
+import { printPdf, turnedFor, type PaperSize } from './printers';
 
 export interface PageOptions {
   /** A name such as "A4", or a size in micrometres. Without one the page's own rules decide, else it is A4. */
@@ -115,12 +115,12 @@ async function keepAlone(page: Page, url: string): Promise<void> {
   await page.goto(url, { waitUntil: 'load' });
 }
 
-/** The size as it goes into the printer. A size that lies on its side already isn't turned once more. */
+/** The size as it goes into the printer; undefined where the page's own rules decide. */
 function paperOf({ pageSize, landscape = false }: PageOptions): PaperSize | undefined {
   const named = typeof pageSize === 'string' ? MILLIMETRES[pageSize] : undefined;
   const size = named ? { width: named[0] * 1000, height: named[1] * 1000 } : pageSize;
   if (typeof size !== 'object') return landscape ? { width: 297_000, height: 210_000 } : undefined;
-  return landscape && size.width < size.height ? { width: size.height, height: size.width } : size;
+  return turnedFor(landscape, size);
 }
 
 const inches = (micrometres: number): string => `${micrometres / 25_400}in`;

@@ -18,6 +18,11 @@ export interface PaperSize {
   height: number;
 }
 
+/** The size as it goes into the printer. One that lies on its side already isn't turned once more. */
+export function turnedFor(landscape: boolean, { width, height }: PaperSize): PaperSize {
+  return landscape && width < height ? { width: height, height: width } : { width, height };
+}
+
 /** The system's printers; none where it has no printing at all. */
 export async function listSystemPrinters(): Promise<SystemPrinter[]> {
   if (process.platform === 'win32') return listWindowsPrinters();

@@ -1,6 +1,6 @@
 import type { Caller } from '../../bridge/server';
 import type { Pages } from '../../platform/pages';
-import { printPdf } from '../../platform/printers';
+import { printPdf, turnedFor, type PaperSize } from '../../platform/printers';
 import type { AppWindow } from '../../platform/windows';
 import type { PageOptions } from '../../shared/printing/printers';
 
@@ -67,12 +67,8 @@ export function openDocumentPrinting({ pages, windowOf }: Options): DocumentPrin
 /** A dialog takes the paper from the page's own rules, the last of which wins. */
 function withPaper(html: string, { pageSize, landscape = false }: PageOptions): string {
   if (!pageSize && !landscape) return html;
-  const size = typeof pageSize === 'object' ? lengths(pageSize, landscape) : `${pageSize ?? ''} ${landscape ? 'landscape' : 'portrait'}`;
+  const size = typeof pageSize === 'object' ? lengths(turnedFor(landscape, pageSize)) : `${pageSize ?? ''} ${landscape ? 'landscape' : 'portrait'}`;
   return `${html}<style>@page { size: ${size} }</style>`;
 }
 
-/** A size that lies on its side already isn't turned once more. */
-function lengths({ width, height }: { width: number; height: number }, landscape: boolean): string {
-  const sides = landscape && width < height ? [height, width] : [width, height];
-  return sides.map((side) => `${side / 1000}mm`).join(' ');
-}
+const lengths = ({ width, height }: PaperSize): string => `${width / 1000}mm ${height / 1000}mm`;
