@@ -105,12 +105,16 @@ async function renameOver(from: string, to: string): Promise<void> {
 
 /** Makes the new name itself survive a power cut. Windows has no such call for folders. */
 async function syncFolder(path: string): Promise<void> {
-  if (process.platform === 'win32') return;
-  const folder = await open(path, 'r');
+  if (process.platform !== 'win32') await flush(path, 'r');
+}
+
+/** Resolves when what others wrote to a file is on the disk. */
+export async function flush(path: string, flags = 'r+'): Promise<void> {
+  const file = await open(path, flags);
   try {
-    await folder.sync();
+    await file.sync();
   } finally {
-    await folder.close();
+    await file.close();
   }
 }
 

@@ -1,6 +1,7 @@
-import { mkdir, open, rename, rm } from 'node:fs/promises';
+import { mkdir, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
+import { flush } from '../../platform/files';
 
 /** Where copies of a shop's data lie that had to make room for another shop. No clean-up touches this folder. */
 export const keptFolder = (dataFolder: string): string => join(dataFolder, 'kept');
@@ -37,14 +38,5 @@ function check(path: string): void {
     }
   } finally {
     copy.close();
-  }
-}
-
-async function flush(path: string): Promise<void> {
-  const file = await open(path, 'r+');
-  try {
-    await file.sync();
-  } finally {
-    await file.close();
   }
 }
