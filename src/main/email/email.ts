@@ -5,6 +5,7 @@ import type { BridgeServer } from '../../bridge/server';
 import { readJsonFile, writeJsonFile } from '../../platform/files';
 import type { Secrets } from '../../platform/secrets';
 import { isPlainObject } from '../../shared/settings/merge';
+import { codeOf } from '../failures';
 import type { Log } from '../log';
 
 interface Account {
@@ -117,6 +118,6 @@ function describeSendError(error: unknown): Error {
   if (REJECTED.some((words) => message.toLowerCase().includes(words))) {
     return new Error('Gmail rejected the address/App Password. Make sure 2-Step Verification is on and you generated an App Password (not your normal Gmail password).');
   }
-  const isOffline = error instanceof Error && 'code' in error && ['ECONNREFUSED', 'ESOCKET', 'EDNS', 'ECONNECTION', 'ETIMEDOUT'].includes(String(error.code));
+  const isOffline = ['ECONNREFUSED', 'ESOCKET', 'EDNS', 'ECONNECTION', 'ETIMEDOUT'].includes(codeOf(error));
   return new Error(isOffline || message === '' ? 'Could not connect to Gmail. Check the internet connection and try again.' : message);
 }

@@ -2,6 +2,7 @@ import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { isMissing } from '../../platform/files';
 import type { StoredImageRef } from '../../shared/images/storedImageRef';
+import { codeOf } from '../failures';
 import type { Log } from '../log';
 
 const IMAGE_MIME_BY_EXT: Record<string, string> = {
@@ -47,7 +48,7 @@ async function writeUnderFreeName(folder: string, category: string, now: number,
       await writeFile(path, bytes, { flag: 'wx' });
       return name;
     } catch (error) {
-      if (error instanceof Error && 'code' in error && error.code === 'EEXIST') continue;
+      if (codeOf(error) === 'EEXIST') continue;
       await rm(path, { force: true });
       throw error;
     }
