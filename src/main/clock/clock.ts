@@ -24,19 +24,19 @@ export const systemClock: Clock = {
 };
 
 /** Runs again and again with a pause after each run. Answers how to stop it. */
-export function every(clock: Clock, pauseMs: number, run: () => Promise<unknown> | void, firstMs = pauseMs): () => void {
+export function every(clock: Clock, pauseMs: number, run: () => Promise<unknown> | void): () => void {
   let stopped = false;
   let cancel: () => void;
-  const arm = (pause: number): void => {
-    cancel = clock.at(clock.now() + pause, async () => {
+  const arm = (): void => {
+    cancel = clock.at(clock.now() + pauseMs, async () => {
       try {
         await run();
       } finally {
-        if (!stopped) arm(pauseMs);
+        if (!stopped) arm();
       }
     });
   };
-  arm(firstMs);
+  arm();
   return () => {
     stopped = true;
     cancel();
