@@ -26,7 +26,7 @@ async function signUp(call: CloudCall): Promise<unknown> {
   const phone = text(data.phone);
   const email = text(data.email);
   const username = text(data.username);
-  const password = typeof data.password === 'string' ? data.password : '';
+  const password = passwordIn(data);
   const google = data.google_hash ? await readGoogleIdentity(text(data.google_hash)) : undefined;
   // Who never typed the code can start over with the same address.
   store.prepare('DELETE FROM accounts WHERE verified_at IS NULL AND (email = ? OR username = ? OR phone = ?)').run(email, username, phone);
@@ -75,7 +75,7 @@ function readSetUp(call: CloudCall): unknown {
 
 async function logIn(call: CloudCall): Promise<unknown> {
   const name = text(call.body.username);
-  const password = typeof call.body.password === 'string' ? call.body.password : '';
+  const password = passwordIn(call.body);
   const found = call.store.prepare<[string, string], Account>('SELECT * FROM accounts WHERE username = ? OR email = ?').get(name, name);
   const matches = await isPassword(password, found?.password ?? '');
   if (!found?.verified_at || !matches) throw new Refusal(401, 'Login failed. Please check your username and password.');
@@ -102,7 +102,7 @@ function startReset(call: CloudCall): unknown {
 }
 
 async function resetPassword(call: CloudCall): Promise<unknown> {
-  const password = typeof call.body.password === 'string' ? call.body.password : '';
+  const password = passwordIn(call.body);
   if (password.length < 8) throw new Refusal(422, 'Choose a password of at least 8 characters.');
   const id = useLinkCode(call, text(call.body.code));
   if (id === undefined) throw new Refusal(422, 'This link was used already or is too old. Ask for a new one.');
@@ -147,6 +147,9 @@ function describe(account: Account): unknown {
     dashboard_right: 1,
   };
 }
+
+/** As it was typed: spaces at its ends count. */
+const passwordIn = ({ password }: Record<string, unknown>): string => (typeof password === 'string' ? password : '');
 
 export function accountOfToken(call: Pick<CloudCall, 'store'>, token: string): Account | undefined {
   return call.store

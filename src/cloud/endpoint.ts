@@ -1,3 +1,4 @@
+import { isPlainObject } from '../shared/settings/merge';
 import type { CloudStore } from './store';
 
 /** The account that a call's token belongs to. */
@@ -51,5 +52,4 @@ export class Refusal extends Error {
 }
 
 export const text = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
-export const record = (value: unknown): Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value) ? { ...value } : {};
+export const record = (value: unknown): Record<string, unknown> => (isPlainObject(value) ? value : {});

@@ -16,7 +16,6 @@ export interface CloudOptions {
   /** A file, or ":memory:". */
   path: string;
   tellOwner: TellOwner;
-  port?: number;
   now?: () => number;
 }
 
@@ -29,11 +28,11 @@ export interface Cloud {
 }
 
 /** The cloud service for a shop without one: the same calls, answered on the shop's own computer. */
-export async function startCloud({ path, tellOwner, port = 0, now = Date.now }: CloudOptions): Promise<Cloud> {
+export async function startCloud({ path, tellOwner, now = Date.now }: CloudOptions): Promise<Cloud> {
   const store = openCloudStore(path);
   const troubles = new Map<string, Trouble>();
   const server = createServer((request, response) => void serve(request, response));
-  await new Promise<void>((done, fail) => server.once('error', fail).listen(port, '127.0.0.1', done));
+  await new Promise<void>((done, fail) => server.once('error', fail).listen(0, '127.0.0.1', done));
   const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 
   const serve = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
