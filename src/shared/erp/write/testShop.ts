@@ -1,5 +1,6 @@
 import { openTestDatabase } from '../../../main/db/testDatabase';
 import type { SqlStatement, SqlValue } from '../../db/executor';
+import { DOC_KINDS } from '../../rules/documentKinds';
 import type { LedgerDocKey, LedgerDraft, LedgerSource } from '../documents';
 import type { ErpWriteOp } from '../writeOp';
 import { applyWrite } from './applyWrite';
@@ -49,7 +50,7 @@ export function openTestShop() {
     /** Posts a document and answers its handle. */
     async post(draft: LedgerDraft, source?: LedgerSource): Promise<LedgerSource> {
       await applyWrite(exec, { kind: 'postLedgerTxn', draft, source }, USER);
-      const table = TABLE_OF[draft.docKey];
+      const { table } = DOC_KINDS[draft.docKey];
       return { table, pk: number(`SELECT max(id) FROM ${table}`) };
     },
     /** Every row of every table, for comparing what was with what is. */
@@ -58,15 +59,6 @@ export function openTestShop() {
 }
 
 export type TestShop = ReturnType<typeof openTestShop>;
-
-const TABLE_OF: Record<LedgerDocKey, LedgerSource['table']> = {
-  'sale-invoices': 'sales',
-  'sale-return': 'sales',
-  'purchase-bills': 'purchases',
-  'purchase-return': 'purchases',
-  'payment-in': 'deposits',
-  'payment-out': 'deposits',
-};
 
 let lastRef = 0;
 
