@@ -1,36 +1,16 @@
-import { accessSync, constants } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { basename, delimiter, dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { chromium, type Browser } from 'playwright-core';
 import react from '@vitejs/plugin-react';
 import { build, preview, type InlineConfig, type PreviewOptions } from 'vite';
-
-const INSTALLED = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge', 'chrome.exe', 'msedge.exe'];
-const APPLICATIONS = [
-  '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
-  '/Applications/Chromium.app/Contents/MacOS/Chromium',
-  'C:\\Program Files\\Google\\Chrome\\Application\\chrome.exe',
-  'C:\\Program Files (x86)\\Microsoft\\Edge\\Application\\msedge.exe',
-];
-
-const isProgram = (path: string): boolean => {
-  try {
-    accessSync(path, constants.X_OK);
-    return true;
-  } catch {
-    return false;
-  }
-};
+import { findBrowser as findInstalled } from '../src/platform/browser';
 
 /** The browser to test with: `CHROME_PATH`, else an installed one, else the headless one that comes as a package. */
 export async function findBrowser(): Promise<{ executablePath: string; args: string[] }> {
-  const named = process.env.CHROME_PATH;
-  if (named) return { executablePath: named, args: ['--no-sandbox'] };
-
-  const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean);
-  const installed = [...folders.flatMap((folder) => INSTALLED.map((name) => join(folder, name))), ...APPLICATIONS].find(isProgram);
-  if (installed) return { executablePath: installed, args: ['--no-sandbox'] };
+  // A `CHROME_PATH` that names no program fails, instead of testing with another browser.
+  const executablePath = process.env.CHROME_PATH || findInstalled('pages').executablePath;
+  if (executablePath) return { executablePath, args: ['--no-sandbox'] };
 
   const { default: packaged } = await import('@sparticuz/chromium');
   // Its own arguments run everything in one process, which ends with the first page that is closed.
