@@ -1,7 +1,6 @@
 import { isPlainObject } from '../../../src/shared/settings/merge';
 import { setWriter } from '../data/erpRepository';
-import { browserVault } from '../settings/browserVault';
-import type { SecretVault } from '../settings/settingsPersistence';
+import { openVault, type SecretVault } from '../settings/vault';
 import { whenNoSaleIsOpen } from '../updates/activeSale';
 import type { SessionBiller, SessionUser } from './answers';
 import { addUnauthorizedHandler, requestInterceptors, setDeployment } from './client';
@@ -50,7 +49,7 @@ const listeners = new Set<() => void>();
  * Reads who is signed in, and which service the program belongs to. It must have ended before the first screen is drawn.
  * It never fails: who can't be found in the protected storage signs in again.
  */
-export async function startAccount(storage: SecretVault = globalThis.api?.secrets ?? browserVault()): Promise<void> {
+export async function startAccount(storage: SecretVault = openVault()): Promise<void> {
   vault = storage;
   setWriter(writerId);
   storage.onChanged(({ name, value }) => {

@@ -1,4 +1,4 @@
-import type { SecretVault } from './settingsPersistence';
+import type { SecretVault } from './vault';
 
 interface Sealed {
   iv: Uint8Array<ArrayBuffer>;

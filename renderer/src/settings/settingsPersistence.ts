@@ -3,7 +3,7 @@ import { mergeIn, type SettingsPatch } from '../../../src/shared/settings/merge'
 import { isSettingsSecret, putSecrets, takeSecrets, type Secrets } from '../../../src/shared/settings/secrets';
 import type { ScreenSettings } from '../../../src/shared/settings/settings';
 import { onHostRestarted } from '../host/connection';
-import { browserVault } from './browserVault';
+import { openVault, type SecretVault } from './vault';
 
 export type ScreenPatch = SettingsPatch<ScreenSettings>;
 
@@ -25,19 +25,12 @@ interface DocumentStore {
   onChanged(callback: (document: ScreenPatch) => void): () => void;
 }
 
-/** Protected storage for what nobody may read in the document. */
-export interface SecretVault {
-  load(): Promise<Secrets>;
-  set(name: string, value: string | null): Promise<void>;
-  onChanged(callback: (change: { name: string; value: string | null }) => void): () => void;
-}
-
 export const LOCAL_KEY = 'tavo.settings.v1';
 
 /** The persistence of the build that this page belongs to. */
 export function openPersistence(): SettingsPersistence {
   const { api } = globalThis;
-  return api ? withSecrets(hostDocument(api.settings), api.secrets) : withSecrets(localDocument(), browserVault());
+  return withSecrets(api ? hostDocument(api.settings) : localDocument(), openVault());
 }
 
 function hostDocument(settings: HostApi['settings']): DocumentStore {

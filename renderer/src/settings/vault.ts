@@ -1,0 +1,24 @@
+import type { Secrets } from '../../../src/shared/settings/secrets';
+import { browserVault } from './browserVault';
+
+/** Protected storage for what nobody may read in the document. */
+export interface SecretVault {
+  load(): Promise<Secrets>;
+  set(name: string, value: string | null): Promise<void>;
+  onChanged(callback: (change: { name: string; value: string | null }) => void): () => void;
+}
+
+let opened: SecretVault | undefined;
+
+/** The protected storage of the build that this page belongs to, the same one for all who ask. */
+export const openVault = (): SecretVault => (opened ??= withSharedLoad(globalThis.api?.secrets ?? browserVault()));
+
+/** The account and the settings both load their secrets when the page starts: one reading serves both. */
+function withSharedLoad(vault: SecretVault): SecretVault {
+  let loading: Promise<Secrets> | undefined;
+  return {
+    load: () => (loading ??= vault.load().finally(() => (loading = undefined))),
+    set: (name, value) => vault.set(name, value),
+    onChanged: (callback) => vault.onChanged(callback),
+  };
+}
