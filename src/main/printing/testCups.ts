@@ -34,8 +34,9 @@ export async function startCups(queues: Record<string, number>): Promise<{ serve
     rmSync(folder, { recursive: true, force: true });
   };
   for (let tries = 0; tries < 100; tries++) {
-    const { code } = await runProgram('lpstat', ['-h', server, '-r']);
-    if (code === 0) return { server, stop };
+    // Its exit code is the same for one that isn't running yet.
+    const { output } = await runProgram('lpstat', ['-h', server, '-r'], { env: { LC_ALL: 'C' } });
+    if (output.includes('is running')) return { server, stop };
     await sleep(100);
   }
   await stop();
