@@ -68,7 +68,7 @@ test('a process killed in the middle of writes never leaves half a file', async 
   for (let round = 0; round < 6; round++) {
     const writer = spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', script, path], { stdio: ['ignore', 'pipe', 'inherit'] });
     await once(writer.stdout, 'data');
-    await new Promise((done) => setTimeout(done, 15 + round * 7));
+    await new Promise((done) => setTimeout(done, 15 * 2 ** round));
     writer.kill('SIGKILL');
     await once(writer, 'exit');
     const stored = await readJsonFile(path);
