@@ -1,5 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { version } from '../../package.json';
 import { BridgeServer } from '../bridge/server';
 import { startCloud, type Cloud } from '../cloud/server';
 import { findBrowser } from '../platform/browser';
@@ -33,7 +34,6 @@ import { openUsageEvents } from './usage/usage';
 
 const APP_ID = 'tavo';
 const APP_NAME = 'TAVO';
-const VERSION = '0.1.0';
 
 /**
  * Starts the program on a data folder. "elsewhere" means that another run has that folder; its window comes to the front.
@@ -102,8 +102,8 @@ export async function startHost(dataFolder: string, { onQuit, quit }: Life, setL
   const reminders = openReminders({ dataFolder, clock: systemClock, showNotification: (title, body) => showNotification({ title, body }), log });
   const usage = openUsageEvents({ exec: erp.executor, settings, clock: systemClock, collector: collectorOf(environment, apiBaseUrl), log });
   const updates = openUpdates({
-    client: createUpdateClient({ currentVersion: VERSION, publicKey: environment.updates.publicKey, folder: join(dataFolder, 'updates') }),
-    currentVersion: VERSION,
+    client: createUpdateClient({ currentVersion: version, publicKey: environment.updates.publicKey, folder: join(dataFolder, 'updates') }),
+    currentVersion: version,
     feed: environment.updates.feed,
     buildKind: environment.updates.buildKind,
     clock: systemClock,
