@@ -24,8 +24,6 @@ interface Options {
   /** Where the host listens, with the window's id if it has one: `ws://127.0.0.1:4100/bridge?window=1`. */
   url: string;
   openSocket?: (url: string) => Socket;
-  /** How long a call may wait for a connection before it fails. */
-  patienceMs?: number;
 }
 
 interface Outcome {
@@ -45,6 +43,9 @@ interface Call {
 const NOT_RUNNING = "TAVO isn't answering. If its window doesn't come back by itself, start the program again.";
 const RESTARTED = 'TAVO was started again before it could answer. Look whether your last change was saved before you repeat it.';
 
+/** How long a call may wait for a connection before it fails. */
+const PATIENCE_MS = 15_000;
+
 /** The host keeps its messages until the page confirms them: at the latest after this many, or after this time. */
 const MOST_UNCONFIRMED = 20;
 const CONFIRM_WITHIN_MS = 1000;
@@ -53,7 +54,7 @@ const CONFIRM_WITHIN_MS = 1000;
 export class UnansweredError extends Error {}
 
 /** The page's end of the bridge. It reconnects by itself, and a call sent just before a break is never run twice. */
-export function connectBridge({ url, openSocket = openWebSocket, patienceMs = 15_000 }: Options): BridgeConnection {
+export function connectBridge({ url, openSocket = openWebSocket }: Options): BridgeConnection {
   const session = crypto.randomUUID();
   const calls = new Map<number, Call>();
   const listeners = new Map<string, Set<(value: unknown) => void>>();
@@ -139,7 +140,7 @@ export function connectBridge({ url, openSocket = openWebSocket, patienceMs = 15
     new Promise((resolve, reject) => {
       const message = { number: ++lastCall, channel, args: packArgs(args) };
       const sent = state === 'connected';
-      const patience = sent ? undefined : setTimeout(() => settle(message.number, { error: NOT_RUNNING }), patienceMs);
+      const patience = sent ? undefined : setTimeout(() => settle(message.number, { error: NOT_RUNNING }), PATIENCE_MS);
       calls.set(message.number, {
         message,
         sent,
