@@ -83,12 +83,17 @@ async function replaceFile(target: string, data: string | Uint8Array, mode: numb
     } finally {
       await file.close();
     }
-    await renameOver(partial, target);
+    await moveIntoPlace(partial, target);
   } catch (error) {
     await rm(partial, { force: true });
     throw error;
   }
-  await syncFolder(dirname(target));
+}
+
+/** Gives a flushed file its name for good: what had the name before is gone, and a power cut can't take the new one back. */
+export async function moveIntoPlace(from: string, to: string): Promise<void> {
+  await renameOver(from, to);
+  await syncFolder(dirname(to));
 }
 
 /** On Windows a virus scanner or an indexer may hold the old file for a moment. */

@@ -1,7 +1,7 @@
-import { mkdir, rename, rm } from 'node:fs/promises';
+import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
-import { flush } from '../../platform/files';
+import { flush, moveIntoPlace } from '../../platform/files';
 
 /** Where copies of a shop's data lie that had to make room for another shop. No clean-up touches this folder. */
 export const keptFolder = (dataFolder: string): string => join(dataFolder, 'kept');
@@ -20,7 +20,7 @@ export async function keepCopy(db: Database.Database, dataFolder: string, owner:
     await db.backup(partial);
     check(partial);
     await flush(partial);
-    await rename(partial, path);
+    await moveIntoPlace(partial, path);
     return path;
   } catch (error) {
     await Promise.all(['', '-wal', '-shm', '-journal'].map((end) => rm(partial + end, { force: true })));
