@@ -1,4 +1,4 @@
-import { Button, ProgressBar, Text, Tooltip, makeStyles } from '@fluentui/react-components';
+import { Button, ProgressBar, Text, Tooltip, makeStyles, mergeClasses } from '@fluentui/react-components';
 import { ArrowDownloadRegular } from '@fluentui/react-icons';
 import { startDesktopUpdate, useDesktopUpdate } from '../updates/desktopUpdate';
 
@@ -21,7 +21,7 @@ export function UpdateStatus({ compact }: { compact: boolean }) {
     const tip = isDownloaded ? `Installing version ${targetVersion} and restarting…` : `Downloading version ${targetVersion}…`;
     return (
       <Tooltip content={tip} relationship="description" positioning="below" withArrow>
-        <div role="status" className={compact ? `${styles.progress} ${styles.compactProgress}` : styles.progress}>
+        <div role="status" className={mergeClasses(styles.progress, compact && styles.compactProgress)}>
           <ProgressBar thickness="large" value={percent / 100} className={styles.bar} aria-label="Update" />
           <Text size={200}>{isDownloaded ? 'Restarting…' : `${Math.round(percent)}%`}</Text>
         </div>
