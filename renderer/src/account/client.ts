@@ -1,5 +1,6 @@
 import { SERVICES, UNREACHED_HEADER } from '../../../src/bridge/services';
 import type { Deployment } from '../../../src/shared/deployment/deployment';
+import { isPlainObject } from '../../../src/shared/settings/merge';
 
 /** The cloud service's address without a slash at its end, and its key. Both are known once `startAccount` has run. */
 export let API_BASE_URL = '';
@@ -153,7 +154,7 @@ function explain(status: number): string {
 }
 
 function messageOf(answer: unknown): string | undefined {
-  const message = typeof answer === 'object' && answer !== null && 'message' in answer ? answer.message : undefined;
+  const message = isPlainObject(answer) ? answer.message : undefined;
   return typeof message === 'string' && message.trim() !== '' ? message : undefined;
 }
 
