@@ -21,6 +21,7 @@ import {
 import { ArrowUpRegular, DocumentRegular, FolderRegular } from '@fluentui/react-icons';
 import { useCallback, useEffect, useState } from 'react';
 import type { FolderListing, PageDialog } from '../../../src/bridge/channels';
+import { reasonOf } from '../kit';
 
 type Entry = FolderListing['entries'][number];
 
@@ -72,7 +73,7 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
         setChosen([]);
         setFailure('');
       } catch (error) {
-        setFailure(error instanceof Error ? error.message : String(error));
+        setFailure(reasonOf(error));
       }
     },
     [dialog.id],

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { pad2 } from '../../../src/shared/erp/values';
 
 const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
@@ -8,12 +9,10 @@ export interface ClockText {
   date: string;
 }
 
-const twoDigits = (number: number): string => String(number).padStart(2, '0');
-
 export function formatClock(moment: Date): ClockText {
   const hours = moment.getHours();
   return {
-    time: `${twoDigits(hours % 12 || 12)}:${twoDigits(moment.getMinutes())}:${twoDigits(moment.getSeconds())} ${hours < 12 ? 'AM' : 'PM'}`,
+    time: `${pad2(hours % 12 || 12)}:${pad2(moment.getMinutes())}:${pad2(moment.getSeconds())} ${hours < 12 ? 'AM' : 'PM'}`,
     date: `${WEEKDAYS[moment.getDay()]}, ${moment.getDate()} ${MONTHS[moment.getMonth()]} ${moment.getFullYear()}`,
   };
 }

@@ -1,6 +1,6 @@
 import type { Theme } from '@fluentui/react-components';
 import type { AppearanceSettings } from '../../../src/shared/settings/settings';
-import { isRtl } from '../i18n/languages';
+import { DEFAULT_LANGUAGE, isRtl } from '../i18n/languages';
 import { FONT_SCALE_BY_KEY, getDarkThemeFor, getLightThemeFor } from './accents';
 
 /** Factors of the kit's own text; the page's root text size has factors of its own. */
@@ -23,7 +23,7 @@ export interface Look {
 /** A stored value may be empty or unknown. */
 export function lookOf(appearance: Partial<AppearanceSettings>, systemPrefersDark: boolean): Look {
   const dark = appearance.themeMode === 'dark' || (appearance.themeMode === 'system' && systemPrefersDark);
-  const language = appearance.language || 'en';
+  const language = appearance.language || DEFAULT_LANGUAGE;
   const fontSize = appearance.fontSize ?? '';
   return {
     theme: themeFor(appearance.accent || 'teal', dark, TEXT_PX_FACTOR.get(fontSize) ?? 1),
