@@ -13,6 +13,7 @@ export async function medianTime(run: () => unknown, rounds = 15, warmUp = 5): P
     await run();
     if (round >= 0) times.push(performance.now() - start);
   }
-  times.sort((a, b) => a - b);
-  return times[Math.floor(times.length / 2)] ?? NaN;
+  return median(times);
 }
+
+export const median = (values: number[]): number => values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? NaN;

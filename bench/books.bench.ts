@@ -1,17 +1,9 @@
-import type { HostApi } from '../src/bridge/channels';
-import type { Caller } from '../src/bridge/server';
-import { openTestDatabase } from '../src/main/db/testDatabase';
-import { ErpService } from '../src/main/erp/erpService';
 import type { ErpDelta } from '../src/shared/erp/delta';
 import { BOOK_COLUMNS } from '../src/shared/erp/read/columns';
 import { ensureHydrated, getItemById, getPartyById, postLedgerTxnAction, resetAndRehydrate } from '../renderer/src/data';
 import { medianTime, type Benchmark } from './benchmark';
-import { fillShop, type ShopSize } from './shop';
-
-const SMALL: ShopSize = { sales: 500, items: 100, parties: 20 };
-const LARGE: ShopSize = { sales: 50_000, items: 10_000, parties: 2_000 };
-
-const page: Caller = { id: 'till', windowId: undefined, push() {}, onGone() {} };
+import { openShop } from './openShop';
+import { LARGE, SMALL, type ShopSize } from './shop';
 
 /** What a shop's work costs: times in milliseconds, and the characters that cross the bridge for a saved sale. */
 interface Costs {
@@ -23,24 +15,12 @@ interface Costs {
 }
 
 async function measure(size: ShopSize): Promise<Costs> {
-  const { db, close } = openTestDatabase();
-  fillShop(db, size);
-  const host = new ErpService(() => db, { pushExcept() {} }, { info() {}, warn() {}, error: console.error });
   let crossed = 0;
-  const carry = async (answer: ErpDelta | Promise<ErpDelta>): Promise<ErpDelta> => {
-    const text = JSON.stringify(await answer);
+  const { db, close } = openShop(size, (answer) => {
+    const text = JSON.stringify(answer);
     crossed = text.length;
     return JSON.parse(text) as ErpDelta;
-  };
-  const erp: HostApi['erp'] = {
-    hydrate: () => carry(host.handlers.hydrate(page)),
-    write: (op, createdBy) => carry(host.handlers.write(page, op, createdBy)),
-    // The page loads its books once; a reset that empties nothing makes it load them again.
-    reset: () => carry(host.handlers.hydrate(page)),
-    onChanged: () => () => {},
-  };
-  // The books ask for nothing else of the host.
-  globalThis.api = { erp } as HostApi;
+  });
 
   const rawRead = await medianTime(
     () => Object.entries(BOOK_COLUMNS).forEach(([table, columns]) => db.prepare(`SELECT ${columns.join(', ')} FROM ${table}`).all()),

@@ -1,6 +1,6 @@
 import type { Browser, Page } from 'playwright-core';
 import { servePage } from '../tests/browser';
-import type { Benchmark } from './benchmark';
+import { median, type Benchmark } from './benchmark';
 
 const ROUNDS = 20;
 const WARM_UP = 5;
@@ -32,8 +32,6 @@ function firstPaint(page: Page): Promise<number> {
     return performance.now() - start;
   });
 }
-
-const median = (times: number[]): number => times.sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? NaN;
 
 export const benchmarks: Benchmark[] = [
   {

@@ -3,23 +3,15 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import packaged from '@sparticuz/chromium';
 import { ensureHydrated, getItemById, getPartyById, getTxnByRef, postLedgerTxnAction, resetAndRehydrate } from '../renderer/src/data';
-import type { HostApi } from '../src/bridge/channels';
-import { openTestDatabase } from '../src/main/db/testDatabase';
-import { ErpService } from '../src/main/erp/erpService';
 import { findBrowser } from '../src/platform/browser';
 import { openPages } from '../src/platform/pages';
 import { sampleDoc, type PrintDoc } from '../src/shared/printing/document';
 import { buildReceiptEscPosBytes } from '../src/shared/printing/escpos/receipt';
 import { printPage } from '../src/shared/printing/printPage';
 import { DEFAULTS } from '../src/shared/settings/defaults';
-import type { Benchmark } from './benchmark';
-import { fillShop, type ShopSize } from './shop';
-
-const SMALL: ShopSize = { sales: 500, items: 100, parties: 20 };
-const LARGE: ShopSize = { sales: 50_000, items: 10_000, parties: 2_000 };
-
-const page = { id: 'till', windowId: undefined, push() {}, onGone() {} };
-const median = (times: number[]): number => times.sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? NaN;
+import { median, type Benchmark } from './benchmark';
+import { openShop } from './openShop';
+import { LARGE, SMALL, type ShopSize } from './shop';
 
 /** A saved sale as it prints again from its list. */
 function docOf(ref: string): PrintDoc {
@@ -49,19 +41,7 @@ const nothingToDraw = (): Promise<never> => Promise.reject(new Error('There are 
 
 /** The median time from a saved sale to its receipt, as a page and as bytes. */
 async function timeOfReceipt(size: ShopSize): Promise<number> {
-  const { db, close } = openTestDatabase();
-  fillShop(db, size);
-  const { handlers } = new ErpService(() => db, { pushExcept() {} }, { info() {}, warn() {}, error: console.error });
-  const hydrate = async () => structuredClone(await handlers.hydrate(page));
-  const erp: HostApi['erp'] = {
-    hydrate,
-    write: async (op, createdBy) => structuredClone(await handlers.write(page, op, createdBy)),
-    // A reset that empties nothing makes the page load its books again.
-    reset: hydrate,
-    onChanged: () => () => {},
-  };
-  // The books ask for nothing else of the host.
-  globalThis.api = { erp } as HostApi;
+  const { close } = openShop(size);
   await ensureHydrated();
   await resetAndRehydrate();
 

@@ -1,25 +1,14 @@
-import type { HostApi } from '../src/bridge/channels';
-import type { Caller } from '../src/bridge/server';
-import { openTestDatabase } from '../src/main/db/testDatabase';
-import { ErpService } from '../src/main/erp/erpService';
 import { createCheckout } from '../renderer/src/checkout/core';
 import { ITEMS, ensureHydrated, resetAndRehydrate } from '../renderer/src/data';
 import type { Benchmark } from './benchmark';
-import { fillShop, type ShopSize } from './shop';
+import { openShop } from './openShop';
+import { LARGE, type ShopSize } from './shop';
 
 const EMPTY: ShopSize = { sales: 0, items: 1, parties: 0 };
-const LARGE: ShopSize = { sales: 50_000, items: 10_000, parties: 2_000 };
-
-const page: Caller = { id: 'till', windowId: undefined, push() {}, onGone() {} };
 
 /** What it takes from the end of a scan until the cart and all its figures have the new row, in milliseconds. */
 async function scanTime(size: ShopSize, rowsInCart: number, rounds = 2000): Promise<number> {
-  const { db, close } = openTestDatabase();
-  fillShop(db, size);
-  const host = new ErpService(() => db, { pushExcept() {} }, { info() {}, warn() {}, error: console.error });
-  const hydrate = async () => host.handlers.hydrate(page);
-  // The books ask for nothing else of the host, and a reset that empties nothing makes the page load them again.
-  globalThis.api = { erp: { hydrate, reset: hydrate, onChanged: () => () => {} } } as unknown as HostApi;
+  const { close } = openShop(size);
   await ensureHydrated();
   await resetAndRehydrate();
   close();

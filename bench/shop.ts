@@ -7,7 +7,10 @@ export interface ShopSize {
   parties: number;
 }
 
-export const LINES_PER_SALE = 3;
+export const SMALL: ShopSize = { sales: 500, items: 100, parties: 20 };
+export const LARGE: ShopSize = { sales: 50_000, items: 10_000, parties: 2_000 };
+
+const LINES_PER_SALE = 3;
 
 /** Fills an empty database with a shop that has traded for a while. Equal sizes give equal shops. */
 export function fillShop(db: Database, size: ShopSize): void {

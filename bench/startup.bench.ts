@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { openConnection } from '../src/main/db/connection';
 import { closeDatabase, databasePath, initDatabase } from '../src/main/db/database';
-import { medianTime, type Benchmark } from './benchmark';
+import { median, medianTime, type Benchmark } from './benchmark';
 
 const log = { info() {}, warn: console.warn };
 
@@ -25,7 +25,7 @@ export const benchmarks: Benchmark[] = [
           const checked = await medianTime(start);
           ratios.push(checked / (await medianTime(() => openConnection(databasePath(folder)).close())));
         }
-        return ratios.sort((a, b) => a - b)[7] ?? NaN;
+        return median(ratios);
       } finally {
         rmSync(folder, { recursive: true });
       }
