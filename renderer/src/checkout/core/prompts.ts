@@ -24,18 +24,18 @@ interface AnsweredRows {
 export function promptsFor(rows: readonly RowFigures<CartRow>[], open: Prompts, answered: AnsweredRows, mayAsk: boolean): Prompts {
   const { checks, txnEntry } = getSettings();
   const lacksSerial = ({ key, serial }: CartRow, item: ItemRow): boolean =>
-    checks.ai_serialTracking === true && hasSerials(item) && !serial && !answered.skippedSerialRowKeys.has(key);
-  const isNewsOfLowStock = ({ key }: CartRow, item: ItemRow): boolean =>
-    txnEntry.showLowStockDialog !== false && isLow(item) && !answered.notifiedLowStockRowKeys.has(key);
+    hasSerials(item) && !serial && !answered.skippedSerialRowKeys.has(key);
+  const isNewsOfLowStock = ({ key }: CartRow, item: ItemRow): boolean => isLow(item) && !answered.notifiedLowStockRowKeys.has(key);
 
   const ifStillThere = (key: string | null): string | null => (key !== null && rows.some(({ row }) => row.key === key) ? key : null);
-  const firstThat = (needsPrompt: (row: CartRow, item: ItemRow) => boolean): string | null => {
-    const found = mayAsk ? rows.find(({ row, item }) => item && needsPrompt(row, item)) : undefined;
+  // Every scan comes through here, so rows are looked at only for prompts that the shop wants.
+  const firstThat = (needsPrompt: (row: CartRow, item: ItemRow) => boolean, isWanted: boolean): string | null => {
+    const found = isWanted && mayAsk ? rows.find(({ row, item }) => item && needsPrompt(row, item)) : undefined;
     return found?.row.key ?? null;
   };
   return {
-    serialPickerRowKey: ifStillThere(open.serialPickerRowKey) ?? firstThat(lacksSerial),
-    lowStockRowKey: ifStillThere(open.lowStockRowKey) ?? firstThat(isNewsOfLowStock),
+    serialPickerRowKey: ifStillThere(open.serialPickerRowKey) ?? firstThat(lacksSerial, checks.ai_serialTracking === true),
+    lowStockRowKey: ifStillThere(open.lowStockRowKey) ?? firstThat(isNewsOfLowStock, txnEntry.showLowStockDialog !== false),
   };
 }
 
