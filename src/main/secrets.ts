@@ -7,11 +7,7 @@ const isScreenSecret = (name: string): boolean => name.startsWith('account.') ||
 
 export function registerSecretsIpc(bridge: BridgeServer, secrets: Secrets): void {
   bridge.register('secrets', {
-    load: async () => {
-      const names = (await secrets.names()).filter(isScreenSecret);
-      const values = await Promise.all(names.map(async (name): Promise<[string, string]> => [name, (await secrets.get(name)) ?? '']));
-      return Object.fromEntries(values);
-    },
+    load: async () => Object.fromEntries([...(await secrets.all())].filter(([name]) => isScreenSecret(name))),
     set: async (caller, name, value) => {
       if (!isScreenSecret(name)) throw new Error('That secret belongs to the program itself.');
       await (value ? secrets.set(name, value) : secrets.delete(name));

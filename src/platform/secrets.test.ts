@@ -34,7 +34,7 @@ describe.each([
 
     const later = open(keyring);
     expect(await later.get('mail')).toBe('newer wörd');
-    expect(await later.names()).toEqual(expect.arrayContaining(['mail', '__proto__']));
+    expect([...(await later.all()).keys()]).toEqual(expect.arrayContaining(['mail', '__proto__']));
     expect(await later.get('tax')).toBeUndefined();
     expect(await later.get('constructor')).toBeUndefined();
     expect(readdirSync(folder).sort()).toEqual(files);
@@ -48,7 +48,7 @@ test('changes land in the order in which they were asked for', async () => {
   await secrets.delete('session');
   expect(readdirSync(folder)).toEqual([]);
   await Promise.all([secrets.set('session', 'first'), secrets.delete('session')]);
-  expect(await secrets.names()).toEqual([]);
+  expect([...(await secrets.all()).keys()]).toEqual([]);
   await secrets.set('session', 'second');
   await Promise.all([secrets.delete('session'), secrets.set('session', 'third')]);
   expect(await secrets.get('session')).toBe('third');
@@ -65,7 +65,7 @@ test.each([
   copyFileSync(join(folder, 'secrets.json'), join(folder, 'before'));
   await expect(open(NONE).get('mail')).rejects.toThrow("stored passwords can't be read");
   await expect(open(NONE).set('mail', 'other')).rejects.toThrow("stored passwords can't be read");
-  await expect(open(NONE).names()).rejects.toThrow("stored passwords can't be read");
+  await expect(open(NONE).all()).rejects.toThrow("stored passwords can't be read");
   expect(readFileSync(join(folder, 'secrets.json'))).toEqual(readFileSync(join(folder, 'before')));
 });
 

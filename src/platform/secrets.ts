@@ -9,7 +9,8 @@ export interface Secrets {
   get(name: string): Promise<string | undefined>;
   set(name: string, value: string): Promise<void>;
   delete(name: string): Promise<void>;
-  names(): Promise<string[]>;
+  /** All of them by name, in one reading. */
+  all(): Promise<ReadonlyMap<string, string>>;
 }
 
 /** Where the system keeps the key: its own keyring, behind the login of the person at the computer. */
@@ -86,7 +87,7 @@ export function openSecrets({ folder, service, keyring = systemKeyring(service) 
     get: async (name) => (await read()).get(name),
     set: (name, value) => change((values) => values.set(name, value)),
     delete: (name) => change((values) => (values.delete(name) ? values : undefined)),
-    names: async () => [...(await read()).keys()],
+    all: read,
   };
 }
 
