@@ -11,6 +11,7 @@ import { findBrowser, launchBrowser } from './browser';
 const HOST = fileURLToPath(new URL('../dist/host/main.js', import.meta.url));
 const PATIENCE_MS = 60_000;
 const ADDRESS = /http:\/\/127\.0\.0\.1:\d+\/enter\?ticket=\S+/;
+const WINDOW_ADDRESS = /[?&]window=\d+/;
 
 export const OWNER = { name: 'Amna Khan', company: 'Corner Shop', phone: '3001234567', email: 'amna@shop.pk', password: 'long enough' };
 
@@ -33,7 +34,7 @@ export interface Program {
   said(pattern: RegExp, from?: number): Promise<RegExpExecArray>;
   /** One more page of the program, in one browser that keeps its cookies over all starts. */
   openPage(path?: string): Promise<Page>;
-  /** The pages in the program's own windows, once there are `count` of them. Only with a display. */
+  /** The pages in the program's own windows, once `count` of them show it. Only with a display. */
   windows(count: number): Promise<Page[]>;
   /** Ends everything and removes the folder. */
   remove(): Promise<void>;
@@ -105,8 +106,9 @@ export async function startProgram({ display, env = {} }: { display?: string; en
       const port = await readFile(join(dataFolder, 'browser', 'DevToolsActivePort'), 'utf8').catch(() => '');
       if (port && !watcher) watcher = await chromium.connectOverCDP(`http://127.0.0.1:${port.split('\n')[0]}`).catch(() => undefined);
       const pages = watcher?.contexts()[0]?.pages() ?? [];
-      if (pages.length === count) return pages;
-      if (Date.now() > deadline) throw new Error(`There are ${pages.length} windows instead of ${count}. The program said:\n${output}`);
+      // A window opens on an empty page, and whatever a test began there would end with that page.
+      if (pages.length === count && pages.every((page) => WINDOW_ADDRESS.test(page.url()))) return pages;
+      if (Date.now() > deadline) throw new Error(`The windows show [${pages.map((page) => page.url())}], not ${count} pages of the program. It said:\n${output}`);
       await new Promise((done) => setTimeout(done, 100));
     }
   };
