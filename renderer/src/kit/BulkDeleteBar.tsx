@@ -43,8 +43,7 @@ export function BulkDeleteBar<Id extends RowId>({ selectedIds, rows, entityLabel
   // While a run goes on, its rows leave the list one by one; the bar goes on to speak of all of them.
   const [running, setRunning] = useState<readonly Id[]>();
   const busy = running !== undefined;
-  const listed = rows && new Set<RowId>(rows.map(({ id }) => id));
-  const ids = running ?? selectedIds.filter((id) => !listed || listed.has(id));
+  const ids = running ?? stillListed(selectedIds, rows);
   if (ids.length === 0) {
     if (asking) setAsking(false);
     return null;
@@ -93,6 +92,12 @@ export function BulkDeleteBar<Id extends RowId>({ selectedIds, rows, entityLabel
       />
     </div>
   );
+}
+
+function stillListed<Id extends RowId>(ids: readonly Id[], rows: readonly { id: RowId }[] | undefined): readonly Id[] {
+  if (!rows || ids.length === 0) return ids;
+  const listed = new Set(rows.map(({ id }) => id));
+  return ids.filter((id) => listed.has(id));
 }
 
 const count = (number: number, noun: string): string => `${number} ${noun}${number === 1 ? '' : 's'}`;

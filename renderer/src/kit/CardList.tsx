@@ -1,3 +1,4 @@
+import { useCallback } from 'react';
 import { Checkbox, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useVirtualizer } from '@tanstack/react-virtual';
 import type { GridColumn, GridRow } from './gridModel';
@@ -52,7 +53,8 @@ export function CardList({ columns, rows, onRowClick, selection }: CardListProps
     count: rows.length,
     getScrollElement: () => scroller.current,
     estimateSize: () => 130,
-    getItemKey: (index) => rows[index]?.id ?? index,
+    // With each new function here, the places of all cards are worked out again.
+    getItemKey: useCallback((index: number) => rows[index]?.id ?? index, [rows]),
     overscan: 4,
     initialRect: { width: 0, height: 800 },
     useFlushSync: false,

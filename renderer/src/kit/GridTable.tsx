@@ -83,7 +83,6 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
     count: sorted.length,
     getScrollElement: () => scroller.current,
     estimateSize: () => ROW_HEIGHT,
-    getItemKey: (index) => sorted[index]?.id ?? index,
     overscan: 6,
     scrollPaddingStart: ROW_HEIGHT,
     scrollMargin: ROW_HEIGHT,
@@ -136,7 +135,8 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
     act();
   };
 
-  const ticked = useMemo(() => (selection ? rows.filter(({ id }) => selection.ids.has(id)).length : 0), [rows, selection]);
+  const tickedIds = selection?.ids;
+  const ticked = useMemo(() => (tickedIds?.size ? rows.filter(({ id }) => tickedIds.has(id)).length : 0), [rows, tickedIds]);
   const allOrSomeTicked = ticked === rows.length ? true : 'mixed';
   const tracks = `${selection ? `${SELECTION_WIDTH}px ` : ''}${template}${hasActions ? ` ${ACTIONS_WIDTH}px` : ''}`;
 
@@ -181,12 +181,12 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
           </TableRow>
         </TableHeader>
         <TableBody ref={body} className={styles.body} style={{ height: virtualizer.getTotalSize() }} onKeyDown={keyDown}>
-          {virtualizer.getVirtualItems().map(({ index, key, start }) => {
+          {virtualizer.getVirtualItems().map(({ index, start }) => {
             const row = sorted[index];
             return (
               row && (
                 <Row
-                  key={key}
+                  key={row.id}
                   row={row}
                   index={index}
                   top={start - ROW_HEIGHT}

@@ -139,7 +139,6 @@ export function MasterListPane({
     count: items.length,
     getScrollElement: () => scroller.current,
     estimateSize: () => ROW_HEIGHT,
-    getItemKey: (index) => items[index]?.id ?? index,
     overscan: 6,
     initialRect: { width: 0, height: 800 },
     useFlushSync: false,
@@ -201,12 +200,12 @@ export function MasterListPane({
           <div className={styles.empty}>{emptyText}</div>
         ) : (
           <div style={{ position: 'relative', height: virtualizer.getTotalSize() + listBottomSpace }} onKeyDown={step}>
-            {virtualizer.getVirtualItems().map(({ index, key, start }) => {
+            {virtualizer.getVirtualItems().map(({ index, start }) => {
               const item = items[index];
               return (
                 item && (
                   <ListRow
-                    key={key}
+                    key={item.id}
                     item={item}
                     variant={variant}
                     marks={!noSelectedState}

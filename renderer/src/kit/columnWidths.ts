@@ -23,14 +23,14 @@ export function textWidth(text: string): number {
   return drawingContext()?.measureText(text).width ?? text.length * UNMEASURED_CHARACTER;
 }
 
-const characterWidths = new Map<number, number>();
+/** By character code, 0 until it is measured. Every letter of every cell is looked up here. */
+const characterWidths = new Float32Array(2 ** 16);
 function estimatedWidth(text: string): number {
   let width = 0;
   for (let index = 0; index < text.length; index++) {
     const code = text.charCodeAt(index);
-    let character = characterWidths.get(code);
-    if (character === undefined) characterWidths.set(code, (character = textWidth(text.charAt(index))));
-    width += character;
+    // A mark above a letter has no width, and is measured only once all the same.
+    width += characterWidths[code] ||= textWidth(text.charAt(index)) || Number.EPSILON;
   }
   return width;
 }

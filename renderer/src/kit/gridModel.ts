@@ -62,15 +62,7 @@ export function toGridRows<T>(records: readonly T[], columns: readonly ListColum
   return records.map((record) => {
     const cells: Cells = {};
     for (const { key, value } of columns) cells[key] = value(record);
-    const row: GridRow = {
-      id: id(record),
-      cells,
-      boldKeys: alwaysBold,
-      // Made when the row comes into view: most menus of a long list are never seen.
-      get menuItems() {
-        return menu?.(record);
-      },
-    };
+    const row: GridRow = { id: id(record), cells, boldKeys: alwaysBold, menuItems: menu?.(record) };
     if (sorting.length > 0) {
       const sortVals: Cells = (row.sortVals = {});
       for (const { key, sortBy } of sorting) sortVals[key] = sortBy?.(record);
