@@ -16,4 +16,15 @@ export async function medianTime(run: () => unknown, rounds = 15, warmUp = 5): P
   return median(times);
 }
 
+/** The ratio of the medians of two timings. They are taken in turns, so that whatever else the machine does slows both. */
+export async function medianRatio(timeLarge: () => Promise<number>, timeSmall: () => Promise<number>, rounds = 20, warmUp = 5): Promise<number> {
+  const large: number[] = [];
+  const small: number[] = [];
+  for (let round = 0; round < warmUp + rounds; round++) {
+    small.push(await timeSmall());
+    large.push(await timeLarge());
+  }
+  return median(large.slice(warmUp)) / median(small.slice(warmUp));
+}
+
 export const median = (values: number[]): number => values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? NaN;

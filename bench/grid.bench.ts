@@ -1,15 +1,12 @@
 import type { Browser, Page } from 'playwright-core';
 import { servePage } from '../tests/browser';
-import { median, type Benchmark } from './benchmark';
-
-const ROUNDS = 20;
-const WARM_UP = 5;
+import { medianRatio, type Benchmark } from './benchmark';
+import { acceptFunctions } from './inPage';
 
 async function openGallery(browser: Browser, url: string, rows: number): Promise<Page> {
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
-  // The compiler of this file names functions with a helper that the page doesn't have.
-  await page.addInitScript('globalThis.__name = (named) => named');
   await page.goto(`${url}?page=dialogs&rows=${rows}`);
+  await acceptFunctions(page);
   return page;
 }
 
@@ -42,15 +39,10 @@ export const benchmarks: Benchmark[] = [
       try {
         const short = await openGallery(browser, url, 100);
         const long = await openGallery(browser, url, 10_000);
-        const times = { short: [] as number[], long: [] as number[] };
-        // In turns, so that whatever else the machine does slows both.
-        for (let round = -WARM_UP; round < ROUNDS; round++) {
-          const [few, many] = [await firstPaint(short), await firstPaint(long)];
-          if (round < 0) continue;
-          times.short.push(few);
-          times.long.push(many);
-        }
-        return median(times.long) / median(times.short);
+        return await medianRatio(
+          () => firstPaint(long),
+          () => firstPaint(short),
+        );
       } finally {
         await close();
       }

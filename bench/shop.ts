@@ -12,6 +12,9 @@ export const LARGE: ShopSize = { sales: 50_000, items: 10_000, parties: 2_000 };
 
 const LINES_PER_SALE = 3;
 
+/** The code of the item that is called "Item 1", "Item 2" and so on. */
+export const barcodeOf = (item: number): string => `80${String(item).padStart(9, '0')}`;
+
 /** Fills an empty database with a shop that has traded for a while. Equal sizes give equal shops. */
 export function fillShop(db: Database, size: ShopSize): void {
   const random = seededRandom(size.sales);
@@ -48,7 +51,7 @@ export function fillShop(db: Database, size: ShopSize): void {
     for (let n = 1; n <= size.items; n++) {
       const price = pick(200_000) / 100;
       prices.push(price);
-      const id = item.run(`80${String(n).padStart(9, '0')}`, `Item ${n}`, piece, price * 0.8, price, pick(20), 0).lastInsertRowid;
+      const id = item.run(barcodeOf(n), `Item ${n}`, piece, price * 0.8, price, pick(20), 0).lastInsertRowid;
       stock.run(id, 1, 1000 + pick(500));
     }
     for (let n = 1; n <= size.parties; n++) party.run('customer', `Party ${n}`, '', `+92300${String(n).padStart(7, '0')}`, 'Lahore', 0);
@@ -69,7 +72,7 @@ export function fillShop(db: Database, size: ShopSize): void {
         SALE_STATUS.sale, paid < total ? 'due' : 'paid', lines.length, method, '0', 1,
       ).lastInsertRowid;
       for (const { id: itemId, qty, price } of lines) {
-        line.run(id, itemId, `80${String(itemId).padStart(9, '0')}`, `Item ${itemId}`, price, price, qty, 0, 0, 0, qty * price, qty, piece, '0', 0);
+        line.run(id, itemId, barcodeOf(itemId), `Item ${itemId}`, price, price, qty, 0, 0, 0, qty * price, qty, piece, '0', 0);
       }
       if (paid > 0) {
         const paymentId = payment.run(date, id, ref, method, paid, 1, 'in', customer).lastInsertRowid;
