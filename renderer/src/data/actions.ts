@@ -1,11 +1,11 @@
-import type { LedgerDraft, LedgerSource, NonLedgerDraft } from '../../../src/shared/erp/documents';
+import type { LedgerDraft, LedgerSource, LedgerTxnRow, NonLedgerDraft } from '../../../src/shared/erp/documents';
 import type { ItemInput } from '../../../src/shared/erp/items';
 import type { ChequeStatus, ExpenseForm, LoanKind, MoneyDirection } from '../../../src/shared/erp/money';
 import type { PartyForm } from '../../../src/shared/erp/parties';
 import type { ErpWriteOp } from '../../../src/shared/erp/writeOp';
+import { DOC_KINDS } from '../../../src/shared/rules/documentKinds';
 import { nextRef } from '../../../src/shared/rules/numbering';
-import { getTxnByRef } from './documents';
-import { CHEQUES, EXPENSE_TXNS, LOAN_TXNS, SAMPLE_TXNS } from './mirror';
+import { CHEQUES, EXPENSE_TXNS, LOAN_TXNS, SAMPLE_TXNS, txnsByRef } from './mirror';
 import { runWrite } from './store';
 
 // One action for each thing that people change. Each answers whether it was done, never fails, and has told the user
@@ -46,15 +46,15 @@ export const deleteBrandAction = (id: number) => runWrite({ kind: 'deleteBrand',
  * window was quicker to take the first; without it the user is told.
  */
 export function postLedgerTxnAction(draft: LedgerDraft, source?: LedgerSource, renumbered?: () => LedgerDraft): Promise<boolean> {
-  let { ref } = draft;
+  let sent = draft;
   const mend = (isUnanswered: boolean): boolean | ErpWriteOp => {
-    const isInBooks = !source && getTxnByRef(ref) !== undefined;
-    if (!isInBooks) return false;
-    // The document itself is there: only the answer was lost.
-    if (isUnanswered) return true;
-    if (!renumbered) return false;
-    const next = renumbered();
-    ref = next.ref;
+    const holder = source ? undefined : holderOfNumber(sent);
+    if (!holder) return false;
+    // Where the document itself is there, only the answer was lost.
+    if (isUnanswered) return isStoredAs(sent, holder);
+    const next = renumbered?.();
+    if (!next || next.ref === sent.ref) return false;
+    sent = next;
     return { kind: 'postLedgerTxn', draft: next };
   };
   return runWrite({ kind: 'postLedgerTxn', draft, source }, 'Could not save the transaction', mend);
@@ -129,5 +129,15 @@ export const removeChequeAction = (id: number) => runWrite({ kind: 'removeCheque
 
 export const closeFiscalYearAction = (periodStart: string, periodEnd: string) =>
   runWrite({ kind: 'closeFiscalYear', periodStart, periodEnd }, 'Could not close the financial year');
+
+/** The document that has a draft's number. A supplier's bill may carry the number of a sale without being in its way. */
+const holderOfNumber = ({ docKey, ref }: LedgerDraft): LedgerTxnRow | undefined =>
+  txnsByRef(ref).find((txn) => txn.__src.table === DOC_KINDS[docKey].table);
+
+/** Whether a stored document is this draft, and not another till's under the same number. */
+const isStoredAs = (draft: LedgerDraft, txn: LedgerTxnRow): boolean => contentOf(draft) === contentOf(txn);
+
+const contentOf = ({ docKey, partyId, total, items }: LedgerDraft | LedgerTxnRow): string =>
+  JSON.stringify([docKey, partyId || 0, total, items.map(({ itemId, qty, price }) => [itemId, qty, price])]);
 
 type FieldsOf<Kind extends ErpWriteOp['kind']> = Omit<ErpWriteOp<Kind>, 'kind'>;

@@ -5,6 +5,7 @@ import { openTestDatabase } from '../../../src/main/db/testDatabase';
 import { ErpService } from '../../../src/main/erp/erpService';
 import type { ErpDelta } from '../../../src/shared/erp/delta';
 import type { LedgerDocKey } from '../../../src/shared/erp/documents';
+import { FAILING } from '../../../src/shared/erp/write/testShop';
 import type { ErpWriteKind } from '../../../src/shared/erp/writeOp';
 
 type Data = typeof import('.');
@@ -44,7 +45,7 @@ function startShop() {
   );
   const { hydrate, write, reset } = service.handlers;
 
-  return async function openPage(name: string) {
+  async function openPage(name: string) {
     const page: Caller = { id: name, windowId: name, push() {}, onGone() {} };
     const erp: HostApi['erp'] = {
       hydrate: async () => cross(await hydrate(page)),
@@ -64,7 +65,8 @@ function startShop() {
     };
     await run(() => data.ensureHydrated());
     return { run, books: () => booksOf(data), close: () => listeners.delete(page) };
-  };
+  }
+  return { db, executor: service.executor, openPage };
 }
 
 const last = <Row>(rows: readonly Row[]): Row => rows.at(-1) ?? expect.unreachable('nothing there');
@@ -142,7 +144,7 @@ const WRITES: Record<ErpWriteKind, (data: Data) => Promise<boolean>> = {
 };
 
 it('leaves every window with the books of a fresh load, whatever is written in either', async () => {
-  const openPage = startShop();
+  const { openPage } = startShop();
   const [till, office] = [await openPage('till'), await openPage('office')];
   let writer = till;
   for (const [kind, write] of Object.entries(WRITES)) {
@@ -157,8 +159,23 @@ it('leaves every window with the books of a fresh load, whatever is written in e
   }
 });
 
+it('leaves the database and every window as they were, whichever write fails at its end', async () => {
+  const { db, executor, openPage } = startShop();
+  const [till, office] = [await openPage('till'), await openPage('office')];
+  const { writeTx } = executor;
+  for (const [kind, write] of Object.entries(WRITES)) {
+    const [stored, shown] = [db.serialize(), till.books()];
+    executor.writeTx = (statements) => writeTx([...statements, FAILING]);
+    expect(await till.run(write), kind).toBe(false);
+    expect(db.serialize().equals(stored), kind).toBe(true);
+    expect([till.books(), office.books()], kind).toEqual([shown, shown]);
+    executor.writeTx = writeTx;
+    expect(await till.run(write), kind).toBe(true);
+  }
+});
+
 it('takes in what windows write at the same time', async () => {
-  const openPage = startShop();
+  const { openPage } = startShop();
   const pages = [await openPage('till'), await openPage('office')];
   const writes = Array.from({ length: 20 }, (_, n) => pages[n % 2]?.run((data) => data.createPartyAction({ name: `Party ${n}` })));
   expect(await Promise.all(writes)).toEqual(writes.map(() => true));

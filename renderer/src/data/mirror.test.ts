@@ -5,6 +5,7 @@ import type { UnnumberedTxn } from '../../../src/shared/erp/delta';
 import type { LedgerDocKey, LedgerTxnRow, NonLedgerDocKey, NonLedgerDocRow } from '../../../src/shared/erp/documents';
 import type { ItemRow } from '../../../src/shared/erp/items';
 import type { PartyRow } from '../../../src/shared/erp/parties';
+import { balanceOrNothing } from '../../../src/shared/erp/values';
 import { netOf, partyLedgerDelta } from '../../../src/shared/rules/balances';
 import { DOC_KINDS } from '../../../src/shared/rules/documentKinds';
 import { setSettings } from '../settings/settingsStore';
@@ -118,6 +119,21 @@ describe('applying a snapshot', () => {
     expect(bankTxnsNet(3)).toBe(0);
   });
 
+  it('leaves nothing owed where paisas add up to what was paid', () => {
+    const entry = { date: '', type: '', ref: '', desc: '' };
+    const spent = [0.1, 0.2].map((amount, id) => ({ ...entry, id, amount, direction: 'out' as const }));
+    applyHydration({
+      parties: [party(1)],
+      ledger: ledger(txn('sale-invoices', 1, { balance: 0.1 }), txn('sale-invoices', 2, { balance: 0.2 }), txn('payment-in', 1, { total: 0.3 })),
+      bankAccounts: [{ id: 3, name: 'Bank', accountNo: '', balance: 0, opening: 0.3 }],
+      bankTxns: { 3: spent },
+      cashTxns: [...spent, { ...entry, id: 5, amount: 0.3, direction: 'in' }],
+      loanAccounts: [{ id: 9, name: 'Loan', balance: 0, emi: 0, rate: 0 }],
+      loanTxns: { 9: [...spent.map((row) => ({ ...row, kind: 'charge' as const })), { ...entry, id: 7, kind: 'payment', amount: 0.3 }] },
+    });
+    expect([PARTIES[0]?.balance, partyRunningBalances(1).get(3), BANK_ACCOUNTS[0]?.balance, getCashInHand(), LOAN_ACCOUNTS[0]?.balance]).toEqual([0, 0, 0, 0, 0]);
+  });
+
   // Whatever came and went, each lookup answers what a walk through the lists would.
   it('keeps balances and lookups right through any run of changes', () => {
     const KINDS = ['sale-invoices', 'sale-return', 'purchase-bills', 'purchase-return', 'payment-in', 'payment-out'] as const;
@@ -177,7 +193,7 @@ describe('applying a snapshot', () => {
           for (const { id, openingBalance, balance } of PARTIES) {
             const own = rows.filter((row) => row.partyId === id);
             expect(txnsForParty(id)).toEqual(own);
-            expect(balance).toBe(own.reduce((sum, row) => sum + partyLedgerDelta(row), openingBalance));
+            expect(balance).toBe(balanceOrNothing(own.reduce((sum, row) => sum + partyLedgerDelta(row), openingBalance)));
           }
           for (const id of [1, 2, 3]) expect(txnsForItem(id)).toEqual(rows.filter((row) => row.items.some((line) => line.itemId === id)));
           for (const kind of KINDS) expect(txnsForDocKey(kind)).toEqual(rows.filter((row) => row.docKey === kind));

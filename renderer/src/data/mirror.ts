@@ -14,6 +14,7 @@ import type {
 import type { PartyRow } from '../../../src/shared/erp/parties';
 import type { DomainDelta, ErpDelta, LedgerTable } from '../../../src/shared/erp/delta';
 import type { ErpSnapshot } from '../../../src/shared/erp/snapshot';
+import { balanceOrNothing } from '../../../src/shared/erp/values';
 import { loanBalance, netOf, partyLedgerDelta } from '../../../src/shared/rules/balances';
 import { createReferenceCounter } from '../../../src/shared/rules/numbering';
 import { mergeGroupsInPlace, mergeInPlace, replaceKeyedInPlace, type ListChange } from './inPlace';
@@ -189,12 +190,12 @@ export function reconcileAll(): void {
 function reconcileParties(ids: Iterable<number>): void {
   for (const id of ids) {
     const party = partyById(id);
-    if (party) party.balance = txnsByParty(id).reduce((balance, txn) => balance + partyLedgerDelta(txn), party.openingBalance);
+    if (party) party.balance = balanceOrNothing(txnsByParty(id).reduce((balance, txn) => balance + partyLedgerDelta(txn), party.openingBalance));
   }
 }
 
 function reconcileAccounts(): void {
-  for (const account of BANK_ACCOUNTS) account.balance = account.opening + sumOnce(netOf, BANK_TXNS[account.id]);
+  for (const account of BANK_ACCOUNTS) account.balance = balanceOrNothing(account.opening + sumOnce(netOf, BANK_TXNS[account.id]));
   for (const loan of LOAN_ACCOUNTS) loan.balance = sumOnce(loanBalance, LOAN_TXNS[loan.id]);
   for (const category of EXPENSE_CATEGORIES) category.total = sumOnce(totalOf, EXPENSE_TXNS[category.id]);
 }

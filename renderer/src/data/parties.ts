@@ -1,5 +1,6 @@
 import type { LedgerTxnRow } from '../../../src/shared/erp/documents';
 import type { PartyRow } from '../../../src/shared/erp/parties';
+import { balanceOrNothing } from '../../../src/shared/erp/values';
 import { partyLedgerDelta } from '../../../src/shared/rules/balances';
 import { parseDmy } from '../../../src/shared/rules/dates';
 import type { Id } from './lists';
@@ -45,7 +46,7 @@ export function partyRunningBalances(partyId: number): Map<number, number> {
   let balance = partyById(partyId)?.openingBalance ?? 0;
   for (const { txn } of dated) {
     balance += partyLedgerDelta(txn);
-    balances.set(txn.id, balance);
+    balances.set(txn.id, balanceOrNothing(balance));
   }
   return balances;
 }

@@ -132,6 +132,16 @@ it('empties the shop on a reset, tables that point at others included', async ()
   expect(shop.open.db.prepare("SELECT value FROM app_kv WHERE key = 'kept'").get()).toEqual({ value: '1' });
 });
 
+it('never calls a shop emptied whose disk failed half-way, and shows what is left', async () => {
+  const shop = await openShop();
+  await shop.write(shop.till, createParty('Asif'));
+  await shop.write(shop.till, { kind: 'closeFiscalYear', periodStart: '01/01/2023', periodEnd: '31/12/2023' });
+  shop.open.db.exec("CREATE TEMP TRIGGER full BEFORE DELETE ON main.fiscal_year_closes BEGIN SELECT raise(ABORT, 'disk full'); END");
+  await expect(shop.reset(shop.till)).rejects.toThrow('disk full');
+  expect(shop.pageOf(shop.till).books.data.parties).toEqual([]);
+  await shop.expectAllUpToDate();
+});
+
 // Whatever changes in any table, the differences lead to the same books as reading everything afresh.
 const WORDS = [
   '', 'cash', 'cheque', 'credit', 'bank', 'loan', 'in', 'out', 'returned', 'returned', 'returned', 'performa_invoice', 'type:sale-order', 'type:purchase-order',

@@ -5,7 +5,7 @@ export const RESET_EXCLUDED_TABLES = ['app_kv', '_migrations'];
 
 /**
  * Empties every table of the shop. A table that others still point at waits until those are empty. Answers the tables
- * that could not be emptied in any order, which keep their rows.
+ * that could not be emptied in any order, which keep their rows. Any other failure, such as a full disk, fails the reset.
  */
 export async function resetAll(exec: ErpExecutor): Promise<string[]> {
   const tables = await exec.query<{ name: string }>("SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%'");
@@ -14,7 +14,10 @@ export async function resetAll(exec: ErpExecutor): Promise<string[]> {
     before = pending.length;
     const refused: string[] = [];
     for (const name of pending) {
-      await exec.writeTx([{ sql: `DELETE FROM "${name.replaceAll('"', '""')}"` }]).catch(() => refused.push(name));
+      await exec.writeTx([{ sql: `DELETE FROM "${name.replaceAll('"', '""')}"` }]).catch((error: unknown) => {
+        if (!/constraint failed/i.test(String(error))) throw error;
+        refused.push(name);
+      });
     }
     pending = refused;
   }

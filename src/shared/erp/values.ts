@@ -71,8 +71,17 @@ export function groupByFk<Row extends object>(rows: readonly Row[], column: keyo
   return groups;
 }
 
-/** What is left to pay of a total. Less than half a paisa is what sums of fractions leave behind, and counts as nothing. */
-export function openBalance(total: number, paid: number): number {
-  const balance = total - paid;
-  return balance < 0.005 ? 0 : balance;
+/** A computed balance. Less than half a paisa, to either side, is what sums of fractions leave behind, and counts as nothing. */
+export const balanceOrNothing = (balance: number): number => (Math.abs(balance) < 0.005 ? 0 : balance);
+
+/** What is left to pay of a total. */
+export const openBalance = (total: number, paid: number): number => Math.max(0, balanceOrNothing(total - paid));
+
+/** Quantities this close are the same: stock is a running sum of fractions, and each step leaves a little behind. */
+export const QUANTITY_TOLERANCE = 1e-7;
+
+/** A stock without what its fractions left behind. One that no few decimals can tell, a third of a box, stays as it is. */
+export function countedStock(stock: number): number {
+  const rounded = Math.round(stock * 10_000) / 10_000 || 0;
+  return Math.abs(stock - rounded) < QUANTITY_TOLERANCE ? rounded : stock;
 }

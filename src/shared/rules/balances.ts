@@ -1,5 +1,6 @@
 import type { LedgerDocKey, LedgerTxnRow } from '../erp/documents';
 import type { LoanTxnRow, MoneyDirection } from '../erp/money';
+import { balanceOrNothing } from '../erp/values';
 
 type Owing = Pick<LedgerTxnRow, 'total' | 'balance' | 'allocated' | 'refunded'>;
 
@@ -25,8 +26,8 @@ export const loanBalanceDelta = ({ kind, amount }: Pick<LoanTxnRow, 'kind' | 'am
 
 /** What is left of a loan. Overpaying it leaves nothing, not less. */
 export const loanBalance = (entries: readonly Pick<LoanTxnRow, 'kind' | 'amount'>[]): number =>
-  Math.max(0, entries.reduce((sum, entry) => sum + loanBalanceDelta(entry), 0));
+  Math.max(0, balanceOrNothing(entries.reduce((sum, entry) => sum + loanBalanceDelta(entry), 0)));
 
 /** What entries brought into an account less what they took out. */
 export const netOf = (entries: readonly { amount: number; direction: MoneyDirection }[]): number =>
-  entries.reduce((sum, { amount, direction }) => sum + (direction === 'out' ? -amount : amount), 0);
+  balanceOrNothing(entries.reduce((sum, { amount, direction }) => sum + (direction === 'out' ? -amount : amount), 0));

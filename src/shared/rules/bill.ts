@@ -1,5 +1,5 @@
 import type { ItemRow } from '../erp/items';
-import { num } from '../erp/values';
+import { balanceOrNothing, num } from '../erp/values';
 import { roundOff, withoutDust } from './amounts';
 import type { TaxRate } from '../settings/settings';
 import { rowUnitPrice, wholesaleUnitPrice, type EntryRow } from './billRows';
@@ -104,11 +104,8 @@ export function billFigures<Row extends EntryRow>(bill: Bill<Row>, rules: BillRu
   };
 }
 
-/** What is left of a total after a typed amount. Less than half a paisa, to either side, is what sums of fractions leave behind. */
-export function balanceOf(total: number, received: string): number {
-  const balance = total - num(received);
-  return Math.abs(balance) < 0.005 ? 0 : balance;
-}
+/** What is left of a total after a typed amount. */
+export const balanceOf = (total: number, received: string): number => balanceOrNothing(total - num(received));
 
 function rowFigures<Row extends EntryRow>(row: Row, item: ItemRow | undefined, rules: BillRules, billDiscountPct: number): RowFigures<Row> {
   const amount = amountOf(row, item);

@@ -1,6 +1,5 @@
 import type { ItemRow } from '../../../../src/shared/erp/items';
-import { num } from '../../../../src/shared/erp/values';
-import { withoutDust } from '../../../../src/shared/rules/amounts';
+import { QUANTITY_TOLERANCE, num } from '../../../../src/shared/erp/values';
 import { getItemById, getItemName } from '../../data';
 import { baseQtyOf } from '../../bill';
 import { getSettings } from '../../settings/settingsStore';
@@ -43,7 +42,7 @@ export function findOutOfStockItem({ rows }: CartDraft): ItemRow | undefined {
   for (const row of rows) if (row.itemId !== null) wanted.set(row.itemId, (wanted.get(row.itemId) ?? 0) + baseQtyOf(row));
   for (const [itemId, qty] of wanted) {
     const item = getItemById(itemId);
-    if (item?.kind === 'product' && item.stock !== null && withoutDust(qty) > withoutDust(item.stock)) return item;
+    if (item?.kind === 'product' && item.stock !== null && qty > item.stock + QUANTITY_TOLERANCE) return item;
   }
   return undefined;
 }

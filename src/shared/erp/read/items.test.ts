@@ -23,6 +23,13 @@ it('takes the stock stored with an item only while no warehouse has it', async (
   expect((await hydrateItems(exec)).map((item) => item.stock)).toEqual([4, 0]);
 });
 
+it('reads stock without what its fractions left behind', async () => {
+  const { exec, store } = openTestRows();
+  const soldByTenths = (times: number) => Array.from({ length: times }).reduce((stock: number) => stock - 0.1, 50);
+  store('products', { id: 1, quantity: soldByTenths(499) }, { id: 2, quantity: soldByTenths(500) }, { id: 3, quantity: 1 / 12 });
+  expect((await hydrateItems(exec)).map((item) => item.stock)).toEqual([0.1, 0, 1 / 12]);
+});
+
 it('gathers barcodes, materials, batches and serial numbers in their order', async () => {
   const { exec, store } = openTestRows();
   store('products', { id: 1 }, { id: 2, unit: 6 });

@@ -1,6 +1,6 @@
 import type { ErpExecutor } from '../../db/executor';
 import type { AdjustmentRow, BatchLine, BomLine, ItemRow, SerialLine } from '../items';
-import { dbDateToDisplay, groupByFk, num, str } from '../values';
+import { countedStock, dbDateToDisplay, groupByFk, num, str } from '../values';
 import { columnsOf, rowsFor, type BookTable, type Keys, type Stored } from './columns';
 
 const NO_PICTURE = 'no_image.png';
@@ -91,7 +91,7 @@ function mapItemRow(product: Stored<'products'>, extras: ItemExtras): ItemRow {
     brandId: nullable(product.brand),
     salePrice: num(product.price),
     purchasePrice: num(product.cost),
-    stock: isService ? null : num(extras.stock ?? product.quantity),
+    stock: isService ? null : countedStock(num(extras.stock ?? product.quantity)),
     barcode,
     itemCode: barcode,
     pctCode: str(product.pct_code),

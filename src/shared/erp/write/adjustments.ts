@@ -1,13 +1,13 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import { DEFAULT_WAREHOUSE_ID, num } from '../values';
-import { LAST_ROW_ID, insertRow, updateRow, type Computed } from './rowStatements';
+import { DEFAULT_WAREHOUSE_ID, countedStock, num } from '../values';
+import { Computed, LAST_ROW_ID, insertRow, updateRow } from './rowStatements';
 import { moveStock } from './stock';
 
 /** Changes an item's stock by `delta`, also below zero. */
 export const buildAdjustStock = (itemId: number, delta: number, createdBy: number, reason?: string): SqlStatement[] => [
   ...moveStock(itemId, delta, 1, true),
   updateRow('products', itemId, {
-    quantity: { sql: 'coalesce(quantity, 0) + ?', params: [delta] },
+    quantity: new Computed('coalesce(quantity, 0) + ?', [delta]),
     updated_at: new Date().toISOString(),
   }),
   ...buildAdjustmentRecord(itemId, delta, 'Stock adjustment', createdBy, reason),
@@ -21,7 +21,7 @@ export function setStock(id: number, before: number | null, quantity: number, cr
   };
   return [
     before === null ? stockRow(id, quantity) : update,
-    ...buildAdjustmentRecord(id, quantity - (before ?? 0), 'Stock updated via item edit', createdBy),
+    ...buildAdjustmentRecord(id, countedStock(quantity - (before ?? 0)), 'Stock updated via item edit', createdBy),
   ];
 }
 

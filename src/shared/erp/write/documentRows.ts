@@ -2,7 +2,7 @@ import type { ErpExecutor } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import type { LedgerDraft, LedgerSource, NonLedgerDraft } from '../documents';
 import { assertItemsExist } from './items';
-import type { Computed } from './rowStatements';
+import { Computed } from './rowStatements';
 
 /** The columns for note, amounts and tax, which all documents with lines share. */
 export function documentAmounts({ note, total, subtotal, discount, tax, taxRate }: LedgerDraft | NonLedgerDraft) {
@@ -20,7 +20,7 @@ export function documentAmounts({ note, total, subtotal, discount, tax, taxRate 
 
 /** The item of a line with its code and name, which the line keeps when the item is renamed. */
 export function productAsItIs(itemId: number) {
-  const copied = (column: 'code' | 'name'): Computed => ({ sql: `SELECT ${column} FROM products WHERE id = ?`, params: [itemId] });
+  const copied = (column: 'code' | 'name') => new Computed(`SELECT ${column} FROM products WHERE id = ?`, [itemId]);
   return { product_id: itemId, product_code: copied('code'), product_name: copied('name') };
 }
 

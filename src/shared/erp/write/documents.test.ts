@@ -79,6 +79,16 @@ describe('documents that move stock and money', () => {
     expect(shop.stock(SOAP)).toBe(-105);
   });
 
+  it.each(['purchase-bills', 'sale-return'] as const)('makes up no stock when %s with two lines of an item are saved again after most of it was sold', async (docKey) => {
+    const shop = openTestShop();
+    const line = { itemId: SOAP, qty: 50, unitId: PIECE, price: 1 };
+    const draft = draftOf(docKey, { items: [line, line] });
+    const source = await shop.post(draft);
+    await shop.post(draftOf('sale-invoices', { items: [{ ...line, qty: 190 }] }));
+    await shop.post(draft, source);
+    expect(shop.stock(SOAP)).toBe(10);
+  });
+
   it('starts from the stock that an item without a warehouse row brought along', async () => {
     const shop = openTestShop();
     shop.db.exec(`DELETE FROM warehouses_products; UPDATE products SET quantity = 12 WHERE id = ${SOAP}`);

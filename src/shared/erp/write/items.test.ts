@@ -128,6 +128,13 @@ describe('stock', () => {
     expect(adjustments(shop)).toMatchObject([{ quantity: 5, type: 'addition' }]);
   });
 
+  it('is not adjusted by what fractions left behind', async () => {
+    const shop = openTestShop();
+    shop.db.prepare('UPDATE warehouses_products SET quantity = 0.1 + 0.2 WHERE product_id = ?').run(SOAP);
+    await shop.write({ kind: 'updateItem', id: SOAP, form: { name: 'Soap', stock: 0.3 } });
+    expect(adjustments(shop)).toEqual([]);
+  });
+
   it('is adjusted by hand with a reason', async () => {
     const shop = openTestShop();
     shop.db.prepare('UPDATE products SET quantity = 100 WHERE id = ?').run(SOAP);

@@ -4,7 +4,7 @@ import { num, str } from '../values';
 import { buildAdjustStock, setStock, stockRow, storedStock, type StoredStock } from './adjustments';
 import { deleteRecord } from './deletions';
 import type { WriteHandlers } from './handler';
-import { insertRow, updateRow, type Computed } from './rowStatements';
+import { Computed, insertRow, updateRow } from './rowStatements';
 
 /** Writes of items and of the stock that isn't moved by documents. */
 export const itemWrites: WriteHandlers<
@@ -46,7 +46,7 @@ const editColumn = (itemId: number, values: { category_id: number | null } | { p
 /** Stores a new item with its stock and lists. */
 function buildItemInsert(form: ItemInput, code: string, createdBy: number): SqlStatement[] {
   const quantity = isService(form) ? 0 : num(form.stock);
-  const id: Computed = { sql: 'SELECT id FROM products WHERE code = ?', params: [code] };
+  const id = new Computed('SELECT id FROM products WHERE code = ?', [code]);
   return [
     insertRow('products', { ...itemColumns(form), code, quantity, created_by: createdBy }),
     ...(isService(form) ? [] : [stockRow(id, quantity)]),

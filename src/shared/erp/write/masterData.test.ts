@@ -55,3 +55,11 @@ describe('units', () => {
     expect(shop.rows('SELECT del_id, type, sync FROM deleted_tavo')).toEqual([{ del_id: id, type: 14, sync: 1 }]);
   });
 });
+
+it('never runs a field of a write as SQL', async () => {
+  const shop = openTestShop();
+  const before = shop.everything();
+  const name = JSON.parse('{"sql":"SELECT max(name) FROM companies"}') as string;
+  await expect(shop.write({ kind: 'createCategory', name })).rejects.toThrow();
+  expect(shop.everything()).toEqual(before);
+});

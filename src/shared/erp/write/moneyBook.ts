@@ -3,7 +3,7 @@ import type { Row } from '../../db/rows';
 import type { PaymentMethod } from '../money';
 import { encodeMoneyNotes, isLoanLeg, type MoneyNotes } from '../notes';
 import { A_TYPE_CASH, DEPOSIT_LEG_TYPE, EXPENSE_LEG_TYPE, MONEY_LEG_TYPE } from '../values';
-import { insertRow, type Computed, type RowValues } from './rowStatements';
+import { Computed, insertRow, type RowValues } from './rowStatements';
 
 /** Where money moves: a bank account by its id, or cash in hand, whose account opens with the first entry in it. */
 export type MoneyAccount = number | 'cash';
@@ -44,7 +44,7 @@ export type LegOwner = keyof typeof LEG_TYPE;
 
 /** Books the leg of one row: the given one, or the newest of its table, which the same write has just added. */
 export function moneyLegStatements(owner: LegOwner, entry: MoneyEntry, ownerId?: number): SqlStatement[] {
-  const newest: Computed = { sql: `SELECT max(id) FROM ${owner}` };
+  const newest = new Computed(`SELECT max(id) FROM ${owner}`);
   return book(entry, { type: LEG_TYPE[owner], item_id: ownerId ?? newest }, touchedBy(owner));
 }
 
@@ -88,7 +88,7 @@ function book({ account, price, notes, createdBy }: MoneyEntry, belonging: RowVa
   return [...(account === 'cash' ? [ensureCashAccount] : []), entry, moveBalance(account, price, touch)];
 }
 
-const CASH_ACCOUNT: Computed = { sql: `SELECT min(a_id) FROM accounts WHERE a_type = '${A_TYPE_CASH}'` };
+const CASH_ACCOUNT = new Computed(`SELECT min(a_id) FROM accounts WHERE a_type = '${A_TYPE_CASH}'`);
 
 const ensureCashAccount: SqlStatement = {
   sql: `INSERT INTO accounts (a_title, a_balance, a_type)

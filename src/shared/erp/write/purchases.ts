@@ -8,9 +8,9 @@ import { deleteRecord } from './deletions';
 import { documentAmounts, productAsItIs } from './documentRows';
 import { legsOf } from './moneyBook';
 import { ALLOCATION_TOLERANCE } from './payments';
-import { insertRow, type Computed } from './rowStatements';
+import { Computed, insertRow } from './rowStatements';
 import { needsPaymentRow, paymentsOf, removePayments, settlementOf, type Settlement, type StoredPayment } from './settlement';
-import { moveStock, resolveBaseUnitQtys, undoStockMoves, type CountedLine } from './stock';
+import { moveStockOfLines, undoStockMoves, type CountedLine } from './stock';
 
 /** How a purchase is paid. */
 export interface PurchasePayments {
@@ -30,11 +30,10 @@ export async function buildPurchaseInsert(
   { settlement, allocated, allocations }: PurchasePayments,
 ): Promise<SqlStatement[]> {
   const isReturn = draft.docKey === 'purchase-return';
-  const baseQtys = await resolveBaseUnitQtys(exec, draft.items);
   const date = displayDateToDb(draft.date);
   const supplierId = draft.partyId || 0;
   const paid = settlement.paid + allocated;
-  const purchaseId: Computed = { sql: 'SELECT id FROM purchases WHERE reference_no = ?', params: [draft.ref] };
+  const purchaseId = new Computed('SELECT id FROM purchases WHERE reference_no = ?', [draft.ref]);
 
   const purchase = insertRow('purchases', {
     reference_no: draft.ref,
@@ -48,7 +47,7 @@ export async function buildPurchaseInsert(
     payment_status: openBalance(draft.total, paid) > 0 ? 'pending' : 'paid',
     created_by: createdBy,
   });
-  const lines = draft.items.flatMap((line, i) => [
+  const lines = draft.items.map((line) =>
     insertRow('purchase_items', {
       purchase_id: purchaseId,
       ...productAsItIs(line.itemId),
@@ -62,8 +61,7 @@ export async function buildPurchaseInsert(
       product_unit_id: line.unitId || null,
       unit_quantity: line.qty,
     }),
-    ...moveStock(line.itemId, baseQtys[i] ?? 0, isReturn ? -1 : 1, draft.allowNegativeStock),
-  ]);
+  );
   const payment = insertRow('payments', {
     date,
     purchase_id: purchaseId,
@@ -77,6 +75,7 @@ export async function buildPurchaseInsert(
   return [
     purchase,
     ...lines,
+    ...(await moveStockOfLines(exec, draft, isReturn ? -1 : 1)),
     ...allocations.map(({ depositId, shares }) => setAllocations(depositId, shares, purchaseId)),
     ...(needsPaymentRow(settlement) ? [payment] : []),
   ];
@@ -160,6 +159,6 @@ async function meansOf(exec: ErpExecutor, payments: readonly StoredPayment[]): P
 function setAllocations(depositId: number, shares: readonly PurchaseAllocation[], purchaseId: Computed): SqlStatement {
   return {
     sql: `UPDATE deposits SET note = replace(?, '"id":${THIS_PURCHASE},', '"id":' || (${purchaseId.sql}) || ',') WHERE id = ?`,
-    params: [encodePurchaseAllocations(shares), ...(purchaseId.params ?? []), depositId],
+    params: [encodePurchaseAllocations(shares), ...purchaseId.params, depositId],
   };
 }

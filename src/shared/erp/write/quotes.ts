@@ -3,12 +3,12 @@ import type { LedgerLine, NonLedgerDraft } from '../documents';
 import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID, displayDateToDb } from '../values';
 import { deleteRecord } from './deletions';
 import { documentAmounts, productAsItIs } from './documentRows';
-import { insertRow, updateRow, type Computed } from './rowStatements';
+import { Computed, insertRow, updateRow } from './rowStatements';
 
 /** Stores an estimate, sale order, delivery challan or purchase order. */
 export function buildQuoteInsert(draft: NonLedgerDraft, partyName: string): SqlStatement[] {
   const quote = { ...header(draft, partyName), biller_id: DEFAULT_BILLER_ID, biller: '', warehouse_id: DEFAULT_WAREHOUSE_ID };
-  const quoteId: Computed = { sql: 'SELECT id FROM quotes WHERE reference_no = ?', params: [draft.ref] };
+  const quoteId = new Computed('SELECT id FROM quotes WHERE reference_no = ?', [draft.ref]);
   return [insertRow('quotes', quote), ...lines(draft.items, quoteId)];
 }
 

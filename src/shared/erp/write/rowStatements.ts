@@ -1,14 +1,22 @@
-import type { SqlStatement, SqlValue } from '../../db/executor';
+import type { SqlParams, SqlStatement, SqlValue } from '../../db/executor';
 import type { ColumnName, Row, TableName } from '../../db/rows';
 
-/** A value that the database works out while it writes the row, such as the id of a row written just before. */
-export type Computed = SqlStatement;
+/**
+ * A value that the database works out while it writes the row, such as the id of a row written just before. It is a class
+ * so that nothing that arrives as data, in a write's fields, can pass for one.
+ */
+export class Computed {
+  constructor(
+    readonly sql: string,
+    readonly params: SqlParams = [],
+  ) {}
+}
 
 /** Values by column. An unset one is stored as NULL. */
 export type RowValues<T extends TableName> = { readonly [C in ColumnName<T>]?: Row<T>[C] | Computed };
 
 /** The id that the latest insert of this transaction gave. Updates in between don't change it. */
-export const LAST_ROW_ID: Computed = { sql: 'last_insert_rowid()' };
+export const LAST_ROW_ID = new Computed('last_insert_rowid()');
 
 export function insertRow<T extends TableName>(table: T, values: RowValues<T>): SqlStatement {
   const { columns, places, params } = assignments(values);
@@ -25,9 +33,7 @@ function assignments(values: object) {
   const entries: [string, SqlValue | undefined | Computed][] = Object.entries(values);
   return {
     columns: entries.map(([column]) => column),
-    places: entries.map(([, value]) => (isComputed(value) ? `(${value.sql})` : '?')),
-    params: entries.flatMap(([, value]) => (isComputed(value) ? (value.params ?? []) : [value])),
+    places: entries.map(([, value]) => (value instanceof Computed ? `(${value.sql})` : '?')),
+    params: entries.flatMap(([, value]) => (value instanceof Computed ? value.params : [value])),
   };
 }
-
-const isComputed = (value: SqlValue | undefined | Computed): value is Computed => typeof value === 'object' && value !== null;

@@ -4,9 +4,9 @@ import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft } from '../d
 import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID, SALE_STATUS, displayDateToDb, openBalance, str } from '../values';
 import { deleteRecord } from './deletions';
 import { documentAmounts, productAsItIs } from './documentRows';
-import { insertRow, type Computed } from './rowStatements';
+import { Computed, insertRow } from './rowStatements';
 import { needsPaymentRow, removePayments, settlementOf } from './settlement';
-import { moveStock, resolveBaseUnitQtys, undoStockMoves, type CountedLine } from './stock';
+import { moveStockOfLines, undoStockMoves, type CountedLine } from './stock';
 
 /** Where a sale stands with the tax authority. */
 export type TaxAuthorityReport = Pick<Row<'sales'>, 'tax_authority_status' | 'tax_authority_invoice_no' | 'tax_authority_error'>;
@@ -30,11 +30,10 @@ export async function buildSaleInsert(
 ): Promise<SqlStatement[]> {
   const isReturn = draft.docKey === 'sale-return';
   const postedStatus = isReturn ? SALE_STATUS.return : SALE_STATUS.sale;
-  const baseQtys = await resolveBaseUnitQtys(exec, draft.items);
   const settlement = settlementOf(draft);
   const date = displayDateToDb(draft.date);
   const customerId = draft.partyId || 0;
-  const saleId: Computed = { sql: 'SELECT id FROM sales WHERE reference_no = ?', params: [draft.ref] };
+  const saleId = new Computed('SELECT id FROM sales WHERE reference_no = ?', [draft.ref]);
 
   const sale = insertRow('sales', {
     date,
@@ -55,10 +54,8 @@ export async function buildSaleInsert(
     ...report,
     created_by: createdBy,
   });
-  const lines = draft.items.flatMap((line, i) => [
-    insertRow('sale_items', { sale_id: saleId, ...saleLine(line) }),
-    ...(performa ? [] : moveStock(line.itemId, baseQtys[i] ?? 0, isReturn ? 1 : -1, draft.allowNegativeStock)),
-  ]);
+  const lines = draft.items.map((line) => insertRow('sale_items', { sale_id: saleId, ...saleLine(line) }));
+  const stock = performa ? [] : await moveStockOfLines(exec, draft, isReturn ? 1 : -1);
   const payment = insertRow('payments', {
     date,
     sale_id: saleId,
@@ -69,7 +66,7 @@ export async function buildSaleInsert(
     type: 'in',
     customer_id: customerId,
   });
-  return [sale, ...lines, ...(needsPaymentRow(settlement) ? [payment] : [])];
+  return [sale, ...lines, ...stock, ...(needsPaymentRow(settlement) ? [payment] : [])];
 }
 
 const saleLine = (line: LedgerLine) => ({

@@ -1,6 +1,6 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { unitFactor, type UnitsOfItem } from '../../rules/units';
-import type { LedgerLine } from '../documents';
+import type { LedgerDraft, LedgerLine } from '../documents';
 import type { UnitConversionRow } from '../items';
 import { DEFAULT_WAREHOUSE_ID } from '../values';
 
@@ -22,6 +22,21 @@ export function moveStock(itemId: number, baseQty: number, sign: 1 | -1, allowNe
   ];
 }
 
+/**
+ * Moves the stock of a document's lines. Each item's lines count together: an edit first takes the old document back, which
+ * may lead below zero, and stopping at zero before the item's last line would make up stock.
+ */
+export async function moveStockOfLines(
+  exec: ErpExecutor,
+  { items, allowNegativeStock }: Pick<LedgerDraft, 'items' | 'allowNegativeStock'>,
+  sign: 1 | -1,
+): Promise<SqlStatement[]> {
+  const baseQtys = await resolveBaseUnitQtys(exec, items);
+  const moved = new Map<number, number>();
+  items.forEach(({ itemId }, i) => moved.set(itemId, (moved.get(itemId) ?? 0) + (baseQtys[i] ?? 0)));
+  return [...moved].flatMap(([itemId, baseQty]) => moveStock(itemId, baseQty, sign, allowNegativeStock));
+}
+
 /** Undoes what `moveStock` booked for each line, converted with the units as they are now, even when that leads below zero. */
 export async function undoStockMoves(exec: ErpExecutor, lines: readonly CountedLine[], sign: 1 | -1): Promise<SqlStatement[]> {
   const baseQtys = await resolveBaseUnitQtys(exec, lines);
@@ -35,7 +50,7 @@ export async function undoStockMoves(exec: ErpExecutor, lines: readonly CountedL
 export type CountedLine = Pick<LedgerLine, 'itemId' | 'unitId' | 'qty'>;
 
 /** Each line's quantity in its item's base unit, in which stock is held. */
-export async function resolveBaseUnitQtys(exec: ErpExecutor, lines: readonly CountedLine[]): Promise<number[]> {
+async function resolveBaseUnitQtys(exec: ErpExecutor, lines: readonly CountedLine[]): Promise<number[]> {
   const itemIds = [...new Set(lines.map((line) => line.itemId))];
   if (itemIds.length === 0) return [];
   const [items, conversions] = await Promise.all([
