@@ -120,6 +120,7 @@ export const CHANNELS = {
   'autoUpdate:install': request<[force?: boolean], { installed: boolean; blockedByActiveSale: boolean }>(),
   'autoUpdate:reportActiveSale': oneWay<[active: boolean]>(),
   'autoUpdate:changed': push<AutoUpdateStatus, 'onChanged'>('onChanged'),
+  'autoUpdate:installing': push<{ version: string }, 'onInstalling'>('onInstalling'),
 
   'sharedUsers:upsert': request<[user: SharedUserInput], void>(),
   'sharedUsers:remove': request<[localId: string], void>(),

@@ -37,6 +37,7 @@ interface Options {
 }
 
 const UNSIGNED = "The update isn't signed by the maker of this program, so it was not installed.";
+const BROKE_OFF = 'The download broke off. Check the internet connection and try again.';
 
 export function createUpdateClient({ currentVersion, publicKey, folder, runInstaller = startInstaller }: Options): UpdateClient {
   const prove = async (path: string, { version, sha256, signature }: Release): Promise<void> => {
@@ -48,7 +49,7 @@ export function createUpdateClient({ currentVersion, publicKey, folder, runInsta
 
   return {
     async check(feed) {
-      const response = await fetch(addressIn(feed, 'latest.json'), { signal: AbortSignal.timeout(30_000) });
+      const response = await ask(feed, 'latest.json', AbortSignal.timeout(30_000));
       if (!response.ok) throw new Error(`The update service answered with ${response.status}. Try again later.`);
       const release = parseRelease(await response.json().catch(() => undefined));
       return semver.gt(release.version, currentVersion) ? release : undefined;
@@ -62,7 +63,7 @@ export function createUpdateClient({ currentVersion, publicKey, folder, runInsta
       await mkdir(folder, { recursive: true });
       const path = join(folder, basename(new URL(release.file, 'file:///').pathname));
       const partial = `${path}.partial`;
-      const response = await fetch(addressIn(feed, release.file));
+      const response = await ask(feed, release.file);
       if (!response.ok || !response.body) throw new Error(`The update could not be downloaded (${response.status}). Try again later.`);
       try {
         await pipeline(Readable.from(chunksOf(response.body)), countedTo(release.size, onProgress), createWriteStream(partial));
@@ -86,10 +87,11 @@ export function createUpdateClient({ currentVersion, publicKey, folder, runInsta
 
 function parseRelease(value: unknown): Release {
   const release = value as Partial<Release> | undefined;
-  if (!release || !semver.valid(release.version) || !release.file || !release.sha256 || !release.signature || typeof release.size !== 'number') {
+  if (!release || !semver.valid(release.version) || !release.file || !release.sha256 || typeof release.size !== 'number') {
     throw new Error('The update service sent an answer that makes no sense. Try again later.');
   }
-  return release as Release;
+  // One without a signature makes sense, and is refused for what it is.
+  return { signature: '', ...release } as Release;
 }
 
 function isSignedBy(publicKey: string, text: string, signature: string): boolean {
@@ -119,17 +121,25 @@ function countedTo(size: number, onProgress: (percent: number) => void): Transfo
       next(null, part);
     },
     flush(next) {
-      next(seen === size ? null : new Error('The download broke off. Try again.'));
+      next(seen === size ? null : new Error(BROKE_OFF));
     },
   });
 }
 
 async function* chunksOf(body: ReadableStream<Uint8Array>): AsyncGenerator<Uint8Array> {
   const reader = body.getReader();
-  for (let part = await reader.read(); !part.done; part = await reader.read()) yield part.value;
+  const read = () => reader.read().catch((cause: unknown) => Promise.reject(new Error(BROKE_OFF, { cause })));
+  for (let part = await read(); !part.done; part = await read()) yield part.value;
 }
 
-const addressIn = (feed: string, name: string): URL => new URL(name, feed.endsWith('/') ? feed : `${feed}/`);
+async function ask(feed: string, name: string, signal?: AbortSignal): Promise<Response> {
+  if (feed === '') throw new Error('No update service is set up for this program. Ask whoever installed it.');
+  try {
+    return await fetch(new URL(name, feed.endsWith('/') ? feed : `${feed}/`), { signal });
+  } catch (cause) {
+    throw new Error("The update service can't be reached. Check the internet connection and try again.", { cause });
+  }
+}
 
 /** Installs without questions, and starts the program again afterwards. */
 function startInstaller(path: string): void {

@@ -10,7 +10,8 @@ const useStyles = makeStyles({
     marginInline: 'auto',
     maxWidth: '560px',
     width: 'calc(100% - 32px)',
-    zIndex: 2_000_000,
+    // Over all but the notice of an update, for which the connection is meant to end.
+    zIndex: 1_999_999,
   },
   body: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS },
 });

@@ -6,7 +6,7 @@ import { FileDialogs } from '../host/FileDialog';
 import { MenuBar } from '../host/MenuBar';
 import { ToastHost, notify } from '../kit';
 import { AppearanceProvider } from '../theme/AppearanceProvider';
-import { clearDesktopUpdate, syncDesktopVersion } from '../updates/desktopUpdate';
+import { clearDesktopUpdate, followInstalls, syncDesktopVersion } from '../updates/desktopUpdate';
 import { AuthGate } from './AuthGate';
 import { followProductCheckpoint } from './productCheckpoint';
 import { UpdateInstallingOverlay } from './UpdateInstallingOverlay';
@@ -21,6 +21,7 @@ const UPDATES: UpdateReports = {
 /** What every window shows, whatever it is for. */
 export function App() {
   useEffect(() => followProductCheckpoint(), []);
+  useEffect(() => followInstalls(), []);
   useEffect(() => globalThis.api?.window.onOpenPage(openPage), []);
   return (
     <AppearanceProvider>

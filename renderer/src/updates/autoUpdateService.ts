@@ -22,4 +22,5 @@ export const autoUpdateService = {
   installNow: async (force = false): Promise<{ installed: boolean; blockedByActiveSale: boolean }> =>
     host()?.install(force) ?? { installed: false, blockedByActiveSale: false },
   onChanged: (callback: (status: AutoUpdateStatus) => void): (() => void) => host()?.onChanged(callback) ?? (() => undefined),
+  onInstalling: (callback: (release: { version: string }) => void): (() => void) => host()?.onInstalling(callback) ?? (() => undefined),
 };

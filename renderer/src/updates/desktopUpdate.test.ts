@@ -1,8 +1,9 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { HostApi } from '../../../src/bridge/channels';
 import type { AutoUpdateStatus } from '../../../src/shared/updates/status';
+import { overhearToasts } from '../kit/notify';
 import { setActiveSaleInProgress } from './activeSale';
-import { applyUpdater, clearDesktopUpdate, getDesktopUpdate, startDesktopUpdate } from './desktopUpdate';
+import { applyUpdater, clearDesktopUpdate, followInstalls, getDesktopUpdate, startDesktopUpdate } from './desktopUpdate';
 
 const host = vi.hoisted(() => ({ restart: (): unknown => undefined }));
 vi.mock('../host/connection', () => ({ onHostRestarted: (listener: () => void) => (host.restart = listener) }));
@@ -21,13 +22,22 @@ const status = (patch: Partial<AutoUpdateStatus>): AutoUpdateStatus => ({
 });
 
 const download = vi.fn(async () => status({ state: 'downloaded' }));
-const install = vi.fn(async () => ({ installed: true, blockedByActiveSale: false }));
+let announce: (release: { version: string }) => void;
+const onInstalling = (listener: typeof announce) => {
+  announce = listener;
+  return () => undefined;
+};
+const install = vi.fn(async () => {
+  announce({ version: '1.4.0' });
+  return { installed: true, blockedByActiveSale: false };
+});
 const reportActiveSale = vi.fn();
 
 beforeEach(() => {
   vi.useFakeTimers();
-  const autoUpdate: Partial<HostApi['autoUpdate']> = { download, install, reportActiveSale };
+  const autoUpdate: Partial<HostApi['autoUpdate']> = { download, install, reportActiveSale, onInstalling };
   vi.stubGlobal('api', { autoUpdate });
+  followInstalls();
   applyUpdater(status({ state: 'error' }));
   clearDesktopUpdate();
   vi.clearAllMocks();
@@ -69,6 +79,28 @@ test('a download that the host could not answer for can be asked for again', asy
   startDesktopUpdate();
   await vi.runAllTimersAsync();
   startDesktopUpdate();
+  expect(download).toHaveBeenCalledTimes(2);
+});
+
+test('a failure is told only to whoever waits for the update, and once', () => {
+  const toasts = vi.fn();
+  onTestFinished(overhearToasts(toasts));
+  const failure = status({ state: 'error', error: 'The download broke off.' });
+  applyUpdater(failure);
+  expect(toasts).not.toHaveBeenCalled();
+  startDesktopUpdate();
+  applyUpdater(failure);
+  applyUpdater(failure);
+  expect(toasts.mock.calls).toEqual([[expect.objectContaining({ body: 'The download broke off.', intent: 'error' })]]);
+});
+
+test('a new run of the host is asked for the same version again', async () => {
+  download.mockResolvedValueOnce(status({ state: 'downloading', forceUpdate: true }));
+  applyUpdater(status({ forceUpdate: true }));
+  await vi.runAllTimersAsync();
+  host.restart();
+  expect(getDesktopUpdate().updateAvailable).toBe(false);
+  applyUpdater(status({ forceUpdate: true }));
   expect(download).toHaveBeenCalledTimes(2);
 });
 

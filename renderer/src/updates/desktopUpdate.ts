@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import type { AutoUpdateStatus } from '../../../src/shared/updates/status';
+import { onHostRestarted } from '../host/connection';
 import { notify } from '../kit/notify';
 import { autoUpdateService } from './autoUpdateService';
 
@@ -50,6 +51,21 @@ export function useDesktopUpdate(): DesktopUpdate {
   }, getDesktopUpdate);
 }
 
+/** Covers this window when an install goes ahead, whichever window asked for it. Answers how to stop that. */
+export function followInstalls(): () => void {
+  const ends = [
+    autoUpdateService.onInstalling(({ version }) => setState({ installing: true, targetVersion: version })),
+    onHostRestarted(() => {
+      // A browser tab outlives the install, and its screens are those of the old version.
+      if (state.installing) return location.reload();
+      // This run of the host has offered and fetched nothing yet.
+      forgetProgress();
+      clearDesktopUpdate();
+    }),
+  ];
+  return () => ends.forEach((end) => end());
+}
+
 /** The user wants the update that is offered. */
 export function startDesktopUpdate(): void {
   userStarted = true;
@@ -58,6 +74,9 @@ export function startDesktopUpdate(): void {
 
 export function applyUpdater(status: AutoUpdateStatus): void {
   const failed = status.state === 'error';
+  // A check that fails is nobody's concern, but an update that somebody waits for must not just vanish.
+  const isAwaited = userStarted || installingFor !== null;
+  if (failed && isAwaited) notify({ title: 'TAVO was not updated', body: status.error ?? undefined, intent: 'error' });
   if (failed) forgetProgress();
   const offered = ['available', 'downloading', 'downloaded'].includes(status.state);
   setState({
@@ -115,9 +134,8 @@ async function advanceUpdate(status: AutoUpdateStatus): Promise<void> {
 
 /** Until an open sale is finished its window stays free, so the screens are covered only when the install goes ahead. */
 async function installWhenIdle(): Promise<void> {
-  const { installed, blockedByActiveSale } = await autoUpdateService.installNow().catch(() => ({ installed: false, blockedByActiveSale: true }));
+  const { blockedByActiveSale } = await autoUpdateService.installNow().catch(() => ({ installed: false, blockedByActiveSale: true }));
   if (blockedByActiveSale) setTimeout(() => void installWhenIdle(), RETRY_MS);
-  else setState({ installing: installed });
 }
 
 function forgetProgress(): void {

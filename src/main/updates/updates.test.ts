@@ -1,21 +1,16 @@
-import { createHash, generateKeyPairSync, sign } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { mkdtemp, readFile, readdir, writeFile } from 'node:fs/promises';
-import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import type { ServerResponse } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { createUpdateClient } from '../../platform/updateClient';
 import { createTestClock, type TestClock } from '../clock/testClock';
 import { createLog } from '../log';
+import { PACKAGE, startTestFeed, type TestFeed } from './testFeed';
 import { openUpdates, type BuildKind, type Updates } from './updates';
 
-const keys = generateKeyPairSync('ed25519');
-const PACKAGE = Buffer.alloc(300_000, 'a new program');
-
-let server: Server;
-let files: Record<string, Buffer | string>;
+let feed: TestFeed;
 let folder: string;
 let clock: TestClock;
 let backups: number;
@@ -23,19 +18,11 @@ let quits: number;
 let installed: string[];
 let duringBackup: () => void;
 
-/** Publishes a release; `lie` changes it after it was signed. */
-function publishRelease(version = '1.4.0', lie: object = {}): void {
-  const sha256 = createHash('sha256').update(PACKAGE).digest('hex');
-  const signature = sign(null, Buffer.from(`${version} ${sha256}`), keys.privateKey).toString('base64');
-  files = { '/tavo-setup.exe': PACKAGE, '/latest.json': JSON.stringify({ version, file: 'tavo-setup.exe', size: PACKAGE.length, sha256, signature, ...lie }) };
-}
-
-function open({ buildKind = 'installed' as BuildKind, system = 'win32' as NodeJS.Platform } = {}): Updates {
-  const publicKey = keys.publicKey.export({ format: 'der', type: 'spki' }).toString('base64');
+function open({ buildKind = 'installed' as BuildKind, system = 'win32' as NodeJS.Platform, address = feed.address, publicKey = feed.publicKey } = {}): Updates {
   return openUpdates({
     client: createUpdateClient({ currentVersion: '1.3.0', publicKey, folder, runInstaller: (path) => installed.push(path) }),
     currentVersion: '1.3.0',
-    feed: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    feed: address,
     buildKind,
     system,
     clock,
@@ -49,22 +36,18 @@ function open({ buildKind = 'installed' as BuildKind, system = 'win32' as NodeJS
 }
 
 beforeEach(async () => {
-  server = createServer((request, response) => {
-    const file = files[request.url ?? ''];
-    if (file === undefined) return void response.writeHead(404).end();
-    response.end(file);
-  });
-  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
+  feed = await startTestFeed();
   folder = await mkdtemp(`${tmpdir()}/updates-`);
   clock = createTestClock(Date.now());
   backups = quits = 0;
   installed = [];
   duringBackup = () => undefined;
-  publishRelease();
+  feed.publish('1.4.0');
 });
 afterEach(() => {
   process.removeAllListeners('exit');
-  server.close();
+  vi.unstubAllGlobals();
+  feed.close();
 });
 
 test('an update goes from the feed to the installer', async () => {
@@ -87,19 +70,31 @@ test('an update goes from the feed to the installer', async () => {
 });
 
 describe('nothing is installed that', () => {
+  const serve = (file: TestFeed['files'][string]) => () => (feed.files['/tavo-setup.exe'] = file);
+  const cutOff = (response: ServerResponse): unknown =>
+    response.writeHead(200, { 'content-length': PACKAGE.length }).write(PACKAGE.subarray(0, 1000), () => response.socket?.end());
+
   test.each([
-    ['has no signature of the maker', () => publishRelease('1.4.0', { signature: 'AAAA' })],
-    ['is an old package under a new number', () => publishRelease('1.4.0', { version: '1.5.0' })],
-    ['was changed on the way', () => (files['/tavo-setup.exe'] = Buffer.alloc(PACKAGE.length, 'something else'))],
-    ['came only by half', () => (files['/tavo-setup.exe'] = PACKAGE.subarray(0, 1000))],
-    ['is longer than announced', () => (files['/tavo-setup.exe'] = Buffer.concat([PACKAGE, PACKAGE]))],
-  ])('%s', async (_what, arrange) => {
+    ['has no signature at all', () => feed.publish('1.4.0', { signature: undefined }), "isn't signed"],
+    ['has no signature of the maker', () => feed.publish('1.4.0', { signature: 'AAAA' }), "isn't signed"],
+    ['is an old package under a new number', () => feed.publish('1.4.0', { version: '1.5.0' }), "isn't signed"],
+    ['was changed on the way', serve(Buffer.alloc(PACKAGE.length, 'something else')), "isn't signed"],
+    ['came only by half', serve(PACKAGE.subarray(0, 1000)), 'The download broke off.'],
+    ['lost its connection on the way', serve(cutOff), 'The download broke off.'],
+    ['is longer than announced', serve(Buffer.concat([PACKAGE, PACKAGE])), 'larger than announced'],
+  ])('%s', async (_what, arrange, sentence) => {
     arrange();
     const updates = open();
     await updates.checkForUpdates();
-    expect(await updates.downloadUpdate()).toMatchObject({ state: 'error', error: expect.stringMatching(/\.$/) });
+    expect(await updates.downloadUpdate()).toMatchObject({ state: 'error', error: expect.stringContaining(sentence) });
     expect(await readdir(folder)).toEqual([]);
     expect(await updates.installNowAndRestart(true)).toMatchObject({ installed: false });
+  });
+
+  test('cannot be proved for want of a key', async () => {
+    const updates = open({ publicKey: '' });
+    await updates.checkForUpdates();
+    expect(await updates.downloadUpdate()).toMatchObject({ state: 'error', error: expect.stringContaining("isn't signed") });
   });
 
   test('was changed after the download', async () => {
@@ -122,9 +117,37 @@ test('an open sale in any window puts the install off, also one that begins duri
   updates.clearActiveSaleForWindow('till');
   duringBackup = () => updates.reportActiveSale('till', true);
   const waiting = process.listenerCount('exit');
-  expect(await updates.installNowAndRestart(false)).toEqual({ installed: false, blockedByActiveSale: true });
+  // Two windows ask at once, and both must know to ask again.
+  const outcomes = await Promise.all([updates.installNowAndRestart(false), updates.installNowAndRestart(false)]);
+  expect(outcomes).toEqual(Array(2).fill({ installed: false, blockedByActiveSale: true }));
   expect([backups, quits, updates.isInstallingUpdate()]).toEqual([1, 0, false]);
   expect(process.listenerCount('exit')).toBe(waiting);
+});
+
+test('a forced install waits neither for a sale nor for a backup that fails', async () => {
+  const updates = open();
+  await updates.checkForUpdates();
+  await updates.downloadUpdate();
+  updates.reportActiveSale('till', true);
+  duringBackup = () => {
+    throw new Error('The disk is full.');
+  };
+  expect(await updates.installNowAndRestart(true)).toEqual({ installed: true, blockedByActiveSale: false });
+  expect(quits).toBe(1);
+});
+
+test("a download that meets another window's check follows it", async () => {
+  const updates = open();
+  await updates.checkForUpdates();
+  const [, status] = await Promise.all([updates.checkForUpdates(), updates.downloadUpdate()]);
+  expect(status.state).toBe('downloaded');
+});
+
+test.each([
+  ['http://127.0.0.1:1', "The update service can't be reached."],
+  ['', 'No update service is set up'],
+])('a check of the feed "%s" ends in a sentence', async (address, sentence) => {
+  expect(await open({ address }).checkForUpdates()).toMatchObject({ state: 'error', error: expect.stringContaining(sentence) });
 });
 
 test.each([
@@ -148,4 +171,10 @@ test('a pinned version comes only over https, and is the only one accepted', asy
     expect(await updates.checkForTargetUpdate(feed, version)).toMatchObject({ state: 'error', error: 'Ignored an invalid update feed from the server.', targetVersion: null });
   }
   expect(await updates.checkForTargetUpdate('https://127.0.0.1:1', 'v1.5.0')).toMatchObject({ state: 'error', targetVersion: 'v1.5.0' });
+  // The test's feed has no certificate.
+  const { fetch } = globalThis;
+  vi.stubGlobal('fetch', (address: URL) => fetch(feed.address + address.pathname));
+  const error = 'The update feed offered 1.4.0, but this account is set to v1.5.0. Not installing.';
+  expect(await updates.checkForUpdates()).toMatchObject({ state: 'error', error, latestVersion: '1.4.0' });
+  expect(await updates.checkForTargetUpdate('https://feed', 'v1.4.0')).toMatchObject({ state: 'available' });
 });

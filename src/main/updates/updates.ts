@@ -2,6 +2,7 @@ import type { BridgeServer } from '../../bridge/server';
 import type { Release, UpdateClient } from '../../platform/updateClient';
 import type { AutoUpdateStatus } from '../../shared/updates/status';
 import { every, type Clock } from '../clock/clock';
+import { explain } from '../failures';
 import type { Log } from '../log';
 
 const CHECK_INTERVAL_MS = 30 * 60_000;
@@ -26,13 +27,20 @@ interface Options {
   quit(): void;
 }
 
+interface InstallOutcome {
+  installed: boolean;
+  blockedByActiveSale: boolean;
+}
+
 export interface Updates {
   checkForUpdates(): Promise<AutoUpdateStatus>;
   checkForTargetUpdate(feedUrl: string, version: string): Promise<AutoUpdateStatus>;
   downloadUpdate(): Promise<AutoUpdateStatus>;
-  installNowAndRestart(force: boolean): Promise<{ installed: boolean; blockedByActiveSale: boolean }>;
+  installNowAndRestart(force: boolean): Promise<InstallOutcome>;
   getAutoUpdateStatus(): AutoUpdateStatus;
   onAutoUpdateStatusChanged(listener: (status: AutoUpdateStatus) => void): void;
+  /** Runs when an install goes ahead, just before the program quits. */
+  onInstalling(listener: (version: string) => void): void;
   reportActiveSale(pageId: string, active: boolean): void;
   clearActiveSaleForWindow(pageId: string): void;
   hasActiveSaleAnywhere(): boolean;
@@ -61,13 +69,14 @@ export function openUpdates({ client, currentVersion, feed, buildKind, system = 
   };
   const fail = (what: string, error: unknown): AutoUpdateStatus => {
     log.warn({ err: error }, `autoUpdate: ${what} failed`);
-    return publish({ state: 'error', error: error instanceof Error && error.message ? error.message : String(error) });
+    return publish({ state: 'error', error: explain(error) });
   };
 
   const reasonForNoScheduler = reasonAgainstUpdates(system, buildKind);
   const unsupportedReason = reasonForNoScheduler ?? (buildKind === 'development' ? 'not applicable to an unpackaged dev build' : undefined);
 
   const activeSaleWindowIds = new Set<string>();
+  const installListeners: ((version: string) => void)[] = [];
   let feedInUse = feed;
   let offered: Release | undefined;
   let downloaded: string | undefined;
@@ -96,6 +105,31 @@ export function openUpdates({ client, currentVersion, feed, buildKind, system = 
   let underWay: Promise<AutoUpdateStatus> | undefined;
   const check = (what: string): Promise<AutoUpdateStatus> => (underWay ??= look(what).finally(() => (underWay = undefined)));
 
+  const install = async (force: boolean): Promise<InstallOutcome> => {
+    const isBlocked = (): boolean => !force && activeSaleWindowIds.size > 0;
+    if (isBlocked()) return { installed: false, blockedByActiveSale: true };
+    if (status.state !== 'downloaded' || !downloaded || !offered || installing) return { installed: false, blockedByActiveSale: false };
+    const [path, release] = [downloaded, offered];
+    try {
+      await createBackup().catch((error: unknown) => log.warn({ err: error }, 'autoUpdate: pre-update backup failed — proceeding with install anyway'));
+      const callOff = await client.installAtExit(path, release);
+      // All this takes a while, and a customer may have come in.
+      if (isBlocked()) {
+        callOff();
+        return { installed: false, blockedByActiveSale: true };
+      }
+    } catch (error) {
+      fail('installNowAndRestart', error);
+      return { installed: false, blockedByActiveSale: false };
+    }
+    installing = true;
+    for (const listener of installListeners) listener(release.version);
+    quit();
+    return { installed: true, blockedByActiveSale: false };
+  };
+  // Every window asks for a forced release. Each must hear that a sale put it off, or it would never ask again.
+  let attempt: Promise<InstallOutcome> | undefined;
+
   return {
     checkForUpdates: () => check('checkForUpdates'),
 
@@ -113,6 +147,8 @@ export function openUpdates({ client, currentVersion, feed, buildKind, system = 
     },
 
     async downloadUpdate() {
+      // Whoever asks saw an offer a moment ago, and asks only once. Another window's check must not make that void.
+      while (underWay) await underWay;
       if (status.state !== 'available' || !offered) return status;
       publish({ state: 'downloading', progressPercent: 0 });
       try {
@@ -125,31 +161,10 @@ export function openUpdates({ client, currentVersion, feed, buildKind, system = 
       return publish({ state: 'downloaded', latestVersion: offered.version, progressPercent: 100, error: null });
     },
 
-    async installNowAndRestart(force) {
-      const isBlocked = (): boolean => !force && activeSaleWindowIds.size > 0;
-      if (isBlocked()) return { installed: false, blockedByActiveSale: true };
-      if (status.state !== 'downloaded' || !downloaded || !offered || installing) return { installed: false, blockedByActiveSale: false };
-      installing = true;
-      try {
-        await createBackup().catch((error: unknown) => log.warn({ err: error }, 'autoUpdate: pre-update backup failed — proceeding with install anyway'));
-        const callOff = await client.installAtExit(downloaded, offered);
-        // All this takes a while, and a customer may have come in.
-        if (isBlocked()) {
-          callOff();
-          installing = false;
-          return { installed: false, blockedByActiveSale: true };
-        }
-      } catch (error) {
-        installing = false;
-        fail('installNowAndRestart', error);
-        return { installed: false, blockedByActiveSale: false };
-      }
-      quit();
-      return { installed: true, blockedByActiveSale: false };
-    },
-
+    installNowAndRestart: (force) => (attempt ??= install(force).finally(() => (attempt = undefined))),
     getAutoUpdateStatus: () => status,
     onAutoUpdateStatusChanged: (listener) => void listeners.push(listener),
+    onInstalling: (listener) => void installListeners.push(listener),
     reportActiveSale: (pageId, active) => void (active ? activeSaleWindowIds.add(pageId) : activeSaleWindowIds.delete(pageId)),
     clearActiveSaleForWindow: (pageId) => void activeSaleWindowIds.delete(pageId),
     hasActiveSaleAnywhere: () => activeSaleWindowIds.size > 0,
@@ -184,5 +199,6 @@ export function registerAutoUpdateIpc(bridge: BridgeServer, updates: Updates, la
     reportActiveSale: (caller, active) => updates.reportActiveSale(caller.id, active),
   });
   updates.onAutoUpdateStatusChanged((status) => bridge.push('autoUpdate:changed', status));
+  updates.onInstalling((version) => bridge.push('autoUpdate:installing', { version }));
   bridge.onPage((page) => page.onGone(() => updates.clearActiveSaleForWindow(page.id)));
 }

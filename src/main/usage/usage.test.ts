@@ -1,6 +1,6 @@
 import { mkdtemp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { startCloud, type Cloud } from '../../cloud/server';
 import { createTestClock, type TestClock } from '../clock/testClock';
 import { openTestDatabase, type TestDatabase } from '../db/testDatabase';
@@ -29,6 +29,7 @@ beforeEach(async () => {
   usage = openUsageEvents({ exec: database.exec, settings, clock, collector: `${cloud.origin}/api/analytics/collect`, log });
 });
 afterEach(async () => {
+  vi.unstubAllGlobals();
   await cloud.close();
   database.close();
 });
@@ -75,10 +76,10 @@ test('are given up after twenty failures and forgotten with time', async () => {
 
 test('the last flush before the end holds nobody up', async () => {
   await track(1);
-  cloud.trouble('/api/analytics/collect', { kind: 'delay', ms: 1000 });
-  const started = performance.now();
-  await usage.flushAnalyticsBestEffort(100);
-  expect(performance.now() - started).toBeLessThan(600);
+  // A service that never answers.
+  vi.stubGlobal('fetch', () => new Promise(() => undefined));
+  await usage.flushAnalyticsBestEffort(1);
+  expect(usage.getAnalyticsStatus()).toMatchObject({ running: true, pendingCount: 1 });
 });
 
 describe('their parameters', () => {

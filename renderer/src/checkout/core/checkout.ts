@@ -263,7 +263,8 @@ export function createCheckout(services: CheckoutServices) {
         if (active !== reported) setActiveSaleInProgress(active);
         reported = active;
       };
-      const reportCart = (): void => report(state.draft.rows.some((row) => row.itemId !== null));
+      // A stored sale has left the cart, but its report to the tax authority and its receipt may be still to come.
+      const reportCart = (): void => report(state.saving || state.draft.rows.some((row) => row.itemId !== null));
       const refresh = (): void => show(state.draft, {}, true);
       listeners.add(reportCart);
       refresh();

@@ -209,6 +209,24 @@ it('puts what is scanned while a sale is stored and reported into the next one',
   expect([getTxnByRef('INV-2'), till.shop.stock(SOAP)]).toEqual([undefined, 99]);
 });
 
+it('holds an update back until the tax authority has answered, though the cart is empty by then', async () => {
+  setSettings({ taxIntegration: { status: 'active', integrationType: 'PRA' } });
+  const whileReporting: unknown[] = [];
+  const till = await openTill(undefined, {
+    submitTaxInvoice: async () => {
+      whileReporting.push(till.rows(), [...till.openSales]);
+      return { ok: true, invoiceNumber: 'PRA-77' };
+    },
+  });
+  vi.stubGlobal('window', new EventTarget());
+  const stop = till.checkout.start();
+  till.checkout.applyBarcode('soap');
+  await till.checkout.completeSale();
+  expect([whileReporting, till.openSales]).toEqual([[[], [true]], [true, false]]);
+  stop();
+  vi.unstubAllGlobals();
+});
+
 it.each<[string, () => Promise<TaxSubmitResult>, object]>([
   ['refuses', async () => ({ ok: false, error: 'Timed out' }), { taxAuthorityStatus: 'failed', taxAuthorityError: 'Timed out' }],
   ['breaks off', () => Promise.reject(new Error('gone')), { taxAuthorityStatus: 'pending' }],

@@ -1,0 +1,28 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { systemClock } from './clock';
+
+const DAY = 86_400_000;
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+test('an alarm further ahead than a timer can wait rings on time, unless it is cancelled on the way', () => {
+  const [kept, cancelled] = [vi.fn(), vi.fn()];
+  systemClock.at(Date.now() + 26 * DAY, kept);
+  const cancel = systemClock.at(Date.now() + 26 * DAY, cancelled);
+  vi.advanceTimersByTime(DAY);
+  cancel();
+  vi.advanceTimersByTime(25 * DAY - 1);
+  expect(kept).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(1);
+  expect([kept.mock.calls.length, cancelled.mock.calls.length]).toEqual([1, 0]);
+});
+
+test('an alarm that the machine slept over rings soon after it wakes', () => {
+  const ring = vi.fn();
+  systemClock.at(Date.now() + DAY, ring);
+  // The clock on the wall goes on while the timers stand still.
+  vi.setSystemTime(Date.now() + 2 * DAY);
+  vi.advanceTimersByTime(30_000);
+  expect(ring).toHaveBeenCalledOnce();
+});

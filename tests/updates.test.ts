@@ -1,0 +1,91 @@
+import { existsSync } from 'node:fs';
+import { readFile, readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import Database from 'better-sqlite3';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { PACKAGE, startTestFeed, type TestFeed } from '../src/main/updates/testFeed';
+import { registerShop, startProgram, type Program } from './program';
+import { SEARCH_BOX, cartOf } from './till';
+
+let feed: TestFeed;
+let program: Program;
+let office: Page;
+
+beforeAll(async () => {
+  feed = await startTestFeed();
+  const NODE_OPTIONS = `--import=${new URL('./installedOnWindows.mjs', import.meta.url).href}`;
+  program = await startProgram({ env: { NODE_OPTIONS, TAVO_BUILD: 'installed', UPDATE_FEED_URL: feed.address, UPDATE_PUBLIC_KEY: feed.publicKey } });
+  office = await program.openPage();
+  await registerShop(program, office);
+  await office.evaluate(async () => {
+    const stored = await api?.erp.write({ kind: 'createUnit', full: 'Packet', short: 'Pkt' });
+    const unitId = stored?.changes.units?.put?.[0]?.id;
+    for (const name of ['Tea', 'Rice']) await api?.erp.write({ kind: 'createItem', form: { name, unitId, salePrice: 250, stock: 10 } });
+  });
+});
+afterAll(async () => {
+  feed?.close();
+  await program?.remove();
+});
+
+async function askForUpdate(): Promise<void> {
+  // The first may join a check that began before the release came out.
+  await expect.poll(() => office.evaluate(async () => (await api?.autoUpdate.check())?.state), { timeout: 60_000 }).toBe('available');
+  await office.getByRole('button', { name: 'Update', exact: true }).click();
+}
+async function add(till: Page, item: string): Promise<void> {
+  await till.getByLabel(SEARCH_BOX).fill(item);
+  await till.getByLabel(SEARCH_BOX).press('Enter');
+  await expect.poll(() => cartOf(till), { timeout: 60_000 }).toContain(`1 ${item} 250`);
+}
+const overlay = (page: Page) => page.getByRole('alert').getByText('Updating TAVO to version 99.0.0');
+const inFolder = (...names: string[]): string => join(program.dataFolder, ...names);
+
+it('says why a package that was tampered with is not installed', async () => {
+  feed.publish('99.0.0');
+  feed.files['/tavo-setup.exe'] = Buffer.alloc(PACKAGE.length, 'something else');
+  await askForUpdate();
+  await office.getByText("The update isn't signed by the maker").last().waitFor();
+  expect(await readdir(inFolder('updates'))).toEqual([]);
+});
+
+it('waits for the sale in another window, which can be finished, and then covers every window and installs', async () => {
+  const till = await program.openPage('/?view=tavo');
+  await till.getByRole('button', { name: 'Save', exact: true }).waitFor();
+  await till.getByText('Starting up…').waitFor({ state: 'detached' });
+  await add(till, 'Tea');
+
+  const firstAnswer = await office.evaluateHandle(() => {
+    const { autoUpdate } = api!;
+    const { install } = autoUpdate;
+    const answer = new Promise((heard) => {
+      autoUpdate.install = (force) => {
+        const outcome = install(force);
+        void outcome.then(heard, heard);
+        return outcome;
+      };
+    });
+    return { answer };
+  });
+  feed.publish('99.0.0');
+  await askForUpdate();
+  expect(await firstAnswer.evaluate(({ answer }) => answer)).toEqual({ installed: false, blockedByActiveSale: true });
+
+  await add(till, 'Rice');
+  expect([await overlay(office).count(), await overlay(till).count(), existsSync(inFolder('kept'))]).toEqual([0, 0, false]);
+  await till.getByRole('button', { name: 'Save', exact: true }).click();
+
+  expect(await program.ended()).toBe(0);
+  for (const page of [office, till]) await overlay(page).waitFor();
+  expect(await readFile(inFolder('installers.txt'), 'utf8')).toBe(`${inFolder('updates', 'tavo-setup.exe')}\n`);
+  const [copy = ''] = await readdir(inFolder('kept'));
+  const backup = new Database(inFolder('kept', copy), { readonly: true });
+  expect(backup.prepare('SELECT grand_total FROM sales').pluck().all()).toEqual([500]);
+  backup.close();
+
+  // These pages are tabs, which outlive the program.
+  await program.start();
+  await overlay(till).waitFor({ state: 'detached' });
+  await add(till, 'Tea');
+});
