@@ -3,6 +3,9 @@ import { defineConfig } from 'vitest/config';
 // Real windows and browsers now and then miss their moment on a machine that is busy with all tests at once.
 const retry = process.env.CI ? 2 : 0;
 
+// How long `expect.poll` keeps looking. By itself it gives up after a second, which a busy machine can miss.
+const expect = { poll: { timeout: 20_000 } };
+
 export default defineConfig({
   test: {
     projects: [
@@ -12,12 +15,13 @@ export default defineConfig({
           include: ['src/**/*.test.ts', 'renderer/src/**/*.test.{ts,tsx}'],
           testTimeout: 30_000,
           retry,
+          expect,
           sequence: { groupOrder: 1 },
         },
       },
       {
         // The built program, driven through a real browser.
-        test: { name: 'browser', retry, include: ['tests/**/*.test.ts'], testTimeout: 120_000, hookTimeout: 120_000, maxWorkers: 3, sequence: { groupOrder: 2 } },
+        test: { name: 'browser', retry, expect, include: ['tests/**/*.test.ts'], testTimeout: 120_000, hookTimeout: 120_000, maxWorkers: 3, sequence: { groupOrder: 2 } },
       },
     ],
   },

@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
@@ -74,6 +75,66 @@ describe('without a display', () => {
     await page.close();
   });
 
+  it('shows the application menu until something is chosen or the user turns elsewhere', async () => {
+    await program.start();
+    const page = await program.openPage();
+    await passWelcome(page);
+    const bar = page.getByRole('toolbar', { name: 'Application menu' });
+    const choose = async (menu: string, entry: string): Promise<void> => {
+      await page.keyboard.press('F10');
+      await bar.getByRole('button', { name: menu }).click();
+      await page.getByRole('menuitem', { name: entry }).click();
+      await bar.waitFor({ state: 'detached' });
+    };
+    await choose('Navigation', 'Go to Parties');
+    await heading(page, 'Parties').waitFor();
+
+    const zoom = () => page.evaluate(() => document.documentElement.style.zoom);
+    await choose('View', 'Zoom In');
+    await expect.poll(zoom).toBe('1.1');
+    await page.keyboard.press('Control+0');
+    expect(await zoom()).toBe('1');
+
+    await page.keyboard.press('Alt');
+    await bar.waitFor();
+    await page.mouse.click(1200, 760);
+    await bar.waitFor({ state: 'detached' });
+    await page.close();
+  });
+
+  it("obeys the user's own key combinations, however they are spelt", async () => {
+    await program.start();
+    const page = await program.openPage();
+    await page.evaluate(async () => {
+      await globalThis.api?.shortcuts.updateBinding('navigation.home', 'F10');
+      await globalThis.api?.shortcuts.updateBinding('navigation.parties', 'Alt+,');
+    });
+    await page.reload();
+    await passWelcome(page);
+    await page.keyboard.press('Alt+,');
+    await heading(page, 'Parties').waitFor();
+    await page.keyboard.press('F10');
+    await heading(page, 'Home').waitFor();
+    await page.evaluate(() => globalThis.api?.shortcuts.resetBindings());
+    await page.close();
+  });
+
+  it('asks in the page where to save a file, beginning in the suggested folder', async () => {
+    await program.start();
+    const page = await program.openPage();
+    await passWelcome(page);
+    const saved = page.evaluate(async (defaultPath) => {
+      const chosen = await globalThis.api?.files.pickSaveLocation({ defaultPath });
+      await globalThis.api?.files.writeBase64(chosen?.path ?? '', btoa('Rice'));
+    }, join(program.dataFolder, 'items.csv'));
+    const dialog = page.getByRole('dialog', { name: 'Save as' });
+    await dialog.getByText('tavo.db', { exact: true }).waitFor();
+    await dialog.getByRole('textbox', { name: 'File name' }).press('Enter');
+    await saved;
+    expect(await readFile(join(program.dataFolder, 'items.csv'), 'utf8')).toBe('Rice');
+    await page.close();
+  });
+
   it('says that the connection broke, keeps what was typed, and goes on when it is back', async () => {
     await program.start();
     const page = await program.openPage();
@@ -110,6 +171,8 @@ describe.skipIf(!canShow)('with a display', () => {
     await main!.getByRole('button', { name: 'POS' }).click();
     const tills = (await program.windows(3)).filter((window) => window !== main);
     for (const till of tills) await till.getByPlaceholder(/^Scan or enter barcode/).waitFor();
+    const reloads = (till: Page) => till.evaluate(() => dispatchEvent(new KeyboardEvent('keydown', { key: 'r', ctrlKey: true, cancelable: true })));
+    expect(await Promise.all(tills.map(reloads))).toEqual([false, false]);
     await main!.close();
     for (const till of tills) await till.close();
     expect(await program.ended()).toBe(0);
@@ -122,14 +185,14 @@ describe.skipIf(!canShow)('with a display', () => {
     await passWelcome(main!);
     const session = await main!.context().newCDPSession(main!);
     const state = async () => (await session.send('Browser.getWindowForTarget')).bounds.windowState;
-    expect(await state()).toBe('maximized');
+    await expect.poll(state).toBe('maximized');
     await main!.evaluate(() => globalThis.api?.window.minimize());
     await expect.poll(state).toBe('minimized');
     expect(await program.startSecond()).toEqual({ exitCode: 0, output: expect.stringContaining('TAVO is running already.') });
     await expect.poll(state).toBe('maximized');
 
     await program.kill();
-    await expect.poll(processes, { timeout: 10_000 }).toEqual([]);
+    await expect.poll(processes).toEqual([]);
     await program.start(process.env.DISPLAY);
     const [again] = await program.windows(1);
     await passWelcome(again!);

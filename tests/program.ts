@@ -68,6 +68,7 @@ export async function startProgram({ display, env = {} }: { display?: string; en
     }
   };
   const steerable = `${dataFolder}-browser`;
+  const portFile = join(dataFolder, 'browser', 'DevToolsActivePort');
   const run = (shownOn: string | undefined, hear: (text: string) => void): ChildProcess => {
     const { DISPLAY: _display, WAYLAND_DISPLAY: _wayland, ...rest } = process.env;
     const started = spawn(process.execPath, ['--enable-source-maps', HOST], {
@@ -80,6 +81,8 @@ export async function startProgram({ display, env = {} }: { display?: string; en
   const start = async (shownOn?: string): Promise<void> => {
     output = '';
     watcher = undefined;
+    // The port of the run before may be another test's browser by now.
+    await rm(portFile, { force: true });
     host = run(shownOn, (text) => (output += text));
     if (!shownOn) await said(ADDRESS);
   };
@@ -103,7 +106,7 @@ export async function startProgram({ display, env = {} }: { display?: string; en
 
   const windows = async (count: number): Promise<Page[]> => {
     for (const deadline = Date.now() + PATIENCE_MS; ; ) {
-      const port = await readFile(join(dataFolder, 'browser', 'DevToolsActivePort'), 'utf8').catch(() => '');
+      const port = await readFile(portFile, 'utf8').catch(() => '');
       if (port && !watcher) watcher = await chromium.connectOverCDP(`http://127.0.0.1:${port.split('\n')[0]}`).catch(() => undefined);
       const pages = watcher?.contexts()[0]?.pages() ?? [];
       // A window opens on an empty page, and whatever a test began there would end with that page.

@@ -227,6 +227,8 @@ export interface PageDialog {
   multiple: boolean;
   filters: FileFilter[];
   defaultPath: string;
+  /** The folder that shows first. */
+  startFolder: string;
 }
 
 export interface FolderListing {

@@ -1,9 +1,11 @@
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { chmod, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { CHANNELS, areaOf } from '../bridge/channels';
 import { BridgeServer } from '../bridge/server';
+import { dialogs } from '../platform/dialogs';
+import { closeDatabase, databasePath, initDatabase } from './db/database';
 import { startHost } from './host';
 
 const STILL_TO_COME = ['backup', 'sync', 'sharedUsers', 'customRoles'];
@@ -39,4 +41,44 @@ test('the shop opens also when the accounts of this computer are damaged, and sa
   await writeFile(join(folder, 'cloud', 'cloud.db'), 'damaged'.repeat(100));
   expect(await start()).toBe('running');
   expect(vi.mocked(console.log).mock.calls.join()).toContain(`put ${join(folder, 'cloud', 'cloud.db')} back`);
+});
+
+async function makeReadOnly(): Promise<void> {
+  for (const name of await readdir(folder)) await chmod(join(folder, name), 0o444);
+  await chmod(folder, 0o555);
+  // Root may write anywhere.
+  const isRoot = process.getuid?.() === 0;
+  if (isRoot) process.seteuid?.(65534);
+  steps.push(async () => {
+    if (isRoot) process.seteuid?.(0);
+    await chmod(folder, 0o700);
+  });
+}
+
+const UNWRITABLE = "The shop's database can't be opened for writing. Check the permissions of the folder";
+
+test.skipIf(process.platform === 'win32').each([
+  { what: 'a file that is no database', sentence: 'is not a database.', spoil: () => writeFile(databasePath(folder), 'A recipe. '.repeat(500)) },
+  {
+    what: 'a changed migration',
+    sentence: 'Migration "0001_init.sqm" was modified',
+    spoil: async () => {
+      initDatabase(folder, console).exec("UPDATE _migrations SET checksum = 'other' WHERE id = 1");
+      closeDatabase();
+    },
+  },
+  { what: 'a read-only copy of a shop', sentence: UNWRITABLE, spoil: makeReadOnly },
+  { what: 'a shop whose folder became read-only', sentence: UNWRITABLE, spoil: () => writeFile(join(folder, 'instance.lock'), '').then(makeReadOnly) },
+])('$what stops the start with a sentence in the box, and the file stays as it is', async ({ sentence, spoil }) => {
+  const box = vi.spyOn(dialogs, 'showMessage').mockReset().mockResolvedValue(true);
+  initDatabase(folder, console);
+  closeDatabase();
+  steps.push(closeDatabase);
+  await spoil();
+  const before = await readFile(databasePath(folder));
+  expect(await start()).toBe('refused');
+  expect(box).toHaveBeenCalledExactlyOnceWith({ kind: 'error', title: 'Database error', text: expect.stringContaining(sentence) });
+  expect(box.mock.calls[0]?.[0].text).toMatch(/^TAVO could not open or migrate its local database and cannot continue\.\n\n/);
+  closeDatabase();
+  expect((await readFile(databasePath(folder))).equals(before)).toBe(true);
 });

@@ -10,12 +10,13 @@ import { allWritten } from '../platform/files';
 import type { Life } from '../platform/lifecycle';
 import { openExternal } from '../platform/openExternal';
 import { openSecrets } from '../platform/secrets';
-import { becomeOnlyInstance } from '../platform/singleInstance';
+import { becomeOnlyInstance, type OnlyInstance } from '../platform/singleInstance';
 import { createUpdateClient } from '../platform/updateClient';
 import { openWindows } from '../platform/windows';
 import { keepCopy } from './account/keepCopy';
 import { systemClock } from './clock/clock';
-import { closeDatabase, getDb, initDatabase } from './db/database';
+import { closeDatabase, databasePath, getDb, initDatabase } from './db/database';
+import { explainRefusal } from './db/refusals';
 import { EMPTY_PAGE, openDoor } from './door/door';
 import { servePages } from './door/pages';
 import { openEmail } from './email/email';
@@ -42,9 +43,8 @@ const APP_NAME = 'TAVO';
 export async function startHost(dataFolder: string, { onQuit, quit }: Life, setLog: (log: Log) => void): Promise<'running' | 'elsewhere' | 'refused'> {
   const environment = readEnvironment();
   let comeForward = (): void => undefined;
-  // Other people who use this computer have no business in there.
-  await mkdir(dataFolder, { recursive: true, mode: 0o700 });
-  const instance = await becomeOnlyInstance(dataFolder, () => comeForward());
+  const instance = await claimFolder(dataFolder, () => comeForward());
+  if (instance === 'refused') return 'refused';
   if (!instance) {
     console.log('TAVO is running already. Its window comes to the front; without one, its own terminal shows a new address.');
     return 'elsewhere';
@@ -156,8 +156,25 @@ export async function startHost(dataFolder: string, { onQuit, quit }: Life, setL
   };
   await show();
   comeForward = () => void show();
+  // Quitting takes a few seconds. Who starts the program meanwhile wants a new run, not a window that is about to close.
+  onQuit(() => instance.stopAnswering());
 
   return 'running';
+}
+
+/** A folder that can't be written shows here first, before the database in it is opened. */
+async function claimFolder(dataFolder: string, onSecondStart: () => void): Promise<OnlyInstance | undefined | 'refused'> {
+  try {
+    // Other people who use this computer have no business in there.
+    await mkdir(dataFolder, { recursive: true, mode: 0o700 });
+    return await becomeOnlyInstance(dataFolder, onSecondStart);
+  } catch (error) {
+    const refusal = explainRefusal(error, databasePath(dataFolder));
+    if (refusal === error) throw error;
+    console.error(messageOf(refusal));
+    await showDatabaseError(refusal);
+    return 'refused';
+  }
 }
 
 /** Answers false when the shop's database can't be opened, and has said why by then. */
@@ -167,11 +184,15 @@ async function openBooks(dataFolder: string, log: Log): Promise<boolean> {
     return true;
   } catch (error) {
     log.error({ err: error }, 'Database init/migration failed — app cannot continue');
-    const reason = error instanceof Error ? error.message : String(error);
-    await dialogs.showMessage({ kind: 'error', title: 'Database error', text: `TAVO could not open or migrate its local database and cannot continue.\n\n${reason}` });
+    await showDatabaseError(error);
     return false;
   }
 }
+
+const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+
+const showDatabaseError = (error: unknown): Promise<unknown> =>
+  dialogs.showMessage({ kind: 'error', title: 'Database error', text: `TAVO could not open or migrate its local database and cannot continue.\n\n${messageOf(error)}` });
 
 /** The accounts of a shop that has no cloud. Without them, whoever is signed in can go on selling. */
 async function startOwnCloud(dataFolder: string, showNotification: (notification: Notification) => Promise<boolean>, log: Log): Promise<Cloud | undefined> {

@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { transformSync } from 'esbuild';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { JsonFile, allWritten, readJsonFile, writeFileWhole, writeJsonFile } from './files';
 
@@ -60,22 +61,22 @@ test('whoever ends the program can wait for the writes that nobody waited for', 
 
 test('a process killed in the middle of writes never leaves half a file', async () => {
   const path = join(folder, 'settings.json');
-  const script = `
-    const { writeJsonFile } = await import(${JSON.stringify(new URL('./files.ts', import.meta.url).href)});
-    console.log('ready');
-    for (let n = 0; ; n++) await writeJsonFile(process.argv[1], { n, text: 'x'.repeat(300_000), end: n });
+  // As plain JavaScript it starts several times faster.
+  const { code } = transformSync(readFileSync(new URL('./files.ts', import.meta.url), 'utf8'), { loader: 'ts' });
+  const script = `${code}
+    for (let n = 0; ; n++) {
+      await writeJsonFile(process.argv[1], { n, text: 'x'.repeat(300_000), end: n });
+      if (n === 0) console.log('writes');
+    }
   `;
-  for (let round = 0; round < 6; round++) {
-    const writer = spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', script, path], { stdio: ['ignore', 'pipe', 'inherit'] });
+  for (let round = 0; round < 20; round++) {
+    const writer = spawn(process.execPath, ['--input-type=module', '-e', script, path], { stdio: ['ignore', 'pipe', 'inherit'] });
     await once(writer.stdout, 'data');
-    await new Promise((done) => setTimeout(done, 15 * 2 ** round));
+    await new Promise((done) => setTimeout(done, round));
     writer.kill('SIGKILL');
     await once(writer, 'exit');
-    const stored = await readJsonFile(path);
-    if (stored === undefined) continue;
-    expect(stored).toMatchObject({ n: expect.any(Number), end: expect.any(Number) });
+    expect(await readJsonFile(path)).toMatchObject({ n: expect.any(Number), end: expect.any(Number) });
   }
-  expect(await readJsonFile(path)).toBeDefined();
   await writeJsonFile(path, {});
   expect(readdirSync(folder)).toEqual(['settings.json']);
-});
+}, 120_000);

@@ -4,7 +4,10 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { readJsonFile } from './files';
 import { becomeOnlyInstance } from './singleInstance';
+
+vi.mock('./files', { spy: true });
 
 let folder: string;
 beforeEach(() => {
@@ -47,6 +50,20 @@ test('released, the folder is free again; other folders are never held', async (
   const second = await becomeOnlyInstance(folder, told);
   expect(second && other).toBeDefined();
   await Promise.all([second?.release(), other?.release()]);
+});
+
+test('a start while the first one is ending takes the folder over', async () => {
+  const told = vi.fn();
+  const first = await becomeOnlyInstance(folder, told);
+  first?.stopAnswering();
+  const starting = becomeOnlyInstance(folder, () => undefined);
+  // It asks for the address only after it found the folder taken.
+  await vi.waitFor(() => expect(readJsonFile).toHaveBeenCalledWith(join(folder, 'instance.json')), 20_000);
+  await first?.release();
+  const second = await starting;
+  expect(second).toBeDefined();
+  expect(told).not.toHaveBeenCalled();
+  await second?.release();
 });
 
 test('a damaged lock is named, since nothing starts until it is gone', async () => {

@@ -7,8 +7,13 @@ import Database from 'better-sqlite3';
 import { DamagedFile, readJsonFile, writeJsonFile } from './files';
 
 export interface OnlyInstance {
+  /** For a process that is about to end: from now on another start waits for the folder, and takes it over. */
+  stopAnswering(): void;
   release(): Promise<void>;
 }
+
+/** Longer than a program may take to quit. */
+const PATIENCE_MS = 10_000;
 
 /**
  * Makes this process the one that uses `folder`, or answers undefined when another one does. That one is told,
@@ -17,11 +22,8 @@ export interface OnlyInstance {
 export async function becomeOnlyInstance(folder: string, onSecondStart: () => void): Promise<OnlyInstance | undefined> {
   await mkdir(folder, { recursive: true });
   const address = join(folder, 'instance.json');
-  const unlock = lock(join(folder, 'instance.lock'));
-  if (!unlock) {
-    await tellFirst(address);
-    return undefined;
-  }
+  const unlock = await lockOrTell(join(folder, 'instance.lock'), address);
+  if (!unlock) return undefined;
 
   const token = randomBytes(24).toString('base64url');
   const server = createServer((socket) => {
@@ -40,8 +42,9 @@ export async function becomeOnlyInstance(folder: string, onSecondStart: () => vo
   server.unref();
   await writeJsonFile(address, { port: (server.address() as AddressInfo).port, token }, { mode: 0o600 });
   return {
+    stopAnswering: () => void server.close(),
     release: async () => {
-      await new Promise((done) => server.close(done));
+      server.close();
       unlock();
     },
   };
@@ -61,11 +64,14 @@ function lock(path: string): (() => void) | undefined {
   }
 }
 
-/** The first one may be starting still, and what lies in the file may come from the run before. */
-async function tellFirst(address: string): Promise<void> {
-  for (let attempt = 0; attempt < 20; attempt++) {
+/** Whoever has the lock may be starting still or ending already, and the address may come from the run before. */
+async function lockOrTell(path: string, address: string): Promise<(() => void) | undefined> {
+  for (const deadline = performance.now() + PATIENCE_MS; ; ) {
+    const unlock = lock(path);
+    if (unlock) return unlock;
     const stored = await readJsonFile(address).catch(() => undefined);
-    if (isAddress(stored) && (await say(stored.port, stored.token))) return;
+    const isTold = isAddress(stored) && (await say(stored.port, stored.token));
+    if (isTold || performance.now() > deadline) return undefined;
     await sleep(150);
   }
 }

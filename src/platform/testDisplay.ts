@@ -1,6 +1,5 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
-import { setTimeout as sleep } from 'node:timers/promises';
 import { findProgram } from './programs';
 
 /**
@@ -13,15 +12,16 @@ export async function openTestDisplay(): Promise<{ close(): void } | undefined> 
   if (!server || !manager) return undefined;
   const before = process.env.DISPLAY;
   const started: ChildProcess[] = [];
-  const screen = spawn(server, ['-displayfd', '3', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp'], { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] });
+  const screen = spawn(server, ['-displayfd', '3', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp', '-noreset'], { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] });
   started.push(screen);
   const number = screen.stdio[3];
   if (!number) throw new Error('The display has no pipe.');
   const [data] = (await once(number, 'data')) as [Buffer];
   process.env.DISPLAY = `:${data.toString().trim()}`;
   // Only a window manager can maximise.
-  started.push(spawn(manager, [], { stdio: 'ignore' }));
-  await sleep(300);
+  const managing = spawn(manager, ['--startup', 'echo ready'], { stdio: ['ignore', 'pipe', 'ignore'] });
+  started.push(managing);
+  await once(managing.stdout, 'data');
   return {
     close() {
       process.env.DISPLAY = before;

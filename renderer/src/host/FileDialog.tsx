@@ -78,7 +78,7 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
     },
     [dialog.id],
   );
-  useEffect(() => void show(''), [show]);
+  useEffect(() => void show(dialog.startFolder), [show, dialog.startFolder]);
 
   const pick = (entry: Entry): void => {
     if (entry.isFolder) void show(entry.path);
@@ -141,7 +141,12 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
                 validationState={clash ? 'warning' : 'none'}
                 validationMessage={clash ? 'A file of this name is there already. Saving replaces it.' : undefined}
               >
-                <Input value={name} onChange={(_event, { value }) => setName(value)} autoFocus />
+                <Input
+                  value={name}
+                  onChange={(_event, { value }) => setName(value)}
+                  onKeyDown={(event) => event.key === 'Enter' && result.length > 0 && onAnswer(result)}
+                  autoFocus
+                />
               </Field>
             )}
           </DialogContent>

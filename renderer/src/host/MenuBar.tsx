@@ -1,8 +1,9 @@
 import { Menu, MenuButton, MenuDivider, MenuItem, MenuList, MenuPopover, MenuTrigger, Toolbar, makeStyles, tokens } from '@fluentui/react-components';
 import { useEffect, useRef, useState } from 'react';
 import type { MenuEntry } from '../../../src/bridge/channels';
-import { displayAccelerator } from '../../../src/shared/shortcuts/accelerator';
-import { PAGE_COMMANDS } from './pageCommands';
+import { acceleratorFromEvent, displayAccelerator, isSameAccelerator } from '../../../src/shared/shortcuts/accelerator';
+import { currentBindings } from '../shortcuts/shortcutClient';
+import { PAGE_COMMANDS, watchBrowserKeys } from './pageCommands';
 
 const useStyles = makeStyles({
   bar: {
@@ -25,6 +26,18 @@ export function MenuBar() {
   const cameFrom = useRef<Element | null>(null);
 
   useEffect(() => onMenuKey(() => setShown((was) => !was)), []);
+  useEffect(() => watchBrowserKeys(isShortcut), []);
+  useEffect(() => {
+    if (!shown) return;
+    const hideUnlessInside = ({ target }: PointerEvent): void => {
+      if (target instanceof Element && (bar.current?.contains(target) || target.closest('[role=menu]'))) return;
+      // The focus goes to what was clicked.
+      cameFrom.current = null;
+      setShown(false);
+    };
+    addEventListener('pointerdown', hideUnlessInside, true);
+    return () => removeEventListener('pointerdown', hideUnlessInside, true);
+  }, [shown]);
   useEffect(() => {
     if (shown) {
       cameFrom.current = document.activeElement;
@@ -77,12 +90,14 @@ function useApplicationMenu(): MenuEntry[] {
   return menu;
 }
 
-/** Alt pressed and let go with no other key between, or F10. */
+const isShortcut = (event: KeyboardEvent): boolean => currentBindings().some(({ accelerator }) => isSameAccelerator(accelerator, acceleratorFromEvent(event)));
+
+/** Alt pressed and let go with no other key between, or F10 unless the user has another use for it. */
 function onMenuKey(open: () => void): () => void {
   let altAlone = false;
   const down = (event: KeyboardEvent): void => {
     altAlone = event.key === 'Alt' && !event.ctrlKey && !event.shiftKey && !event.repeat;
-    if (event.key === 'F10' && !event.ctrlKey && !event.shiftKey && !event.altKey) {
+    if (event.key === 'F10' && !event.ctrlKey && !event.shiftKey && !event.altKey && !event.defaultPrevented && !isShortcut(event)) {
       event.preventDefault();
       open();
     }

@@ -1,3 +1,5 @@
+import { acceleratorFromEvent } from '../../../src/shared/shortcuts/accelerator';
+
 const ZOOM_STEPS = [0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2];
 
 let zoom = 1;
@@ -29,3 +31,20 @@ export const PAGE_COMMANDS: Record<string, () => void | Promise<void>> = {
   'page.minimize': () => globalThis.api?.window.minimize(),
   'page.close': () => globalThis.api?.window.close(),
 };
+
+const RELOAD_KEYS = ['F5', 'Shift+F5', 'CmdOrCtrl+F5', 'CmdOrCtrl+R', 'CmdOrCtrl+Shift+R'];
+
+/** Minds the keys that the browser has a use of its own for, unless they are somebody's shortcut. */
+export function watchBrowserKeys(isShortcut: (event: KeyboardEvent) => boolean): () => void {
+  const mayReload = import.meta.env.DEV || !new URLSearchParams(location.search).has('window');
+  const watch = (event: KeyboardEvent): void => {
+    if (!event.key || isShortcut(event)) return;
+    const keys = acceleratorFromEvent(event);
+    // The browser takes back only its own zoom.
+    if (keys === 'CmdOrCtrl+0') setZoom(1);
+    // In a window of the program, a slip of the finger would throw away the cart.
+    if (RELOAD_KEYS.includes(keys) && !mayReload) event.preventDefault();
+  };
+  addEventListener('keydown', watch);
+  return () => removeEventListener('keydown', watch);
+}

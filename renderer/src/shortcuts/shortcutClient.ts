@@ -1,5 +1,5 @@
 import type { HostApi } from '../../../src/bridge/channels';
-import { acceleratorFromEvent } from '../../../src/shared/shortcuts/accelerator';
+import { acceleratorFromEvent, isSameAccelerator } from '../../../src/shared/shortcuts/accelerator';
 import { DEFAULT_SHORTCUTS, type NewShortcut, type ShortcutBinding } from '../../../src/shared/shortcuts/shortcuts';
 
 type Callback = (actionId: string) => void;
@@ -67,7 +67,7 @@ function handleKey(event: KeyboardEvent): void {
   // A browser that fills in a field by itself reports a key press without a key.
   if (!event.key || event.defaultPrevented || isTyping(event)) return;
   const accelerator = acceleratorFromEvent(event);
-  const binding = bindings.find((candidate) => candidate.accelerator === accelerator);
+  const binding = bindings.find((candidate) => isSameAccelerator(candidate.accelerator, accelerator));
   if (!binding) return;
   event.preventDefault();
   dispatch(binding.id);

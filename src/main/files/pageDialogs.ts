@@ -1,9 +1,12 @@
 import { randomUUID } from 'node:crypto';
+import { existsSync } from 'node:fs';
 import { readdir, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { dirname, extname, join, resolve } from 'node:path';
+import { dirname, extname, isAbsolute, join, resolve } from 'node:path';
 import type { FolderListing, PageDialog } from '../../bridge/channels';
 import type { BridgeServer, Caller } from '../../bridge/server';
+
+type Question = Omit<PageDialog, 'id' | 'startFolder'>;
 
 interface OpenDialog {
   dialog: PageDialog;
@@ -14,7 +17,7 @@ interface OpenDialog {
 /** File dialogs that the page draws, for systems without a tool for native ones. */
 export interface PageDialogs {
   /** Resolves with the chosen paths, none after a cancel. */
-  ask(caller: Caller, question: Omit<PageDialog, 'id'>): Promise<string[]>;
+  ask(caller: Caller, question: Question): Promise<string[]>;
 }
 
 export function registerFileDialogIpc(bridge: BridgeServer): PageDialogs {
@@ -41,7 +44,7 @@ export function registerFileDialogIpc(bridge: BridgeServer): PageDialogs {
   return {
     ask: (caller, question) =>
       new Promise((answer) => {
-        const dialog = { id: randomUUID(), ...question };
+        const dialog = { id: randomUUID(), startFolder: startFolderOf(question), ...question };
         open.set(dialog.id, { dialog, caller, answer });
         caller.onGone(() => finish(dialog.id, []));
         caller.push('fileDialog:opened', dialog);
@@ -49,8 +52,13 @@ export function registerFileDialogIpc(bridge: BridgeServer): PageDialogs {
   };
 }
 
+function startFolderOf({ mode, defaultPath }: Question): string {
+  const suggested = mode === 'folder' ? defaultPath : dirname(defaultPath);
+  return isAbsolute(suggested) && existsSync(suggested) ? suggested : homedir();
+}
+
 async function listFolder(dialog: PageDialog, path: string): Promise<FolderListing> {
-  const folder = resolve(path || homedir());
+  const folder = resolve(path);
   const names = (await readdir(folder)).filter((name) => !name.startsWith('.'));
   const found = await Promise.all(names.map((name) => describe(join(folder, name), name)));
   const entries = found

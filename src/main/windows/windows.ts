@@ -26,6 +26,7 @@ export interface ShopWindows {
 
 export function registerWindowIpc({ bridge, desktop, invite, log }: Options): ShopWindows {
   const windows = new Map<string, AppWindow>();
+  const openings = new Map<string, Promise<unknown>>();
   let opened = 0;
 
   const sendState = (id: string, state: WindowState): void => {
@@ -34,21 +35,30 @@ export function registerWindowIpc({ bridge, desktop, invite, log }: Options): Sh
   const createAppWindow = async (query: string, options: WindowOptions): Promise<void> => {
     if (!desktop) throw new Error('There is no window to open here.');
     const id = String(++opened);
-    const window = await desktop.open(invite(`/?${query}window=${id}`), options);
-    windows.set(id, window);
-    window.onClosed(() => windows.delete(id));
-    window.onState((state) => sendState(id, state));
+    const opening = desktop.open(invite(`/?${query}window=${id}`), options).then((window) => {
+      windows.set(id, window);
+      window.onClosed(() => windows.delete(id));
+      window.onState((state) => sendState(id, state));
+    });
+    openings.set(id, opening.catch(() => undefined));
+    await opening.finally(() => openings.delete(id));
   };
   const createWindow = (): Promise<void> => createAppWindow('', MAIN);
   const windowOf = (caller: Caller): AppWindow | undefined => windows.get(caller.windowId ?? '');
+  /** A page runs already while its window is still being put in its place. */
+  const steer = async <T>(caller: Caller, work: (window: AppWindow) => Promise<T>): Promise<T | undefined> => {
+    await openings.get(caller.windowId ?? '');
+    const window = windowOf(caller);
+    return window && work(window);
+  };
 
   // Each page steers its own window, so that none can close another one that has the focus by chance.
   bridge.register('window', {
-    minimize: (caller) => windowOf(caller)?.minimize(),
-    toggleMaximize: (caller) => windowOf(caller)?.toggleMaximize(),
-    close: (caller) => windowOf(caller)?.close(),
-    toggleFullscreen: (caller) => windowOf(caller)?.toggleFullscreen(),
-    getState: async (caller) => (await windowOf(caller)?.state()) ?? { isMaximized: false, isFullScreen: false },
+    minimize: (caller) => steer(caller, (window) => window.minimize()),
+    toggleMaximize: (caller) => steer(caller, (window) => window.toggleMaximize()),
+    close: (caller) => steer(caller, (window) => window.close()),
+    toggleFullscreen: (caller) => steer(caller, (window) => window.toggleFullscreen()),
+    getState: async (caller) => (await steer(caller, (window) => window.state())) ?? { isMaximized: false, isFullScreen: false },
     openPosWindow: (caller) => {
       if (!desktop) return caller.push('window:openPage', '/?view=tavo');
       void createAppWindow('view=tavo&', POINT_OF_SALE).catch((error: unknown) => log.error({ err: error }, 'The window did not open'));

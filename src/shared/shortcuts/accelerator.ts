@@ -9,10 +9,26 @@ export interface KeyPress {
   getModifierState?(modifier: string): boolean;
 }
 
-const KEY_ALIASES: Readonly<Record<string, string>> = { ',': 'Comma', '.': 'Period', '/': 'Slash' };
+const KEY_ALIASES: Readonly<Record<string, string>> = { ',': 'Comma', '.': 'Period', '/': 'Slash', ' ': 'Space' };
+/** What is printed on the keys that have more than one spelling. */
+const KEY_CAPS = new Map(
+  Object.entries({
+    COMMA: ',',
+    PERIOD: '.',
+    SLASH: '/',
+    PLUS: '+',
+    SPACE: 'Space',
+    ARROWUP: 'Up',
+    ARROWDOWN: 'Down',
+    ARROWLEFT: 'Left',
+    ARROWRIGHT: 'Right',
+    ESCAPE: 'Esc',
+    RETURN: 'Enter',
+  }),
+);
 const MODIFIERS = ['control', 'meta', 'alt', 'shift'];
 
-/** The key combination of a key press, in the one form that bindings are written in: equal texts, equal keys. */
+/** The key combination of a key press, as the screens write it into a binding. */
 export function acceleratorFromEvent(press: KeyPress): string {
   const parts = [
     (press.ctrlKey || press.metaKey) && 'CmdOrCtrl',
@@ -23,11 +39,12 @@ export function acceleratorFromEvent(press: KeyPress): string {
   return parts.filter(Boolean).join('+');
 }
 
+/** Whether two texts mean the same keys, though one may name a key that the other writes as a sign. */
+export const isSameAccelerator = (one: string, other: string): boolean => displayAccelerator(one) === displayAccelerator(other);
+
 /** A key combination as people read it on their keyboard: "Ctrl+Shift+,". */
 export function displayAccelerator(accelerator: string, onMac = false): string {
-  const signs = Object.entries(KEY_ALIASES).map(([sign, alias]): [string, string] => [alias.toUpperCase(), sign]);
-  const names = new Map([['CmdOrCtrl', onMac ? 'Cmd' : 'Ctrl'], ...signs]);
-  return accelerator.replace(/[^+]+/g, (part) => names.get(part) ?? part);
+  return accelerator.replace(/[^+]+/g, (part) => (part === 'CmdOrCtrl' ? (onMac ? 'Cmd' : 'Ctrl') : (KEY_CAPS.get(part.toUpperCase()) ?? part)));
 }
 
 function keyName(press: KeyPress): string {

@@ -33,6 +33,7 @@ describe('the key combination of a key press', () => {
     [press('o', 'alt ctrl'), 'CmdOrCtrl+Alt+O'],
     [press(',', 'shift ctrl'), 'CmdOrCtrl+Shift+COMMA'],
     [press('F2'), 'F2'],
+    [press(' ', 'ctrl'), 'CmdOrCtrl+SPACE'],
     [press('Delete', 'ctrl'), 'CmdOrCtrl+Delete'],
     [press('Control', 'ctrl'), 'CmdOrCtrl'],
     [press('ف', 'ctrl', 'KeyF'), 'CmdOrCtrl+F'],
@@ -75,6 +76,14 @@ describe('changing shortcuts', () => {
     ['taken keys', () => addShortcut(fresh, { ...stock, accelerator: 'Alt+3' }), '"Alt+3" already exists — it\'s assigned to "Go to Items"'],
     ['a built-in one', () => removeShortcut(fresh, 'navigation.home'), '"navigation.home" is not a removable custom shortcut'],
   ])('refuses %s', (_name, change, reason) => expect(change).toThrow(new Error(reason)));
+
+  it.each([
+    ['CmdOrCtrl+COMMA', 'CmdOrCtrl+,'],
+    ['Alt+ArrowUp', 'Alt+Up'],
+    ['Alt++', 'Alt+Plus'],
+  ])('takes %s and %s for the same keys', (one, other) => {
+    expect(() => changeAccelerator(changeAccelerator(fresh, 'sale.new', one), 'sale.void', other)).toThrow('assigned to "New Sale"');
+  });
 
   it('starts with combinations that are all different', () => {
     expect(new Set(DEFAULT_SHORTCUTS.map((binding) => binding.accelerator)).size).toBe(23);

@@ -1,3 +1,5 @@
+import { isSameAccelerator } from './accelerator';
+
 export type ShortcutCategory = 'sale' | 'navigation' | 'device' | 'system';
 
 export const SHORTCUT_CATEGORIES: readonly ShortcutCategory[] = ['sale', 'navigation', 'device', 'system'];
@@ -105,7 +107,7 @@ export function resetAccelerators(stored: StoredShortcuts): StoredShortcuts {
 }
 
 function refuseClash(others: readonly ShortcutBinding[], accelerator: string): void {
-  const holder = others.find((binding) => binding.accelerator === accelerator);
+  const holder = others.find((binding) => isSameAccelerator(binding.accelerator, accelerator));
   if (holder) throw new Error(`"${accelerator}" already exists — it's assigned to "${holder.label}"`);
 }
 
