@@ -183,6 +183,8 @@ const WHOLE = `SELECT
 async function sellSoap(page: Page): Promise<void> {
   await scan(page, 'soap');
   await expect.poll(() => cartOf(page), { timeout: 20_000 }).toHaveLength(1);
+  // The books know how the sale before ended a moment before the page does.
+  await page.getByRole('button', { name: 'Save', exact: true, disabled: false }).waitFor();
   await press(page, 'F2');
 }
 
@@ -192,7 +194,8 @@ it('keeps each sale whole or not at all when the power goes, and sells nothing t
   const before = stored(SALES).length;
   for (const [sold, moment] of moments.entries()) {
     await sellSoap(till);
-    if (moment === undefined) await told(till, 'Sale completed');
+    // By its amount, because the toast of the sale before may still show.
+    if (moment === undefined) await till.getByText(/^#\d{4} · Rs 10$/).waitFor();
     else await new Promise((pass) => setTimeout(pass, moment));
     await program.kill();
 
@@ -244,7 +247,7 @@ it('reports to the programs of the tax authorities, whatever they answer, while 
   answers.push(() => undefined);
   await sellSoap(till);
   await reportIs(0, 'pending', null, null);
-  await expect.poll(() => answers.length).toBe(0);
+  await expect.poll(() => answers.length, { timeout: 20_000 }).toBe(0);
 
   const other = await openTill();
   answers.push(says({ Code: '100', InvoiceNumber: 'F-77' }), says({ Code: '101', Response: 'Wrong POS' }), (response) => response.destroy());

@@ -12,8 +12,12 @@ export async function scan(page: Page, code: string): Promise<void> {
         const target = document.activeElement ?? document.body;
         const isTaken = !target.dispatchEvent(event);
         if (isTaken) continue;
-        if (event.key !== 'Enter') document.execCommand('insertText', false, event.key);
-        else if (target instanceof HTMLInputElement) target.form?.requestSubmit();
+        if (event.key === 'Enter') {
+          if (target instanceof HTMLInputElement) target.form?.requestSubmit();
+        } else if (target.matches(':read-write')) {
+          // Anywhere else this would write into the box that had the caret last.
+          document.execCommand('insertText', false, event.key);
+        }
       }
     },
     [...code, 'Enter'],

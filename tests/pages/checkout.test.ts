@@ -32,6 +32,11 @@ const type = (text: string) => page.keyboard.type(text, { delay });
 const eventually = <T>(read: () => T) => expect.poll(read, { timeout: 10_000 });
 const focused = () => page.evaluate(() => document.activeElement?.getAttribute('aria-label') ?? document.activeElement?.textContent ?? '');
 const rows = () => cartOf(page);
+/** The first scan of a page, after which the search box takes the focus. */
+async function scanFirst(code: string): Promise<void> {
+  await scan(code);
+  await eventually(focused).toBe(SEARCH_BOX);
+}
 const toast = (title: string) => page.getByText(title, { exact: true }).last().waitFor();
 
 it('gives the keyboard back after every notice', async () => {
@@ -64,7 +69,7 @@ it('gives the keyboard back after every notice', async () => {
 it('loses no scan while a form is open or a sale is being saved, and lets none into a price', async () => {
   let storing: (() => void) | undefined;
   await open({ beforeWrite: ({ kind }) => (kind === 'postLedgerTxn' ? new Promise((done) => (storing = done)) : Promise.resolve()) });
-  await scan('soap');
+  await scanFirst('soap');
   await page.getByLabel('Price/Unit').first().focus();
   await scan('eggs');
   await eventually(rows).toEqual(['1 Soap 10', '1 Eggs 5']);
@@ -108,9 +113,78 @@ it('adds what the text in the search box says, whichever way it came there', asy
   expect(await page.getByRole('dialog').count()).toBe(0);
 });
 
+it('adds the very item that the arrows went to, though another has its name', async () => {
+  await open({ prepare: ({ db }) => db.exec(`UPDATE products SET name = 'Shirt' WHERE id IN (${SOAP}, ${TEA})`) });
+  await page.getByLabel(SEARCH_BOX).fill('shi');
+  await page.getByRole('option').first().waitFor();
+  await press('ArrowDown', 'ArrowDown', 'Enter');
+  await eventually(rows).toEqual(['1 Shirt 20']);
+});
+
+it('picks a party for who types faster than the list shows, and keeps a list that shows', async () => {
+  await open();
+  const party = page.getByLabel('Party (by name)');
+  await party.focus();
+  await scan('bil');
+  await eventually(() => party.inputValue()).toBe('Bilal');
+
+  await party.click();
+  const list = await page.getByRole('listbox').elementHandle();
+  await party.fill('ch');
+  await page.getByRole('option', { name: 'Chand', selected: true }).waitFor();
+  expect(await list?.evaluate((shown) => shown.isConnected)).toBe(true);
+});
+
+it('asks one thing after another about what is scanned into an open form', async () => {
+  await open({
+    settings: { checks: { ai_serialTracking: true } },
+    prepare: ({ db }) =>
+      db.exec(`UPDATE warehouses_products SET quantity = 2 WHERE product_id = ${SOAP};
+        INSERT INTO product_serials (product_id, serial_no, sort_order) VALUES (${TEA}, 'SN-1', 1), (${TEA}, 'SN-2', 2)`),
+  });
+  const asked = () => page.locator('[aria-modal=true] h2').allTextContents();
+  const isAsked = async (title: string): Promise<void> => {
+    await eventually(asked).toEqual([title]);
+    await eventually(() => page.locator('[aria-modal=true] :focus').count()).toBe(1);
+  };
+  await page.getByLabel('Party (by name)').click();
+  await page.getByRole('option', { name: '+ Add New Party' }).click();
+  await isAsked('Add Party');
+  for (const code of ['soap', 'tea', '4006381333931']) await scan(code);
+  await eventually(rows).toEqual(['1 Soap 10', '1 Tea 20']);
+  await isAsked('Add Party');
+  await press('Escape');
+
+  // The number on the label answers the question, whichever is ticked.
+  await isAsked('Pick a Serial Number');
+  await scan('SN-2');
+  await isAsked('Add Item');
+  await press('Escape');
+  await isAsked('Low Stock Warning');
+  await press('Enter');
+  await eventually(focused).toBe(SEARCH_BOX);
+  expect(await page.getByLabel('Serial No').nth(1).inputValue()).toBe('SN-2');
+});
+
+it('shows the change together with the box for the money', async () => {
+  await open({ viewport: { width: 1280, height: 600 } });
+  await scanFirst('soap');
+  const bottomOf = (part: Locator) => part.evaluate((box) => box.getBoundingClientRect().bottom);
+  // The box just shows above the footer, and the change beneath it doesn't.
+  await page.getByLabel('Received').evaluate((box) => {
+    box.style.scrollMargin = '0';
+    box.scrollIntoView({ block: 'end' });
+    box.style.scrollMargin = '';
+  });
+  const isHidden = async () => (await bottomOf(page.getByText('Balance'))) > ((await page.locator('footer').boundingBox())?.y ?? NaN);
+  expect(await isHidden()).toBe(true);
+  await press('F4');
+  await eventually(isHidden).toBe(false);
+});
+
 it('takes nonsense from no box', async () => {
   await open({ settings: { txnEntry: { itemWiseDiscount: true }, toggles: { txn_backdate: true } } });
-  await scan('soap');
+  await scanFirst('soap');
   for (const [label, typed, kept] of [
     ['Qty', '-1.2.3x', '1.23'],
     ['Price/Unit', '1e9,5', '195'],
@@ -141,7 +215,7 @@ it('takes nonsense from no box', async () => {
 
 it('pays into the bank account that was added on the spot, and asks about typed prices', async () => {
   await open({ settings: { checks: { it_updateSale: true } } });
-  await scan('soap');
+  await scanFirst('soap');
   await page.getByLabel('Price/Unit').first().fill('12');
   await page.getByLabel('Payment Method').click();
   await page.getByRole('option', { name: 'Bank' }).click();

@@ -53,6 +53,12 @@ it('takes only what must be a code for a scan where text could be meant', async 
   expect(await rows()).toEqual(['1 Soap 125 typed', '2 Tea 10']);
 });
 
+it.each(['AB12', '123456'])('lets the unknown code %s into no number box', async (code) => {
+  await field('Form').focus();
+  await scan(code);
+  expect(await field('Form').inputValue()).toBe('7');
+});
+
 it('takes a person’s typing for what it is', async () => {
   await field('Price of Tea').fill('');
   await field('Price of Tea').pressSequentially('1250', { delay: 90 });

@@ -27,7 +27,8 @@ export function listenForKeyboardWedgeScans(
   let undo = (): void => {};
 
   const onKeyDown = (event: KeyboardEvent): void => {
-    if (takeBack && takesScans(event.target)) return;
+    // A browser that fills in a field by itself reports a key press without a key.
+    if (!event.key || (takeBack && takesScans(event.target))) return;
     // By the time of the key, not of this call: a busy page hears the keys late, but all of them.
     if (event.timeStamp - lastKeyAt > maxIntervalMs) typed = '';
     lastKeyAt = event.timeStamp;
@@ -67,11 +68,13 @@ export function listenForKeyboardWedgeScans(
 const takesScans = (target: EventTarget | null): boolean => target instanceof Element && target.closest('[data-takes-scans]') !== null;
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
-const isField = (target: EventTarget | null): target is Field => target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
+/** Whether something takes text, which a tick box doesn't. */
+const isField = (target: EventTarget | null): target is Field =>
+  target instanceof HTMLTextAreaElement || (target instanceof HTMLInputElement && target.type !== 'checkbox' && target.type !== 'radio');
 
-/** Whether a text is a product's number, or too long for the number box that it came into. */
+/** Whether a text is a product's number, or came into a number box and is no amount that fingers could type so fast. */
 const isOutOfPlace = (code: string, { type, inputMode }: Field): boolean =>
-  isProductNumber(code) || (code.length >= 8 && (type === 'number' || inputMode === 'decimal' || inputMode === 'numeric'));
+  isProductNumber(code) || ((type === 'number' || inputMode === 'decimal' || inputMode === 'numeric') && !/^[\d.,]{1,5}$/.test(code));
 
 /** Whether a text is an EAN or UPC, whose last digit follows from the others. */
 export function isProductNumber(code: string): boolean {

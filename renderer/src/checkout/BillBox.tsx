@@ -45,7 +45,8 @@ const useStyles = makeStyles({
   switch: { display: 'flex', justifyContent: 'space-between', minHeight: '44px', alignItems: 'center', marginInline: '-8px' },
   discount: { width: '80px' },
   tax: { width: '150px', minWidth: '120px' },
-  received: { width: '130px' },
+  // The change to give stands beneath it, and comes into view with it.
+  received: { width: '130px', '& input': { scrollMarginBottom: '64px' } },
 });
 
 /** What the sale comes to, and what was taken for it. */

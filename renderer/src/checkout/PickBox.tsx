@@ -20,7 +20,7 @@ interface PickBoxProps<Option extends PickOption> {
   /** Asked for only while the list shows. The same function as long as it would answer the same. */
   options: (typed: string) => readonly Option[];
   onPick: (option: Option) => void;
-  /** Takes Enter over: the list then never decides what it does. Arrows put the text of their line into the box. */
+  /** Takes Enter over, unless the arrows went to a line. They then put the text of that line into the box. */
   onEnter?: () => void;
   onLeave?: () => void;
   'aria-label'?: string;
@@ -97,6 +97,7 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
 
   const close = (): void => {
     clearTimeout(opening.current);
+    opening.current = undefined;
     setOpen(false);
     setChosen(undefined);
   };
@@ -104,9 +105,11 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
 
   const type = (text: string, byHand: boolean): void => {
     onType(text);
-    close();
     // What a scanner typed into the box is taken back by the page, which is no reason to show the list.
-    if (byHand) opening.current = setTimeout(() => setOpen(true), OPENS_AFTER_MS);
+    if (!byHand) return close();
+    setChosen(undefined);
+    clearTimeout(opening.current);
+    opening.current = setTimeout(() => setOpen(true), OPENS_AFTER_MS);
   };
   const pick = (option: Option | undefined): void => {
     close();
@@ -133,12 +136,15 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
       PageUp: () => open && move(-8),
       Escape: open ? escape : undefined,
       Enter: () => {
-        const line = lines[active];
-        if (onEnter && !(chosen && line?.isAction)) {
+        if (onEnter && !chosen) {
           close();
           onEnter();
         } else if (open) {
-          pick(line);
+          pick(lines[active]);
+        } else if (opening.current !== undefined) {
+          // Who types quickly is done before the list shows.
+          const all = options(typed);
+          pick(all[findLine(all, typed)]);
         }
       },
     }[event.key];

@@ -228,12 +228,20 @@ function Attachments() {
 /** How long a dialog may take to fade out. */
 const FADING_MS = 1000;
 
-/** Focuses the box as soon as no dialog is in front of it, unless one stays. */
-function focusWhenFree(box: { current: HTMLInputElement | null }): void {
+/**
+ * Focuses the box as soon as no dialog is in front of it, unless one stays. Once the box has had the focus nothing more
+ * is done, because the cashier may have gone on from there already.
+ */
+function focusWhenFree({ current: box }: { current: HTMLInputElement | null }): void {
+  if (!box || document.activeElement === box) return;
   const until = performance.now() + FADING_MS;
+  const waiting = new AbortController();
+  box.addEventListener('focus', () => waiting.abort(), { signal: waiting.signal });
   const tryToFocus = (): void => {
-    if (!isDialogOpen()) box.current?.focus({ preventScroll: true });
-    else if (performance.now() < until) requestAnimationFrame(tryToFocus);
+    if (waiting.signal.aborted) return;
+    if (!isDialogOpen()) box.focus({ preventScroll: true });
+    else if (performance.now() < until) return void requestAnimationFrame(tryToFocus);
+    waiting.abort();
   };
   requestAnimationFrame(tryToFocus);
 }

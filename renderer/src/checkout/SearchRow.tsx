@@ -97,7 +97,7 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBox
         onKeyDown={(event) => {
           if (event.key !== 'Enter') return;
           event.preventDefault();
-          checkout.applyBarcode(text);
+          checkout.enterSearch();
         }}
       />
     );

@@ -31,7 +31,9 @@ export function formatStoredPhone(dialCode: string, digits: string): StoredPhone
 /** Splits whatever text is stored. What can't be placed opens as a number of the default country, with all its digits. */
 export function parseStoredPhone(text: string | null | undefined): ParsedPhone {
   const typed = text?.trim() ?? '';
-  const parsed = parsePhoneNumberFromString(typed.startsWith('+') ? typed : `+${typed}`, { extract: false });
+  // With a plus in front, a mobile number of the default country would pass for one from Greece or Italy.
+  const isLocalMobile = !typed.startsWith('+') && /^3\d{9}$/.test(digitsOf(typed));
+  const parsed = isLocalMobile ? undefined : parsePhoneNumberFromString(typed.startsWith('+') ? typed : `+${typed}`, { extract: false });
   if (!parsed?.country) return { countryIso: DEFAULT_PHONE_COUNTRY_ISO, dialCode: DEFAULT_PHONE_DIAL_CODE, digits: digitsOf(typed) };
   return { countryIso: parsed.country.toLowerCase(), dialCode: parsed.countryCallingCode, digits: parsed.nationalNumber };
 }

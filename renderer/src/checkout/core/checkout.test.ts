@@ -55,6 +55,19 @@ describe('scanning', () => {
     expect(till.rows()).toHaveLength(3);
   });
 
+  it('empties the search box at Enter, also when its text has to wait', async () => {
+    const till = await openTill();
+    till.checkout.applyBarcode('soap');
+    till.onWrite(async () => {
+      for (const text of ['te', 'egg']) {
+        till.checkout.setSearch(till.checkout.getState().search + text);
+        till.checkout.enterSearch();
+      }
+    });
+    await till.checkout.completeSale();
+    expect(till.rows()).toEqual(['1 Box Tea 20', '1 Piece Eggs 5']);
+  });
+
   it('opens no form for who may not add items', async () => {
     const till = await openTill(undefined, { can: (module) => module !== 'items' });
     till.checkout.applyBarcode('4711');

@@ -144,7 +144,7 @@ export function createCheckout(services: CheckoutServices) {
       figures = { ...figures, balance: balanceOf(figures.grandTotal, received) };
     }
     // A sale that was just stored has lowered the stock, which is no news for its own rows.
-    const mayAsk = !storing && !justClosed;
+    const mayAsk = !storing && !justClosed && !state.newItemFor;
     set({ ...patch, draft, figures, ...promptsFor(figures.rows, { ...state, ...patch }, answered, mayAsk) });
   };
 
@@ -246,6 +246,25 @@ export function createCheckout(services: CheckoutServices) {
     change((draft) => withoutRow(draft, key));
   };
 
+  const availableSerialsFor = (key: string, item: ItemRow): string[] =>
+    item.serials.map(({ serialNo }) => serialNo).filter((serial) => !state.draft.rows.some((row) => row.key !== key && row.serial === serial));
+  const closeSerialPicker = (serial?: string): void => {
+    const key = state.serialPickerRowKey;
+    if (key === null) return;
+    answered.skippedSerialRowKeys.add(key);
+    goOnLater();
+    change((draft) => (serial === undefined ? draft : withRow(draft, key, { serial })), { serialPickerRowKey: null });
+  };
+
+  /** A scanned code is the serial number that is being asked for, or else an item. */
+  const takeScan = (code: string): void => {
+    const asked = state.figures.rows.find(({ row }) => row.key === state.serialPickerRowKey);
+    const serials = asked?.item ? availableSerialsFor(asked.row.key, asked.item) : [];
+    const serial = serials.find((one) => one.toLowerCase() === code.toLowerCase());
+    if (serial === undefined) whenFree(() => addByCode(code));
+    else closeSerialPicker(serial);
+  };
+
   return {
     getState: (): CheckoutState => state,
     subscribe(listener: () => void): () => void {
@@ -271,7 +290,7 @@ export function createCheckout(services: CheckoutServices) {
       const ends = [
         subscribeToBooks(refresh),
         subscribeToSettings(refresh),
-        listenForKeyboardWedgeScans((code) => whenFree(() => addByCode(code)), { takeBack: expectScan, isKnown: isItemCode }),
+        listenForKeyboardWedgeScans(takeScan, { takeBack: expectScan, isKnown: isItemCode }),
         () => listeners.delete(reportCart),
         () => report(false),
       ];
@@ -285,13 +304,15 @@ export function createCheckout(services: CheckoutServices) {
     enterSearch(): void {
       const text = state.search;
       if (text.trim() === '') return;
+      // The text may have to wait, and the next code must not be typed onto its end.
+      set({ search: '' });
       whenFree(() => {
         const found = findExactItemMatch(text) ?? matchedItems(text)[0];
         if (found) addItemByScan(found, text);
         else openAddItemForBarcode(text.trim());
       });
     },
-    /** A code from the plain scan box or a camera. One that no item has opens the form for a new item. */
+    /** A code from a camera. One that no item has opens the form for a new item. */
     applyBarcode(text: string): void {
       if (text.trim() !== '') whenFree(() => addByCode(text));
     },
@@ -366,21 +387,14 @@ export function createCheckout(services: CheckoutServices) {
     // Serial numbers and low stock
 
     /** The serial numbers that a row may still take: those that no other row has. */
-    availableSerialsFor: (key: string, item: ItemRow): string[] =>
-      item.serials.map(({ serialNo }) => serialNo).filter((serial) => !state.draft.rows.some((row) => row.key !== key && row.serial === serial)),
+    availableSerialsFor,
     /** The button of a row. The picker also opens by itself, once for each row. */
     openSerialPicker(key: string): void {
       answered.skippedSerialRowKeys.delete(key);
       set({ serialPickerRowKey: key });
     },
     /** Without a serial number the row stays without one. */
-    closeSerialPicker(serial?: string): void {
-      const key = state.serialPickerRowKey;
-      if (key === null) return;
-      answered.skippedSerialRowKeys.add(key);
-      goOnLater();
-      change((draft) => (serial === undefined ? draft : withRow(draft, key, { serial })), { serialPickerRowKey: null });
-    },
+    closeSerialPicker,
     /** What the low-stock notice says: the stock that this row leaves. */
     lowStock(): { itemName: string; remainingQty: number; unitShort: string } | undefined {
       const row = state.draft.rows.find(({ key }) => key === state.lowStockRowKey);

@@ -263,6 +263,15 @@ it('stores typed prices as the items’ prices if the cashier wants that, and se
   expect(till.shop.number('SELECT count(*) FROM sales')).toBe(1);
 });
 
+it('sells at a typed price without offering to keep it, for who may not change items', async () => {
+  setSettings({ checks: { it_updateSale: true } });
+  const till = await openTill(undefined, { can: (module, action) => module !== 'items' || action !== 'edit' });
+  till.checkout.applyBarcode('soap');
+  till.checkout.setRow(till.keyOf(SOAP), { price: '12' });
+  await till.checkout.completeSale();
+  expect([till.checkout.getState().priceUpdateChanges, till.item(SOAP).salePrice, till.shop.cash()]).toEqual([null, 10, 12]);
+});
+
 it('stores a sale as it was when Save was pressed, also when the cashier cancels and begins another', async () => {
   const till = await openTill();
   till.checkout.applyBarcode('soap');

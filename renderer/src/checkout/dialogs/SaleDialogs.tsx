@@ -35,14 +35,16 @@ export function SaleDialogs({ opened, onClose, onAllClosed }: SaleDialogsProps) 
   const addBankOpen = opened === 'bank';
   const taxAddRowKey = opened !== null && typeof opened === 'object' ? opened.taxAddRowKey : undefined;
   const addTaxOpen = taxAddRowKey !== undefined;
-  const addItemOpen = newItemFor !== null;
   const outOfStockOpen = outOfStockItemName !== null;
   const priceUpdateOpen = priceUpdateChanges !== null;
-  // One question at a time: a notice waits for its turn.
-  const isAsking = addItemOpen || serialPickerRowKey !== null || outOfStockOpen || priceUpdateOpen;
+  // One dialog at a time: those that a scan brings up wait for their turn.
+  const isTaken = opened !== null || confirmDeleteRowKey !== null || outOfStockOpen || priceUpdateOpen;
+  const serialPickerOpen = !isTaken && serialPickerRowKey !== null;
+  const addItemOpen = !isTaken && !serialPickerOpen && newItemFor !== null;
+  const isAsking = isTaken || serialPickerOpen || addItemOpen;
   const lowStock = !isAsking && state.lowStockRowKey !== null ? checkout.lowStock() : undefined;
   const serialRow = state.figures.rows.find(({ row }) => row.key === serialPickerRowKey);
-  const isAnyOpen = isAsking || opened !== null || confirmDeleteRowKey !== null || lowStock !== undefined;
+  const isAnyOpen = isAsking || lowStock !== undefined;
 
   useEffect(() => {
     if (!isAnyOpen) return undefined;
@@ -125,9 +127,9 @@ export function SaleDialogs({ opened, onClose, onAllClosed }: SaleDialogsProps) 
         onConfirm={() => checkout.closeRemoveQuestion(true)}
       />
 
-      <WhenOpened open={serialPickerRowKey !== null}>
+      <WhenOpened open={serialPickerOpen}>
         <PosSerialPickerDialog
-          open={serialPickerRowKey !== null}
+          open={serialPickerOpen}
           onOpenChange={() => checkout.closeSerialPicker()}
           itemName={getItemName(serialRow?.row.itemId)}
           available={serialRow?.item ? checkout.availableSerialsFor(serialRow.row.key, serialRow.item) : []}
