@@ -85,7 +85,14 @@ export function ActionDialog({
       {shown.length > 0 && (
         <div className={styles.grid}>
           {shown.map((field) => (
-            <FormField key={field.key} field={field} value={values[field.key] ?? ''} error={errors[field.key]} onChange={(value) => change(field.key, value)} />
+            <FormField
+              key={field.key}
+              field={field}
+              value={values[field.key] ?? ''}
+              error={errors[field.key]}
+              disabled={frame.readOnly}
+              onChange={(value) => change(field.key, value)}
+            />
           ))}
         </div>
       )}
@@ -96,6 +103,7 @@ export function ActionDialog({
 interface ControlProps {
   field: ActionDialogField;
   value: string;
+  disabled: boolean | undefined;
   onChange: (value: string) => void;
 }
 
@@ -191,7 +199,7 @@ function Control({ field, value, onChange, ...fieldProps }: ControlProps) {
   }
 }
 
-function Chips({ field, value, onChange, group }: ControlProps & { group: object }) {
+function Chips({ field, value, disabled, onChange, group }: ControlProps & { group: object }) {
   const styles = useStyles();
   return (
     <div role="group" {...group} className={styles.chips}>
@@ -202,6 +210,7 @@ function Chips({ field, value, onChange, group }: ControlProps & { group: object
           shape="circular"
           appearance={choice.value === value ? 'primary' : 'outline'}
           checked={choice.value === value}
+          disabled={disabled}
           onClick={() => onChange(choice.value)}
         >
           {choice.label}
