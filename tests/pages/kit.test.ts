@@ -195,7 +195,11 @@ describe('dialogs', () => {
     await button('Locked').click();
     expect(await page.getByLabel('Amount').isDisabled()).toBe(true);
     expect(await dialog().getByRole('button', { name: 'Confirm' }).count()).toBe(0);
-    await dialog().locator('.fui-Input__contentAfter svg').dispatchEvent('click');
+    const date = page.getByLabel('Date');
+    expect(await date.inputValue()).toBe('05/01/2025');
+    // Where the calendar has its button.
+    const box = await date.locator('..').boundingBox();
+    await date.locator('..').click({ force: true, position: { x: (box?.width ?? 0) - 18, y: 16 } });
     expect(await page.getByText('January 2025').count()).toBe(0);
   });
 });

@@ -63,7 +63,7 @@ export function ActionDialog({
   if (open !== wasOpen) {
     setWasOpen(open);
     if (open) {
-      setShown(fields);
+      setShown(frame.readOnly ? fields.map(withoutCalendar) : fields);
       setValues(startValues(fields));
       setErrors({});
     }
@@ -85,14 +85,7 @@ export function ActionDialog({
       {shown.length > 0 && (
         <div className={styles.grid}>
           {shown.map((field) => (
-            <FormField
-              key={field.key}
-              field={field}
-              value={values[field.key] ?? ''}
-              error={errors[field.key]}
-              disabled={frame.readOnly}
-              onChange={(value) => change(field.key, value)}
-            />
+            <FormField key={field.key} field={field} value={values[field.key] ?? ''} error={errors[field.key]} onChange={(value) => change(field.key, value)} />
           ))}
         </div>
       )}
@@ -100,10 +93,12 @@ export function ActionDialog({
   );
 }
 
+/** A calendar opens outside the form, where its lock doesn't reach. */
+const withoutCalendar = (field: ActionDialogField): ActionDialogField => (field.type === 'date' ? { ...field, type: 'text' } : field);
+
 interface ControlProps {
   field: ActionDialogField;
   value: string;
-  disabled: boolean | undefined;
   onChange: (value: string) => void;
 }
 
@@ -199,7 +194,7 @@ function Control({ field, value, onChange, ...fieldProps }: ControlProps) {
   }
 }
 
-function Chips({ field, value, disabled, onChange, group }: ControlProps & { group: object }) {
+function Chips({ field, value, onChange, group }: ControlProps & { group: object }) {
   const styles = useStyles();
   return (
     <div role="group" {...group} className={styles.chips}>
@@ -210,7 +205,6 @@ function Chips({ field, value, disabled, onChange, group }: ControlProps & { gro
           shape="circular"
           appearance={choice.value === value ? 'primary' : 'outline'}
           checked={choice.value === value}
-          disabled={disabled}
           onClick={() => onChange(choice.value)}
         >
           {choice.label}
