@@ -222,6 +222,7 @@ function DialogPage() {
         successMessage="The balance is up to date."
         onSubmit={async (values) => {
           await later();
+          if (values.reference === 'twice') throw new Error('A payment with this reference is there already.');
           setSent(values);
         }}
       />
@@ -368,7 +369,7 @@ const PAGES: Record<string, { label: string; page: ReactNode }> = {
 
 const useStyles = makeStyles({
   frame: { display: 'flex', flexDirection: 'column', height: '100vh', backgroundColor: tokens.colorNeutralBackground2 },
-  top: { display: 'flex', flexShrink: 0, height: '56px', backgroundColor: tokens.colorNeutralBackground1 },
+  top: { display: 'flex', flexShrink: 0, height: '56px', overflowX: 'auto', backgroundColor: tokens.colorNeutralBackground1 },
   content: { flex: '1 1 0', minHeight: 0, padding: '16px' },
   buttons: { display: 'flex', flexWrap: 'wrap', gap: tokens.spacingHorizontalM },
   pane: { display: 'flex', flexDirection: 'column', gap: tokens.spacingVerticalS, minHeight: 0, padding: tokens.spacingHorizontalM },

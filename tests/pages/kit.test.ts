@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
 import type { Locator, Page } from 'playwright-core';
 import { servePage, type ServedPage } from '../browser';
+import { holdToasts } from './toasts';
 
 let gallery: ServedPage;
 let page: Page;
@@ -12,12 +13,14 @@ afterEach(() => page.close());
 async function open(query: string, viewport = { width: 1280, height: 800 }): Promise<void> {
   page = await gallery.browser.newPage({ viewport });
   await page.goto(`${gallery.url}?${query}`);
+  await holdToasts(page);
 }
 
 /** A busy machine may take its time. */
 const eventually = <T>(read: () => T) => expect.poll(read, { timeout: 10_000 });
 const button = (name: string): Locator => page.getByRole('button', { name, exact: true });
 const focusedText = (): Promise<string> => page.evaluate(() => document.activeElement?.textContent ?? '');
+const focusedName = (): Promise<string | null | undefined> => page.evaluate(() => document.activeElement?.getAttribute('aria-label'));
 const firstCells = (column: number): Promise<string[]> =>
   page.locator('[data-index]').evaluateAll(
     (rows, nth) =>
@@ -53,11 +56,29 @@ describe('the grid', () => {
     await page.keyboard.press('Enter');
     await page.getByRole('menuitem', { name: 'Delete' }).click();
     await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
-    await eventually(() => page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('Row actions');
+    await eventually(focusedName).toBe('Row actions');
     await page.keyboard.press('Enter');
     await page.getByRole('menuitem', { name: 'Delete' }).click();
     await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
     await eventually(focusedText).toContain('INV-4999');
+  });
+
+  it('leaves the focus alone after a key that had nowhere to go', async () => {
+    await open('page=grid');
+    await page.locator('[data-index="0"]').focus();
+    // The first of them may still draw the grid again.
+    for (const key of ['ArrowUp', 'ArrowUp']) await page.keyboard.press(key);
+    await button('Search').click();
+    await page.keyboard.type('noor');
+    expect(await page.getByPlaceholder('Search transactions…').inputValue()).toBe('noor');
+  });
+
+  it("closes a row's menu with the button that opened it", async () => {
+    await open('page=grid');
+    await button('Row actions').first().click();
+    await page.getByRole('menu').waitFor();
+    await button('Row actions').first().click();
+    expect(await page.getByRole('menu').count()).toBe(0);
   });
 
   it.each([
@@ -91,6 +112,7 @@ describe('the grid', () => {
     await page.getByText('INV-2 is used by a sale return. Delete that one first.', { exact: true }).waitFor();
     expect(await firstCells(1)).toEqual(['INV-2', 'INV-4', 'INV-5']);
     expect(await page.getByRole('dialog').count()).toBe(0);
+    await page.locator('[role=row]:focus').waitFor();
   });
 
   it('becomes a list of cards on a phone', async () => {
@@ -119,6 +141,7 @@ describe('dialogs', () => {
     await page.keyboard.type('paid');
     await page.keyboard.press('Enter');
     await dialog().getByText('The balance is up to date.').waitFor();
+    await eventually(focusedText).toBe('Done');
     await page.keyboard.press('Enter');
     await dialog().waitFor({ state: 'detached' });
     await eventually(focusedText).toBe('Form');
@@ -139,11 +162,32 @@ describe('dialogs', () => {
   ])('%s: stay open with the reason when the action fails', async (name, primary) => {
     await open('page=dialogs');
     await button(name).click();
+    await button(primary).waitFor();
+    // The action lasts for as long as the clock stands.
+    await page.clock.install({ time: 0 });
+    await page.clock.pauseAt('2030-01-01');
     await button(primary).click();
     await page.keyboard.press('Escape');
+    await page.clock.resume();
     await dialog().getByText('This date falls within a closed financial year and cannot be modified').waitFor();
     await button('Cancel').click();
     await dialog().waitFor({ state: 'detached' });
+  });
+
+  it('show their messages whole in a form that has to scroll', async () => {
+    await open('page=dialogs&size=lg', { width: 320, height: 500 });
+    await button('Form').click();
+    await page.getByLabel('Amount').fill('5');
+    await page.getByLabel('Reference').fill('twice');
+    const note = page.locator('.fui-MessageBar').first();
+    expect(await note.evaluate((bar) => bar.scrollHeight - bar.clientHeight)).toBe(0);
+    await button('Save').click();
+    const reason = dialog().getByText('A payment with this reference is there already.');
+    const isOnTop = (text: Element): boolean => {
+      const { x, bottom } = text.getBoundingClientRect();
+      return document.elementFromPoint(x + 2, bottom - 2) === text;
+    };
+    await eventually(() => reason.evaluate(isOnTop)).toBe(true);
   });
 
   it('keep a user from changing what may only be read', async () => {
@@ -151,25 +195,33 @@ describe('dialogs', () => {
     await button('Locked').click();
     expect(await page.getByLabel('Amount').isDisabled()).toBe(true);
     expect(await dialog().getByRole('button', { name: 'Confirm' }).count()).toBe(0);
+    const date = page.getByLabel('Date');
+    expect(await date.inputValue()).toBe('05/01/2025');
+    // Where the calendar has its button.
+    const box = await date.locator('..').boundingBox();
+    await date.locator('..').click({ force: true, position: { x: (box?.width ?? 0) - 18, y: 16 } });
+    expect(await page.getByText('January 2025').count()).toBe(0);
   });
 });
 
 it('stacks toasts in the end corner, the newest lowest, each for its own three seconds', async () => {
   await open('page=dialogs&language=ur');
-  await button('Toast: success').click();
-  await page.waitForTimeout(1500);
-  await button('Toast: error').click();
-  const toast = (intent: string): Locator => page.getByText(`A toast of ${intent}`, { exact: true });
+  const toast = (intent: string): Locator => page.locator('.fui-ToastContainer', { hasText: `A toast of ${intent}` });
+  const timer = (intent: string): Locator => toast(intent).locator('[data-timer-status]');
+  for (const intent of ['success', 'error']) await button(`Toast: ${intent}`).click();
   const [first, second] = [toast('success'), toast('error')];
-  await second.waitFor();
-  await page.waitForTimeout(400);
+  await second.hover();
   const [upper, lower] = [await first.boundingBox(), await second.boundingBox()];
   expect(upper && lower && upper.y < lower.y && lower.x < 400).toBe(true);
-  await second.hover();
-  await first.waitFor({ state: 'detached', timeout: 3000 });
+  for (const intent of ['success', 'error']) {
+    await eventually(() => timer(intent).getAttribute('data-timer-status')).toBe('running');
+    expect(await timer(intent).evaluate((span) => getComputedStyle(span).animationDuration)).toBe('3s');
+  }
+  await timer('success').evaluate((span) => span.getAnimations()[0]?.finish());
+  await first.waitFor({ state: 'detached' });
   expect(await second.isVisible()).toBe(true);
   await button('Dismiss').click();
-  await second.waitFor({ state: 'detached', timeout: 1000 });
+  await second.waitFor({ state: 'detached' });
 });
 
 it('draws the window buttons that the system leaves out, as the host reports the window', async () => {
@@ -196,8 +248,28 @@ describe('list and detail', () => {
     await open('page=parts', { width: 400, height: 800 });
     await button('Back').waitFor({ state: 'detached' });
     await page.getByText('Ahmed Traders 1', { exact: true }).click();
+    expect((await page.locator('header').getByText('Ahmed Traders 1').boundingBox())?.width).toBeGreaterThan(90);
     await button('Back').click();
     await page.getByPlaceholder('Search parties…').waitFor();
+  });
+
+  it('is one stop for Tab, and is walked to its end with the other keys', async () => {
+    await open('page=parts&rows=5000');
+    await button('Balance').first().focus();
+    for (const key of ['Tab', 'ArrowDown']) await page.keyboard.press(key);
+    expect(await focusedText()).toMatch(/^Ahmed Traders 8Rs/);
+    for (const key of ['End', 'Enter', 'Tab']) await page.keyboard.press(key);
+    expect(await focusedName()).toBe('Show the picture of عائشہ بیکرز 4998');
+  });
+
+  it("keeps the keyboard in a phone's detail page, and gives it back", async () => {
+    await open('page=parts', { width: 400, height: 800 });
+    await button('Party settings').press('Enter');
+    await eventually(focusedName).toBe('Back');
+    await page.keyboard.press('Shift+Tab');
+    await eventually(focusedName).toBe('Actions');
+    await button('Back').press('Enter');
+    await eventually(focusedName).toBe('Party settings');
   });
 
   it('narrows the list on a tablet, and opens and closes the picture', async () => {

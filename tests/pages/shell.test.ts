@@ -2,6 +2,7 @@ import type { BrowserContext, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { MAIN_NAV } from '../../renderer/src/navigation/nav';
 import { servePage, type ServedPage } from '../browser';
+import { holdToasts } from './toasts';
 
 let served: ServedPage;
 let context: BrowserContext;
@@ -21,10 +22,18 @@ async function open(query = '', size: keyof typeof SIZES = 'desktop', greets = f
   await page.setViewportSize(SIZES[size]);
   if (!greets) await page.addInitScript(() => sessionStorage.setItem('tavo.betaNotice.shownThisSession', '1'));
   await page.goto(`${served.url}?${query}`);
-  await page.getByText('Starting up…').waitFor();
-  await page.getByText('Starting up…').waitFor({ state: 'detached' });
+  await holdToasts(page);
+  await passSplash();
   return page;
 }
+/** The page is built under the splash, which a busy machine may never be seen to show. */
+async function passSplash(): Promise<void> {
+  await page.locator('main').waitFor();
+  await page.getByText('Starting up…').waitFor({ state: 'detached' });
+}
+const focusedName = () => page.evaluate(() => document.activeElement?.getAttribute('aria-label'));
+/** A busy machine may take its time. */
+const eventually = <T>(read: () => T) => expect.poll(read, { timeout: 15_000 });
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const title = () => page.locator('header h1').innerText();
 const rail = () => page.getByLabel('Navigation', { exact: true });
@@ -66,6 +75,22 @@ describe('the navigation', () => {
     await button('Expand').waitFor();
   });
 
+  it('is walked with the keyboard, which keeps a place when the rail folds', async () => {
+    await open();
+    await rail().getByRole('button', { name: 'Home' }).focus();
+    for (const key of ['ArrowDown', 'ArrowDown']) await page.keyboard.press(key);
+    expect(await focusedName()).toBe('Items');
+    for (const key of ['ArrowDown', 'Enter']) await page.keyboard.press(key);
+    await page.getByRole('menuitem', { name: 'Sale Order' }).press('Enter');
+
+    await button('Expand').press('Enter');
+    await rail().getByRole('button', { name: 'Payment-In' }).press('Enter');
+    expect([await title(), await page.locator('main:focus').count()]).toEqual(['Payment-In', 1]);
+    await button('Search settings').press('Enter');
+    await page.getByPlaceholder('Search settings').press('Escape');
+    expect(await focusedName()).toBe('Expand');
+  });
+
   it('finds settings', async () => {
     await open();
     await button('Search settings').click();
@@ -86,11 +111,19 @@ describe('the navigation', () => {
     await rail().getByRole('button', { name: 'Sale Order' }).click();
     await rail().waitFor({ state: 'detached' });
     expect(await title()).toBe('Sale Order');
+    await eventually(focusedName).toBe('Open the navigation');
     await page.keyboard.press('Enter');
     await rail().waitFor();
     await page.keyboard.press('Escape');
     await rail().waitFor({ state: 'detached' });
-    await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('Open the navigation');
+    await eventually(focusedName).toBe('Open the navigation');
+  });
+
+  it('opens the drawer on the section of the current page', async () => {
+    await open('', 'phone');
+    await button('Purchase').click();
+    await button('Open the navigation').click();
+    await rail().getByRole('button', { name: 'Payment-Out' }).waitFor();
   });
 
   it.each([
@@ -123,6 +156,12 @@ describe('the search', () => {
     await page.getByText('No matches for “nothing like it”').waitFor();
     await page.keyboard.press('Escape');
     await page.getByText('No matches for').waitFor({ state: 'detached' });
+  });
+
+  it('is reached under an Urdu keyboard layout too', async () => {
+    await open();
+    await page.locator('main').dispatchEvent('keydown', { key: 'ف', code: 'KeyF', ctrlKey: true });
+    expect(await focusedName()).toBe('Search anything');
   });
 
   it('opens the checkout in a window of its own', async () => {
@@ -193,20 +232,24 @@ describe('the checkout window', () => {
 });
 
 it('greets once in the life of a window, until told to stop', async () => {
+  await context.clock.install();
   await open('', 'desktop', true);
   const notice = () => page.getByRole('dialog', { name: 'Welcome to TAVO beta' });
-  await button("Let's get started").click();
+  const staysAway = async (): Promise<void> => {
+    await context.clock.runFor(5000);
+    expect(await notice().count()).toBe(0);
+  };
+  await button("Let's get started").and(page.locator(':focus')).waitFor();
+  await page.keyboard.press('Enter');
   await notice().waitFor({ state: 'detached' });
   await page.reload();
-  await page.getByText('Starting up…').waitFor({ state: 'detached' });
-  await page.waitForTimeout(1000);
-  expect(await notice().count()).toBe(0);
+  await passSplash();
+  await staysAway();
 
   await open('', 'desktop', true);
   await page.getByLabel("Don't show this again").check();
   await button('Share feedback').click();
   await page.getByRole('textbox', { name: 'Your feedback' }).waitFor();
   await open('', 'desktop', true);
-  await page.waitForTimeout(1000);
-  expect(await notice().count()).toBe(0);
+  await staysAway();
 });

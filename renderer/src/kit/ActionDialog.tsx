@@ -63,7 +63,7 @@ export function ActionDialog({
   if (open !== wasOpen) {
     setWasOpen(open);
     if (open) {
-      setShown(fields);
+      setShown(frame.readOnly ? fields.map(withoutCalendar) : fields);
       setValues(startValues(fields));
       setErrors({});
     }
@@ -92,6 +92,9 @@ export function ActionDialog({
     </FormDialog>
   );
 }
+
+/** A calendar opens outside the form, where its lock doesn't reach. */
+const withoutCalendar = (field: ActionDialogField): ActionDialogField => (field.type === 'date' ? { ...field, type: 'text' } : field);
 
 interface ControlProps {
   field: ActionDialogField;

@@ -94,12 +94,16 @@ export function ActionButtons({ busy, cancelLabel, onCancel, primary }: ActionBu
 /** The red look of a button that destroys something. */
 export const useDangerStyle = (): string => useStyles().danger;
 
-/** Says why the last try failed. */
+/** Says why the last try failed, and scrolls there in a form that is longer than its dialog. */
 export function Failure({ reason }: { reason: string | undefined }) {
   const styles = useStyles();
+  const bar = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    bar.current?.scrollIntoView({ block: 'nearest' });
+  }, [reason]);
   if (!reason) return null;
   return (
-    <MessageBar layout="multiline" intent="error" className={styles.failure}>
+    <MessageBar ref={bar} layout="multiline" intent="error" className={styles.failure}>
       <MessageBarBody>{reason}</MessageBarBody>
     </MessageBar>
   );

@@ -21,9 +21,10 @@ interface BulkDeleteBarProps<Id extends RowId> {
 const useStyles = makeStyles({
   bar: {
     display: 'flex',
+    flexWrap: 'wrap',
     alignItems: 'center',
     justifyContent: 'space-between',
-    gap: tokens.spacingHorizontalM,
+    gap: `${tokens.spacingVerticalXS} ${tokens.spacingHorizontalM}`,
     flexShrink: 0,
     marginBottom: 'calc(10px - var(--page-gap, 0px))',
     padding: `${tokens.spacingVerticalSNudge} ${tokens.spacingHorizontalM}`,
@@ -32,7 +33,7 @@ const useStyles = makeStyles({
     color: tokens.colorBrandForeground2,
   },
   count: { fontWeight: tokens.fontWeightSemibold },
-  tools: { display: 'flex', gap: tokens.spacingHorizontalS },
+  tools: { display: 'flex', gap: tokens.spacingHorizontalS, marginInlineStart: 'auto' },
 });
 
 /** The bar over a grid with ticked rows: how many there are, and the way to delete them all. */

@@ -28,7 +28,7 @@ const useStyles = makeStyles({
     marginBottom: '8px',
     borderRadius: tokens.borderRadiusCircular,
     backgroundColor: tokens.colorStatusDangerBackground2,
-    color: tokens.colorStatusDangerForeground1,
+    color: tokens.colorStatusDangerForeground2,
     fontSize: '26px',
   },
   title: { overflowWrap: 'anywhere' },

@@ -15,6 +15,7 @@ interface DetailHeaderProps {
 const useStyles = makeStyles({
   header: {
     display: 'flex',
+    flexWrap: 'wrap',
     alignItems: 'center',
     gap: tokens.spacingHorizontalS,
     flexShrink: 0,
@@ -23,7 +24,8 @@ const useStyles = makeStyles({
     borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
   },
   title: {
-    flex: '1 1 0',
+    // Where less than this is left for the name, the figures go to a line of their own.
+    flex: '1 1 6em',
     minWidth: 0,
     overflow: 'hidden',
     textOverflow: 'ellipsis',
@@ -50,10 +52,10 @@ export function DetailHeader({ title, image, showBack = false, onBack, actions, 
         </div>
       )}
       {meta && (
-        <>
+        <div className={styles.group}>
           <span className={styles.divider} />
-          <div className={styles.group}>{meta}</div>
-        </>
+          {meta}
+        </div>
       )}
     </header>
   );

@@ -66,10 +66,18 @@ const useStyles = makeStyles({
     fontSize: '22px',
   },
   blue: { backgroundColor: tokens.colorBrandBackground2, color: tokens.colorBrandForeground2 },
-  green: { backgroundColor: tokens.colorStatusSuccessBackground2, color: tokens.colorStatusSuccessForeground1 },
-  red: { backgroundColor: tokens.colorStatusDangerBackground2, color: tokens.colorStatusDangerForeground1 },
-  amber: { backgroundColor: tokens.colorStatusWarningBackground2, color: tokens.colorStatusWarningForeground1 },
-  content: { display: 'flex', flexDirection: 'column', gap: tokens.spacingVerticalM, overflowX: 'hidden', paddingBlock: tokens.spacingVerticalS },
+  green: { backgroundColor: tokens.colorStatusSuccessBackground2, color: tokens.colorStatusSuccessForeground2 },
+  red: { backgroundColor: tokens.colorStatusDangerBackground2, color: tokens.colorStatusDangerForeground2 },
+  amber: { backgroundColor: tokens.colorStatusWarningBackground2, color: tokens.colorStatusWarningForeground2 },
+  content: {
+    display: 'flex',
+    flexDirection: 'column',
+    gap: tokens.spacingVerticalM,
+    overflowX: 'hidden',
+    paddingBlock: tokens.spacingVerticalS,
+    // A form that is too tall scrolls; it doesn't squeeze its messages.
+    '& > .fui-MessageBar': { flexShrink: 0 },
+  },
   locked: { display: 'contents' },
   actions: { gridColumn: '1 / -1', justifySelf: 'stretch', justifyContent: 'flex-end' },
   halves: { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: '10px' },
@@ -184,7 +192,7 @@ function FormPane({
         )}
         <Failure reason={failure} />
       </DialogContent>
-      <DialogActions className={mergeClasses(styles.actions, !extraActions && (layout === 'phone' ? styles.halves : styles.narrowHalves))}>
+      <DialogActions className={mergeClasses(styles.actions, !extraActions && !readOnly && (layout === 'phone' ? styles.halves : styles.narrowHalves))}>
         {extraActions}
         <ActionButtons
           busy={busy}

@@ -1,4 +1,4 @@
-import { memo, useCallback, useLayoutEffect, useMemo, useRef, useState, type CSSProperties, type KeyboardEvent, type PointerEvent } from 'react';
+import { memo, useMemo, useState, type CSSProperties, type KeyboardEvent, type PointerEvent } from 'react';
 import {
   Checkbox,
   Table,
@@ -13,11 +13,12 @@ import {
   tokens,
   useFluent,
 } from '@fluentui/react-components';
-import { defaultRangeExtractor, useVirtualizer, type Range } from '@tanstack/react-virtual';
+import { useVirtualizer } from '@tanstack/react-virtual';
 import { ACTIONS_WIDTH, SELECTION_WIDTH } from './columnWidths';
 import { sortRows, type GridColumn, type GridRow, type GridSort } from './gridModel';
 import { useGridScroll } from './gridScroll';
 import { withToggled, type GridSelection } from './gridSelection';
+import { useRowFocus } from './rowFocus';
 import { RowMenu } from './RowMenu';
 import { useColumnWidths } from './useColumnWidths';
 
@@ -77,8 +78,7 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
     scroller.current?.scrollTo({ top: 0 });
   };
 
-  const [focused, setFocused] = useState(0);
-  const active = Math.min(focused, sorted.length - 1);
+  const { active, setActive, rangeExtractor, step } = useRowFocus(scroller, sorted.length, ROW_HEIGHT);
   const virtualizer = useVirtualizer({
     count: sorted.length,
     getScrollElement: () => scroller.current,
@@ -88,24 +88,8 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
     scrollMargin: ROW_HEIGHT,
     initialRect: { width: 0, height: 800 },
     useFlushSync: false,
-    // The row with the focus stays, however far the list is scrolled away from it.
-    rangeExtractor: useCallback((range: Range) => [...new Set([...defaultRangeExtractor(range), active])].sort((a, b) => a - b), [active]),
+    rangeExtractor,
   });
-
-  const body = useRef<HTMLDivElement>(null);
-  const moved = useRef(false);
-  useLayoutEffect(() => {
-    const row = moved.current && body.current?.querySelector<HTMLElement>(`[data-index="${active}"]`);
-    if (!row) return;
-    moved.current = false;
-    row.focus({ preventScroll: true });
-  });
-  const moveTo = (index: number): void => {
-    const next = Math.max(0, Math.min(sorted.length - 1, index));
-    moved.current = true;
-    setFocused(next);
-    virtualizer.scrollToIndex(next);
-  };
 
   const { dir } = useFluent();
   const keyDown = (event: KeyboardEvent<HTMLElement>): void => {
@@ -115,16 +99,15 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
     const row = target.closest<HTMLElement>('[data-index]');
     const record = sorted[active];
     if (!row || !record) return;
-    const page = Math.max(1, Math.floor((scroller.current?.clientHeight ?? 0) / ROW_HEIGHT) - 2);
+    const reached = step(key);
+    if (reached !== undefined) {
+      event.preventDefault();
+      virtualizer.scrollToIndex(reached);
+      return;
+    }
     const forwards = dir === 'ltr' ? 1 : -1;
     const isOnRow = target === row;
     const act = {
-      ArrowDown: () => moveTo(active + 1),
-      ArrowUp: () => moveTo(active - 1),
-      PageDown: () => moveTo(active + page),
-      PageUp: () => moveTo(active - page),
-      Home: () => moveTo(0),
-      End: () => moveTo(sorted.length - 1),
       ArrowRight: () => goAlong(row, target, forwards),
       ArrowLeft: () => goAlong(row, target, -forwards),
       ' ': isOnRow && selection ? () => selection.change(withToggled(selection.ids, record.id)) : undefined,
@@ -180,7 +163,7 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
             {hasActions && <TableHeaderCell className={styles.tool} />}
           </TableRow>
         </TableHeader>
-        <TableBody ref={body} className={styles.body} style={{ height: virtualizer.getTotalSize() }} onKeyDown={keyDown}>
+        <TableBody className={styles.body} style={{ height: virtualizer.getTotalSize() }} onKeyDown={keyDown}>
           {virtualizer.getVirtualItems().map(({ index, start }) => {
             const row = sorted[index];
             return (
@@ -196,7 +179,7 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
                   selection={selection}
                   selected={selection?.ids.has(row.id) ?? false}
                   onRowClick={onRowClick}
-                  onFocused={setFocused}
+                  onFocused={setActive}
                 />
               )
             );

@@ -13,6 +13,7 @@ import {
 } from '@fluentui/react-components';
 import { FilterRegular, SearchRegular } from '@fluentui/react-icons';
 import { useVirtualizer } from '@tanstack/react-virtual';
+import { useRowFocus } from './rowFocus';
 import { SortButton, type SortConfig } from './SortButton';
 
 /** One row of a master list. */
@@ -135,6 +136,7 @@ export function MasterListPane({
 }: MasterListPaneProps) {
   const styles = useStyles();
   const scroller = useRef<HTMLDivElement>(null);
+  const { active, setActive, rangeExtractor, step } = useRowFocus(scroller, items.length, ROW_HEIGHT);
   const virtualizer = useVirtualizer({
     count: items.length,
     getScrollElement: () => scroller.current,
@@ -142,14 +144,14 @@ export function MasterListPane({
     overscan: 6,
     initialRect: { width: 0, height: 800 },
     useFlushSync: false,
+    rangeExtractor,
   });
 
-  const step = (event: KeyboardEvent<HTMLElement>): void => {
-    if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
+  const keyDown = (event: KeyboardEvent<HTMLElement>): void => {
+    const reached = event.altKey || event.ctrlKey || event.metaKey ? undefined : step(event.key);
+    if (reached === undefined) return;
     event.preventDefault();
-    const { activeElement } = document;
-    const next = event.key === 'ArrowDown' ? activeElement?.nextElementSibling : activeElement?.previousElementSibling;
-    if (next instanceof HTMLElement) next.focus();
+    virtualizer.scrollToIndex(reached);
   };
 
   return (
@@ -199,7 +201,7 @@ export function MasterListPane({
         {items.length === 0 ? (
           <div className={styles.empty}>{emptyText}</div>
         ) : (
-          <div style={{ position: 'relative', height: virtualizer.getTotalSize() + listBottomSpace }} onKeyDown={step}>
+          <div style={{ position: 'relative', height: virtualizer.getTotalSize() + listBottomSpace }} onKeyDown={keyDown}>
             {virtualizer.getVirtualItems().map(({ index, start }) => {
               const item = items[index];
               return (
@@ -207,6 +209,9 @@ export function MasterListPane({
                   <ListRow
                     key={item.id}
                     item={item}
+                    index={index}
+                    tabbable={index === active}
+                    onFocused={setActive}
                     variant={variant}
                     marks={!noSelectedState}
                     divided={index < items.length - 1}
@@ -224,13 +229,16 @@ export function MasterListPane({
 
 interface ListRowProps {
   item: MasterListItem;
+  index: number;
+  tabbable: boolean;
+  onFocused: (index: number) => void;
   variant: 'amount' | 'pill';
   marks: boolean;
   divided: boolean;
   style: { transform: string; insetInline: number };
 }
 
-function ListRow({ item, variant, marks, divided, style }: ListRowProps) {
+function ListRow({ item, index, tabbable, onFocused, variant, marks, divided, style }: ListRowProps) {
   const styles = useStyles();
   const { name, right, rightColor, nameColor, barColor, selected = false, onClick } = item;
   const marked = marks && selected;
@@ -240,6 +248,9 @@ function ListRow({ item, variant, marks, divided, style }: ListRowProps) {
       className={mergeClasses(styles.row, divided && styles.divided, marks ? styles.marking : styles.pressing, marked && styles.selected)}
       style={{ ...style, width: `calc(100% - ${2 * style.insetInline}px)` }}
       aria-current={marked || undefined}
+      data-index={index}
+      tabIndex={tabbable ? 0 : -1}
+      onFocus={() => onFocused(index)}
       onClick={onClick}
     >
       {marks && <span className={mergeClasses(styles.bar, selected && styles.barShown)} style={{ backgroundColor: barColor }} />}

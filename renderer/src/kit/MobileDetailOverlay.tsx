@@ -1,7 +1,8 @@
 import type { ReactNode } from 'react';
-import { Button, Menu, MenuItem, MenuList, MenuPopover, MenuTrigger, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Button, Menu, MenuItem, MenuList, MenuPopover, MenuTrigger, makeStyles, mergeClasses, tokens, useModalAttributes } from '@fluentui/react-components';
 import { MoreVerticalRegular } from '@fluentui/react-icons';
 import { BackChevron } from './BackChevron';
+import { ReturnFocus, useOpener } from './dialogFocus';
 import { ImageThumbnail } from './ImageThumbnail';
 import type { PageMenuItem } from './pageMenu';
 
@@ -44,10 +45,13 @@ const useStyles = makeStyles({
 /** A phone's detail page over the whole window. It stays until its caller takes it away, as a rule from `onBack`. */
 export function MobileDetailOverlay({ title, subtitle, image, onBack, menu = [], flushBody = false, children }: MobileDetailOverlayProps) {
   const styles = useStyles();
+  const opener = useOpener(true);
+  // The keyboard stays out of the page that it covers.
+  const { modalAttributes } = useModalAttributes({ trapFocus: true, legacyTrapFocus: true });
   return (
-    <section className={styles.overlay} aria-label={title}>
+    <section {...modalAttributes} className={styles.overlay} aria-label={title}>
       <header className={styles.header}>
-        <Button appearance="subtle" icon={<BackChevron />} aria-label="Back" onClick={onBack} />
+        <Button autoFocus appearance="subtle" icon={<BackChevron />} aria-label="Back" onClick={onBack} />
         {image && <ImageThumbnail src={image} name={title} />}
         <div className={styles.names}>
           <div className={mergeClasses(styles.line, styles.title)}>{title}</div>
@@ -71,6 +75,7 @@ export function MobileDetailOverlay({ title, subtitle, image, onBack, menu = [],
         )}
       </header>
       <div className={mergeClasses(styles.body, flushBody && styles.flush)}>{children}</div>
+      <ReturnFocus to={opener} />
     </section>
   );
 }

@@ -20,14 +20,16 @@ export function RowMenu({ items, tabIndex }: { items: readonly RowMenuItem[]; ta
         aria-haspopup="menu"
         aria-expanded={open}
         tabIndex={tabIndex}
-        onClick={() => setOpen(true)}
+        onClick={() => setOpen(!open)}
       />
       {/* Made only while it is open: a long list scrolls past a great many of these buttons. */}
       {open && (
         <Menu
           open
           positioning={{ target: button.current, position: 'below', align: 'end' }}
-          onOpenChange={(_, { open: next }) => {
+          onOpenChange={({ target }, { open: next }) => {
+            // To the menu its own button is outside too, and would open it again at once.
+            if (target instanceof Node && button.current?.contains(target)) return;
             setOpen(next);
             if (!next) button.current?.focus();
           }}

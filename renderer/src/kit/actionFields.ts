@@ -43,7 +43,7 @@ function errorOf({ label, type, required, maxLength }: ActionDialogField, value:
   if (!text) return required ? `${label} is required` : undefined;
   if (maxLength !== undefined && text.length > maxLength) return `${label} cannot be longer than ${maxLength} characters`;
   if (type === 'number') {
-    if (!DECIMAL.test(text)) return `${label} must be a valid number`;
+    if (!DECIMAL.test(text) || !Number.isFinite(Number(text))) return `${label} must be a valid number`;
     if (Number(text) < 0) return `${label} cannot be negative`;
   }
   if (type === 'date' && !isValidDate(text)) return `${label} must be a valid date (dd/mm/yyyy)`;

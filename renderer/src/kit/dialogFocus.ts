@@ -18,17 +18,17 @@ export function useOpener(open: boolean): HTMLElement | null {
 }
 
 /**
- * Gives the focus back to what had it before the dialog, or to its grid when its row was deleted. Stands inside the
- * dialog's surface and acts when that goes away.
+ * Gives the focus back to what had it before the dialog, or to the grid when that went with deleted rows. Stands
+ * inside the dialog's surface and acts when that goes away.
  */
 export function ReturnFocus({ to }: { to: HTMLElement | null }) {
   useEffect(() => {
-    const grid = to?.closest('[role=grid]');
+    const around = to?.closest('[role=grid], main');
     return () => {
       requestAnimationFrame(() => {
         const { activeElement } = document;
         if (activeElement && activeElement !== document.body) return;
-        const place = to?.isConnected ? to : grid?.querySelector<HTMLElement>('[data-index][tabindex="0"]');
+        const place = to?.isConnected ? to : around?.querySelector<HTMLElement>('[role=grid] [data-index][tabindex="0"]');
         place?.focus();
       });
     };

@@ -30,6 +30,7 @@ describe('fields', () => {
     [{ type: 'number' }, '0', undefined],
     [{ type: 'number' }, ' 1.5e3 ', undefined],
     [{ type: 'number' }, '0x10', 'Rate must be a valid number'],
+    [{ type: 'number' }, '1e999', 'Rate must be a valid number'],
     [{ type: 'number' }, '1,000', 'Rate must be a valid number'],
     [{ type: 'number', maxLength: 3 }, 'many', 'Rate cannot be longer than 3 characters'],
     [{ type: 'date' }, '31/02/2024', 'Rate must be a valid date (dd/mm/yyyy)'],

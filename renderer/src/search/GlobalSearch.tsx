@@ -1,5 +1,6 @@
 import { Input, makeStyles } from '@fluentui/react-components';
 import { useEffect, useId, useMemo, useState, type KeyboardEvent } from 'react';
+import { acceleratorFromEvent } from '../../../src/shared/shortcuts/accelerator';
 import { useErpVersion } from '../data';
 import { isDialogOpen } from '../kit';
 import { ChromeIcons } from '../navigation/icons';
@@ -29,7 +30,7 @@ export function GlobalSearch({ onNavigate, catchesCtrlF = true }: { onNavigate: 
   useEffect(() => {
     if (!catchesCtrlF) return undefined;
     const watch = (event: globalThis.KeyboardEvent): void => {
-      if (event.key?.toLowerCase() !== 'f' || event.altKey || event.shiftKey || !(event.ctrlKey || event.metaKey)) return;
+      if (!event.key || acceleratorFromEvent(event) !== 'CmdOrCtrl+F') return;
       event.preventDefault();
       if (isDialogOpen()) return;
       input.current?.focus();

@@ -79,7 +79,13 @@ export function LeftNav({ expanded, onExpandedChange, activeKey, onSelect }: Lef
   const [openSections, setOpenSections] = useState<string[]>([]);
   // Whoever opens the rail by its search entry wants to type at once.
   const [wantsSearch, setWantsSearch] = useState(false);
-  useClosing(slot, expanded, () => onExpandedChange(false));
+  const toggle = useRef<HTMLButtonElement>(null);
+  const focusedFolding = () => slot.current?.querySelector<HTMLElement>(':is(input, .fui-NavSubItem):focus');
+  useClosing(slot, expanded, () => {
+    // The keyboard would lose its place with what folds away.
+    if (focusedFolding()) toggle.current?.focus();
+    onExpandedChange(false);
+  });
 
   // The sections fold with the rail, and it unfolds on that of the current page.
   const shownFor = `${expanded} ${section}`;
@@ -93,6 +99,8 @@ export function LeftNav({ expanded, onExpandedChange, activeKey, onSelect }: Lef
   }
 
   const choose = (key: NavKey, label?: string): void => {
+    // A page takes the focus that nothing else has.
+    focusedFolding()?.blur();
     onSelect(key, label);
     onExpandedChange(false);
   };
@@ -122,6 +130,7 @@ export function LeftNav({ expanded, onExpandedChange, activeKey, onSelect }: Lef
           collapsed={!expanded}
           activeKey={activeKey}
           onSelect={onSelect}
+          toggle={toggle}
           onToggle={() => onExpandedChange(!expanded)}
           onSettingPicked={() => choose('settings', 'Settings')}
           tree={filterNavTree(MAIN_NAV, canView)}
@@ -137,6 +146,7 @@ interface PaneContentProps {
   collapsed: boolean;
   activeKey: NavKey;
   onSelect: Select;
+  toggle: RefObject<HTMLButtonElement | null>;
   onToggle: () => void;
   onSettingPicked: () => void;
   tree: readonly Entry[];
@@ -144,14 +154,14 @@ interface PaneContentProps {
   wantsSearch: boolean;
 }
 
-function PaneContent({ collapsed, activeKey, onSelect, onToggle, onSettingPicked, tree, showSettings, wantsSearch }: PaneContentProps) {
+function PaneContent({ collapsed, activeKey, onSelect, toggle, onToggle, onSettingPicked, tree, showSettings, wantsSearch }: PaneContentProps) {
   const styles = useStyles();
   const [query, setQuery] = useState('');
   return (
     <>
       <NavDrawerHeader className={styles.header}>
         <Tooltip content={collapsed ? 'Expand' : 'Collapse'} relationship="label" positioning="after" withArrow>
-          <Hamburger className={styles.toggle} aria-expanded={!collapsed} onClick={onToggle} />
+          <Hamburger ref={toggle} className={styles.toggle} aria-expanded={!collapsed} onClick={onToggle} />
         </Tooltip>
       </NavDrawerHeader>
       {/* Who may not view the settings has nothing to find there. */}

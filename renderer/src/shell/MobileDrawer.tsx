@@ -1,4 +1,5 @@
 import { NavDrawer, NavDrawerBody, NavDrawerFooter, NavDrawerHeader, makeStyles, tokens } from '@fluentui/react-components';
+import { useState } from 'react';
 import { ReturnFocus, useOpener } from '../kit';
 import { MAIN_NAV, SETTINGS_NAV_ITEM, findParentCategoryKey, isNavKey, type NavItem, type NavKey } from '../navigation/nav';
 import { filterNavTree } from '../permissions/navRights';
@@ -36,6 +37,9 @@ export function MobileDrawer({ open, onOpenChange, activeKey, onSelect }: Mobile
   const { canView } = usePermissions();
   const section = findParentCategoryKey(activeKey);
   const opener = useOpener(open);
+  // It opens on the section of the current page, however the user came there.
+  const [{ openSection, wasOpen }, setShown] = useState<{ openSection: string | undefined; wasOpen: boolean }>({ openSection: section, wasOpen: open });
+  if (open !== wasOpen) setShown({ openSection: open ? section : openSection, wasOpen: open });
   const choose = (key: string): void => {
     if (!isNavKey(key)) return;
     onSelect(key);
@@ -52,7 +56,8 @@ export function MobileDrawer({ open, onOpenChange, activeKey, onSelect }: Mobile
       className={styles.drawer}
       selectedValue={activeKey}
       selectedCategoryValue={section ?? ''}
-      defaultOpenCategories={section && [section]}
+      openCategories={openSection ? [openSection] : []}
+      onNavCategoryItemToggle={(_event, { categoryValue }) => setShown({ openSection: categoryValue === openSection ? undefined : categoryValue, wasOpen })}
       onNavItemSelect={(_event, { value }) => choose(value)}
     >
       <NavDrawerHeader className={styles.header} />

@@ -68,8 +68,11 @@ const useStyles = makeStyles({
   text: { display: 'flex', flexDirection: 'column' },
   muted: { color: tokens.colorNeutralForeground3 },
   footer: { display: 'grid', gap: '12px', padding: '12px 24px 20px', borderTop: `1px solid ${tokens.colorNeutralStroke2}` },
-  buttons: { display: 'flex', justifyContent: 'flex-end', gap: '8px', '& button': { whiteSpace: 'nowrap' } },
+  buttons: { display: 'flex', flexWrap: 'wrap', justifyContent: 'flex-end', gap: '8px', '& button': { whiteSpace: 'nowrap' } },
 });
+
+/** The dialog itself first focuses its check box, where Enter does nothing. */
+const focusOnceOpen = (button: HTMLElement | null): void => void requestAnimationFrame(() => button?.focus({ preventScroll: true }));
 
 /** Welcomes the user once in a window's life, until they have seen enough of it. */
 export function BetaNoticeDialog() {
@@ -132,7 +135,7 @@ export function BetaNoticeDialog() {
               >
                 Share feedback
               </Button>
-              <Button appearance="primary" onClick={close} autoFocus>
+              <Button appearance="primary" onClick={close} ref={focusOnceOpen}>
                 Let's get started
               </Button>
             </div>

@@ -3,20 +3,21 @@ import { notify } from '../kit';
 import { findLabel, isNavKey, type NavKey } from '../navigation/nav';
 
 const CHANNEL = 'tavo.mainWindow';
-/** The windows of one browser answer each other at once, or not at all. */
-const ANSWER_MS = 400;
+/** Every main window holds this lock with the others. Who gets it alone knows that there is none. */
+const OPEN_LOCK = 'tavo.mainWindow.open';
 
 type Message = { open: string } | { opened: string };
 
 /** Shows a page in the main window, from a window that has no pages of its own, and says where it went. */
 export function openInMainWindow(key: NavKey): void {
   const channel = new BroadcastChannel(CHANNEL);
+  const asking = new AbortController();
   const finish = (title: string, body?: string): void => {
-    clearTimeout(unanswered);
+    asking.abort();
     channel.close();
     notify({ title, body, intent: 'info' });
   };
-  const unanswered = setTimeout(() => finish('The main window is closed', 'Open it to see this page.'), ANSWER_MS);
+  navigator.locks.request(OPEN_LOCK, { signal: asking.signal }, () => finish('The main window is closed', 'Open it to see this page.')).catch(() => undefined);
   channel.onmessage = ({ data }: MessageEvent<Message>) => {
     if ('opened' in data && data.opened === key) finish(`${findLabel(key)} is open in the main window`);
   };
@@ -33,6 +34,12 @@ export function useMainWindowRequests(navigate: (key: NavKey, label: string) => 
       open(data.open, findLabel(data.open));
       channel.postMessage({ opened: data.open } satisfies Message);
     };
-    return () => channel.close();
+    let release = (): void => undefined;
+    const closed = new Promise<void>((resolve) => (release = resolve));
+    void navigator.locks.request(OPEN_LOCK, { mode: 'shared' }, () => closed);
+    return () => {
+      channel.close();
+      release();
+    };
   }, []);
 }

@@ -35,8 +35,11 @@ export const FONT_SCALE_BY_KEY: ReadonlyMap<string, number> = new Map(FONT_SIZES
 
 /** The shades of an accent; of blue for a key that isn't in the table. Like the themes, each is built once. */
 export const rampFor = remembered((accentKey): BrandVariants => buildRamp(ACCENT_BY_KEY.get(accentKey) ?? ACCENT_THEMES[0]));
-export const getLightThemeFor = remembered((accentKey): Theme => createLightTheme(rampFor(accentKey)));
-export const getDarkThemeFor = remembered((accentKey): Theme => withVisibleTint(createDarkTheme(rampFor(accentKey))));
+export const getLightThemeFor = remembered((accentKey): Theme => withArabicFont(createLightTheme(rampFor(accentKey))));
+export const getDarkThemeFor = remembered((accentKey): Theme => withArabicFont(withVisibleTint(createDarkTheme(rampFor(accentKey)))));
+
+/** `page.css` brings the font. */
+const withArabicFont = (theme: Theme): Theme => ({ ...theme, fontFamilyBase: theme.fontFamilyBase.replace(/sans-serif$/, "'TAVO Arabic', sans-serif") });
 
 /** The kit tints areas with the accent's darkest shades, which are darker than the dark page itself. */
 function withVisibleTint(theme: Theme): Theme {

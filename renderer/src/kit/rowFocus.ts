@@ -1,0 +1,34 @@
+import { useCallback, useState, type RefObject } from 'react';
+import { flushSync } from 'react-dom';
+import { defaultRangeExtractor, type Range } from '@tanstack/react-virtual';
+
+interface RowFocus {
+  /** The one row that Tab stops at. */
+  active: number;
+  /** For a row that got the focus by other means. */
+  setActive: (index: number) => void;
+  /** Keeps that row drawn, however far the list is scrolled away from it. */
+  rangeExtractor: (range: Range) => number[];
+  /** Moves the focus as the key asks, and answers the row to scroll to; nothing for any other key. */
+  step: (key: string) => number | undefined;
+}
+
+/** The keyboard in a list that draws only the rows in view. Each row carries its place as `data-index`. */
+export function useRowFocus(scroller: RefObject<HTMLElement | null>, count: number, rowHeight: number): RowFocus {
+  const [focused, setActive] = useState(0);
+  const active = Math.max(0, Math.min(focused, count - 1));
+  const rangeExtractor = useCallback((range: Range) => [...new Set([...defaultRangeExtractor(range), active])].sort((a, b) => a - b), [active]);
+
+  const step = (key: string): number | undefined => {
+    const page = Math.max(1, Math.floor((scroller.current?.clientHeight ?? 0) / rowHeight) - 2);
+    const wanted = { ArrowDown: active + 1, ArrowUp: active - 1, PageDown: active + page, PageUp: active - page, Home: 0, End: count - 1 }[key];
+    if (wanted === undefined) return undefined;
+    const next = Math.max(0, Math.min(count - 1, wanted));
+    // The row may not be drawn yet.
+    flushSync(() => setActive(next));
+    scroller.current?.querySelector<HTMLElement>(`[data-index="${next}"]`)?.focus({ preventScroll: true });
+    return next;
+  };
+
+  return { active, setActive, rangeExtractor, step };
+}
