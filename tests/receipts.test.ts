@@ -1,4 +1,5 @@
 import { once } from 'node:events';
+import { createServer as createSite } from 'node:http';
 import { createServer, type AddressInfo, type Server } from 'node:net';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
@@ -12,6 +13,11 @@ let program: Program;
 let page: Page;
 let printer: Server;
 const receipts: Uint8Array[] = [];
+/** Has the shop's logo: a black bar. */
+const site = createSite((_request, response) => {
+  response.writeHead(200, { 'content-type': 'image/svg+xml', 'access-control-allow-origin': '*' });
+  response.end('<svg xmlns="http://www.w3.org/2000/svg" width="1000" height="200"><rect width="1000" height="200"/></svg>');
+});
 
 beforeAll(async () => {
   printer = createServer((socket) => {
@@ -20,6 +26,7 @@ beforeAll(async () => {
     socket.on('end', () => receipts.push(Buffer.concat(parts)));
   }).listen(0, '127.0.0.1');
   await once(printer, 'listening');
+  await once(site.listen(0, '127.0.0.1'), 'listening');
   program = await startProgram();
   const office = await program.openPage();
   await registerShop(program, office);
@@ -29,10 +36,12 @@ beforeAll(async () => {
     const unitId = stored?.changes.units?.put?.[0]?.id;
     for (const name of ['Green tea', 'چائے']) await api?.erp.write({ kind: 'createItem', form: { name, unitId, salePrice: 250, stock: 10 } });
   }, (printer.address() as AddressInfo).port);
+  await office.evaluate((companyLogo) => api?.settings.set({ print: { companyLogo } }), `http://127.0.0.1:${(site.address() as AddressInfo).port}/logo.svg`);
   page = await program.openPage('/?view=tavo');
 });
 afterAll(async () => {
   printer.close();
+  site.close();
   await program?.remove();
 });
 
@@ -55,6 +64,10 @@ it('sends the receipt of a sale to the printer, as a picture when it has no lett
   expect(text).toEqual(expect.arrayContaining([expect.stringMatching(/^\*No: INV-1 /), expect.stringMatching(/^\*1\. Green tea +250\.00\*$/)]));
   expect(picture?.filter((line) => !line.startsWith('['))).toEqual(['', '', '', '', '', '✂']);
   expect(picture?.length).toBeGreaterThan(20);
+  for (const bytes of receipts) {
+    const rowsOfLogo = printed(bytes).pictures.flat().filter((row) => /01{190,240}(0|$)|^1{232}$/.test(row));
+    expect(rowsOfLogo.length).toBeGreaterThan(35);
+  }
 });
 
 it('keeps the sale when the printer is off, and says what to do', async () => {

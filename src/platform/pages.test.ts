@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
-import { chmodSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -82,6 +82,14 @@ test('many pages, also big ones, share one browser that comes back after it was 
   expect(sizes(await pages.toPdf('<p>again'))).toHaveLength(1);
 });
 
+test('what a killed process left of its pages goes at the next start', async () => {
+  const home = join(folder, 'killed');
+  mkdirSync(join(home, 'pages-old', 'page-1'), { recursive: true });
+  writeFileSync(join(home, 'pages-old', 'page-1', 'page.html'), '<p>Bill');
+  openPages({ executablePath: process.execPath, folder: home });
+  await vi.waitFor(() => expect(readdirSync(home)).toEqual([]), { timeout: 20_000 });
+});
+
 describe.runIf(process.platform === 'linux')('printers', () => {
   const stand = (name: string, script: string): void => {
     writeFileSync(join(folder, name), `#!/bin/sh\n${script}\n`);
@@ -95,7 +103,7 @@ describe.runIf(process.platform === 'linux')('printers', () => {
     expect(readFileSync(join(folder, 'asked'), 'utf8').split('\n').slice(0, -1)).toEqual(['-d', 'Office; rm', '-o', 'print-scaling=none', '-o', 'media=Custom.148x210mm', '-']);
     expect(sizes(readFileSync(join(folder, 'job')))).toEqual([[148, 210]]);
     stand('lp', "echo 'lp: The printer is gone.' >&2; exit 1");
-    await expect(pages.print('<p>Bill', { deviceName: 'Office' })).rejects.toThrow('The printer is gone.');
+    await expect(pages.print('<p>Bill', { deviceName: 'Office' })).rejects.toThrow(/^The printer is gone\. Check that the printer "Office" is set up/);
     vi.stubEnv('PATH', '/nowhere');
     await expect(pages.print('<p>Bill', { deviceName: 'Office' })).rejects.toThrow('no printing system');
     expect(await listSystemPrinters()).toEqual([]);

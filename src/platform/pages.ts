@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { launch, type Browser, type Page } from 'puppeteer-core';
@@ -42,11 +42,13 @@ const MILLIMETRES: Record<string, [width: number, height: number]> = {
  */
 export function openPages({ executablePath, folder, args = [] }: { executablePath: string; folder: string; args?: string[] }): Pages {
   const home = folderForBrowser(executablePath, folder);
+  const swept = discardLeftovers(home);
   let starting: Promise<{ browser: Browser; place: string }> | undefined;
 
   const start = async (): Promise<{ browser: Browser; place: string }> => {
+    await swept;
     await mkdir(home, { recursive: true });
-    const place = await mkdtemp(join(home, 'pages-'));
+    const place = await mkdtemp(join(home, PLACE));
     const all = [`--user-data-dir=${place}`, ...quietArguments(), '--headless', '--hide-scrollbars', ...args, 'about:blank'];
     try {
       const browser = await launch({ executablePath, args: all, ignoreDefaultArgs: true, pipe: true, handleSIGINT: false, handleSIGTERM: false, handleSIGHUP: false });
@@ -104,6 +106,14 @@ export function openPages({ executablePath, folder, args = [] }: { executablePat
 
 /** A browser that has just ended may still hold its folder for a moment. */
 const discard = (folder: string): Promise<void> => rm(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+
+const PLACE = 'pages-';
+
+/** A process that was killed leaves its browser's folder behind, and the page that it was printing. */
+async function discardLeftovers(home: string): Promise<void> {
+  const names = await readdir(home).catch(() => []);
+  await Promise.allSettled(names.filter((name) => name.startsWith(PLACE)).map((name) => discard(join(home, name))));
+}
 
 async function keepAlone(page: Page, url: string): Promise<void> {
   await page.setJavaScriptEnabled(false);

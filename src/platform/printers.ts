@@ -34,7 +34,9 @@ export async function listSystemPrinters(): Promise<SystemPrinter[]> {
 /** Sends a PDF to a printer as it is, without scaling. Without a paper size the printer's own default applies. */
 export async function printPdf(pdf: Uint8Array, deviceName: string, paper?: PaperSize): Promise<void> {
   const { code, errors } = await (process.platform === 'win32' ? printOnWindows(pdf, deviceName) : printWithLp(pdf, deviceName, paper));
-  if (code !== 0) throw new Error(errors.trim() || 'Print failed');
+  if (code === 0) return;
+  const reason = errors.trim().replace(/^lp: (Error - )?|\.$/g, '') || 'Print failed';
+  throw new Error(`${reason}. Check that the printer "${deviceName}" is set up on this computer and switched on, or choose another one.`);
 }
 
 function printWithLp(pdf: Uint8Array, deviceName: string, paper: PaperSize | undefined): Promise<Outcome> {

@@ -5,16 +5,31 @@ import { printed } from '../../src/shared/printing/escpos/testPrinter';
 import type { PrintDoc } from '../../src/shared/printing/document';
 import type { PrintImages } from '../../src/shared/printing/printModel';
 import { launchBrowser } from '../browser';
+import { scanQrCode } from '../scanner';
 
 const ENTRY = `
+  import { BrowserMultiFormatOneDReader } from '@zxing/browser';
+  import { generateBarcode, generateQrCode } from './renderer/src/barcodeService/codeImages';
   import { drawReceipt } from './renderer/src/printing/drawReceipt';
   import { loadImage } from './renderer/src/printing/loadImage';
   import { urduFontDataUrl } from './renderer/src/printing/urduFont';
   import { buildReceiptEscPosBytes } from './src/shared/printing/escpos/receipt';
   import { sampleDoc } from './src/shared/printing/document';
   import { DEFAULTS } from './src/shared/settings/defaults';
-  globalThis.printReceipt = async (doc, images) =>
-    [...(await buildReceiptEscPosBytes({ ...sampleDoc(), ...doc }, {}, { settings: DEFAULTS, images, loadImage, drawReceipt }))];
+  import { TAX_QR_WIDTH } from './src/shared/printing/taxQr';
+  const settings = (pageSize) => ({ ...DEFAULTS, print: { ...DEFAULTS.print, pageSize }, taxIntegration: { status: 'active', integrationType: 'FBR' } });
+  globalThis.taxQr = (text) => generateQrCode(text, { width: TAX_QR_WIDTH });
+  globalThis.drawAndScan = async (value, symbology) => {
+    const code = await createImageBitmap(await (await fetch(await generateBarcode(value, { symbology }))).blob());
+    const label = Object.assign(document.createElement('canvas'), { width: code.width + 80, height: code.height });
+    const ink = label.getContext('2d');
+    ink.fillStyle = '#fff';
+    ink.fillRect(0, 0, label.width, label.height);
+    ink.drawImage(code, 40, 0);
+    return new BrowserMultiFormatOneDReader().decodeFromCanvas(label).getText();
+  };
+  globalThis.printReceipt = async (doc, images, roll) =>
+    [...(await buildReceiptEscPosBytes({ ...sampleDoc(), ...doc }, {}, { settings: settings(roll), images, loadImage, drawReceipt }))];
   globalThis.write = async (word) => {
     document.fonts.add(await new FontFace('Written', 'url(' + (await urduFontDataUrl()) + ')', { weight: '100 900' }).load());
     const canvas = new OffscreenCanvas(200, 60).getContext('2d');
@@ -34,8 +49,8 @@ beforeAll(async () => {
 });
 afterAll(() => browser?.close());
 
-const print = async (doc: Partial<PrintDoc>, images: PrintImages = {}) =>
-  printed(Uint8Array.from((await page.evaluate(`printReceipt(${JSON.stringify(doc)}, ${JSON.stringify(images)})`)) as number[]));
+const print = async (doc: Partial<PrintDoc>, images: PrintImages = {}, roll = '3') =>
+  printed(Uint8Array.from((await page.evaluate(`printReceipt(${JSON.stringify(doc)}, ${JSON.stringify(images)}, '${roll}')`)) as number[]));
 
 it('prints the logo, clear where it is see-through, and goes on without a broken one', async () => {
   const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="1000" height="200"><rect width="500" height="200" fill="navy"/></svg>';
@@ -52,6 +67,20 @@ it('draws Urdu as people write it, whatever else was typed', async () => {
   const receipt = pictures.flat().map((row) => row.padEnd(456, '0'));
   expect(await likeness(receipt, 'چائے')).toBeGreaterThan(0.75);
   expect(await likeness(receipt, 'ےئاچ')).toBeLessThan(0.5);
+});
+
+it.each([['text', 'Ali'], ['a picture', 'علی']])("prints a tax authority's code that a scanner reads, on a receipt that goes as %s", async (_how, partyName) => {
+  const code = 'FBR|POSID:123456|INV:123456261226105620000123|DATE:04/07/2026';
+  const taxQrDataUrl = String(await page.evaluate(`taxQr('${code}')`));
+  for (const roll of ['2', '3', '4', 'custom']) {
+    const rows = (await print({ partyName }, { taxQrDataUrl }, roll)).pictures.flat().slice(-400);
+    const dots = Uint8Array.from(rows.map((row) => row.padEnd(576, '0')).join(''), (dot) => (dot === '1' ? 0 : 255));
+    expect(scanQrCode({ width: 576, height: rows.length, dots }), `roll ${roll}`).toBe(code);
+  }
+});
+
+it.each([['code128', 'INV-101/a'], ['ean13', '8964000123454']])('draws a barcode (%s) that a scanner reads on a label', async (symbology, value) => {
+  expect(await page.evaluate(`drawAndScan('${value}', '${symbology}')`)).toBe(value);
 });
 
 /** How much of the word's ink is found together at the beginning of some line, and nothing else beside it. */

@@ -19,7 +19,7 @@ export async function autoPrint(bill: TxnDocInput): Promise<void> {
     }
     const doc = txnToDoc(bill);
     const receiptPrinter = isThermalTemplate() ? await receiptPrinterOnly(service, printer) : undefined;
-    if (receiptPrinter) await service.printReceipt(receiptPrinter, doc);
+    if (receiptPrinter) await service.printReceipt(receiptPrinter, doc, { withTaxProof: true });
     else {
       const { html, pageSize } = await renderTxnPrintHtml(doc, { title: bill.docLabel });
       await service.printHtml(html, { pageSize, landscape: false, deviceName: printer });

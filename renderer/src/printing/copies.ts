@@ -3,7 +3,9 @@ import type { PrintDoc } from '../../../src/shared/printing/document';
 import type { RegistryPrinter, SystemPrinter } from '../../../src/shared/printing/printers';
 import { notify } from '../kit/notify';
 import { reasonOf } from '../kit/runAction';
+import { getSettings } from '../settings/settingsStore';
 import { copyLabelFor, isThermalTemplate, renderTxnPrintHtml } from './printDocHtml';
+import { printImagesOf } from './printImages';
 import { printHtml, printReceipt } from './printingService';
 
 /** The last choice of every printer list: the system's print dialog, which can save a file. */
@@ -36,11 +38,12 @@ export const copiesOf = (typed: unknown): number => Math.min(MOST_COPIES, Math.m
 export async function printCopies(doc: PrintDoc, printer: PrinterChoice | undefined, copies: number): Promise<void> {
   const title = doc.title || 'Document';
   try {
+    const images = await printImagesOf(getSettings());
     for (let copy = 0; copy < copies; copy++) {
       const copyLabel = copyLabelFor(copy, copies);
-      if (printer?.registryPrinter && isThermalTemplate()) await printReceipt(printer.registryPrinter, doc, { copyLabel });
+      if (printer?.registryPrinter && isThermalTemplate()) await printReceipt(printer.registryPrinter, doc, { copyLabel, images });
       else {
-        const { html, pageSize } = await renderTxnPrintHtml(doc, { title: doc.title ?? undefined, copyLabel });
+        const { html, pageSize } = await renderTxnPrintHtml(doc, { title: doc.title ?? undefined, copyLabel, images });
         await printHtml(html, { pageSize, landscape: false, deviceName: printer?.name ?? null });
       }
     }

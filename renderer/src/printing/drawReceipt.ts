@@ -3,7 +3,6 @@ import type { Picture } from '../../../src/shared/printing/escpos/raster';
 import { html, urduFont } from '../../../src/shared/printing/html';
 import { thermalReceipt } from '../../../src/shared/printing/thermalReceipt';
 import { openHiddenFrame } from './hiddenFrame';
-import { embedded } from './printImages';
 import { urduFontDataUrl } from './urduFont';
 
 /** Receipt printers have 8 dots to the millimetre. */
@@ -14,8 +13,8 @@ const PICTURE_HEIGHT = 4096;
 
 /** Draws a receipt as it would print from a page. */
 export const drawReceipt: DrawReceipt = async (model, width) => {
-  const [logoUrl, signatureUrl, font] = await Promise.all([embedded(model.logoUrl), embedded(model.signatureUrl), urduFontDataUrl()]);
-  const receipt = thermalReceipt({ ...model, showLogo: model.showLogo && logoUrl !== null, logoUrl, signatureUrl }, true);
+  const font = await urduFontDataUrl();
+  const receipt = thermalReceipt({ ...model, showLogo: model.showLogo && model.logoUrl !== null }, true);
   const page = html`<!doctype html>${font && urduFont(font)}
     <body style="margin:0;zoom:${DOTS_PER_PIXEL}">
       ${receipt}

@@ -1,10 +1,8 @@
 import type { Picture } from '../../../src/shared/printing/escpos/raster';
 
-/** Loads a picture for a receipt printer, from a data URL or the web. */
+/** Loads a picture for a receipt printer from a data URL. */
 export async function loadImage(source: string): Promise<Picture> {
   const image = new Image();
-  // Without leave of the other site, its dots can't be read.
-  image.crossOrigin = 'anonymous';
   image.src = source;
   await image.decode().catch((cause: unknown) => {
     throw new Error('Failed to load company logo for printing', { cause });

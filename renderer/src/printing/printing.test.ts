@@ -1,6 +1,7 @@
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { HostApi } from '../../../src/bridge/channels';
 import { sampleDoc } from '../../../src/shared/printing/document';
+import { printed } from '../../../src/shared/printing/escpos/testPrinter';
 import type { RegistryPrinter, SystemPrinter } from '../../../src/shared/printing/printers';
 import type { TxnDocInput } from '../../../src/shared/printing/toPrintDoc';
 import { setDeployment } from '../account/client';
@@ -24,8 +25,8 @@ const registered = (name: string, more: Partial<RegistryPrinter> = {}): Registry
 const system = (name: string, isDefault = false): SystemPrinter => ({ name, displayName: name, isDefault, status: 0 });
 
 let host: { registry: RegistryPrinter[]; system: SystemPrinter[]; fails?: Error };
-/** What reached the host: the printer, and the page or the count of bytes. */
-let jobs: { to: string | undefined; html?: string; bytes?: number; pageSize?: unknown }[];
+/** What reached the host: the printer, and the page or the bytes. */
+let jobs: { to: string | undefined; html?: string; bytes?: Uint8Array; pageSize?: unknown }[];
 let toasts: string[];
 let stop: () => void;
 
@@ -42,7 +43,7 @@ beforeEach(() => {
   const printing = {
     listPrinters: async () => host.registry,
     listSystemPrinters: async () => host.system,
-    printReceipt: (printer: RegistryPrinter, bytes: Uint8Array) => take({ to: printer.name, bytes: bytes.length }),
+    printReceipt: (printer: RegistryPrinter, bytes: Uint8Array) => take({ to: printer.name, bytes }),
     printReportHtml: (html: string, options: { deviceName?: string; pageSize?: string }) =>
       take({ to: options.deviceName, html, pageSize: options.pageSize }),
   };
@@ -94,7 +95,18 @@ describe('a receipt that prints by itself', () => {
   it('goes as a receipt to a printer that only the shop knows', async () => {
     Object.assign(host, { registry: [registered('Till', { isDefault: true })], system: [system('Laser', true)] });
     await autoPrint(bill);
-    expect(jobs).toEqual([{ to: 'Till', bytes: expect.any(Number) }]);
+    expect(jobs).toEqual([{ to: 'Till', bytes: expect.any(Uint8Array) }]);
+  });
+
+  it("carries the tax authority's number also on such a printer, if the sale got one", async () => {
+    host.registry = [registered('Till', { isDefault: true })];
+    setSettings({ taxIntegration: { status: 'active', integrationType: 'FBR' } });
+    onTestFinished(() => void setSettings({ taxIntegration: { status: 'not_active', integrationType: '' } }));
+    await autoPrint({ ...bill, authorityInvoiceNumber: '7700123' });
+    await autoPrint(bill);
+    const [accepted, refused] = jobs.map(({ bytes = new Uint8Array() }) => printed(bytes).paper.join('\n'));
+    expect(accepted).toContain('FBR Invoice No: 7700123');
+    expect(refused).not.toContain('FBR');
   });
 
   it('says what is missing, and why it failed', async () => {
@@ -111,14 +123,39 @@ describe('a receipt that prints by itself', () => {
   });
 });
 
+/** Answers the list of the pictures that are asked for. */
+function withoutInternet(answer = (): Promise<never> => Promise.reject(new Error('No internet'))): string[] {
+  const asked: string[] = [];
+  class Unreachable {
+    src = '';
+    decode(): Promise<never> {
+      asked.push(this.src);
+      return answer();
+    }
+  }
+  vi.stubGlobal('Image', Unreachable);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  return asked;
+}
+
 it('reads pictures that the cloud keeps through the host, and others where they are', async () => {
+  const asked = withoutInternet();
   setDeployment({ apiBaseUrl: 'https://cloud.test', apiKey: '' });
-  const images = await printImagesOf({
+  await printImagesOf({
     ...getSettings(),
     print: { ...getSettings().print, companyLogo: '/uploads/logo.png', signature: 'https://shop.test/name.png' },
   });
   setDeployment({ apiBaseUrl: '', apiKey: '' });
-  expect(images).toEqual({ logoDataUrl: '/service/cloud/uploads/logo.png', signatureDataUrl: 'https://shop.test/name.png' });
+  expect(asked).toEqual(['/service/cloud/uploads/logo.png', 'https://shop.test/name.png']);
+});
+
+it("doesn't wait for ever for a logo whose site says nothing", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  withoutInternet(() => new Promise(() => undefined));
+  const images = printImagesOf({ ...getSettings(), print: { ...getSettings().print, companyLogo: 'https://shop.test/logo.png' } });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(await images).toEqual({ logoDataUrl: null, signatureDataUrl: null });
 });
 
 describe('copies', () => {
@@ -132,6 +169,15 @@ describe('copies', () => {
     host.fails = new Error('Out of paper');
     await printCopies(sampleDoc(), undefined, 2);
     expect(toasts).toEqual(['Sent to printer: Purchase Bill INV-101 · 3 copies', 'Out of paper']);
+  });
+
+  it.each([undefined, registered('Till')])('ask for the logo once, and print without it when it does not come', async (registryPrinter) => {
+    const asked = withoutInternet();
+    setSettings({ print: { companyLogo: 'https://shop.test/logo.png' } });
+    onTestFinished(() => void setSettings({ print: { companyLogo: '' } }));
+    await printCopies(sampleDoc(), { name: 'Till', isDefault: true, registryPrinter }, 3);
+    expect(jobs).toHaveLength(3);
+    expect(asked).toEqual(['https://shop.test/logo.png']);
   });
 
   it('go to a registered printer rather than to one of the system with its name', () => {

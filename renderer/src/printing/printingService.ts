@@ -1,13 +1,14 @@
 import type { PrintDoc } from '../../../src/shared/printing/document';
 import { buildReceiptEscPosBytes } from '../../../src/shared/printing/escpos/receipt';
 import type { PageOptions, RegistryPrinter, SystemPrinter } from '../../../src/shared/printing/printers';
+import type { PrintImages } from '../../../src/shared/printing/printModel';
 import { isNativeMobile } from '../host/build';
 import { getSettings } from '../settings/settingsStore';
 import { printHtmlInIframe } from './browserPrint';
 import { drawReceipt } from './drawReceipt';
 import { loadImage } from './loadImage';
 import { printReceiptOverBle } from './phoneBluetooth';
-import { printImagesOf } from './printImages';
+import { printImagesOf, taxQrImageOf } from './printImages';
 import { pageRegistry, type PrinterRegistry } from './printerRegistry';
 
 type Printed = { printed: true };
@@ -19,10 +20,19 @@ export const addPrinter: PrinterRegistry['addPrinter'] = (printer) => registry()
 export const removePrinter: PrinterRegistry['removePrinter'] = (id) => registry().removePrinter(id);
 export const testConnection: PrinterRegistry['testConnection'] = (printer) => registry().testConnection(printer);
 
+interface ReceiptOptions {
+  copyLabel?: string;
+  /** The shop's logo and signature, where the caller has read them already. */
+  images?: PrintImages;
+  /** Adds the tax authority's code and number, if the document has them. */
+  withTaxProof?: boolean;
+}
+
 /** Prints on a registered receipt printer. */
-export async function printReceipt(printer: RegistryPrinter, doc: PrintDoc, options: { copyLabel?: string } = {}): Promise<Printed> {
+export async function printReceipt(printer: RegistryPrinter, doc: PrintDoc, { copyLabel, images, withTaxProof }: ReceiptOptions = {}): Promise<Printed> {
   const settings = getSettings();
-  const bytes = await buildReceiptEscPosBytes(doc, options, { settings, images: await printImagesOf(settings), loadImage, drawReceipt });
+  const [shopImages, taxQrDataUrl] = await Promise.all([images ?? printImagesOf(settings), withTaxProof ? taxQrImageOf(settings, doc) : null]);
+  const bytes = await buildReceiptEscPosBytes(doc, { copyLabel }, { settings, images: { ...shopImages, taxQrDataUrl }, loadImage, drawReceipt });
   if (globalThis.api) return globalThis.api.printing.printReceipt(printer, bytes);
   if (!isNativeMobile() || !globalThis.phoneBluetooth || printer.connectionType !== 'bluetooth') {
     throw new Error(`printReceipt() unsupported for connectionType "${printer.connectionType}" on this platform`);

@@ -2,6 +2,10 @@ import type { SerialPort } from 'serialport';
 import type { RegistryPrinter } from '../../shared/printing/printers';
 
 const BAUD_RATE = 9600;
+/** With its start and its stop bit. */
+const BITS_PER_BYTE = 10;
+/** What a printer may take beyond the time that its cable needs. */
+const PATIENCE_MS = 30_000;
 
 /** Whether the system lists a port of exactly this name. It isn't opened. */
 export async function hasSerialPort(address: string): Promise<boolean> {
@@ -9,21 +13,45 @@ export async function hasSerialPort(address: string): Promise<boolean> {
   return (await SerialPort.list()).some(({ path }) => path === address);
 }
 
-/** Also reaches USB and paired Bluetooth printers, which the system shows as serial ports. */
-export async function printViaSerialPort({ name, address }: RegistryPrinter, bytes: Uint8Array): Promise<void> {
+/** The end of the last receipt that was handed in, by port. */
+const lastAt = new Map<string, Promise<unknown>>();
+
+/**
+ * Also reaches USB and paired Bluetooth printers, which the system shows as serial ports. A port opens for one at a time,
+ * and a receipt with pictures may still be on its way when the next sale is saved, so each waits for the one before it.
+ */
+export function printViaSerialPort(printer: RegistryPrinter, bytes: Uint8Array): Promise<void> {
+  const mine = Promise.resolve(lastAt.get(printer.address)).then(() => deliver(printer, bytes));
+  lastAt.set(printer.address, Promise.allSettled([mine]));
+  return mine;
+}
+
+async function deliver({ name, address }: RegistryPrinter, bytes: Uint8Array): Promise<void> {
   const { SerialPort } = await loadSerialPort();
   const port = new SerialPort({ path: address, baudRate: BAUD_RATE, autoOpen: false });
   // A cable that is pulled out shows in the step that waits for it.
   port.on('error', () => undefined);
   try {
     await step((done) => port.open(done));
-    await step((done) => port.write(Buffer.from(bytes), undefined, done));
-    await step((done) => port.drain(done));
+    await send(port, bytes);
   } catch (error) {
-    throw new Error(`The printer "${name}" doesn't take the receipt at ${address}. Check that it is on and connected, that no other program is using it, and that this is its port.`, { cause: error });
+    // A port doesn't close on bytes that it still holds.
+    if (port.isOpen) await step((done) => port.flush(done)).catch(() => undefined);
+    throw new Error(`The printer "${name}" doesn't take the receipt at ${address}. Check that it is on and connected, that it has paper, that no other program is using it, and that this is its port.`, { cause: error });
   } finally {
     await close(port);
   }
+}
+
+/** A printer without paper takes no more bytes, and nothing else tells. */
+function send(port: SerialPort, bytes: Uint8Array): Promise<void> {
+  return new Promise((done, fail) => {
+    const limit = setTimeout(() => fail(new Error('Not taken in time')), PATIENCE_MS + (bytes.length * BITS_PER_BYTE * 1000) / BAUD_RATE);
+    step((written) => port.write(Buffer.from(bytes), undefined, written))
+      .then(() => step((drained) => port.drain(drained)))
+      .then(done, fail)
+      .finally(() => clearTimeout(limit));
+  });
 }
 
 const step = (start: (done: (error?: Error | null) => void) => void): Promise<void> =>

@@ -4,7 +4,7 @@ import { chmodSync, existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:
 import { createServer, type AddressInfo, type Server, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, afterEach, describe, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { listSystemPrinters, printPdf } from '../../platform/printers';
 import { findProgram } from '../../platform/programs';
 import type { ConnectionType, RegistryPrinter } from '../../shared/printing/printers';
@@ -98,6 +98,34 @@ describe.skipIf(!findProgram('socat'))('a printer on a serial port', () => {
     // The far end closes once the port has.
     await unplugged;
     expect(Buffer.concat(arrived).equals(receipt)).toBe(true);
+  });
+
+  /** A port whose far end stays open between receipts. */
+  async function plugIn(name: string) {
+    const port = join(folder, name);
+    const cable = spawn('socat', ['-u', `pty,raw,echo=0,link=${port}`, '-']);
+    onTestFinished(() => void cable.kill('SIGKILL'));
+    await vi.waitFor(() => expect(existsSync(port)).toBe(true), { timeout: 10_000 });
+    return { printer: printerAt('serial', port), paper: cable.stdout };
+  }
+
+  test('takes receipts that come at once one after the other', async () => {
+    const { printer, paper } = await plugIn('busy');
+    const arrived: Buffer[] = [];
+    paper.on('data', (part: Buffer) => arrived.push(part));
+    await Promise.all(['first ', 'second ', 'third'].map((text) => printReceipt(printer, Buffer.from(text))));
+    await vi.waitFor(() => expect(Buffer.concat(arrived).toString()).toMatch(/third$/), { timeout: 10_000 });
+    expect(Buffer.concat(arrived).toString()).toBe('first second third');
+  });
+
+  test('that stops taking bytes is given up, with a word', async () => {
+    const { printer, paper } = await plugIn('stuck');
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const refused = expect(printReceipt(printer, new Uint8Array(5_000_000))).rejects.toThrow('that it has paper');
+    await once(paper, 'readable');
+    vi.runOnlyPendingTimers();
+    await refused;
   });
 
   test('that is unplugged says what to check', async () => {

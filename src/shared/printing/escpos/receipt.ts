@@ -87,6 +87,7 @@ async function asText(model: PrintModel, columns: number, loadImage: LoadImage):
     if (model.signatureUrl) await appendSignature(receipt, model.signatureUrl, loadImage);
     receipt.line(model.signatureText, { bold: true, align: 'right' });
   }
+  if (model.showTaxQr) await appendTaxProof(receipt, model, loadImage);
   receipt.line('*** Thank you, visit again ***', { bold: true, align: 'center' });
   receipt.cut();
   return receipt;
@@ -94,6 +95,14 @@ async function asText(model: PrintModel, columns: number, loadImage: LoadImage):
 
 const appendLogo = (receipt: EscPosEncoder, url: string, loadImage: LoadImage): Promise<void> => appendPicture(receipt, url, loadImage, 0.5, 'center');
 const appendSignature = (receipt: EscPosEncoder, url: string, loadImage: LoadImage): Promise<void> => appendPicture(receipt, url, loadImage, 0.35, 'right');
+
+async function appendTaxProof(receipt: EscPosEncoder, { taxAuthorityType, taxQrDataUrl, taxInvoiceNo }: PrintModel, loadImage: LoadImage): Promise<void> {
+  const centred = { bold: true, align: 'center' } as const;
+  receipt.rule();
+  receipt.line(`Verified by ${taxAuthorityType}`, centred);
+  if (taxQrDataUrl) await appendPicture(receipt, taxQrDataUrl, loadImage, 0.5, 'center');
+  if (taxInvoiceNo) receipt.line(`${taxAuthorityType} Invoice No: ${taxInvoiceNo}`, centred);
+}
 
 /** A receipt without its picture is better than none. */
 async function appendPicture(receipt: EscPosEncoder, url: string, loadImage: LoadImage, share: number, align: Align): Promise<void> {
