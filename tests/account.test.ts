@@ -24,6 +24,7 @@ afterEach(() => program?.remove());
 async function startAfresh(): Promise<void> {
   program = await startProgram({ display: display && process.env.DISPLAY });
   await showProgram();
+  await page.getByRole('heading', { name: 'Welcome back' }).waitFor();
 }
 /** In the program's own window where there can be one, so that the window's browser is searched for secrets too. */
 async function showProgram(): Promise<void> {
