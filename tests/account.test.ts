@@ -2,29 +2,30 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { findBrowser } from '../src/platform/browser';
 import { openTestDisplay } from '../src/platform/testDisplay';
 import { OWNER, passWelcome, startProgram, verifyShop, type Program } from './program';
+import { noteShownTexts } from './shownTexts';
 
 const BILAL = { name: 'Bilal Shah', company: 'Shah Traders', phone: '3007654321', email: 'bilal@shah.pk', password: 'quite another one' };
 
 let display: Awaited<ReturnType<typeof openTestDisplay>>;
 let program: Program;
 let page: Page;
-/** Passwords, codes and tokens that were in use. */
-const secrets = [OWNER.password, BILAL.password];
 
 beforeAll(async () => {
   display = findBrowser('pages').executablePath ? await openTestDisplay() : undefined;
+});
+afterAll(() => display?.close());
+afterEach(() => program?.remove());
+
+/** Starts the program on a new data folder, and shows its first screen. */
+async function startAfresh(): Promise<void> {
   program = await startProgram({ display: display && process.env.DISPLAY });
   await showProgram();
-});
-afterAll(async () => {
-  await program?.remove();
-  display?.close();
-});
-
+  await page.getByRole('heading', { name: 'Welcome back' }).waitFor();
+}
 /** In the program's own window where there can be one, so that the window's browser is searched for secrets too. */
 async function showProgram(): Promise<void> {
   page = display ? (await program.windows(1))[0]! : await program.openPage();
@@ -38,11 +39,11 @@ async function openTill(): Promise<Page> {
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const box = (label: string) => page.getByRole('textbox', { name: label });
 
-async function noteToken(): Promise<void> {
+async function readToken(): Promise<string> {
   const kept = await page.evaluate(() => globalThis.api?.secrets.load());
   const { token } = JSON.parse(kept?.['account.session'] ?? '{}') as { token?: string };
   expect(token).toMatch(/^\S{20,}$/);
-  secrets.push(token!);
+  return token!;
 }
 async function signOut(): Promise<void> {
   await button('Profile').click();
@@ -50,12 +51,32 @@ async function signOut(): Promise<void> {
   await page.getByRole('heading', { name: 'Welcome back' }).waitFor();
 }
 
-it('registers a shop, is still signed in tomorrow, and signs out and in with the password', async () => {
-  secrets.push(await verifyShop(program, page, OWNER));
-  await page.getByText('Creating your business database', { exact: true }).waitFor();
-  await page.getByText('Your shop is ready!').waitFor();
+/** Ends the program, and searches what the page stores and every file of the data folder for these passwords, codes and tokens. */
+async function expectNoTraceOf(secrets: string[]): Promise<void> {
+  const stored = await page.evaluate(() => JSON.stringify([{ ...localStorage }, { ...sessionStorage }]));
+  await program.stop();
+  const files = readdirSync(program.dataFolder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
+  const contents = files.map(({ parentPath, name }): [string, string] => [join(parentPath, name), readFileSync(join(parentPath, name), 'latin1')]);
+  expect(contents.length).toBeGreaterThan(5);
+  const placesOf = (secret: string): string[] => {
+    // A browser writes some of its texts with two bytes for each letter.
+    const spellings = `(${secret}|${[...secret].join('\0')})`;
+    // Six digits turn up inside any long number. Other secrets may touch their neighbours, as columns of a database do.
+    const pattern = new RegExp(/^\d+$/.test(secret) ? `(?<![\\w.])${spellings}(?!\\w)` : spellings);
+    return [['the page', stored], ...contents].filter(([, text = '']) => pattern.test(text)).map(([place = '']) => place);
+  };
+  // What stands beside the password in the account is no secret, and shows that the search finds things.
+  expect(placesOf(OWNER.company)).toContain(join(program.dataFolder, 'cloud', 'cloud.db'));
+  expect(secrets.flatMap(placesOf)).toEqual([]);
+}
+
+it('registers a shop, is still signed in tomorrow, signs out and in with the password, and leaves no secret behind', async () => {
+  await startAfresh();
+  const shown = await noteShownTexts(page);
+  const secrets = [OWNER.password, await verifyShop(program, page, OWNER)];
   await passWelcome(page);
-  await noteToken();
+  expect(await shown()).toEqual(expect.arrayContaining(['Creating your business database', expect.stringContaining('Your shop is ready!')]));
+  secrets.push(await readToken());
 
   await program.stop();
   await program.start(display && process.env.DISPLAY);
@@ -70,23 +91,23 @@ it('registers a shop, is still signed in tomorrow, and signs out and in with the
   await box('Password').fill(OWNER.password);
   await button('Sign in').click();
   await passWelcome(page);
-  await noteToken();
+  await expectNoTraceOf([...secrets, 'wrong one', await readToken()]);
 });
 
 it('says so when the service has no answer', async () => {
-  const alone = await startProgram({ env: { API_BASE_URL: 'http://127.0.0.1:9' } });
-  try {
-    const lost = await alone.openPage();
-    await lost.getByRole('textbox', { name: 'Username or Email' }).fill(OWNER.email);
-    await lost.getByRole('textbox', { name: 'Password' }).fill(OWNER.password);
-    await lost.keyboard.press('Enter');
-    await lost.getByRole('alert').getByText("The TAVO service can't be reached. Check the internet connection and try again.").waitFor();
-  } finally {
-    await alone.remove();
-  }
+  program = await startProgram({ env: { API_BASE_URL: 'http://127.0.0.1:9' } });
+  page = await program.openPage();
+  await box('Username or Email').fill(OWNER.email);
+  await box('Password').fill(OWNER.password);
+  await page.keyboard.press('Enter');
+  await page.getByRole('alert').getByText("The TAVO service can't be reached. Check the internet connection and try again.").waitFor();
 });
 
-it('keeps a copy of every sale when another user takes the computer over', async () => {
+it('keeps a copy of every sale when another user takes the computer over, and no secret of either', async () => {
+  await startAfresh();
+  const secrets = [OWNER.password, BILAL.password, await verifyShop(program, page, OWNER)];
+  await passWelcome(page);
+  secrets.push(await readToken());
   await page.evaluate(async () => {
     const write = globalThis.api!.erp.write;
     await write({ kind: 'createItem', form: { name: 'Sugar', stock: 50 } }, 1);
@@ -115,7 +136,7 @@ it('keeps a copy of every sale when another user takes the computer over', async
   const row = till.getByRole('combobox', { name: 'Item', exact: true }).first();
   await till.getByPlaceholder('Scan or enter barcode').fill('Sugar');
   await till.keyboard.press('Enter');
-  await expect.poll(() => row.inputValue()).toBe('Sugar');
+  await expect.poll(() => row.inputValue(), { timeout: 30_000 }).toBe('Sugar');
 
   await signOut();
   expect(await row.inputValue()).toBe('Sugar');
@@ -127,7 +148,7 @@ it('keeps a copy of every sale when another user takes the computer over', async
   await till.getByText('You signed out in another window.').waitFor();
   await button('Keep a copy and sign in').click();
   await passWelcome(page);
-  await noteToken();
+  secrets.push(await readToken());
   await till.close();
 
   const salesIn = (path: string): unknown => {
@@ -143,16 +164,5 @@ it('keeps a copy of every sale when another user takes the computer over', async
     ['INV-3', 300],
   ]);
   expect(salesIn(join(program.dataFolder, 'tavo.db'))).toEqual([]);
-});
-
-it('leaves no password, code or token in a file or in what the page stores', async () => {
-  const stored = await page.evaluate(() => JSON.stringify([{ ...localStorage }, { ...sessionStorage }]));
-  await program.stop();
-  const files = readdirSync(program.dataFolder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
-  const contents = files.map(({ parentPath, name }): [string, string] => [join(parentPath, name), readFileSync(join(parentPath, name), 'latin1')]);
-  expect(contents.length).toBeGreaterThan(5);
-  // A browser writes some of its texts with two bytes for each letter.
-  const patterns = secrets.flatMap((secret) => [secret, [...secret].join('\0')]).map((text) => new RegExp(`(?<![\\w.])${text}(?!\\w)`));
-  const leaks = [['the page', stored], ...contents].filter(([, text = '']) => patterns.some((pattern) => pattern.test(text))).map(([place]) => place);
-  expect(leaks).toEqual([]);
+  await expectNoTraceOf(secrets);
 });

@@ -27,9 +27,9 @@ async function signUp(call: CloudCall): Promise<unknown> {
   const email = text(data.email);
   const username = text(data.username);
   const password = passwordIn(data);
+  const hash = await hashPassword(password);
   const google = data.google_hash ? await readGoogleIdentity(text(data.google_hash)) : undefined;
-  // Who never typed the code can start over with the same address.
-  store.prepare('DELETE FROM accounts WHERE verified_at IS NULL AND (email = ? OR username = ? OR phone = ?)').run(email, username, phone);
+  // Nothing waits from here on, so no other registration comes between the checks and the new row.
   const errors: Record<string, string> = {};
   if (!name) errors.name = 'Owner / business name is required';
   if (!company) errors.company = 'Company name is required';
@@ -41,9 +41,11 @@ async function signUp(call: CloudCall): Promise<unknown> {
   if (isTaken(call, 'email', email)) errors.email = 'This email already has an account. Sign in instead.';
   if (Object.keys(errors).length > 0) throw new Refusal(422, 'Some details need another look.', errors);
 
+  // Who never typed the code can start over with the same address.
+  store.prepare('DELETE FROM accounts WHERE verified_at IS NULL AND (email = ? OR username = ? OR phone = ?)').run(email, username, phone);
   const { lastInsertRowid } = store
     .prepare('INSERT INTO accounts (username, email, phone, name, company, password, google_id, created_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?)')
-    .run(username, email, phone, name, company, await hashPassword(password), google?.email === email ? google?.id : null, now);
+    .run(username, email, phone, name, company, hash, google?.email === email ? google?.id : null, now);
   const id = Number(lastInsertRowid);
   call.tellOwner('Your TAVO code', `${newTypedCode(call, id)} is your code for ${company}. It works for 10 minutes.`);
   return { success: true, id, message: 'The code is on this computer: in a notification, and in the terminal that TAVO runs in.' };
@@ -164,7 +166,7 @@ function accountById({ store }: CloudCall, id: number): Account {
 }
 
 function isTaken({ store }: CloudCall, column: 'email' | 'username' | 'phone', value: string): boolean {
-  return store.prepare(`SELECT 1 FROM accounts WHERE ${column} = ?`).get(value) !== undefined;
+  return store.prepare(`SELECT 1 FROM accounts WHERE ${column} = ? AND verified_at IS NOT NULL`).get(value) !== undefined;
 }
 
 function newToken({ store, now }: CloudCall, accountId: number): string {

@@ -50,6 +50,18 @@ test('a code ends after ten minutes, and codes cannot be tried out', async () =>
   expect((await verify(newestCode())).status).toBe(429);
 });
 
+test('a registration that is refused leaves the one that waits for its code alone', async () => {
+  await post('/api/signup', { data: shop });
+  expect((await post('/api/signup', { data: { ...shop, password: 'short' } })).status).toBe(422);
+  expect((await verify(newestCode())).status).toBe(200);
+});
+
+test('of a registration that is sent twice at once, the newest code works', async () => {
+  const answers = await Promise.all([post('/api/signup', { data: shop }), post('/api/signup', { data: shop })]);
+  expect(answers.map(({ status }) => status)).toEqual([200, 200]);
+  expect((await verify(newestCode())).status).toBe(200);
+});
+
 test('a new password comes through the link alone and ends older sign-ins', async () => {
   await post('/api/signup', { data: shop });
   const token = String((await verify(newestCode())).body.token);

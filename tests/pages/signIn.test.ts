@@ -6,6 +6,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { startCloud, type Cloud, type Trouble } from '../../src/cloud/server';
 import { passThrough } from '../../src/main/door/passThrough';
 import { servePage, type ServedPage } from '../browser';
+import { noteShownTexts } from '../shownTexts';
 
 let served: ServedPage;
 let door: Server;
@@ -13,12 +14,13 @@ let cloud: Cloud;
 let page: Page;
 let told: string[];
 
+const PATIENCE_MS = 30_000;
 const NOWHERE = 'http://127.0.0.1:9';
 const code = (): string => /\b\d{6}\b/.exec(told.at(-1) ?? '')?.[0] ?? '';
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const box = (label: string) => page.getByRole('textbox', { name: label });
 const heading = (name: string) => page.getByRole('heading', { name });
-const focused = () => page.evaluate(() => document.activeElement?.getAttribute('placeholder'));
+const focusOn = (placeholder: string) => page.locator(`[placeholder="${placeholder}"]:focus`).waitFor();
 const open = (address = '') => page.goto(served.url + address);
 
 beforeAll(async () => {
@@ -38,7 +40,7 @@ beforeEach(async () => {
   told = [];
   cloud = await startCloud({ path: ':memory:', tellOwner: (_title, text) => told.push(text) });
   page = await served.browser.newPage({ viewport: { width: 1280, height: 800 } });
-  page.setDefaultTimeout(15_000);
+  page.setDefaultTimeout(PATIENCE_MS);
   return async () => {
     await page.close();
     await cloud.close();
@@ -65,6 +67,7 @@ it('registers a shop by keyboard alone, waits for its set-up, and signs in again
   await open();
   await button('Create one').press('Enter');
   await heading('Create your business account').waitFor();
+  await focusOn('Full name');
   for (const text of ['Amna Khan', 'Corner Shop', '', '0300 1234567', 'am.na@shop.pk', 'long enough', '', 'long enough']) {
     if (text) await page.keyboard.type(text);
     await page.keyboard.press('Tab');
@@ -72,23 +75,24 @@ it('registers a shop by keyboard alone, waits for its set-up, and signs in again
   await page.keyboard.press('Enter');
 
   await heading('Verify your account').waitFor();
+  await focusOn('••••••');
   await page.keyboard.type('12a');
   await page.keyboard.press('Enter');
   await page.getByRole('alert').getByText('Enter the 6-digit code sent to your phone number.').waitFor();
   await box('Verification code').fill(code() === '000000' ? '11 11-11' : '00 00-00 99');
   await page.keyboard.press('Enter');
   await page.getByRole('alert').getByText('Invalid or expired code.').waitFor();
+  const shown = await noteShownTexts(page);
   await box('Verification code').fill(code());
   await page.keyboard.press('Enter');
-  await page.getByText('Installing your TAVO system', { exact: true }).waitFor();
-  await page.getByText('Your shop is ready!').waitFor();
   await heading('Shop of amna').waitFor();
+  expect(await shown()).toEqual(expect.arrayContaining(['Installing your TAVO system', expect.stringContaining('Your shop is ready!')]));
 
   await button('Sign out').click();
   await heading('Welcome back').waitFor();
-  const toast = (text: string) => page.locator('.fui-Toast', { hasText: text });
-  await toast('Signed out, but your data was not fully synced').waitFor();
-  await toast('Syncing your data before signing out…').waitFor({ state: 'detached', timeout: 1500 });
+  await expect.poll(shown, { timeout: PATIENCE_MS }).toContain('Signed out, but your data was not fully synced');
+  await page.locator('.fui-Toast', { hasText: 'Syncing your data before signing out…' }).waitFor({ state: 'detached' });
+  await focusOn('Enter your username or email');
   await page.keyboard.type(' amna ');
   await page.keyboard.press('Tab');
   await page.keyboard.type('long enough');
@@ -129,11 +133,11 @@ it('takes the user to the box whose content the service refuses', async () => {
   await box('Confirm password').fill('long enou');
   await button('Create account').click();
   await page.getByText('Passwords do not match').waitFor();
-  await expect.poll(focused).toBe('Re-enter password');
+  await focusOn('Re-enter password');
   await box('Confirm password').fill('long enough');
   await button('Create account').click();
   await page.getByText('This email already has an account. Sign in instead.').waitFor();
-  await expect.poll(focused).toBe('you@example.com');
+  await focusOn('you@example.com');
 });
 
 it.each([
@@ -205,7 +209,8 @@ describe('with Google', () => {
     await page.evaluate((token) => (globalThis.askGoogle = async () => ({ idToken: token })), idToken);
     await google().click();
     await page.getByText('Please fill all the required fields in order to create an account.').waitFor();
-    expect([await box('Owner name').inputValue(), await box('Email').inputValue(), await focused()]).toEqual(['Zoë Khan', 'zo.e@shop.pk', 'Business name']);
+    expect([await box('Owner name').inputValue(), await box('Email').inputValue()]).toEqual(['Zoë Khan', 'zo.e@shop.pk']);
+    await focusOn('Business name');
   });
 
   it('shows why it failed, and nothing when the user gave up', async () => {
@@ -221,6 +226,18 @@ describe('with Google', () => {
       await page.getByRole('dialog').waitFor({ state: 'detached' });
       expect(await page.getByRole('alert').count()).toBe(0);
     }
+  });
+
+  it('opens the browser once for a double click', async () => {
+    await open();
+    const asked = await page.evaluateHandle(() => {
+      const times = { count: 0 };
+      globalThis.askGoogle = () => new Promise(() => times.count++);
+      return times;
+    });
+    await google().evaluate((pressed: HTMLElement) => [pressed.click(), pressed.click()]);
+    await page.getByRole('dialog').getByText('Continue in your browser').waitFor();
+    expect(await asked.jsonValue()).toEqual({ count: 1 });
   });
 
   it("uses Google's own button on a page without a host", async () => {

@@ -85,6 +85,15 @@ describe('a new shop', () => {
     });
   });
 
+  it.each([
+    ['{"success":false,"id":7,"message":"Registrations are closed."}', 'Registrations are closed.'],
+    ['{}', 'Registration failed. Please try again.'],
+  ])('waits for no code after the answer %s', async (body, message) => {
+    const { calls } = await open();
+    computer.cloud.trouble('/api/signup', { kind: 'refuse', status: 200, body });
+    await expect(calls.signup(amna)).rejects.toMatchObject({ message, status: 200, payload: JSON.parse(body) as unknown });
+  });
+
   it("refuses another user's code, and keeps nothing of it", async () => {
     const { calls, session } = await open();
     const { id } = await calls.signup(amna);
@@ -299,6 +308,16 @@ describe('another user on a device with data', () => {
     expect(computer.settings().vals).toMatchObject({ companyName: 'Corner Shop' });
   });
 
+  it('names the copy that holds the data when the settings go only at the second try', async () => {
+    const { reset } = computer.api.settings;
+    computer.api.settings.reset = vi.fn(reset).mockRejectedValueOnce(new Error('The disk is full.'));
+    const { auth, isIn, settings } = await arrive();
+    await expect(auth.takeOverDevice()).rejects.toThrow(/moved to \/data\/kept\/amna\.db.*The disk is full\./);
+    expect(isIn()).toBe(false);
+    await auth.takeOverDevice();
+    expect([isIn(), computer.log, settings.getSettings().onboarding.landingKey]).toEqual([true, ['copy amna: Asif', 'wipe Asif'], 'profile-manager']);
+  });
+
   it('leaves the business details alone when it registers and thinks better of it', async () => {
     const { auth, calls, businessDetails, settings } = await open();
     const chand = { ...bilal, company: 'Chand Store', email: 'chand@store.pk', username: 'chand', phone: '+923000000000' };
@@ -346,6 +365,7 @@ describe('signing out', () => {
     Object.assign(sync, state);
     await Promise.all([auth.logout(), auth.logout()]);
     expect([isIn(), toasts[0]?.title]).toEqual([false, 'Syncing your data before signing out…']);
+    expect(toasts[0]?.until).toBeInstanceOf(Promise);
     if (reason === null) {
       expect([computer.log, computer.pageStorage.size, toasts.length]).toEqual([['wipe Asif', 'forget sync session'], 0, 1]);
     } else {

@@ -72,9 +72,11 @@ export async function signup({ name, company, phone, email, username, password, 
   const identity = await desktopIdentity('signup: could not read system_id/mac_address, registering without them');
   const data = { name, company, phone, email, username, password, ...identity, ...(googleIdToken && { google_hash: googleIdToken }) };
   const answer = await request(AUTH_ENDPOINTS.signup, { json: { data }, schema: genericResponseSchema });
-  const { id, message, token, user_data: user } = answer;
-  if (!token || !user) return { id, message };
-  return { session: buildAndWriteSessionFromProvisioning(answer), message };
+  const { id, message, success, token, user_data: user } = answer;
+  if (token && user) return { session: buildAndWriteSessionFromProvisioning(answer), message };
+  // Nobody is to wait for a code that was never sent.
+  if (success === false || (!id && !isAccepted(answer))) throw refusal(answer, 'Registration failed. Please try again.', 200);
+  return { id, message };
 }
 
 /** Signs a new account in with its one-time code. `userId` is the `id` that `signup` answered: nobody else may come in by it. */

@@ -1,5 +1,7 @@
+import type { OnboardingSettings } from '../../../src/shared/settings/settings';
 import { resetAndRehydrate } from '../data';
 import { notify } from '../kit/notify';
+import { reasonOf } from '../kit/runAction';
 import { getSettings, resetSettings, setSettings } from '../settings/settingsStore';
 import { countUnsent, startFirstSyncWhenOnline, syncBeforeLogout } from '../sync';
 import { login, type Credentials } from './accountCalls';
@@ -48,6 +50,8 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
   let endWork: (() => void) | undefined;
   let started = false;
   let signingOut = false;
+  /** Set once the previous owner's books are gone, so that another try doesn't pass a copy of the empty ones off as theirs. */
+  let cleared: { copy: string; landingKey: OnboardingSettings['landingKey'] } | undefined;
 
   const work = (): (() => void) => {
     const endSync = startFirstSyncWhenOnline();
@@ -61,7 +65,8 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
 
   const adopt = (session: Session | null): void => {
     state = stateOf(session);
-    const { isAuthenticated } = state;
+    const { isAuthenticated, previousOwner } = state;
+    if (!previousOwner) cleared = undefined;
     if (isAuthenticated && session) writeDataOwner(session.user);
     if (started && isAuthenticated) endWork ??= work();
     if (!isAuthenticated) {
@@ -116,10 +121,12 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
     async takeOverDevice() {
       const { session, previousOwner } = state;
       if (!session || !previousOwner) return;
-      const copy = await keepCopy(previousOwner);
-      if (!(await resetAndRehydrate())) throw new Error(`${previousOwner}'s data could not be removed. Try again.`);
-      const { landingKey } = getSettings().onboarding;
-      await resetSettings();
+      cleared ??= { copy: await copyAndWipe(previousOwner), landingKey: getSettings().onboarding.landingKey };
+      const { copy, landingKey } = cleared;
+      await resetSettings().catch((cause: unknown) => {
+        const why = reasonOf(cause, 'Try again.');
+        throw new Error(`${previousOwner}'s data was moved to ${copy}, but their settings could not be removed. ${why}`, { cause });
+      });
       applyBusinessDetails(session);
       if (landingKey) setSettings({ onboarding: { landingKey } });
       writeDataOwner(session.user);
@@ -142,9 +149,12 @@ function stateOf(session: Session | null): AuthState {
   return { session, isAuthenticated: isReady && previousOwner === null, previousOwner };
 }
 
-async function keepCopy(owner: string): Promise<string> {
+/** Answers where the copy lies. When it fails the books are as they were. */
+async function copyAndWipe(owner: string): Promise<string> {
   if (!globalThis.api) throw new Error(`This device holds ${owner}'s data, and no copy can be kept here. Sign in as ${owner}.`);
-  return (await globalThis.api.account.keepCopy(owner)).path;
+  const { path } = await globalThis.api.account.keepCopy(owner);
+  if (!(await resetAndRehydrate())) throw new Error(`${owner}'s data could not be removed, and is as it was. Try again.`);
+  return path;
 }
 
 /** Clears the device when everything on it is in the cloud too, and says so when it isn't. */

@@ -20,8 +20,11 @@ export interface PhoneScanner {
 }
 
 declare global {
+  interface PhonePlugins {
+    BarcodeScanner?: PhoneScanner;
+  }
   /** Set by the phone's shell before it loads the page. */
-  var phonePlugins: { BarcodeScanner?: PhoneScanner } | undefined;
+  var phonePlugins: PhonePlugins | undefined;
 }
 
 /** Scans once with the phone's own scanner. It fails with a sentence for the user. */

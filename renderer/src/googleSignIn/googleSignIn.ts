@@ -1,5 +1,6 @@
 import { isNativeMobile } from '../host/build';
 import { signInWeb } from './googleButton';
+import { signInNative } from './phoneLogin';
 
 /**
  * Asks Google who the user is. With a host behind the page that happens in the user's own browser, and lasts until they
@@ -7,8 +8,7 @@ import { signInWeb } from './googleButton';
  */
 export async function signInWithGoogle(): Promise<{ idToken: string }> {
   if (globalThis.api) return globalThis.api.googleAuth.signIn();
-  if (isNativeMobile()) throw new Error("Google sign-in isn't set up on this phone. Sign in with your password instead.");
-  return signInWeb(import.meta.env.VITE_GOOGLE_WEB_CLIENT_ID);
+  return (isNativeMobile() ? signInNative : signInWeb)(import.meta.env.VITE_GOOGLE_WEB_CLIENT_ID);
 }
 
 /** Makes a pending `signInWithGoogle` fail at once. */

@@ -88,6 +88,8 @@ function useGoogle() {
   /** Answers Google's token, or nothing when the user gave up. What comes after that is dropped. */
   const askGoogle = async (): Promise<string | undefined> => {
     const leavesPage = isDesktopBuild() || isNativeMobile();
+    // The second half of a double click comes before the dialog covers the button.
+    if (leavesPage && giveUp.current) return undefined;
     const opening = leavesPage ? setTimeout(() => setAway(true), BROWSER_OPENS_MS) : undefined;
     const givenUp = new Promise<undefined>((resolve) => (giveUp.current = () => resolve(undefined)));
     try {

@@ -132,14 +132,20 @@ it('empties the shop on a reset, tables that point at others included', async ()
   expect(shop.open.db.prepare("SELECT value FROM app_kv WHERE key = 'kept'").get()).toEqual({ value: '1' });
 });
 
-it('never calls a shop emptied whose disk failed half-way, and shows what is left', async () => {
+it('empties nothing, and says so, when one table cannot be emptied', async () => {
   const shop = await openShop();
   await shop.write(shop.till, createParty('Asif'));
-  await shop.write(shop.till, { kind: 'closeFiscalYear', periodStart: '01/01/2023', periodEnd: '31/12/2023' });
-  shop.open.db.exec("CREATE TEMP TRIGGER full BEFORE DELETE ON main.fiscal_year_closes BEGIN SELECT raise(ABORT, 'disk full'); END");
-  await expect(shop.reset(shop.till)).rejects.toThrow('disk full');
-  expect(shop.pageOf(shop.till).books.data.parties).toEqual([]);
-  await shop.expectAllUpToDate();
+  shop.open.db.exec(`
+    INSERT INTO products (id, code, name, price) VALUES (1, 'a', 'Flour', 1), (2, 'b', 'Bread', 2);
+    INSERT INTO product_bom_items (product_id, raw_material_id) VALUES (2, 1);
+    CREATE TEMP TRIGGER no_room BEFORE DELETE ON product_bom_items BEGIN SELECT RAISE(ABORT, 'no room'); END;
+  `);
+  const before = await hydrateAll(shop.service.executor);
+  await expect(shop.reset(shop.till)).rejects.toThrow('no room');
+  expect(await hydrateAll(shop.service.executor)).toEqual(before);
+  shop.open.db.exec('DROP TRIGGER no_room');
+  await shop.reset(shop.till);
+  expect(await hydrateAll(shop.service.executor)).toEqual(noBooks().data);
 });
 
 // Whatever changes in any table, the differences lead to the same books as reading everything afresh.

@@ -44,12 +44,7 @@ export class ErpService {
     write: (caller, op, createdBy) => this.inTurn(() => this.write(caller, op, createdBy)),
     reset: (caller) =>
       this.inTurn(async () => {
-        const left = await resetAll(this.executor).catch(async (error: unknown) => {
-          // Some tables may be empty by now.
-          await this.publish().catch(() => undefined);
-          throw error;
-        });
-        if (left.length > 0) this.log.warn({ tables: left }, 'erp: the reset could not empty some tables');
+        await resetAll(this.executor);
         this.kept = null;
         return this.publish(caller);
       }),

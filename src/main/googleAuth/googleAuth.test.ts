@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { OAuth2Server } from 'oauth2-mock-server';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { createTestClock } from '../clock/testClock';
@@ -29,18 +30,26 @@ const auth = (browse: (url: string) => Promise<unknown>, tokenEndpoint = `${goog
     tokenEndpoint,
   });
 const redirectOf = (url: string): string => new URL(url).searchParams.get('redirect_uri') ?? '';
+const read = async (address: string): Promise<string> => (await fetch(address)).text();
 const isClosed = (address: string): Promise<boolean> => fetch(address).then(() => false, () => true);
 
 test('brings back the token that Google gave for this very request', async () => {
   let redirect = '';
-  let page = '';
+  let challenge: string | null = null;
+  let verifier = '';
+  let page: Promise<string> | undefined;
+  google.service.once('beforeResponse', (_answer: unknown, { body }: { body: { code_verifier?: string } }) => (verifier = body.code_verifier ?? ''));
   const { idToken } = await auth(async (url) => {
     redirect = redirectOf(url);
+    challenge = new URL(url).searchParams.get('code_challenge');
+    // Another address of this very computer finds nobody.
+    expect(await isClosed(redirect.replace('127.0.0.1', '127.0.0.2'))).toBe(true);
     for (const path of ['/favicon.ico', '//']) expect((await fetch(new URL(redirect).origin + path)).status).toBe(404);
-    page = await (await fetch(url)).text();
+    page = read(url);
   }).signInWithGoogle(refocus);
   expect(idToken.split('.')).toHaveLength(3);
-  expect(page).toContain('Signed in with Google');
+  expect(createHash('sha256').update(verifier).digest('base64url')).toBe(challenge);
+  expect(await page).toContain('Signed in with Google');
   expect(await isClosed(redirect)).toBe(true);
   expect(logged).not.toContain(idToken);
 });
@@ -49,9 +58,9 @@ test.each([
   ['?error=access_denied%3Cb%3E', 'Google sign-in was cancelled (access_denied<b>).', 'access_denied&lt;b&gt;'],
   ['?code=stolen&state=other', 'Google sign-in returned an invalid response.', 'Invalid response.'],
 ])('a callback with %s ends it and shows why', async (query, message, shown) => {
-  let page = '';
-  await expect(auth(async (url) => (page = await (await fetch(redirectOf(url) + query)).text())).signInWithGoogle(refocus)).rejects.toThrow(message);
-  await expect.poll(() => page).toContain(shown);
+  let page: Promise<string> | undefined;
+  await expect(auth(async (url) => (page = read(redirectOf(url) + query))).signInWithGoogle(refocus)).rejects.toThrow(message);
+  expect(await page).toContain(shown);
 });
 
 test('a network that is lost after the callback ends it with a sentence', async () => {

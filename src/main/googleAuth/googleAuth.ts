@@ -136,6 +136,7 @@ export function openGoogleAuth({
       const started = clock.now();
       const say = (words: string): void => log.info(`[googleAuth] ${words} (${clock.now() - started} ms)`);
       say('signIn() called');
+      say('client id and secret are present');
       const { verifier, challenge } = createPkcePair();
       const callback = await waitForCallback(challenge, randomBytes(16).toString('base64url'), say).finally(refocus);
       say('exchanging the code');
