@@ -45,8 +45,8 @@ const useStyles = makeStyles({
   switch: { display: 'flex', justifyContent: 'space-between', minHeight: '44px', alignItems: 'center', marginInline: '-8px' },
   discount: { width: '80px' },
   tax: { width: '150px', minWidth: '120px' },
-  // The change to give stands beneath it, and comes into view with it.
-  received: { width: '130px', '& input': { scrollMarginBottom: '64px' } },
+  received: { width: '130px' },
+  payment: { scrollMarginBottom: '12px' },
 });
 
 /** What the sale comes to, and what was taken for it. */
@@ -99,18 +99,21 @@ export function BillBox({ discountRef, receivedRef, onAddTax, onDone }: BillBoxP
         <span className={styles.label}>Total</span>
         <bdi className={mergeClasses(styles.amount, styles.brand)}>{formatRs(figures.grandTotal)}</bdi>
       </div>
-      <div className={styles.line}>
-        <span className={styles.label}>Received</span>
-        <DecimalBox
-          aria-label="Received"
-          className={styles.received}
-          inputRef={receivedRef}
-          disabled={draft.paymentMethod === 'credit'}
-          value={draft.received}
-          onType={checkout.typeReceived}
-        />
+      {/* The change to give comes into view with the box for the money. */}
+      <div className={styles.payment} onFocus={({ currentTarget }) => currentTarget.scrollIntoView({ block: 'nearest' })}>
+        <div className={styles.line}>
+          <span className={styles.label}>Received</span>
+          <DecimalBox
+            aria-label="Received"
+            className={styles.received}
+            inputRef={receivedRef}
+            disabled={draft.paymentMethod === 'credit'}
+            value={draft.received}
+            onType={checkout.typeReceived}
+          />
+        </div>
+        <Line label={<b>Balance</b>} amount={formatRs(figures.balance)} look={mergeClasses(styles.red, styles.bold)} />
       </div>
-      <Line label={<b>Balance</b>} amount={formatRs(figures.balance)} look={mergeClasses(styles.red, styles.bold)} />
     </div>
   );
 }
