@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { transformSync } from 'esbuild';
+import { buildSync } from 'esbuild';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { JsonFile, allWritten, readJsonFile, writeFileWhole, writeJsonFile } from './files';
 
@@ -62,8 +62,8 @@ test('whoever ends the program can wait for the writes that nobody waited for', 
 test('a process killed in the middle of writes never leaves half a file', async () => {
   const path = join(folder, 'settings.json');
   // As plain JavaScript it starts several times faster.
-  const { code } = transformSync(readFileSync(new URL('./files.ts', import.meta.url), 'utf8'), { loader: 'ts' });
-  const script = `${code}
+  const { outputFiles } = buildSync({ entryPoints: [join(import.meta.dirname, 'files.ts')], bundle: true, platform: 'node', format: 'esm', write: false });
+  const script = `${outputFiles[0]?.text}
     for (let n = 0; ; n++) {
       await writeJsonFile(process.argv[1], { n, text: 'x'.repeat(300_000), end: n });
       if (n === 0) console.log('writes');

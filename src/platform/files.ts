@@ -1,6 +1,7 @@
 import { mkdir, open, readFile, rename, rm } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { Turns } from './turns';
 
 /**
  * Resolves with the file as it was, or as given: a crash or a full disk never leaves half of it.
@@ -8,7 +9,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
  */
 export function writeFileWhole(path: string, data: string | Uint8Array, options: { mode?: number } = {}): Promise<void> {
   const target = resolve(path);
-  return inTurn(target, () => replaceFile(target, data, options.mode ?? 0o666));
+  return turns.take(target, () => replaceFile(target, data, options.mode ?? 0o666));
 }
 
 export function writeJsonFile(path: string, value: unknown, options: { mode?: number } = {}): Promise<void> {
@@ -58,7 +59,7 @@ export class JsonFile<T> {
 
   /** Writes what `edit` answers, and answers it. When `edit` fails or answers undefined, the file stays as it is. */
   change(edit: (current: T) => T | Promise<T>): Promise<T> {
-    return inTurn(this.turn, async () => {
+    return turns.take(this.turn, async () => {
       const next = await edit(await this.read());
       if (next !== undefined) await writeJsonFile(this.path, next);
       return next;
@@ -123,19 +124,7 @@ export async function flush(path: string, flags = 'r+'): Promise<void> {
   }
 }
 
-const turns = new Map<string, Promise<unknown>>();
+const turns = new Turns();
 
 /** Resolves when every write that has begun has ended, well or not. */
-export async function allWritten(): Promise<void> {
-  while (turns.size > 0) await Promise.allSettled(turns.values());
-}
-
-function inTurn<T>(key: string, work: () => Promise<T>): Promise<T> {
-  const mine = (turns.get(key) ?? Promise.resolve()).then(work, work);
-  turns.set(key, mine);
-  const leave = () => {
-    if (turns.get(key) === mine) turns.delete(key);
-  };
-  mine.then(leave, leave);
-  return mine;
-}
+export const allWritten = (): Promise<void> => turns.allEnded();

@@ -9,6 +9,7 @@ import { launch, type Browser, type CDPSession, type Target } from 'puppeteer-co
 import { steerWindow, type AppWindow, type WindowOptions } from './appWindow';
 import { folderForBrowser, quietArguments } from './browser';
 import { writeJsonFile } from './files';
+import { Turns } from './turns';
 
 export type { AppWindow, WindowOptions, WindowState } from './appWindow';
 
@@ -71,12 +72,8 @@ export function openWindows({ origin, emptyPage, profileFolder, executablePath, 
   const listeners = new Set<() => void>();
   let browser: Browser | undefined;
   let expected: ((target: Target) => void) | undefined;
-  let turn: Promise<unknown> = Promise.resolve();
-  const inTurn = <T>(work: () => Promise<T>): Promise<T> => {
-    const mine = turn.then(work);
-    turn = mine.catch(() => undefined);
-    return mine;
-  };
+  const turns = new Turns();
+  const inTurn = <T>(work: () => Promise<T>): Promise<T> => turns.take('browser', work);
 
   const meet = (target: Target): void => {
     const url = target.url();

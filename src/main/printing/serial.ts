@@ -1,4 +1,5 @@
 import type { SerialPort } from 'serialport';
+import { Turns } from '../../platform/turns';
 import type { RegistryPrinter } from '../../shared/printing/printers';
 
 const BAUD_RATE = 9600;
@@ -13,17 +14,14 @@ export async function hasSerialPort(address: string): Promise<boolean> {
   return (await SerialPort.list()).some(({ path }) => path === address);
 }
 
-/** The end of the last receipt that was handed in, by port. */
-const lastAt = new Map<string, Promise<unknown>>();
+const turns = new Turns();
 
 /**
  * Also reaches USB and paired Bluetooth printers, which the system shows as serial ports. A port opens for one at a time,
  * and a receipt with pictures may still be on its way when the next sale is saved, so each waits for the one before it.
  */
 export function printViaSerialPort(printer: RegistryPrinter, bytes: Uint8Array): Promise<void> {
-  const mine = Promise.resolve(lastAt.get(printer.address)).then(() => deliver(printer, bytes));
-  lastAt.set(printer.address, Promise.allSettled([mine]));
-  return mine;
+  return turns.take(printer.address, () => deliver(printer, bytes));
 }
 
 async function deliver({ name, address }: RegistryPrinter, bytes: Uint8Array): Promise<void> {
