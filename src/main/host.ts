@@ -13,6 +13,7 @@ import { openSecrets } from '../platform/secrets';
 import { becomeOnlyInstance, type OnlyInstance } from '../platform/singleInstance';
 import { createUpdateClient } from '../platform/updateClient';
 import { openWindows } from '../platform/windows';
+import { messageOf } from '../shared/errors';
 import { keepCopy } from './account/keepCopy';
 import { systemClock } from './clock/clock';
 import { closeDatabase, databasePath, getDb, initDatabase } from './db/database';
@@ -188,8 +189,6 @@ async function openBooks(dataFolder: string, log: Log): Promise<boolean> {
     return false;
   }
 }
-
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
 const showDatabaseError = (error: unknown): Promise<unknown> =>
   dialogs.showMessage({ kind: 'error', title: 'Database error', text: `TAVO could not open or migrate its local database and cannot continue.\n\n${messageOf(error)}` });

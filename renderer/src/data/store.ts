@@ -3,6 +3,7 @@ import { UnansweredError } from '../../../src/bridge/client';
 import { applyDelta, noBooks } from '../../../src/shared/erp/books';
 import type { ErpDelta } from '../../../src/shared/erp/delta';
 import type { ErpWriteOp } from '../../../src/shared/erp/writeOp';
+import { messageOf } from '../../../src/shared/errors';
 import { notify } from '../kit/notify';
 import { erpRepository } from './erpRepository';
 import { applyChanges, applyHydration, reconcileAll } from './mirror';
@@ -110,5 +111,5 @@ function layOver(delta: ErpDelta): boolean {
 }
 
 function tellFailure(title: string, error: unknown): void {
-  notify({ title, body: error instanceof Error ? error.message : String(error), intent: 'error' });
+  notify({ title, body: messageOf(error), intent: 'error' });
 }

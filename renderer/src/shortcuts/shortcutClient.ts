@@ -1,4 +1,5 @@
 import type { HostApi } from '../../../src/bridge/channels';
+import { messageOf } from '../../../src/shared/errors';
 import { acceleratorFromEvent, isSameAccelerator } from '../../../src/shared/shortcuts/accelerator';
 import { DEFAULT_SHORTCUTS, type NewShortcut, type ShortcutBinding } from '../../../src/shared/shortcuts/shortcuts';
 
@@ -58,8 +59,7 @@ export async function init(): Promise<() => void> {
 
 /** The error with only the sentence that is meant for the user. */
 export function unwrapIpcError(error: unknown): Error {
-  const text = error instanceof Error ? error.message : String(error);
-  return new Error(text.replace(/^Error invoking remote method '[^']*':\s*/, '').replace(/^Error:\s*/, ''));
+  return new Error(messageOf(error).replace(/^Error invoking remote method '[^']*':\s*/, '').replace(/^Error:\s*/, ''));
 }
 
 /** A key that somebody has taken already, like a field that records a new combination, is left alone. */

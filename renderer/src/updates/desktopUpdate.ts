@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react';
+import { messageOf } from '../../../src/shared/errors';
 import type { AutoUpdateStatus } from '../../../src/shared/updates/status';
 import { onHostRestarted } from '../host/connection';
 import { notify } from '../kit/notify';
@@ -110,7 +111,7 @@ export async function syncDesktopVersion(
     applyUpdater(await autoUpdateService.check());
     setState({ error: null });
   } catch (error) {
-    setState({ error: error instanceof Error ? error.message : String(error) });
+    setState({ error: messageOf(error) });
   }
 }
 
@@ -134,7 +135,7 @@ async function advanceUpdate(status: AutoUpdateStatus): Promise<void> {
 
 /** Until an open sale is finished its window stays free, so the screens are covered only when the install goes ahead. */
 async function installWhenIdle(): Promise<void> {
-  const { blockedByActiveSale } = await autoUpdateService.installNow().catch(() => ({ installed: false, blockedByActiveSale: true }));
+  const { blockedByActiveSale } = await autoUpdateService.installNow().catch(() => ({ blockedByActiveSale: true }));
   if (blockedByActiveSale) setTimeout(() => void installWhenIdle(), RETRY_MS);
 }
 

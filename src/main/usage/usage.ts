@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { BridgeServer } from '../../bridge/server';
 import type { ErpExecutor } from '../../shared/db/executor';
 import type { Row } from '../../shared/db/rows';
+import { messageOf } from '../../shared/errors';
 import type { AnalyticsStatus, FlushResult } from '../../shared/usage/status';
 import { every, type Clock } from '../clock/clock';
 import type { Log } from '../log';
@@ -103,7 +104,7 @@ export function openUsageEvents({ exec, settings, clock, collector, log }: Optio
       await markAll('sent = 1');
       await pruneOldRows();
     } catch (error) {
-      lastError = error instanceof Error ? error.message : String(error);
+      lastError = messageOf(error);
       log.warn({ err: error }, 'analytics: flush batch failed');
       await markAll('attempt_count = attempt_count + 1, last_error = ?', lastError);
     }
@@ -135,7 +136,7 @@ export function openUsageEvents({ exec, settings, clock, collector, log }: Optio
         return { accepted: true };
       } catch (error) {
         log.warn({ err: error }, 'analytics: trackEvent failed to enqueue');
-        return { accepted: false, reason: error instanceof Error ? error.message : String(error) };
+        return { accepted: false, reason: messageOf(error) };
       }
     },
     flushAnalytics,
