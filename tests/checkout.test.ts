@@ -48,8 +48,7 @@ const focused = (page: Page) =>
     const label = isField ? at.labels?.[0]?.textContent?.replace('*', '') : undefined;
     return at?.getAttribute('aria-label') ?? label ?? at?.textContent ?? '';
   });
-/** A busy machine may take its time. */
-const focusIs = (page: Page, name: string) => expect.poll(() => focused(page), { timeout: 20_000 }).toBe(name);
+const focusIs = (page: Page, name: string) => expect.poll(() => focused(page)).toBe(name);
 /** Goes on with the Tab key until it comes to this. */
 async function tabTo(page: Page, name: string, key = 'Tab'): Promise<void> {
   for (let steps = 0; steps < 20 && (await focused(page)) !== name; steps++) await page.keyboard.press(key);
@@ -62,7 +61,7 @@ async function fill(page: Page, name: string, text: string): Promise<void> {
   await page.keyboard.type(text, { delay: 55 });
   await page.keyboard.press('Enter');
 }
-const cartIs = (page: Page, rows: string[]) => expect.poll(() => cartOf(page), { timeout: 20_000 }).toEqual(rows);
+const cartIs = (page: Page, rows: string[]) => expect.poll(() => cartOf(page)).toEqual(rows);
 const told = (page: Page, title: string) => page.getByText(title, { exact: true }).last().waitFor();
 
 it("takes a cashier's morning by keyboard alone, which the main window follows", async () => {
@@ -182,7 +181,7 @@ const WHOLE = `SELECT
 /** One soap for cash, at whatever till. */
 async function sellSoap(page: Page): Promise<void> {
   await scan(page, 'soap');
-  await expect.poll(() => cartOf(page), { timeout: 20_000 }).toHaveLength(1);
+  await expect.poll(() => cartOf(page)).toHaveLength(1);
   // The books know how the sale before ended a moment before the page does.
   await page.getByRole('button', { name: 'Save', exact: true, disabled: false }).waitFor();
   await press(page, 'F2');
@@ -247,7 +246,7 @@ it('reports to the programs of the tax authorities, whatever they answer, while 
   answers.push(() => undefined);
   await sellSoap(till);
   await reportIs(0, 'pending', null, null);
-  await expect.poll(() => answers.length, { timeout: 20_000 }).toBe(0);
+  await expect.poll(() => answers.length).toBe(0);
 
   const other = await openTill();
   answers.push(says({ Code: '100', InvoiceNumber: 'F-77' }), says({ Code: '101', Response: 'Wrong POS' }), (response) => response.destroy());
