@@ -3,3 +3,4 @@ import { ensureInstalled, runTool } from './install.mjs';
 ensureInstalled();
 runTool('typescript/bin/tsc');
 runTool('eslint/bin/eslint.js', ['.', '--max-warnings', '0']);
+runTool('prettier/bin/prettier.cjs', ['--check', '.']);
