@@ -52,7 +52,17 @@ export default tseslint.config(
     files: ['src/shared/**/*.ts'],
     ignores: ['**/*.test.ts'],
     rules: {
-      'no-restricted-imports': ['error', { patterns: [{ group: ['node:*', 'better-sqlite3', 'react'], message: 'The shared layer runs everywhere: no Node, no React.' }] }],
+      'no-restricted-imports': [
+        'error',
+        {
+          patterns: [
+            {
+              group: ['node:*', 'better-sqlite3', 'react'],
+              message: 'The shared layer runs everywhere: no Node, no React.',
+            },
+          ],
+        },
+      ],
     },
   },
   {

@@ -21,7 +21,16 @@ export default defineConfig({
       },
       {
         // The built program, driven through a real browser.
-        test: { name: 'browser', retry, expect, include: ['tests/**/*.test.ts'], testTimeout: 120_000, hookTimeout: 120_000, maxWorkers: 3, sequence: { groupOrder: 2 } },
+        test: {
+          name: 'browser',
+          retry,
+          expect,
+          include: ['tests/**/*.test.ts'],
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
+          maxWorkers: 3,
+          sequence: { groupOrder: 2 },
+        },
       },
     ],
   },

@@ -16,8 +16,15 @@ export async function medianTime(run: () => unknown, rounds = 15, warmUp = 5): P
   return median(times);
 }
 
-/** The ratio of the medians of two timings. They are taken in turns, so that whatever else the machine does slows both. */
-export async function medianRatio(timeLarge: () => Promise<number>, timeSmall: () => Promise<number>, rounds = 20, warmUp = 5): Promise<number> {
+/**
+ * The ratio of the medians of two timings. They are taken in turns, so that whatever else the machine does slows both.
+ */
+export async function medianRatio(
+  timeLarge: () => Promise<number>,
+  timeSmall: () => Promise<number>,
+  rounds = 20,
+  warmUp = 5,
+): Promise<number> {
   const large: number[] = [];
   const small: number[] = [];
   for (let round = 0; round < warmUp + rounds; round++) {

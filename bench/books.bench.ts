@@ -1,6 +1,12 @@
 import type { ErpDelta } from '../src/shared/erp/delta';
 import { BOOK_COLUMNS } from '../src/shared/erp/read/columns';
-import { ensureHydrated, getItemById, getPartyById, postLedgerTxnAction, resetAndRehydrate } from '../renderer/src/data';
+import {
+  ensureHydrated,
+  getItemById,
+  getPartyById,
+  postLedgerTxnAction,
+  resetAndRehydrate,
+} from '../renderer/src/data';
 import { medianTime, type Benchmark } from './benchmark';
 import { openShop } from './openShop';
 import { LARGE, SMALL, type ShopSize } from './shop';
@@ -23,7 +29,10 @@ async function measure(size: ShopSize): Promise<Costs> {
   });
 
   const rawRead = await medianTime(
-    () => Object.entries(BOOK_COLUMNS).forEach(([table, columns]) => db.prepare(`SELECT ${columns.join(', ')} FROM ${table}`).all()),
+    () =>
+      Object.entries(BOOK_COLUMNS).forEach(([table, columns]) =>
+        db.prepare(`SELECT ${columns.join(', ')} FROM ${table}`).all(),
+      ),
     3,
     1,
   );
@@ -31,16 +40,35 @@ async function measure(size: ShopSize): Promise<Costs> {
   const load = await timeOf(resetAndRehydrate);
 
   let sale = 0;
-  const save = await medianTime(async () => {
-    sale++;
-    const items = [1, 2, 3].map((step) => ({ itemId: ((sale * step * 7) % size.items) + 1, qty: 1, unitId: 0, price: 100 }));
-    const draft = { type: 'Sale Invoice', ref: `TILL-${sale}`, date: '01/07/2025', partyId: (sale % size.parties) + 1, items, total: 300, balance: 100 };
-    if (!(await postLedgerTxnAction({ ...draft, docKey: 'sale-invoices', paymentMethod: 'cash' }))) throw new Error('The sale was not saved');
-  }, 101, 50);
+  const save = await medianTime(
+    async () => {
+      sale++;
+      const items = [1, 2, 3].map((step) => ({
+        itemId: ((sale * step * 7) % size.items) + 1,
+        qty: 1,
+        unitId: 0,
+        price: 100,
+      }));
+      const draft = {
+        type: 'Sale Invoice',
+        ref: `TILL-${sale}`,
+        date: '01/07/2025',
+        partyId: (sale % size.parties) + 1,
+        items,
+        total: 300,
+        balance: 100,
+      };
+      if (!(await postLedgerTxnAction({ ...draft, docKey: 'sale-invoices', paymentMethod: 'cash' })))
+        throw new Error('The sale was not saved');
+    },
+    101,
+    50,
+  );
 
   const saveSize = crossed;
   const lookups = await medianTime(() => {
-    for (let n = 0; n < 100_000; n++) if (!getItemById((n % size.items) + 1) || !getPartyById((n % size.parties) + 1)) throw new Error('Not found');
+    for (let n = 0; n < 100_000; n++)
+      if (!getItemById((n % size.items) + 1) || !getPartyById((n % size.parties) + 1)) throw new Error('Not found');
   });
   close();
   return { save, saveSize, load, rawRead, lookups };
@@ -64,7 +92,11 @@ async function measureBoth(): Promise<{ small: Costs; large: Costs }> {
 
 export const benchmarks: Benchmark[] = [
   { name: 'books: save a sale, 50,000 stored to 500', limit: 2, measure: async () => ratio(await costs(), 'save') },
-  { name: 'books: bytes for a saved sale, 50,000 stored to 500', limit: 1.1, measure: async () => ratio(await costs(), 'saveSize') },
+  {
+    name: 'books: bytes for a saved sale, 50,000 stored to 500',
+    limit: 1.1,
+    measure: async () => ratio(await costs(), 'saveSize'),
+  },
   { name: 'books: look up by id, large shop to small', limit: 2, measure: async () => ratio(await costs(), 'lookups') },
   {
     name: 'books: first load to a raw read',
@@ -76,4 +108,5 @@ export const benchmarks: Benchmark[] = [
   },
 ];
 
-const ratio = ({ small, large }: { small: Costs; large: Costs }, cost: keyof Costs): number => large[cost] / small[cost];
+const ratio = ({ small, large }: { small: Costs; large: Costs }, cost: keyof Costs): number =>
+  large[cost] / small[cost];

@@ -13,7 +13,10 @@ async function openGallery(browser: Browser, url: string, rows: number): Promise
 /** The time in milliseconds from choosing the grid's page to its first paint, in the page itself. */
 function firstPaint(page: Page): Promise<number> {
   return page.evaluate(async () => {
-    const choose = (label: string): void => [...document.querySelectorAll<HTMLElement>('[role=tab]')].find((tab) => tab.textContent?.includes(label))?.click();
+    const choose = (label: string): void =>
+      [...document.querySelectorAll<HTMLElement>('[role=tab]')]
+        .find((tab) => tab.textContent?.includes(label))
+        ?.click();
     choose('Dialogs');
     await new Promise((resolve) => setTimeout(resolve, 60));
     const start = performance.now();

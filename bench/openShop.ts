@@ -7,7 +7,10 @@ import { fillShop, type ShopSize } from './shop';
 
 const page: Caller = { id: 'till', windowId: undefined, push() {}, onGone() {} };
 
-/** Opens a shop of this size, which the books of this page have yet to load. `carry` takes each answer of the host to them. */
+/**
+ * Opens a shop of this size, which the books of this page have yet to load. `carry` takes each answer of the host to
+ * them.
+ */
 export function openShop(size: ShopSize, carry: (answer: ErpDelta) => ErpDelta = structuredClone) {
   const { db, close } = openTestDatabase();
   fillShop(db, size);

@@ -2,7 +2,14 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import packaged from '@sparticuz/chromium';
-import { ensureHydrated, getItemById, getPartyById, getTxnByRef, postLedgerTxnAction, resetAndRehydrate } from '../renderer/src/data';
+import {
+  ensureHydrated,
+  getItemById,
+  getPartyById,
+  getTxnByRef,
+  postLedgerTxnAction,
+  resetAndRehydrate,
+} from '../renderer/src/data';
 import { findBrowser } from '../src/platform/browser';
 import { openPages } from '../src/platform/pages';
 import { sampleDoc, type PrintDoc } from '../src/shared/printing/document';
@@ -48,12 +55,31 @@ async function timeOfReceipt(size: ShopSize): Promise<number> {
   const times: number[] = [];
   for (let sale = 1; sale <= 150; sale++) {
     const ref = `TILL-${sale}`;
-    const items = [1, 2, 3].map((step) => ({ itemId: ((sale * step * 7) % size.items) + 1, qty: 1, unitId: 0, price: 100 }));
-    await postLedgerTxnAction({ type: 'Sale Invoice', docKey: 'sale-invoices', ref, date: '01/07/2025', partyId: 1, items, total: 300, balance: 0, paymentMethod: 'cash' });
+    const items = [1, 2, 3].map((step) => ({
+      itemId: ((sale * step * 7) % size.items) + 1,
+      qty: 1,
+      unitId: 0,
+      price: 100,
+    }));
+    await postLedgerTxnAction({
+      type: 'Sale Invoice',
+      docKey: 'sale-invoices',
+      ref,
+      date: '01/07/2025',
+      partyId: 1,
+      items,
+      total: 300,
+      balance: 0,
+      paymentMethod: 'cash',
+    });
     const start = performance.now();
     const doc = docOf(ref);
     printPage(DEFAULTS, doc, {});
-    await buildReceiptEscPosBytes(doc, {}, { settings: DEFAULTS, images: {}, loadImage: nothingToDraw, drawReceipt: nothingToDraw });
+    await buildReceiptEscPosBytes(
+      doc,
+      {},
+      { settings: DEFAULTS, images: {}, loadImage: nothingToDraw, drawReceipt: nothingToDraw },
+    );
     times.push(performance.now() - start);
   }
   close();
@@ -64,7 +90,11 @@ async function timeOfReceipt(size: ShopSize): Promise<number> {
 async function nextToFirst(): Promise<number> {
   const folder = mkdtempSync(join(tmpdir(), 'tavo-bench-'));
   const { executablePath } = findBrowser('pages');
-  const pages = openPages(executablePath ? { executablePath, folder } : { executablePath: await packaged.executablePath(), folder, args: packaged.args });
+  const pages = openPages(
+    executablePath
+      ? { executablePath, folder }
+      : { executablePath: await packaged.executablePath(), folder, args: packaged.args },
+  );
   const { html } = printPage(DEFAULTS, sampleDoc(), {});
   const times: number[] = [];
   for (let turn = 0; turn < 10; turn++) {

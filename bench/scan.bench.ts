@@ -30,7 +30,8 @@ async function scanTime(size: ShopSize, rowsInCart: number, rounds = 2000): Prom
     checkout.applyBarcode(code);
     times.push(performance.now() - start);
     const { draft, figures } = checkout.getState();
-    if (draft.rows.length !== rowsInCart + 2 || figures.totalQty !== rowsInCart + 1) throw new Error('The scan is not in the cart');
+    if (draft.rows.length !== rowsInCart + 2 || figures.totalQty !== rowsInCart + 1)
+      throw new Error('The scan is not in the cart');
     checkout.removeLastRow();
   }
   // The first half warms the compiler up. The quicker ones of the second were left alone by what else the machine does.

@@ -14,10 +14,13 @@ const SALES = 50_000;
 
 const WORDS = ['Basmati', 'Soap', 'Lawn', 'Tea', 'Sugar', 'Copper', 'Ghee', 'Notebook', 'Charger', 'Honey', 'Lemon'];
 const wordFor = (id: number): string => WORDS[id % WORDS.length] ?? '';
-const upTo = <Row>(count: number, make: (id: number) => Row): Row[] => Array.from({ length: count }, (_, index) => make(index + 1));
+const upTo = <Row>(count: number, make: (id: number) => Row): Row[] =>
+  Array.from({ length: count }, (_, index) => make(index + 1));
 
-const party = (id: number): PartyRow => testParty({ id, name: `${wordFor(id)} Traders ${id}`, phone: `+92300${1_000_000 + id}` });
-const item = (id: number): ItemRow => testItem({ id, name: `${wordFor(id)} No. ${id}`, categoryId: 1, unitId: 1, salePrice: 10, stock: 100 });
+const party = (id: number): PartyRow =>
+  testParty({ id, name: `${wordFor(id)} Traders ${id}`, phone: `+92300${1_000_000 + id}` });
+const item = (id: number): ItemRow =>
+  testItem({ id, name: `${wordFor(id)} No. ${id}`, categoryId: 1, unitId: 1, salePrice: 10, stock: 100 });
 const sale = (id: number): LedgerTxnRow => ({
   id,
   docKey: 'sale-invoices',
@@ -34,7 +37,12 @@ const sale = (id: number): LedgerTxnRow => ({
 });
 
 function openShop(): void {
-  applyHydration({ ...noBooks().data, parties: upTo(PARTIES, party), items: upTo(ITEMS, item), ledger: upTo(SALES, sale) });
+  applyHydration({
+    ...noBooks().data,
+    parties: upTo(PARTIES, party),
+    items: upTo(ITEMS, item),
+    ledger: upTo(SALES, sale),
+  });
   bump();
 }
 

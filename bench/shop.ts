@@ -20,7 +20,12 @@ export function fillShop(db: Database, size: ShopSize): void {
   const random = seededRandom(size.sales);
   const pick = (count: number) => 1 + Math.floor(random() * count);
   const insert = (table: string, columns: string) =>
-    db.prepare(`INSERT INTO ${table} (${columns}) VALUES (${columns.split(',').map(() => '?').join(', ')})`);
+    db.prepare(
+      `INSERT INTO ${table} (${columns}) VALUES (${columns
+        .split(',')
+        .map(() => '?')
+        .join(', ')})`,
+    );
 
   const account = insert('accounts', 'a_title, a_balance, a_type');
   const unit = insert('units', 'code, name');
@@ -40,7 +45,9 @@ export function fillShop(db: Database, size: ShopSize): void {
   );
   const payment = insert('payments', 'date, sale_id, reference_no, paid_by, amount, created_by, type, customer_id');
   const leg = insert('bank_go', 'a_id, price, notes, type, item_id, created_by');
-  const setBalance = db.prepare('UPDATE accounts SET a_balance = (SELECT total(price) FROM bank_go WHERE bank_go.a_id = accounts.a_id)');
+  const setBalance = db.prepare(
+    'UPDATE accounts SET a_balance = (SELECT total(price) FROM bank_go WHERE bank_go.a_id = accounts.a_id)',
+  );
 
   db.transaction(() => {
     const cash = account.run('Cash in Hand', 0, A_TYPE_CASH).lastInsertRowid;
@@ -54,11 +61,14 @@ export function fillShop(db: Database, size: ShopSize): void {
       const id = item.run(barcodeOf(n), `Item ${n}`, piece, price * 0.8, price, pick(20), 0).lastInsertRowid;
       stock.run(id, 1, 1000 + pick(500));
     }
-    for (let n = 1; n <= size.parties; n++) party.run('customer', `Party ${n}`, '', `+92300${String(n).padStart(7, '0')}`, 'Lahore', 0);
+    for (let n = 1; n <= size.parties; n++)
+      party.run('customer', `Party ${n}`, '', `+92300${String(n).padStart(7, '0')}`, 'Lahore', 0);
 
     for (let n = 1; n <= size.sales; n++) {
       const ref = `INV-${n}`;
-      const date = new Date(Date.UTC(2023, 0, 1) + Math.floor((n / size.sales) * 900) * 86_400_000).toISOString().slice(0, 10);
+      const date = new Date(Date.UTC(2023, 0, 1) + Math.floor((n / size.sales) * 900) * 86_400_000)
+        .toISOString()
+        .slice(0, 10);
       const method = random() < 0.7 ? 'cash' : random() < 0.5 ? 'bank' : 'credit';
       const customer = method === 'credit' || random() < 0.3 ? pick(size.parties) : 0;
       const lines = Array.from({ length: LINES_PER_SALE }, () => {
@@ -68,15 +78,53 @@ export function fillShop(db: Database, size: ShopSize): void {
       const total = Math.round(lines.reduce((sum, { qty, price }) => sum + qty * price, 0) * 100) / 100;
       const paid = method === 'credit' ? 0 : total;
       const id = sale.run(
-        date, ref, customer, customer ? `Party ${customer}` : '', 1, '', 1, '', total, total, paid,
-        SALE_STATUS.sale, paid < total ? 'due' : 'paid', lines.length, method, '0', 1,
+        date,
+        ref,
+        customer,
+        customer ? `Party ${customer}` : '',
+        1,
+        '',
+        1,
+        '',
+        total,
+        total,
+        paid,
+        SALE_STATUS.sale,
+        paid < total ? 'due' : 'paid',
+        lines.length,
+        method,
+        '0',
+        1,
       ).lastInsertRowid;
       for (const { id: itemId, qty, price } of lines) {
-        line.run(id, itemId, barcodeOf(itemId), `Item ${itemId}`, price, price, qty, 0, 0, 0, qty * price, qty, piece, '0', 0);
+        line.run(
+          id,
+          itemId,
+          barcodeOf(itemId),
+          `Item ${itemId}`,
+          price,
+          price,
+          qty,
+          0,
+          0,
+          0,
+          qty * price,
+          qty,
+          piece,
+          '0',
+          0,
+        );
       }
       if (paid > 0) {
         const paymentId = payment.run(date, id, ref, method, paid, 1, 'in', customer).lastInsertRowid;
-        leg.run(method === 'cash' ? cash : bank, paid, JSON.stringify({ t: 'Sale Invoice', r: ref }), MONEY_LEG_TYPE, paymentId, 1);
+        leg.run(
+          method === 'cash' ? cash : bank,
+          paid,
+          JSON.stringify({ t: 'Sale Invoice', r: ref }),
+          MONEY_LEG_TYPE,
+          paymentId,
+          1,
+        );
       }
     }
     setBalance.run();

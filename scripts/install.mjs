@@ -1,4 +1,5 @@
-// Installs the packages when they are missing or the lock file has changed, so that every command works on a fresh clone.
+// Installs the packages when they are missing or the lock file has changed, so that every command works on a fresh
+// clone.
 import { spawn, spawnSync } from 'node:child_process';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
@@ -13,7 +14,8 @@ export function run(command, args, options = {}) {
 }
 
 /** Runs the command-line program of an installed package. */
-export const runTool = (name, args = [], options) => run(process.execPath, [`${ROOT}node_modules/${name}`, ...args], options);
+export const runTool = (name, args = [], options) =>
+  run(process.execPath, [`${ROOT}node_modules/${name}`, ...args], options);
 
 /** Hands over to another run of Node: who ends this process ends that one, and its exit code is ours. */
 export function becomeNode(args, options = {}) {
@@ -25,7 +27,9 @@ export function becomeNode(args, options = {}) {
 export function ensureInstalled() {
   const [major = 0, minor = 0] = process.versions.node.split('.').map(Number);
   if (major < 20 || (major === 20 && minor < 19)) {
-    console.error(`This program needs Node 20.19 or newer; this is ${process.version}. Get a newer one from https://nodejs.org.`);
+    console.error(
+      `This program needs Node 20.19 or newer; this is ${process.version}. Get a newer one from https://nodejs.org.`,
+    );
     process.exit(1);
   }
   // Packages with native code fit one generation of Node only.
@@ -43,7 +47,8 @@ export function ensureInstalled() {
 function isComplete() {
   const installed = readPackages('node_modules/.package-lock.json');
   return Object.entries(readPackages('package-lock.json')).every(
-    ([path, { version, optional }]) => path === '' || installed[path]?.version === version || (optional && !installed[path]),
+    ([path, { version, optional }]) =>
+      path === '' || installed[path]?.version === version || (optional && !installed[path]),
   );
 }
 

@@ -8,7 +8,13 @@ import { openTestDisplay } from '../src/platform/testDisplay';
 import { OWNER, passWelcome, startProgram, verifyShop, type Program } from './program';
 import { noteShownTexts } from './shownTexts';
 
-const BILAL = { name: 'Bilal Shah', company: 'Shah Traders', phone: '3007654321', email: 'bilal@shah.pk', password: 'quite another one' };
+const BILAL = {
+  name: 'Bilal Shah',
+  company: 'Shah Traders',
+  phone: '3007654321',
+  email: 'bilal@shah.pk',
+  password: 'quite another one',
+};
 
 let display: Awaited<ReturnType<typeof openTestDisplay>>;
 let program: Program;
@@ -51,19 +57,29 @@ async function signOut(): Promise<void> {
   await page.getByRole('heading', { name: 'Welcome back' }).waitFor();
 }
 
-/** Ends the program, and searches what the page stores and every file of the data folder for these passwords, codes and tokens. */
+/**
+ * Ends the program, and searches what the page stores and every file of the data folder for these passwords, codes and
+ * tokens.
+ */
 async function expectNoTraceOf(secrets: string[]): Promise<void> {
   const stored = await page.evaluate(() => JSON.stringify([{ ...localStorage }, { ...sessionStorage }]));
   await program.stop();
-  const files = readdirSync(program.dataFolder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
-  const contents = files.map(({ parentPath, name }): [string, string] => [join(parentPath, name), readFileSync(join(parentPath, name), 'latin1')]);
+  const files = readdirSync(program.dataFolder, { recursive: true, withFileTypes: true }).filter((entry) =>
+    entry.isFile(),
+  );
+  const contents = files.map(({ parentPath, name }): [string, string] => [
+    join(parentPath, name),
+    readFileSync(join(parentPath, name), 'latin1'),
+  ]);
   expect(contents.length).toBeGreaterThan(5);
   const placesOf = (secret: string): string[] => {
     // A browser writes some of its texts with two bytes for each letter.
     const spellings = `(${secret}|${[...secret].join('\0')})`;
     // Six digits turn up inside any long number. Other secrets may touch their neighbours, as columns of a database do.
     const pattern = new RegExp(/^\d+$/.test(secret) ? `(?<![\\w.])${spellings}(?!\\w)` : spellings);
-    return [['the page', stored], ...contents].filter(([, text = '']) => pattern.test(text)).map(([place = '']) => place);
+    return [['the page', stored], ...contents]
+      .filter(([, text = '']) => pattern.test(text))
+      .map(([place = '']) => place);
   };
   // What stands beside the password in the account is no secret, and shows that the search finds things.
   expect(placesOf(OWNER.company)).toContain(join(program.dataFolder, 'cloud', 'cloud.db'));
@@ -75,7 +91,9 @@ it('registers a shop, is still signed in tomorrow, signs out and in with the pas
   const shown = await noteShownTexts(page);
   const secrets = [OWNER.password, await verifyShop(program, page, OWNER)];
   await passWelcome(page);
-  expect(await shown()).toEqual(expect.arrayContaining(['Creating your business database', expect.stringContaining('Your shop is ready!')]));
+  expect(await shown()).toEqual(
+    expect.arrayContaining(['Creating your business database', expect.stringContaining('Your shop is ready!')]),
+  );
   secrets.push(await readToken());
 
   await program.stop();
@@ -100,7 +118,10 @@ it('says so when the service has no answer', async () => {
   await box('Username or Email').fill(OWNER.email);
   await box('Password').fill(OWNER.password);
   await page.keyboard.press('Enter');
-  await page.getByRole('alert').getByText("The TAVO service can't be reached. Check the internet connection and try again.").waitFor();
+  await page
+    .getByRole('alert')
+    .getByText("The TAVO service can't be reached. Check the internet connection and try again.")
+    .waitFor();
 });
 
 it('keeps a copy of every sale when another user takes the computer over, and no secret of either', async () => {

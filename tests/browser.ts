@@ -30,7 +30,10 @@ export interface ServedPage {
 }
 
 /** Builds a page and serves it from a folder of its own, so that nobody's build is in the way. */
-export async function servePage(html: string, { define, proxy }: Pick<InlineConfig, 'define'> & Pick<PreviewOptions, 'proxy'> = {}): Promise<ServedPage> {
+export async function servePage(
+  html: string,
+  { define, proxy }: Pick<InlineConfig, 'define'> & Pick<PreviewOptions, 'proxy'> = {},
+): Promise<ServedPage> {
   const folder = await mkdtemp(join(tmpdir(), 'page-'));
   // Without the program's own settings: a fault in one of its other pages is no reason to fail here.
   const settings: InlineConfig = {
@@ -39,7 +42,13 @@ export async function servePage(html: string, { define, proxy }: Pick<InlineConf
     logLevel: 'error',
     plugins: [react()],
     define,
-    build: { outDir: folder, emptyOutDir: true, target: 'esnext', chunkSizeWarningLimit: 4000, rolldownOptions: { input: html } },
+    build: {
+      outDir: folder,
+      emptyOutDir: true,
+      target: 'esnext',
+      chunkSizeWarningLimit: 4000,
+      rolldownOptions: { input: html },
+    },
     preview: { port: 0, host: '127.0.0.1', proxy },
   };
   await build(settings);

@@ -35,7 +35,8 @@ function stored(sql: string): unknown[] {
     db.close();
   }
 }
-const STOCK = 'SELECT p.name, w.quantity FROM products p JOIN warehouses_products w ON w.product_id = p.id ORDER BY p.id';
+const STOCK =
+  'SELECT p.name, w.quantity FROM products p JOIN warehouses_products w ON w.product_id = p.id ORDER BY p.id';
 const SALES = 'SELECT reference_no, round(grand_total, 2), round(paid, 2) FROM sales ORDER BY id';
 
 const press = async (page: Page, ...keys: string[]): Promise<void> => {
@@ -44,7 +45,8 @@ const press = async (page: Page, ...keys: string[]): Promise<void> => {
 const focused = (page: Page) =>
   page.evaluate(() => {
     const { activeElement: at } = document;
-    const isField = at instanceof HTMLInputElement || at instanceof HTMLTextAreaElement || at instanceof HTMLButtonElement;
+    const isField =
+      at instanceof HTMLInputElement || at instanceof HTMLTextAreaElement || at instanceof HTMLButtonElement;
     const label = isField ? at.labels?.[0]?.textContent?.replace('*', '') : undefined;
     return at?.getAttribute('aria-label') ?? label ?? at?.textContent ?? '';
   });
@@ -218,7 +220,9 @@ it('keeps each sale whole or not at all when the power goes, and sells nothing t
 it('reports to the programs of the tax authorities, whatever they answer, while other tills go on', async () => {
   const answers: ((response: ServerResponse) => void)[] = [];
   const says = (reply: object) => (response: ServerResponse) => response.end(JSON.stringify(reply));
-  const [fiscal, salesTax] = await Promise.all([8524, 8282].map((port) => listen(port, (response) => answers.shift()?.(response))));
+  const [fiscal, salesTax] = await Promise.all(
+    [8524, 8282].map((port) => listen(port, (response) => answers.shift()?.(response))),
+  );
   const settle = async (page: Page, integrationType: 'FBR' | 'SRB') => {
     const own = {
       integrationType,
@@ -236,11 +240,14 @@ it('reports to the programs of the tax authorities, whatever they answer, while 
     // Whatever was pushed to the page before this answer has arrived.
     await page.evaluate(() => globalThis.api?.settings.get());
   };
-  const REPORTS = 'SELECT tax_authority_status, tax_authority_invoice_no, tax_authority_error FROM sales ORDER BY id DESC';
+  const REPORTS =
+    'SELECT tax_authority_status, tax_authority_invoice_no, tax_authority_error FROM sales ORDER BY id DESC';
   const report = (place: number) => stored(REPORTS).reverse().slice(first)[place];
   const first = stored(SALES).length;
   const reportIs = (place: number, status: string, number: string | null, error: string | null) =>
-    expect.poll(() => report(place), { timeout: 30_000 }).toEqual([status, number, error && expect.stringContaining(error)]);
+    expect
+      .poll(() => report(place), { timeout: 30_000 })
+      .toEqual([status, number, error && expect.stringContaining(error)]);
 
   await settle(till, 'FBR');
   answers.push(() => undefined);
@@ -249,7 +256,9 @@ it('reports to the programs of the tax authorities, whatever they answer, while 
   await expect.poll(() => answers.length).toBe(0);
 
   const other = await openTill();
-  answers.push(says({ Code: '100', InvoiceNumber: 'F-77' }), says({ Code: '101', Response: 'Wrong POS' }), (response) => response.destroy());
+  answers.push(says({ Code: '100', InvoiceNumber: 'F-77' }), says({ Code: '101', Response: 'Wrong POS' }), (response) =>
+    response.destroy(),
+  );
   await sellSoap(other);
   await reportIs(1, 'synced', 'F-77', null);
   await sellSoap(other);
@@ -271,7 +280,9 @@ it('reports to the programs of the tax authorities, whatever they answer, while 
 async function listen(port: number, answer: (response: ServerResponse) => void): Promise<Server> {
   const server = createServer((request, response) => void request.resume().on('end', () => answer(response)));
   for (;;) {
-    const problem = await new Promise<Error | undefined>((done) => server.once('error', done).listen(port, '127.0.0.1', () => done(undefined)));
+    const problem = await new Promise<Error | undefined>((done) =>
+      server.once('error', done).listen(port, '127.0.0.1', () => done(undefined)),
+    );
     if (!problem) return server;
     await new Promise((pass) => setTimeout(pass, 500));
   }

@@ -9,7 +9,11 @@ import { findProgram } from '../src/platform/programs';
 import { openTestDisplay } from '../src/platform/testDisplay';
 import { passWelcome, registerShop, startProgram, type Program } from './program';
 
-const canShow = process.platform === 'linux' && findInstalled('pages').executablePath && findProgram('Xvfb') && findProgram('openbox');
+const canShow =
+  process.platform === 'linux' &&
+  findInstalled('pages').executablePath &&
+  findProgram('Xvfb') &&
+  findProgram('openbox');
 
 let program: Program;
 
@@ -26,7 +30,10 @@ afterAll(() => program?.remove());
 const theme = (page: Page, name = '') => page.getByRole('button', { name: `Theme: ${name}` });
 const heading = (page: Page, name: string) => page.getByRole('banner').getByRole('heading', { name });
 /** Whatever runs on the shop's folder, the host and the browser of its windows. */
-const processes = (): string[] => execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' }).split('\n').filter((line) => line.includes(program.dataFolder));
+const processes = (): string[] =>
+  execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' })
+    .split('\n')
+    .filter((line) => line.includes(program.dataFolder));
 
 describe('without a display', () => {
   it('brings a change of settings to the other pages, and a shortcut to the page where it was pressed', async () => {
@@ -42,7 +49,11 @@ describe('without a display', () => {
     await first.close();
 
     await second.addInitScript(() => {
-      const note = (): void => sessionStorage.setItem('themes', `${sessionStorage.getItem('themes') ?? ''} ${document.documentElement.dataset.theme}`);
+      const note = (): void =>
+        sessionStorage.setItem(
+          'themes',
+          `${sessionStorage.getItem('themes') ?? ''} ${document.documentElement.dataset.theme}`,
+        );
       new MutationObserver(note).observe(document, { subtree: true, attributeFilter: ['data-theme'] });
     });
     await second.reload();
@@ -70,7 +81,9 @@ describe('without a display', () => {
     await dialog.getByRole('button', { name: 'Done' }).click();
 
     const cloud = new Database(join(program.dataFolder, 'cloud', 'cloud.db'), { readonly: true });
-    expect(cloud.prepare('SELECT type, message FROM tickets').all()).toEqual([{ type: 'feature', message: 'The till is fast' }]);
+    expect(cloud.prepare('SELECT type, message FROM tickets').all()).toEqual([
+      { type: 'feature', message: 'The till is fast' },
+    ]);
     cloud.close();
     await page.close();
   });
@@ -123,10 +136,13 @@ describe('without a display', () => {
     await program.start();
     const page = await program.openPage();
     await passWelcome(page);
-    const saved = page.evaluate(async (defaultPath) => {
-      const chosen = await globalThis.api?.files.pickSaveLocation({ defaultPath });
-      await globalThis.api?.files.writeBase64(chosen?.path ?? '', btoa('Rice'));
-    }, join(program.dataFolder, 'items.csv'));
+    const saved = page.evaluate(
+      async (defaultPath) => {
+        const chosen = await globalThis.api?.files.pickSaveLocation({ defaultPath });
+        await globalThis.api?.files.writeBase64(chosen?.path ?? '', btoa('Rice'));
+      },
+      join(program.dataFolder, 'items.csv'),
+    );
     const dialog = page.getByRole('dialog', { name: 'Save as' });
     await dialog.getByText('tavo.db', { exact: true }).waitFor();
     await dialog.getByRole('textbox', { name: 'File name' }).press('Enter');
@@ -139,7 +155,10 @@ describe('without a display', () => {
     await program.start();
     const page = await program.openPage();
     await passWelcome(page);
-    const search = page.getByRole('searchbox').or(page.getByPlaceholder(/^Search Anything/)).first();
+    const search = page
+      .getByRole('searchbox')
+      .or(page.getByPlaceholder(/^Search Anything/))
+      .first();
     await search.fill('sugar');
     await program.kill();
     const notice = page.getByText('The connection to TAVO was lost.');
@@ -171,7 +190,8 @@ describe.skipIf(!canShow)('with a display', () => {
     await main!.getByRole('button', { name: 'POS' }).click();
     const tills = (await program.windows(3)).filter((window) => window !== main);
     for (const till of tills) await till.getByPlaceholder(/^Scan or enter barcode/).waitFor();
-    const reloads = (till: Page) => till.evaluate(() => dispatchEvent(new KeyboardEvent('keydown', { key: 'r', ctrlKey: true, cancelable: true })));
+    const reloads = (till: Page) =>
+      till.evaluate(() => dispatchEvent(new KeyboardEvent('keydown', { key: 'r', ctrlKey: true, cancelable: true })));
     expect(await Promise.all(tills.map(reloads))).toEqual([false, false]);
     await main!.close();
     for (const till of tills) await till.close();
@@ -188,7 +208,10 @@ describe.skipIf(!canShow)('with a display', () => {
     await expect.poll(state).toBe('maximized');
     await main!.evaluate(() => globalThis.api?.window.minimize());
     await expect.poll(state).toBe('minimized');
-    expect(await program.startSecond()).toEqual({ exitCode: 0, output: expect.stringContaining('TAVO is running already.') });
+    expect(await program.startSecond()).toEqual({
+      exitCode: 0,
+      output: expect.stringContaining('TAVO is running already.'),
+    });
     await expect.poll(state).toBe('maximized');
 
     await program.kill();

@@ -1,4 +1,5 @@
-// Loaded before the built program. Its updates take this computer for a Windows one, and their installer is noted, not run.
+// Loaded before the built program. Its updates take this computer for a Windows one, and their installer is noted, not
+// run.
 import childProcess from 'node:child_process';
 import { appendFileSync } from 'node:fs';
 import { syncBuiltinESMExports } from 'node:module';
@@ -6,7 +7,9 @@ import { join } from 'node:path';
 
 const { platform } = process;
 // All else in the program must go on knowing the real system.
-Object.defineProperty(process, 'platform', { get: () => (/\bopenUpdates\b/.test(new Error().stack) ? 'win32' : platform) });
+Object.defineProperty(process, 'platform', {
+  get: () => (/\bopenUpdates\b/.test(new Error().stack) ? 'win32' : platform),
+});
 
 const { spawn } = childProcess;
 childProcess.spawn = (command, ...rest) => {

@@ -13,12 +13,20 @@ const PATIENCE_MS = 60_000;
 const ADDRESS = /http:\/\/127\.0\.0\.1:\d+\/enter\?ticket=\S+/;
 const WINDOW_ADDRESS = /[?&]window=\d+/;
 
-export const OWNER = { name: 'Amna Khan', company: 'Corner Shop', phone: '3001234567', email: 'amna@shop.pk', password: 'long enough' };
+export const OWNER = {
+  name: 'Amna Khan',
+  company: 'Corner Shop',
+  phone: '3001234567',
+  email: 'amna@shop.pk',
+  password: 'long enough',
+};
 
 /** The built program on a data folder of its own. */
 export interface Program {
   dataFolder: string;
-  /** Starts the program (again) on the same folder. Without a display it resolves when the printed address can be used. */
+  /**
+   * Starts the program (again) on the same folder. Without a display it resolves when the printed address can be used.
+   */
   start(display?: string): Promise<void>;
   /** Starts it a second time beside the running one, and answers how that ended. */
   startSecond(): Promise<{ exitCode: number | null; output: string }>;
@@ -41,7 +49,10 @@ export interface Program {
 }
 
 /** Starts the program on a new folder; with a display its own windows open there. */
-export async function startProgram({ display, env = {} }: { display?: string; env?: Record<string, string> } = {}): Promise<Program> {
+export async function startProgram({
+  display,
+  env = {},
+}: { display?: string; env?: Record<string, string> } = {}): Promise<Program> {
   if (!existsSync(HOST)) throw new Error('The program is not built. Run `npm run build`.');
   const dataFolder = await mkdtemp(join(tmpdir(), 'tavo-program-'));
   let host: ChildProcess | undefined;
@@ -59,11 +70,12 @@ export async function startProgram({ display, env = {} }: { display?: string; en
     return ended();
   };
   const said = async (pattern: RegExp, from = 0): Promise<RegExpExecArray> => {
-    for (const deadline = Date.now() + PATIENCE_MS; ; ) {
+    for (const deadline = Date.now() + PATIENCE_MS; ;) {
       const match = pattern.exec(output.slice(from));
       if (match) return match;
       const isOver = host?.exitCode !== null || host.signalCode !== null;
-      if (isOver || Date.now() > deadline) throw new Error(`The program ${isOver ? 'ended' : 'waited'} and never said ${pattern}. It said:\n${output}`);
+      if (isOver || Date.now() > deadline)
+        throw new Error(`The program ${isOver ? 'ended' : 'waited'} and never said ${pattern}. It said:\n${output}`);
       await new Promise((done) => setTimeout(done, 30));
     }
   };
@@ -105,13 +117,17 @@ export async function startProgram({ display, env = {} }: { display?: string; en
   };
 
   const windows = async (count: number): Promise<Page[]> => {
-    for (const deadline = Date.now() + PATIENCE_MS; ; ) {
+    for (const deadline = Date.now() + PATIENCE_MS; ;) {
       const port = await readFile(portFile, 'utf8').catch(() => '');
-      if (port && !watcher) watcher = await chromium.connectOverCDP(`http://127.0.0.1:${port.split('\n')[0]}`).catch(() => undefined);
+      if (port && !watcher)
+        watcher = await chromium.connectOverCDP(`http://127.0.0.1:${port.split('\n')[0]}`).catch(() => undefined);
       const pages = watcher?.contexts()[0]?.pages() ?? [];
       // A window opens on an empty page, and whatever a test began there would end with that page.
       if (pages.length === count && pages.every((page) => WINDOW_ADDRESS.test(page.url()))) return pages;
-      if (Date.now() > deadline) throw new Error(`The windows show [${pages.map((page) => page.url())}], not ${count} pages of the program. It said:\n${output}`);
+      if (Date.now() > deadline)
+        throw new Error(
+          `The windows show [${pages.map((page) => page.url())}], not ${count} pages of the program. It said:\n${output}`,
+        );
       await new Promise((done) => setTimeout(done, 100));
     }
   };
@@ -152,7 +168,11 @@ export async function registerShop(program: Program, page: Page, owner = OWNER):
 }
 
 /** Registers a shop from the first screen on, and answers its code once that is typed. */
-export async function verifyShop(program: Program, page: Page, { name, company, phone, email, password }: typeof OWNER): Promise<string> {
+export async function verifyShop(
+  program: Program,
+  page: Page,
+  { name, company, phone, email, password }: typeof OWNER,
+): Promise<string> {
   const box = (label: string) => page.getByRole('textbox', { name: label });
   const before = program.output().length;
   await page.getByRole('button', { name: 'Create one' }).click();

@@ -16,7 +16,9 @@ const receipts: Uint8Array[] = [];
 /** Has the shop's logo: a black bar. */
 const site = createSite((_request, response) => {
   response.writeHead(200, { 'content-type': 'image/svg+xml', 'access-control-allow-origin': '*' });
-  response.end('<svg xmlns="http://www.w3.org/2000/svg" width="1000" height="200"><rect width="1000" height="200"/></svg>');
+  response.end(
+    '<svg xmlns="http://www.w3.org/2000/svg" width="1000" height="200"><rect width="1000" height="200"/></svg>',
+  );
 });
 
 beforeAll(async () => {
@@ -30,13 +32,25 @@ beforeAll(async () => {
   program = await startProgram();
   const office = await program.openPage();
   await registerShop(program, office);
-  await office.evaluate(async (port) => {
-    await api?.printing.addPrinter({ name: 'Till', connectionType: 'network', address: `127.0.0.1:${port}`, isDefault: true });
-    const stored = await api?.erp.write({ kind: 'createUnit', full: 'Packet', short: 'Pkt' });
-    const unitId = stored?.changes.units?.put?.[0]?.id;
-    for (const name of ['Green tea', 'چائے']) await api?.erp.write({ kind: 'createItem', form: { name, unitId, salePrice: 250, stock: 10 } });
-  }, (printer.address() as AddressInfo).port);
-  await office.evaluate((companyLogo) => api?.settings.set({ print: { companyLogo } }), `http://127.0.0.1:${(site.address() as AddressInfo).port}/logo.svg`);
+  await office.evaluate(
+    async (port) => {
+      await api?.printing.addPrinter({
+        name: 'Till',
+        connectionType: 'network',
+        address: `127.0.0.1:${port}`,
+        isDefault: true,
+      });
+      const stored = await api?.erp.write({ kind: 'createUnit', full: 'Packet', short: 'Pkt' });
+      const unitId = stored?.changes.units?.put?.[0]?.id;
+      for (const name of ['Green tea', 'چائے'])
+        await api?.erp.write({ kind: 'createItem', form: { name, unitId, salePrice: 250, stock: 10 } });
+    },
+    (printer.address() as AddressInfo).port,
+  );
+  await office.evaluate(
+    (companyLogo) => api?.settings.set({ print: { companyLogo } }),
+    `http://127.0.0.1:${(site.address() as AddressInfo).port}/logo.svg`,
+  );
   page = await program.openPage('/?view=tavo');
 });
 afterAll(async () => {
@@ -61,11 +75,18 @@ it('sends the receipt of a sale to the printer, as a picture when it has no lett
   await toast('Sale Invoice INV-2 · Till');
 
   const [text, picture] = receipts.map((bytes) => printed(bytes).paper);
-  expect(text).toEqual(expect.arrayContaining([expect.stringMatching(/^\*No: INV-1 /), expect.stringMatching(/^\*1\. Green tea +250\.00\*$/)]));
+  expect(text).toEqual(
+    expect.arrayContaining([
+      expect.stringMatching(/^\*No: INV-1 /),
+      expect.stringMatching(/^\*1\. Green tea +250\.00\*$/),
+    ]),
+  );
   expect(picture?.filter((line) => !line.startsWith('['))).toEqual(['', '', '', '', '', '✂']);
   expect(picture?.length).toBeGreaterThan(20);
   for (const bytes of receipts) {
-    const rowsOfLogo = printed(bytes).pictures.flat().filter((row) => /01{190,240}(0|$)|^1{232}$/.test(row));
+    const rowsOfLogo = printed(bytes)
+      .pictures.flat()
+      .filter((row) => /01{190,240}(0|$)|^1{232}$/.test(row));
     expect(rowsOfLogo.length).toBeGreaterThan(35);
   }
 });

@@ -9,6 +9,8 @@ export interface GreyPicture {
 
 /** What the QR code in a picture says. Fails when there is none to read. */
 export function scanQrCode({ width, height, dots }: GreyPicture): string {
-  const picture = new BinaryBitmap(new HybridBinarizer(new RGBLuminanceSource(new Uint8ClampedArray(dots), width, height)));
+  const picture = new BinaryBitmap(
+    new HybridBinarizer(new RGBLuminanceSource(new Uint8ClampedArray(dots), width, height)),
+  );
   return new QRCodeReader().decode(picture, new Map([[DecodeHintType.TRY_HARDER, true]])).getText();
 }

@@ -16,7 +16,12 @@ afterAll(() => program?.remove());
 
 /** The checkout opens a window instead of a page. */
 const PAGES = [...MAIN_NAV, SETTINGS_NAV_ITEM]
-  .flatMap(({ label, submenu }) => submenu?.map((sub, place) => ({ label: sub.label, unfold: place === 0 ? label : undefined })) ?? [{ label, unfold: undefined }])
+  .flatMap(
+    ({ label, submenu }) =>
+      submenu?.map((sub, place) => ({ label: sub.label, unfold: place === 0 ? label : undefined })) ?? [
+        { label, unfold: undefined },
+      ],
+  )
   .filter(({ label }) => label !== 'TAVO');
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
@@ -34,40 +39,44 @@ it.each([
   { layout: 'phone', width: 390, opener: 'Open the navigation', themeMode: 'dark', language: 'ur', dir: 'rtl' },
   { layout: 'tablet', width: 900, opener: 'Expand', themeMode: 'light', language: 'fr', dir: 'ltr' },
   { layout: 'desktop', width: 1280, opener: 'Expand', themeMode: 'dark', language: 'ar', dir: 'rtl' },
-] as const)('on a $layout: signs in, opens every page, and changes its look in two windows', async ({ layout, width, opener, themeMode, language, dir }) => {
-  const page = await openWindow(width);
-  await page.evaluate(() => globalThis.api?.settings.set({ appearance: { language: 'en' } }));
-  await button(page, 'Profile').click();
-  await page.getByRole('menuitem', { name: 'Sign out' }).click();
-  await page.getByRole('textbox').first().fill(OWNER.email);
-  await page.getByRole('textbox', { name: 'Password' }).fill(OWNER.password);
-  await page.keyboard.press('Enter');
-  await page.locator('header h1').waitFor();
-  await passWelcome(page);
-
-  const entry = (window: Page, name: string) => window.getByLabel('Navigation', { exact: true }).getByRole('button', { name, exact: true });
-  for (const { label, unfold } of PAGES) {
-    await button(page, opener).click();
-    if (unfold) await entry(page, unfold).click();
-    await entry(page, label).click();
-    expect(await title(page)).toBe(label);
-  }
-
-  // A phone has no search.
-  if (layout !== 'phone') {
-    await page.keyboard.press('Control+f');
-    await page.keyboard.type('cheq');
+] as const)(
+  'on a $layout: signs in, opens every page, and changes its look in two windows',
+  async ({ layout, width, opener, themeMode, language, dir }) => {
+    const page = await openWindow(width);
+    await page.evaluate(() => globalThis.api?.settings.set({ appearance: { language: 'en' } }));
+    await button(page, 'Profile').click();
+    await page.getByRole('menuitem', { name: 'Sign out' }).click();
+    await page.getByRole('textbox').first().fill(OWNER.email);
+    await page.getByRole('textbox', { name: 'Password' }).fill(OWNER.password);
     await page.keyboard.press('Enter');
-    expect(await title(page)).toBe('Cheques');
-  }
+    await page.locator('header h1').waitFor();
+    await passWelcome(page);
 
-  const second = await openWindow(width);
-  await page.evaluate((appearance) => globalThis.api?.settings.set({ appearance }), { themeMode, language });
-  for (const window of [page, second]) {
-    await window.locator(`html[data-theme=${themeMode}][lang=${language}][dir=${dir}]`).waitFor();
-    await button(window, opener).click();
-    await entry(window, translate(language, 'Reports')).click();
-    expect(await window.evaluate(() => document.body.scrollWidth - innerWidth)).toBe(0);
-    await window.close();
-  }
-});
+    const entry = (window: Page, name: string) =>
+      window.getByLabel('Navigation', { exact: true }).getByRole('button', { name, exact: true });
+    for (const { label, unfold } of PAGES) {
+      await button(page, opener).click();
+      if (unfold) await entry(page, unfold).click();
+      await entry(page, label).click();
+      expect(await title(page)).toBe(label);
+    }
+
+    // A phone has no search.
+    if (layout !== 'phone') {
+      await page.keyboard.press('Control+f');
+      await page.keyboard.type('cheq');
+      await page.keyboard.press('Enter');
+      expect(await title(page)).toBe('Cheques');
+    }
+
+    const second = await openWindow(width);
+    await page.evaluate((appearance) => globalThis.api?.settings.set({ appearance }), { themeMode, language });
+    for (const window of [page, second]) {
+      await window.locator(`html[data-theme=${themeMode}][lang=${language}][dir=${dir}]`).waitFor();
+      await button(window, opener).click();
+      await entry(window, translate(language, 'Reports')).click();
+      expect(await window.evaluate(() => document.body.scrollWidth - innerWidth)).toBe(0);
+      await window.close();
+    }
+  },
+);

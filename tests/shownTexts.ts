@@ -1,14 +1,19 @@
 import type { Page } from 'playwright-core';
 
 /**
- * Notes every text that the page shows from now on, and answers a function that tells them. A test that looks for a passing
- * message itself may come too late on a busy machine.
+ * Notes every text that the page shows from now on, and answers a function that tells them. A test that looks for a
+ * passing message itself may come too late on a busy machine.
  */
 export async function noteShownTexts(page: Page): Promise<() => Promise<string[]>> {
   const shown = await page.evaluateHandle(() => {
     const lines = new Set<string>();
     const note = (): void => document.body.innerText.split('\n').forEach((line) => lines.add(line));
-    new MutationObserver(note).observe(document.body, { subtree: true, childList: true, characterData: true, attributes: true });
+    new MutationObserver(note).observe(document.body, {
+      subtree: true,
+      childList: true,
+      characterData: true,
+      attributes: true,
+    });
     return lines;
   });
   return () => shown.evaluate((lines) => [...lines]);

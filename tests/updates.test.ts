@@ -15,13 +15,16 @@ let office: Page;
 beforeAll(async () => {
   feed = await startTestFeed();
   const NODE_OPTIONS = `--import=${new URL('./installedOnWindows.mjs', import.meta.url).href}`;
-  program = await startProgram({ env: { NODE_OPTIONS, TAVO_BUILD: 'installed', UPDATE_FEED_URL: feed.address, UPDATE_PUBLIC_KEY: feed.publicKey } });
+  program = await startProgram({
+    env: { NODE_OPTIONS, TAVO_BUILD: 'installed', UPDATE_FEED_URL: feed.address, UPDATE_PUBLIC_KEY: feed.publicKey },
+  });
   office = await program.openPage();
   await registerShop(program, office);
   await office.evaluate(async () => {
     const stored = await api?.erp.write({ kind: 'createUnit', full: 'Packet', short: 'Pkt' });
     const unitId = stored?.changes.units?.put?.[0]?.id;
-    for (const name of ['Tea', 'Rice']) await api?.erp.write({ kind: 'createItem', form: { name, unitId, salePrice: 250, stock: 10 } });
+    for (const name of ['Tea', 'Rice'])
+      await api?.erp.write({ kind: 'createItem', form: { name, unitId, salePrice: 250, stock: 10 } });
   });
 });
 afterAll(async () => {
@@ -31,7 +34,9 @@ afterAll(async () => {
 
 async function askForUpdate(): Promise<void> {
   // The first may join a check that began before the release came out.
-  await expect.poll(() => office.evaluate(async () => (await api?.autoUpdate.check())?.state), { timeout: 60_000 }).toBe('available');
+  await expect
+    .poll(() => office.evaluate(async () => (await api?.autoUpdate.check())?.state), { timeout: 60_000 })
+    .toBe('available');
   await office.getByRole('button', { name: 'Update', exact: true }).click();
 }
 async function add(till: Page, item: string): Promise<void> {
@@ -73,7 +78,11 @@ it('waits for the sale in another window, which can be finished, and then covers
   expect(await firstAnswer.evaluate(({ answer }) => answer)).toEqual({ installed: false, blockedByActiveSale: true });
 
   await add(till, 'Rice');
-  expect([await overlay(office).count(), await overlay(till).count(), existsSync(inFolder('kept'))]).toEqual([0, 0, false]);
+  expect([await overlay(office).count(), await overlay(till).count(), existsSync(inFolder('kept'))]).toEqual([
+    0,
+    0,
+    false,
+  ]);
   await till.getByRole('button', { name: 'Save', exact: true }).click();
 
   expect(await program.ended()).toBe(0);

@@ -172,7 +172,13 @@ const FIELDS: ActionDialogField[] = [
   { key: 'party', label: 'Party', type: 'readonly', value: 'Ahmed Traders' },
   { key: 'amount', label: 'Amount', type: 'number', prefix: 'Rs', noNegative: true, required: true },
   { key: 'date', label: 'Date', type: 'date', value: '05/01/2025', required: true },
-  { key: 'account', label: 'Account', type: 'select', options: ['Cash in hand', { value: 'hbl', label: 'Habib Bank' }], value: 'hbl' },
+  {
+    key: 'account',
+    label: 'Account',
+    type: 'select',
+    options: ['Cash in hand', { value: 'hbl', label: 'Habib Bank' }],
+    value: 'hbl',
+  },
   { key: 'reference', label: 'Reference', maxLength: 20, hint: 'Cheque or slip number' },
   { key: 'mode', label: 'Mode', type: 'chips', options: ['Received', 'Paid', 'Transferred'], value: 'Received' },
   { key: 'note', label: 'Note', type: 'textarea', placeholder: 'Anything worth keeping' },
@@ -181,7 +187,11 @@ const FIELDS: ActionDialogField[] = [
 const later = (): Promise<void> => new Promise((resolve) => setTimeout(resolve, 150));
 const refuseByToast = async (): Promise<boolean> => {
   await later();
-  notify({ title: 'Could not close the year', body: 'This date falls within a closed financial year and cannot be modified', intent: 'error' });
+  notify({
+    title: 'Could not close the year',
+    body: 'This date falls within a closed financial year and cannot be modified',
+    intent: 'error',
+  });
   return false;
 };
 const refuse = async (): Promise<void> => {
@@ -193,8 +203,12 @@ function DialogPage() {
   const styles = useStyles();
   const [open, setOpen] = useState<string>();
   const [sent, setSent] = useState<unknown>();
-  const shownBy = (name: string) => ({ open: open === name, onOpenChange: (next: boolean) => setOpen(next ? name : undefined) });
-  const toast = (intent: ToastIntent): void => notify({ title: `A toast of ${intent}`, body: 'With a sentence that says more.', intent });
+  const shownBy = (name: string) => ({
+    open: open === name,
+    onOpenChange: (next: boolean) => setOpen(next ? name : undefined),
+  });
+  const toast = (intent: ToastIntent): void =>
+    notify({ title: `A toast of ${intent}`, body: 'With a sentence that says more.', intent });
   return (
     <div className={styles.buttons}>
       {['Form', 'Refused', 'Confirm', 'Feedback', 'Locked'].map((name) => (
@@ -272,8 +286,14 @@ function PartsPage() {
     dir: sort.dir,
     onClick: () => setSort({ field, dir: sort.field === field && sort.dir === 'asc' ? 'desc' : 'asc' }),
   });
-  const items = SALES.filter(({ party, balance }) => party.toLowerCase().includes(search.toLowerCase()) && (filter === 'all' || balance > 0))
-    .sort((a, b) => (sort.dir === 'asc' ? 1 : -1) * (sort.field === 'name' ? a.party.localeCompare(b.party) : a.balance - b.balance))
+  const items = SALES.filter(
+    ({ party, balance }) => party.toLowerCase().includes(search.toLowerCase()) && (filter === 'all' || balance > 0),
+  )
+    .sort(
+      (a, b) =>
+        (sort.dir === 'asc' ? 1 : -1) *
+        (sort.field === 'name' ? a.party.localeCompare(b.party) : a.balance - b.balance),
+    )
     .map(({ id, party, balance }) => ({
       id,
       name: `${party} ${id}`,
@@ -340,7 +360,13 @@ function PartsPage() {
           image={PICTURE}
           onBack={() => setOverlay(false)}
           menu={[
-            { key: 'delete', label: 'Delete', icon: <DeleteRegular />, color: tokens.colorStatusDangerForeground1, onClick: () => notify('Deleted') },
+            {
+              key: 'delete',
+              label: 'Delete',
+              icon: <DeleteRegular />,
+              color: tokens.colorStatusDangerForeground1,
+              onClick: () => notify('Deleted'),
+            },
           ]}
         >
           The body of a phone's detail page.
@@ -369,13 +395,26 @@ const PAGES: Record<string, { label: string; page: ReactNode }> = {
 
 const useStyles = makeStyles({
   frame: { display: 'flex', flexDirection: 'column', height: '100vh', backgroundColor: tokens.colorNeutralBackground2 },
-  top: { display: 'flex', flexShrink: 0, height: '56px', overflowX: 'auto', backgroundColor: tokens.colorNeutralBackground1 },
+  top: {
+    display: 'flex',
+    flexShrink: 0,
+    height: '56px',
+    overflowX: 'auto',
+    backgroundColor: tokens.colorNeutralBackground1,
+  },
   content: { flex: '1 1 0', minHeight: 0, padding: '16px' },
   buttons: { display: 'flex', flexWrap: 'wrap', gap: tokens.spacingHorizontalM },
-  pane: { display: 'flex', flexDirection: 'column', gap: tokens.spacingVerticalS, minHeight: 0, padding: tokens.spacingHorizontalM },
+  pane: {
+    display: 'flex',
+    flexDirection: 'column',
+    gap: tokens.spacingVerticalS,
+    minHeight: 0,
+    padding: tokens.spacingHorizontalM,
+  },
 });
 
-const chosen = <T extends string>(name: string, choices: readonly T[]): T | undefined => choices.find((choice) => choice === address.get(name));
+const chosen = <T extends string>(name: string, choices: readonly T[]): T | undefined =>
+  choices.find((choice) => choice === address.get(name));
 
 const look = lookOf(
   {

@@ -44,7 +44,8 @@ afterEach(() => {
 test('answers reach their own calls, failures arrive as plain sentences, and bytes as bytes', async () => {
   const printed: Uint8Array[] = [];
   bridge.register('email', {
-    getGmailAccount: () => new Promise<{ email: string }>((done) => setTimeout(() => done({ email: 'slow@shop.pk' }), 50)),
+    getGmailAccount: () =>
+      new Promise<{ email: string }>((done) => setTimeout(() => done({ email: 'slow@shop.pk' }), 50)),
     saveGmailAccount: () => {
       throw new Error('Google refused the app password.');
     },
@@ -58,7 +59,9 @@ test('answers reach their own calls, failures arrive as plain sentences, and byt
   const slow = api.email.getGmailAccount();
   expect(await api.email.clearGmailAccount()).toEqual({ cleared: true });
   expect(await slow).toEqual({ email: 'slow@shop.pk' });
-  await expect(api.email.saveGmailAccount({ email: '', appPassword: '' })).rejects.toThrow(/^Google refused the app password\.$/);
+  await expect(api.email.saveGmailAccount({ email: '', appPassword: '' })).rejects.toThrow(
+    /^Google refused the app password\.$/,
+  );
   await expect(api.bluetooth.isBleAvailable()).rejects.toThrow("This part of the program isn't there yet (bluetooth).");
 });
 
@@ -92,7 +95,10 @@ test('a call whose connection breaks runs once, and its answer and the pushes me
 });
 
 test('a page learns that another run of the host answers, and that its open call may have been lost', async () => {
-  bridge.register('share', { revealInFolder: () => new Promise<never>(() => undefined), openExternal: () => ({ opened: true }) });
+  bridge.register('share', {
+    revealInFolder: () => new Promise<never>(() => undefined),
+    openExternal: () => ({ opened: true }),
+  });
   const page = openPage();
   const restarted = vi.fn();
   page.onHostRestarted(restarted);
@@ -126,7 +132,10 @@ test('each subscription hears every push until it ends, and a closed page is gon
 });
 
 test('two handlers of one name are refused', () => {
-  const handlers = { revealInFolder: () => ({ revealed: true }) as const, openExternal: () => ({ opened: true }) as const };
+  const handlers = {
+    revealInFolder: () => ({ revealed: true }) as const,
+    openExternal: () => ({ opened: true }) as const,
+  };
   bridge.register('share', handlers);
   expect(() => bridge.register('share', handlers)).toThrow('registered twice');
 });

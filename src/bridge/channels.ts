@@ -8,7 +8,13 @@ import type { Reminder, ReminderInput } from '../shared/reminders/reminder';
 import type { SettingsPatch } from '../shared/settings/merge';
 import type { HostSettings } from '../shared/settings/settings';
 import type { ShortcutBinding } from '../shared/shortcuts/shortcuts';
-import type { CustomRoleInput, SharedUserInput, SharedUserRosterEntry, SyncSession, SyncStatus } from '../shared/sync/status';
+import type {
+  CustomRoleInput,
+  SharedUserInput,
+  SharedUserRosterEntry,
+  SyncSession,
+  SyncStatus,
+} from '../shared/sync/status';
 import type { AutoUpdateStatus, VersionInfo } from '../shared/updates/status';
 import type { AnalyticsStatus, FlushResult } from '../shared/usage/status';
 
@@ -25,7 +31,10 @@ export const CHANNELS = {
   'files:pickSaveLocation': request<[options?: { defaultPath?: string; filters?: FileFilter[] }], SaveDialogAnswer>(),
   'files:readAsBase64': request<[path: string], string>(),
   'files:writeBase64': request<[path: string, base64: string], { path: string }>(),
-  'files:saveStoredImage': request<[base64: string, sourcePath: string, category: string], { fileName: StoredImageRef }>(),
+  'files:saveStoredImage': request<
+    [base64: string, sourcePath: string, category: string],
+    { fileName: StoredImageRef }
+  >(),
   'files:readStoredImageAsDataUrl': request<[reference: StoredImageRef], string | null>(),
 
   'printing:listPrinters': request<[], RegistryPrinter[]>(),
@@ -36,11 +45,16 @@ export const CHANNELS = {
   'printing:printReceipt': request<[printer: RegistryPrinter, bytes: Uint8Array], { printed: true }>(),
   'printing:printRawToOsPrinter': request<[deviceName: string, bytes: Uint8Array], void>(),
   'printing:listSystemPrinters': request<[], SystemPrinter[]>(),
-  'printing:printDocument': request<[options: { silent?: boolean; deviceName?: string; printBackground?: boolean }], { printed: true }>(),
+  'printing:printDocument': request<
+    [options: { silent?: boolean; deviceName?: string; printBackground?: boolean }],
+    { printed: true }
+  >(),
   'printing:printToPdfBuffer': request<[options: PageOptions], string>(),
   'printing:printReportHtml': request<[html: string, options?: PageOptions], { printed: true }>(),
   'printing:printTestPage': request<[deviceName?: string], { printed: true }>(),
-  /** For a page in an ordinary browser tab: print this HTML, or without any the page itself, with the browser's dialog. */
+  /**
+   * For a page in an ordinary browser tab: print this HTML, or without any the page itself, with the browser's dialog.
+   */
   'printing:dialog': push<string | null, 'onDialog'>('onDialog'),
 
   'bluetooth:listPairedSerialDevices': request<[], SerialDevice[]>(),
@@ -107,7 +121,10 @@ export const CHANNELS = {
   'sync:clearSession': request<[], void>(),
   'sync:changed': push<SyncStatus, 'onChanged'>('onChanged'),
 
-  'analytics:track': request<[eventName: string, params?: Record<string, unknown>], { accepted: boolean; reason?: string }>(),
+  'analytics:track': request<
+    [eventName: string, params?: Record<string, unknown>],
+    { accepted: boolean; reason?: string }
+  >(),
   'analytics:flush': request<[], FlushResult>(),
   'analytics:status': request<[], AnalyticsStatus>(),
   'analytics:changed': push<AnalyticsStatus, 'onChanged'>('onChanged'),
@@ -245,7 +262,11 @@ export type RequestChannel = Named<'request'>;
 export type OneWayChannel = Named<'oneWay'>;
 export type PushChannel = Named<'push'>;
 
-export type ArgsOf<C extends RequestChannel | OneWayChannel> = Channels[C] extends { args?: infer Args extends unknown[] } ? Args : never;
+export type ArgsOf<C extends RequestChannel | OneWayChannel> = Channels[C] extends {
+  args?: infer Args extends unknown[];
+}
+  ? Args
+  : never;
 export type AnswerOf<C extends RequestChannel> = Channels[C] extends { answer?: infer Answer } ? Answer : never;
 export type ValueOf<C extends PushChannel> = Channels[C] extends { value?: infer Value } ? Value : never;
 

@@ -41,7 +41,8 @@ interface Call {
 }
 
 const NOT_RUNNING = "TAVO isn't answering. If its window doesn't come back by itself, start the program again.";
-const RESTARTED = 'TAVO was started again before it could answer. Look whether your last change was saved before you repeat it.';
+const RESTARTED =
+  'TAVO was started again before it could answer. Look whether your last change was saved before you repeat it.';
 
 /** How long a call may wait for a connection before it fails. */
 const PATIENCE_MS = 15_000;
@@ -190,7 +191,8 @@ function buildApi(call: CallChannel, listen: ListenTo): HostApi {
   const api: Record<string, Record<string, unknown>> = {};
   for (const [channel, declared] of Object.entries(CHANNELS)) {
     const area = (api[areaOf(channel)] ??= {});
-    if (declared.kind === 'push') area[declared.method] = (listener: (value: unknown) => void) => listen(channel, listener);
+    if (declared.kind === 'push')
+      area[declared.method] = (listener: (value: unknown) => void) => listen(channel, listener);
     else if (declared.kind === 'request') area[verbOf(channel)] = (...args: unknown[]) => call(channel, args);
     else area[verbOf(channel)] = (...args: unknown[]) => void call(channel, args).catch(() => undefined);
   }

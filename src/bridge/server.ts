@@ -1,4 +1,12 @@
-import { CHANNELS, areaOf, type Area, type AreaHandlers, type Channel, type PushChannel, type ValueOf } from './channels';
+import {
+  CHANNELS,
+  areaOf,
+  type Area,
+  type AreaHandlers,
+  type Channel,
+  type PushChannel,
+  type ValueOf,
+} from './channels';
 import { unpackArgs, type HostMessage, type PageMessage } from './protocol';
 
 /** One open page. It outlives a lost connection for a while, so that nothing is lost with it. */

@@ -37,18 +37,27 @@ async function signUp(call: CloudCall): Promise<unknown> {
   if (!email || !username) errors.email = 'Enter a valid email address';
   if (password.length < 8) errors.password = 'Minimum 8 characters';
   if (isTaken(call, 'phone', phone)) errors.phone = 'This phone number already has an account. Sign in instead.';
-  if (isTaken(call, 'username', username)) errors.email = `Another account is already called "${username}". Use an email address that starts differently.`;
+  if (isTaken(call, 'username', username))
+    errors.email = `Another account is already called "${username}". Use an email address that starts differently.`;
   if (isTaken(call, 'email', email)) errors.email = 'This email already has an account. Sign in instead.';
   if (Object.keys(errors).length > 0) throw new Refusal(422, 'Some details need another look.', errors);
 
   // Who never typed the code can start over with the same address.
-  store.prepare('DELETE FROM accounts WHERE verified_at IS NULL AND (email = ? OR username = ? OR phone = ?)').run(email, username, phone);
+  store
+    .prepare('DELETE FROM accounts WHERE verified_at IS NULL AND (email = ? OR username = ? OR phone = ?)')
+    .run(email, username, phone);
   const { lastInsertRowid } = store
-    .prepare('INSERT INTO accounts (username, email, phone, name, company, password, google_id, created_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?)')
+    .prepare(
+      'INSERT INTO accounts (username, email, phone, name, company, password, google_id, created_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
+    )
     .run(username, email, phone, name, company, hash, google?.email === email ? google?.id : null, now);
   const id = Number(lastInsertRowid);
   call.tellOwner('Your TAVO code', `${newTypedCode(call, id)} is your code for ${company}. It works for 10 minutes.`);
-  return { success: true, id, message: 'The code is on this computer: in a notification, and in the terminal that TAVO runs in.' };
+  return {
+    success: true,
+    id,
+    message: 'The code is on this computer: in a notification, and in the terminal that TAVO runs in.',
+  };
 }
 
 function validateCode(call: CloudCall): unknown {
@@ -78,7 +87,9 @@ function readSetUp(call: CloudCall): unknown {
 async function logIn(call: CloudCall): Promise<unknown> {
   const name = text(call.body.username);
   const password = passwordIn(call.body);
-  const found = call.store.prepare<[string, string], Account>('SELECT * FROM accounts WHERE username = ? OR email = ?').get(name, name);
+  const found = call.store
+    .prepare<[string, string], Account>('SELECT * FROM accounts WHERE username = ? OR email = ?')
+    .get(name, name);
   const matches = await isPassword(password, found?.password ?? '');
   if (!found?.verified_at || !matches) throw new Refusal(401, 'Login failed. Please check your username and password.');
   return signedIn(call, found);
@@ -87,7 +98,9 @@ async function logIn(call: CloudCall): Promise<unknown> {
 async function logInWithGoogle(call: CloudCall): Promise<unknown> {
   const { id, email } = await readGoogleIdentity(text(call.body.id_token));
   const found = call.store
-    .prepare<[string, string], Account>('SELECT * FROM accounts WHERE verified_at IS NOT NULL AND (google_id = ? OR email = ?)')
+    .prepare<[string, string], Account>(
+      'SELECT * FROM accounts WHERE verified_at IS NOT NULL AND (google_id = ? OR email = ?)',
+    )
     .get(id, email);
   if (!found) throw new Refusal(404, 'No account found for this Google identity.');
   call.store.prepare('UPDATE accounts SET google_id = ? WHERE id = ?').run(id, found.id);
@@ -96,11 +109,16 @@ async function logInWithGoogle(call: CloudCall): Promise<unknown> {
 
 function startReset(call: CloudCall): unknown {
   const email = text(call.body.email);
-  const found = call.store.prepare<[string], Account>('SELECT * FROM accounts WHERE email = ? AND verified_at IS NOT NULL').get(email);
+  const found = call.store
+    .prepare<[string], Account>('SELECT * FROM accounts WHERE email = ? AND verified_at IS NOT NULL')
+    .get(email);
   if (!found) throw new Refusal(404, 'We could not find that email address.');
   const link = `${call.origin}/reset-password#${newLinkCode(call, found.id)}`;
   call.tellOwner('Reset your TAVO password', `Open ${link}`, link);
-  return { success: true, message: 'The link is on this computer: it opens in your browser, and is in the terminal that TAVO runs in.' };
+  return {
+    success: true,
+    message: 'The link is on this computer: it opens in your browser, and is in the terminal that TAVO runs in.',
+  };
 }
 
 async function resetPassword(call: CloudCall): Promise<unknown> {
@@ -155,7 +173,9 @@ const passwordIn = ({ password }: Record<string, unknown>): string => (typeof pa
 
 export function accountOfToken(call: Pick<CloudCall, 'store'>, token: string): Account | undefined {
   return call.store
-    .prepare<[string], Account>('SELECT accounts.* FROM tokens JOIN accounts ON accounts.id = tokens.account_id WHERE tokens.digest = ?')
+    .prepare<[string], Account>(
+      'SELECT accounts.* FROM tokens JOIN accounts ON accounts.id = tokens.account_id WHERE tokens.digest = ?',
+    )
     .get(digest(token));
 }
 
@@ -166,11 +186,15 @@ function accountById({ store }: CloudCall, id: number): Account {
 }
 
 function isTaken({ store }: CloudCall, column: 'email' | 'username' | 'phone', value: string): boolean {
-  return store.prepare(`SELECT 1 FROM accounts WHERE ${column} = ? AND verified_at IS NOT NULL`).get(value) !== undefined;
+  return (
+    store.prepare(`SELECT 1 FROM accounts WHERE ${column} = ? AND verified_at IS NOT NULL`).get(value) !== undefined
+  );
 }
 
 function newToken({ store, now }: CloudCall, accountId: number): string {
   const token = randomBytes(32).toString('base64url');
-  store.prepare('INSERT INTO tokens (digest, account_id, created_at) VALUES (?, ?, ?)').run(digest(token), accountId, now);
+  store
+    .prepare('INSERT INTO tokens (digest, account_id, created_at) VALUES (?, ?, ?)')
+    .run(digest(token), accountId, now);
   return token;
 }

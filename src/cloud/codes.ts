@@ -9,7 +9,9 @@ const TYPED_CODE_LIFE_MS = 10 * 60_000;
 const LINK_CODE_LIFE_MS = 60 * 60_000;
 const WRONG_CODES_ALLOWED = 10;
 
-/** The code that the owner types to confirm a new account. It alone tells whose it is, so no two open ones are alike. */
+/**
+ * The code that the owner types to confirm a new account. It alone tells whose it is, so no two open ones are alike.
+ */
 export function newTypedCode(call: CloudCall, accountId: number): string {
   for (;;) {
     const code = String(randomInt(1_000_000)).padStart(6, '0');
@@ -30,7 +32,8 @@ const wrongCodes = new WeakMap<CloudStore, number[]>();
 /** Answers whose code was typed, or refuses it. */
 export function useTypedCode(call: CloudCall, code: string): number {
   const wrong = (wrongCodes.get(call.store) ?? []).filter((time) => call.now - time < TYPED_CODE_LIFE_MS);
-  if (wrong.length >= WRONG_CODES_ALLOWED) throw new Refusal(429, 'Too many wrong codes. Wait ten minutes, then ask for a new one.');
+  if (wrong.length >= WRONG_CODES_ALLOWED)
+    throw new Refusal(429, 'Too many wrong codes. Wait ten minutes, then ask for a new one.');
   const accountId = useCode(call, 'verify', code);
   if (accountId !== undefined) return accountId;
   wrongCodes.set(call.store, [...wrong, call.now]);
@@ -43,13 +46,23 @@ export const useLinkCode = (call: CloudCall, code: string): number | undefined =
 /** Each code works once. */
 function useCode({ store, now }: CloudCall, purpose: Purpose, code: string): number | undefined {
   return store
-    .prepare<[string, string, number], { account_id: number }>('DELETE FROM codes WHERE digest = ? AND purpose = ? AND expires_at > ? RETURNING account_id')
+    .prepare<[string, string, number], { account_id: number }>(
+      'DELETE FROM codes WHERE digest = ? AND purpose = ? AND expires_at > ? RETURNING account_id',
+    )
     .get(digest(code), purpose, now)?.account_id;
 }
 
 /** The new code takes the place of the account's last one. Answers false when another account has the same code. */
-function keepCode({ store, now }: CloudCall, purpose: Purpose, accountId: number, code: string, lifeMs: number): boolean {
-  store.prepare('DELETE FROM codes WHERE expires_at <= ? OR (account_id = ? AND purpose = ?)').run(now, accountId, purpose);
+function keepCode(
+  { store, now }: CloudCall,
+  purpose: Purpose,
+  accountId: number,
+  code: string,
+  lifeMs: number,
+): boolean {
+  store
+    .prepare('DELETE FROM codes WHERE expires_at <= ? OR (account_id = ? AND purpose = ?)')
+    .run(now, accountId, purpose);
   const { changes } = store
     .prepare('INSERT OR IGNORE INTO codes (digest, purpose, account_id, expires_at) VALUES (?, ?, ?, ?)')
     .run(digest(code), purpose, accountId, now + lifeMs);

@@ -23,9 +23,13 @@ test.each([
   ['till', { ...amna, email_verified: false }, 'confirmed email address'],
 ])('for the client %j, %j means %j', async (clientId, claims, outcome) => {
   vi.stubEnv('GOOGLE_CLIENT_ID', clientId);
-  const token = await google.issuer.buildToken({ scopesOrTransform: (_header, payload) => void Object.assign(payload, claims) });
+  const token = await google.issuer.buildToken({
+    scopesOrTransform: (_header, payload) => void Object.assign(payload, claims),
+  });
   const identity = readGoogleIdentity(token);
-  await (typeof outcome === 'string' ? expect(identity).rejects.toThrow(outcome) : expect(identity).resolves.toEqual(outcome));
+  await (typeof outcome === 'string'
+    ? expect(identity).rejects.toThrow(outcome)
+    : expect(identity).resolves.toEqual(outcome));
 });
 
 test('somebody without an account registers with their token, and signs in with it from then on', async () => {
@@ -33,12 +37,25 @@ test('somebody without an account registers with their token, and signs in with 
   let code: string | undefined;
   const cloud = await startCloud({ path: ':memory:', tellOwner: (_title, text) => (code = /\d{6}/.exec(text)?.[0]) });
   onTestFinished(cloud.close);
-  const post = (path: string, body: object) => fetch(cloud.origin + path, { method: 'POST', body: JSON.stringify(body) });
-  const token = await google.issuer.buildToken({ scopesOrTransform: (_header, payload) => void Object.assign(payload, amna) });
-  const shop = { name: 'Amna', company: 'Corner Shop', phone: '+923001234567', email: amna.email, username: 'amna', password: 'long enough' };
+  const post = (path: string, body: object) =>
+    fetch(cloud.origin + path, { method: 'POST', body: JSON.stringify(body) });
+  const token = await google.issuer.buildToken({
+    scopesOrTransform: (_header, payload) => void Object.assign(payload, amna),
+  });
+  const shop = {
+    name: 'Amna',
+    company: 'Corner Shop',
+    phone: '+923001234567',
+    email: amna.email,
+    username: 'amna',
+    password: 'long enough',
+  };
 
   await post('/api/signup', { data: { ...shop, google_hash: token } });
   expect((await post('/api/google-login', { id_token: token })).status).toBe(404);
   await post('/api/validate-otp', { data: { otp_code: code } });
-  expect(await (await post('/api/google-login', { id_token: token })).json()).toMatchObject({ user: { username: 'amna' }, token: expect.any(String) });
+  expect(await (await post('/api/google-login', { id_token: token })).json()).toMatchObject({
+    user: { username: 'amna' },
+    token: expect.any(String),
+  });
 });

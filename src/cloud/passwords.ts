@@ -11,7 +11,9 @@ export async function hashPassword(password: string): Promise<string> {
 
 export async function isPassword(password: string, hash: string): Promise<boolean> {
   const [salt = '', expected = ''] = hash.split(':').map((part) => Buffer.from(part, 'base64'));
-  return expected.length === 32 && timingSafeEqual(await derive(password, Buffer.from(salt), 32), Buffer.from(expected));
+  return (
+    expected.length === 32 && timingSafeEqual(await derive(password, Buffer.from(salt), 32), Buffer.from(expected))
+  );
 }
 
 /** Codes and tokens are stored only as digests, so a copy of the store lets nobody in. */

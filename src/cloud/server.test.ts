@@ -5,7 +5,11 @@ let cloud: Cloud;
 let now: number;
 let told: string[];
 
-const post = async (path: string, body: unknown, token?: string): Promise<{ status: number; body: Record<string, unknown> }> => {
+const post = async (
+  path: string,
+  body: unknown,
+  token?: string,
+): Promise<{ status: number; body: Record<string, unknown> }> => {
   const answer = await fetch(cloud.origin + path, {
     method: 'POST',
     headers: { 'content-type': 'application/json', ...(token && { authorization: `Bearer ${token}` }) },
@@ -13,7 +17,14 @@ const post = async (path: string, body: unknown, token?: string): Promise<{ stat
   });
   return { status: answer.status, body: (await answer.json()) as Record<string, unknown> };
 };
-const shop = { name: 'Amna Khan', company: 'Corner Shop', phone: '+923001234567', email: 'amna@shop.pk', username: 'amna', password: 'long enough' };
+const shop = {
+  name: 'Amna Khan',
+  company: 'Corner Shop',
+  phone: '+923001234567',
+  email: 'amna@shop.pk',
+  username: 'amna',
+  password: 'long enough',
+};
 const newestCode = (): string => /\b\d{6}\b/.exec(told.at(-1) ?? '')?.[0] ?? '';
 const verify = (code: string) => post('/api/validate-otp', { data: { otp_code: code } });
 
@@ -28,17 +39,28 @@ test('a new shop registers, types its code once, is set up, and signs in', async
   expect((await post('/api/signup', { data: shop })).body).toMatchObject({ success: true });
   const code = newestCode();
   const { body } = await verify(code);
-  expect(body).toMatchObject({ success: true, deploy_completed: false, user_data: { username: 'amna', company: 'Corner Shop' } });
+  expect(body).toMatchObject({
+    success: true,
+    deploy_completed: false,
+    user_data: { username: 'amna', company: 'Corner Shop' },
+  });
   expect((await verify(code)).status).toBe(422);
 
-  const progress = async (): Promise<unknown> => (await fetch(`${cloud.origin}/api/deploy-status/${String(body.sale_id)}`)).json();
+  const progress = async (): Promise<unknown> =>
+    (await fetch(`${cloud.origin}/api/deploy-status/${String(body.sale_id)}`)).json();
   expect(await progress()).toEqual({ step: 0, completed: false });
   now += 10_000;
   expect(await progress()).toEqual({ step: 4, completed: true });
 
-  expect((await post('/api/login', { username: 'AMNA@shop.pk', password: shop.password })).body).toMatchObject({ success: true, user: { username: 'amna' } });
+  expect((await post('/api/login', { username: 'AMNA@shop.pk', password: shop.password })).body).toMatchObject({
+    success: true,
+    user: { username: 'amna' },
+  });
   expect((await post('/api/login', { username: 'amna', password: 'wrong' })).status).toBe(401);
-  expect((await post('/api/signup', { data: { ...shop, username: 'other' } })).body.errors).toMatchObject({ email: expect.stringContaining('already'), phone: expect.any(String) });
+  expect((await post('/api/signup', { data: { ...shop, username: 'other' } })).body.errors).toMatchObject({
+    email: expect.stringContaining('already'),
+    phone: expect.any(String),
+  });
 });
 
 test('a code ends after ten minutes, and codes cannot be tried out', async () => {

@@ -10,7 +10,8 @@ const ENDPOINTS: Endpoint[] = [...ACCOUNT_ENDPOINTS, ...SUPPORT_ENDPOINTS];
 const BODY_LIMIT = 32 * 1024 * 1024;
 
 /** What a test makes of the next answers of a path. */
-export type Trouble = { kind: 'delay'; ms: number } | { kind: 'refuse'; status: number; body: string } | { kind: 'break' };
+export type Trouble =
+  { kind: 'delay'; ms: number } | { kind: 'refuse'; status: number; body: string } | { kind: 'break' };
 
 export interface CloudOptions {
   /** A file, or ":memory:". */
@@ -40,8 +41,12 @@ export async function startCloud({ path, tellOwner, now = Date.now }: CloudOptio
     const answer = (status: number, body: unknown): void =>
       void response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body));
     // Pages of other sites may not use the browser to come in here.
-    if (request.headers.host !== new URL(origin).host || (request.headers.origin ?? origin) !== origin) return answer(403, { message: 'Not from there.' });
-    if (asked === '/reset-password') return void response.writeHead(200, { 'content-type': 'text/html', 'referrer-policy': 'no-referrer' }).end(RESET_PAGE);
+    if (request.headers.host !== new URL(origin).host || (request.headers.origin ?? origin) !== origin)
+      return answer(403, { message: 'Not from there.' });
+    if (asked === '/reset-password')
+      return void response
+        .writeHead(200, { 'content-type': 'text/html', 'referrer-policy': 'no-referrer' })
+        .end(RESET_PAGE);
     try {
       const trouble = troubles.get(asked);
       if (trouble?.kind === 'break') return void response.destroy();
@@ -55,7 +60,8 @@ export async function startCloud({ path, tellOwner, now = Date.now }: CloudOptio
       const body = await readBody(request);
       answer(200, await endpoint.run({ store, now: now(), params, body, account, tellOwner, origin }));
     } catch (error) {
-      if (error instanceof Refusal) answer(error.status, { success: false, message: error.message, errors: error.errors });
+      if (error instanceof Refusal)
+        answer(error.status, { success: false, message: error.message, errors: error.errors });
       else answer(500, { success: false, message: 'The service has a problem. Please try again later.' });
     }
   };
@@ -97,7 +103,8 @@ async function readBody(request: IncomingMessage): Promise<Record<string, unknow
   }
   const body = Buffer.concat(parts).toString('utf8');
   if (body === '') return {};
-  if (request.headers['content-type']?.startsWith('application/x-www-form-urlencoded')) return Object.fromEntries(new URLSearchParams(body));
+  if (request.headers['content-type']?.startsWith('application/x-www-form-urlencoded'))
+    return Object.fromEntries(new URLSearchParams(body));
   try {
     return record(JSON.parse(body));
   } catch {

@@ -10,7 +10,9 @@ export const SUPPORT_ENDPOINTS: Endpoint[] = [
       const [type, subject, message] = [text(body.type), text(body.subject), text(body.message)];
       if (!subject || !message) throw new Refusal(422, 'Please describe your request.');
       const { lastInsertRowid } = store
-        .prepare('INSERT INTO tickets (account_id, type, subject, message, created_at, updated_at) VALUES (?, ?, ?, ?, ?, ?)')
+        .prepare(
+          'INSERT INTO tickets (account_id, type, subject, message, created_at, updated_at) VALUES (?, ?, ?, ?, ?, ?)',
+        )
         .run(account?.id, type === 'feature' ? 'feature' : 'issue', subject, message, now, now);
       return { success: true, data: { id: Number(lastInsertRowid) } };
     },
@@ -19,10 +21,13 @@ export const SUPPORT_ENDPOINTS: Endpoint[] = [
     method: 'POST',
     path: '/api/analytics/collect',
     run({ store, now, body }) {
-      const insert = store.prepare('INSERT INTO usage_events (client_id, name, params, received_at) VALUES (?, ?, ?, ?)');
+      const insert = store.prepare(
+        'INSERT INTO usage_events (client_id, name, params, received_at) VALUES (?, ?, ?, ?)',
+      );
       const events = Array.isArray(body.events) ? body.events.map(record) : [];
       store.transaction(() => {
-        for (const { name, params } of events) insert.run(text(body.client_id), text(name), JSON.stringify(record(params)), now);
+        for (const { name, params } of events)
+          insert.run(text(body.client_id), text(name), JSON.stringify(record(params)), now);
       })();
       return { success: true };
     },

@@ -19,7 +19,8 @@ export function readEnvironment(env: Record<string, string | undefined> = proces
   const read = (name: string): string => (env[name] ?? '').trim();
   const address = (name: string): string => {
     const given = read(name).replace(/\/+$/, '');
-    if (given !== '' && !isWebAddress(given)) throw new Error(`${name} must be a web address that begins with https://.`);
+    if (given !== '' && !isWebAddress(given))
+      throw new Error(`${name} must be a web address that begins with https://.`);
     return given;
   };
   const kind = read('TAVO_BUILD');
@@ -28,7 +29,11 @@ export function readEnvironment(env: Record<string, string | undefined> = proces
     apiKey: read('API_KEY'),
     cloudApiBaseUrl: address('CLOUD_API_BASE_URL'),
     analytics: { measurementId: read('GA_MEASUREMENT_ID'), apiSecret: read('GA_API_SECRET') },
-    google: { clientId: read('GOOGLE_CLIENT_ID'), clientSecret: read('GOOGLE_CLIENT_SECRET'), webClientId: read('GOOGLE_WEB_CLIENT_ID') },
+    google: {
+      clientId: read('GOOGLE_CLIENT_ID'),
+      clientSecret: read('GOOGLE_CLIENT_SECRET'),
+      webClientId: read('GOOGLE_WEB_CLIENT_ID'),
+    },
     updates: {
       feed: address('UPDATE_FEED_URL'),
       publicKey: read('UPDATE_PUBLIC_KEY'),
@@ -38,7 +43,8 @@ export function readEnvironment(env: Record<string, string | undefined> = proces
   };
 }
 
-const isWebAddress = (text: string): boolean => URL.canParse(text) && ['http:', 'https:'].includes(new URL(text).protocol);
+const isWebAddress = (text: string): boolean =>
+  URL.canParse(text) && ['http:', 'https:'].includes(new URL(text).protocol);
 
 export const deploymentOf = ({ apiKey, google }: Environment, apiBaseUrl: string): Deployment => ({
   apiBaseUrl,
@@ -47,7 +53,10 @@ export const deploymentOf = ({ apiKey, google }: Environment, apiBaseUrl: string
 });
 
 /** Where usage events go. */
-export function collectorOf({ analytics: { measurementId, apiSecret }, cloudApiBaseUrl }: Environment, apiBaseUrl: string): string {
+export function collectorOf(
+  { analytics: { measurementId, apiSecret }, cloudApiBaseUrl }: Environment,
+  apiBaseUrl: string,
+): string {
   if (!measurementId || !apiSecret) return `${cloudApiBaseUrl || apiBaseUrl}/api/analytics/collect`;
   const query = new URLSearchParams({ measurement_id: measurementId, api_secret: apiSecret });
   return `https://www.google-analytics.com/mp/collect?${String(query)}`;

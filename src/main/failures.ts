@@ -10,7 +10,7 @@ const BY_CODE: Record<string, string> = {
   EBUSY: 'Another program is using that file. Close it there and try again.',
   EMFILE: 'The computer has too many files open. Close some programs and try again.',
   EIO: "The disk doesn't answer as it should. Make a backup to another disk soon.",
-  ECONNREFUSED: "Nothing answers there. Check that the device or service is switched on, and try again.",
+  ECONNREFUSED: 'Nothing answers there. Check that the device or service is switched on, and try again.',
   ECONNRESET: 'The connection broke off. Try again.',
   EPIPE: 'The connection broke off. Try again.',
   ETIMEDOUT: "There's no answer. Check the connection and try again.",
@@ -27,7 +27,8 @@ const BY_CODE: Record<string, string> = {
   SQLITE_CONSTRAINT: 'This clashes with something that is stored already, so nothing was saved.',
 };
 
-const INTERNAL = 'Something went wrong inside TAVO. Try again; if it happens again, the log in the data folder says more.';
+const INTERNAL =
+  'Something went wrong inside TAVO. Try again; if it happens again, the log in the data folder says more.';
 
 /**
  * What the person at the screen reads when something failed. Services write the sentences of their own refusals;
@@ -38,7 +39,14 @@ export function explain(error: unknown): string {
   const code = codeOf(error);
   const known = findByCode(BY_CODE, code);
   if (known) return known;
-  const isFault = ['TypeError', 'ReferenceError', 'RangeError', 'SyntaxError', 'AssertionError', 'SqliteError'].includes(error.name);
+  const isFault = [
+    'TypeError',
+    'ReferenceError',
+    'RangeError',
+    'SyntaxError',
+    'AssertionError',
+    'SqliteError',
+  ].includes(error.name);
   return isFault || code !== '' || error.message === '' ? INTERNAL : error.message;
 }
 

@@ -14,7 +14,8 @@ vi.mock('./door/pages', () => ({ servePages: async () => ({ pages: () => undefin
 
 let folder: string;
 let steps: (() => unknown)[];
-const start = (): Promise<string> => startHost(folder, { onQuit: (step) => steps.unshift(step), quit: async () => undefined }, () => undefined);
+const start = (): Promise<string> =>
+  startHost(folder, { onQuit: (step) => steps.unshift(step), quit: async () => undefined }, () => undefined);
 
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'host-'));
@@ -58,7 +59,11 @@ async function makeReadOnly(): Promise<void> {
 const UNWRITABLE = "The shop's database can't be opened for writing. Check the permissions of the folder";
 
 test.skipIf(process.platform === 'win32').each([
-  { what: 'a file that is no database', sentence: 'is not a database.', spoil: () => writeFile(databasePath(folder), 'A recipe. '.repeat(500)) },
+  {
+    what: 'a file that is no database',
+    sentence: 'is not a database.',
+    spoil: () => writeFile(databasePath(folder), 'A recipe. '.repeat(500)),
+  },
   {
     what: 'a changed migration',
     sentence: 'Migration "0001_init.sqm" was modified',
@@ -68,7 +73,11 @@ test.skipIf(process.platform === 'win32').each([
     },
   },
   { what: 'a read-only copy of a shop', sentence: UNWRITABLE, spoil: makeReadOnly },
-  { what: 'a shop whose folder became read-only', sentence: UNWRITABLE, spoil: () => writeFile(join(folder, 'instance.lock'), '').then(makeReadOnly) },
+  {
+    what: 'a shop whose folder became read-only',
+    sentence: UNWRITABLE,
+    spoil: () => writeFile(join(folder, 'instance.lock'), '').then(makeReadOnly),
+  },
 ])('$what stops the start with a sentence in the box, and the file stays as it is', async ({ sentence, spoil }) => {
   const box = vi.spyOn(dialogs, 'showMessage').mockReset().mockResolvedValue(true);
   initDatabase(folder, console);
@@ -77,8 +86,14 @@ test.skipIf(process.platform === 'win32').each([
   await spoil();
   const before = await readFile(databasePath(folder));
   expect(await start()).toBe('refused');
-  expect(box).toHaveBeenCalledExactlyOnceWith({ kind: 'error', title: 'Database error', text: expect.stringContaining(sentence) });
-  expect(box.mock.calls[0]?.[0].text).toMatch(/^TAVO could not open or migrate its local database and cannot continue\.\n\n/);
+  expect(box).toHaveBeenCalledExactlyOnceWith({
+    kind: 'error',
+    title: 'Database error',
+    text: expect.stringContaining(sentence),
+  });
+  expect(box.mock.calls[0]?.[0].text).toMatch(
+    /^TAVO could not open or migrate its local database and cannot continue\.\n\n/,
+  );
   closeDatabase();
   expect((await readFile(databasePath(folder))).equals(before)).toBe(true);
 });

@@ -38,16 +38,22 @@ const APP_ID = 'tavo';
 const APP_NAME = 'TAVO';
 
 /**
- * Starts the program on a data folder. "elsewhere" means that another run has that folder; its window comes to the front.
- * "refused" means that the database can't be opened, which has been said by then.
+ * Starts the program on a data folder. "elsewhere" means that another run has that folder; its window comes to the
+ * front. "refused" means that the database can't be opened, which has been said by then.
  */
-export async function startHost(dataFolder: string, { onQuit, quit }: Life, setLog: (log: Log) => void): Promise<'running' | 'elsewhere' | 'refused'> {
+export async function startHost(
+  dataFolder: string,
+  { onQuit, quit }: Life,
+  setLog: (log: Log) => void,
+): Promise<'running' | 'elsewhere' | 'refused'> {
   const environment = readEnvironment();
   let comeForward = (): void => undefined;
   const instance = await claimFolder(dataFolder, () => comeForward());
   if (instance === 'refused') return 'refused';
   if (!instance) {
-    console.log('TAVO is running already. Its window comes to the front; without one, its own terminal shows a new address.');
+    console.log(
+      'TAVO is running already. Its window comes to the front; without one, its own terminal shows a new address.',
+    );
     return 'elsewhere';
   }
   onQuit(() => instance.release());
@@ -94,16 +100,32 @@ export async function startHost(dataFolder: string, { onQuit, quit }: Life, setL
         profileFolder: join(dataFolder, 'browser'),
         executablePath: browser.executablePath,
         appId: APP_ID,
-        onLink: (url) => void openExternal(url).catch((error: unknown) => log.warn({ err: error }, 'The link could not be opened')),
+        onLink: (url) =>
+          void openExternal(url).catch((error: unknown) => log.warn({ err: error }, 'The link could not be opened')),
       })
     : undefined;
   onQuit(() => desktop?.close());
 
   const erp = new ErpService(getDb, bridge, log);
-  const reminders = openReminders({ dataFolder, clock: systemClock, showNotification: (title, body) => showNotification({ title, body }), log });
-  const usage = openUsageEvents({ exec: erp.executor, settings, clock: systemClock, collector: collectorOf(environment, apiBaseUrl), log });
+  const reminders = openReminders({
+    dataFolder,
+    clock: systemClock,
+    showNotification: (title, body) => showNotification({ title, body }),
+    log,
+  });
+  const usage = openUsageEvents({
+    exec: erp.executor,
+    settings,
+    clock: systemClock,
+    collector: collectorOf(environment, apiBaseUrl),
+    log,
+  });
   const updates = openUpdates({
-    client: createUpdateClient({ currentVersion: version, publicKey: environment.updates.publicKey, folder: join(dataFolder, 'updates') }),
+    client: createUpdateClient({
+      currentVersion: version,
+      publicKey: environment.updates.publicKey,
+      folder: join(dataFolder, 'updates'),
+    }),
     currentVersion: version,
     feed: environment.updates.feed,
     buildKind: environment.updates.buildKind,
@@ -157,14 +179,18 @@ export async function startHost(dataFolder: string, { onQuit, quit }: Life, setL
   };
   await show();
   comeForward = () => void show();
-  // Quitting takes a few seconds. Who starts the program meanwhile wants a new run, not a window that is about to close.
+  // Quitting takes a few seconds. Who starts the program meanwhile wants a new run, not a window that is about to
+  // close.
   onQuit(() => instance.stopAnswering());
 
   return 'running';
 }
 
 /** A folder that can't be written shows here first, before the database in it is opened. */
-async function claimFolder(dataFolder: string, onSecondStart: () => void): Promise<OnlyInstance | undefined | 'refused'> {
+async function claimFolder(
+  dataFolder: string,
+  onSecondStart: () => void,
+): Promise<OnlyInstance | undefined | 'refused'> {
   try {
     // Other people who use this computer have no business in there.
     await mkdir(dataFolder, { recursive: true, mode: 0o700 });
@@ -191,10 +217,18 @@ async function openBooks(dataFolder: string, log: Log): Promise<boolean> {
 }
 
 const showDatabaseError = (error: unknown): Promise<unknown> =>
-  dialogs.showMessage({ kind: 'error', title: 'Database error', text: `TAVO could not open or migrate its local database and cannot continue.\n\n${messageOf(error)}` });
+  dialogs.showMessage({
+    kind: 'error',
+    title: 'Database error',
+    text: `TAVO could not open or migrate its local database and cannot continue.\n\n${messageOf(error)}`,
+  });
 
 /** The accounts of a shop that has no cloud. Without them, whoever is signed in can go on selling. */
-async function startOwnCloud(dataFolder: string, showNotification: (notification: Notification) => Promise<boolean>, log: Log): Promise<Cloud | undefined> {
+async function startOwnCloud(
+  dataFolder: string,
+  showNotification: (notification: Notification) => Promise<boolean>,
+  log: Log,
+): Promise<Cloud | undefined> {
   const tellOwner = (title: string, text: string, link?: string): void => {
     // To the terminal and the desktop, but not to the log file: it may hold a code.
     console.log(`\n  ${title}: ${text}\n`);
@@ -206,7 +240,10 @@ async function startOwnCloud(dataFolder: string, showNotification: (notification
     return await startCloud({ path, tellOwner });
   } catch (error) {
     log.error({ err: error }, 'The accounts of this computer could not be opened');
-    tellOwner('Nobody can sign in', `Whoever is signed in can go on selling, but should not sign out. For others, put ${path} back from a copy and start TAVO again.`);
+    tellOwner(
+      'Nobody can sign in',
+      `Whoever is signed in can go on selling, but should not sign out. For others, put ${path} back from a copy and start TAVO again.`,
+    );
     return undefined;
   }
 }

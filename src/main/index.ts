@@ -7,7 +7,8 @@ import type { Log } from './log';
 
 let log: Log | undefined;
 const life = beginLife({
-  onFault: (error) => (log ? log.error({ err: error }, 'Something went wrong inside the program') : console.error(error)),
+  onFault: (error) =>
+    log ? log.error({ err: error }, 'Something went wrong inside the program') : console.error(error),
 });
 
 const outcome = await startHost(dataFolderOf(), life, (opened) => (log = opened)).catch(async (error: unknown) => {

@@ -4,7 +4,19 @@ import openRollingFile from 'pino-roll';
 
 export type Log = pino.Logger;
 
-const SECRETS = ['password', 'appPassword', 'token', 'idToken', 'apiKey', 'key', 'secret', 'code', 'body', 'authorization', 'cookie'];
+const SECRETS = [
+  'password',
+  'appPassword',
+  'token',
+  'idToken',
+  'apiKey',
+  'key',
+  'secret',
+  'code',
+  'body',
+  'authorization',
+  'cookie',
+];
 
 /** Logs to a file of its own in the data folder, kept to the last ten of 5 MB each, and in short to the terminal. */
 export async function openLog(dataFolder: string): Promise<Log> {
@@ -48,11 +60,17 @@ export function createLog(streams: { stream: { write(line: string): void } }[]):
 
 function describeError(error: unknown): unknown {
   if (!(error instanceof Error)) return { message: String(error) };
-  return { kind: error.name, message: withoutSource(error.message), reason: 'code' in error ? error.code : undefined, stack: withoutSource(error.stack ?? '') };
+  return {
+    kind: error.name,
+    message: withoutSource(error.message),
+    reason: 'code' in error ? error.code : undefined,
+    stack: withoutSource(error.stack ?? ''),
+  };
 }
 
 /** What can't be parsed may hold a secret, and the parser quotes it. */
-const withoutSource = (text: string): string => text.replace(/"[^]*"(\.\.\.)? is not valid JSON/, 'the text is not valid JSON');
+const withoutSource = (text: string): string =>
+  text.replace(/"[^]*"(\.\.\.)? is not valid JSON/, 'the text is not valid JSON');
 
 interface Line {
   level: number;

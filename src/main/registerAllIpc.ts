@@ -49,24 +49,39 @@ interface Services {
 }
 
 /** Serves every area of the bridge. Pages may come only after this. */
-export function registerAllIpc(bridge: BridgeServer, services: Services): { shopWindows: ShopWindows; reinstallMenu(): Promise<void> } {
+export function registerAllIpc(
+  bridge: BridgeServer,
+  services: Services,
+): { shopWindows: ShopWindows; reinstallMenu(): Promise<void> } {
   const { dataFolder, log, settings } = services;
   registerPermissionsIpc(bridge);
-  registerFilesIpc(bridge, { dataFolder, dialogs: createFileDialogs(dialogs, registerFileDialogIpc(bridge)), clock: systemClock, log });
+  registerFilesIpc(bridge, {
+    dataFolder,
+    dialogs: createFileDialogs(dialogs, registerFileDialogIpc(bridge)),
+    clock: systemClock,
+    log,
+  });
   registerBluetoothIpc(bridge, log);
   registerNotificationsIpc(bridge, services.showNotification);
   registerShareIpc(bridge);
   registerRemindersIpc(bridge, services.reminders);
   const { reinstallMenu } = registerShortcutsIpc(bridge, services.shortcuts);
   const shopWindows = registerWindowIpc({ bridge, desktop: services.desktop, invite: services.invite, log });
-  registerPrintingIpc(bridge, { dataFolder, pages: services.printPages, windowOf: shopWindows.windowOf, getSettings: settings.getSettings });
+  registerPrintingIpc(bridge, {
+    dataFolder,
+    pages: services.printPages,
+    windowOf: shopWindows.windowOf,
+    getSettings: settings.getSettings,
+  });
   registerSettingsIpc(bridge, settings);
   registerSecretsIpc(bridge, services.secrets);
   registerDeviceIpc(bridge, { dataFolder, deployment: services.deployment });
   registerAccountIpc(bridge, { dataFolder, getDb, isSaleOpen: services.updates.hasActiveSaleAnywhere });
   bridge.register('erp', services.erp.handlers);
   const refocus = (caller: Caller): void =>
-    void shopWindows.focus(caller).catch((error: unknown) => log.warn({ err: error }, '[googleAuth] failed to refocus app window after sign-in'));
+    void shopWindows
+      .focus(caller)
+      .catch((error: unknown) => log.warn({ err: error }, '[googleAuth] failed to refocus app window after sign-in'));
   registerGoogleAuthIpc(bridge, services.googleAuth, refocus);
   registerEmailIpc(bridge, services.email);
   registerAnalyticsIpc(bridge, services.usage);

@@ -48,7 +48,11 @@ interface Bounds {
 const GONE: WindowState = { isMaximized: false, isFullScreen: false };
 
 /** Steers the window that shows the page of `session`. `closed` resolves when the page is gone. */
-export async function steerWindow(session: CDPSession, closed: Promise<void>, options: WindowOptions): Promise<AppWindow> {
+export async function steerWindow(
+  session: CDPSession,
+  closed: Promise<void>,
+  options: WindowOptions,
+): Promise<AppWindow> {
   let isClosed = false;
   void closed.then(() => (isClosed = true));
   /** A window can go away at any moment, and what was asked of it with it. */
@@ -70,7 +74,12 @@ export async function steerWindow(session: CDPSession, closed: Promise<void>, op
     followSoon();
   };
   const evaluate = async (expression: string): Promise<unknown> => {
-    const { result, exceptionDetails } = await session.send('Runtime.evaluate', { expression, returnByValue: true, awaitPromise: true, userGesture: true });
+    const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
+      expression,
+      returnByValue: true,
+      awaitPromise: true,
+      userGesture: true,
+    });
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
     return result.value;
   };
@@ -99,7 +108,9 @@ export async function steerWindow(session: CDPSession, closed: Promise<void>, op
   let looks: NodeJS.Timeout[] = [];
   const followSoon = (): void => {
     looks.forEach(clearTimeout);
-    looks = [100, 400, 1200].map((delay) => setTimeout(() => void orGone(follow(), undefined).catch(() => undefined), delay));
+    looks = [100, 400, 1200].map((delay) =>
+      setTimeout(() => void orGone(follow(), undefined).catch(() => undefined), delay),
+    );
   };
   session.on('Page.frameResized', followSoon);
 
@@ -143,7 +154,10 @@ export async function steerWindow(session: CDPSession, closed: Promise<void>, op
   }
 }
 
-const stateOf = ({ windowState }: Bounds): WindowState => ({ isMaximized: windowState === 'maximized', isFullScreen: windowState === 'fullscreen' });
+const stateOf = ({ windowState }: Bounds): WindowState => ({
+  isMaximized: windowState === 'maximized',
+  isFullScreen: windowState === 'fullscreen',
+});
 
 const pause = (time: number): Promise<false> => new Promise((done) => setTimeout(() => done(false), time));
 

@@ -23,21 +23,29 @@ test('takes the named browser, and says when that is none', () => {
   const env = { CHROME_PATH: named, PATH: folder };
   program('chromium');
   expect(findBrowser('pages', env, 'linux')).toEqual({ executablePath: named });
-  expect(findBrowser('pages', { ...env, CHROME_PATH: folder }, 'linux')).toEqual({ reason: `CHROME_PATH names no program: ${folder}` });
+  expect(findBrowser('pages', { ...env, CHROME_PATH: folder }, 'linux')).toEqual({
+    reason: `CHROME_PATH names no program: ${folder}`,
+  });
 });
 
 test('looks in the usual places of each system', () => {
   program('one', 'chromium-browser');
   const chromium = program('two', 'chromium');
   const edge = program('Microsoft', 'Edge', 'Application', 'msedge.exe');
-  expect(findBrowser('pages', { PATH: [join(folder, 'one'), join(folder, 'two')].join(delimiter) }, 'linux')).toEqual({ executablePath: chromium });
-  expect(findBrowser('windows', { PROGRAMFILES: join(folder, 'none'), 'PROGRAMFILES(X86)': folder }, 'win32')).toEqual({ executablePath: edge });
+  expect(findBrowser('pages', { PATH: [join(folder, 'one'), join(folder, 'two')].join(delimiter) }, 'linux')).toEqual({
+    executablePath: chromium,
+  });
+  expect(findBrowser('windows', { PROGRAMFILES: join(folder, 'none'), 'PROGRAMFILES(X86)': folder }, 'win32')).toEqual({
+    executablePath: edge,
+  });
   expect(findBrowser('pages', { PATH: '' }, 'linux').reason).toMatch(/No Chrome/);
 });
 
 test('windows need a display, pages need none', () => {
   const chromium = program('chromium');
   expect(findBrowser('windows', { PATH: folder }, 'linux')).toEqual({ reason: 'There is no display here.' });
-  expect(findBrowser('windows', { PATH: folder, WAYLAND_DISPLAY: 'wayland-0' }, 'linux')).toEqual({ executablePath: chromium });
+  expect(findBrowser('windows', { PATH: folder, WAYLAND_DISPLAY: 'wayland-0' }, 'linux')).toEqual({
+    executablePath: chromium,
+  });
   expect(findBrowser('pages', { PATH: folder }, 'linux')).toEqual({ executablePath: chromium });
 });

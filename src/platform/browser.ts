@@ -3,27 +3,43 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { findProgram, isProgram } from './programs';
 
-export type FoundBrowser = { executablePath: string; reason?: undefined } | { executablePath?: undefined; reason: string };
+export type FoundBrowser =
+  { executablePath: string; reason?: undefined } | { executablePath?: undefined; reason: string };
 
 type Environment = Record<string, string | undefined>;
 
 // The first name that is installed anywhere wins, so that a full browser goes before a script that only leads to one.
-const COMMANDS = ['google-chrome-stable', 'google-chrome', 'microsoft-edge-stable', 'microsoft-edge', 'chromium', 'chromium-browser'];
+const COMMANDS = [
+  'google-chrome-stable',
+  'google-chrome',
+  'microsoft-edge-stable',
+  'microsoft-edge',
+  'chromium',
+  'chromium-browser',
+];
 const WINDOWS_PLACES = [
   ['Google', 'Chrome', 'Application', 'chrome.exe'],
   ['Microsoft', 'Edge', 'Application', 'msedge.exe'],
   ['Chromium', 'Application', 'chrome.exe'],
 ];
-const MAC_PLACES = ['Google Chrome', 'Microsoft Edge', 'Chromium'].map((name) => join('Applications', `${name}.app`, 'Contents', 'MacOS', name));
+const MAC_PLACES = ['Google Chrome', 'Microsoft Edge', 'Chromium'].map((name) =>
+  join('Applications', `${name}.app`, 'Contents', 'MacOS', name),
+);
 
 /**
  * The Chrome, Edge or Chromium that this computer has: `CHROME_PATH`, else an installed one.
  * One for windows needs a display as well; one for pages doesn't.
  */
-export function findBrowser(purpose: 'windows' | 'pages', env: Environment = process.env, system: NodeJS.Platform = process.platform): FoundBrowser {
+export function findBrowser(
+  purpose: 'windows' | 'pages',
+  env: Environment = process.env,
+  system: NodeJS.Platform = process.platform,
+): FoundBrowser {
   if (purpose === 'windows' && !hasDisplay(env, system)) return { reason: 'There is no display here.' };
   if (env.CHROME_PATH) {
-    return isProgram(env.CHROME_PATH) ? { executablePath: env.CHROME_PATH } : { reason: `CHROME_PATH names no program: ${env.CHROME_PATH}` };
+    return isProgram(env.CHROME_PATH)
+      ? { executablePath: env.CHROME_PATH }
+      : { reason: `CHROME_PATH names no program: ${env.CHROME_PATH}` };
   }
   const executablePath = installed(env, system);
   return executablePath ? { executablePath } : { reason: 'No Chrome, Edge or Chromium is installed here.' };
@@ -71,6 +87,7 @@ function installed(env: Environment, system: NodeJS.Platform): string | undefine
     const roots = [env.PROGRAMFILES, env['PROGRAMFILES(X86)'], env.LOCALAPPDATA].filter((root) => root !== undefined);
     return WINDOWS_PLACES.flatMap((place) => roots.map((root) => join(root, ...place))).find(isProgram);
   }
-  if (system === 'darwin') return MAC_PLACES.flatMap((place) => [join('/', place), join(homedir(), place)]).find(isProgram);
+  if (system === 'darwin')
+    return MAC_PLACES.flatMap((place) => [join('/', place), join(homedir(), place)]).find(isProgram);
   return COMMANDS.map((name) => findProgram(name, env.PATH ?? '')).find((path) => path !== undefined);
 }

@@ -22,20 +22,29 @@ const stand = (name: string, code = 0): void => {
   writeFileSync(join(folder, name), `#!/bin/sh\nprintf '%s\\n' "$@" > '${folder}/${name}.given'\nexit ${code}\n`);
   chmodSync(join(folder, name), 0o755);
 };
-const given = (name: string): string[] => readFileSync(join(folder, `${name}.given`), 'utf8').split('\n').slice(0, -1);
+const given = (name: string): string[] =>
+  readFileSync(join(folder, `${name}.given`), 'utf8')
+    .split('\n')
+    .slice(0, -1);
 
 describe.runIf(process.platform === 'linux')('the desktop', () => {
-  test.each(['https://example.com/a?b=c&d=$(id)', 'mailto:a@b.pk?subject=x%20y', 'tel:+92300', 'sms:+92300'])('opens %s', async (url) => {
-    stand('xdg-open');
-    await openExternal(url);
-    expect(given('xdg-open')).toEqual([url]);
-  });
+  test.each(['https://example.com/a?b=c&d=$(id)', 'mailto:a@b.pk?subject=x%20y', 'tel:+92300', 'sms:+92300'])(
+    'opens %s',
+    async (url) => {
+      stand('xdg-open');
+      await openExternal(url);
+      expect(given('xdg-open')).toEqual([url]);
+    },
+  );
 
-  test.each(['file:///etc/passwd', 'javascript:alert(1)', 'smb://host/x', '--help', 'ms-msdt:/id', ''])('never opens %s', async (url) => {
-    stand('xdg-open');
-    await expect(openExternal(url)).rejects.toThrow('Only web');
-    expect(existsSync(join(folder, 'xdg-open.given'))).toBe(false);
-  });
+  test.each(['file:///etc/passwd', 'javascript:alert(1)', 'smb://host/x', '--help', 'ms-msdt:/id', ''])(
+    'never opens %s',
+    async (url) => {
+      stand('xdg-open');
+      await expect(openExternal(url)).rejects.toThrow('Only web');
+      expect(existsSync(join(folder, 'xdg-open.given'))).toBe(false);
+    },
+  );
 
   test('says when the system refuses a link', async () => {
     await expect(openExternal('https://example.com')).rejects.toThrow('No program');

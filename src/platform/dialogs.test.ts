@@ -21,7 +21,10 @@ afterEach(() => {
 const answer = (output: string, code = 0, errors = ''): void => {
   const path = join(folder, 'zenity');
   writeFileSync(join(folder, 'output'), output);
-  writeFileSync(path, `#!/bin/sh\nprintf '%s\\0' "$@" > '${folder}/asked'\ncat '${folder}/output'\necho '${errors}' >&2\nexit ${code}\n`);
+  writeFileSync(
+    path,
+    `#!/bin/sh\nprintf '%s\\0' "$@" > '${folder}/asked'\ncat '${folder}/output'\necho '${errors}' >&2\nexit ${code}\n`,
+  );
   chmodSync(path, 0o755);
 };
 const asked = (): string[] => readFileSync(join(folder, 'asked'), 'utf8').split('\0').slice(0, -1);
@@ -29,7 +32,9 @@ const asked = (): string[] => readFileSync(join(folder, 'asked'), 'utf8').split(
 describe.runIf(process.platform === 'linux')('dialogs', () => {
   test('several files come back in order, whatever their names hold', async () => {
     answer('/home/a b.png///home/two\nlines.png\n');
-    expect(await dialogs.openFiles({ multiple: true, filters: [{ name: 'Pictures|$(id)', extensions: ['png'] }] })).toEqual(['/home/a b.png', '/home/two\nlines.png']);
+    expect(
+      await dialogs.openFiles({ multiple: true, filters: [{ name: 'Pictures|$(id)', extensions: ['png'] }] }),
+    ).toEqual(['/home/a b.png', '/home/two\nlines.png']);
     expect(asked()).toContain('--file-filter=Pictures $(id) | *.png *.PNG');
   });
 

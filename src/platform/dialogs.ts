@@ -55,14 +55,18 @@ const CLOSING_WITH_US = { endsWithUs: true };
 
 const firstOrNull = (paths: string[] | undefined): string | null | undefined => paths && (paths[0] ?? null);
 
-const patterns = ({ extensions }: FileFilter): string[] => extensions.map((extension) => (extension === '*' ? '*' : `*.${extension}`));
+const patterns = ({ extensions }: FileFilter): string[] =>
+  extensions.map((extension) => (extension === '*' ? '*' : `*.${extension}`));
 
 /** For a dialog that tells "PNG" from "png". */
-const inBothCases = (names: string[]): string[] => names.flatMap((name) => (name === '*' ? name : [name, name.toUpperCase()]));
+const inBothCases = (names: string[]): string[] =>
+  names.flatMap((name) => (name === '*' ? name : [name, name.toUpperCase()]));
 
 /** Where a dialog starts, and the name that it suggests. */
 function startOf(defaultPath = ''): { folder: string; name: string } {
-  return isAbsolute(defaultPath) ? { folder: dirname(defaultPath), name: basename(defaultPath) } : { folder: homedir(), name: basename(defaultPath) };
+  return isAbsolute(defaultPath)
+    ? { folder: dirname(defaultPath), name: basename(defaultPath) }
+    : { folder: homedir(), name: basename(defaultPath) };
 }
 
 const gtk = (zenity: string): Tool => {
@@ -81,14 +85,21 @@ const gtk = (zenity: string): Tool => {
         ...(kind === 'folder' ? ['--directory'] : []),
         // No path has two slashes in a row, while a line break may be part of a name.
         ...(multiple ? ['--multiple', '--separator=//'] : []),
-        ...filters.map((filter) => `--file-filter=${filter.name.replaceAll('|', ' ')} | ${inBothCases(patterns(filter)).join(' ')}`),
+        ...filters.map(
+          (filter) => `--file-filter=${filter.name.replaceAll('|', ' ')} | ${inBothCases(patterns(filter)).join(' ')}`,
+        ),
       ]);
       if (!answer) return answer === undefined ? undefined : [];
       return multiple ? answer.split('//') : [answer];
     },
     async message({ kind, title, text }) {
       // The tool reads "\n" in a text as a line break.
-      const answer = await ask([`--${kind}`, '--no-markup', `--title=${title}`, `--text=${text.replaceAll('\\', '\\\\')}`]);
+      const answer = await ask([
+        `--${kind}`,
+        '--no-markup',
+        `--title=${title}`,
+        `--text=${text.replaceAll('\\', '\\\\')}`,
+      ]);
       return answer === undefined ? undefined : answer !== null;
     },
   };
@@ -111,14 +122,20 @@ const windows: Tool = {
       if ($env:DIALOG_STARTS -eq 'yes') { $dialog.InitialDirectory = $env:DIALOG_FOLDER; $dialog.FileName = $env:DIALOG_NAME }
       $dialog.Filter = $env:DIALOG_FILTER
       if ($dialog.ShowDialog($owner) -eq 'OK') { $dialog.FileNames }`;
-    const { code, output } = await runPowerShell(script, {
-      DIALOG_KIND: kind,
-      DIALOG_FOLDER: kind === 'folder' && defaultPath ? defaultPath : folder,
-      DIALOG_NAME: name,
-      DIALOG_STARTS: defaultPath ? 'yes' : 'no',
-      DIALOG_MULTIPLE: multiple ? 'yes' : 'no',
-      DIALOG_FILTER: filters.map((filter) => `${filter.name.replaceAll('|', ' ')}|${patterns(filter).join(';').replaceAll('|', '')}`).join('|'),
-    }, CLOSING_WITH_US);
+    const { code, output } = await runPowerShell(
+      script,
+      {
+        DIALOG_KIND: kind,
+        DIALOG_FOLDER: kind === 'folder' && defaultPath ? defaultPath : folder,
+        DIALOG_NAME: name,
+        DIALOG_STARTS: defaultPath ? 'yes' : 'no',
+        DIALOG_MULTIPLE: multiple ? 'yes' : 'no',
+        DIALOG_FILTER: filters
+          .map((filter) => `${filter.name.replaceAll('|', ' ')}|${patterns(filter).join(';').replaceAll('|', '')}`)
+          .join('|'),
+      },
+      CLOSING_WITH_US,
+    );
     return code === 0 ? output.split(/\r?\n/).filter(Boolean) : undefined;
   },
   async message({ kind, title, text }) {
@@ -127,7 +144,16 @@ const windows: Tool = {
       $owner = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true }
       [System.Windows.Forms.MessageBox]::Show($owner, $env:DIALOG_TEXT, $env:DIALOG_TITLE, $env:DIALOG_BUTTONS, $env:DIALOG_ICON)`;
     const icon = { info: 'Information', warning: 'Warning', error: 'Error', question: 'Question' }[kind];
-    const { code, output } = await runPowerShell(script, { DIALOG_TEXT: text, DIALOG_TITLE: title, DIALOG_ICON: icon, DIALOG_BUTTONS: kind === 'question' ? 'YesNo' : 'OK' }, CLOSING_WITH_US);
+    const { code, output } = await runPowerShell(
+      script,
+      {
+        DIALOG_TEXT: text,
+        DIALOG_TITLE: title,
+        DIALOG_ICON: icon,
+        DIALOG_BUTTONS: kind === 'question' ? 'YesNo' : 'OK',
+      },
+      CLOSING_WITH_US,
+    );
     return code === 0 ? /^(OK|Yes)/.test(output.trim()) : undefined;
   },
 };
@@ -146,7 +172,11 @@ const mac: Tool = {
         : app.chooseFile({ ...start, ...type, multipleSelectionsAllowed: multiple });
       return [].concat(chosen).map(String);
     }`;
-    const answer = await runScript(script, { kind, name, multiple, folder: defaultPath ? folder : '', extensions }, CLOSING_WITH_US);
+    const answer = await runScript(
+      script,
+      { kind, name, multiple, folder: defaultPath ? folder : '', extensions },
+      CLOSING_WITH_US,
+    );
     return answer === null ? [] : (answer as string[] | undefined);
   },
   async message({ kind, title, text }) {

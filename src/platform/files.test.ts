@@ -56,13 +56,22 @@ test('whoever ends the program can wait for the writes that nobody waited for', 
   for (const n of [1, 2, 3]) void list.change((old) => [...old, n]);
   void writeJsonFile(join(folder, 'settings.json'), {});
   await allWritten();
-  expect([await list.read(), readdirSync(folder).sort()]).toEqual([[1, 2, 3], ['list.json', 'settings.json']]);
+  expect([await list.read(), readdirSync(folder).sort()]).toEqual([
+    [1, 2, 3],
+    ['list.json', 'settings.json'],
+  ]);
 });
 
 test('a process killed in the middle of writes never leaves half a file', async () => {
   const path = join(folder, 'settings.json');
   // As plain JavaScript it starts several times faster.
-  const { outputFiles } = buildSync({ entryPoints: [join(import.meta.dirname, 'files.ts')], bundle: true, platform: 'node', format: 'esm', write: false });
+  const { outputFiles } = buildSync({
+    entryPoints: [join(import.meta.dirname, 'files.ts')],
+    bundle: true,
+    platform: 'node',
+    format: 'esm',
+    write: false,
+  });
   const script = `${outputFiles[0]?.text}
     for (let n = 0; ; n++) {
       await writeJsonFile(process.argv[1], { n, text: 'x'.repeat(300_000), end: n });
@@ -70,7 +79,9 @@ test('a process killed in the middle of writes never leaves half a file', async 
     }
   `;
   for (let round = 0; round < 20; round++) {
-    const writer = spawn(process.execPath, ['--input-type=module', '-e', script, path], { stdio: ['ignore', 'pipe', 'inherit'] });
+    const writer = spawn(process.execPath, ['--input-type=module', '-e', script, path], {
+      stdio: ['ignore', 'pipe', 'inherit'],
+    });
     await once(writer.stdout, 'data');
     await new Promise((done) => setTimeout(done, round));
     writer.kill('SIGKILL');

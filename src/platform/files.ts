@@ -7,7 +7,11 @@ import { Turns } from './turns';
  * Resolves with the file as it was, or as given: a crash or a full disk never leaves half of it.
  * Writes to one path land in the order of the calls. Missing folders are made.
  */
-export function writeFileWhole(path: string, data: string | Uint8Array, options: { mode?: number } = {}): Promise<void> {
+export function writeFileWhole(
+  path: string,
+  data: string | Uint8Array,
+  options: { mode?: number } = {},
+): Promise<void> {
   const target = resolve(path);
   return turns.take(target, () => replaceFile(target, data, options.mode ?? 0o666));
 }
@@ -49,7 +53,10 @@ export class JsonFile<T> {
   private readonly turn: string;
 
   /** `parse` turns what the file holds, or undefined for a missing file, into a value. */
-  constructor(readonly path: string, private readonly parse: (stored: unknown) => T) {
+  constructor(
+    readonly path: string,
+    private readonly parse: (stored: unknown) => T,
+  ) {
     this.turn = `change ${resolve(path)}`;
   }
 
@@ -91,7 +98,10 @@ async function replaceFile(target: string, data: string | Uint8Array, mode: numb
   }
 }
 
-/** Gives a flushed file its name for good: what had the name before is gone, and a power cut can't take the new one back. */
+/**
+ * Gives a flushed file its name for good: what had the name before is gone, and a power cut can't take the new one
+ * back.
+ */
 export async function moveIntoPlace(from: string, to: string): Promise<void> {
   await renameOver(from, to);
   await syncFolder(dirname(to));

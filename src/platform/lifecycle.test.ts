@@ -5,7 +5,11 @@ import { expect, test } from 'vitest';
 const MODULE = JSON.stringify(new URL('./lifecycle.ts', import.meta.url).href);
 
 /** Runs a program, sends it the signals once it is ready, some time apart, and answers how it ended. */
-async function live(script: string, signals: NodeJS.Signals[] = [], apart = 400): Promise<{ code: number | null; said: string[] }> {
+async function live(
+  script: string,
+  signals: NodeJS.Signals[] = [],
+  apart = 400,
+): Promise<{ code: number | null; said: string[] }> {
   const text = `
     const { beginLife } = await import(${MODULE});
     const say = (text) => console.log(text);
@@ -13,12 +17,15 @@ async function live(script: string, signals: NodeJS.Signals[] = [], apart = 400)
     setInterval(() => undefined, 1000);
     ${script}
     say('ready');`;
-  const program = spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', text], { stdio: ['ignore', 'pipe', 'inherit'] });
+  const program = spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', text], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
   let output = '';
   program.stdout.on('data', (data: Buffer) => {
     const wasReady = output.includes('ready');
     output += data;
-    if (!wasReady && output.includes('ready')) signals.forEach((signal, index) => setTimeout(() => program.kill(signal), index * apart));
+    if (!wasReady && output.includes('ready'))
+      signals.forEach((signal, index) => setTimeout(() => program.kill(signal), index * apart));
   });
   const [code] = (await once(program, 'close')) as [number | null];
   return { code, said: output.trim().split('\n') };
@@ -35,7 +42,9 @@ test.skipIf(process.platform === 'win32')('quits in order, whoever asks, and goe
     live(STEPS, ['SIGTERM']),
     live(STEPS, ['SIGHUP', 'SIGTERM'], 20),
     live(STEPS, ['SIGINT', 'SIGINT'], 20),
-    live(`${STEPS} setTimeout(() => { throw new Error('slip'); }); Promise.reject(new Error('late')); setTimeout(() => { life.quit(3); life.quit(); }, 100);`),
+    live(
+      `${STEPS} setTimeout(() => { throw new Error('slip'); }); Promise.reject(new Error('late')); setTimeout(() => { life.quit(3); life.quit(); }, 100);`,
+    ),
     live('life.onQuit(() => new Promise(() => undefined));', ['SIGTERM']),
     live('life.onQuit(() => new Promise(() => undefined));', ['SIGINT', 'SIGINT']),
   ]);

@@ -10,9 +10,16 @@ export interface Life {
 
 /**
  * Lets the process end in an orderly way, whoever ends it: the program, the system or someone at the terminal. After
- * `timeLimit` milliseconds it ends whatever the steps do. What nobody caught goes to `onFault`, and the program goes on.
+ * `timeLimit` milliseconds it ends whatever the steps do. What nobody caught goes to `onFault`, and the program goes
+ * on.
  */
-export function beginLife({ onFault, timeLimit = 8000 }: { onFault: (error: unknown) => void; timeLimit?: number }): Life {
+export function beginLife({
+  onFault,
+  timeLimit = 8000,
+}: {
+  onFault: (error: unknown) => void;
+  timeLimit?: number;
+}): Life {
   const steps: (() => void | Promise<void>)[] = [];
   let quitting: Promise<void> | undefined;
   let interrupted: number | undefined;

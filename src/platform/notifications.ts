@@ -11,7 +11,8 @@ export interface Notification {
 /** Whether the system shows desktop notifications. */
 export function isSupported(): boolean {
   if (process.platform === 'win32' || process.platform === 'darwin') return true;
-  const hasBus = Boolean(process.env.DBUS_SESSION_BUS_ADDRESS) || existsSync(join(process.env.XDG_RUNTIME_DIR ?? '/nowhere', 'bus'));
+  const hasBus =
+    Boolean(process.env.DBUS_SESSION_BUS_ADDRESS) || existsSync(join(process.env.XDG_RUNTIME_DIR ?? '/nowhere', 'bus'));
   return hasBus && findProgram('notify-send') !== undefined;
 }
 
@@ -24,12 +25,19 @@ export async function notify({ title, body, silent = false }: Notification, appN
     return (await runScript(script, { title, body, silent })) !== undefined;
   }
   const sound = silent ? ['--hint=boolean:suppress-sound:true'] : [];
-  const { code } = await runProgram('notify-send', [`--app-name=${appName}`, ...sound, '--', title, escapeMarkup(body)]);
+  const { code } = await runProgram('notify-send', [
+    `--app-name=${appName}`,
+    ...sound,
+    '--',
+    title,
+    escapeMarkup(body),
+  ]);
   return code === 0;
 }
 
 /** Notification servers read the body, but not the title, as markup. */
-const escapeMarkup = (text: string): string => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+const escapeMarkup = (text: string): string =>
+  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 
 async function toast(title: string, body: string, silent: boolean): Promise<boolean> {
   // Windows shows toasts only of programs that it knows; its PowerShell is one.
@@ -46,6 +54,10 @@ async function toast(title: string, body: string, silent: boolean): Promise<bool
     }
     $toast = [Windows.UI.Notifications.ToastNotification, Windows.UI.Notifications, ContentType = WindowsRuntime]::new($xml)
     $manager::CreateToastNotifier('{1AC14E77-02E7-4E5D-B744-2EB1AE5198B7}\\WindowsPowerShell\\v1.0\\powershell.exe').Show($toast)`;
-  const { code } = await runPowerShell(script, { TOAST_TITLE: title, TOAST_BODY: body, TOAST_SILENT: silent ? 'yes' : 'no' });
+  const { code } = await runPowerShell(script, {
+    TOAST_TITLE: title,
+    TOAST_BODY: body,
+    TOAST_SILENT: silent ? 'yes' : 'no',
+  });
   return code === 0;
 }

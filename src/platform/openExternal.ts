@@ -7,7 +7,8 @@ const ALLOWED = ['http:', 'https:', 'mailto:', 'tel:', 'sms:'];
  * since some of them start programs.
  */
 export async function openExternal(url: string): Promise<void> {
-  if (!URL.canParse(url) || !ALLOWED.includes(new URL(url).protocol)) throw new Error('Only web, mail, phone and SMS links can be opened.');
+  if (!URL.canParse(url) || !ALLOWED.includes(new URL(url).protocol))
+    throw new Error('Only web, mail, phone and SMS links can be opened.');
   const { href } = new URL(url);
   try {
     if (process.platform === 'win32') await openOnWindows(href);

@@ -18,7 +18,11 @@ beforeAll(async () => {
   const { executablePath } = findBrowser('pages');
   pages = executablePath
     ? openPages({ executablePath, folder: join(folder, 'pages') })
-    : openPages({ executablePath: await packaged.executablePath(), folder: join(folder, 'pages'), args: packaged.args });
+    : openPages({
+        executablePath: await packaged.executablePath(),
+        folder: join(folder, 'pages'),
+        args: packaged.args,
+      });
 }, 60_000);
 afterAll(async () => {
   await pages.close();
@@ -27,14 +31,23 @@ afterAll(async () => {
 
 /** The size of each page in millimetres. */
 const sizes = (pdf: Uint8Array): number[][] =>
-  [...Buffer.from(pdf).toString('latin1').matchAll(/\/MediaBox \[0 0 ([\d.]+) ([\d.]+)\]/g)].map((box) => [box[1], box[2]].map((points) => Math.round((Number(points) / 72) * 25.4)));
+  [
+    ...Buffer.from(pdf)
+      .toString('latin1')
+      .matchAll(/\/MediaBox \[0 0 ([\d.]+) ([\d.]+)\]/g),
+  ].map((box) => [box[1], box[2]].map((points) => Math.round((Number(points) / 72) * 25.4)));
 
 describe('paper', () => {
   test.each<[string, string, PageOptions, number[]]>([
     ['a name', '', { pageSize: 'A5' }, [148, 210]],
     ['a name on its side', '', { pageSize: 'A5', landscape: true }, [210, 148]],
     ['a size in micrometres', '', { pageSize: { width: 100_000, height: 50_000 } }, [100, 50]],
-    ['a size that lies on its side already', '', { pageSize: { width: 297_000, height: 210_000 }, landscape: true }, [297, 210]],
+    [
+      'a size that lies on its side already',
+      '',
+      { pageSize: { width: 297_000, height: 210_000 }, landscape: true },
+      [297, 210],
+    ],
     ["the page's own size", '@page { size: Letter; margin: 12mm }', {}, [216, 279]],
     ['no size at all', '', {}, [210, 297]],
   ])('follows %s', async (_name, style, options, expected) => {
@@ -100,10 +113,20 @@ describe.runIf(process.platform === 'linux')('printers', () => {
     vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
     stand('lp', `printf '%s\\n' "$@" > '${folder}/asked'; cat > '${folder}/job'`);
     await pages.print('<p>Bill', { deviceName: 'Office; rm', pageSize: 'A5' });
-    expect(readFileSync(join(folder, 'asked'), 'utf8').split('\n').slice(0, -1)).toEqual(['-d', 'Office; rm', '-o', 'print-scaling=none', '-o', 'media=Custom.148x210mm', '-']);
+    expect(readFileSync(join(folder, 'asked'), 'utf8').split('\n').slice(0, -1)).toEqual([
+      '-d',
+      'Office; rm',
+      '-o',
+      'print-scaling=none',
+      '-o',
+      'media=Custom.148x210mm',
+      '-',
+    ]);
     expect(sizes(readFileSync(join(folder, 'job')))).toEqual([[148, 210]]);
     stand('lp', "echo 'lp: The printer is gone.' >&2; exit 1");
-    await expect(pages.print('<p>Bill', { deviceName: 'Office' })).rejects.toThrow(/^The printer is gone\. Check that the printer "Office" is set up/);
+    await expect(pages.print('<p>Bill', { deviceName: 'Office' })).rejects.toThrow(
+      /^The printer is gone\. Check that the printer "Office" is set up/,
+    );
     vi.stubEnv('PATH', '/nowhere');
     await expect(pages.print('<p>Bill', { deviceName: 'Office' })).rejects.toThrow('no printing system');
     expect(await listSystemPrinters()).toEqual([]);

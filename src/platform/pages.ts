@@ -40,7 +40,15 @@ const MILLIMETRES: Record<string, [width: number, height: number]> = {
  * One hidden browser, started with the first page and kept for the next ones. A page runs no scripts and reaches
  * nothing but itself. `folder` holds the pages while they print; nothing of them stays.
  */
-export function openPages({ executablePath, folder, args = [] }: { executablePath: string; folder: string; args?: string[] }): Pages {
+export function openPages({
+  executablePath,
+  folder,
+  args = [],
+}: {
+  executablePath: string;
+  folder: string;
+  args?: string[];
+}): Pages {
   const home = folderForBrowser(executablePath, folder);
   const swept = discardLeftovers(home);
   let starting: Promise<{ browser: Browser; place: string }> | undefined;
@@ -49,9 +57,24 @@ export function openPages({ executablePath, folder, args = [] }: { executablePat
     await swept;
     await mkdir(home, { recursive: true });
     const place = await mkdtemp(join(home, PLACE));
-    const all = [`--user-data-dir=${place}`, ...quietArguments(), '--headless', '--hide-scrollbars', ...args, 'about:blank'];
+    const all = [
+      `--user-data-dir=${place}`,
+      ...quietArguments(),
+      '--headless',
+      '--hide-scrollbars',
+      ...args,
+      'about:blank',
+    ];
     try {
-      const browser = await launch({ executablePath, args: all, ignoreDefaultArgs: true, pipe: true, handleSIGINT: false, handleSIGTERM: false, handleSIGHUP: false });
+      const browser = await launch({
+        executablePath,
+        args: all,
+        ignoreDefaultArgs: true,
+        pipe: true,
+        handleSIGINT: false,
+        handleSIGTERM: false,
+        handleSIGHUP: false,
+      });
       browser.once('disconnected', () => {
         starting = undefined;
         void discard(place).catch(() => undefined);
@@ -85,8 +108,13 @@ export function openPages({ executablePath, folder, args = [] }: { executablePat
   const toPdf = (html: string, options: PageOptions): Promise<{ pdf: Uint8Array; paper?: PaperSize }> =>
     withPage(html, async (page) => {
       const paper = paperOf(options) ?? (await measureRoll(page, html));
-      const size = paper ? { width: inches(paper.width), height: inches(paper.height) } : { preferCSSPageSize: true, format: 'a4' as const };
-      return { paper, pdf: await page.pdf({ ...size, printBackground: true, margin: { top: 0, right: 0, bottom: 0, left: 0 } }) };
+      const size = paper
+        ? { width: inches(paper.width), height: inches(paper.height) }
+        : { preferCSSPageSize: true, format: 'a4' as const };
+      return {
+        paper,
+        pdf: await page.pdf({ ...size, printBackground: true, margin: { top: 0, right: 0, bottom: 0, left: 0 } }),
+      };
     });
 
   return {
@@ -105,7 +133,8 @@ export function openPages({ executablePath, folder, args = [] }: { executablePat
 }
 
 /** A browser that has just ended may still hold its folder for a moment. */
-const discard = (folder: string): Promise<void> => rm(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+const discard = (folder: string): Promise<void> =>
+  rm(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
 
 const PLACE = 'pages-';
 
@@ -151,7 +180,11 @@ async function measureRoll(page: Page, html: string): Promise<PaperSize | undefi
   const content = Math.max(1, Math.floor(width / pixel - margins.left - margins.right));
   await page.addStyleTag({ content: `@page { margin-right: ${width / pixel - margins.left - content}px }` });
   await page.setViewport({ width: content, height: 1 });
-  const height = Number(await page.evaluate('Math.max(document.documentElement.getBoundingClientRect().height, document.body.scrollHeight)'));
+  const height = Number(
+    await page.evaluate(
+      'Math.max(document.documentElement.getBoundingClientRect().height, document.body.scrollHeight)',
+    ),
+  );
   // A hair more, so that rounding never sends the last line to a second page.
   return { width, height: Math.ceil((height + margins.ends + 2) * pixel) };
 }

@@ -33,10 +33,14 @@ export async function listSystemPrinters(): Promise<SystemPrinter[]> {
 
 /** Sends a PDF to a printer as it is, without scaling. Without a paper size the printer's own default applies. */
 export async function printPdf(pdf: Uint8Array, deviceName: string, paper?: PaperSize): Promise<void> {
-  const { code, errors } = await (process.platform === 'win32' ? printOnWindows(pdf, deviceName) : printWithLp(pdf, deviceName, paper));
+  const { code, errors } = await (process.platform === 'win32'
+    ? printOnWindows(pdf, deviceName)
+    : printWithLp(pdf, deviceName, paper));
   if (code === 0) return;
   const reason = errors.trim().replace(/^lp: (Error - )?|\.$/g, '') || 'Print failed';
-  throw new Error(`${reason}. Check that the printer "${deviceName}" is set up on this computer and switched on, or choose another one.`);
+  throw new Error(
+    `${reason}. Check that the printer "${deviceName}" is set up on this computer and switched on, or choose another one.`,
+  );
 }
 
 function printWithLp(pdf: Uint8Array, deviceName: string, paper: PaperSize | undefined): Promise<Outcome> {
@@ -47,7 +51,9 @@ function printWithLp(pdf: Uint8Array, deviceName: string, paper: PaperSize | und
 
 /** Hands a job to a printer by way of CUPS, which every system but Windows prints with. */
 export function runLp(deviceName: string, options: readonly string[], job: Uint8Array): Promise<Outcome> {
-  return runProgram('lp', ['-d', deviceName, ...options.flatMap((option) => ['-o', option]), '-'], { input: job }).catch((cause: unknown) => {
+  return runProgram('lp', ['-d', deviceName, ...options.flatMap((option) => ['-o', option]), '-'], {
+    input: job,
+  }).catch((cause: unknown) => {
     throw new Error('This computer has no printing system. Install CUPS, then add the printer to it.', { cause });
   });
 }
@@ -55,14 +61,12 @@ export function runLp(deviceName: string, options: readonly string[], job: Uint8
 /** Made of blocks: "printer NAME is idle. …", with indented lines of detail below. */
 export function parseLpstat(text: string): SystemPrinter[] {
   const byDefault = /^system default destination: (\S+)/m.exec(text)?.[1];
-  return text
-    .split(/^(?=printer )/m)
-    .flatMap((block) => {
-      const [, name, state = ''] = /^printer (\S+) (.*)/.exec(block) ?? [];
-      if (!name) return [];
-      const displayName = /^\s+Description: *(.+)$/m.exec(block)?.[1]?.trim() || name;
-      return [{ name, displayName, isDefault: name === byDefault, status: statusOf(state) }];
-    });
+  return text.split(/^(?=printer )/m).flatMap((block) => {
+    const [, name, state = ''] = /^printer (\S+) (.*)/.exec(block) ?? [];
+    if (!name) return [];
+    const displayName = /^\s+Description: *(.+)$/m.exec(block)?.[1]?.trim() || name;
+    return [{ name, displayName, isDefault: name === byDefault, status: statusOf(state) }];
+  });
 }
 
 /** The numbers that printing systems give the states of a printer, with 0 for one that is ready. */

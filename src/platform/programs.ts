@@ -16,7 +16,11 @@ interface Options {
 }
 
 /** Runs a program without a shell and resolves when it has ended, however it ended. Fails when it can't start. */
-export function runProgram(command: string, args: readonly string[], { input, env, endsWithUs = false }: Options = {}): Promise<Outcome> {
+export function runProgram(
+  command: string,
+  args: readonly string[],
+  { input, env, endsWithUs = false }: Options = {},
+): Promise<Outcome> {
   return new Promise((done, fail) => {
     const child = spawn(command, args, { windowsHide: true, env: { ...process.env, ...env } });
     const output: Buffer[] = [];
@@ -29,7 +33,9 @@ export function runProgram(command: string, args: readonly string[], { input, en
       process.once('exit', end);
       child.once('close', () => process.off('exit', end));
     }
-    child.once('close', (code) => done({ code, output: Buffer.concat(output).toString('utf8'), errors: Buffer.concat(errors).toString('utf8') }));
+    child.once('close', (code) =>
+      done({ code, output: Buffer.concat(output).toString('utf8'), errors: Buffer.concat(errors).toString('utf8') }),
+    );
     // A program may end without reading what it is given; its exit code tells.
     child.stdin.on('error', () => undefined);
     child.stdin.end(input);
@@ -70,9 +76,20 @@ export function isProgram(path: string): boolean {
 }
 
 /** Runs a script of Windows' own PowerShell. Values reach it as environment variables, never as part of its text. */
-export function runPowerShell(script: string, values: Record<string, string> = {}, options: Omit<Options, 'env'> = {}): Promise<Outcome> {
-  const encoded = Buffer.from(`$ErrorActionPreference = 'Stop'\n$ProgressPreference = 'SilentlyContinue'\n[Console]::OutputEncoding = [Text.Encoding]::UTF8\n${script}`, 'utf16le').toString('base64');
-  return runProgram('powershell.exe', ['-NoProfile', '-NonInteractive', '-STA', '-ExecutionPolicy', 'Bypass', '-EncodedCommand', encoded], { ...options, env: values });
+export function runPowerShell(
+  script: string,
+  values: Record<string, string> = {},
+  options: Omit<Options, 'env'> = {},
+): Promise<Outcome> {
+  const encoded = Buffer.from(
+    `$ErrorActionPreference = 'Stop'\n$ProgressPreference = 'SilentlyContinue'\n[Console]::OutputEncoding = [Text.Encoding]::UTF8\n${script}`,
+    'utf16le',
+  ).toString('base64');
+  return runProgram(
+    'powershell.exe',
+    ['-NoProfile', '-NonInteractive', '-STA', '-ExecutionPolicy', 'Bypass', '-EncodedCommand', encoded],
+    { ...options, env: values },
+  );
 }
 
 /**
@@ -90,6 +107,10 @@ export async function runScript(script: string, values: unknown, options: Option
       throw error;
     }
   }`;
-  const { code, output } = await runProgram('osascript', ['-l', 'JavaScript', '-e', program, JSON.stringify(values)], options);
+  const { code, output } = await runProgram(
+    'osascript',
+    ['-l', 'JavaScript', '-e', program, JSON.stringify(values)],
+    options,
+  );
   return code === 0 ? (JSON.parse(output) as unknown) : undefined;
 }

@@ -19,13 +19,28 @@ export async function revealInFolder(file: string): Promise<void> {
 
 /** Its exit code says nothing, and it wants the quotes around the path alone. */
 function selectInExplorer(path: string): void {
-  spawn('explorer.exe', [`/select,"${path}"`], { windowsVerbatimArguments: true, detached: true, stdio: 'ignore' }).unref();
+  spawn('explorer.exe', [`/select,"${path}"`], {
+    windowsVerbatimArguments: true,
+    detached: true,
+    stdio: 'ignore',
+  }).unref();
 }
 
 async function selectInFileManager(path: string): Promise<boolean> {
   // A comma would part two files here.
   const url = pathToFileURL(path).href.replaceAll(',', '%2C');
-  const target = ['--dest=org.freedesktop.FileManager1', '/org/freedesktop/FileManager1', 'org.freedesktop.FileManager1.ShowItems'];
-  const { code } = await runProgram('dbus-send', ['--session', '--print-reply', '--reply-timeout=5000', ...target, `array:string:${url}`, 'string:']).catch(() => ({ code: -1 }));
+  const target = [
+    '--dest=org.freedesktop.FileManager1',
+    '/org/freedesktop/FileManager1',
+    'org.freedesktop.FileManager1.ShowItems',
+  ];
+  const { code } = await runProgram('dbus-send', [
+    '--session',
+    '--print-reply',
+    '--reply-timeout=5000',
+    ...target,
+    `array:string:${url}`,
+    'string:',
+  ]).catch(() => ({ code: -1 }));
   return code === 0;
 }

@@ -10,14 +10,23 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
-const NONE: Keyring = { read: () => Promise.reject(new Error('no keyring')), write: () => Promise.reject(new Error('no keyring')) };
+const NONE: Keyring = {
+  read: () => Promise.reject(new Error('no keyring')),
+  write: () => Promise.reject(new Error('no keyring')),
+};
 const FORGETFUL: Keyring = { read: () => Promise.resolve(undefined), write: () => Promise.resolve() };
 const working = (): Keyring => {
   const kept = new Map<string, string>();
-  return { read: (id) => Promise.resolve(kept.get(id)), write: (id, secret) => Promise.resolve(void kept.set(id, secret)) };
+  return {
+    read: (id) => Promise.resolve(kept.get(id)),
+    write: (id, secret) => Promise.resolve(void kept.set(id, secret)),
+  };
 };
 const open = (keyring: Keyring) => openSecrets({ folder, service: 'test', keyring });
-const contents = (): string => readdirSync(folder).map((name) => readFileSync(join(folder, name), 'latin1')).join('\n');
+const contents = (): string =>
+  readdirSync(folder)
+    .map((name) => readFileSync(join(folder, name), 'latin1'))
+    .join('\n');
 
 describe.each([
   ['a keyring', working(), ['secrets.json']],
@@ -27,7 +36,11 @@ describe.each([
   test('secrets outlast the program and never lie open', async () => {
     const secrets = open(keyring);
     expect(await secrets.get('mail')).toBeUndefined();
-    await Promise.all([secrets.set('mail', 'pass wörd'), secrets.set('__proto__', 'x'), secrets.set('tax', 'k'.repeat(5000))]);
+    await Promise.all([
+      secrets.set('mail', 'pass wörd'),
+      secrets.set('__proto__', 'x'),
+      secrets.set('tax', 'k'.repeat(5000)),
+    ]);
     await secrets.set('mail', 'newer wörd');
     await secrets.delete('tax');
     await secrets.delete('never there');
@@ -39,7 +52,8 @@ describe.each([
     expect(await later.get('constructor')).toBeUndefined();
     expect(readdirSync(folder).sort()).toEqual(files);
     expect(contents()).not.toMatch(/wörd|wÃ¶rd|mail/);
-    if (process.platform !== 'win32' && files.length === 2) expect(statSync(join(folder, 'secrets.key')).mode & 0o777).toBe(0o600);
+    if (process.platform !== 'win32' && files.length === 2)
+      expect(statSync(join(folder, 'secrets.key')).mode & 0o777).toBe(0o600);
   });
 });
 
@@ -57,7 +71,14 @@ test('changes land in the order in which they were asked for', async () => {
 test.each([
   ['half a file', () => writeFileSync(join(folder, 'secrets.json'), '{"sealed": "ab')],
   ['a file of something else', () => writeFileSync(join(folder, 'secrets.json'), '[]')],
-  ['changed content', () => writeFileSync(join(folder, 'secrets.json'), readFileSync(join(folder, 'secrets.json'), 'utf8').replace(/"sealed": "..../, '"sealed": "AAAA'))],
+  [
+    'changed content',
+    () =>
+      writeFileSync(
+        join(folder, 'secrets.json'),
+        readFileSync(join(folder, 'secrets.json'), 'utf8').replace(/"sealed": "..../, '"sealed": "AAAA'),
+      ),
+  ],
   ['a missing key', () => rmSync(join(folder, 'secrets.key'))],
 ])('%s ends in a sentence and overwrites nothing', async (_name, damage) => {
   await open(NONE).set('mail', 'word');

@@ -31,12 +31,21 @@ type Values = Map<string, string>;
  * One encrypted file in `folder`. Its key is in the system's keyring, or, where there is none, in a file beside it that
  * only its owner may read. What can't be decrypted fails with a sentence and stays as it is.
  */
-export function openSecrets({ folder, service, keyring = systemKeyring(service) }: { folder: string; service: string; keyring?: Keyring }): Secrets {
+export function openSecrets({
+  folder,
+  service,
+  keyring = systemKeyring(service),
+}: {
+  folder: string;
+  service: string;
+  keyring?: Keyring;
+}): Secrets {
   const path = join(folder, 'secrets.json');
   const keyPath = join(folder, 'secrets.key');
   const file = new JsonFile<Vault | undefined>(path, (stored) => {
     if (stored === undefined) return undefined;
-    if (typeof stored !== 'object' || stored === null || !('sealed' in stored) || typeof stored.sealed !== 'string') throw damaged(path);
+    if (typeof stored !== 'object' || stored === null || !('sealed' in stored) || typeof stored.sealed !== 'string')
+      throw damaged(path);
     return { id: 'id' in stored && typeof stored.id === 'string' ? stored.id : undefined, sealed: stored.sealed };
   });
   // Asked for once: a keyring may ask the person at the computer each time.
@@ -66,7 +75,8 @@ export function openSecrets({ folder, service, keyring = systemKeyring(service) 
     return { key };
   };
 
-  const open = async (vault: Vault | undefined): Promise<Values> => (vault ? unseal(vault.sealed, await keyOf(vault), path) : new Map());
+  const open = async (vault: Vault | undefined): Promise<Values> =>
+    vault ? unseal(vault.sealed, await keyOf(vault), path) : new Map();
   const read = async (): Promise<Values> => open(await file.read().catch(sayDamaged));
   /** Nothing is written when `edit` answers nothing. */
   const change = async (edit: (values: Values) => Values | undefined): Promise<void> => {
@@ -93,7 +103,8 @@ export function openSecrets({ folder, service, keyring = systemKeyring(service) 
 
 function systemKeyring(service: string): Keyring {
   // The other store that Linux has forgets everything when the computer restarts.
-  const entry = (account: string): AsyncEntry => new AsyncEntry(service, account, { linux: { store: 'secret-service' } });
+  const entry = (account: string): AsyncEntry =>
+    new AsyncEntry(service, account, { linux: { store: 'secret-service' } });
   return {
     read: async (account) => (await entry(account).getPassword()) ?? undefined,
     write: (account, secret) => entry(account).setPassword(secret),
@@ -111,7 +122,9 @@ function seal(values: Values, key: Buffer): string {
 function unseal(sealed: string, key: Buffer, path: string): Values {
   const bytes = Buffer.from(sealed, 'base64');
   try {
-    const decipher = createDecipheriv('aes-256-gcm', key, bytes.subarray(0, 12), { authTagLength: 16 }).setAuthTag(bytes.subarray(12, 28));
+    const decipher = createDecipheriv('aes-256-gcm', key, bytes.subarray(0, 12), { authTagLength: 16 }).setAuthTag(
+      bytes.subarray(12, 28),
+    );
     const content = Buffer.concat([decipher.update(bytes.subarray(28)), decipher.final()]).toString('utf8');
     return new Map(Object.entries(JSON.parse(content) as Record<string, string>));
   } catch {
@@ -120,7 +133,9 @@ function unseal(sealed: string, key: Buffer, path: string): Values {
 }
 
 const damaged = (path: string): Error =>
-  new Error(`The stored passwords can't be read: their file or its key is damaged or missing. Put both back from a copy, or remove ${path} and enter the passwords again.`);
+  new Error(
+    `The stored passwords can't be read: their file or its key is damaged or missing. Put both back from a copy, or remove ${path} and enter the passwords again.`,
+  );
 
 async function readKeyFile(path: string): Promise<string | undefined> {
   try {
@@ -135,6 +150,9 @@ async function readFromKeyring(keyring: Keyring, id: string): Promise<string | u
   try {
     return await keyring.read(id);
   } catch (cause) {
-    throw new Error("The system's keyring, which protects the stored passwords, doesn't open. Unlock it and try again.", { cause });
+    throw new Error(
+      "The system's keyring, which protects the stored passwords, doesn't open. Unlock it and try again.",
+      { cause },
+    );
   }
 }

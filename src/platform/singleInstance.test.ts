@@ -22,7 +22,9 @@ const SCRIPT = `
   if (mine) setInterval(() => undefined, 1000);
 `;
 const startProgram = () => {
-  const program = spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', SCRIPT, folder], { stdio: ['ignore', 'pipe', 'inherit'] });
+  const program = spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', SCRIPT, folder], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
   let output = '';
   program.stdout.on('data', (data: Buffer) => (output += data));
   return { program, output: () => output.trim().split('\n').filter(Boolean) };
@@ -30,7 +32,11 @@ const startProgram = () => {
 
 test('of several started at once one stays, hears of the others, and leaves no lock when killed', async () => {
   const programs = [startProgram(), startProgram(), startProgram()];
-  await vi.waitFor(() => expect(programs.flatMap((one) => one.output()).sort()).toEqual(['again', 'again', 'first', 'second', 'second']), 20_000);
+  await vi.waitFor(
+    () =>
+      expect(programs.flatMap((one) => one.output()).sort()).toEqual(['again', 'again', 'first', 'second', 'second']),
+    20_000,
+  );
   const first = programs.find((one) => one.output().includes('first'));
   first?.program.kill('SIGKILL');
   if (first) await once(first.program, 'exit');

@@ -66,7 +66,7 @@ function lock(path: string): (() => void) | undefined {
 
 /** Whoever has the lock may be starting still or ending already, and the address may come from the run before. */
 async function lockOrTell(path: string, address: string): Promise<(() => void) | undefined> {
-  for (const deadline = performance.now() + PATIENCE_MS; ; ) {
+  for (const deadline = performance.now() + PATIENCE_MS; ;) {
     const unlock = lock(path);
     if (unlock) return unlock;
     const stored = await readJsonFile(address).catch(() => undefined);
@@ -90,4 +90,9 @@ function say(port: number, token: string): Promise<boolean> {
 }
 
 const isAddress = (stored: unknown): stored is { port: number; token: string } =>
-  typeof stored === 'object' && stored !== null && 'port' in stored && typeof stored.port === 'number' && 'token' in stored && typeof stored.token === 'string';
+  typeof stored === 'object' &&
+  stored !== null &&
+  'port' in stored &&
+  typeof stored.port === 'number' &&
+  'token' in stored &&
+  typeof stored.token === 'string';

@@ -12,7 +12,9 @@ export async function openTestDisplay(): Promise<{ close(): void } | undefined> 
   if (!server || !manager) return undefined;
   const before = process.env.DISPLAY;
   const started: ChildProcess[] = [];
-  const screen = spawn(server, ['-displayfd', '3', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp', '-noreset'], { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] });
+  const screen = spawn(server, ['-displayfd', '3', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp', '-noreset'], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+  });
   started.push(screen);
   const number = screen.stdio[3];
   if (!number) throw new Error('The display has no pipe.');

@@ -24,7 +24,10 @@ export interface UpdateClient {
   check(feed: string): Promise<Release | undefined>;
   /** Fetches the package of a release and answers its path, once it has been proved whole and signed. */
   download(feed: string, release: Release, onProgress: (percent: number) => void): Promise<string>;
-  /** Proves the package once more, and hands it to the system's installer when this process has ended. Answers how to call that off. */
+  /**
+   * Proves the package once more, and hands it to the system's installer when this process has ended. Answers how to
+   * call that off.
+   */
   installAtExit(path: string, release: Release): Promise<() => void>;
 }
 
@@ -39,7 +42,12 @@ interface Options {
 const UNSIGNED = "The update isn't signed by the maker of this program, so it was not installed.";
 const BROKE_OFF = 'The download broke off. Check the internet connection and try again.';
 
-export function createUpdateClient({ currentVersion, publicKey, folder, runInstaller = startInstaller }: Options): UpdateClient {
+export function createUpdateClient({
+  currentVersion,
+  publicKey,
+  folder,
+  runInstaller = startInstaller,
+}: Options): UpdateClient {
   const prove = async (path: string, { version, sha256, signature }: Release): Promise<void> => {
     const isGenuine = isSignedBy(publicKey, `${version} ${sha256}`, signature) && (await hashOf(path)) === sha256;
     if (isGenuine) return;
@@ -64,9 +72,14 @@ export function createUpdateClient({ currentVersion, publicKey, folder, runInsta
       const path = join(folder, basename(new URL(release.file, 'file:///').pathname));
       const partial = `${path}.partial`;
       const response = await ask(feed, release.file);
-      if (!response.ok || !response.body) throw new Error(`The update could not be downloaded (${response.status}). Try again later.`);
+      if (!response.ok || !response.body)
+        throw new Error(`The update could not be downloaded (${response.status}). Try again later.`);
       try {
-        await pipeline(Readable.from(chunksOf(response.body)), countedTo(release.size, onProgress), createWriteStream(partial));
+        await pipeline(
+          Readable.from(chunksOf(response.body)),
+          countedTo(release.size, onProgress),
+          createWriteStream(partial),
+        );
         await prove(partial, release);
         await rename(partial, path);
       } catch (error) {
@@ -87,7 +100,13 @@ export function createUpdateClient({ currentVersion, publicKey, folder, runInsta
 
 function parseRelease(value: unknown): Release {
   const release = value as Partial<Release> | undefined;
-  if (!release || !semver.valid(release.version) || !release.file || !release.sha256 || typeof release.size !== 'number') {
+  if (
+    !release ||
+    !semver.valid(release.version) ||
+    !release.file ||
+    !release.sha256 ||
+    typeof release.size !== 'number'
+  ) {
     throw new Error('The update service sent an answer that makes no sense. Try again later.');
   }
   // One without a signature makes sense, and is refused for what it is.

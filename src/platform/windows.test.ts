@@ -45,7 +45,13 @@ describe.skipIf(!canShow)('windows', () => {
     // The program keeps its browser to itself; this one lets the test look in as well.
     const watched = join(folder, 'browser');
     writeFileSync(watched, `#!/bin/sh\nexec '${executablePath}' --remote-debugging-port=0 "$@"\n`, { mode: 0o755 });
-    windows = openWindows({ origin, emptyPage: '/empty', profileFolder: join(folder, 'profile'), executablePath: watched, onLink: (url) => links.push(new URL(url).pathname) });
+    windows = openWindows({
+      origin,
+      emptyPage: '/empty',
+      profileFolder: join(folder, 'profile'),
+      executablePath: watched,
+      onLink: (url) => links.push(new URL(url).pathname),
+    });
   });
   // Whatever went wrong in one test, the next one begins without windows.
   afterEach(() => windows.close());
@@ -55,12 +61,19 @@ describe.skipIf(!canShow)('windows', () => {
     rmSync(folder, { recursive: true, force: true });
   });
 
-  const browserProcesses = (profile: string): string => execFileSync('ps', ['-eo', 'pid,args'], { encoding: 'utf8' }).split('\n').filter((line) => line.includes(join(folder, profile))).join('\n');
+  const browserProcesses = (profile: string): string =>
+    execFileSync('ps', ['-eo', 'pid,args'], { encoding: 'utf8' })
+      .split('\n')
+      .filter((line) => line.includes(join(folder, profile)))
+      .join('\n');
 
   test('open, change their state, say so, and end with the last one', async () => {
     const allClosed = vi.fn();
     windows.onAllClosed(allClosed);
-    const [first, second] = await Promise.all([windows.open(`${origin}/enter`), windows.open(`${origin}/second`, { width: 1200, height: 700, show: 'fullscreen' })]);
+    const [first, second] = await Promise.all([
+      windows.open(`${origin}/enter`),
+      windows.open(`${origin}/second`, { width: 1200, height: 700, show: 'fullscreen' }),
+    ]);
     expect(await Promise.all([first.title(), second.title()])).toEqual(['/first', '/second']);
     expect(await second.state()).toEqual({ isMaximized: false, isFullScreen: true });
     expect(browserProcesses('profile')).not.toMatch(/enter|second/);
@@ -69,9 +82,15 @@ describe.skipIf(!canShow)('windows', () => {
     first.onState(states.first);
     second.onState(states.second);
     await second.toggleFullscreen();
-    await vi.waitFor(() => expect(states.second).toHaveBeenCalledWith({ isMaximized: false, isFullScreen: false }), 5000);
+    await vi.waitFor(
+      () => expect(states.second).toHaveBeenCalledWith({ isMaximized: false, isFullScreen: false }),
+      5000,
+    );
     await first.toggleMaximize();
-    await vi.waitFor(() => expect(states.first).toHaveBeenLastCalledWith({ isMaximized: false, isFullScreen: false }), 5000);
+    await vi.waitFor(
+      () => expect(states.first).toHaveBeenLastCalledWith({ isMaximized: false, isFullScreen: false }),
+      5000,
+    );
     await first.minimize();
     // A window on its way down comes up again only once it is there.
     await vi.waitFor(async () => {
@@ -79,7 +98,11 @@ describe.skipIf(!canShow)('windows', () => {
       expect(await windows.focused()).toBe(first);
     }, 10_000);
     expect(states.second).toHaveBeenCalledOnce();
-    expect(Buffer.from(await first.printToPdf()).subarray(0, 5).toString()).toBe('%PDF-');
+    expect(
+      Buffer.from(await first.printToPdf())
+        .subarray(0, 5)
+        .toString(),
+    ).toBe('%PDF-');
 
     const closed = vi.fn();
     first.onClosed(closed);
@@ -111,12 +134,18 @@ describe.skipIf(!canShow)('windows', () => {
   test("are all that shows: the browser's own pages close again", async () => {
     const openPages = async (): Promise<string[]> => {
       const [port] = readFileSync(join(folder, 'profile', 'DevToolsActivePort'), 'utf8').split('\n');
-      const targets = (await (await fetch(`http://127.0.0.1:${port}/json/list`)).json()) as { type: string; url: string }[];
+      const targets = (await (await fetch(`http://127.0.0.1:${port}/json/list`)).json()) as {
+        type: string;
+        url: string;
+      }[];
       return targets.filter(({ type }) => type === 'page').map(({ url }) => url);
     };
     await windows.open(`${origin}/till`);
     // What Ctrl+N does, too. The page comes a moment after the command has ended.
-    await once(spawn(executablePath, [`--user-data-dir=${join(folder, 'profile')}`, '--no-sandbox'], { stdio: 'ignore' }), 'exit');
+    await once(
+      spawn(executablePath, [`--user-data-dir=${join(folder, 'profile')}`, '--no-sandbox'], { stdio: 'ignore' }),
+      'exit',
+    );
     await new Promise((done) => setTimeout(done, 1000));
     await vi.waitFor(async () => expect(await openPages()).toEqual([`${origin}/till`]), 8000);
     await windows.close();
@@ -136,7 +165,11 @@ describe.skipIf(!canShow)('windows', () => {
       await openWindows({ origin: new URL(url).origin, emptyPage: '/empty', profileFolder, executablePath }).open(url);
       console.log('open');
     `;
-    const program = spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', script, join(folder, 'killed'), executablePath, `${origin}/x`], { stdio: ['ignore', 'pipe', 'inherit'] });
+    const program = spawn(
+      process.execPath,
+      ['--import', 'tsx', '--input-type=module', '-e', script, join(folder, 'killed'), executablePath, `${origin}/x`],
+      { stdio: ['ignore', 'pipe', 'inherit'] },
+    );
     await once(program.stdout, 'data');
     expect(browserProcesses('killed')).toContain('/empty');
     program.kill('SIGKILL');

@@ -41,7 +41,13 @@ interface Options {
 }
 
 // What a shop's own pages need, pasting from the menu among it; the browser refuses everything else without asking.
-const GRANTED = ['audioCapture', 'videoCapture', 'notifications', 'clipboardReadWrite', 'clipboardSanitizedWrite'] as const;
+const GRANTED = [
+  'audioCapture',
+  'videoCapture',
+  'notifications',
+  'clipboardReadWrite',
+  'clipboardSanitizedWrite',
+] as const;
 
 // A till is no place for offers to keep passwords and cards, or to translate.
 const PREFERENCES = {
@@ -50,11 +56,26 @@ const PREFERENCES = {
   autofill: { profile_enabled: false, credit_card_enabled: false },
   translate: { enabled: false },
   // Documents print as they are designed, without the browser's date and address around them.
-  printing: { print_preview_sticky_settings: { appState: JSON.stringify({ version: 2, isHeaderFooterEnabled: false, isCssBackgroundEnabled: true }) } },
+  printing: {
+    print_preview_sticky_settings: {
+      appState: JSON.stringify({ version: 2, isHeaderFooterEnabled: false, isCssBackgroundEnabled: true }),
+    },
+  },
 };
 
-/** The application's windows: a browser in app mode, steered over a pipe. It ends with this process, even with a killed one. */
-export function openWindows({ origin, emptyPage, profileFolder, executablePath, appId, onLink = () => undefined, mayInspect = false }: Options): AppWindows {
+/**
+ * The application's windows: a browser in app mode, steered over a pipe. It ends with this process, even with a killed
+ * one.
+ */
+export function openWindows({
+  origin,
+  emptyPage,
+  profileFolder,
+  executablePath,
+  appId,
+  onLink = () => undefined,
+  mayInspect = false,
+}: Options): AppWindows {
   const profile = folderForBrowser(executablePath, profileFolder);
   const argumentsFor = ({ width, height, show }: WindowOptions): string[] => [
     `--user-data-dir=${profile}`,
@@ -205,7 +226,9 @@ async function keepInside(session: CDPSession, origin: string, onLink: (url: str
   const { targetInfo } = await session.send('Target.getTargetInfo');
   session.on('Fetch.requestPaused', ({ requestId, request, frameId }) => {
     const leaves = frameId === targetInfo.targetId && originOf(request.url) !== origin;
-    const answer = leaves ? session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }) : session.send('Fetch.continueRequest', { requestId });
+    const answer = leaves
+      ? session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+      : session.send('Fetch.continueRequest', { requestId });
     answer.catch(() => undefined);
     if (leaves) onLink(request.url);
   });
@@ -215,16 +238,22 @@ async function keepInside(session: CDPSession, origin: string, onLink: (url: str
 
 /** Puts a page in the place of the empty one, so that no way leads back there. */
 async function showInstead(session: CDPSession, url: string): Promise<void> {
-  const read = async (expression: string): Promise<unknown> => (await session.send('Runtime.evaluate', { expression, returnByValue: true })).result.value;
+  const read = async (expression: string): Promise<unknown> =>
+    (await session.send('Runtime.evaluate', { expression, returnByValue: true })).result.value;
   // A page that is still on its way would come after the other one.
   while (!(await read("document.readyState === 'complete' && location.href !== 'about:blank'"))) await sleep(10);
   await session.send('Page.enable');
-  const arrival = new Promise<void>((arrived) => session.on('Page.frameNavigated', ({ frame }) => frame.parentId === undefined && arrived()));
+  const arrival = new Promise<void>((arrived) =>
+    session.on('Page.frameNavigated', ({ frame }) => frame.parentId === undefined && arrived()),
+  );
   await read(`location.replace(${JSON.stringify(url)})`);
   await arrival;
 }
 
-/** Closes a page that isn't a window of the program, and others like it: pages that its pages opened, and the browser's own. */
+/**
+ * Closes a page that isn't a window of the program, and others like it: pages that its pages opened, and the browser's
+ * own.
+ */
 async function closeStrays(met: Target, origin: string, mayInspect: boolean): Promise<void> {
   try {
     const session = await met.browser().target().createCDPSession();

@@ -50,16 +50,26 @@ it('finds a country by typing its name in the open list', async () => {
   await page.clock.pauseAt(3_600_000);
   await page.keyboard.type('united s');
   expect(await reported.textContent()).toBe('us 1 3001234567');
-  await expect.poll(() => chosen.evaluate((option) => {
-    const [row, list] = [option.getBoundingClientRect(), option.parentElement!.getBoundingClientRect()];
-    return row.top >= list.top - 1 && row.bottom <= list.bottom + 1;
-  }), { timeout: 30_000 }).toBe(true);
+  await expect
+    .poll(
+      () =>
+        chosen.evaluate((option) => {
+          const [row, list] = [option.getBoundingClientRect(), option.parentElement!.getBoundingClientRect()];
+          return row.top >= list.top - 1 && row.bottom <= list.bottom + 1;
+        }),
+      { timeout: 30_000 },
+    )
+    .toBe(true);
   await page.clock.runFor(1200);
   await page.keyboard.type('taiwan, c');
   expect(await reported.textContent()).toBe('tw 886 3001234567');
-  expect(await chosen.locator('img').evaluate((flag: HTMLImageElement) => flag.decode().then(() => flag.naturalWidth > 0))).toBe(true);
+  expect(
+    await chosen.locator('img').evaluate((flag: HTMLImageElement) => flag.decode().then(() => flag.naturalWidth > 0)),
+  ).toBe(true);
   await page.clock.resume();
   await page.keyboard.press('Enter');
   await page.getByRole('listbox').waitFor({ state: 'detached' });
-  expect(await page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('Country: Taiwan, China +886');
+  expect(await page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe(
+    'Country: Taiwan, China +886',
+  );
 });

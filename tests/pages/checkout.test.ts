@@ -30,7 +30,8 @@ const press = async (...keys: string[]): Promise<void> => {
 const type = (text: string) => page.keyboard.type(text, { delay });
 /** A busy machine may take its time. */
 const eventually = <T>(read: () => T) => expect.poll(read, { timeout: 10_000 });
-const focused = () => page.evaluate(() => document.activeElement?.getAttribute('aria-label') ?? document.activeElement?.textContent ?? '');
+const focused = () =>
+  page.evaluate(() => document.activeElement?.getAttribute('aria-label') ?? document.activeElement?.textContent ?? '');
 const rows = () => cartOf(page);
 /** The first scan of a page, after which the search box takes the focus. */
 async function scanFirst(code: string): Promise<void> {
@@ -68,7 +69,9 @@ it('gives the keyboard back after every notice', async () => {
 
 it('loses no scan while a form is open or a sale is being saved, and lets none into a price', async () => {
   let storing: (() => void) | undefined;
-  await open({ beforeWrite: ({ kind }) => (kind === 'postLedgerTxn' ? new Promise((done) => (storing = done)) : Promise.resolve()) });
+  await open({
+    beforeWrite: ({ kind }) => (kind === 'postLedgerTxn' ? new Promise((done) => (storing = done)) : Promise.resolve()),
+  });
   await scanFirst('soap');
   await page.getByLabel('Price/Unit').first().focus();
   await scan('eggs');
@@ -98,9 +101,18 @@ it('adds what the text in the search box says, whichever way it came there', asy
   const search = page.getByLabel(SEARCH_BOX);
   await search.click();
   await page.getByRole('option').first().waitFor();
-  expect(await page.getByRole('option').allTextContents()).toEqual(['Soapsoap', 'Teatea', 'Eggseggs', '+ Add New Item']);
+  expect(await page.getByRole('option').allTextContents()).toEqual([
+    'Soapsoap',
+    'Teatea',
+    'Eggseggs',
+    '+ Add New Item',
+  ]);
   await search.pressSequentially('e', { delay: 80 });
-  await eventually(() => page.getByRole('option').allTextContents()).toEqual(['Teatea', 'Eggseggs', '+ Add New Item: "e"']);
+  await eventually(() => page.getByRole('option').allTextContents()).toEqual([
+    'Teatea',
+    'Eggseggs',
+    '+ Add New Item: "e"',
+  ]);
   await press('Enter');
   await eventually(rows).toEqual(['1 Tea 20']);
   await search.pressSequentially('e', { delay: 80 });
@@ -176,7 +188,8 @@ it('shows the change together with the box for the money', async () => {
     box.scrollIntoView({ block: 'end' });
     box.style.scrollMargin = '';
   });
-  const isHidden = async () => (await bottomOf(page.getByText('Balance'))) > ((await page.locator('footer').boundingBox())?.y ?? NaN);
+  const isHidden = async () =>
+    (await bottomOf(page.getByText('Balance'))) > ((await page.locator('footer').boundingBox())?.y ?? NaN);
   expect(await isHidden()).toBe(true);
   await press('F4');
   await eventually(isHidden).toBe(false);
@@ -247,18 +260,32 @@ it('keeps toasts off the sale, and lets a quick row of scans not pile them up', 
   const toasts = page.locator('[data-toaster-position] [role=listitem]');
   await eventually(() => toasts.count()).toBe(2);
   const reach = async (part: Locator) => (await part.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
-  const [lowest, search, sale] = [await reach(toasts.last()), await reach(page.getByLabel(SEARCH_BOX)), await reach(page.locator('tbody'))];
+  const [lowest, search, sale] = [
+    await reach(toasts.last()),
+    await reach(page.getByLabel(SEARCH_BOX)),
+    await reach(page.locator('tbody')),
+  ];
   expect([lowest.x > search.x + search.width, lowest.y + lowest.height < sale.y]).toEqual([true, true]);
   await expect.poll(() => toasts.count(), { timeout: 5000 }).toBe(0);
 });
 
 it('goes to what a new item still needs', async () => {
-  await open({ prepare: ({ db }) => db.exec('UPDATE products SET unit = NULL, secondary_unit_id = NULL; DELETE FROM unit_conversions; DELETE FROM units') });
+  await open({
+    prepare: ({ db }) =>
+      db.exec(
+        'UPDATE products SET unit = NULL, secondary_unit_id = NULL; DELETE FROM unit_conversions; DELETE FROM units',
+      ),
+  });
   await scan('8964000123');
   await page.getByRole('dialog', { name: 'Add Item' }).waitFor();
   await page.getByRole('button', { name: 'Save', exact: true }).last().click();
   await page.getByRole('dialog').getByText('Please enter an Item Name').waitFor();
-  await eventually(() => page.getByRole('dialog').getByLabel('Item Name').evaluate((box) => box === document.activeElement)).toBe(true);
+  await eventually(() =>
+    page
+      .getByRole('dialog')
+      .getByLabel('Item Name')
+      .evaluate((box) => box === document.activeElement),
+  ).toBe(true);
   await type('Rice');
   await page.getByRole('button', { name: 'Save', exact: true }).last().click();
   await page.getByRole('dialog').getByText('Please select a unit').waitFor();

@@ -27,7 +27,14 @@ const root = document.getElementById('root');
 if (root) {
   createRoot(root).render(
     <AppearanceProvider>
-      <div style={{ boxSizing: 'border-box', height: '100%', padding: 16, backgroundColor: tokens.colorNeutralBackground2 }}>
+      <div
+        style={{
+          boxSizing: 'border-box',
+          height: '100%',
+          padding: 16,
+          backgroundColor: tokens.colorNeutralBackground2,
+        }}
+      >
         <PosPage
           submitTaxInvoice={async () => ({ ok: false, error: 'There is no tax authority here.' })}
           printReceipt={() => undefined}

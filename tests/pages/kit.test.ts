@@ -20,7 +20,8 @@ async function open(query: string, viewport = { width: 1280, height: 800 }): Pro
 const eventually = <T>(read: () => T) => expect.poll(read, { timeout: 10_000 });
 const button = (name: string): Locator => page.getByRole('button', { name, exact: true });
 const focusedText = (): Promise<string> => page.evaluate(() => document.activeElement?.textContent ?? '');
-const focusedName = (): Promise<string | null | undefined> => page.evaluate(() => document.activeElement?.getAttribute('aria-label'));
+const focusedName = (): Promise<string | null | undefined> =>
+  page.evaluate(() => document.activeElement?.getAttribute('aria-label'));
 const firstCells = (column: number): Promise<string[]> =>
   page.locator('[data-index]').evaluateAll(
     (rows, nth) =>
@@ -240,7 +241,13 @@ it('draws the window buttons that the system leaves out, as the host reports the
   expect(await button('Minimize').count()).toBe(0);
   await page.evaluate('report({ isMaximized: true, isFullScreen: true })');
   for (const name of ['Minimize', 'Restore Down', 'Exit Full Screen', 'Close']) await button(name).click();
-  expect(await page.evaluate('told')).toEqual(['toggleFullscreen', 'minimize', 'toggleMaximize', 'toggleFullscreen', 'close']);
+  expect(await page.evaluate('told')).toEqual([
+    'toggleFullscreen',
+    'minimize',
+    'toggleMaximize',
+    'toggleFullscreen',
+    'close',
+  ]);
 });
 
 describe('list and detail', () => {

@@ -33,7 +33,9 @@ async function show(settings: ScreenSettings, doc: PrintDoc, width: number): Pro
 const misplaced = (): Promise<string[]> =>
   page.evaluate(() => {
     const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT, (node) =>
-      node.textContent?.trim() && node.parentElement?.tagName !== 'STYLE' ? NodeFilter.FILTER_ACCEPT : NodeFilter.FILTER_REJECT,
+      node.textContent?.trim() && node.parentElement?.tagName !== 'STYLE'
+        ? NodeFilter.FILTER_ACCEPT
+        : NodeFilter.FILTER_REJECT,
     );
     const boxes: { text: string; box: DOMRect }[] = [];
     while (texts.nextNode()) {
@@ -56,12 +58,15 @@ const misplaced = (): Promise<string[]> =>
 const MARGIN_MM = { roll: 6, page: 24 };
 const pixels = (millimetres: number): number => (millimetres / 25.4) * 96;
 
-it.each(Object.entries(TH_MM))('fits a full receipt on a roll of size %s in every theme', async (pageSize, millimetres) => {
-  for (const thermalTheme of Object.keys(TH_THEMES).map(Number)) {
-    await show(everythingOn({ pageSize, thermalTheme }, false), fullDoc, pixels(millimetres - MARGIN_MM.roll));
-    expect(await misplaced(), `theme ${thermalTheme}`).toEqual([]);
-  }
-});
+it.each(Object.entries(TH_MM))(
+  'fits a full receipt on a roll of size %s in every theme',
+  async (pageSize, millimetres) => {
+    for (const thermalTheme of Object.keys(TH_THEMES).map(Number)) {
+      await show(everythingOn({ pageSize, thermalTheme }, false), fullDoc, pixels(millimetres - MARGIN_MM.roll));
+      expect(await misplaced(), `theme ${thermalTheme}`).toEqual([]);
+    }
+  },
+);
 
 it.each(Object.entries(REG_PAGES))('fits a full invoice on %s in every theme', async (regPageSize, { w }) => {
   for (const regTheme of Object.keys(REG_THEMES('#0F6CBD'))) {
@@ -77,18 +82,51 @@ it('takes the last item along when the total of an invoice goes on the next page
     await show({ ...DEFAULTS, checks: { ...DEFAULTS.checks, pr_regDefault: true } }, { ...sampleDoc(), items }, 700);
     // Columns break where pages do, and can be measured.
     await page.addStyleTag({ content: 'body { height: 1000px; columns: 700px; column-fill: auto }' });
-    const [item, , total] = await page.evaluate(() => [...document.querySelectorAll('tbody tr')].slice(-3).map((row) => row.getBoundingClientRect().left));
+    const [item, , total] = await page.evaluate(() =>
+      [...document.querySelectorAll('tbody tr')].slice(-3).map((row) => row.getBoundingClientRect().left),
+    );
     expect(total, `${count} items`).toBe(item);
     lastPages.add(total!);
   }
   expect(lastPages.size).toBeGreaterThan(2);
 });
 
-it.each([['receipt', false], ['invoice', true]])('prints what people typed into a %s as text', async (_template, isRegular) => {
-  const items = sampleDoc().items.map((item) => ({ ...item, name: TYPED, unit: TYPED, descr: TYPED, batch: TYPED, serial: TYPED }));
+it.each([
+  ['receipt', false],
+  ['invoice', true],
+])('prints what people typed into a %s as text', async (_template, isRegular) => {
+  const items = sampleDoc().items.map((item) => ({
+    ...item,
+    name: TYPED,
+    unit: TYPED,
+    descr: TYPED,
+    batch: TYPED,
+    serial: TYPED,
+  }));
   const settings = everythingOn({}, isRegular);
-  settings.vals = { ...settings.vals, companyName: TYPED, terms: TYPED, signatureText: TYPED, companyPhone: TYPED, companyEmail: TYPED, bankName: TYPED };
-  await show(settings, { ...sampleDoc(), items, title: TYPED, invNo: TYPED, partyName: TYPED, notes: TYPED, billAddr: TYPED, authorityInvoiceNumber: TYPED }, 700);
+  settings.vals = {
+    ...settings.vals,
+    companyName: TYPED,
+    terms: TYPED,
+    signatureText: TYPED,
+    companyPhone: TYPED,
+    companyEmail: TYPED,
+    bankName: TYPED,
+  };
+  await show(
+    settings,
+    {
+      ...sampleDoc(),
+      items,
+      title: TYPED,
+      invNo: TYPED,
+      partyName: TYPED,
+      notes: TYPED,
+      billAddr: TYPED,
+      authorityInvoiceNumber: TYPED,
+    },
+    700,
+  );
   expect(await page.locator('img:not([alt])').count()).toBe(0);
   expect(await page.title()).toBe('Receipt');
   expect((await page.innerText('body')).split(TYPED).length).toBeGreaterThan(15);
@@ -101,7 +139,9 @@ it('prints a code for the tax authority that a scanner reads', async () => {
     await show(everythingOn({}, isRegular), sampleDoc(), 300);
     const picture = (await page.getByAltText('FBR verification QR').screenshot()).toString('base64');
     await page.addScriptTag({ content: outputFiles[0]?.text ?? '' });
-    const read = await page.evaluate(`new scanner.Reader().decodeFromImageUrl('data:image/png;base64,${picture}').then((result) => result.getText())`);
+    const read = await page.evaluate(
+      `new scanner.Reader().decodeFromImageUrl('data:image/png;base64,${picture}').then((result) => result.getText())`,
+    );
     expect(read).toBe('FBR|POSID:77|INV:9|DATE:04/07/2026');
   }
 });

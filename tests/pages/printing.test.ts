@@ -38,7 +38,13 @@ describe('the print dialog', () => {
     await page.getByRole('combobox', { name: 'Printer' }).selectOption('Save as PDF');
     await button('Export PDF').click();
     await toast('Receipt ready to save as PDF');
-    expect(await jobs()).toEqual([['Till', true], ['Laser', true], ['Laser', true], ['dialog', true], ['dialog', true]]);
+    expect(await jobs()).toEqual([
+      ['Till', true],
+      ['Laser', true],
+      ['Laser', true],
+      ['dialog', true],
+      ['dialog', true],
+    ]);
   });
 
   it('shows the stored total and what is still unpaid', async () => {
@@ -70,7 +76,10 @@ it.each([
 
 it('previews the whole sample, however long the paper is', async () => {
   await open('preview');
-  for (const [tab, sheet] of [['thermal', '.receipt'], ['regular', '.invoice']] as const) {
+  for (const [tab, sheet] of [
+    ['thermal', '.receipt'],
+    ['regular', '.invoice'],
+  ] as const) {
     await page.evaluate((mode) => setPrintSettings({ tab: mode }), tab);
     await expect.poll(async () => (await page.locator(sheet).boundingBox())?.height).toBeLessThanOrEqual(400.5);
     const box = await page.locator(sheet).boundingBox();

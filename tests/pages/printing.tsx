@@ -20,10 +20,14 @@ globalThis.setPrintSettings = setPrint;
 playHost({
   share: { openExternal: async (url: string) => void jobs.push(url) },
   printing: {
-    listPrinters: async () => [{ id: '1', name: 'Till', connectionType: 'network', address: '127.0.0.1:9100', isDefault: true }],
+    listPrinters: async () => [
+      { id: '1', name: 'Till', connectionType: 'network', address: '127.0.0.1:9100', isDefault: true },
+    ],
     listSystemPrinters: async () => [{ name: 'Laser', displayName: 'Laser', isDefault: false, status: 0 }],
-    printReceipt: async (printer: { name: string }, bytes: Uint8Array) => void jobs.push([printer.name, bytes.length > 100]),
-    printReportHtml: async (html: string, { deviceName = 'dialog' }) => void jobs.push([deviceName, html.includes('Basmati')]),
+    printReceipt: async (printer: { name: string }, bytes: Uint8Array) =>
+      void jobs.push([printer.name, bytes.length > 100]),
+    printReportHtml: async (html: string, { deviceName = 'dialog' }) =>
+      void jobs.push([deviceName, html.includes('Basmati')]),
   },
 });
 
@@ -56,7 +60,13 @@ function Shown() {
     <>
       <button onClick={() => setOpen(true)}>Open</button>
       {show === 'share' ? (
-        <ShareDialog open={open} onOpenChange={setOpen} subject="invoice" phone="0300 1112233" url="https://example.com/7" />
+        <ShareDialog
+          open={open}
+          onOpenChange={setOpen}
+          subject="invoice"
+          phone="0300 1112233"
+          url="https://example.com/7"
+        />
       ) : (
         <PrintDialog open={open} onOpenChange={setOpen} doc={sale} />
       )}

@@ -42,7 +42,12 @@ const ENTRY = `
 let browser: Browser;
 let page: Page;
 beforeAll(async () => {
-  const bundle = build({ stdin: { contents: ENTRY, resolveDir: '.' }, bundle: true, write: false, loader: { '.woff2': 'dataurl' } });
+  const bundle = build({
+    stdin: { contents: ENTRY, resolveDir: '.' },
+    bundle: true,
+    write: false,
+    loader: { '.woff2': 'dataurl' },
+  });
   browser = await launchBrowser();
   page = await browser.newPage();
   await page.addScriptTag({ content: (await bundle).outputFiles[0]?.text ?? '' });
@@ -50,10 +55,15 @@ beforeAll(async () => {
 afterAll(() => browser?.close());
 
 const print = async (doc: Partial<PrintDoc>, images: PrintImages = {}, roll = '3') =>
-  printed(Uint8Array.from((await page.evaluate(`printReceipt(${JSON.stringify(doc)}, ${JSON.stringify(images)}, '${roll}')`)) as number[]));
+  printed(
+    Uint8Array.from(
+      (await page.evaluate(`printReceipt(${JSON.stringify(doc)}, ${JSON.stringify(images)}, '${roll}')`)) as number[],
+    ),
+  );
 
 it('prints the logo, clear where it is see-through, and goes on without a broken one', async () => {
-  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="1000" height="200"><rect width="500" height="200" fill="navy"/></svg>';
+  const svg =
+    '<svg xmlns="http://www.w3.org/2000/svg" width="1000" height="200"><rect width="500" height="200" fill="navy"/></svg>';
   const { paper, pictures } = await print({}, { logoDataUrl: `data:image/svg+xml,${encodeURIComponent(svg)}` });
   expect(paper[0]).toBe('[232 × 48 center]');
   expect(new Set(pictures[0])).toEqual(new Set(['1'.repeat(116) + '0'.repeat(116)]));
@@ -62,14 +72,20 @@ it('prints the logo, clear where it is see-through, and goes on without a broken
 });
 
 it('draws Urdu as people write it, whatever else was typed', async () => {
-  const { paper, pictures } = await print({ partyName: 'چائے', notes: '<b>\u0007 & \ud800' }, { logoDataUrl: 'data:image/png;base64,AAAA' });
+  const { paper, pictures } = await print(
+    { partyName: 'چائے', notes: '<b>\u0007 & \ud800' },
+    { logoDataUrl: 'data:image/png;base64,AAAA' },
+  );
   expect(paper.filter((line) => !line.startsWith('['))).toEqual(['', '', '', '', '', '✂']);
   const receipt = pictures.flat().map((row) => row.padEnd(456, '0'));
   expect(await likeness(receipt, 'چائے')).toBeGreaterThan(0.75);
   expect(await likeness(receipt, 'ےئاچ')).toBeLessThan(0.5);
 });
 
-it.each([['text', 'Ali'], ['a picture', 'علی']])("prints a tax authority's code that a scanner reads, on a receipt that goes as %s", async (_how, partyName) => {
+it.each([
+  ['text', 'Ali'],
+  ['a picture', 'علی'],
+])("prints a tax authority's code that a scanner reads, on a receipt that goes as %s", async (_how, partyName) => {
   const code = 'FBR|POSID:123456|INV:123456261226105620000123|DATE:04/07/2026';
   const taxQrDataUrl = String(await page.evaluate(`taxQr('${code}')`));
   for (const roll of ['2', '3', '4', 'custom']) {
@@ -79,7 +95,10 @@ it.each([['text', 'Ali'], ['a picture', 'علی']])("prints a tax authority's co
   }
 });
 
-it.each([['code128', 'INV-101/a'], ['ean13', '8964000123454']])('draws a barcode (%s) that a scanner reads on a label', async (symbology, value) => {
+it.each([
+  ['code128', 'INV-101/a'],
+  ['ean13', '8964000123454'],
+])('draws a barcode (%s) that a scanner reads on a label', async (symbology, value) => {
   expect(await page.evaluate(`drawAndScan('${value}', '${symbology}')`)).toBe(value);
 });
 

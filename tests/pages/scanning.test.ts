@@ -18,13 +18,18 @@ beforeAll(async () => {
   browser = await launchBrowser();
   page = await browser.newPage();
   // A page of a site, as only such a page has random ids.
-  await page.route('https://till.test/', (route) => route.fulfill({ contentType: 'text/html', body: '<!doctype html><body></body>' }));
+  await page.route('https://till.test/', (route) =>
+    route.fulfill({ contentType: 'text/html', body: '<!doctype html><body></body>' }),
+  );
   await page.goto('https://till.test/');
   await page.addScriptTag({ content: (await bundle).outputFiles[0]?.text ?? '' });
 });
 afterAll(() => browser?.close());
 
-const rows = () => page.locator('p').evaluateAll((all) => all.map((row) => row.getAttribute('title') ?? '').filter((title) => title.trim()));
+const rows = () =>
+  page
+    .locator('p')
+    .evaluateAll((all) => all.map((row) => row.getAttribute('title') ?? '').filter((title) => title.trim()));
 const field = (name: string) => page.getByLabel(name, { exact: true });
 
 const scan = (code: string) => scanInto(page, code);

@@ -6,7 +6,8 @@ import { applyHydration } from '../../renderer/src/data';
 import { testItem } from '../../renderer/src/data/testRows';
 import { TAKES_SCANS } from '../../renderer/src/barcodeService';
 
-const item = (id: number, name: string): ItemRow => testItem({ id, name, salePrice: 10, stock: 50, barcode: `896400000${id}` });
+const item = (id: number, name: string): ItemRow =>
+  testItem({ id, name, salePrice: 10, stock: 50, barcode: `896400000${id}` });
 applyHydration({ items: [item(1, 'Soap'), item(2, 'Tea')] });
 
 const checkout = createCheckout({
@@ -17,7 +18,10 @@ const checkout = createCheckout({
   printReceipt() {},
 });
 
-/** The least of a checkout in which a scan can do harm: price boxes, a form with a text of its own, and a field for codes. */
+/**
+ * The least of a checkout in which a scan can do harm: price boxes, a form with a text of its own, and a field for
+ * codes.
+ */
 function Till() {
   useEffect(() => checkout.start(), []);
   const { draft } = useSyncExternalStore(checkout.subscribe, checkout.getState);
@@ -28,7 +32,11 @@ function Till() {
     <form onSubmit={(event) => (event.preventDefault(), setSubmitted(submitted + 1))}>
       {draft.rows.map(({ key, item, qty, price, priceEdited }) => (
         <p key={key} title={`${qty} ${item} ${price}${priceEdited ? ' typed' : ''}`}>
-          <input aria-label={`Price of ${item}`} value={price} onChange={(event) => checkout.setRow(key, { price: event.target.value })} />
+          <input
+            aria-label={`Price of ${item}`}
+            value={price}
+            onChange={(event) => checkout.setRow(key, { price: event.target.value })}
+          />
         </p>
       ))}
       <input aria-label="Form" type="number" value={form} onChange={(event) => setForm(event.target.value)} />

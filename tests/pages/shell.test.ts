@@ -13,7 +13,11 @@ afterAll(() => served?.close());
 beforeEach(async () => void (context = await served.browser.newContext()));
 afterEach(() => context.close());
 
-const SIZES = { phone: { width: 390, height: 800 }, tablet: { width: 900, height: 800 }, desktop: { width: 1280, height: 800 } };
+const SIZES = {
+  phone: { width: 390, height: 800 },
+  tablet: { width: 900, height: 800 },
+  desktop: { width: 1280, height: 800 },
+};
 
 /** Opens a window and waits until the splash has gone. */
 async function open(query = '', size: keyof typeof SIZES = 'desktop', greets = false): Promise<Page> {
@@ -132,7 +136,11 @@ describe('the navigation', () => {
     ['desktop', [1, 1, 1]],
   ] as const)('shows on a %s what there is room for', async (size, shown) => {
     await open('', size);
-    const counts = [page.getByRole('combobox', { name: 'Search anything' }), button('POS'), page.getByRole('button', { name: /^Theme:/ })].map((one) => one.count());
+    const counts = [
+      page.getByRole('combobox', { name: 'Search anything' }),
+      button('POS'),
+      page.getByRole('button', { name: /^Theme:/ }),
+    ].map((one) => one.count());
     expect(await Promise.all(counts)).toEqual(shown);
     expect(await page.evaluate(() => document.documentElement.scrollWidth - innerWidth)).toBe(0);
   });
@@ -176,7 +184,11 @@ describe('the search', () => {
 
 it('keeps from a helper what their role may not view', async () => {
   await open(withRights({ items: { view: true }, sale: { add: true } }));
-  expect(await rail().getByRole('button').evaluateAll((all) => all.map((one) => one.getAttribute('aria-label')))).toEqual(['Expand', 'Items', 'Support Tickets']);
+  expect(
+    await rail()
+      .getByRole('button')
+      .evaluateAll((all) => all.map((one) => one.getAttribute('aria-label'))),
+  ).toEqual(['Expand', 'Items', 'Support Tickets']);
   await page.keyboard.press('Alt+8');
   await page.getByText("You don't have access to Reports").waitFor();
   await page.getByText('Your role (Helper)').waitFor();

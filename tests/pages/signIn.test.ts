@@ -24,7 +24,10 @@ const focusOn = (placeholder: string) => page.locator(`[placeholder="${placehold
 const open = (address = '') => page.goto(served.url + address);
 
 beforeAll(async () => {
-  door = createServer((request, response) => void passThrough({ cloud: cloud.origin, fiscal: NOWHERE, salesTax: NOWHERE }, request, response));
+  door = createServer(
+    (request, response) =>
+      void passThrough({ cloud: cloud.origin, fiscal: NOWHERE, salesTax: NOWHERE }, request, response),
+  );
   await new Promise<void>((done) => door.listen(0, '127.0.0.1', done));
   served = await servePage('tests/pages/signIn.html', {
     define: { 'import.meta.env.VITE_GOOGLE_WEB_CLIENT_ID': '"web-client"' },
@@ -49,8 +52,16 @@ beforeEach(async () => {
 
 /** Makes an account without the screens. */
 async function makeAccount(): Promise<void> {
-  const post = (path: string, data: object) => fetch(cloud.origin + path, { method: 'POST', body: JSON.stringify({ data }) });
-  await post('/api/signup', { name: 'Amna', company: 'Corner Shop', phone: '+923001234567', email: 'amna@shop.pk', username: 'amna', password: 'long enough' });
+  const post = (path: string, data: object) =>
+    fetch(cloud.origin + path, { method: 'POST', body: JSON.stringify({ data }) });
+  await post('/api/signup', {
+    name: 'Amna',
+    company: 'Corner Shop',
+    phone: '+923001234567',
+    email: 'amna@shop.pk',
+    username: 'amna',
+    password: 'long enough',
+  });
   expect((await post('/api/validate-otp', { otp_code: code() })).status).toBe(200);
 }
 
@@ -68,7 +79,16 @@ it('registers a shop by keyboard alone, waits for its set-up, and signs in again
   await button('Create one').press('Enter');
   await heading('Create your business account').waitFor();
   await focusOn('Full name');
-  for (const text of ['Amna Khan', 'Corner Shop', '', '0300 1234567', 'am.na@shop.pk', 'long enough', '', 'long enough']) {
+  for (const text of [
+    'Amna Khan',
+    'Corner Shop',
+    '',
+    '0300 1234567',
+    'am.na@shop.pk',
+    'long enough',
+    '',
+    'long enough',
+  ]) {
     if (text) await page.keyboard.type(text);
     await page.keyboard.press('Tab');
   }
@@ -86,7 +106,9 @@ it('registers a shop by keyboard alone, waits for its set-up, and signs in again
   await box('Verification code').fill(code());
   await page.keyboard.press('Enter');
   await heading('Shop of amna').waitFor();
-  expect(await shown()).toEqual(expect.arrayContaining(['Installing your TAVO system', expect.stringContaining('Your shop is ready!')]));
+  expect(await shown()).toEqual(
+    expect.arrayContaining(['Installing your TAVO system', expect.stringContaining('Your shop is ready!')]),
+  );
 
   await button('Sign out').click();
   await heading('Welcome back').waitFor();
@@ -112,7 +134,10 @@ it('says what went wrong at signing in, keeps what was typed, and lets the user 
   await box('Password').fill('long enough');
   const troubles: [Trouble, string][] = [
     [{ kind: 'break' }, "The TAVO service can't be reached. Check the internet connection and try again."],
-    [{ kind: 'refuse', status: 200, body: '<html>Welcome to our Wi-Fi' }, "The TAVO service gave an answer that can't be understood."],
+    [
+      { kind: 'refuse', status: 200, body: '<html>Welcome to our Wi-Fi' },
+      "The TAVO service gave an answer that can't be understood.",
+    ],
     [{ kind: 'refuse', status: 200, body: '{}' }, 'Login failed.'],
     [{ kind: 'refuse', status: 503, body: '' }, 'The TAVO service has a problem.'],
   ];
@@ -173,7 +198,11 @@ it('has a link sent for a new password, which works once', async () => {
   await box('Email').fill('nobody@shop.pk');
   await page.keyboard.press('Enter');
   await page.getByText('We could not find that email address.').waitFor();
-  cloud.trouble('/api/forgot-password', { kind: 'refuse', status: 200, body: '{"success":false,"message":"Mail is down."}' });
+  cloud.trouble('/api/forgot-password', {
+    kind: 'refuse',
+    status: 200,
+    body: '{"success":false,"message":"Mail is down."}',
+  });
   await button('Send reset link').click();
   await page.getByRole('alert').getByText('Mail is down.').waitFor();
   cloud.trouble('/api/forgot-password');
@@ -209,13 +238,18 @@ describe('with Google', () => {
     await page.evaluate((token) => (globalThis.askGoogle = async () => ({ idToken: token })), idToken);
     await google().click();
     await page.getByText('Please fill all the required fields in order to create an account.').waitFor();
-    expect([await box('Owner name').inputValue(), await box('Email').inputValue()]).toEqual(['Zoë Khan', 'zo.e@shop.pk']);
+    expect([await box('Owner name').inputValue(), await box('Email').inputValue()]).toEqual([
+      'Zoë Khan',
+      'zo.e@shop.pk',
+    ]);
     await focusOn('Business name');
   });
 
   it('shows why it failed, and nothing when the user gave up', async () => {
     await open();
-    await page.evaluate(() => (globalThis.askGoogle = () => Promise.reject(new Error("Google sign-in isn't set up on this computer."))));
+    await page.evaluate(
+      () => (globalThis.askGoogle = () => Promise.reject(new Error("Google sign-in isn't set up on this computer."))),
+    );
     await google().click();
     await page.getByRole('alert').getByText("Google sign-in isn't set up on this computer.").waitFor();
     await page.evaluate(() => (globalThis.askGoogle = () => new Promise(() => undefined)));
@@ -251,7 +285,10 @@ describe('with Google', () => {
     await page.route(address, (route) => route.abort());
     await open('?browser');
     await google().click();
-    await page.getByRole('alert').getByText('Could not load Google Identity Services. Check your internet connection.').waitFor();
+    await page
+      .getByRole('alert')
+      .getByText('Could not load Google Identity Services. Check your internet connection.')
+      .waitFor();
     await page.unroute(address);
     await page.route(address, (route) => route.fulfill({ contentType: 'text/javascript', body: script }));
     for (let visit = 1; visit <= 2; visit++) {

@@ -16,7 +16,11 @@ export interface TillOptions {
 }
 
 /** The checkout in a browser, over the real books of a shop of its own. */
-export async function openTillPage(browser: Browser, url: string, { settings = {}, viewport, prepare, beforeWrite }: TillOptions = {}) {
+export async function openTillPage(
+  browser: Browser,
+  url: string,
+  { settings = {}, viewport, prepare, beforeWrite }: TillOptions = {},
+) {
   const shop = openTestShop();
   // The short names that people see.
   shop.db.exec("UPDATE units SET code = 'old ' || id WHERE id < 500; UPDATE units SET code = name WHERE id > 500");

@@ -43,7 +43,9 @@ export function AuthProvider({ updates, children }: { updates: UpdateReports; ch
     <AuthContext value={value}>
       <SignedInUserContext value={user}>
         {children}
-        {state.previousOwner && <ChangeOfOwner auth={auth} owner={state.previousOwner} newcomer={user?.username ?? ''} />}
+        {state.previousOwner && (
+          <ChangeOfOwner auth={auth} owner={state.previousOwner} newcomer={user?.username ?? ''} />
+        )}
       </SignedInUserContext>
     </AuthContext>
   );

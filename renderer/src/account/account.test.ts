@@ -6,7 +6,12 @@ import { openPage, startComputer, type Computer } from './testPage';
 const toasts: ToastMessage[] = [];
 vi.mock('../kit/notify', () => ({ notify: (message: ToastMessage) => toasts.push(message) }));
 
-const sync = vi.hoisted(() => ({ gate: { safeToWipe: false, reason: null as string | null }, unsent: -1, running: 0, asked: [] as unknown[] }));
+const sync = vi.hoisted(() => ({
+  gate: { safeToWipe: false, reason: null as string | null },
+  unsent: -1,
+  running: 0,
+  asked: [] as unknown[],
+}));
 vi.mock('../sync', () => ({
   syncBeforeLogout: async () => sync.gate,
   countUnsent: async () => sync.unsent,
@@ -17,8 +22,22 @@ vi.mock('../sync', () => ({
   },
 }));
 
-const amna = { name: 'Amna Khan', company: 'Corner Shop', phone: '+923001234567', email: 'amna@shop.pk', username: 'Amna', password: 'long enough' };
-const bilal = { name: 'Bilal', company: 'Bilal & Sons', phone: '+923007654321', email: 'bilal@sons.pk', username: 'bilal', password: 'longer still' };
+const amna = {
+  name: 'Amna Khan',
+  company: 'Corner Shop',
+  phone: '+923001234567',
+  email: 'amna@shop.pk',
+  username: 'Amna',
+  password: 'long enough',
+};
+const bilal = {
+  name: 'Bilal',
+  company: 'Bilal & Sons',
+  phone: '+923007654321',
+  email: 'bilal@sons.pk',
+  username: 'bilal',
+  password: 'longer still',
+};
 const updates = { syncDesktopVersion: vi.fn(), clearDesktopUpdate: vi.fn() };
 
 let computer: Computer;
@@ -74,10 +93,14 @@ describe('a new shop', () => {
 
   it('says which details are taken, and that a code is wrong or too old', async () => {
     const { calls } = await open();
-    await expect(calls.validateOtp({ otpCode: '000000' })).rejects.toMatchObject({ message: 'Invalid or expired code.' });
+    await expect(calls.validateOtp({ otpCode: '000000' })).rejects.toMatchObject({
+      message: 'Invalid or expired code.',
+    });
     await calls.signup(amna);
     computer.moveClock(11 * 60_000);
-    await expect(calls.validateOtp({ otpCode: computer.code() })).rejects.toMatchObject({ message: 'Invalid or expired code.' });
+    await expect(calls.validateOtp({ otpCode: computer.code() })).rejects.toMatchObject({
+      message: 'Invalid or expired code.',
+    });
     await register(amna);
     await expect(calls.signup({ ...bilal, email: amna.email })).rejects.toMatchObject({
       status: 422,
@@ -91,7 +114,11 @@ describe('a new shop', () => {
   ])('waits for no code after the answer %s', async (body, message) => {
     const { calls } = await open();
     computer.cloud.trouble('/api/signup', { kind: 'refuse', status: 200, body });
-    await expect(calls.signup(amna)).rejects.toMatchObject({ message, status: 200, payload: JSON.parse(body) as unknown });
+    await expect(calls.signup(amna)).rejects.toMatchObject({
+      message,
+      status: 200,
+      payload: JSON.parse(body) as unknown,
+    });
   });
 
   it("refuses another user's code, and keeps nothing of it", async () => {
@@ -113,7 +140,11 @@ describe('signing in', () => {
     const { auth, data, isIn, session, settings } = await open();
     await auth.login({ name: 'amna@shop.pk', password: amna.password });
     expect(isIn()).toBe(true);
-    expect(settings.getSettings().vals).toMatchObject({ companyName: 'Corner Shop', companyPhone: amna.phone, companyEmail: amna.email });
+    expect(settings.getSettings().vals).toMatchObject({
+      companyName: 'Corner Shop',
+      companyPhone: amna.phone,
+      companyEmail: amna.email,
+    });
     expect([sync.asked, sync.running, updates.syncDesktopVersion.mock.calls.length]).toEqual([['Amna'], 1, 1]);
     expect(computer.pageStorage.get(DATA_OWNER_KEY)).toBe('amna');
     await data.createBrandAction('Lux');
@@ -123,7 +154,11 @@ describe('signing in', () => {
   });
 
   it.each<[string, (computer: Computer) => unknown, { status?: number; message: string }]>([
-    ['a wrong password', () => undefined, { status: 401, message: 'Login failed. Please check your username and password.' }],
+    [
+      'a wrong password',
+      () => undefined,
+      { status: 401, message: 'Login failed. Please check your username and password.' },
+    ],
     [
       'no network',
       ({ cloud }) => cloud.close(),
@@ -136,13 +171,18 @@ describe('signing in', () => {
     ],
     [
       'nonsense',
-      ({ cloud }) => cloud.trouble('/api/login', { kind: 'refuse', status: 200, body: '{"success":true,"user":"amna"}' }),
+      ({ cloud }) =>
+        cloud.trouble('/api/login', { kind: 'refuse', status: 200, body: '{"success":true,"user":"amna"}' }),
       { message: expect.stringContaining("can't be understood") as string },
     ],
     [
       'a refusal',
       ({ cloud }) =>
-        cloud.trouble('/api/login', { kind: 'refuse', status: 200, body: '{"success":false,"user":null,"message":"Your plan has ended."}' }),
+        cloud.trouble('/api/login', {
+          kind: 'refuse',
+          status: 200,
+          body: '{"success":false,"user":null,"message":"Your plan has ended."}',
+        }),
       { status: 200, message: 'Your plan has ended.' },
     ],
     [
@@ -203,7 +243,11 @@ describe('signing in', () => {
     await client.request(ticket, { json });
     computer.cloud.store.exec('DELETE FROM tokens');
     await expect(client.request(ticket, { json })).rejects.toMatchObject({ status: 401 });
-    expect([isIn(), session.peekSignedOutNotice(), keptSecrets()]).toEqual([false, 'Your sign-in has ended. Please sign in again.', 0]);
+    expect([isIn(), session.peekSignedOutNotice(), keptSecrets()]).toEqual([
+      false,
+      'Your sign-in has ended. Please sign in again.',
+      0,
+    ]);
     session.clearSignedOutNotice();
     expect(session.peekSignedOutNotice()).toBeUndefined();
   });
@@ -264,13 +308,13 @@ describe('another user on a device with data', () => {
   it('stays outside, with everything as it was, until asked and answered', async () => {
     const { auth, isIn, settings } = await arrive();
     expect(auth.getState()).toMatchObject({ isAuthenticated: false, previousOwner: 'amna' });
-    expect([computer.books.parties, computer.log, sync.asked, sync.running, settings.getSettings().vals.companyName]).toEqual([
-      ['Asif'],
-      [],
-      [],
-      0,
-      'Corner Shop',
-    ]);
+    expect([
+      computer.books.parties,
+      computer.log,
+      sync.asked,
+      sync.running,
+      settings.getSettings().vals.companyName,
+    ]).toEqual([['Asif'], [], [], 0, 'Corner Shop']);
     auth.leaveDevice();
     expect([isIn(), auth.getState().session, computer.pageStorage.get(DATA_OWNER_KEY)]).toEqual([false, null, 'amna']);
     expect(computer.books.parties).toEqual(['Asif']);
@@ -292,19 +336,30 @@ describe('another user on a device with data', () => {
     await auth.takeOverDevice();
     expect(computer.log).toEqual(['copy amna: Asif', 'wipe Asif']);
     expect([isIn(), sync.running, computer.pageStorage.get(DATA_OWNER_KEY)]).toEqual([true, 1, 'bilal']);
-    expect(settings.getSettings()).toMatchObject({ vals: { companyName: 'Bilal & Sons' }, onboarding: { landingKey: 'profile-manager' } });
+    expect(settings.getSettings()).toMatchObject({
+      vals: { companyName: 'Bilal & Sons' },
+      onboarding: { landingKey: 'profile-manager' },
+    });
     expect(settings.getSettings().vals.companyAddress ?? '').toBe('');
     expect((await open()).isIn()).toBe(true);
   });
 
   it.each<[string, (computer: Computer) => void]>([
-    ['the disk has no room for the copy', ({ api }) => (api.account.keepCopy = () => Promise.reject(new Error('The disk is full.')))],
+    [
+      'the disk has no room for the copy',
+      ({ api }) => (api.account.keepCopy = () => Promise.reject(new Error('The disk is full.'))),
+    ],
     ['the device could not be cleared', ({ api }) => (api.erp.reset = () => Promise.reject(new Error('locked')))],
   ])('stays outside when %s', async (_, breakIt) => {
     const { auth, isIn } = await arrive();
     breakIt(computer);
     await expect(auth.takeOverDevice()).rejects.toThrow();
-    expect([isIn(), computer.books.parties, sync.running, computer.pageStorage.get(DATA_OWNER_KEY)]).toEqual([false, ['Asif'], 0, 'amna']);
+    expect([isIn(), computer.books.parties, sync.running, computer.pageStorage.get(DATA_OWNER_KEY)]).toEqual([
+      false,
+      ['Asif'],
+      0,
+      'amna',
+    ]);
     expect(computer.settings().vals).toMatchObject({ companyName: 'Corner Shop' });
   });
 
@@ -315,12 +370,22 @@ describe('another user on a device with data', () => {
     await expect(auth.takeOverDevice()).rejects.toThrow(/moved to \/data\/kept\/amna\.db.*The disk is full\./);
     expect(isIn()).toBe(false);
     await auth.takeOverDevice();
-    expect([isIn(), computer.log, settings.getSettings().onboarding.landingKey]).toEqual([true, ['copy amna: Asif', 'wipe Asif'], 'profile-manager']);
+    expect([isIn(), computer.log, settings.getSettings().onboarding.landingKey]).toEqual([
+      true,
+      ['copy amna: Asif', 'wipe Asif'],
+      'profile-manager',
+    ]);
   });
 
   it('leaves the business details alone when it registers and thinks better of it', async () => {
     const { auth, calls, businessDetails, settings } = await open();
-    const chand = { ...bilal, company: 'Chand Store', email: 'chand@store.pk', username: 'chand', phone: '+923000000000' };
+    const chand = {
+      ...bilal,
+      company: 'Chand Store',
+      email: 'chand@store.pk',
+      username: 'chand',
+      phone: '+923000000000',
+    };
     const { id } = await calls.signup(chand);
     businessDetails.applyRegistration(chand);
     await calls.validateOtp({ otpCode: computer.code(), userId: id });
@@ -330,13 +395,23 @@ describe('another user on a device with data', () => {
     auth.leaveDevice();
     settings.setSettings({ vals: { companyPhone: '' } });
     await auth.login({ name: 'Amna', password: amna.password });
-    expect(settings.getSettings().vals).toMatchObject({ companyName: 'Corner Shop', companyPhone: amna.phone, companyAddress: 'Main Bazaar' });
+    expect(settings.getSettings().vals).toMatchObject({
+      companyName: 'Corner Shop',
+      companyPhone: amna.phone,
+      companyAddress: 'Main Bazaar',
+    });
   });
 
   it('is at home there as one of the staff, and so is the owner after them', async () => {
     const { auth, isIn, session } = await open();
-    const owner = computer.cloud.store.prepare<[], { id: number }>("SELECT id FROM accounts WHERE username = 'Amna'").get();
-    session.writeSession({ user: { id: 99, username: 'ali', tavo_owner_id: String(owner?.id), tavo_role: 'cashier' }, token: 't', clientId: 1 });
+    const owner = computer.cloud.store
+      .prepare<[], { id: number }>("SELECT id FROM accounts WHERE username = 'Amna'")
+      .get();
+    session.writeSession({
+      user: { id: 99, username: 'ali', tavo_owner_id: String(owner?.id), tavo_role: 'cashier' },
+      token: 't',
+      clientId: 1,
+    });
     auth.refreshSession();
     expect([isIn(), computer.pageStorage.get(DATA_OWNER_KEY)]).toEqual([true, 'amna']);
     await auth.logout();
@@ -357,8 +432,16 @@ describe('signing out', () => {
 
   it.each<[string, Partial<typeof sync>, string | null]>([
     ['all is in the cloud', { gate: { safeToWipe: true, reason: null }, unsent: 0 }, null],
-    ['a sale came in since the last sync', { gate: { safeToWipe: true, reason: null }, unsent: 2 }, '2 change(s) could not be synced yet'],
-    ['there is no network', { gate: { safeToWipe: false, reason: 'No internet connection' }, unsent: 0 }, 'No internet connection'],
+    [
+      'a sale came in since the last sync',
+      { gate: { safeToWipe: true, reason: null }, unsent: 2 },
+      '2 change(s) could not be synced yet',
+    ],
+    [
+      'there is no network',
+      { gate: { safeToWipe: false, reason: 'No internet connection' }, unsent: 0 },
+      'No internet connection',
+    ],
   ])('when %s', async (_, state, reason) => {
     const { auth, isIn } = await open();
     await auth.login({ name: 'Amna', password: amna.password });
@@ -367,11 +450,17 @@ describe('signing out', () => {
     expect([isIn(), toasts[0]?.title]).toEqual([false, 'Syncing your data before signing out…']);
     expect(toasts[0]?.until).toBeInstanceOf(Promise);
     if (reason === null) {
-      expect([computer.log, computer.pageStorage.size, toasts.length]).toEqual([['wipe Asif', 'forget sync session'], 0, 1]);
+      expect([computer.log, computer.pageStorage.size, toasts.length]).toEqual([
+        ['wipe Asif', 'forget sync session'],
+        0,
+        1,
+      ]);
     } else {
       expect([computer.books.parties, computer.pageStorage.get(DATA_OWNER_KEY)]).toEqual([['Asif'], 'amna']);
       const body = `${reason}. Your data was kept on this device and will sync the next time you sign in with internet.`;
-      expect(toasts.slice(1)).toEqual([{ title: 'Signed out, but your data was not fully synced', body, intent: 'warning' }]);
+      expect(toasts.slice(1)).toEqual([
+        { title: 'Signed out, but your data was not fully synced', body, intent: 'warning' },
+      ]);
     }
   });
 });

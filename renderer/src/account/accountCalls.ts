@@ -42,7 +42,8 @@ export interface Credentials {
 export async function login({ name, password }: Credentials): Promise<Session> {
   const json = { username: name, password, ...(await desktopIdentity()) };
   const answer = await request(AUTH_ENDPOINTS.login, { json, schema: loginResponseSchema });
-  if (!isAccepted(answer) || !answer.user) throw refusal(answer, 'Login failed. Please check your username and password.', 200);
+  if (!isAccepted(answer) || !answer.user)
+    throw refusal(answer, 'Login failed. Please check your username and password.', 200);
   return signIn(answer, answer.user);
 }
 
@@ -50,7 +51,8 @@ export async function login({ name, password }: Credentials): Promise<Session> {
 export async function googleLogin({ idToken }: { idToken: string }): Promise<Session> {
   const json = { id_token: idToken, ...(await desktopIdentity()) };
   const answer = await request(AUTH_ENDPOINTS.googleLogin, { json, schema: genericResponseSchema });
-  if (!isAccepted(answer) || !answer.user || !answer.token) throw refusal(answer, 'No account found for this Google identity.', 404);
+  if (!isAccepted(answer) || !answer.user || !answer.token)
+    throw refusal(answer, 'No account found for this Google identity.', 404);
   return signIn(answer, answer.user);
 }
 
@@ -65,22 +67,50 @@ export interface Registration {
 }
 /** Without a session the account waits for its one-time code. */
 export type SignupResult =
-  { session: Session; id?: undefined; message?: string | null } | { session?: undefined; id?: string | number | null; message?: string | null };
+  | { session: Session; id?: undefined; message?: string | null }
+  | { session?: undefined; id?: string | number | null; message?: string | null };
 
 /** Registers a new shop. */
-export async function signup({ name, company, phone, email, username, password, googleIdToken }: Registration): Promise<SignupResult> {
+export async function signup({
+  name,
+  company,
+  phone,
+  email,
+  username,
+  password,
+  googleIdToken,
+}: Registration): Promise<SignupResult> {
   const identity = await desktopIdentity('signup: could not read system_id/mac_address, registering without them');
-  const data = { name, company, phone, email, username, password, ...identity, ...(googleIdToken && { google_hash: googleIdToken }) };
+  const data = {
+    name,
+    company,
+    phone,
+    email,
+    username,
+    password,
+    ...identity,
+    ...(googleIdToken && { google_hash: googleIdToken }),
+  };
   const answer = await request(AUTH_ENDPOINTS.signup, { json: { data }, schema: genericResponseSchema });
   const { id, message, success, token, user_data: user } = answer;
   if (token && user) return { session: buildAndWriteSessionFromProvisioning(answer), message };
   // Nobody is to wait for a code that was never sent.
-  if (success === false || (!id && !isAccepted(answer))) throw refusal(answer, 'Registration failed. Please try again.', 200);
+  if (success === false || (!id && !isAccepted(answer)))
+    throw refusal(answer, 'Registration failed. Please try again.', 200);
   return { id, message };
 }
 
-/** Signs a new account in with its one-time code. `userId` is the `id` that `signup` answered: nobody else may come in by it. */
-export async function validateOtp({ otpCode, userId }: { otpCode: string; userId?: string | number | null | undefined }): Promise<Session> {
+/**
+ * Signs a new account in with its one-time code. `userId` is the `id` that `signup` answered: nobody else may come in
+ * by it.
+ */
+export async function validateOtp({
+  otpCode,
+  userId,
+}: {
+  otpCode: string;
+  userId?: string | number | null | undefined;
+}): Promise<Session> {
   const options = { json: { data: { otp_code: otpCode } }, schema: genericResponseSchema, timeoutMs: OTP_TIMEOUT_MS };
   const answer = await request(AUTH_ENDPOINTS.validateOtp, options);
   if (answer.success !== true || !answer.user_data) throw refusal(answer, 'Invalid or expired code.', 200);
@@ -131,7 +161,9 @@ export interface DesktopIdentity {
 }
 
 /** Tells the service which computer this is. Nobody stays out because that can't be read. */
-export async function desktopIdentity(warning = 'login: could not read system_id/mac_address'): Promise<DesktopIdentity | Record<string, never>> {
+export async function desktopIdentity(
+  warning = 'login: could not read system_id/mac_address',
+): Promise<DesktopIdentity | Record<string, never>> {
   try {
     const device = await globalThis.api?.device.describe();
     return device?.systemId ? { system_id: device.systemId, mac_address: device.macAddress } : {};
@@ -142,7 +174,12 @@ export async function desktopIdentity(warning = 'login: could not read system_id
 }
 
 const signIn = (answer: LoginResponse, user: UserRecord): Session =>
-  complete({ user: sanitizeUser(user), token: answer.token ?? null, clientId: answer.client_id ?? null, biller: answer.biller ?? null });
+  complete({
+    user: sanitizeUser(user),
+    token: answer.token ?? null,
+    clientId: answer.client_id ?? null,
+    biller: answer.biller ?? null,
+  });
 
 function complete(session: Session): Session {
   writeSession(session);
@@ -154,4 +191,5 @@ function complete(session: Session): Session {
 }
 
 const isAccepted = ({ success, status }: LoginResponse): boolean => success === true || status === true;
-const refusal = (answer: LoginResponse, otherwise: string, status: number): ApiError => new ApiError(answer.message || otherwise, status, answer);
+const refusal = (answer: LoginResponse, otherwise: string, status: number): ApiError =>
+  new ApiError(answer.message || otherwise, status, answer);

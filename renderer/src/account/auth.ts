@@ -8,7 +8,15 @@ import { login, type Credentials } from './accountCalls';
 import { applyBusinessDetails } from './businessDetails';
 import { addUnauthorizedHandler } from './client';
 import { getStoredDataOwnerId, isOthersDevice } from './dataOwner';
-import { getSession, logout as forgetSession, onSessionChangedElsewhere, savePendingBusinessProfile, writeDataOwner, writeSession, type Session } from './session';
+import {
+  getSession,
+  logout as forgetSession,
+  onSessionChangedElsewhere,
+  savePendingBusinessProfile,
+  writeDataOwner,
+  writeSession,
+  type Session,
+} from './session';
 
 export const VERSION_REPORT_MS = 30 * 60_000;
 
@@ -38,7 +46,9 @@ export interface Auth {
   logout(): Promise<void>;
   /** Takes the stored session over. */
   refreshSession(): void;
-  /** Keeps a copy of the previous owner's data, clears the device and lets the new user in. When it fails they stay out. */
+  /**
+   * Keeps a copy of the previous owner's data, clears the device and lets the new user in. When it fails they stay out.
+   */
   takeOverDevice(): Promise<void>;
   /** Leaves the device to its owner and ends the sign-in. */
   leaveDevice(): void;
@@ -50,7 +60,10 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
   let endWork: (() => void) | undefined;
   let started = false;
   let signingOut = false;
-  /** Set once the previous owner's books are gone, so that another try doesn't pass a copy of the empty ones off as theirs. */
+  /**
+   * Set once the previous owner's books are gone, so that another try doesn't pass a copy of the empty ones off as
+   * theirs.
+   */
   let cleared: { copy: string; landingKey: OnboardingSettings['landingKey'] } | undefined;
 
   const work = (): (() => void) => {
@@ -125,7 +138,10 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
       const { copy, landingKey } = cleared;
       await resetSettings().catch((cause: unknown) => {
         const why = reasonOf(cause, 'Try again.');
-        throw new Error(`${previousOwner}'s data was moved to ${copy}, but their settings could not be removed. ${why}`, { cause });
+        throw new Error(
+          `${previousOwner}'s data was moved to ${copy}, but their settings could not be removed. ${why}`,
+          { cause },
+        );
       });
       applyBusinessDetails(session);
       if (landingKey) setSettings({ onboarding: { landingKey } });
@@ -151,9 +167,11 @@ function stateOf(session: Session | null): AuthState {
 
 /** Answers where the copy lies. When it fails the books are as they were. */
 async function copyAndWipe(owner: string): Promise<string> {
-  if (!globalThis.api) throw new Error(`This device holds ${owner}'s data, and no copy can be kept here. Sign in as ${owner}.`);
+  if (!globalThis.api)
+    throw new Error(`This device holds ${owner}'s data, and no copy can be kept here. Sign in as ${owner}.`);
   const { path } = await globalThis.api.account.keepCopy(owner);
-  if (!(await resetAndRehydrate())) throw new Error(`${owner}'s data could not be removed, and is as it was. Try again.`);
+  if (!(await resetAndRehydrate()))
+    throw new Error(`${owner}'s data could not be removed, and is as it was. Try again.`);
   return path;
 }
 

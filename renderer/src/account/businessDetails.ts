@@ -2,7 +2,12 @@ import { getSettings, setSettings } from '../settings/settingsStore';
 import type { SettingsVals } from '../../../src/shared/settings/settings';
 import type { Registration } from './accountCalls';
 import { isOthersDevice } from './dataOwner';
-import { readPendingBusinessProfile, savePendingBusinessProfile, type PendingBusinessProfile, type Session } from './session';
+import {
+  readPendingBusinessProfile,
+  savePendingBusinessProfile,
+  type PendingBusinessProfile,
+  type Session,
+} from './session';
 
 type Details = Partial<Pick<SettingsVals, 'companyName' | 'companyAddress' | 'companyPhone' | 'companyEmail'>>;
 
@@ -25,14 +30,23 @@ export function applyBusinessDetails(session?: Session | null): void {
   const { companyName, companyPhone, companyEmail } = getSettings().vals;
   const isEmpty = (value: string | undefined): boolean => !value?.trim();
   write({
-    companyName: isEmpty(companyName) || companyName === DEFAULT_NAME ? first(pending.company, session?.user.company) : undefined,
+    companyName:
+      isEmpty(companyName) || companyName === DEFAULT_NAME ? first(pending.company, session?.user.company) : undefined,
     companyPhone: isEmpty(companyPhone) ? first(pending.phone) : undefined,
     companyEmail: isEmpty(companyEmail) ? first(pending.email) : undefined,
   });
 }
 
-/** Takes in what was typed at a registration that the service has accepted. The main screens will open on the business profile. */
-export function applyRegistration({ company, phone, email, username }: Pick<Registration, 'company' | 'phone' | 'email' | 'username'>): void {
+/**
+ * Takes in what was typed at a registration that the service has accepted. The main screens will open on the business
+ * profile.
+ */
+export function applyRegistration({
+  company,
+  phone,
+  email,
+  username,
+}: Pick<Registration, 'company' | 'phone' | 'email' | 'username'>): void {
   savePendingBusinessProfile({ company, phone, email });
   // On another shop's device the details follow once its data has made room.
   const vals = isOthersDevice({ username }) ? {} : { companyName: company, companyPhone: phone, companyEmail: email };

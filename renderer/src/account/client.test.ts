@@ -107,8 +107,16 @@ it('answers the text as it came when asked to, else what the interceptors and th
 });
 
 it.each([
-  [new Response('{"message":"Choose another name.","errors":{"email":"taken"}}', { status: 422 }), 422, 'Choose another name.'],
-  [new Response('<h1>Bad gateway</h1>', { status: 500 }), 500, 'The TAVO service has a problem. Try again in a few minutes.'],
+  [
+    new Response('{"message":"Choose another name.","errors":{"email":"taken"}}', { status: 422 }),
+    422,
+    'Choose another name.',
+  ],
+  [
+    new Response('<h1>Bad gateway</h1>', { status: 500 }),
+    500,
+    'The TAVO service has a problem. Try again in a few minutes.',
+  ],
   [new Response('<h1>Welcome to the hotel</h1>'), 200, NONSENSE],
   [new Response(''), 200, NONSENSE],
   [new TypeError('fetch failed'), 0, "The TAVO service can't be reached. Check the internet connection and try again."],
@@ -120,7 +128,11 @@ it.each([
 it('tells who wants to know that the caller is not signed in', async () => {
   const told = vi.fn();
   const end = addUnauthorizedHandler(told);
-  answers = [new Response('{}', { status: 401 }), new Response('{}', { status: 403 }), new Response('{}', { status: 401 })];
+  answers = [
+    new Response('{}', { status: 401 }),
+    new Response('{}', { status: 403 }),
+    new Response('{}', { status: 401 }),
+  ];
   await request(SEND).catch(() => undefined);
   await request(SEND).catch(() => undefined);
   end();

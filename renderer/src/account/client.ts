@@ -78,10 +78,14 @@ export const RETRY_BASE_DELAY_MS = 500;
 const DEFAULT_TIMEOUT_MS = 30_000;
 
 /** Statuses of a trouble that passes. */
-export const isRetryableStatus = (status: number | undefined): boolean => [408, 429, 500, 502, 503, 504].includes(status ?? -1);
+export const isRetryableStatus = (status: number | undefined): boolean =>
+  [408, 429, 500, 502, 503, 504].includes(status ?? -1);
 
 /** Sends one call to the cloud service, and again after a trouble that passes if the call may be repeated. */
-export async function request(endpoint: ApiEndpoint, options: RequestOptions & { responseType: 'text' }): Promise<string>;
+export async function request(
+  endpoint: ApiEndpoint,
+  options: RequestOptions & { responseType: 'text' },
+): Promise<string>;
 export async function request<T = unknown>(endpoint: ApiEndpoint, options?: RequestOptions<T>): Promise<T>;
 export async function request(endpoint: ApiEndpoint, options: RequestOptions = {}): Promise<unknown> {
   const { json, form, signal, schema, timeoutMs, responseType } = options;
@@ -95,7 +99,10 @@ export async function request(endpoint: ApiEndpoint, options: RequestOptions = {
     try {
       const answer = await performFetch(endpoint, { method, headers, body, signal, timeoutMs, responseType });
       if (responseType === 'text') return answer;
-      const final = responseInterceptors.reduce((current, intercept) => intercept(current, endpoint) ?? current, answer);
+      const final = responseInterceptors.reduce(
+        (current, intercept) => intercept(current, endpoint) ?? current,
+        answer,
+      );
       return schema ? schema.parse(final) : final;
     } catch (error) {
       const status = error instanceof ApiError ? error.status : undefined;
@@ -124,7 +131,12 @@ export async function performFetch(
   let response: Response;
   let text: string;
   try {
-    response = await fetch(base + endpoint.path, { method, headers, body, signal: signal ? AbortSignal.any([signal, limit]) : limit });
+    response = await fetch(base + endpoint.path, {
+      method,
+      headers,
+      body,
+      signal: signal ? AbortSignal.any([signal, limit]) : limit,
+    });
     text = await response.text();
   } catch {
     signal?.throwIfAborted();

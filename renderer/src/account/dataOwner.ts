@@ -43,7 +43,8 @@ export function adoptDataOwner({ username, account }: Record<string, unknown>): 
 }
 
 const shopOf = ({ id, tavo_owner_id }: DeviceUser): string | null => String(tavo_owner_id ?? id ?? '') || null;
-const isSameShop = (user: DeviceUser): boolean => shopOf(user) !== null && shopOf(user) === read(DATA_OWNER_ACCOUNT_KEY);
+const isSameShop = (user: DeviceUser): boolean =>
+  shopOf(user) !== null && shopOf(user) === read(DATA_OWNER_ACCOUNT_KEY);
 
 function read(key: string): string | null {
   try {

@@ -46,8 +46,8 @@ let isLeaving = false;
 const listeners = new Set<() => void>();
 
 /**
- * Reads who is signed in, and which service the program belongs to. It must have ended before the first screen is drawn.
- * It never fails: who can't be found in the protected storage signs in again.
+ * Reads who is signed in, and which service the program belongs to. It must have ended before the first screen is
+ * drawn. It never fails: who can't be found in the protected storage signs in again.
  */
 export async function startAccount(storage: SecretVault = openVault()): Promise<void> {
   vault = storage;
@@ -59,7 +59,10 @@ export async function startAccount(storage: SecretVault = openVault()): Promise<
     if (value === null && session !== null) leaveToo();
     else follow(value);
   });
-  const [secrets, device] = await Promise.all([storage.load().catch(() => undefined), globalThis.api?.device.describe().catch(() => undefined)]);
+  const [secrets, device] = await Promise.all([
+    storage.load().catch(() => undefined),
+    globalThis.api?.device.describe().catch(() => undefined),
+  ]);
   takeIn(OWNER, secrets?.[OWNER]);
   takeIn(SESSION, secrets?.[SESSION]);
   takeIn(PROFILE, secrets?.[PROFILE]);
@@ -92,7 +95,9 @@ function takeIn(name: keyof typeof onTheWay, text: string | null | undefined): v
     keptOwner = text ?? null;
     adoptDataOwner(stored ?? {});
   } else if (name === PROFILE) pendingProfile = stored ?? {};
-  else session = stored && isPlainObject(stored.user) ? { token: null, clientId: null, ...stored, user: stored.user } : null;
+  else
+    session =
+      stored && isPlainObject(stored.user) ? { token: null, clientId: null, ...stored, user: stored.user } : null;
 }
 
 function parse(text: string | null | undefined): Record<string, unknown> | undefined {
@@ -114,8 +119,8 @@ export const getSession = (): Session | null => session;
 export const readSession = getSession;
 
 /**
- * Replaces the session; null signs out. On a device that holds another user's data the new one lasts only as long as this
- * page, until that data has made room.
+ * Replaces the session; null signs out. On a device that holds another user's data the new one lasts only as long as
+ * this page, until that data has made room.
  */
 export function writeSession(next: Session | null): void {
   session = next;
@@ -132,7 +137,8 @@ export function writeDataOwner(user: SessionUser | null): void {
   keepText(OWNER, owner);
 }
 
-const keep = (name: keyof typeof onTheWay, value: object | null): void => keepText(name, value && JSON.stringify(value));
+const keep = (name: keyof typeof onTheWay, value: object | null): void =>
+  keepText(name, value && JSON.stringify(value));
 
 function keepText(name: keyof typeof onTheWay, text: string | null): void {
   onTheWay[name]++;

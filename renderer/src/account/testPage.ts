@@ -9,7 +9,10 @@ import { HOST_DEFAULTS } from '../../../src/shared/settings/defaults';
 import { mergeIn } from '../../../src/shared/settings/merge';
 import type { HostSettings } from '../../../src/shared/settings/settings';
 
-/** A computer with the program on it: what the host keeps, the page's own storage, and a cloud service behind a real door. */
+/**
+ * A computer with the program on it: what the host keeps, the page's own storage, and a cloud service behind a real
+ * door.
+ */
 export interface Computer {
   cloud: Cloud;
   api: HostApi;
@@ -34,7 +37,10 @@ export async function startComputer(): Promise<Computer> {
   const told: string[] = [];
   const cloud = await startCloud({ path: ':memory:', tellOwner: (_title, text) => told.push(text), now: () => now });
   const nowhere = 'http://127.0.0.1:9';
-  const door = createServer((request, response) => void passThrough({ cloud: cloud.origin, fiscal: nowhere, salesTax: nowhere }, request, response));
+  const door = createServer(
+    (request, response) =>
+      void passThrough({ cloud: cloud.origin, fiscal: nowhere, salesTax: nowhere }, request, response),
+  );
   await new Promise<void>((done) => door.listen(0, '127.0.0.1', done));
   const realFetch = globalThis.fetch;
   const sent: Computer['sent'] = [];

@@ -28,7 +28,12 @@ const useStyles = makeStyles({
     backgroundColor: 'black',
   },
   video: { width: '100%', height: '100%', objectFit: 'cover' },
-  frame: { position: 'absolute', inset: '15%', border: `3px solid ${tokens.colorBrandStroke1}`, borderRadius: tokens.borderRadiusXLarge },
+  frame: {
+    position: 'absolute',
+    inset: '15%',
+    border: `3px solid ${tokens.colorBrandStroke1}`,
+    borderRadius: tokens.borderRadiusXLarge,
+  },
 });
 
 /** Reads one code with the camera. */
@@ -44,7 +49,12 @@ export function CameraButton({ onScan }: { onScan: (code: string) => void }) {
   return (
     <>
       <Tooltip content="Scan with camera" relationship="description">
-        <Button appearance="transparent" icon={<BarcodeScannerRegular />} aria-label="Scan barcode with camera" onClick={() => void scan.start()} />
+        <Button
+          appearance="transparent"
+          icon={<BarcodeScannerRegular />}
+          aria-label="Scan barcode with camera"
+          onClick={() => void scan.start()}
+        />
       </Tooltip>
       {scannerOpen && (
         <Dialog open onOpenChange={scan.stopScanner}>

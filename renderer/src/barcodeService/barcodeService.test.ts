@@ -38,7 +38,13 @@ describe('a scanner that types', () => {
     ['a person’s typing', [...'8964000123456', 'Enter'], 200, 200, []],
     ['a late Enter', [...'8964000123456', 'Enter'], 10, 51, []],
     ['two characters', ['1', '2', 'Enter'], 10, 10, []],
-    ['a quick shortcut and steps between fields', ['Ctrl+d', '1', '0', '0', 'Tab', 'Enter', 'Ctrl+d', '1', '0', 'Enter'], 10, 10, []],
+    [
+      'a quick shortcut and steps between fields',
+      ['Ctrl+d', '1', '0', '0', 'Tab', 'Enter', 'Ctrl+d', '1', '0', 'Enter'],
+      10,
+      10,
+      [],
+    ],
     ['two codes in a row', [...'111', 'Enter', ...'222', 'Enter'], 10, 10, ['111', '222']],
   ])('%s', (_name, keys, gap, lastGap, codes) => {
     const heard: string[] = [];
@@ -101,7 +107,11 @@ describe('a camera', () => {
     camera.open.mockRejectedValue(new Error('NotAllowedError'));
     await scan.start();
     scan.attach(video);
-    await vi.waitFor(() => expect(toasts).toMatchObject([{ title: 'Camera access denied', body: 'Allow camera permission to scan barcodes' }]));
+    await vi.waitFor(() =>
+      expect(toasts).toMatchObject([
+        { title: 'Camera access denied', body: 'Allow camera permission to scan barcodes' },
+      ]),
+    );
     expect(scan.isOpen()).toBe(false);
     vi.stubGlobal('navigator', {});
     await scan.start();

@@ -30,15 +30,20 @@ declare global {
 /** Scans once with the phone's own scanner. It fails with a sentence for the user. */
 export async function scanBarcodeNative(): Promise<ScanResult[]> {
   const scanner = globalThis.phonePlugins?.BarcodeScanner;
-  if (!isNativeMobile() || !scanner) throw new Error('scanBarcodeNative() is mobile-only; use scanBarcodeFromVideo() on desktop/web');
+  if (!isNativeMobile() || !scanner)
+    throw new Error('scanBarcodeNative() is mobile-only; use scanBarcodeFromVideo() on desktop/web');
   const isAllowed = ({ camera }: { camera: string }): boolean => camera === 'granted';
-  if (!isAllowed(await scanner.checkPermissions()) && !isAllowed(await scanner.requestPermissions())) throw new Error('Camera permission denied');
+  if (!isAllowed(await scanner.checkPermissions()) && !isAllowed(await scanner.requestPermissions()))
+    throw new Error('Camera permission denied');
   const { barcodes } = await scanner.scan();
   return barcodes.map(({ rawValue, format }) => ({ value: rawValue, format }));
 }
 
 /** Shows the camera's picture in `video` and tells of every code in it, as often as it is seen, until stopped. */
-export async function scanBarcodeFromVideo(video: HTMLVideoElement, onDetected: (result: ScanResult) => void): Promise<ScannerControls> {
+export async function scanBarcodeFromVideo(
+  video: HTMLVideoElement,
+  onDetected: (result: ScanResult) => void,
+): Promise<ScannerControls> {
   const { BarcodeFormat, BrowserMultiFormatReader } = await import('@zxing/browser');
   return new BrowserMultiFormatReader().decodeFromVideoDevice(undefined, video, (result) => {
     if (result) onDetected({ value: result.getText(), format: BarcodeFormat[result.getBarcodeFormat()] });

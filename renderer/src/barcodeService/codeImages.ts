@@ -5,10 +5,20 @@ export interface BarcodeImageOptions {
 }
 
 /** A barcode with its text beneath, as a PNG data URL. A value that the symbology can't hold makes it fail. */
-export async function generateBarcode(value: string, { symbology = 'code128', height = 100 }: BarcodeImageOptions = {}): Promise<string> {
+export async function generateBarcode(
+  value: string,
+  { symbology = 'code128', height = 100 }: BarcodeImageOptions = {},
+): Promise<string> {
   const { default: bwip } = await import('bwip-js/browser');
   const canvas = document.createElement('canvas');
-  bwip.toCanvas(canvas, { bcid: symbology, text: value, scale: 3, height: height / 10, includetext: true, textxalign: 'center' });
+  bwip.toCanvas(canvas, {
+    bcid: symbology,
+    text: value,
+    scale: 3,
+    height: height / 10,
+    includetext: true,
+    textxalign: 'center',
+  });
   return canvas.toDataURL('image/png');
 }
 

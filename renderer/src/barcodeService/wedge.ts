@@ -8,8 +8,9 @@ export interface WedgeOptions {
    */
   takeBack?: () => () => void;
   /**
-   * Which texts are codes that the shop knows. With `takeBack`, a text that comes fast into a field is a scan only if this
-   * says so or if nobody would type it there. All else stays what it would be without a scanner: pasted and dictated text, say.
+   * Which texts are codes that the shop knows. With `takeBack`, a text that comes fast into a field is a scan only if
+   * this says so or if nobody would type it there. All else stays what it would be without a scanner: pasted and
+   * dictated text, say.
    */
   isKnown?: (text: string) => boolean;
 }
@@ -65,16 +66,19 @@ export function listenForKeyboardWedgeScans(
   return () => window.removeEventListener('keydown', onKeyDown, { capture: true });
 }
 
-const takesScans = (target: EventTarget | null): boolean => target instanceof Element && target.closest('[data-takes-scans]') !== null;
+const takesScans = (target: EventTarget | null): boolean =>
+  target instanceof Element && target.closest('[data-takes-scans]') !== null;
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 /** Whether something takes text, which a tick box doesn't. */
 const isField = (target: EventTarget | null): target is Field =>
-  target instanceof HTMLTextAreaElement || (target instanceof HTMLInputElement && target.type !== 'checkbox' && target.type !== 'radio');
+  target instanceof HTMLTextAreaElement ||
+  (target instanceof HTMLInputElement && target.type !== 'checkbox' && target.type !== 'radio');
 
 /** Whether a text is a product's number, or came into a number box and is no amount that fingers could type so fast. */
 const isOutOfPlace = (code: string, { type, inputMode }: Field): boolean =>
-  isProductNumber(code) || ((type === 'number' || inputMode === 'decimal' || inputMode === 'numeric') && !/^[\d.,]{1,5}$/.test(code));
+  isProductNumber(code) ||
+  ((type === 'number' || inputMode === 'decimal' || inputMode === 'numeric') && !/^[\d.,]{1,5}$/.test(code));
 
 /** Whether a text is an EAN or UPC, whose last digit follows from the others. */
 export function isProductNumber(code: string): boolean {

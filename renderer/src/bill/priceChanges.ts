@@ -34,7 +34,11 @@ export interface PriceQuestionTexts {
 }
 
 /** `partyName` is that of the party whose own rates apply, if they do; `ticked` how many changes are chosen. */
-export function priceQuestionTexts(changes: readonly PriceChange[], ticked: number, partyName?: string): PriceQuestionTexts {
+export function priceQuestionTexts(
+  changes: readonly PriceChange[],
+  ticked: number,
+  partyName?: string,
+): PriceQuestionTexts {
   const many = changes.length > 1;
   const changed = `You changed the price on ${many ? 'these lines' : 'this line'}.`;
   const keep = many ? 'Keep them as special rates' : 'Keep it as a special rate';

@@ -42,7 +42,13 @@ const useStyles = makeStyles({
     fontSize: tokens.fontSizeBase500,
   },
   brand: { color: tokens.colorBrandForeground1, fontSize: tokens.fontSizeBase600 },
-  switch: { display: 'flex', justifyContent: 'space-between', minHeight: '44px', alignItems: 'center', marginInline: '-8px' },
+  switch: {
+    display: 'flex',
+    justifyContent: 'space-between',
+    minHeight: '44px',
+    alignItems: 'center',
+    marginInline: '-8px',
+  },
   discount: { width: '80px' },
   tax: { width: '150px', minWidth: '120px' },
   received: { width: '130px' },
@@ -69,7 +75,11 @@ export function BillBox({ discountRef, receivedRef, onAddTax, onDone }: BillBoxP
         />
       )}
       {itemWiseDiscount ? (
-        <Line label="Discount (Item Wise)" amount={`-${formatRs(figures.discountRs)}`} look={mergeClasses(styles.red, styles.semibold)} />
+        <Line
+          label="Discount (Item Wise)"
+          amount={`-${formatRs(figures.discountRs)}`}
+          look={mergeClasses(styles.red, styles.semibold)}
+        />
       ) : (
         <Line label="Discount %" amount={`-${formatRs(figures.discountRs)}`} look={styles.red}>
           <DecimalBox
@@ -100,7 +110,10 @@ export function BillBox({ discountRef, receivedRef, onAddTax, onDone }: BillBoxP
         <bdi className={mergeClasses(styles.amount, styles.brand)}>{formatRs(figures.grandTotal)}</bdi>
       </div>
       {/* The change to give comes into view with the box for the money. */}
-      <div className={styles.payment} onFocus={({ currentTarget }) => currentTarget.scrollIntoView({ block: 'nearest' })}>
+      <div
+        className={styles.payment}
+        onFocus={({ currentTarget }) => currentTarget.scrollIntoView({ block: 'nearest' })}
+      >
         <div className={styles.line}>
           <span className={styles.label}>Received</span>
           <DecimalBox

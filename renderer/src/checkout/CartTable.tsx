@@ -72,9 +72,20 @@ const useStyles = makeStyles({
 
 const COLUMNS: readonly Column[] = [
   { header: '#', width: 40, align: 'center', Cell: PlaceCell },
-  { header: 'Img', width: 52, align: 'center', isShown: ({ txnEntry }) => txnEntry.showItemImages !== false, Cell: ImageCell },
+  {
+    header: 'Img',
+    width: 52,
+    align: 'center',
+    isShown: ({ txnEntry }) => txnEntry.showItemImages !== false,
+    Cell: ImageCell,
+  },
   { header: 'Item', required: true, Cell: ItemCell },
-  { header: 'Batch', width: 110, isShown: ({ checks }) => checks.ai_mrp === true && checks.ai_mrpBatchTracking === true, Cell: BatchCell },
+  {
+    header: 'Batch',
+    width: 110,
+    isShown: ({ checks }) => checks.ai_mrp === true && checks.ai_mrpBatchTracking === true,
+    Cell: BatchCell,
+  },
   { header: 'Serial No', width: 130, isShown: ({ checks }) => checks.ai_serialTracking === true, Cell: SerialCell },
   {
     header: 'Exp',
@@ -155,9 +166,14 @@ export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) 
   );
 }
 
-const shownColumns = (settings: ScreenSettings): Column[] => COLUMNS.filter(({ isShown }) => !isShown || isShown(settings));
+const shownColumns = (settings: ScreenSettings): Column[] =>
+  COLUMNS.filter(({ isShown }) => !isShown || isShown(settings));
 
-const Row = memo(function Row({ gridTemplateColumns, settings, ...props }: CellProps & { gridTemplateColumns: string; settings: ScreenSettings }) {
+const Row = memo(function Row({
+  gridTemplateColumns,
+  settings,
+  ...props
+}: CellProps & { gridTemplateColumns: string; settings: ScreenSettings }) {
   const styles = useStyles();
   return (
     <tr role="row" className={styles.row} style={{ gridTemplateColumns }}>
@@ -171,14 +187,18 @@ const Row = memo(function Row({ gridTemplateColumns, settings, ...props }: CellP
 });
 
 /** Keeps the row in view that a scan has just changed. A row that somebody types in stays where it is. */
-function useChangedRowInView(body: { current: HTMLTableSectionElement | null }, rows: readonly RowFigures<CartRow>[]): void {
+function useChangedRowInView(
+  body: { current: HTMLTableSectionElement | null },
+  rows: readonly RowFigures<CartRow>[],
+): void {
   const before = useRef(rows);
   useEffect(() => {
     const old = new Map(before.current.map(({ row }) => [row.key, row]));
     before.current = rows;
     if (body.current?.contains(document.activeElement)) return;
     const changed = rows.findIndex(
-      ({ row }) => row.itemId !== null && (old.get(row.key)?.qty !== row.qty || old.get(row.key)?.itemId !== row.itemId),
+      ({ row }) =>
+        row.itemId !== null && (old.get(row.key)?.qty !== row.qty || old.get(row.key)?.itemId !== row.itemId),
     );
     if (changed >= 0) body.current?.rows[changed]?.scrollIntoView({ block: 'nearest' });
   }, [body, rows]);

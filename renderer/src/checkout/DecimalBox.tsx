@@ -19,10 +19,18 @@ const useStyles = makeStyles({
 });
 
 /**
- * A box for an amount. What it holds is cleaned by whoever keeps it. It is no number box of the browser: that one hides what
- * it can't read, and changes its value under the mouse wheel.
+ * A box for an amount. What it holds is cleaned by whoever keeps it. It is no number box of the browser: that one hides
+ * what it can't read, and changes its value under the mouse wheel.
  */
-export function DecimalBox({ value, onType, onEnter, className, inputRef, placeholder = '0', ...field }: DecimalBoxProps) {
+export function DecimalBox({
+  value,
+  onType,
+  onEnter,
+  className,
+  inputRef,
+  placeholder = '0',
+  ...field
+}: DecimalBoxProps) {
   const styles = useStyles();
   const press = (event: KeyboardEvent): void => {
     if (event.key !== 'Enter' || !onEnter) return;

@@ -43,7 +43,11 @@ export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings }: Pa
   const parties = useMemo(() => {
     let options: (PickOption & { party?: Party })[] | undefined;
     const add = mayAddParty ? [{ key: ADD_PARTY, text: '+ Add New Party', isAction: true }] : [];
-    return () => (options ??= [...add, ...PARTIES.map((party) => ({ key: party.id, text: party.name, findBy: party.phone, party }))]);
+    return () =>
+      (options ??= [
+        ...add,
+        ...PARTIES.map((party) => ({ key: party.id, text: party.name, findBy: party.phone, party })),
+      ]);
     // eslint-disable-next-line react-hooks/exhaustive-deps -- the list changes with the books
   }, [version, mayAddParty]);
 
@@ -98,7 +102,9 @@ export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings }: Pa
               placeholder="Bank Selection"
               value={BANK_ACCOUNTS.find(({ id }) => id === draft.bankAccountId)?.name ?? ''}
               selectedOptions={[String(draft.bankAccountId ?? '')]}
-              onOptionSelect={(_, { optionValue }) => (optionValue === ADD_BANK ? onAddBank?.() : checkout.chooseBankAccount(Number(optionValue)))}
+              onOptionSelect={(_, { optionValue }) =>
+                optionValue === ADD_BANK ? onAddBank?.() : checkout.chooseBankAccount(Number(optionValue))
+              }
             >
               {onAddBank && <AddOption value={ADD_BANK}>+ Add Bank Account</AddOption>}
               {BANK_ACCOUNTS.map(({ id, name }) => (
@@ -111,7 +117,12 @@ export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings }: Pa
         )}
       </div>
       <Tooltip content="Invoice settings" relationship="label">
-        <Button className={styles.settings} icon={<SettingsRegular />} data-tour="pos-settings" onClick={onOpenSettings} />
+        <Button
+          className={styles.settings}
+          icon={<SettingsRegular />}
+          data-tour="pos-settings"
+          onClick={onOpenSettings}
+        />
       </Tooltip>
     </div>
   );

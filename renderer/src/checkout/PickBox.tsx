@@ -1,5 +1,13 @@
 import { useEffect, useId, useMemo, useRef, useState, type KeyboardEvent, type ReactElement, type Ref } from 'react';
-import { Input, Portal, makeStyles, mergeClasses, tokens, useMergedRefs, usePositioning } from '@fluentui/react-components';
+import {
+  Input,
+  Portal,
+  makeStyles,
+  mergeClasses,
+  tokens,
+  useMergedRefs,
+  usePositioning,
+} from '@fluentui/react-components';
 import { useVirtualizer } from '@tanstack/react-virtual';
 
 /** One line of a `PickBox` list. */
@@ -76,8 +84,8 @@ const useStyles = makeStyles({
 });
 
 /**
- * A text box with a list to pick from. The text stays free; the list follows it to the first line that it finds, and draws
- * only the lines in view, so that a shop's ten thousand items open as quickly as ten.
+ * A text box with a list to pick from. The text stays free; the list follows it to the first line that it finds, and
+ * draws only the lines in view, so that a shop's ten thousand items open as quickly as ten.
  */
 export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) {
   const { value, onType, options, onPick, onEnter, onLeave, contentAfter, className, inputRef, ...field } = props;
@@ -88,7 +96,13 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
   const [chosen, setChosen] = useState<{ line: number; typed: string }>();
   const opening = useRef<ReturnType<typeof setTimeout>>(undefined);
   const input = useRef<HTMLInputElement>(null);
-  const { targetRef, containerRef } = usePositioning({ position: 'below', align: 'start', matchTargetSize: 'width', offset: 2, autoSize: 'width' });
+  const { targetRef, containerRef } = usePositioning({
+    position: 'below',
+    align: 'start',
+    matchTargetSize: 'width',
+    offset: 2,
+    autoSize: 'width',
+  });
 
   const typed = chosen?.typed ?? value;
   const lines = useMemo(() => (open ? options(typed) : []), [open, options, typed]);
@@ -198,13 +212,24 @@ interface LinesProps<Option extends PickOption> {
 function Lines<Option extends PickOption>({ ref, id, lines, active, onPick }: LinesProps<Option>) {
   const styles = useStyles();
   const list = useRef<HTMLDivElement>(null);
-  const drawn = useVirtualizer({ count: lines.length, getScrollElement: () => list.current, estimateSize: () => LINE_HEIGHT, overscan: 6 });
+  const drawn = useVirtualizer({
+    count: lines.length,
+    getScrollElement: () => list.current,
+    estimateSize: () => LINE_HEIGHT,
+    overscan: 6,
+  });
   useEffect(() => {
     if (active >= 0) drawn.scrollToIndex(active);
   }, [active, drawn]);
   return (
     // The box keeps the focus while a line is pressed.
-    <div ref={useMergedRefs(list, ref)} id={id} role="listbox" className={styles.list} onMouseDown={(event) => event.preventDefault()}>
+    <div
+      ref={useMergedRefs(list, ref)}
+      id={id}
+      role="listbox"
+      className={styles.list}
+      onMouseDown={(event) => event.preventDefault()}
+    >
       <div className={styles.lines} style={{ height: drawn.getTotalSize() }} role="presentation">
         {drawn.getVirtualItems().map(({ index, start }) => {
           const line = lines[index];
@@ -236,7 +261,8 @@ function Lines<Option extends PickOption>({ ref, id, lines, active, onPick }: Li
 function findLine(lines: readonly PickOption[], value: string): number {
   const text = value.trim().toLowerCase();
   if (!text) return -1;
-  const holds = (line: PickOption): boolean => !line.isAction && `${line.text}\n${line.findBy ?? ''}`.toLowerCase().includes(text);
+  const holds = (line: PickOption): boolean =>
+    !line.isAction && `${line.text}\n${line.findBy ?? ''}`.toLowerCase().includes(text);
   const begins = lines.findIndex((line) => !line.isAction && line.text.toLowerCase().startsWith(text));
   return begins >= 0 ? begins : lines.findIndex(holds);
 }

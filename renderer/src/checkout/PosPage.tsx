@@ -53,7 +53,11 @@ const useStyles = makeStyles({
     whiteSpace: 'nowrap',
   },
   buttons: { display: 'flex', gap: '10px', flexGrow: 1, justifyContent: 'flex-end' },
-  button: { minHeight: '48px', whiteSpace: 'nowrap', '@media (max-width: 600px)': { minWidth: 0, paddingInline: '12px' } },
+  button: {
+    minHeight: '48px',
+    whiteSpace: 'nowrap',
+    '@media (max-width: 600px)': { minWidth: 0, paddingInline: '12px' },
+  },
   save: { minWidth: '120px', '@media (max-width: 600px)': { flexGrow: 1 } },
 });
 
@@ -86,7 +90,13 @@ export function PosPage({ submitTaxInvoice, printReceipt }: PosPageProps) {
   );
 }
 
-function Till({ searchRef, focusSearch }: { searchRef: React.RefObject<HTMLInputElement | null>; focusSearch: () => void }) {
+function Till({
+  searchRef,
+  focusSearch,
+}: {
+  searchRef: React.RefObject<HTMLInputElement | null>;
+  focusSearch: () => void;
+}) {
   const styles = useStyles();
   const checkout = useCheckout();
   const { can } = usePermissions();
@@ -125,7 +135,12 @@ function Till({ searchRef, focusSearch }: { searchRef: React.RefObject<HTMLInput
       <div className={styles.scroll}>
         <div className={styles.regions}>
           <div className={styles.top}>
-            <SearchRow boxRef={searchBox} searchRef={searchRef} mayAddItems={can('items', 'add')} onLeaveUpwards={focusLastQty} />
+            <SearchRow
+              boxRef={searchBox}
+              searchRef={searchRef}
+              mayAddItems={can('items', 'add')}
+              onLeaveUpwards={focusLastQty}
+            />
           </div>
           <PartyRow
             partyRef={party}
@@ -206,7 +221,11 @@ function Attachments() {
     // A text that was being written belongs to the sale before.
     <div key={number} className={styles.tiles}>
       <TextAttachmentTile label="Add Terms & Conditions" value={terms} onChange={(text) => update({ terms: text })} />
-      <TextAttachmentTile label="Add Description" value={description} onChange={(text) => update({ description: text })} />
+      <TextAttachmentTile
+        label="Add Description"
+        value={description}
+        onChange={(text) => update({ description: text })}
+      />
       <FileAttachmentTile
         label="Add Image"
         accept="image/*"

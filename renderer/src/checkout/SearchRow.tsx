@@ -67,7 +67,9 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBox
     (typed: string): ItemOption[] => {
       const code = typed.trim();
       const found = matchedItems(typed).map(itemOption);
-      return mayAddItems ? [...found, { key: ADD_ITEM_BARCODE, text: `+ Add New Item${code && `: "${code}"`}`, isAction: true }] : found;
+      return mayAddItems
+        ? [...found, { key: ADD_ITEM_BARCODE, text: `+ Add New Item${code && `: "${code}"`}`, isAction: true }]
+        : found;
     },
     // eslint-disable-next-line react-hooks/exhaustive-deps -- what is found follows the books and this setting
     [mayAddItems, version, sellsWithoutStock],
@@ -113,7 +115,9 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBox
         options={options}
         onType={checkout.setSearch}
         onEnter={checkout.enterSearch}
-        onPick={({ item }) => (item ? checkout.insertItem(item) : checkout.openNewItem({ pendingBarcodeValue: text.trim() }))}
+        onPick={({ item }) =>
+          item ? checkout.insertItem(item) : checkout.openNewItem({ pendingBarcodeValue: text.trim() })
+        }
       />
     </div>
   );

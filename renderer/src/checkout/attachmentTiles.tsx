@@ -51,7 +51,9 @@ function Tile({ label, value, onPress, onRemove, children }: TileProps) {
       <button type="button" className={mergeClasses(styles.press, !!value && styles.value)} onClick={onPress}>
         {value || label}
       </button>
-      {value && <Button appearance="transparent" icon={<DeleteRegular />} aria-label={`Remove ${label}`} onClick={onRemove} />}
+      {value && (
+        <Button appearance="transparent" icon={<DeleteRegular />} aria-label={`Remove ${label}`} onClick={onRemove} />
+      )}
       {children}
     </div>
   );
@@ -66,10 +68,18 @@ interface TextAttachmentTileProps {
 export function TextAttachmentTile({ label, value, onChange }: TextAttachmentTileProps) {
   const styles = useStyles();
   const [editing, setEditing] = useState(false);
-  if (!editing) return <Tile label={label} value={value} onPress={() => setEditing(true)} onRemove={() => onChange('')} />;
+  if (!editing)
+    return <Tile label={label} value={value} onPress={() => setEditing(true)} onRemove={() => onChange('')} />;
   return (
     <div className={styles.editor}>
-      <Textarea autoFocus rows={3} placeholder={label} aria-label={label} value={value} onChange={(_, data) => onChange(data.value)} />
+      <Textarea
+        autoFocus
+        rows={3}
+        placeholder={label}
+        aria-label={label}
+        value={value}
+        onChange={(_, data) => onChange(data.value)}
+      />
       <Button size="small" appearance="primary" className={styles.done} onClick={() => setEditing(false)}>
         Done
       </Button>

@@ -20,7 +20,11 @@ export interface CellProps {
 }
 
 const useStyles = makeStyles({
-  place: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200, fontVariantNumeric: 'tabular-nums' },
+  place: {
+    color: tokens.colorNeutralForeground3,
+    fontSize: tokens.fontSizeBase200,
+    fontVariantNumeric: 'tabular-nums',
+  },
   picture: {
     boxSizing: 'border-box',
     display: 'block',
@@ -31,7 +35,14 @@ const useStyles = makeStyles({
   },
   image: { objectFit: 'cover', border: `1px solid ${tokens.colorNeutralStroke2}` },
   noImage: { border: `1px dashed ${tokens.colorNeutralStroke1}`, backgroundColor: tokens.colorNeutralBackground3 },
-  small: { display: 'block', overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap', fontSize: '10.5px', lineHeight: '14px' },
+  small: {
+    display: 'block',
+    overflow: 'hidden',
+    textOverflow: 'ellipsis',
+    whiteSpace: 'nowrap',
+    fontSize: '10.5px',
+    lineHeight: '14px',
+  },
   model: { color: tokens.colorNeutralForeground3, paddingInlineStart: '12px' },
   amount: {
     overflow: 'hidden',
@@ -73,7 +84,9 @@ export function ItemCell({ figures: { row }, itemOptions, checkout }: CellProps)
         value={row.item}
         options={itemOptions}
         onType={(item) => checkout.setRow(row.key, { item })}
-        onPick={({ item }) => (item ? checkout.setRowToItem(row.key, item) : checkout.openNewItem({ pendingItemRowKey: row.key }))}
+        onPick={({ item }) =>
+          item ? checkout.setRowToItem(row.key, item) : checkout.openNewItem({ pendingItemRowKey: row.key })
+        }
       />
       {row.model && <span className={mergeClasses(styles.small, styles.model)}>Model: {row.model}</span>}
     </>
@@ -98,16 +111,32 @@ export function SerialCell({ figures: { row, item }, checkout }: CellProps) {
   const maySelect = hasSerials(item);
   const pick = (
     <Tooltip content="Pick serial number" relationship="label">
-      <Button size="small" appearance="transparent" icon={<BarcodeScannerRegular />} onClick={() => checkout.openSerialPicker(row.key)} />
+      <Button
+        size="small"
+        appearance="transparent"
+        icon={<BarcodeScannerRegular />}
+        onClick={() => checkout.openSerialPicker(row.key)}
+      />
     </Tooltip>
   );
-  return <Shown label="Serial No" text={row.serial || (maySelect ? 'Not picked' : '')} button={maySelect ? pick : undefined} />;
+  return (
+    <Shown
+      label="Serial No"
+      text={row.serial || (maySelect ? 'Not picked' : '')}
+      button={maySelect ? pick : undefined}
+    />
+  );
 }
 
 export function QtyCell({ figures: { row }, checkout, onRowDone }: CellProps) {
   return (
     <span data-qty>
-      <DecimalBox aria-label="Qty" value={row.qty} onType={(qty) => checkout.setRow(row.key, { qty })} onEnter={onRowDone} />
+      <DecimalBox
+        aria-label="Qty"
+        value={row.qty}
+        onType={(qty) => checkout.setRow(row.key, { qty })}
+        onEnter={onRowDone}
+      />
     </span>
   );
 }
@@ -132,17 +161,35 @@ export function UnitCell({ figures: { row }, checkout }: CellProps) {
 }
 
 export function PriceCell({ figures: { row }, checkout, onRowDone }: CellProps) {
-  return <DecimalBox aria-label="Price/Unit" value={row.price} onType={(price) => checkout.setRow(row.key, { price })} onEnter={onRowDone} />;
+  return (
+    <DecimalBox
+      aria-label="Price/Unit"
+      value={row.price}
+      onType={(price) => checkout.setRow(row.key, { price })}
+      onEnter={onRowDone}
+    />
+  );
 }
 
 export function DiscountCell({ figures: { row }, checkout, onRowDone }: CellProps) {
   return (
-    <DecimalBox aria-label="Disc %" value={row.discountPct} onType={(discountPct) => checkout.setRow(row.key, { discountPct })} onEnter={onRowDone} />
+    <DecimalBox
+      aria-label="Disc %"
+      value={row.discountPct}
+      onType={(discountPct) => checkout.setRow(row.key, { discountPct })}
+      onEnter={onRowDone}
+    />
   );
 }
 
 export function TaxCell({ figures: { row }, checkout, onAddTax }: CellProps) {
-  return <TaxPicker taxId={row.taxId} onChoose={(taxId) => checkout.setRow(row.key, { taxId })} onAdd={() => onAddTax(row.key)} />;
+  return (
+    <TaxPicker
+      taxId={row.taxId}
+      onChoose={(taxId) => checkout.setRow(row.key, { taxId })}
+      onAdd={() => onAddTax(row.key)}
+    />
+  );
 }
 
 export function AmountCell({ figures: { row, amount, isWholesale, unitPrice, wholesaleSavings } }: CellProps) {
@@ -166,11 +213,28 @@ export function AmountCell({ figures: { row, amount, isWholesale, unitPrice, who
 }
 
 export function DeleteCell({ figures: { row }, checkout }: CellProps) {
-  return <Button appearance="subtle" icon={<DeleteRegular />} aria-label="Remove row" onClick={() => checkout.requestRemoveRow(row)} />;
+  return (
+    <Button
+      appearance="subtle"
+      icon={<DeleteRegular />}
+      aria-label="Remove row"
+      onClick={() => checkout.requestRemoveRow(row)}
+    />
+  );
 }
 
 /** A box that only shows. */
-export function Shown({ label, text, whenEmpty = '—', button }: { label: string; text: string; whenEmpty?: string; button?: React.JSX.Element }) {
+export function Shown({
+  label,
+  text,
+  whenEmpty = '—',
+  button,
+}: {
+  label: string;
+  text: string;
+  whenEmpty?: string;
+  button?: React.JSX.Element;
+}) {
   const styles = useStyles();
   return (
     <Input

@@ -9,7 +9,9 @@ export function useCheckout(): Checkout {
   return checkout;
 }
 
-/** A part of what the checkout shows. The view is drawn again only when that part changes, so `pick` makes nothing new. */
+/**
+ * A part of what the checkout shows. The view is drawn again only when that part changes, so `pick` makes nothing new.
+ */
 export function useSale<Part>(pick: (state: CheckoutState) => Part): Part {
   const { subscribe, getState } = useCheckout();
   return useSyncExternalStore(subscribe, () => pick(getState()));

@@ -1,4 +1,10 @@
-import type { BankAccountRow, ChequeRow, ExpenseCategoryRow, FiscalYearClose, LoanAccountRow } from '../../../src/shared/erp/money';
+import type {
+  BankAccountRow,
+  ChequeRow,
+  ExpenseCategoryRow,
+  FiscalYearClose,
+  LoanAccountRow,
+} from '../../../src/shared/erp/money';
 import { netOf } from '../../../src/shared/rules/balances';
 import type { Id } from './lists';
 import {

@@ -11,12 +11,15 @@ import { runWrite } from './store';
 // One action for each thing that people change. Each answers whether it was done, never fails, and has told the user
 // when it was not. Dates are "DD/MM/YYYY", amounts rupees, stock counts in base units.
 
-export const createPartyAction = (form: PartyForm) => runWrite({ kind: 'createParty', form }, 'Could not save the party');
-export const updatePartyAction = (id: number, form: PartyForm) => runWrite({ kind: 'updateParty', id, form }, 'Could not update the party');
+export const createPartyAction = (form: PartyForm) =>
+  runWrite({ kind: 'createParty', form }, 'Could not save the party');
+export const updatePartyAction = (id: number, form: PartyForm) =>
+  runWrite({ kind: 'updateParty', id, form }, 'Could not update the party');
 export const deletePartyAction = (id: number) => runWrite({ kind: 'deleteParty', id }, 'Could not delete the party');
 
 export const createItemAction = (form: ItemInput) => runWrite({ kind: 'createItem', form }, 'Could not save the item');
-export const updateItemAction = (id: number, form: ItemInput) => runWrite({ kind: 'updateItem', id, form }, 'Could not update the item');
+export const updateItemAction = (id: number, form: ItemInput) =>
+  runWrite({ kind: 'updateItem', id, form }, 'Could not update the item');
 export const deleteItemAction = (id: number) => runWrite({ kind: 'deleteItem', id }, 'Could not delete the item');
 export const adjustStockAction = (itemId: number, delta: number, reason?: string) =>
   runWrite({ kind: 'adjustStock', itemId, delta, reason }, 'Could not adjust stock');
@@ -27,25 +30,35 @@ export const setItemBrandAction = (itemId: number, brandId?: number | null) =>
 export const setItemPriceAction = (itemId: number, price: number) =>
   runWrite({ kind: 'setItemPrice', itemId, price }, 'Could not update the item price');
 
-export const createCategoryAction = (name: string) => runWrite({ kind: 'createCategory', name }, 'Could not add the category');
-export const updateCategoryAction = (id: number, name: string) => runWrite({ kind: 'updateCategory', id, name }, 'Could not update the category');
-export const deleteCategoryAction = (id: number) => runWrite({ kind: 'deleteCategory', id }, 'Could not delete the category');
-export const createUnitAction = (full: string, short: string) => runWrite({ kind: 'createUnit', full, short }, 'Could not add the unit');
+export const createCategoryAction = (name: string) =>
+  runWrite({ kind: 'createCategory', name }, 'Could not add the category');
+export const updateCategoryAction = (id: number, name: string) =>
+  runWrite({ kind: 'updateCategory', id, name }, 'Could not update the category');
+export const deleteCategoryAction = (id: number) =>
+  runWrite({ kind: 'deleteCategory', id }, 'Could not delete the category');
+export const createUnitAction = (full: string, short: string) =>
+  runWrite({ kind: 'createUnit', full, short }, 'Could not add the unit');
 export const updateUnitAction = (id: number, full: string, short: string) =>
   runWrite({ kind: 'updateUnit', id, full, short }, 'Could not update the unit');
 /** One big unit is `factor` small units. */
 export const createUnitConversionAction = (bigUnitId: number, factor: number, smallUnitId: number) =>
   runWrite({ kind: 'createUnitConversion', bigUnitId, factor, smallUnitId }, 'Could not add the conversion');
-export const deleteUnitConversionAction = (id: number) => runWrite({ kind: 'deleteUnitConversion', id }, 'Could not delete the conversion');
+export const deleteUnitConversionAction = (id: number) =>
+  runWrite({ kind: 'deleteUnitConversion', id }, 'Could not delete the conversion');
 export const createBrandAction = (name: string) => runWrite({ kind: 'createBrand', name }, 'Could not add the brand');
-export const updateBrandAction = (id: number, name: string) => runWrite({ kind: 'updateBrand', id, name }, 'Could not update the brand');
+export const updateBrandAction = (id: number, name: string) =>
+  runWrite({ kind: 'updateBrand', id, name }, 'Could not update the brand');
 export const deleteBrandAction = (id: number) => runWrite({ kind: 'deleteBrand', id }, 'Could not delete the brand');
 
 /**
- * Posts a document. With `source` it replaces that stored one. `renumbered` gives a new one its next number when another
- * window was quicker to take the first; without it the user is told.
+ * Posts a document. With `source` it replaces that stored one. `renumbered` gives a new one its next number when
+ * another window was quicker to take the first; without it the user is told.
  */
-export function postLedgerTxnAction(draft: LedgerDraft, source?: LedgerSource, renumbered?: () => LedgerDraft): Promise<boolean> {
+export function postLedgerTxnAction(
+  draft: LedgerDraft,
+  source?: LedgerSource,
+  renumbered?: () => LedgerDraft,
+): Promise<boolean> {
   let sent = draft;
   const mend = (isUnanswered: boolean): boolean | ErpWriteOp => {
     const holder = source ? undefined : holderOfNumber(sent);
@@ -59,7 +72,8 @@ export function postLedgerTxnAction(draft: LedgerDraft, source?: LedgerSource, r
   };
   return runWrite({ kind: 'postLedgerTxn', draft, source }, 'Could not save the transaction', mend);
 }
-export const removeLedgerTxnAction = (source: LedgerSource) => runWrite({ kind: 'removeLedgerTxn', source }, 'Could not delete the transaction');
+export const removeLedgerTxnAction = (source: LedgerSource) =>
+  runWrite({ kind: 'removeLedgerTxn', source }, 'Could not delete the transaction');
 /** Deletes the ledger document at this place of the mirror. */
 export async function deleteLedgerByMirrorId(mirrorId: number): Promise<boolean> {
   const txn = SAMPLE_TXNS[mirrorId - 1];
@@ -69,17 +83,25 @@ export const setSaleTaxAuthorityStatusAction = (params: FieldsOf<'setSaleTaxAuth
   runWrite({ kind: 'setSaleTaxAuthorityStatus', ...params }, 'Could not save the tax authority sync result');
 export const postNonLedgerDocAction = (draft: NonLedgerDraft, source?: LedgerSource) =>
   runWrite({ kind: 'postNonLedgerDoc', draft, source }, 'Could not save the document');
-export const removeNonLedgerDocAction = (source: LedgerSource) => runWrite({ kind: 'removeNonLedgerDoc', source }, 'Could not delete the document');
+export const removeNonLedgerDocAction = (source: LedgerSource) =>
+  runWrite({ kind: 'removeNonLedgerDoc', source }, 'Could not delete the document');
 
 export const createExpenseAction = (form: ExpenseForm) =>
-  runWrite({ kind: 'createExpense', form: { ...form, ref: nextRef('EXP', ...Object.values(EXPENSE_TXNS)) } }, 'Could not save the expense');
-export const updateExpenseAction = (id: number, form: ExpenseForm) => runWrite({ kind: 'updateExpense', id, form }, 'Could not update the expense');
-export const deleteExpenseAction = (id: number) => runWrite({ kind: 'deleteExpense', id }, 'Could not delete the expense');
-export const createExpenseCategoryAction = (name: string) => runWrite({ kind: 'createExpenseCategory', name }, 'Could not add the category');
+  runWrite(
+    { kind: 'createExpense', form: { ...form, ref: nextRef('EXP', ...Object.values(EXPENSE_TXNS)) } },
+    'Could not save the expense',
+  );
+export const updateExpenseAction = (id: number, form: ExpenseForm) =>
+  runWrite({ kind: 'updateExpense', id, form }, 'Could not update the expense');
+export const deleteExpenseAction = (id: number) =>
+  runWrite({ kind: 'deleteExpense', id }, 'Could not delete the expense');
+export const createExpenseCategoryAction = (name: string) =>
+  runWrite({ kind: 'createExpenseCategory', name }, 'Could not add the category');
 export const updateExpenseCategoryAction = (id: number, name: string) =>
   runWrite({ kind: 'updateExpenseCategory', id, name }, 'Could not update the category');
 /** Deletes the expenses of a category, which stays. */
-export const clearExpenseCategoryAction = (id: number) => runWrite({ kind: 'clearExpenseCategory', id }, 'Could not delete the expenses');
+export const clearExpenseCategoryAction = (id: number) =>
+  runWrite({ kind: 'clearExpenseCategory', id }, 'Could not delete the expenses');
 /** With `cascade` the expenses go too; without it a category that has some is kept. */
 export const deleteExpenseCategoryAction = (id: number, cascade?: boolean) =>
   runWrite({ kind: 'deleteExpenseCategory', id, cascade }, 'Could not delete the category');
@@ -88,14 +110,25 @@ export const createBankAccountAction = (name: string, accountNo: string, opening
   runWrite({ kind: 'createBankAccount', name, accountNo, opening }, 'Could not save the account');
 export const updateBankAccountAction = (id: number, name: string, accountNo: string, opening: number) =>
   runWrite({ kind: 'updateBankAccount', id, name, accountNo, opening }, 'Could not update the account');
-export const deleteBankAccountAction = (id: number) => runWrite({ kind: 'deleteBankAccount', id }, 'Could not delete the account');
-export const postBankTxnAction = (accountId: number, amount: number, direction: MoneyDirection, txnType: string, ref: string) =>
-  runWrite({ kind: 'postBankTxn', accountId, amount, direction, txnType, ref }, 'Could not save the transaction');
+export const deleteBankAccountAction = (id: number) =>
+  runWrite({ kind: 'deleteBankAccount', id }, 'Could not delete the account');
+export const postBankTxnAction = (
+  accountId: number,
+  amount: number,
+  direction: MoneyDirection,
+  txnType: string,
+  ref: string,
+) => runWrite({ kind: 'postBankTxn', accountId, amount, direction, txnType, ref }, 'Could not save the transaction');
 export const postCashTxnAction = (amount: number, direction: MoneyDirection, txnType: string, desc: string) =>
   runWrite({ kind: 'postCashTxn', amount, direction, txnType, desc }, 'Could not save the adjustment');
-export const removeMoneyTxnAction = (id: number) => runWrite({ kind: 'removeMoneyTxn', id }, 'Could not delete the transaction');
-export const moneyTransferAction = (bankAccountId: number, direction: FieldsOf<'moneyTransfer'>['direction'], amount: number, date: string) =>
-  runWrite({ kind: 'moneyTransfer', bankAccountId, direction, amount, date }, 'Could not complete the transfer');
+export const removeMoneyTxnAction = (id: number) =>
+  runWrite({ kind: 'removeMoneyTxn', id }, 'Could not delete the transaction');
+export const moneyTransferAction = (
+  bankAccountId: number,
+  direction: FieldsOf<'moneyTransfer'>['direction'],
+  amount: number,
+  date: string,
+) => runWrite({ kind: 'moneyTransfer', bankAccountId, direction, amount, date }, 'Could not complete the transfer');
 
 const nextLoanRef = (): string => nextRef('LN', ...Object.values(LOAN_TXNS));
 export const createLoanAccountAction = (name: string, amount: number, date?: string) =>
@@ -118,19 +151,35 @@ export function postLoanTxnAction(
     'Could not save the transaction',
   );
 }
-export const removeLoanTxnAction = (id: number) => runWrite({ kind: 'removeLoanTxn', id }, 'Could not delete the transaction');
+export const removeLoanTxnAction = (id: number) =>
+  runWrite({ kind: 'removeLoanTxn', id }, 'Could not delete the transaction');
 
 /** Without a number of its own the cheque gets the next one. */
-export const createChequeAction = (date: string, partyId: number, direction: MoneyDirection, amount: number, ref = '') =>
-  runWrite({ kind: 'createCheque', date, partyId, direction, ref: ref.trim() || nextRef('CHQ', CHEQUES), amount }, 'Could not save the cheque');
-export const settleChequeAction = (id: number, result: ChequeStatus, destination?: 'bank' | 'cash', bankAccountId?: number) =>
-  runWrite({ kind: 'settleCheque', id, result, destination, bankAccountId }, 'Could not update the cheque');
+export const createChequeAction = (
+  date: string,
+  partyId: number,
+  direction: MoneyDirection,
+  amount: number,
+  ref = '',
+) =>
+  runWrite(
+    { kind: 'createCheque', date, partyId, direction, ref: ref.trim() || nextRef('CHQ', CHEQUES), amount },
+    'Could not save the cheque',
+  );
+export const settleChequeAction = (
+  id: number,
+  result: ChequeStatus,
+  destination?: 'bank' | 'cash',
+  bankAccountId?: number,
+) => runWrite({ kind: 'settleCheque', id, result, destination, bankAccountId }, 'Could not update the cheque');
 export const removeChequeAction = (id: number) => runWrite({ kind: 'removeCheque', id }, 'Could not delete the cheque');
 
 export const closeFiscalYearAction = (periodStart: string, periodEnd: string) =>
   runWrite({ kind: 'closeFiscalYear', periodStart, periodEnd }, 'Could not close the financial year');
 
-/** The document that has a draft's number. A supplier's bill may carry the number of a sale without being in its way. */
+/**
+ * The document that has a draft's number. A supplier's bill may carry the number of a sale without being in its way.
+ */
 const holderOfNumber = ({ docKey, ref }: LedgerDraft): LedgerTxnRow | undefined =>
   txnsByRef(ref).find((txn) => txn.__src.table === DOC_KINDS[docKey].table);
 

@@ -40,7 +40,10 @@ function startShop() {
   const cross = <T>(value: T): T => JSON.parse(JSON.stringify(value)) as T;
   const service = new ErpService(
     () => db,
-    { pushExcept: (except, _channel, value) => listeners.forEach((tell, page) => page !== except && tell(cross(value as ErpDelta))) },
+    {
+      pushExcept: (except, _channel, value) =>
+        listeners.forEach((tell, page) => page !== except && tell(cross(value as ErpDelta))),
+    },
     { info() {}, warn() {}, error() {} },
   );
   const { hydrate, write, reset } = service.handlers;
@@ -75,7 +78,17 @@ const post = (data: Data, docKey: LedgerDocKey, total: number, balance = 0, ref 
   const payment = docKey.startsWith('payment');
   const items = payment ? [] : [{ itemId: last(data.ITEMS).id, qty: 2, unitId: 0, price: total / 2 }];
   const { txnTitle: type } = data.DOC_CONFIG[docKey];
-  return data.postLedgerTxnAction({ docKey, type, ref, date: '10/08/2025', partyId: last(data.PARTIES).id, items, total, balance, paymentMethod: 'cash' });
+  return data.postLedgerTxnAction({
+    docKey,
+    type,
+    ref,
+    date: '10/08/2025',
+    partyId: last(data.PARTIES).id,
+    items,
+    total,
+    balance,
+    paymentMethod: 'cash',
+  });
 };
 
 /** Every kind of write, in an order in which each finds something to change. */
@@ -88,7 +101,8 @@ const WRITES: Record<ErpWriteKind, (data: Data) => Promise<boolean>> = {
   createBrand: (data) => data.createBrandAction('Lux'),
   updateBrand: (data) => data.updateBrandAction(last(data.ITEM_BRANDS).id, 'Dove'),
   createItem: (data) => data.createItemAction({ name: 'Soap', kind: 'product', stock: 100, salePrice: 50 }),
-  updateItem: (data) => data.updateItemAction(last(data.ITEMS).id, { ...last(data.ITEMS), name: 'Good soap', altBarcodes: ['77'] }),
+  updateItem: (data) =>
+    data.updateItemAction(last(data.ITEMS).id, { ...last(data.ITEMS), name: 'Good soap', altBarcodes: ['77'] }),
   adjustStock: (data) => data.adjustStockAction(last(data.ITEMS).id, -3, 'broken'),
   setItemCategory: (data) => data.setItemCategoryAction(last(data.ITEMS).id, last(data.ITEM_CATEGORIES).id),
   setItemBrand: (data) => data.setItemBrandAction(last(data.ITEMS).id, last(data.ITEM_BRANDS).id),
@@ -102,17 +116,27 @@ const WRITES: Record<ErpWriteKind, (data: Data) => Promise<boolean>> = {
   moneyTransfer: (data) => data.moneyTransferAction(last(data.BANK_ACCOUNTS).id, 'bankToCash', 100, '10/08/2025'),
   removeMoneyTxn: (data) => data.removeMoneyTxnAction(data.CASH_TXNS[0]?.id ?? 0),
   postLedgerTxn: async (data) => {
-    for (const kind of ['purchase-bills', 'sale-invoices', 'sale-return', 'purchase-return'] as const) if (!(await post(data, kind, 100, 60))) return false;
-    return (await post(data, 'payment-in', 30)) && (await post(data, 'payment-out', 40)) && post(data, 'sale-invoices', 80, 0, 'next');
+    for (const kind of ['purchase-bills', 'sale-invoices', 'sale-return', 'purchase-return'] as const)
+      if (!(await post(data, kind, 100, 60))) return false;
+    return (
+      (await post(data, 'payment-in', 30)) &&
+      (await post(data, 'payment-out', 40)) &&
+      post(data, 'sale-invoices', 80, 0, 'next')
+    );
   },
-  setSaleTaxAuthorityStatus: (data) => data.setSaleTaxAuthorityStatusAction({ saleRef: 'next', status: 'synced', invoiceNo: 'F-1' }),
+  setSaleTaxAuthorityStatus: (data) =>
+    data.setSaleTaxAuthorityStatusAction({ saleRef: 'next', status: 'synced', invoiceNo: 'F-1' }),
   removeLedgerTxn: (data) => data.deleteLedgerByMirrorId(1),
   postNonLedgerDoc: async (data) => {
     const draft = { ref: 'N-1', date: '10/08/2025', partyId: last(data.PARTIES).id, items: [], total: 5 };
-    return (await data.postNonLedgerDocAction({ ...draft, docKey: 'estimate' })) && data.postNonLedgerDocAction({ ...draft, docKey: 'proforma' });
+    return (
+      (await data.postNonLedgerDocAction({ ...draft, docKey: 'estimate' })) &&
+      data.postNonLedgerDocAction({ ...draft, docKey: 'proforma' })
+    );
   },
   removeNonLedgerDoc: (data) => data.removeNonLedgerDocAction(last(data.getNonLedgerDocs('estimate')).__src),
-  createExpenseCategory: async (data) => (await data.createExpenseCategoryAction('Rent')) && data.createExpenseCategoryAction('Tea'),
+  createExpenseCategory: async (data) =>
+    (await data.createExpenseCategoryAction('Rent')) && data.createExpenseCategoryAction('Tea'),
   updateExpenseCategory: (data) => data.updateExpenseCategoryAction(last(data.EXPENSE_CATEGORIES).id, 'Teas'),
   createExpense: async (data) => {
     const form = { categoryId: last(data.EXPENSE_CATEGORIES).id, date: '10/08/2025', item: 'Milk', total: 9 };
@@ -120,16 +144,35 @@ const WRITES: Record<ErpWriteKind, (data: Data) => Promise<boolean>> = {
   },
   updateExpense: (data) => {
     const categoryId = last(data.EXPENSE_CATEGORIES).id;
-    return data.updateExpenseAction(last(data.EXPENSE_TXNS[categoryId] ?? []).id, { categoryId: categoryId - 1, date: '10/08/2025', total: 12 });
+    return data.updateExpenseAction(last(data.EXPENSE_TXNS[categoryId] ?? []).id, {
+      categoryId: categoryId - 1,
+      date: '10/08/2025',
+      total: 12,
+    });
   },
   deleteExpense: (data) => data.deleteExpenseAction(last(data.EXPENSE_TXNS[last(data.EXPENSE_CATEGORIES).id] ?? []).id),
   clearExpenseCategory: (data) => data.clearExpenseCategoryAction(last(data.EXPENSE_CATEGORIES).id - 1),
   deleteExpenseCategory: (data) => data.deleteExpenseCategoryAction(last(data.EXPENSE_CATEGORIES).id, true),
   createDeposit: (data) =>
-    data.runWrite({ kind: 'createDeposit', form: { date: '10/08/2025', companyId: last(data.PARTIES).id, amount: 15, paymentMethod: 'cash' } }, ''),
+    data.runWrite(
+      {
+        kind: 'createDeposit',
+        form: { date: '10/08/2025', companyId: last(data.PARTIES).id, amount: 15, paymentMethod: 'cash' },
+      },
+      '',
+    ),
   deleteDeposit: (data) => data.runWrite({ kind: 'deleteDeposit', id: last(data.SAMPLE_TXNS).__src.pk }, ''),
   createLoanAccount: (data) => data.createLoanAccountAction('Loan', 500, '10/08/2025'),
-  postLoanTxn: (data) => data.postLoanTxnAction(last(data.LOAN_ACCOUNTS).id, 'payment', 'Paid', 50, '10/08/2025', 'bank', last(data.BANK_ACCOUNTS).id),
+  postLoanTxn: (data) =>
+    data.postLoanTxnAction(
+      last(data.LOAN_ACCOUNTS).id,
+      'payment',
+      'Paid',
+      50,
+      '10/08/2025',
+      'bank',
+      last(data.BANK_ACCOUNTS).id,
+    ),
   removeLoanTxn: (data) => data.removeLoanTxnAction(data.LOAN_TXNS[last(data.LOAN_ACCOUNTS).id]?.[0]?.id ?? 0),
   createCheque: (data) => data.createChequeAction('10/08/2025', last(data.PARTIES).id, 'in', 70),
   settleCheque: (data) => data.settleChequeAction(last(data.CHEQUES).id, 'cleared', 'cash'),
@@ -177,7 +220,9 @@ it('leaves the database and every window as they were, whichever write fails at 
 it('takes in what windows write at the same time', async () => {
   const { openPage } = startShop();
   const pages = [await openPage('till'), await openPage('office')];
-  const writes = Array.from({ length: 20 }, (_, n) => pages[n % 2]?.run((data) => data.createPartyAction({ name: `Party ${n}` })));
+  const writes = Array.from({ length: 20 }, (_, n) =>
+    pages[n % 2]?.run((data) => data.createPartyAction({ name: `Party ${n}` })),
+  );
   expect(await Promise.all(writes)).toEqual(writes.map(() => true));
   const fresh = (await openPage('fresh')).books();
   expect(fresh.parties).toHaveLength(20);

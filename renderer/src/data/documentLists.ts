@@ -1,4 +1,10 @@
-import type { DocKey, LedgerDocKey, LedgerTxnRow, NonLedgerDocKey, NonLedgerDocRow } from '../../../src/shared/erp/documents';
+import type {
+  DocKey,
+  LedgerDocKey,
+  LedgerTxnRow,
+  NonLedgerDocKey,
+  NonLedgerDocRow,
+} from '../../../src/shared/erp/documents';
 import type { PaymentMethod } from '../../../src/shared/erp/money';
 import { DOC_KINDS, type DocKind } from '../../../src/shared/rules/documentKinds';
 import type { GridColumn } from '../kit/gridModel';
@@ -30,7 +36,9 @@ export interface DocListRecord extends Pick<
   paymentMethod?: string;
 }
 
-export interface DocConfigEntry<Doc extends DocListRecord | NonLedgerDocRow = DocListRecord | NonLedgerDocRow> extends DocKind {
+export interface DocConfigEntry<
+  Doc extends DocListRecord | NonLedgerDocRow = DocListRecord | NonLedgerDocRow,
+> extends DocKind {
   /** The columns of the kind's list. */
   columns: readonly GridColumn[];
   /** The documents of the kind, as they are at each read. */
@@ -113,7 +121,11 @@ export function txnToRecord(txn: LedgerTxnRow): DocListRecord {
   };
   const label = PAYMENT_METHOD_LABELS[paymentMethod];
   if (DOC_KINDS[docKey].kind === 'payment') {
-    return { ...record, amount: total, type: paymentMethod === 'bank' || paymentMethod === 'cheque' ? label : PAYMENT_METHOD_LABELS.cash };
+    return {
+      ...record,
+      amount: total,
+      type: paymentMethod === 'bank' || paymentMethod === 'cheque' ? label : PAYMENT_METHOD_LABELS.cash,
+    };
   }
   return { ...record, status: statusOf(docKey, balance), paymentMethod: label ?? paymentMethod ?? '' };
 }

@@ -19,7 +19,8 @@ const TYPE_TO_DOC_KEY = new Map(Object.entries(DOC_KINDS).map(([key, { txnTitle 
 /** The kind of which one document is called this. */
 export const getDocKeyForTxnType = (type: string): DocKey | undefined => TYPE_TO_DOC_KEY.get(type);
 
-export const txnsForDocKey = (docKey: DocKey): LedgerTxnRow[] => (isLedgerDocKey(docKey) ? [...txnsByKind(docKey)] : []);
+export const txnsForDocKey = (docKey: DocKey): LedgerTxnRow[] =>
+  isLedgerDocKey(docKey) ? [...txnsByKind(docKey)] : [];
 
 /** The first ledger document with this reference: a sale, if there is one. */
 export const getTxnByRef = (ref: string): LedgerTxnRow | undefined => txnsByRef(ref)[0];
@@ -27,13 +28,16 @@ export const getTxnByRef = (ref: string): LedgerTxnRow | undefined => txnsByRef(
 export const getNonLedgerDocs = (docKey: NonLedgerDocKey): NonLedgerDocRow[] => (NON_LEDGER_DOCS[docKey] ??= []);
 
 /**
- * The next free number for a document of a kind, in the shop's format. References are unique among all documents that are
- * stored together, so all of them count, whatever their kind. `list` may add some that are not stored yet.
+ * The next free number for a document of a kind, in the shop's format. References are unique among all documents that
+ * are stored together, so all of them count, whatever their kind. `list` may add some that are not stored yet.
  */
 export function nextFormattedRef(docKey: DocKey, list: Iterable<{ ref?: string }>, fallbackPrefix: string): string {
   const format = getSettings().docNumberFormats[docKey];
   const prefix = format?.prefix || fallbackPrefix;
   const isStored = list === SAMPLE_TXNS || NON_LEDGER_DOC_KEYS.some((key) => list === NON_LEDGER_DOCS[key]);
-  const largest = Math.max(REFERENCES[DOC_KINDS[docKey].table].largest(prefix), isStored ? 0 : largestNumber(prefix, list));
+  const largest = Math.max(
+    REFERENCES[DOC_KINDS[docKey].table].largest(prefix),
+    isStored ? 0 : largestNumber(prefix, list),
+  );
   return formatReference(prefix, Math.max(largest + 1, format?.startNumber || 1), format?.digits || 1);
 }

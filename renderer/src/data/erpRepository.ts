@@ -23,7 +23,10 @@ export const erpRepository = {
 
   /** Reports what other windows or the cloud changed, and the whole books when the host was started anew. */
   onErpChanged(callback: (delta: ErpDelta) => void): () => void {
-    const ends = [host().onChanged(callback), onHostRestarted(() => void erpRepository.hydrate().then(callback, () => undefined))];
+    const ends = [
+      host().onChanged(callback),
+      onHostRestarted(() => void erpRepository.hydrate().then(callback, () => undefined)),
+    ];
     return () => ends.forEach((end) => end());
   },
 };

@@ -24,14 +24,22 @@ export function replaceInPlace<Row>(target: Row[], rows: readonly Row[] | undefi
 }
 
 /** Fills a map with other entries, as `replaceInPlace` does a list. */
-export function replaceKeyedInPlace<Value>(target: Record<PropertyKey, Value>, next: Readonly<Record<PropertyKey, Value>> | undefined): void {
+export function replaceKeyedInPlace<Value>(
+  target: Record<PropertyKey, Value>,
+  next: Readonly<Record<PropertyKey, Value>> | undefined,
+): void {
   if (!next) return;
   for (const key of Object.keys(target)) delete target[key];
   Object.assign(target, next);
 }
 
 /** Puts rows into an ordered list and takes others out by their rank. Up to the place `from` nothing has moved. */
-export function mergeInPlace<Row>(target: Row[], put: readonly Row[], gone: readonly number[], rankOf: Rank<Row>): ListChange<Row> & { from: number } {
+export function mergeInPlace<Row>(
+  target: Row[],
+  put: readonly Row[],
+  gone: readonly number[],
+  rankOf: Rank<Row>,
+): ListChange<Row> & { from: number } {
   const left: Row[] = [];
   let from = target.length;
   const placeOf = (rank: number): { place: number; taken: 0 | 1 } => {
@@ -52,13 +60,21 @@ export function mergeInPlace<Row>(target: Row[], put: readonly Row[], gone: read
 }
 
 /** Merges changes into lists that are kept by group, newest first, and answers the lists that changed. */
-export function mergeGroupsInPlace<Row extends Stored>(target: Record<number, Row[]>, changes: GroupsDelta<number, Row> = {}): Row[][] {
+export function mergeGroupsInPlace<Row extends Stored>(
+  target: Record<number, Row[]>,
+  changes: GroupsDelta<number, Row> = {},
+): Row[][] {
   const changed: Row[][] = [];
   for (const [key, change] of Object.entries(changes)) {
     const group = Number(key);
     if (change) {
       const list = (target[group] ??= []);
-      mergeInPlace(list, change.put ?? [], (change.gone ?? []).map((id) => -id), newestFirst);
+      mergeInPlace(
+        list,
+        change.put ?? [],
+        (change.gone ?? []).map((id) => -id),
+        newestFirst,
+      );
       changed.push(list);
     } else {
       delete target[group];

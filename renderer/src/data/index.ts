@@ -22,7 +22,16 @@ export {
   applyHydration,
   reconcileAll,
 } from './mirror';
-export { bump, ensureHydrated, isHydrated, resetAndRehydrate, runWrite, subscribe, useErpReady, useErpVersion } from './store';
+export {
+  bump,
+  ensureHydrated,
+  isHydrated,
+  resetAndRehydrate,
+  runWrite,
+  subscribe,
+  useErpReady,
+  useErpVersion,
+} from './store';
 export { setWriter } from './erpRepository';
 export * from './actions';
 export * from './parties';

@@ -7,10 +7,11 @@ export const getItemById = (id: Id): ItemRow | undefined => itemById(id);
 export const getItemName = (id: Id): string => getItemById(id)?.name ?? '';
 
 /**
- * The items that a text names exactly, in any letter case: by barcode, item code, box barcode, extra barcode, id or name.
- * By ascending id.
+ * The items that a text names exactly, in any letter case: by barcode, item code, box barcode, extra barcode, id or
+ * name. By ascending id.
  */
-export const getItemsByText = (text: string): readonly ItemRow[] => (text.trim() ? itemsByText(text.trim().toLowerCase()) : []);
+export const getItemsByText = (text: string): readonly ItemRow[] =>
+  text.trim() ? itemsByText(text.trim().toLowerCase()) : [];
 
 export const getCategoryById = (id: Id): CategoryRow | undefined => categoryById(id);
 export const getCategoryName = (id: Id): string => getCategoryById(id)?.name ?? '';

@@ -11,17 +11,23 @@ export interface MirrorList<Row> {
   byId(id: Id): Row | undefined;
   replace(next: readonly Row[] | undefined): void;
   merge(change: ListDelta<Row> | undefined): ListChange<Row>;
-  /** Makes a way to find rows by one or more keys of each. It answers them by ascending id, in a list to be read at once, not kept. */
+  /**
+   * Makes a way to find rows by one or more keys of each. It answers them by ascending id, in a list to be read at
+   * once, not kept.
+   */
   findBy<Key>(keysOf: (row: Row) => readonly Key[]): (key: Key) => readonly Row[];
   /** Brings what `findBy` made up to date after a merge that the list did not do itself. */
   noteChange(change: ListChange<Row>): void;
 }
 
-export function mirrorList<Row extends Stored>(order: 'oldest first' | 'newest first' = 'oldest first'): MirrorList<Row> {
+export function mirrorList<Row extends Stored>(
+  order: 'oldest first' | 'newest first' = 'oldest first',
+): MirrorList<Row> {
   const rows: Row[] = [];
   const indexes: Index<Row>[] = [];
   const [rankOf, sign] = order === 'oldest first' ? [oldestFirst, 1] : [newestFirst, -1];
-  // Each row at the place of its id. Ids count up from 1, and a place is found in the same time at any size; a map slows down.
+  // Each row at the place of its id. Ids count up from 1, and a place is found in the same time at any size; a map
+  // slows down.
   let slots: (Row | undefined)[] | undefined;
   const noteChange = (change: ListChange<Row>): void => {
     if (slots) {
@@ -46,7 +52,12 @@ export function mirrorList<Row extends Stored>(order: 'oldest first' | 'newest f
       for (const index of indexes) index.forget();
     },
     merge({ put = [], gone = [] } = {}) {
-      const change = mergeInPlace(rows, put, gone.map((id) => id * sign), rankOf);
+      const change = mergeInPlace(
+        rows,
+        put,
+        gone.map((id) => id * sign),
+        rankOf,
+      );
       noteChange(change);
       return change;
     },

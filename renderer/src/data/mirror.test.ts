@@ -27,7 +27,14 @@ import {
   applyChanges,
   applyHydration,
 } from './mirror';
-import { getPartyById, getPartyByName, partyEmailExists, partyRefCount, partyRunningBalances, txnsForParty } from './parties';
+import {
+  getPartyById,
+  getPartyByName,
+  partyEmailExists,
+  partyRefCount,
+  partyRunningBalances,
+  txnsForParty,
+} from './parties';
 import { getPartyBoxPrice, getPartyItemLastPrice, getPartyPriceForUnit, getPriceForUnit, toBaseQty } from './prices';
 import { testItem, testParty } from './testRows';
 
@@ -50,7 +57,8 @@ const txn = (docKey: LedgerDocKey, pk: number, rest: Partial<LedgerTxnRow> = {})
 });
 const ledger = (...txns: UnnumberedTxn[]): LedgerTxnRow[] => txns.map((row, place) => ({ id: place + 1, ...row }));
 
-const item = (id: number, rest: Partial<ItemRow> = {}): ItemRow => testItem({ id, name: `Item ${id}`, unitId: 1, ...rest });
+const item = (id: number, rest: Partial<ItemRow> = {}): ItemRow =>
+  testItem({ id, name: `Item ${id}`, unitId: 1, ...rest });
 
 const quote = (docKey: NonLedgerDocKey, id: number, ref: string): NonLedgerDocRow => ({
   id,
@@ -112,7 +120,12 @@ describe('applying a snapshot', () => {
       expenseCategories: [{ id: 1, name: 'Rent', total: 0 }],
       expenseTxns: { 1: [{ id: 1, date: '', ref: '', item: '', total: 80, paymentMethod: 'cash' }] },
     });
-    const figures = () => [...BANK_ACCOUNTS.map((row) => row.balance), LOAN_ACCOUNTS[0]?.balance, EXPENSE_CATEGORIES[0]?.total, getCashInHand()];
+    const figures = () => [
+      ...BANK_ACCOUNTS.map((row) => row.balance),
+      LOAN_ACCOUNTS[0]?.balance,
+      EXPENSE_CATEGORIES[0]?.total,
+      getCashInHand(),
+    ];
     expect(figures()).toEqual([120, 7, 500, 80, -40]);
     applyHydration({ bankTxns: {}, loanTxns: { 9: [] }, expenseTxns: {}, cashTxns: [] });
     expect(figures()).toEqual([100, 7, 0, 0, 0]);
@@ -124,19 +137,41 @@ describe('applying a snapshot', () => {
     const spent = [0.1, 0.2].map((amount, id) => ({ ...entry, id, amount, direction: 'out' as const }));
     applyHydration({
       parties: [party(1)],
-      ledger: ledger(txn('sale-invoices', 1, { balance: 0.1 }), txn('sale-invoices', 2, { balance: 0.2 }), txn('payment-in', 1, { total: 0.3 })),
+      ledger: ledger(
+        txn('sale-invoices', 1, { balance: 0.1 }),
+        txn('sale-invoices', 2, { balance: 0.2 }),
+        txn('payment-in', 1, { total: 0.3 }),
+      ),
       bankAccounts: [{ id: 3, name: 'Bank', accountNo: '', balance: 0, opening: 0.3 }],
       bankTxns: { 3: spent },
       cashTxns: [...spent, { ...entry, id: 5, amount: 0.3, direction: 'in' }],
       loanAccounts: [{ id: 9, name: 'Loan', balance: 0, emi: 0, rate: 0 }],
-      loanTxns: { 9: [...spent.map((row) => ({ ...row, kind: 'charge' as const })), { ...entry, id: 7, kind: 'payment', amount: 0.3 }] },
+      loanTxns: {
+        9: [
+          ...spent.map((row) => ({ ...row, kind: 'charge' as const })),
+          { ...entry, id: 7, kind: 'payment', amount: 0.3 },
+        ],
+      },
     });
-    expect([PARTIES[0]?.balance, partyRunningBalances(1).get(3), BANK_ACCOUNTS[0]?.balance, getCashInHand(), LOAN_ACCOUNTS[0]?.balance]).toEqual([0, 0, 0, 0, 0]);
+    expect([
+      PARTIES[0]?.balance,
+      partyRunningBalances(1).get(3),
+      BANK_ACCOUNTS[0]?.balance,
+      getCashInHand(),
+      LOAN_ACCOUNTS[0]?.balance,
+    ]).toEqual([0, 0, 0, 0, 0]);
   });
 
   // Whatever came and went, each lookup answers what a walk through the lists would.
   it('keeps balances and lookups right through any run of changes', () => {
-    const KINDS = ['sale-invoices', 'sale-return', 'purchase-bills', 'purchase-return', 'payment-in', 'payment-out'] as const;
+    const KINDS = [
+      'sale-invoices',
+      'sale-return',
+      'purchase-bills',
+      'purchase-return',
+      'payment-in',
+      'payment-out',
+    ] as const;
     const money = fc.double({ min: 0, max: 1000, noNaN: true });
     const doc = fc.record({
       kind: fc.constantFrom(...KINDS),
@@ -175,12 +210,24 @@ describe('applying a snapshot', () => {
             follows: books.revision,
             changes: {
               parties: { put: [party(changedParty, { openingBalance: opening })] },
-              cashTxns: { put: [{ id: changedParty, date: '', type: '', desc: '', amount, direction: 'in' as const }], gone },
+              cashTxns: {
+                put: [{ id: changedParty, date: '', type: '', desc: '', amount, direction: 'in' as const }],
+                gone,
+              },
               bankTxns: gone.includes(3)
                 ? { 1: null }
-                : { 1: { put: [{ id: changedParty, date: '', type: '', ref: '', amount, direction: 'out' as const }], gone } },
+                : {
+                    1: {
+                      put: [{ id: changedParty, date: '', type: '', ref: '', amount, direction: 'out' as const }],
+                      gone,
+                    },
+                  },
               nonLedgerDocs: { estimate: { put: [quote('estimate', changedParty, '')], gone } },
-              ledger: { sales: { put: put('sales'), gone }, purchases: { put: put('purchases') }, deposits: { put: put('deposits'), gone } },
+              ledger: {
+                sales: { put: put('sales'), gone },
+                purchases: { put: put('purchases') },
+                deposits: { put: put('deposits'), gone },
+              },
             },
           };
           books = applyDelta(books, delta) ?? expect.unreachable();
@@ -188,14 +235,21 @@ describe('applying a snapshot', () => {
 
           const rows = books.data.ledger;
           expect(SAMPLE_TXNS).toEqual(rows);
-          expect([CASH_TXNS, BANK_TXNS, NON_LEDGER_DOCS]).toEqual([books.data.cashTxns, books.data.bankTxns, books.data.nonLedgerDocs]);
+          expect([CASH_TXNS, BANK_TXNS, NON_LEDGER_DOCS]).toEqual([
+            books.data.cashTxns,
+            books.data.bankTxns,
+            books.data.nonLedgerDocs,
+          ]);
           expect([getCashInHand(), bankTxnsNet(1)]).toEqual([netOf(CASH_TXNS), netOf(BANK_TXNS[1] ?? [])]);
           for (const { id, openingBalance, balance } of PARTIES) {
             const own = rows.filter((row) => row.partyId === id);
             expect(txnsForParty(id)).toEqual(own);
-            expect(balance).toBe(balanceOrNothing(own.reduce((sum, row) => sum + partyLedgerDelta(row), openingBalance)));
+            expect(balance).toBe(
+              balanceOrNothing(own.reduce((sum, row) => sum + partyLedgerDelta(row), openingBalance)),
+            );
           }
-          for (const id of [1, 2, 3]) expect(txnsForItem(id)).toEqual(rows.filter((row) => row.items.some((line) => line.itemId === id)));
+          for (const id of [1, 2, 3])
+            expect(txnsForItem(id)).toEqual(rows.filter((row) => row.items.some((line) => line.itemId === id)));
           for (const kind of KINDS) expect(txnsForDocKey(kind)).toEqual(rows.filter((row) => row.docKey === kind));
           const numbers = rows.filter((row) => row.__src.table === 'sales').map((row) => Number(row.ref.slice(4)));
           expect(nextFormattedRef('sale-invoices', SAMPLE_TXNS, 'INV')).toBe(`INV-${Math.max(0, ...numbers) + 1}`);
@@ -208,7 +262,13 @@ describe('applying a snapshot', () => {
 
 describe('finding records', () => {
   it('finds items by any of their codes, the oldest item first', () => {
-    applyHydration({ items: [item(1, { name: 'Soap' }), item(2, { itemCode: 'soap', boxBarcode: 'BOX2' }), item(3, { altBarcodes: ['2', 'x9'] })] });
+    applyHydration({
+      items: [
+        item(1, { name: 'Soap' }),
+        item(2, { itemCode: 'soap', boxBarcode: 'BOX2' }),
+        item(3, { altBarcodes: ['2', 'x9'] }),
+      ],
+    });
     const ids = (text: string) => getItemsByText(text).map((row) => row.id);
     expect([' SOAP ', 'box2', 'X9', '2', '', 'so'].map(ids)).toEqual([[1, 2], [2], [3], [2, 3], [], []]);
     applyHydration({ items: [item(2, { itemCode: 'shampoo' })] });
@@ -225,7 +285,11 @@ describe('finding records', () => {
       ],
     });
     expect([getPartyByName('asif')?.id, getPartyByName(' ')]).toEqual([1, undefined]);
-    expect([partyEmailExists(' a@SHOP.pk '), partyEmailExists('a@shop.pk', 1), partyEmailExists(' ')]).toEqual([true, false, false]);
+    expect([partyEmailExists(' a@SHOP.pk '), partyEmailExists('a@shop.pk', 1), partyEmailExists(' ')]).toEqual([
+      true,
+      false,
+      false,
+    ]);
     expect([getUnitIdByShort('pcs'), getUnitIdByShort('PCS')]).toEqual([1, null]);
   });
 
@@ -261,7 +325,9 @@ it('runs a party’s balance by date, and in ledger order within a day', () => {
 
 describe('prices', () => {
   const [PIECE, DOZEN, BOX, CARTON, GRAM] = [1, 2, 3, 4, 5];
-  const line = (itemId: number, price: number, qty = 1, unitId = PIECE) => ({ items: [{ itemId, qty, unitId, price }] });
+  const line = (itemId: number, price: number, qty = 1, unitId = PIECE) => ({
+    items: [{ itemId, qty, unitId, price }],
+  });
   beforeEach(() => {
     applyHydration({
       units: [
@@ -304,7 +370,11 @@ describe('prices', () => {
     });
     expect(getPartyItemLastPrice(1, 1)).toBeCloseTo(100 / 12, 10);
     expect([getPartyPriceForUnit(soap, DOZEN, 1), getPartyBoxPrice(soap, 1)]).toEqual([100, 50]);
-    expect([getPartyPriceForUnit(soap, PIECE, 2), getPartyBoxPrice(soap, 0), getPartyPriceForUnit(ITEMS[1], PIECE, 1)]).toEqual([12, 60, 0]);
+    expect([
+      getPartyPriceForUnit(soap, PIECE, 2),
+      getPartyBoxPrice(soap, 0),
+      getPartyPriceForUnit(ITEMS[1], PIECE, 1),
+    ]).toEqual([12, 60, 0]);
     expect([getPartyItemLastPrice(0, 1), getPartyItemLastPrice(1, 3)]).toEqual([undefined, undefined]);
   });
 });
@@ -317,7 +387,11 @@ describe('numbers of new documents', () => {
         txn('sale-return', 2, { ref: 'INV-0011' }),
         txn('purchase-bills', 1, { ref: 'INV-5000' }),
       ),
-      nonLedgerDocs: { ...noBooks().data.nonLedgerDocs, proforma: [quote('proforma', 3, 'inv12')], estimate: [quote('estimate', 1, 'SO-4')] },
+      nonLedgerDocs: {
+        ...noBooks().data.nonLedgerDocs,
+        proforma: [quote('proforma', 3, 'inv12')],
+        estimate: [quote('estimate', 1, 'SO-4')],
+      },
     });
     expect(nextFormattedRef('sale-invoices', SAMPLE_TXNS, 'X')).toBe('INV-13');
     expect(nextFormattedRef('sale-order', getNonLedgerDocs('sale-order'), 'X')).toBe('SO-5');
@@ -350,7 +424,11 @@ describe('document kinds', () => {
       'amount: Amount',
     ]);
     expect(estimates?.records).toBe(getNonLedgerDocs('estimate'));
-    expect(['Estimate', 'Payment Out', 'Sale Invoices'].map(getDocKeyForTxnType)).toEqual(['estimate', 'payment-out', undefined]);
+    expect(['Estimate', 'Payment Out', 'Sale Invoices'].map(getDocKeyForTxnType)).toEqual([
+      'estimate',
+      'payment-out',
+      undefined,
+    ]);
     expect(getDocConfig('toString')).toBeUndefined();
   });
 

@@ -1,5 +1,18 @@
-import { NON_LEDGER_DOC_KEYS, type LedgerSource, type LedgerTxnRow, type NonLedgerDocKey, type NonLedgerDocRow } from '../../../src/shared/erp/documents';
-import type { AdjustmentRow, BrandRow, CategoryRow, ItemRow, UnitConversionRow, UnitRow } from '../../../src/shared/erp/items';
+import {
+  NON_LEDGER_DOC_KEYS,
+  type LedgerSource,
+  type LedgerTxnRow,
+  type NonLedgerDocKey,
+  type NonLedgerDocRow,
+} from '../../../src/shared/erp/documents';
+import type {
+  AdjustmentRow,
+  BrandRow,
+  CategoryRow,
+  ItemRow,
+  UnitConversionRow,
+  UnitRow,
+} from '../../../src/shared/erp/items';
 import type {
   BankAccountRow,
   BankTxnRow,
@@ -90,12 +103,15 @@ export const loanAccountById = loanAccounts.byId;
 export const chequeById = cheques.byId;
 export const txnsByKind = ledger.findBy((txn) => [txn.docKey]);
 export const txnsByParty = ledger.findBy((txn) => [txn.partyId]);
-export const txnsByItem = ledger.findBy((txn) => (txn.items.length > 0 ? txn.items.map((line) => line.itemId) : [txn.itemId]));
+export const txnsByItem = ledger.findBy((txn) =>
+  txn.items.length > 0 ? txn.items.map((line) => line.itemId) : [txn.itemId],
+);
 export const txnsByRef = ledger.findBy((txn) => [txn.ref]);
 
 type AnyDoc = LedgerTxnRow | NonLedgerDocRow;
 const allDocs = (): AnyDoc[] => [...SAMPLE_TXNS, ...Object.values(NON_LEDGER_DOCS).flat()];
-const referencesIn = (table: LedgerSource['table']) => createReferenceCounter(allDocs, (doc) => doc.__src.table === table);
+const referencesIn = (table: LedgerSource['table']) =>
+  createReferenceCounter(allDocs, (doc) => doc.__src.table === table);
 
 /** The references in use, by the table that keeps them unique. */
 export const REFERENCES = {
@@ -123,7 +139,8 @@ export function applyHydration(snapshot: ErpSnapshot): void {
   replaceKeyedInPlace(LOAN_TXNS, snapshot.loanTxns);
   cheques.replace(snapshot.cheques);
   adjustments.replace(snapshot.adjustments);
-  if (snapshot.nonLedgerDocs) for (const docKey of NON_LEDGER_DOC_KEYS) nonLedgerDocs[docKey].replace(snapshot.nonLedgerDocs[docKey] ?? []);
+  if (snapshot.nonLedgerDocs)
+    for (const docKey of NON_LEDGER_DOC_KEYS) nonLedgerDocs[docKey].replace(snapshot.nonLedgerDocs[docKey] ?? []);
   if (snapshot.fiscalYearClose !== undefined) FISCAL_YEAR_CLOSE.current = snapshot.fiscalYearClose;
 
   for (const references of Object.values(REFERENCES)) references.forget();
@@ -156,7 +173,8 @@ export function applyChanges(changes: ErpDelta['changes']): void {
   ];
   for (const entries of changedEntries) sums.delete(entries);
   countReferences(changedTxns);
-  for (const docKey of NON_LEDGER_DOC_KEYS) countReferences(nonLedgerDocs[docKey].merge(changes.nonLedgerDocs?.[docKey] ?? undefined));
+  for (const docKey of NON_LEDGER_DOC_KEYS)
+    countReferences(nonLedgerDocs[docKey].merge(changes.nonLedgerDocs?.[docKey] ?? undefined));
   if (changes.fiscalYearClose !== undefined) FISCAL_YEAR_CLOSE.current = changes.fiscalYearClose;
 
   const touched = [...changedTxns.gone, ...changedTxns.added].map((txn) => txn.partyId);
@@ -165,7 +183,8 @@ export function applyChanges(changes: ErpDelta['changes']): void {
 }
 
 const TABLE_RANK: Record<LedgerTable, number> = { sales: 0, purchases: 1e15, deposits: 2e15 };
-const ledgerRank = ({ __src: { table, pk } }: LedgerTxnRow): number => (table === 'quotes' ? NaN : TABLE_RANK[table] + pk);
+const ledgerRank = ({ __src: { table, pk } }: LedgerTxnRow): number =>
+  table === 'quotes' ? NaN : TABLE_RANK[table] + pk;
 
 /** Merges documents into the ledger, and numbers all by their new place. */
 function mergeLedger(changes: DomainDelta<'ledger'> = {}): ListChange<LedgerTxnRow> {
@@ -190,12 +209,16 @@ export function reconcileAll(): void {
 function reconcileParties(ids: Iterable<number>): void {
   for (const id of ids) {
     const party = partyById(id);
-    if (party) party.balance = balanceOrNothing(txnsByParty(id).reduce((balance, txn) => balance + partyLedgerDelta(txn), party.openingBalance));
+    if (party)
+      party.balance = balanceOrNothing(
+        txnsByParty(id).reduce((balance, txn) => balance + partyLedgerDelta(txn), party.openingBalance),
+      );
   }
 }
 
 function reconcileAccounts(): void {
-  for (const account of BANK_ACCOUNTS) account.balance = balanceOrNothing(account.opening + sumOnce(netOf, BANK_TXNS[account.id]));
+  for (const account of BANK_ACCOUNTS)
+    account.balance = balanceOrNothing(account.opening + sumOnce(netOf, BANK_TXNS[account.id]));
   for (const loan of LOAN_ACCOUNTS) loan.balance = sumOnce(loanBalance, LOAN_TXNS[loan.id]);
   for (const category of EXPENSE_CATEGORIES) category.total = sumOnce(totalOf, EXPENSE_TXNS[category.id]);
 }
@@ -205,7 +228,10 @@ const totalOf = (expenses: readonly ExpenseRow[]): number => expenses.reduce((su
 /** What the entries of each list come to, until the list changes. */
 let sums = new WeakMap<readonly unknown[], number>();
 
-export function sumOnce<Entry>(sumOf: (entries: readonly Entry[]) => number, entries: readonly Entry[] | undefined): number {
+export function sumOnce<Entry>(
+  sumOf: (entries: readonly Entry[]) => number,
+  entries: readonly Entry[] | undefined,
+): number {
   if (!entries) return 0;
   const known = sums.get(entries);
   if (known !== undefined) return known;

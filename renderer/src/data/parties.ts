@@ -12,7 +12,8 @@ export const getPartyById = (id: Id): PartyRow | undefined => partyById(id);
 export const getPartyName = (id: Id): string => partyById(id)?.name ?? '';
 
 /** The first party with this name, in any letter case. */
-export const getPartyByName = (name: string): PartyRow | undefined => (name.trim() ? partiesByName(name.trim().toLowerCase())[0] : undefined);
+export const getPartyByName = (name: string): PartyRow | undefined =>
+  name.trim() ? partiesByName(name.trim().toLowerCase())[0] : undefined;
 
 /** Whether another party than `exceptId` has this e-mail. */
 export function partyEmailExists(email: string, exceptId?: Id): boolean {

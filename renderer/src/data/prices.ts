@@ -10,7 +10,8 @@ import { applyRoundOff } from './money';
 type Item = ItemRow | null | undefined;
 
 /** How many `targetUnitId` one `baseUnitId` makes; 1 where no conversion links them. */
-export const getUnitConversionFactor = (baseUnitId: Id, targetUnitId: Id): number => conversionFactor(UNIT_CONVERSIONS, baseUnitId, targetUnitId);
+export const getUnitConversionFactor = (baseUnitId: Id, targetUnitId: Id): number =>
+  conversionFactor(UNIT_CONVERSIONS, baseUnitId, targetUnitId);
 
 /** Whether a conversion links two units, whichever is the bigger. */
 export const hasUnitConversion = (a: Id, b: Id): boolean => areConverted(UNIT_CONVERSIONS, a, b);

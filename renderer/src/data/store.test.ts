@@ -22,7 +22,8 @@ function startHost() {
   const erp = {
     hydrate: vi.fn(async () => whole()),
     write: vi.fn(async (op: ErpWriteOp, _createdBy?: number) => {
-      if (op.kind === 'createBrand' && stored.some(({ name }) => name === op.name)) throw new Error('A brand with this name already exists');
+      if (op.kind === 'createBrand' && stored.some(({ name }) => name === op.name))
+        throw new Error('A brand with this name already exists');
       return op.kind === 'createBrand' ? add(op.name) : { revision, follows: revision, changes: {} };
     }),
     reset: vi.fn(async () => {
@@ -101,7 +102,9 @@ it('tells the reason of a refused write, and shows what is stored', async () => 
   await page.ensureHydrated();
   host.add('Dove');
   expect(await page.createBrandAction('Lux')).toBe(false);
-  expect(toasts).toEqual([{ title: 'Could not add the brand', body: 'A brand with this name already exists', intent: 'error' }]);
+  expect(toasts).toEqual([
+    { title: 'Could not add the brand', body: 'A brand with this name already exists', intent: 'error' },
+  ]);
   expect([page.brands(), page.redrawn.mock.calls.length]).toEqual([['Lux', 'Dove'], 2]);
   host.erp.hydrate.mockRejectedValueOnce(new Error('gone'));
   expect(await page.createBrandAction('Lux')).toBe(false);
@@ -110,11 +113,24 @@ it('tells the reason of a refused write, and shows what is stored', async () => 
 
 describe('a sale whose number is in the books when its write fails', () => {
   const items = [{ itemId: 1, qty: 2, unitId: 0, price: 5 }];
-  const sale: LedgerDraft = { docKey: 'sale-invoices', type: '', ref: 'INV-1', date: '', partyId: null, items, total: 10, paymentMethod: 'cash' };
+  const sale: LedgerDraft = {
+    docKey: 'sale-invoices',
+    type: '',
+    ref: 'INV-1',
+    date: '',
+    partyId: null,
+    items,
+    total: 10,
+    paymentMethod: 'cash',
+  };
   const stored = (table: 'sales' | 'purchases', fields: Partial<UnnumberedTxn> = {}): ErpDelta => ({
     revision: 200,
     follows: null,
-    changes: { ledger: { [table]: { put: [{ ...sale, partyId: 0, itemId: 1, balance: 0, __src: { table, pk: 1 }, ...fields }] } } },
+    changes: {
+      ledger: {
+        [table]: { put: [{ ...sale, partyId: 0, itemId: 1, balance: 0, __src: { table, pk: 1 }, ...fields }] },
+      },
+    },
   });
   const suppliersBill = stored('purchases', { docKey: 'purchase-bills' });
 

@@ -33,12 +33,17 @@ export function bump(): void {
 }
 
 /** Grows with every change of the mirror. A view that reads it is drawn again and reads the mirror afresh. */
-export const useErpVersion = (): number => useSyncExternalStore(subscribe, () => version, () => version);
+export const useErpVersion = (): number =>
+  useSyncExternalStore(
+    subscribe,
+    () => version,
+    () => version,
+  );
 export const useErpReady = (): boolean => useSyncExternalStore(subscribe, isHydrated, isHydrated);
 
 /**
- * What else there is to do about a write that failed: nothing, nothing as it is in the books after all, or another write in
- * its place. The write is unanswered when the host ended while it had it.
+ * What else there is to do about a write that failed: nothing, nothing as it is in the books after all, or another
+ * write in its place. The write is unanswered when the host ended while it had it.
  */
 export type Mend = (isUnanswered: boolean) => boolean | ErpWriteOp;
 
@@ -82,7 +87,9 @@ async function load(): Promise<void> {
   if (globalThis.api) erpRepository.onErpChanged((delta) => void takeIn(delta));
 }
 
-/** Shows what was changed, or everything when the page missed an earlier change. What is stored stays so if that fails. */
+/**
+ * Shows what was changed, or everything when the page missed an earlier change. What is stored stays so if that fails.
+ */
 async function takeIn(delta: ErpDelta): Promise<void> {
   if (layOver(delta)) bump();
   else await reload().catch(() => undefined);

@@ -19,14 +19,24 @@ export const buildWhatsAppUrl = ({ phone, text, countryCode }: Message & { count
   `${WHATSAPP}/${normalizePhone(phone, countryCode)}${text ? `?text=${encodeURIComponent(text)}` : ''}`;
 
 /** Opens a chat with the message ready to send. */
-export const sendWhatsApp = (message: Message & { countryCode?: string }): Promise<{ url: string }> => open(buildWhatsAppUrl(message));
+export const sendWhatsApp = (message: Message & { countryCode?: string }): Promise<{ url: string }> =>
+  open(buildWhatsAppUrl(message));
 
 export const sendSms = ({ phone, text }: Message): Promise<{ url: string }> =>
   open(`sms:${normalizePhone(phone)}${text ? `?body=${encodeURIComponent(text)}` : ''}`);
 
 /** Opens a draft in the mail program. */
-export function sendEmail({ to = '', ...fields }: { to?: string; subject?: string; body?: string }): Promise<{ url: string }> {
-  const parts = (['subject', 'body'] as const).flatMap((name) => (fields[name] ? [`${name}=${encodeURIComponent(fields[name])}`] : []));
+export function sendEmail({
+  to = '',
+  ...fields
+}: {
+  to?: string;
+  subject?: string;
+  body?: string;
+}): Promise<{ url: string }> {
+  const parts = (['subject', 'body'] as const).flatMap((name) =>
+    fields[name] ? [`${name}=${encodeURIComponent(fields[name])}`] : [],
+  );
   return open(`mailto:${to}${parts.length > 0 ? `?${parts.join('&')}` : ''}`);
 }
 

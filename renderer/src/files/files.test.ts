@@ -30,7 +30,12 @@ it('writes links that carry the message whole', async () => {
     await sendEmail({}),
     await sendEmail({ to: 'a@b.pk', subject: 'Due?', body: 'Rs 5' }),
     await sendSms({ phone: '0300 1', text: 'Hi there' }),
-  ]).toEqual([{ url: 'mailto:a@b.pk' }, { url: 'mailto:' }, { url: 'mailto:a@b.pk?subject=Due%3F&body=Rs%205' }, { url: 'sms:923001?body=Hi%20there' }]);
+  ]).toEqual([
+    { url: 'mailto:a@b.pk' },
+    { url: 'mailto:' },
+    { url: 'mailto:a@b.pk?subject=Due%3F&body=Rs%205' },
+    { url: 'sms:923001?body=Hi%20there' },
+  ]);
   expect(openExternal).toHaveBeenCalledTimes(4);
 });
 
@@ -50,7 +55,9 @@ describe('pictures', () => {
     ['data:image/png;base64,AA', 'data:image/png;base64,AA'],
     ['HTTPS://cloud.pk/a.png', 'HTTPS://cloud.pk/a.png'],
     ['a.png', null],
-  ])('"%s" shows without a host as %s', async (reference, address) => expect(await resolveStoredImage(reference)).toBe(address));
+  ])('"%s" shows without a host as %s', async (reference, address) =>
+    expect(await resolveStoredImage(reference)).toBe(address),
+  );
 
   it('are kept by the host, and without one in their reference', async () => {
     expect(await saveStoredImage({ base64Data: 'AA' }, 'items')).toBe('data:image/png;base64,AA');
@@ -74,7 +81,9 @@ it('saves a file where the user says, or nowhere', async () => {
 });
 
 it('sends through Gmail only on the desktop, and only to somebody', async () => {
-  await expect(sendReminderEmail({ to: 'a@b.pk', subject: 'Due' })).rejects.toThrow('Sending via Gmail is only available in the desktop app.');
+  await expect(sendReminderEmail({ to: 'a@b.pk', subject: 'Due' })).rejects.toThrow(
+    'Sending via Gmail is only available in the desktop app.',
+  );
   expect(await getGmailAccount()).toBeNull();
   const send = vi.fn(async () => ({ sent: true as const }));
   onDesktop({ email: { send } });

@@ -1,6 +1,15 @@
-// Choosing, saving and showing files, and reaching people outside the program. Callers never ask which build they run in.
+// Choosing, saving and showing files, and reaching people outside the program. Callers never ask which build they run
+// in.
 export { pickFile, pickFileWeb, pickImage, pickPhoto, type PhotoSource, type PickedFile } from './pickFiles';
 export { downloadBase64Web, saveFile } from './saveFile';
 export { resolveStoredImage, saveStoredImage, useStoredImage } from './storedImages';
-export { buildWhatsAppUrl, normalizePhone, openExternal, sendEmail, sendSms, sendWhatsApp, type Message } from './contactLinks';
+export {
+  buildWhatsAppUrl,
+  normalizePhone,
+  openExternal,
+  sendEmail,
+  sendSms,
+  sendWhatsApp,
+  type Message,
+} from './contactLinks';
 export { clearGmailAccount, getGmailAccount, isGmailSendAvailable, saveGmailAccount, sendReminderEmail } from './gmail';

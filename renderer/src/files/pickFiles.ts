@@ -20,7 +20,10 @@ export async function pickImage(): Promise<PickedFile | null> {
 }
 
 /** Lets the user choose one file; null when they don't. `filters` count on the desktop, `accept` elsewhere. */
-export async function pickFile({ filters, accept }: { filters?: FileFilter[]; accept?: string } = {}): Promise<PickedFile | null> {
+export async function pickFile({
+  filters,
+  accept,
+}: { filters?: FileFilter[]; accept?: string } = {}): Promise<PickedFile | null> {
   return globalThis.api ? readFirst((await globalThis.api.files.pick({ filters })).paths) : pickFileWeb(accept);
 }
 

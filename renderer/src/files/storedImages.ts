@@ -3,7 +3,10 @@ import type { StoredImageRef } from '../../../src/shared/images/storedImageRef';
 import { API_BASE_URL } from '../account/client';
 import type { PickedFile } from './pickFiles';
 
-/** The address under which the page can show a stored picture; null when there is none. Fails when the picture can't be read. */
+/**
+ * The address under which the page can show a stored picture; null when there is none. Fails when the picture can't be
+ * read.
+ */
 export async function resolveStoredImage(reference: StoredImageRef | null | undefined): Promise<string | null> {
   if (!reference) return null;
   if (reference.startsWith('data:') || /^https?:/i.test(reference)) return reference;
@@ -11,8 +14,13 @@ export async function resolveStoredImage(reference: StoredImageRef | null | unde
   return (await globalThis.api?.files.readStoredImageAsDataUrl(reference)) ?? null;
 }
 
-/** Keeps a picture for the program, and answers the reference by which records name it. The category says what it shows. */
-export async function saveStoredImage(file: PickedFile | null | undefined, category: string): Promise<StoredImageRef | null> {
+/**
+ * Keeps a picture for the program, and answers the reference by which records name it. The category says what it shows.
+ */
+export async function saveStoredImage(
+  file: PickedFile | null | undefined,
+  category: string,
+): Promise<StoredImageRef | null> {
   if (!file) return null;
   if (!globalThis.api) return `data:image/png;base64,${file.base64Data}`;
   return (await globalThis.api.files.saveStoredImage(file.base64Data, file.path ?? '', category)).fileName;

@@ -34,8 +34,8 @@ export function loadGoogleIdentityServices(): Promise<void> {
 let place: HTMLElement | undefined;
 
 /**
- * Signs in on a page without a host. Google opens its window only for its own button, so that stands out of sight and is
- * pressed from here. Who closes Google's window leaves the call pending; the next one takes its place.
+ * Signs in on a page without a host. Google opens its window only for its own button, so that stands out of sight and
+ * is pressed from here. Who closes Google's window leaves the call pending; the next one takes its place.
  */
 export async function signInWeb(clientId: string | undefined): Promise<{ idToken: string }> {
   if (!clientId) throw new Error("Google sign-in isn't set up here. Sign in with your password instead.");

@@ -1,7 +1,10 @@
 /** What the phone's shell gives under the name "SocialLogin". */
 export interface PhoneLogin {
   initialize(options: { google: { webClientId: string } }): Promise<void>;
-  login(request: { provider: 'google'; options: { scopes: string[] } }): Promise<{ result?: { idToken?: string | null } }>;
+  login(request: {
+    provider: 'google';
+    options: { scopes: string[] };
+  }): Promise<{ result?: { idToken?: string | null } }>;
 }
 
 declare global {
@@ -13,7 +16,8 @@ declare global {
 /** Signs in with one of the phone's own Google accounts. */
 export async function signInNative(webClientId: string | undefined): Promise<{ idToken: string }> {
   const plugin = globalThis.phonePlugins?.SocialLogin;
-  if (!plugin || !webClientId) throw new Error("Google sign-in isn't set up on this phone. Sign in with your password instead.");
+  if (!plugin || !webClientId)
+    throw new Error("Google sign-in isn't set up on this phone. Sign in with your password instead.");
   await plugin.initialize({ google: { webClientId } });
   const { result } = await plugin.login({ provider: 'google', options: { scopes: ['email', 'profile'] } });
   if (!result?.idToken) throw new Error('Google sign-in did not return a credential.');

@@ -29,7 +29,11 @@ const useStyles = makeStyles({
   columns: { display: 'grid', gridTemplateColumns: '140px 1fr', gap: tokens.spacingHorizontalM, height: '340px' },
   places: { display: 'flex', flexDirection: 'column', alignItems: 'stretch' },
   place: { justifyContent: 'flex-start' },
-  files: { overflowY: 'auto', border: `1px solid ${tokens.colorNeutralStroke2}`, borderRadius: tokens.borderRadiusMedium },
+  files: {
+    overflowY: 'auto',
+    border: `1px solid ${tokens.colorNeutralStroke2}`,
+    borderRadius: tokens.borderRadiusMedium,
+  },
   entry: {
     display: 'flex',
     gap: tokens.spacingHorizontalS,
@@ -86,7 +90,9 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
     else setChosen((before) => toggle(multiple ? before : [], entry.path));
   };
   const clash = mode === 'save' && folder?.entries.some((entry) => entry.name === name.trim());
-  const result = folder ? { open: chosen, save: name.trim() ? [join(folder.path, name.trim())] : [], folder: [folder.path] }[mode] : [];
+  const result = folder
+    ? { open: chosen, save: name.trim() ? [join(folder.path, name.trim())] : [], folder: [folder.path] }[mode]
+    : [];
 
   return (
     <Dialog open onOpenChange={(_event, { open }) => !open && onAnswer([])}>
@@ -114,7 +120,12 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
             <div className={styles.columns}>
               <div className={styles.places}>
                 {folder?.places.map((place) => (
-                  <Button key={place.path} appearance="subtle" className={styles.place} onClick={() => void show(place.path)}>
+                  <Button
+                    key={place.path}
+                    appearance="subtle"
+                    className={styles.place}
+                    onClick={() => void show(place.path)}
+                  >
                     {place.name}
                   </Button>
                 ))}
@@ -162,6 +173,8 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
   );
 }
 
-const toggle = (paths: string[], path: string): string[] => (paths.includes(path) ? paths.filter((one) => one !== path) : [...paths, path]);
+const toggle = (paths: string[], path: string): string[] =>
+  paths.includes(path) ? paths.filter((one) => one !== path) : [...paths, path];
 const lastPart = (path: string): string => path.split(/[\\/]/).at(-1) ?? '';
-const join = (folder: string, name: string): string => `${folder.replace(/[\\/]$/, '')}${folder.includes('\\') ? '\\' : '/'}${name}`;
+const join = (folder: string, name: string): string =>
+  `${folder.replace(/[\\/]$/, '')}${folder.includes('\\') ? '\\' : '/'}${name}`;

@@ -1,4 +1,15 @@
-import { Menu, MenuButton, MenuDivider, MenuItem, MenuList, MenuPopover, MenuTrigger, Toolbar, makeStyles, tokens } from '@fluentui/react-components';
+import {
+  Menu,
+  MenuButton,
+  MenuDivider,
+  MenuItem,
+  MenuList,
+  MenuPopover,
+  MenuTrigger,
+  Toolbar,
+  makeStyles,
+  tokens,
+} from '@fluentui/react-components';
 import { useEffect, useRef, useState } from 'react';
 import type { MenuEntry } from '../../../src/bridge/channels';
 import { acceleratorFromEvent, displayAccelerator, isSameAccelerator } from '../../../src/shared/shortcuts/accelerator';
@@ -52,7 +63,13 @@ export function MenuBar() {
     setTimeout(() => void (PAGE_COMMANDS[id] ?? (() => globalThis.api?.menu.choose(id)))());
   };
   return (
-    <Toolbar ref={bar} className={styles.bar} size="small" aria-label="Application menu" onKeyDown={(event) => event.key === 'Escape' && setShown(false)}>
+    <Toolbar
+      ref={bar}
+      className={styles.bar}
+      size="small"
+      aria-label="Application menu"
+      onKeyDown={(event) => event.key === 'Escape' && setShown(false)}
+    >
       {menu.map(({ label, submenu = [] }) => (
         <Menu key={label}>
           <MenuTrigger disableButtonEnhancement>
@@ -66,7 +83,11 @@ export function MenuBar() {
                 entry.separator ? (
                   <MenuDivider key={index} />
                 ) : (
-                  <MenuItem key={index} secondaryContent={entry.accelerator && displayAccelerator(entry.accelerator)} onClick={() => choose(entry.id ?? '')}>
+                  <MenuItem
+                    key={index}
+                    secondaryContent={entry.accelerator && displayAccelerator(entry.accelerator)}
+                    onClick={() => choose(entry.id ?? '')}
+                  >
                     {entry.label}
                   </MenuItem>
                 ),
@@ -90,14 +111,22 @@ function useApplicationMenu(): MenuEntry[] {
   return menu;
 }
 
-const isShortcut = (event: KeyboardEvent): boolean => currentBindings().some(({ accelerator }) => isSameAccelerator(accelerator, acceleratorFromEvent(event)));
+const isShortcut = (event: KeyboardEvent): boolean =>
+  currentBindings().some(({ accelerator }) => isSameAccelerator(accelerator, acceleratorFromEvent(event)));
 
 /** Alt pressed and let go with no other key between, or F10 unless the user has another use for it. */
 function onMenuKey(open: () => void): () => void {
   let altAlone = false;
   const down = (event: KeyboardEvent): void => {
     altAlone = event.key === 'Alt' && !event.ctrlKey && !event.shiftKey && !event.repeat;
-    if (event.key === 'F10' && !event.ctrlKey && !event.shiftKey && !event.altKey && !event.defaultPrevented && !isShortcut(event)) {
+    if (
+      event.key === 'F10' &&
+      !event.ctrlKey &&
+      !event.shiftKey &&
+      !event.altKey &&
+      !event.defaultPrevented &&
+      !isShortcut(event)
+    ) {
       event.preventDefault();
       open();
     }

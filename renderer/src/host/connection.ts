@@ -17,7 +17,8 @@ export function connectToHost(): BridgeConnection {
 }
 
 /** Runs when the host was started anew behind this page, so that whatever the page keeps of it is read again. */
-export const onHostRestarted = (listener: () => void): (() => void) => connection?.onHostRestarted(listener) ?? (() => undefined);
+export const onHostRestarted = (listener: () => void): (() => void) =>
+  connection?.onHostRestarted(listener) ?? (() => undefined);
 
 const nothing = (): void => undefined;
 

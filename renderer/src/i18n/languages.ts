@@ -23,6 +23,7 @@ export const LANGUAGES: readonly Language[] = [
 ];
 
 /** The language with this code; English for any other. */
-export const languageInfo = (code?: string): Language => LANGUAGES.find((language) => language.code === code) ?? ENGLISH;
+export const languageInfo = (code?: string): Language =>
+  LANGUAGES.find((language) => language.code === code) ?? ENGLISH;
 
 export const isRtl = (code?: string): boolean => languageInfo(code).rtl === true;

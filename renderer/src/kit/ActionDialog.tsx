@@ -1,5 +1,15 @@
 import { useState } from 'react';
-import { Dropdown, Field, Input, Option, Textarea, ToggleButton, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import {
+  Dropdown,
+  Field,
+  Input,
+  Option,
+  Textarea,
+  ToggleButton,
+  makeStyles,
+  mergeClasses,
+  tokens,
+} from '@fluentui/react-components';
 import { DatePicker } from '@fluentui/react-datepicker-compat';
 import { checkFields, optOf, startValues, type ActionDialogField, type FieldValues } from './actionFields';
 import { formatDateValue, parseDateStr } from './dates';
@@ -13,7 +23,9 @@ export interface ActionDialogProps extends Omit<FormDialogProps, 'onSubmit' | 's
   successMessage?: string;
   /** Closes at once after a success, without the success pane. */
   noSuccess?: boolean;
-  /** Gets every value as typed, once the fields are in order. Awaited; throw to keep the dialog open with the reason. */
+  /**
+   * Gets every value as typed, once the fields are in order. Awaited; throw to keep the dialog open with the reason.
+   */
   onSubmit?: (values: FieldValues) => ActionOutcome | Promise<ActionOutcome>;
 }
 
@@ -81,11 +93,22 @@ export function ActionDialog({
   };
 
   return (
-    <FormDialog {...frame} open={open} success={noSuccess ? undefined : { title: successTitle, message: successMessage }} onSubmit={submit}>
+    <FormDialog
+      {...frame}
+      open={open}
+      success={noSuccess ? undefined : { title: successTitle, message: successMessage }}
+      onSubmit={submit}
+    >
       {shown.length > 0 && (
         <div className={styles.grid}>
           {shown.map((field) => (
-            <FormField key={field.key} field={field} value={values[field.key] ?? ''} error={errors[field.key]} onChange={(value) => change(field.key, value)} />
+            <FormField
+              key={field.key}
+              field={field}
+              value={values[field.key] ?? ''}
+              error={errors[field.key]}
+              onChange={(value) => change(field.key, value)}
+            />
           ))}
         </div>
       )}
@@ -94,7 +117,8 @@ export function ActionDialog({
 }
 
 /** A calendar opens outside the form, where its lock doesn't reach. */
-const withoutCalendar = (field: ActionDialogField): ActionDialogField => (field.type === 'date' ? { ...field, type: 'text' } : field);
+const withoutCalendar = (field: ActionDialogField): ActionDialogField =>
+  field.type === 'date' ? { ...field, type: 'text' } : field;
 
 interface ControlProps {
   field: ActionDialogField;
@@ -120,7 +144,10 @@ function FormField({ error, ...props }: ControlProps & { error: string | undefin
       hint={error ? undefined : hint}
       validationMessage={error}
       validationState={error ? 'error' : 'none'}
-      className={mergeClasses(styles.control, (span === 2 || type === 'textarea' || type === 'chips') && styles.wholeRow)}
+      className={mergeClasses(
+        styles.control,
+        (span === 2 || type === 'textarea' || type === 'chips') && styles.wholeRow,
+      )}
     >
       {type === 'chips' ? (fieldProps) => <Chips {...props} group={fieldProps} /> : <Control {...props} />}
     </Field>

@@ -37,7 +37,13 @@ const useStyles = makeStyles({
 });
 
 /** The bar over a grid with ticked rows: how many there are, and the way to delete them all. */
-export function BulkDeleteBar<Id extends RowId>({ selectedIds, rows, entityLabel = 'item', onConfirm, onClear }: BulkDeleteBarProps<Id>) {
+export function BulkDeleteBar<Id extends RowId>({
+  selectedIds,
+  rows,
+  entityLabel = 'item',
+  onConfirm,
+  onClear,
+}: BulkDeleteBarProps<Id>) {
   const styles = useStyles();
   const danger = useDangerStyle();
   const [asking, setAsking] = useState(false);

@@ -70,8 +70,21 @@ export function CardList({ columns, rows, onRowClick, selection }: CardListProps
           const row = rows[index];
           return (
             row && (
-              <div key={key} ref={virtualizer.measureElement} data-index={index} className={styles.place} style={{ transform: `translateY(${start}px)` }}>
-                <Card row={row} title={title} amount={amount} fields={fields} onRowClick={onRowClick} selection={selection} />
+              <div
+                key={key}
+                ref={virtualizer.measureElement}
+                data-index={index}
+                className={styles.place}
+                style={{ transform: `translateY(${start}px)` }}
+              >
+                <Card
+                  row={row}
+                  title={title}
+                  amount={amount}
+                  fields={fields}
+                  onRowClick={onRowClick}
+                  selection={selection}
+                />
               </div>
             )
           );
@@ -106,7 +119,11 @@ function Card({ row, title, amount, fields, onRowClick, selection }: CardProps) 
       <div className={styles.head}>
         {selection && (
           <span role="presentation" onClick={(event) => event.stopPropagation()}>
-            <Checkbox aria-label="Select row" checked={selection.ids.has(id)} onChange={() => selection.change(withToggled(selection.ids, id))} />
+            <Checkbox
+              aria-label="Select row"
+              checked={selection.ids.has(id)}
+              onChange={() => selection.change(withToggled(selection.ids, id))}
+            />
           </span>
         )}
         {title && (
@@ -126,7 +143,10 @@ function Card({ row, title, amount, fields, onRowClick, selection }: CardProps) 
           {shown.map(({ key, label }) => (
             <div key={key} className={styles.field}>
               <span className={styles.label}>{label}</span>
-              <span className={mergeClasses(styles.line, styles.value, boldKeys?.includes(key) && styles.bold)} style={{ color: colors?.[key] }}>
+              <span
+                className={mergeClasses(styles.line, styles.value, boldKeys?.includes(key) && styles.bold)}
+                style={{ color: colors?.[key] }}
+              >
                 {cells[key]}
               </span>
             </div>

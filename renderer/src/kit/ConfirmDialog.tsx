@@ -32,7 +32,13 @@ const useStyles = makeStyles({
     fontSize: '26px',
   },
   title: { overflowWrap: 'anywhere' },
-  message: { display: 'flex', flexDirection: 'column', gap: tokens.spacingVerticalM, color: tokens.colorNeutralForeground3, overflowWrap: 'anywhere' },
+  message: {
+    display: 'flex',
+    flexDirection: 'column',
+    gap: tokens.spacingVerticalM,
+    color: tokens.colorNeutralForeground3,
+    overflowWrap: 'anywhere',
+  },
   actions: { alignSelf: 'stretch', justifyContent: 'center', marginTop: tokens.spacingVerticalS },
 });
 
@@ -58,7 +64,9 @@ export function ConfirmDialog({
     <ActionFrame open={open} onOpenChange={onOpenChange} maxWidth={400}>
       {({ busy, failure, run }) => (
         <DialogBody className={styles.body}>
-          {icon !== 'none' && <div className={styles.badge}>{icon === 'trash' ? <DeleteRegular /> : <WarningRegular />}</div>}
+          {icon !== 'none' && (
+            <div className={styles.badge}>{icon === 'trash' ? <DeleteRegular /> : <WarningRegular />}</div>
+          )}
           <DialogTitle action={null} className={styles.title}>
             {title}
           </DialogTitle>

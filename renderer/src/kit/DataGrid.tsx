@@ -23,7 +23,8 @@ const useStyles = makeStyles({
 
 /**
  * The list grid of every screen and report: a sortable table with fitted, resizable columns, or cards on a phone. It
- * draws only the rows in view and scrolls by itself: in a `Page` or another column of fixed height it fills what is left.
+ * draws only the rows in view and scrolls by itself: in a `Page` or another column of fixed height it fills what is
+ * left.
  */
 export function TavoDataGrid({
   columns,
@@ -43,7 +44,8 @@ export function TavoDataGrid({
       </div>
     );
   }
-  const selection = selectable && selectedIds && onSelectedIdsChange ? { ids: selectedIds, change: onSelectedIdsChange } : undefined;
+  const selection =
+    selectable && selectedIds && onSelectedIdsChange ? { ids: selectedIds, change: onSelectedIdsChange } : undefined;
   const View = layout === 'phone' && columns.length > 2 ? CardList : GridTable;
   return <View columns={columns} rows={rows} onRowClick={onRowClick} selection={selection} />;
 }

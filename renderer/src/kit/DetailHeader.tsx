@@ -43,7 +43,9 @@ export function DetailHeader({ title, image, showBack = false, onBack, actions, 
   const styles = useStyles();
   return (
     <header className={styles.header}>
-      {showBack && <Button appearance="subtle" size="small" icon={<BackChevron />} aria-label="Back" onClick={onBack} />}
+      {showBack && (
+        <Button appearance="subtle" size="small" icon={<BackChevron />} aria-label="Back" onClick={onBack} />
+      )}
       {image && <ImageThumbnail src={image} name={title} />}
       <span className={styles.title}>{title}</span>
       {actions && (

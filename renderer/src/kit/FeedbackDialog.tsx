@@ -25,8 +25,22 @@ interface FeedbackDialogProps {
 
 const FIELDS: ActionDialogField[] = [
   { key: 'type', label: 'Type', type: 'select', options: FEEDBACK_TYPES, value: 'suggestion', required: true },
-  { key: 'message', label: 'Your feedback', type: 'textarea', rows: 5, placeholder: "What's on your mind?", required: true, span: 2 },
-  { key: 'email', label: 'Email (optional)', placeholder: 'you@example.com', hint: "If you'd like us to follow up", span: 2 },
+  {
+    key: 'message',
+    label: 'Your feedback',
+    type: 'textarea',
+    rows: 5,
+    placeholder: "What's on your mind?",
+    required: true,
+    span: 2,
+  },
+  {
+    key: 'email',
+    label: 'Email (optional)',
+    placeholder: 'you@example.com',
+    hint: "If you'd like us to follow up",
+    span: 2,
+  },
 ];
 
 const SUBJECT_LENGTH = 200;

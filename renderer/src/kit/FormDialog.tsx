@@ -84,9 +84,18 @@ const useStyles = makeStyles({
   narrowHalves: {
     '@media (max-width: 600px)': { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: '10px' },
   },
-  success: { alignItems: 'center', textAlign: 'center', gap: tokens.spacingVerticalS, paddingBlock: tokens.spacingVerticalL },
+  success: {
+    alignItems: 'center',
+    textAlign: 'center',
+    gap: tokens.spacingVerticalS,
+    paddingBlock: tokens.spacingVerticalL,
+  },
   successMark: { fontSize: '56px', color: tokens.colorStatusSuccessForeground3 },
-  successTitle: { fontSize: tokens.fontSizeBase500, lineHeight: tokens.lineHeightBase500, fontWeight: tokens.fontWeightSemibold },
+  successTitle: {
+    fontSize: tokens.fontSizeBase500,
+    lineHeight: tokens.lineHeightBase500,
+    fontWeight: tokens.fontWeightSemibold,
+  },
   muted: { color: tokens.colorNeutralForeground3 },
 });
 
@@ -102,7 +111,10 @@ export function FormDialog({ open, onOpenChange, maxWidth = 520, ...form }: Form
   );
 }
 
-type FormPaneProps = Omit<FormDialogProps, 'open' | 'onOpenChange' | 'maxWidth'> & { action: Action; onClose: () => void };
+type FormPaneProps = Omit<FormDialogProps, 'open' | 'onOpenChange' | 'maxWidth'> & {
+  action: Action;
+  onClose: () => void;
+};
 
 function FormPane({
   title,
@@ -138,14 +150,22 @@ function FormPane({
 
   const submit = async (): Promise<void> => {
     if (readOnly) return;
-    if (!(await run(onSubmit))) requestAnimationFrame(() => content.current?.querySelector<HTMLElement>('[aria-invalid=true]')?.focus());
+    if (!(await run(onSubmit)))
+      requestAnimationFrame(() => content.current?.querySelector<HTMLElement>('[aria-invalid=true]')?.focus());
     else if (success) setSucceeded(true);
     else onClose();
   };
   const advance = useEnterToAdvance(() => void submit());
 
   const closeButton = (
-    <Button appearance="subtle" size="small" icon={<DismissRegular />} aria-label="Close" disabledFocusable={busy} onClick={onClose} />
+    <Button
+      appearance="subtle"
+      size="small"
+      icon={<DismissRegular />}
+      aria-label="Close"
+      disabledFocusable={busy}
+      onClick={onClose}
+    />
   );
 
   if (success && succeeded) {
@@ -192,7 +212,12 @@ function FormPane({
         )}
         <Failure reason={failure} />
       </DialogContent>
-      <DialogActions className={mergeClasses(styles.actions, !extraActions && !readOnly && (layout === 'phone' ? styles.halves : styles.narrowHalves))}>
+      <DialogActions
+        className={mergeClasses(
+          styles.actions,
+          !extraActions && !readOnly && (layout === 'phone' ? styles.halves : styles.narrowHalves),
+        )}
+      >
         {extraActions}
         <ActionButtons
           busy={busy}
@@ -206,4 +231,6 @@ function FormPane({
 }
 
 const firstField = (form: HTMLElement | null): HTMLElement | null | undefined =>
-  form?.querySelector<HTMLElement>('input:not(:disabled, [type=hidden]), textarea:not(:disabled), select:not(:disabled), [role=combobox]');
+  form?.querySelector<HTMLElement>(
+    'input:not(:disabled, [type=hidden]), textarea:not(:disabled), select:not(:disabled), [role=combobox]',
+  );

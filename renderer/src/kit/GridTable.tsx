@@ -42,7 +42,13 @@ const useStyles = makeStyles({
     height: `${ROW_HEIGHT}px`,
     fontSize: tokens.fontSizeBase300,
   },
-  bodyRow: { position: 'absolute', insetInline: 0, top: 0, borderBottomColor: tokens.colorNeutralStroke3, ':focus-visible': { outlineOffset: '-2px' } },
+  bodyRow: {
+    position: 'absolute',
+    insetInline: 0,
+    top: 0,
+    borderBottomColor: tokens.colorNeutralStroke3,
+    ':focus-visible': { outlineOffset: '-2px' },
+  },
   pressable: { cursor: 'pointer' },
   selected: { backgroundColor: tokens.colorSubtleBackgroundSelected },
   cell: { minHeight: 0, minWidth: 0 },
@@ -63,7 +69,10 @@ const useStyles = makeStyles({
 
 export function GridTable({ columns, rows, onRowClick, selection }: GridTableProps) {
   const styles = useStyles();
-  const { scroller, scrollerProps, width, textScale } = useGridScroll((Math.min(rows.length, 6) + 1) * ROW_HEIGHT + 2, true);
+  const { scroller, scrollerProps, width, textScale } = useGridScroll(
+    (Math.min(rows.length, 6) + 1) * ROW_HEIGHT + 2,
+    true,
+  );
   const hasActions = useMemo(() => rows.some(({ menuItems }) => menuItems && menuItems.length > 0), [rows]);
   const { template, resize } = useColumnWidths(columns, rows, {
     available: width - (hasActions ? ACTIONS_WIDTH : 0) - (selection ? SELECTION_WIDTH : 0),
@@ -74,7 +83,10 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
   const [sort, setSort] = useState<GridSort>();
   const sorted = useMemo(() => sortRows(rows, columns, sort), [rows, columns, sort]);
   const press = (key: string): void => {
-    setSort((current) => ({ key, direction: current?.key === key && current.direction === 'ascending' ? 'descending' : 'ascending' }));
+    setSort((current) => ({
+      key,
+      direction: current?.key === key && current.direction === 'ascending' ? 'descending' : 'ascending',
+    }));
     scroller.current?.scrollTo({ top: 0 });
   };
 
@@ -95,7 +107,14 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
   const keyDown = (event: KeyboardEvent<HTMLElement>): void => {
     const { target, currentTarget, key } = event;
     // Keys of an open menu come here too, though it is drawn elsewhere.
-    if (!(target instanceof HTMLElement) || !currentTarget.contains(target) || event.altKey || event.ctrlKey || event.metaKey) return;
+    if (
+      !(target instanceof HTMLElement) ||
+      !currentTarget.contains(target) ||
+      event.altKey ||
+      event.ctrlKey ||
+      event.metaKey
+    )
+      return;
     const row = target.closest<HTMLElement>('[data-index]');
     const record = sorted[active];
     if (!row || !record) return;
@@ -119,7 +138,10 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
   };
 
   const tickedIds = selection?.ids;
-  const ticked = useMemo(() => (tickedIds?.size ? rows.filter(({ id }) => tickedIds.has(id)).length : 0), [rows, tickedIds]);
+  const ticked = useMemo(
+    () => (tickedIds?.size ? rows.filter(({ id }) => tickedIds.has(id)).length : 0),
+    [rows, tickedIds],
+  );
   const allOrSomeTicked = ticked === rows.length ? true : 'mixed';
   const tracks = `${selection ? `${SELECTION_WIDTH}px ` : ''}${template}${hasActions ? ` ${ACTIONS_WIDTH}px` : ''}`;
 
@@ -154,7 +176,9 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
                   sortDirection={sort?.key === key ? sort.direction : undefined}
                   className={mergeClasses(styles.cell, styles.heading)}
                   button={{ className: styles[align], onClick: sortable === false ? undefined : () => press(key) }}
-                  aside={<TableResizeHandle onPointerDown={(event: PointerEvent<HTMLElement>) => resize(event, key, dir)} />}
+                  aside={
+                    <TableResizeHandle onPointerDown={(event: PointerEvent<HTMLElement>) => resize(event, key, dir)} />
+                  }
                 >
                   <span className={styles.text}>{label}</span>
                 </TableHeaderCell>
@@ -209,7 +233,18 @@ interface RowProps {
   onFocused: (index: number) => void;
 }
 
-const Row = memo(function Row({ row, index, top, columns, hasActions, tabbable, selection, selected, onRowClick, onFocused }: RowProps) {
+const Row = memo(function Row({
+  row,
+  index,
+  top,
+  columns,
+  hasActions,
+  tabbable,
+  selection,
+  selected,
+  onRowClick,
+  onFocused,
+}: RowProps) {
   const styles = useStyles();
   const { id, cells, colors, boldKeys, strike, opacity, menuItems } = row;
   return (
@@ -225,14 +260,24 @@ const Row = memo(function Row({ row, index, top, columns, hasActions, tabbable, 
     >
       {selection && (
         <TableCell role="gridcell" className={styles.tool} onClick={(event) => event.stopPropagation()}>
-          <Checkbox aria-label="Select row" tabIndex={-1} checked={selected} onChange={() => selection.change(withToggled(selection.ids, id))} />
+          <Checkbox
+            aria-label="Select row"
+            tabIndex={-1}
+            checked={selected}
+            onChange={() => selection.change(withToggled(selection.ids, id))}
+          />
         </TableCell>
       )}
       {columns.map(({ key, align = 'left' }) => (
         <TableCell
           key={key}
           role="gridcell"
-          className={mergeClasses(styles.cell, styles[align], boldKeys?.includes(key) && styles.bold, strike && styles.strike)}
+          className={mergeClasses(
+            styles.cell,
+            styles[align],
+            boldKeys?.includes(key) && styles.bold,
+            strike && styles.strike,
+          )}
           style={colors?.[key] ? { color: colors[key] } : undefined}
         >
           <span className={styles.text}>{cells[key]}</span>

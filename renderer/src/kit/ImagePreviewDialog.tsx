@@ -19,7 +19,13 @@ const useStyles = makeStyles({
     backgroundColor: 'transparent',
     boxShadow: 'none',
   },
-  image: { display: 'block', maxWidth: '90vw', maxHeight: '85vh', borderRadius: tokens.borderRadiusXLarge, boxShadow: tokens.shadow64 },
+  image: {
+    display: 'block',
+    maxWidth: '90vw',
+    maxHeight: '85vh',
+    borderRadius: tokens.borderRadiusXLarge,
+    boxShadow: tokens.shadow64,
+  },
   close: {
     position: 'absolute',
     insetBlockStart: '8px',
@@ -38,7 +44,14 @@ export function ImagePreviewDialog({ open, onOpenChange, src, alt = '' }: ImageP
     <Dialog open={open} onOpenChange={(_, data) => onOpenChange(data.open)}>
       <DialogSurface className={styles.surface} aria-label={alt || 'Picture'}>
         <img src={src} alt={alt} className={styles.image} />
-        <Button className={styles.close} appearance="subtle" shape="circular" icon={<DismissRegular />} aria-label="Close" onClick={() => onOpenChange(false)} />
+        <Button
+          className={styles.close}
+          appearance="subtle"
+          shape="circular"
+          icon={<DismissRegular />}
+          aria-label="Close"
+          onClick={() => onOpenChange(false)}
+        />
         <ReturnFocus to={opener} />
       </DialogSurface>
     </Dialog>

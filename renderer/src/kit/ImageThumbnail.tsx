@@ -25,7 +25,12 @@ export function ImageThumbnail({ src, name }: { src: string; name: string }) {
   const [open, setOpen] = useState(false);
   return (
     <>
-      <button type="button" className={styles.button} aria-label={`Show the picture of ${name}`} onClick={() => setOpen(true)}>
+      <button
+        type="button"
+        className={styles.button}
+        aria-label={`Show the picture of ${name}`}
+        onClick={() => setOpen(true)}
+      >
         <img src={src} alt="" className={styles.image} />
       </button>
       <ImagePreviewDialog open={open} onOpenChange={setOpen} src={src} alt={name} />

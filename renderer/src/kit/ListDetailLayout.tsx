@@ -32,7 +32,13 @@ const useStyles = makeStyles({
 const TABLET_LIST_WIDTH = 280;
 
 /** A list beside the detail of its selected record. A phone shows one of the two. */
-export function ListDetailLayout({ list, detail, detailOpen = false, listWidth = 320, attachedTop = false }: ListDetailLayoutProps) {
+export function ListDetailLayout({
+  list,
+  detail,
+  detailOpen = false,
+  listWidth = 320,
+  attachedTop = false,
+}: ListDetailLayoutProps) {
   const styles = useStyles();
   const { layout } = useResponsiveLayout();
   const panel = mergeClasses(styles.panel, attachedTop && styles.attached);
@@ -45,7 +51,10 @@ export function ListDetailLayout({ list, detail, detailOpen = false, listWidth =
   }
   return (
     <div className={panel}>
-      <div className={mergeClasses(styles.pane, styles.list)} style={{ width: layout === 'tablet' ? TABLET_LIST_WIDTH : listWidth }}>
+      <div
+        className={mergeClasses(styles.pane, styles.list)}
+        style={{ width: layout === 'tablet' ? TABLET_LIST_WIDTH : listWidth }}
+      >
         {list}
       </div>
       <div className={mergeClasses(styles.pane, styles.whole)}>{detail}</div>

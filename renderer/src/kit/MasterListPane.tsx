@@ -105,8 +105,20 @@ const useStyles = makeStyles({
     '@media (prefers-reduced-motion: reduce)': { transition: 'none' },
   },
   barShown: { transform: 'translateY(-50%) scaleY(1)' },
-  name: { flex: '1 1 0', minWidth: 0, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap', fontWeight: tokens.fontWeightSemibold },
-  amount: { whiteSpace: 'nowrap', fontWeight: tokens.fontWeightSemibold, color: tokens.colorNeutralForeground1, fontVariantNumeric: 'tabular-nums' },
+  name: {
+    flex: '1 1 0',
+    minWidth: 0,
+    overflow: 'hidden',
+    textOverflow: 'ellipsis',
+    whiteSpace: 'nowrap',
+    fontWeight: tokens.fontWeightSemibold,
+  },
+  amount: {
+    whiteSpace: 'nowrap',
+    fontWeight: tokens.fontWeightSemibold,
+    color: tokens.colorNeutralForeground1,
+    fontVariantNumeric: 'tabular-nums',
+  },
   pill: {
     padding: `1px ${tokens.spacingHorizontalS}`,
     borderRadius: tokens.borderRadiusCircular,
@@ -201,7 +213,10 @@ export function MasterListPane({
         {items.length === 0 ? (
           <div className={styles.empty}>{emptyText}</div>
         ) : (
-          <div style={{ position: 'relative', height: virtualizer.getTotalSize() + listBottomSpace }} onKeyDown={keyDown}>
+          <div
+            style={{ position: 'relative', height: virtualizer.getTotalSize() + listBottomSpace }}
+            onKeyDown={keyDown}
+          >
             {virtualizer.getVirtualItems().map(({ index, start }) => {
               const item = items[index];
               return (
@@ -245,7 +260,12 @@ function ListRow({ item, index, tabbable, onFocused, variant, marks, divided, st
   return (
     <button
       type="button"
-      className={mergeClasses(styles.row, divided && styles.divided, marks ? styles.marking : styles.pressing, marked && styles.selected)}
+      className={mergeClasses(
+        styles.row,
+        divided && styles.divided,
+        marks ? styles.marking : styles.pressing,
+        marked && styles.selected,
+      )}
       style={{ ...style, width: `calc(100% - ${2 * style.insetInline}px)` }}
       aria-current={marked || undefined}
       data-index={index}
@@ -253,12 +273,17 @@ function ListRow({ item, index, tabbable, onFocused, variant, marks, divided, st
       onFocus={() => onFocused(index)}
       onClick={onClick}
     >
-      {marks && <span className={mergeClasses(styles.bar, selected && styles.barShown)} style={{ backgroundColor: barColor }} />}
+      {marks && (
+        <span className={mergeClasses(styles.bar, selected && styles.barShown)} style={{ backgroundColor: barColor }} />
+      )}
       <span className={styles.name} style={{ color: nameColor }}>
         {name}
       </span>
       {right !== null && right !== undefined && (
-        <span className={variant === 'pill' ? styles.pill : styles.amount} style={variant === 'pill' ? undefined : { color: rightColor }}>
+        <span
+          className={variant === 'pill' ? styles.pill : styles.amount}
+          style={variant === 'pill' ? undefined : { color: rightColor }}
+        >
           {right}
         </span>
       )}

@@ -1,5 +1,16 @@
 import type { ReactNode } from 'react';
-import { Button, Menu, MenuItem, MenuList, MenuPopover, MenuTrigger, makeStyles, mergeClasses, tokens, useModalAttributes } from '@fluentui/react-components';
+import {
+  Button,
+  Menu,
+  MenuItem,
+  MenuList,
+  MenuPopover,
+  MenuTrigger,
+  makeStyles,
+  mergeClasses,
+  tokens,
+  useModalAttributes,
+} from '@fluentui/react-components';
 import { MoreVerticalRegular } from '@fluentui/react-icons';
 import { BackChevron } from './BackChevron';
 import { ReturnFocus, useOpener } from './dialogFocus';
@@ -37,13 +48,31 @@ const useStyles = makeStyles({
   names: { flex: '1 1 0', minWidth: 0 },
   line: { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
   title: { fontSize: tokens.fontSizeBase400, lineHeight: tokens.lineHeightBase400, fontWeight: tokens.fontWeightBold },
-  subtitle: { fontSize: tokens.fontSizeBase200, lineHeight: tokens.lineHeightBase200, color: tokens.colorNeutralForeground3 },
-  body: { flex: '1 1 0', minHeight: 0, overflowY: 'auto', padding: '12px', paddingBottom: 'calc(12px + env(safe-area-inset-bottom))' },
+  subtitle: {
+    fontSize: tokens.fontSizeBase200,
+    lineHeight: tokens.lineHeightBase200,
+    color: tokens.colorNeutralForeground3,
+  },
+  body: {
+    flex: '1 1 0',
+    minHeight: 0,
+    overflowY: 'auto',
+    padding: '12px',
+    paddingBottom: 'calc(12px + env(safe-area-inset-bottom))',
+  },
   flush: { padding: 0, paddingBottom: 'env(safe-area-inset-bottom)' },
 });
 
 /** A phone's detail page over the whole window. It stays until its caller takes it away, as a rule from `onBack`. */
-export function MobileDetailOverlay({ title, subtitle, image, onBack, menu = [], flushBody = false, children }: MobileDetailOverlayProps) {
+export function MobileDetailOverlay({
+  title,
+  subtitle,
+  image,
+  onBack,
+  menu = [],
+  flushBody = false,
+  children,
+}: MobileDetailOverlayProps) {
   const styles = useStyles();
   const opener = useOpener(true);
   // The keyboard stays out of the page that it covers.

@@ -15,7 +15,9 @@ const useStyles = makeStyles({
   },
 });
 
-/** A page that fills the content area: a column whose grid or list takes what the rest leaves, and scrolls by itself. */
+/**
+ * A page that fills the content area: a column whose grid or list takes what the rest leaves, and scrolls by itself.
+ */
 export function Page({ children }: { children: ReactNode }) {
   return <div className={useStyles().page}>{children}</div>;
 }

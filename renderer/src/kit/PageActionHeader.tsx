@@ -1,5 +1,15 @@
 import type { ReactElement, ReactNode } from 'react';
-import { Button, Menu, MenuItem, MenuList, MenuPopover, MenuTrigger, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
+import {
+  Button,
+  Menu,
+  MenuItem,
+  MenuList,
+  MenuPopover,
+  MenuTrigger,
+  Tooltip,
+  makeStyles,
+  tokens,
+} from '@fluentui/react-components';
 import { AddRegular, MoreVerticalRegular, SettingsRegular } from '@fluentui/react-icons';
 
 export interface HeaderMenuItem {
@@ -39,10 +49,18 @@ const useStyles = makeStyles({
     backgroundColor: tokens.colorNeutralBackground1,
   },
   title: { fontSize: tokens.fontSizeBase400, lineHeight: tokens.lineHeightBase400, fontWeight: tokens.fontWeightBold },
-  actions: { display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: tokens.spacingHorizontalS, marginInlineStart: 'auto' },
+  actions: {
+    display: 'flex',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    gap: tokens.spacingHorizontalS,
+    marginInlineStart: 'auto',
+  },
 });
 
-/** The bar at the top of a page: title and actions. A `ListDetailLayout` with `attachedTop` follows directly under it. */
+/**
+ * The bar at the top of a page: title and actions. A `ListDetailLayout` with `attachedTop` follows directly under it.
+ */
 export function PageActionHeader({
   title,
   left,

@@ -41,7 +41,12 @@ export function SortButton({ config }: { config?: SortConfig }) {
   const { label, active, dir, onClick } = config;
   const Arrow = dir === 'desc' ? ChevronDownRegular : ChevronUpRegular;
   return (
-    <button type="button" className={mergeClasses(styles.button, active && styles.active)} aria-pressed={active} onClick={onClick}>
+    <button
+      type="button"
+      className={mergeClasses(styles.button, active && styles.active)}
+      aria-pressed={active}
+      onClick={onClick}
+    >
       <span className={styles.label}>{label}</span>
       {active && <Arrow className={styles.arrow} aria-label={dir === 'desc' ? 'descending' : 'ascending'} />}
     </button>

@@ -29,8 +29,21 @@ export function provideVisualizeButton(button: ComponentType<GridContent>): void
 }
 
 const useStyles = makeStyles({
-  bar: { display: 'flex', alignItems: 'center', justifyContent: 'space-between', gap: tokens.spacingHorizontalM, minHeight: '32px', flexShrink: 0 },
-  title: { minWidth: 0, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap', fontWeight: tokens.fontWeightBold },
+  bar: {
+    display: 'flex',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: tokens.spacingHorizontalM,
+    minHeight: '32px',
+    flexShrink: 0,
+  },
+  title: {
+    minWidth: 0,
+    overflow: 'hidden',
+    textOverflow: 'ellipsis',
+    whiteSpace: 'nowrap',
+    fontWeight: tokens.fontWeightBold,
+  },
   search: { flex: '1 1 0', minWidth: 0 },
   tools: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalXS, flexShrink: 0 },
   sheet: {
@@ -77,7 +90,15 @@ export function TxnListToolbar({
           placeholder={searchPlaceholder}
           aria-label={searchPlaceholder}
           contentBefore={<SearchRegular />}
-          contentAfter={<Button appearance="transparent" size="small" icon={<DismissRegular />} aria-label="Close search" onClick={closeSearch} />}
+          contentAfter={
+            <Button
+              appearance="transparent"
+              size="small"
+              icon={<DismissRegular />}
+              aria-label="Close search"
+              onClick={closeSearch}
+            />
+          }
           onChange={(_, { value }) => onSearchChange?.(value)}
           onKeyDown={(event) => event.key === 'Escape' && closeSearch()}
         />
@@ -96,7 +117,9 @@ export function TxnListToolbar({
           />
         )}
         {visualize && VisualizeButton && <VisualizeButton {...visualize} />}
-        {onPrint && <Button appearance="subtle" size="small" icon={<PrintRegular />} aria-label="Print" onClick={onPrint} />}
+        {onPrint && (
+          <Button appearance="subtle" size="small" icon={<PrintRegular />} aria-label="Print" onClick={onPrint} />
+        )}
         <Tooltip content="Export to Excel" relationship="label">
           <Button size="small" className={styles.sheet} onClick={onExport}>
             XLS

@@ -41,7 +41,8 @@ const DECIMAL = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i;
 function errorOf({ label, type, required, maxLength }: ActionDialogField, value: string): string | undefined {
   const text = value.trim();
   if (!text) return required ? `${label} is required` : undefined;
-  if (maxLength !== undefined && text.length > maxLength) return `${label} cannot be longer than ${maxLength} characters`;
+  if (maxLength !== undefined && text.length > maxLength)
+    return `${label} cannot be longer than ${maxLength} characters`;
   if (type === 'number') {
     if (!DECIMAL.test(text) || !Number.isFinite(Number(text))) return `${label} must be a valid number`;
     if (Number(text) < 0) return `${label} cannot be negative`;

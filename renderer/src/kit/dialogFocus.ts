@@ -12,7 +12,10 @@ export const isDialogOpen = (): boolean => document.querySelector('[aria-modal=t
 
 /** The element that had the focus when `open` last turned on. */
 export function useOpener(open: boolean): HTMLElement | null {
-  const [{ opener, wasOpen }, set] = useState<{ opener: HTMLElement | null; wasOpen: boolean }>({ opener: null, wasOpen: false });
+  const [{ opener, wasOpen }, set] = useState<{ opener: HTMLElement | null; wasOpen: boolean }>({
+    opener: null,
+    wasOpen: false,
+  });
   if (open !== wasOpen) set({ opener: open ? openerOf(document.activeElement) : opener, wasOpen: open });
   return opener;
 }
@@ -28,7 +31,9 @@ export function ReturnFocus({ to }: { to: HTMLElement | null }) {
       requestAnimationFrame(() => {
         const { activeElement } = document;
         if (activeElement && activeElement !== document.body) return;
-        const place = to?.isConnected ? to : around?.querySelector<HTMLElement>('[role=grid] [data-index][tabindex="0"]');
+        const place = to?.isConnected
+          ? to
+          : around?.querySelector<HTMLElement>('[role=grid] [data-index][tabindex="0"]');
         place?.focus();
       });
     };

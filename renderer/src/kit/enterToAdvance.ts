@@ -10,8 +10,19 @@ const isUsable = (element: HTMLElement): boolean => element.tabIndex >= 0 && ele
 
 function advance(event: KeyboardEvent<HTMLElement>, submit: () => void): void {
   const { key, target, currentTarget: container, shiftKey } = event;
-  if (key !== 'Enter' || event.nativeEvent.isComposing || !(target instanceof HTMLElement) || !container.contains(target)) return;
-  if (target.closest('button, [role=button]') || target.matches('[type=checkbox], [type=radio]') || ownsEnterAlready(target)) return;
+  if (
+    key !== 'Enter' ||
+    event.nativeEvent.isComposing ||
+    !(target instanceof HTMLElement) ||
+    !container.contains(target)
+  )
+    return;
+  if (
+    target.closest('button, [role=button]') ||
+    target.matches('[type=checkbox], [type=radio]') ||
+    ownsEnterAlready(target)
+  )
+    return;
   if (target.matches('textarea') && shiftKey) return;
 
   event.preventDefault();
@@ -33,6 +44,10 @@ export function useEnterToAdvance(onSubmit: () => void): (event: KeyboardEvent<H
   useEffect(() => {
     latest.current = onSubmit;
   });
-  const [handler] = useState(() => (event: KeyboardEvent<HTMLElement>): void => advance(event, () => latest.current()));
+  const [handler] = useState(
+    () =>
+      (event: KeyboardEvent<HTMLElement>): void =>
+        advance(event, () => latest.current()),
+  );
   return handler;
 }

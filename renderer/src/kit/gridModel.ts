@@ -52,8 +52,15 @@ export interface RowLook<T> {
 
 type Cells = GridRow['cells'];
 
-/** The rows of a grid from plain records and a table of columns. Keep the result in `useMemo`: widths are measured when it changes. */
-export function toGridRows<T>(records: readonly T[], columns: readonly ListColumn<T>[], { id, menu, strike, opacity }: RowLook<T>): GridRow[] {
+/**
+ * The rows of a grid from plain records and a table of columns. Keep the result in `useMemo`: widths are measured when
+ * it changes.
+ */
+export function toGridRows<T>(
+  records: readonly T[],
+  columns: readonly ListColumn<T>[],
+  { id, menu, strike, opacity }: RowLook<T>,
+): GridRow[] {
   const sorting = columns.filter(({ sortBy }) => sortBy);
   const coloured = columns.filter(({ color }) => color);
   const alwaysBold = columns.filter(({ bold }) => bold === true).map(({ key }) => key);
@@ -72,7 +79,10 @@ export function toGridRows<T>(records: readonly T[], columns: readonly ListColum
       for (const { key, color } of coloured) colors[key] = color?.(record);
     }
     if (atTimesBold.length > 0) {
-      row.boldKeys = [...alwaysBold, ...atTimesBold.filter(({ bold }) => typeof bold === 'function' && bold(record)).map(({ key }) => key)];
+      row.boldKeys = [
+        ...alwaysBold,
+        ...atTimesBold.filter(({ bold }) => typeof bold === 'function' && bold(record)).map(({ key }) => key),
+      ];
     }
     if (strike) row.strike = strike(record);
     if (opacity) row.opacity = opacity(record);
@@ -109,7 +119,11 @@ const ORDERINGS: Record<'num' | 'date' | 'text', Ordering> = {
 };
 
 /** How two rows compare in `column`; nothing for a column that can't be sorted. */
-export function makeCompare({ key, sortType = 'text', sortable }: GridColumn): ((a: GridRow, b: GridRow) => number) | undefined {
+export function makeCompare({
+  key,
+  sortType = 'text',
+  sortable,
+}: GridColumn): ((a: GridRow, b: GridRow) => number) | undefined {
   if (sortable === false) return undefined;
   const { keyOf, compare } = ORDERINGS[sortType];
   return (a, b) => compare(keyOf(sortValue(a, key)), keyOf(sortValue(b, key)));
@@ -121,7 +135,11 @@ export interface GridSort {
 }
 
 /** The rows in the order of `sort`. Each key is read once, not once for each comparison. */
-export function sortRows(rows: readonly GridRow[], columns: readonly GridColumn[], sort: GridSort | undefined): readonly GridRow[] {
+export function sortRows(
+  rows: readonly GridRow[],
+  columns: readonly GridColumn[],
+  sort: GridSort | undefined,
+): readonly GridRow[] {
   const column = columns.find(({ key }) => key === sort?.key);
   if (!sort || !column || column.sortable === false) return rows;
   const { keyOf, compare } = ORDERINGS[column.sortType ?? 'text'];

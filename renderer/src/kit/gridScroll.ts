@@ -33,9 +33,17 @@ const useStyles = makeStyles({
 });
 
 /** The box that a grid scrolls in, its inner width, and how large the user's text size makes its text. */
-export function useGridScroll(minHeight: number, framed: boolean): {
+export function useGridScroll(
+  minHeight: number,
+  framed: boolean,
+): {
   scroller: RefObject<HTMLDivElement | null>;
-  scrollerProps: { ref: RefObject<HTMLDivElement | null>; className: string; style: { minHeight: number }; 'data-tour': string };
+  scrollerProps: {
+    ref: RefObject<HTMLDivElement | null>;
+    className: string;
+    style: { minHeight: number };
+    'data-tour': string;
+  };
   width: number;
   textScale: number;
 } {
@@ -49,7 +57,8 @@ export function useGridScroll(minHeight: number, framed: boolean): {
     const probe = addTextProbe(element);
     const measure = (): void => {
       const next = { width: element.clientWidth, textScale: probe.getBoundingClientRect().width / BASE_TEXT };
-      if (next.width > 0) setSize((last) => (last.width === next.width && last.textScale === next.textScale ? last : next));
+      if (next.width > 0)
+        setSize((last) => (last.width === next.width && last.textScale === next.textScale ? last : next));
     };
     measure();
     const observer = new ResizeObserver(measure);
@@ -63,7 +72,12 @@ export function useGridScroll(minHeight: number, framed: boolean): {
 
   return {
     scroller,
-    scrollerProps: { ref: scroller, className: mergeClasses(styles.scroller, framed && styles.framed), style: { minHeight }, 'data-tour': 'data-grid' },
+    scrollerProps: {
+      ref: scroller,
+      className: mergeClasses(styles.scroller, framed && styles.framed),
+      style: { minHeight },
+      'data-tour': 'data-grid',
+    },
     width,
     textScale,
   };

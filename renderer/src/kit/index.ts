@@ -46,7 +46,14 @@ export { MasterListPane, type MasterListItem } from './MasterListPane';
 export { SortButton, type SortConfig } from './SortButton';
 export { DetailHeader } from './DetailHeader';
 export { MobileDetailOverlay } from './MobileDetailOverlay';
-export { clearPageMenu, pageMenuSnapshot, setPageMenu, subscribePageMenu, usePageMenu, type PageMenuItem } from './pageMenu';
+export {
+  clearPageMenu,
+  pageMenuSnapshot,
+  setPageMenu,
+  subscribePageMenu,
+  usePageMenu,
+  type PageMenuItem,
+} from './pageMenu';
 
 // The window
 export { CaptionButtons, useWindowControls, type WindowControls } from './windowControls';

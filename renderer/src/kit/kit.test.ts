@@ -40,13 +40,21 @@ describe('fields', () => {
 });
 
 describe('sorting', () => {
-  const rows = (type: string, values: (string | number | undefined)[]): GridRow[] => values.map((value, id) => ({ id, cells: { [type]: value } }));
+  const rows = (type: string, values: (string | number | undefined)[]): GridRow[] =>
+    values.map((value, id) => ({ id, cells: { [type]: value } }));
   const order = (column: GridColumn, list: GridRow[], direction: 'ascending' | 'descending' = 'ascending') =>
     sortRows(list, [column], { key: column.key, direction }).map(({ id }) => id);
 
   it('compares dates as dates, numbers as numbers and texts by the locale', () => {
-    expect(order({ key: 'd', label: '', sortType: 'date' }, rows('d', ['1/2/2024', '31/1/2024', '—', '05/01/2024', '5/1/2024']))).toEqual([2, 3, 4, 1, 0]);
-    expect(order({ key: 'n', label: '', sortType: 'num' }, rows('n', [10, '9', undefined, 'Rs 5']), 'descending')).toEqual([0, 1, 2, 3]);
+    expect(
+      order(
+        { key: 'd', label: '', sortType: 'date' },
+        rows('d', ['1/2/2024', '31/1/2024', '—', '05/01/2024', '5/1/2024']),
+      ),
+    ).toEqual([2, 3, 4, 1, 0]);
+    expect(
+      order({ key: 'n', label: '', sortType: 'num' }, rows('n', [10, '9', undefined, 'Rs 5']), 'descending'),
+    ).toEqual([0, 1, 2, 3]);
     expect(order({ key: 't', label: '' }, rows('t', ['b', 'Ç', 'a', 'd']))).toEqual([2, 0, 1, 3]);
   });
 

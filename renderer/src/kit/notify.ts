@@ -15,7 +15,10 @@ export interface ToastMessage {
 export type Dispatch = (message: ToastMessage) => void;
 let dispatch: Dispatch | undefined;
 
-/** Tells the user how an action went. A plain text is the title of a success. Without a toast host the message is dropped. */
+/**
+ * Tells the user how an action went. A plain text is the title of a success. Without a toast host the message is
+ * dropped.
+ */
 export function notify(message: ToastMessage | string): void {
   const toast = typeof message === 'string' ? { title: message } : message;
   for (const listener of [...listeners]) listener(toast);

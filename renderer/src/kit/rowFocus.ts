@@ -17,11 +17,21 @@ interface RowFocus {
 export function useRowFocus(scroller: RefObject<HTMLElement | null>, count: number, rowHeight: number): RowFocus {
   const [focused, setActive] = useState(0);
   const active = Math.max(0, Math.min(focused, count - 1));
-  const rangeExtractor = useCallback((range: Range) => [...new Set([...defaultRangeExtractor(range), active])].sort((a, b) => a - b), [active]);
+  const rangeExtractor = useCallback(
+    (range: Range) => [...new Set([...defaultRangeExtractor(range), active])].sort((a, b) => a - b),
+    [active],
+  );
 
   const step = (key: string): number | undefined => {
     const page = Math.max(1, Math.floor((scroller.current?.clientHeight ?? 0) / rowHeight) - 2);
-    const wanted = { ArrowDown: active + 1, ArrowUp: active - 1, PageDown: active + page, PageUp: active - page, Home: 0, End: count - 1 }[key];
+    const wanted = {
+      ArrowDown: active + 1,
+      ArrowUp: active - 1,
+      PageDown: active + page,
+      PageUp: active - page,
+      Home: 0,
+      End: count - 1,
+    }[key];
     if (wanted === undefined) return undefined;
     const next = Math.max(0, Math.min(count - 1, wanted));
     // The row may not be drawn yet.

@@ -30,8 +30,9 @@ export const toastPlace = (): ToastPlace => place;
 export const useToastPlace = (): ToastPlace => useSyncExternalStore(subscribe, toastPlace);
 
 /**
- * Keeps toasts out of the way of a page where one thing quickly follows another, for as long as it shows. They stand beside
- * its `head` where there is room, else above its `foot`, and the oldest one goes when there would be more than two.
+ * Keeps toasts out of the way of a page where one thing quickly follows another, for as long as it shows. They stand
+ * beside its `head` where there is room, else above its `foot`, and the oldest one goes when there would be more than
+ * two.
  */
 export function useToastsClearOf(head: RefObject<HTMLElement | null>, foot: RefObject<HTMLElement | null>): void {
   useEffect(() => {
@@ -41,7 +42,8 @@ export function useToastsClearOf(head: RefObject<HTMLElement | null>, foot: RefO
       if (!above || !below) return;
       const isMirrored = getComputedStyle(document.documentElement).direction === 'rtl';
       const room = isMirrored ? above.left : innerWidth - above.right;
-      if (room >= TOAST_WIDTH) move({ ...CORNER, position: 'top-end', vertical: above.top - CORNER.vertical, most: MOST_BESIDE_WORK });
+      if (room >= TOAST_WIDTH)
+        move({ ...CORNER, position: 'top-end', vertical: above.top - CORNER.vertical, most: MOST_BESIDE_WORK });
       else move({ ...CORNER, vertical: innerHeight - below.top + CORNER.vertical, most: MOST_BESIDE_WORK });
     };
     const sizes = new ResizeObserver(measure);

@@ -9,7 +9,13 @@ import {
   tokens,
   useToastController,
 } from '@fluentui/react-components';
-import { CheckmarkCircleFilled, DismissRegular, DiamondDismissFilled, InfoFilled, WarningFilled } from '@fluentui/react-icons';
+import {
+  CheckmarkCircleFilled,
+  DismissRegular,
+  DiamondDismissFilled,
+  InfoFilled,
+  WarningFilled,
+} from '@fluentui/react-icons';
 import { registerToastDispatch, type Dispatch } from './notify';
 import { toastPlace, useToastPlace } from './toastPlace';
 
@@ -24,7 +30,11 @@ const ICONS = {
 };
 
 const useStyles = makeStyles({
-  dismiss: { minWidth: 'auto', padding: tokens.spacingHorizontalXXS, marginBlock: `calc(-1 * ${tokens.spacingVerticalXXS})` },
+  dismiss: {
+    minWidth: 'auto',
+    padding: tokens.spacingHorizontalXXS,
+    marginBlock: `calc(-1 * ${tokens.spacingVerticalXXS})`,
+  },
   text: { overflowWrap: 'anywhere' },
 });
 

@@ -17,7 +17,10 @@ export function useColumnWidths(
 ): { template: string; resize: (event: PointerEvent<HTMLElement>, key: string, dir: 'ltr' | 'rtl') => void } {
   const least = useMemo(() => contentWidths(columns, rows, textScale), [columns, rows, textScale]);
   const [dragged, setDragged] = useState<Record<string, Dragged>>({});
-  const computed = useMemo(() => (measured ? shareWidth(columns, least, available) : least), [columns, least, available, measured]);
+  const computed = useMemo(
+    () => (measured ? shareWidth(columns, least, available) : least),
+    [columns, least, available, measured],
+  );
   const wanted = columns.map(({ key }, index) => {
     const own = dragged[key];
     const width = computed[index] ?? 0;
@@ -40,7 +43,9 @@ export function useColumnWidths(
     event.stopPropagation();
     handle.setPointerCapture(event.pointerId);
     handle.addEventListener('pointermove', drag);
-    handle.addEventListener('lostpointercapture', () => handle.removeEventListener('pointermove', drag), { once: true });
+    handle.addEventListener('lostpointercapture', () => handle.removeEventListener('pointermove', drag), {
+      once: true,
+    });
   };
   return { template: widths.map((width) => `${width}px`).join(' '), resize };
 }

@@ -42,7 +42,9 @@ export function useWindowControls(): WindowControls {
 
   const actions = useMemo(() => {
     const tell = (verb: 'minimize' | 'toggleMaximize' | 'close' | 'toggleFullscreen') => () =>
-      void hostWindow()?.[verb]().catch(() => undefined);
+      void hostWindow()
+        ?.[verb]()
+        .catch(() => undefined);
     return {
       minimize: tell('minimize'),
       toggleMaximize: tell('toggleMaximize'),
@@ -74,7 +76,10 @@ const useStyles = makeStyles({
   },
   close: {
     ':hover': { backgroundColor: tokens.colorStatusDangerBackground3, color: tokens.colorNeutralForegroundOnBrand },
-    ':active': { backgroundColor: tokens.colorStatusDangerBackground3Pressed, color: tokens.colorNeutralForegroundOnBrand },
+    ':active': {
+      backgroundColor: tokens.colorStatusDangerBackground3Pressed,
+      color: tokens.colorNeutralForegroundOnBrand,
+    },
   },
 });
 
@@ -101,7 +106,14 @@ export function CaptionButtons({ controls }: { controls: WindowControls }) {
   return (
     <div className={styles.strip}>
       {(isFullScreen ? all : [fullScreen]).map(({ title, icon, run, ...rest }) => (
-        <button key={title} type="button" title={title} aria-label={title} className={mergeClasses(styles.button, 'danger' in rest && styles.close)} onClick={run}>
+        <button
+          key={title}
+          type="button"
+          title={title}
+          aria-label={title}
+          className={mergeClasses(styles.button, 'danger' in rest && styles.close)}
+          onClick={run}
+        >
           {icon}
         </button>
       ))}

@@ -28,4 +28,5 @@ export function consumeNavIntent<T extends NavIntent['type']>(type: T): IntentOf
   return Date.now() - found.at <= LIFETIME_MS ? found : undefined;
 }
 
-const isOfType = <T extends NavIntent['type']>(intent: NavIntent & { at: number }, type: T): intent is IntentOf<T> => intent.type === type;
+const isOfType = <T extends NavIntent['type']>(intent: NavIntent & { at: number }, type: T): intent is IntentOf<T> =>
+  intent.type === type;

@@ -130,14 +130,18 @@ const ALL_KEYS: ReadonlySet<string> = new Set<NavKey>([
 /** Whether a key that was stored or came from outside leads anywhere. */
 export const isNavKey = (key: string): key is NavKey => ALL_KEYS.has(key);
 
-export const isNavCategoryKey = (key: string): boolean => MAIN_NAV.some((entry) => entry.key === key && !!entry.submenu?.length);
+export const isNavCategoryKey = (key: string): boolean =>
+  MAIN_NAV.some((entry) => entry.key === key && !!entry.submenu?.length);
 
 /** The section that holds a page. */
 export const findParentCategoryKey = (key: string): NavKey | undefined =>
   MAIN_NAV.find((entry) => entry.submenu?.some((sub) => sub.key === key))?.key;
 
 const LABELS: ReadonlyMap<string, string> = new Map(
-  [...MAIN_NAV.flatMap((entry) => [entry, ...(entry.submenu ?? [])]), SETTINGS_NAV_ITEM].map(({ key, label }) => [key, label]),
+  [...MAIN_NAV.flatMap((entry) => [entry, ...(entry.submenu ?? [])]), SETTINGS_NAV_ITEM].map(({ key, label }) => [
+    key,
+    label,
+  ]),
 );
 
 /** What the navigation calls a page; empty for one that isn't in it. */

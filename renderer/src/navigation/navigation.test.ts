@@ -1,7 +1,15 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { TRANSLATIONS, translate } from '../i18n/translations';
 import { consumeNavIntent, setNavIntent } from './intent';
-import { BOTTOM_TABS, findParentCategoryKey, getAllNavTargets, isNavCategoryKey, isNavKey, MAIN_NAV, SETTINGS_NAV_ITEM } from './nav';
+import {
+  BOTTOM_TABS,
+  findParentCategoryKey,
+  getAllNavTargets,
+  isNavCategoryKey,
+  isNavKey,
+  MAIN_NAV,
+  SETTINGS_NAV_ITEM,
+} from './nav';
 import { catLabel, labelForCategory } from './settingsCategories';
 
 describe('the navigation', () => {
@@ -13,15 +21,33 @@ describe('the navigation', () => {
   });
 
   it('tells sections from pages', () => {
-    expect(['sale', 'items', 'tavo', 'settings', 'nowhere'].map(isNavCategoryKey)).toEqual([true, false, false, false, false]);
-    expect(['tavo', 'home', 'sale', 'settings'].map(findParentCategoryKey)).toEqual(['sale', undefined, undefined, undefined]);
+    expect(['sale', 'items', 'tavo', 'settings', 'nowhere'].map(isNavCategoryKey)).toEqual([
+      true,
+      false,
+      false,
+      false,
+      false,
+    ]);
+    expect(['tavo', 'home', 'sale', 'settings'].map(findParentCategoryKey)).toEqual([
+      'sale',
+      undefined,
+      undefined,
+      undefined,
+    ]);
     expect(['profile', 'close-year', 'toString'].map(isNavKey)).toEqual([true, true, false]);
   });
 
   it('has every label in every language', () => {
-    const labels = [...MAIN_NAV, ...MAIN_NAV.flatMap((entry) => entry.submenu ?? []), SETTINGS_NAV_ITEM, ...BOTTOM_TABS].map((entry) => entry.label);
+    const labels = [
+      ...MAIN_NAV,
+      ...MAIN_NAV.flatMap((entry) => entry.submenu ?? []),
+      SETTINGS_NAV_ITEM,
+      ...BOTTOM_TABS,
+    ].map((entry) => entry.label);
     expect(labels.filter((label) => !(label in TRANSLATIONS.rows))).toEqual([]);
-    expect(Object.values(TRANSLATIONS.rows).filter((row) => row.length !== 6 || row.some((cell) => cell.trim() === ''))).toEqual([]);
+    expect(
+      Object.values(TRANSLATIONS.rows).filter((row) => row.length !== 6 || row.some((cell) => cell.trim() === '')),
+    ).toEqual([]);
     expect(Object.keys(TRANSLATIONS.rows)).toHaveLength(96);
   });
 
@@ -34,7 +60,11 @@ describe('the navigation', () => {
   ])('shows in %s for "%s" "%s"', (language, text, shown) => expect(translate(language, text)).toBe(shown));
 
   it('names the settings categories', () => {
-    expect([catLabel('tax-integration'), catLabel('unknown'), labelForCategory('unknown')]).toEqual(['Integration', 'unknown', '']);
+    expect([catLabel('tax-integration'), catLabel('unknown'), labelForCategory('unknown')]).toEqual([
+      'Integration',
+      'unknown',
+      '',
+    ]);
   });
 });
 

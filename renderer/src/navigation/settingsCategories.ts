@@ -46,11 +46,18 @@ export const SETTINGS_TOGGLES: Readonly<Partial<Record<SettingsCategoryKey, read
       label: 'Allow Choosing Sale Date',
       sub: 'Show a date picker on sales so an older (or different) date can be entered instead of today',
     },
-    { key: 'txn_due_date', label: 'Enable Due Date on Invoices', sub: 'Show a payment due date field on sale invoices' },
+    {
+      key: 'txn_due_date',
+      label: 'Enable Due Date on Invoices',
+      sub: 'Show a payment due date field on sale invoices',
+    },
   ],
-  'multi-currency': [{ key: 'currency_enable', label: 'Enable Multi-Currency', sub: 'Bill parties in a currency other than PKR' }],
+  'multi-currency': [
+    { key: 'currency_enable', label: 'Enable Multi-Currency', sub: 'Bill parties in a currency other than PKR' },
+  ],
 };
 
-export const labelForCategory = (key: string): string => SETTINGS_CATS.find((category) => category.key === key)?.label ?? '';
+export const labelForCategory = (key: string): string =>
+  SETTINGS_CATS.find((category) => category.key === key)?.label ?? '';
 
 export const catLabel = (key: string): string => labelForCategory(key) || key;

@@ -1,4 +1,10 @@
-import { can, emptyGrid, type PermissionAction, type PermissionGrid, type PermissionModuleKey } from '../../../src/shared/permissions/permissions';
+import {
+  can,
+  emptyGrid,
+  type PermissionAction,
+  type PermissionGrid,
+  type PermissionModuleKey,
+} from '../../../src/shared/permissions/permissions';
 import { resolveRole, type Role } from '../../../src/shared/permissions/roles';
 import type { RosterUser } from '../../../src/shared/settings/settings';
 import { moduleForNavKey } from './navRights';
@@ -25,7 +31,8 @@ export interface Rights {
 /** What the signed-in user may do: the owner everything, staff what the owner's account gave them. */
 export function rightsOf(user: SignedInUser | null | undefined, roster: readonly RosterUser[]): Rights {
   const { activeUser, activeRole } = user && isStaff(user) ? staffMember(user) : owner(roster);
-  const allows = (module: PermissionModuleKey, action: PermissionAction = 'view'): boolean => can(activeRole.permissions, module, action);
+  const allows = (module: PermissionModuleKey, action: PermissionAction = 'view'): boolean =>
+    can(activeRole.permissions, module, action);
   return {
     activeUser,
     activeRole,
@@ -44,7 +51,13 @@ function staffMember(user: SignedInUser): Pick<Rights, 'activeUser' | 'activeRol
   const role = user.tavo_role || 'Staff';
   return {
     activeUser: { id: String(user.id ?? ''), name: user.first_name || user.username || 'Staff', role, isOwner: false },
-    activeRole: { id: role, name: role, description: '', builtIn: false, permissions: user.tavo_permissions ?? emptyGrid() },
+    activeRole: {
+      id: role,
+      name: role,
+      description: '',
+      builtIn: false,
+      permissions: user.tavo_permissions ?? emptyGrid(),
+    },
   };
 }
 

@@ -1,5 +1,13 @@
 import { useEffect, useId, useRef, useState, type KeyboardEvent } from 'react';
-import { Button, Popover, PopoverSurface, PopoverTrigger, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import {
+  Button,
+  Popover,
+  PopoverSurface,
+  PopoverTrigger,
+  makeStyles,
+  mergeClasses,
+  tokens,
+} from '@fluentui/react-components';
 import { findPhoneCountry, phoneCountries, type PhoneCountry } from '../../../src/shared/phone/countries';
 import { flagOf } from './flags';
 
@@ -38,7 +46,11 @@ export function CountryPicker({ countryIso, onChange }: CountryPickerProps) {
   return (
     <Popover open={open} onOpenChange={(_, data) => setOpen(data.open)} positioning="below-start" trapFocus>
       <PopoverTrigger disableButtonEnhancement>
-        <Button className={styles.button} aria-haspopup="listbox" aria-label={`Country: ${selected ? `${selected.name} +${selected.dialCode}` : 'none'}`}>
+        <Button
+          className={styles.button}
+          aria-haspopup="listbox"
+          aria-label={`Country: ${selected ? `${selected.name} +${selected.dialCode}` : 'none'}`}
+        >
           <Flag countryIso={countryIso} />
         </Button>
       </PopoverTrigger>
@@ -72,14 +84,23 @@ function CountryList({ countryIso, onChange, onDone }: CountryPickerProps & { on
       End: () => choose(countries.at(-1)),
       Enter: onDone,
     };
-    const step = steps[event.key] ?? (/^([a-z ]|Backspace)$/i.test(event.key) ? () => choose(findPhoneCountry(search(event.key))) : undefined);
+    const step =
+      steps[event.key] ??
+      (/^([a-z ]|Backspace)$/i.test(event.key) ? () => choose(findPhoneCountry(search(event.key))) : undefined);
     if (!step) return;
     event.preventDefault();
     step();
   };
 
   return (
-    <div role="listbox" aria-label="Country" tabIndex={0} aria-activedescendant={`${id}${countryIso}`} className={styles.list} onKeyDown={pressKey}>
+    <div
+      role="listbox"
+      aria-label="Country"
+      tabIndex={0}
+      aria-activedescendant={`${id}${countryIso}`}
+      className={styles.list}
+      onKeyDown={pressKey}
+    >
       {countries.map((country) => (
         <div
           key={country.iso}

@@ -28,7 +28,8 @@ const useStyles = makeStyles({
  * prefixes; the form hears only of the national digits.
  */
 export function InternationalPhoneInput(props: InternationalPhoneInputProps) {
-  const { countryIso, dialCode, digits, maxDigits, onCountryChange, onDigitsChange, onBlur, invalid, placeholder, id } = props;
+  const { countryIso, dialCode, digits, maxDigits, onCountryChange, onDigitsChange, onBlur, invalid, placeholder, id } =
+    props;
   const styles = useStyles();
   const [{ text, reported }, setTyped] = useState({ text: digits, reported: digits });
   // The form holds another number than this box told it: another record was opened.

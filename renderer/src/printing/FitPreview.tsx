@@ -14,7 +14,8 @@ export function FitPreview({ children }: { children: ReactNode }) {
       const { clientWidth, clientHeight } = outer;
       const { scrollWidth, scrollHeight } = inner;
       // A hidden frame has no size to fit.
-      if (clientWidth && clientHeight && scrollWidth && scrollHeight) setScale(Math.min(1, clientWidth / scrollWidth, clientHeight / scrollHeight));
+      if (clientWidth && clientHeight && scrollWidth && scrollHeight)
+        setScale(Math.min(1, clientWidth / scrollWidth, clientHeight / scrollHeight));
     };
     fit();
     const observer = new ResizeObserver(fit);
@@ -24,7 +25,17 @@ export function FitPreview({ children }: { children: ReactNode }) {
   }, []);
 
   return (
-    <div ref={frame} style={{ width: '100%', height: '100%', overflow: 'hidden', display: 'flex', justifyContent: 'center', alignItems: 'flex-start' }}>
+    <div
+      ref={frame}
+      style={{
+        width: '100%',
+        height: '100%',
+        overflow: 'hidden',
+        display: 'flex',
+        justifyContent: 'center',
+        alignItems: 'flex-start',
+      }}
+    >
       <div ref={content} style={{ flex: 'none', transform: `scale(${scale})`, transformOrigin: 'top center' }}>
         {children}
       </div>

@@ -49,7 +49,10 @@ export function PrintDialog({ open, onOpenChange, doc }: PrintDialogProps) {
       setPrinterName(found.find(({ isDefault }) => isDefault)?.name ?? SAVE_AS_PDF);
     };
     // Without the lists there is still the PDF.
-    Promise.all([listPrinters(), listSystemPrinters()]).then(([registered, system]) => show(printerChoices(registered, system)), () => undefined);
+    Promise.all([listPrinters(), listSystemPrinters()]).then(
+      ([registered, system]) => show(printerChoices(registered, system)),
+      () => undefined,
+    );
     return () => {
       isOpen = false;
     };
@@ -78,7 +81,13 @@ export function PrintDialog({ open, onOpenChange, doc }: PrintDialogProps) {
           </Button>
         }
         // Printers take their time. The dialog is free for the next document meanwhile, and a toast tells the outcome.
-        onSubmit={() => void printCopies(printDoc, choices.find(({ name }) => name === printerName), copies)}
+        onSubmit={() =>
+          void printCopies(
+            printDoc,
+            choices.find(({ name }) => name === printerName),
+            copies,
+          )
+        }
       >
         <div className={styles.options}>
           <Field label={{ children: 'Printer', htmlFor: printerId }}>
@@ -92,14 +101,26 @@ export function PrintDialog({ open, onOpenChange, doc }: PrintDialogProps) {
             </Select>
           </Field>
           <Field label="Copies">
-            <SpinButton min={1} max={MOST_COPIES} step={1} value={copies} onChange={(_, { value, displayValue }) => setCopies(copiesOf(value ?? displayValue))} />
+            <SpinButton
+              min={1}
+              max={MOST_COPIES}
+              step={1}
+              value={copies}
+              onChange={(_, { value, displayValue }) => setCopies(copiesOf(value ?? displayValue))}
+            />
           </Field>
         </div>
         <div className={styles.preview}>
           <DocumentPreview doc={printDoc} />
         </div>
       </FormDialog>
-      <ShareDialog open={sharing} onOpenChange={setSharing} subject={doc?.docLabel || 'document'} phone={doc?.phone} printHtmlDoc={page} />
+      <ShareDialog
+        open={sharing}
+        onOpenChange={setSharing}
+        subject={doc?.docLabel || 'document'}
+        phone={doc?.phone}
+        printHtmlDoc={page}
+      />
     </>
   );
 }

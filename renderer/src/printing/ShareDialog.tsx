@@ -1,5 +1,13 @@
 import type { ReactElement } from 'react';
-import { Button, DialogActions, DialogBody, DialogContent, DialogTitle, makeStyles, tokens } from '@fluentui/react-components';
+import {
+  Button,
+  DialogActions,
+  DialogBody,
+  DialogContent,
+  DialogTitle,
+  makeStyles,
+  tokens,
+} from '@fluentui/react-components';
 import {
   AppsListRegular,
   ChatRegular,
@@ -24,8 +32,18 @@ const ICONS: Record<string, ReactElement> = {
 };
 
 const useStyles = makeStyles({
-  channels: { display: 'grid', gridTemplateColumns: 'repeat(3, minmax(0, 1fr))', gap: tokens.spacingHorizontalS, paddingBlock: tokens.spacingVerticalS },
-  channel: { flexDirection: 'column', gap: tokens.spacingVerticalS, minWidth: 0, paddingBlock: tokens.spacingVerticalM },
+  channels: {
+    display: 'grid',
+    gridTemplateColumns: 'repeat(3, minmax(0, 1fr))',
+    gap: tokens.spacingHorizontalS,
+    paddingBlock: tokens.spacingVerticalS,
+  },
+  channel: {
+    flexDirection: 'column',
+    gap: tokens.spacingVerticalS,
+    minWidth: 0,
+    paddingBlock: tokens.spacingVerticalM,
+  },
   icon: { marginInline: 0 },
 });
 
@@ -42,7 +60,11 @@ export function ShareDialog({ open, onOpenChange, ...shared }: ShareDialogProps)
     <ActionFrame open={open} onOpenChange={onOpenChange} maxWidth={440}>
       {() => (
         <DialogBody>
-          <DialogTitle action={<Button appearance="subtle" size="small" icon={<DismissRegular />} aria-label="Close" onClick={close} />}>
+          <DialogTitle
+            action={
+              <Button appearance="subtle" size="small" icon={<DismissRegular />} aria-label="Close" onClick={close} />
+            }
+          >
             Share {shared.subject || 'document'}
           </DialogTitle>
           <DialogContent className={styles.channels}>

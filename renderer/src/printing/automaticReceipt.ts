@@ -3,11 +3,17 @@ import type { RegistryPrinter } from '../../../src/shared/printing/printers';
 import { notify } from '../kit/notify';
 import { reasonOf } from '../kit/runAction';
 
-/** Prints a bill that was just saved, and says how it went. Never fails: the bill is saved, whatever becomes of its print. */
+/**
+ * Prints a bill that was just saved, and says how it went. Never fails: the bill is saved, whatever becomes of its
+ * print.
+ */
 export async function autoPrint(bill: TxnDocInput): Promise<void> {
   try {
     // Nothing of this is needed before the first sale.
-    const [service, { isThermalTemplate, renderTxnPrintHtml, txnToDoc }] = await Promise.all([import('./printingService'), import('./printDocHtml')]);
+    const [service, { isThermalTemplate, renderTxnPrintHtml, txnToDoc }] = await Promise.all([
+      import('./printingService'),
+      import('./printDocHtml'),
+    ]);
     const printer = await service.getReceiptDefaultPrinter();
     if (!printer) {
       notify({
@@ -32,11 +38,18 @@ export async function autoPrint(bill: TxnDocInput): Promise<void> {
 
 /** Whole sentences say what to do. A printer's own words, such as "Print failed", don't. */
 const withWayOut = (reason: string): string =>
-  /[.!?]$/.test(reason) ? reason : `${reason}. Check that the printer is on and connected, then print the bill again from its list.`;
+  /[.!?]$/.test(reason)
+    ? reason
+    : `${reason}. Check that the printer is on and connected, then print the bill again from its list.`;
 
 /** The registered printer of that name, if the system has none that takes pages under it. */
-async function receiptPrinterOnly(service: typeof import('./printingService'), name: string): Promise<RegistryPrinter | undefined> {
+async function receiptPrinterOnly(
+  service: typeof import('./printingService'),
+  name: string,
+): Promise<RegistryPrinter | undefined> {
   if (!globalThis.api) return undefined;
   const [registered, system] = await Promise.all([service.listPrinters(), service.listSystemPrinters()]);
-  return system.some((printer) => printer.name === name) ? undefined : registered.find((printer) => printer.isDefault && printer.name === name);
+  return system.some((printer) => printer.name === name)
+    ? undefined
+    : registered.find((printer) => printer.isDefault && printer.name === name);
 }

@@ -15,7 +15,10 @@ export async function printHtmlInIframe(html: string): Promise<{ printed: true }
   return { printed: true };
 }
 
-/** In an ordinary browser tab the host can open no print dialog, and asks the page for it. Answers a function that ends it. */
+/**
+ * In an ordinary browser tab the host can open no print dialog, and asks the page for it. Answers a function that ends
+ * it.
+ */
 export function answerPrintDialogs(): () => void {
   const end = globalThis.api?.printing.onDialog((html) => {
     if (html === null) window.print();

@@ -20,10 +20,14 @@ export interface PrinterChoice {
 }
 
 /** Both lists as one. A registered printer hides a system printer of its name. */
-export function printerChoices(registered: readonly RegistryPrinter[], system: readonly SystemPrinter[]): PrinterChoice[] {
+export function printerChoices(
+  registered: readonly RegistryPrinter[],
+  system: readonly SystemPrinter[],
+): PrinterChoice[] {
   const choices = new Map<string, PrinterChoice>();
   for (const printer of registered) {
-    if (!choices.has(printer.name)) choices.set(printer.name, { name: printer.name, isDefault: printer.isDefault, registryPrinter: printer });
+    if (!choices.has(printer.name))
+      choices.set(printer.name, { name: printer.name, isDefault: printer.isDefault, registryPrinter: printer });
   }
   for (const { name, isDefault } of system) {
     if (!choices.has(name)) choices.set(name, { name, isDefault });
@@ -34,14 +38,17 @@ export function printerChoices(registered: readonly RegistryPrinter[], system: r
 /** A whole number of copies out of whatever was typed or stored. */
 export const copiesOf = (typed: unknown): number => Math.min(MOST_COPIES, Math.max(1, Math.trunc(num(typed, 1))));
 
-/** Prints the copies one after the other, each with its label, and tells how it went. `printer` is missing for a PDF. */
+/**
+ * Prints the copies one after the other, each with its label, and tells how it went. `printer` is missing for a PDF.
+ */
 export async function printCopies(doc: PrintDoc, printer: PrinterChoice | undefined, copies: number): Promise<void> {
   const title = doc.title || 'Document';
   try {
     const images = await printImagesOf(getSettings());
     for (let copy = 0; copy < copies; copy++) {
       const copyLabel = copyLabelFor(copy, copies);
-      if (printer?.registryPrinter && isThermalTemplate()) await printReceipt(printer.registryPrinter, doc, { copyLabel, images });
+      if (printer?.registryPrinter && isThermalTemplate())
+        await printReceipt(printer.registryPrinter, doc, { copyLabel, images });
       else {
         const { html, pageSize } = await renderTxnPrintHtml(doc, { title: doc.title ?? undefined, copyLabel, images });
         await printHtml(html, { pageSize, landscape: false, deviceName: printer?.name ?? null });

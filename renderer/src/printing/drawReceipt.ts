@@ -21,7 +21,8 @@ export const drawReceipt: DrawReceipt = async (model, width) => {
     </body>`;
   const { image, height } = await asImage(page.markup, width);
   const pictures: Picture[] = [];
-  for (let top = 0; top < height; top += PICTURE_HEIGHT) pictures.push(cutOut(image, width, top, Math.min(PICTURE_HEIGHT, height - top)));
+  for (let top = 0; top < height; top += PICTURE_HEIGHT)
+    pictures.push(cutOut(image, width, top, Math.min(PICTURE_HEIGHT, height - top)));
   return pictures;
 };
 
@@ -47,7 +48,9 @@ async function asImage(page: string, width: number): Promise<{ image: HTMLImageE
 }
 
 const cannotDraw = (cause?: unknown): Error =>
-  new Error("This browser can't draw the receipt. Open TAVO in Chrome, Edge or Chromium, and print it again.", { cause });
+  new Error("This browser can't draw the receipt. Open TAVO in Chrome, Edge or Chromium, and print it again.", {
+    cause,
+  });
 
 /** Control characters and halves of characters, which would make the picture unreadable. */
 const NOT_IN_XML = /(?![\t\n\r])[\p{Cc}\p{Cs}\uFFFE\uFFFF]/gu;

@@ -1,5 +1,9 @@
 /** Lays a page out in a frame that nobody sees. The page is looked at, never run. The caller takes the frame away. */
-export async function openHiddenFrame(html: string, style: Partial<CSSStyleDeclaration>, mayPrint = false): Promise<HTMLIFrameElement> {
+export async function openHiddenFrame(
+  html: string,
+  style: Partial<CSSStyleDeclaration>,
+  mayPrint = false,
+): Promise<HTMLIFrameElement> {
   const frame = document.createElement('iframe');
   frame.setAttribute('sandbox', mayPrint ? 'allow-same-origin allow-modals' : 'allow-same-origin');
   frame.setAttribute('aria-hidden', 'true');

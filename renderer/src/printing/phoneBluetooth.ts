@@ -19,7 +19,11 @@ const DEFAULT_CHARACTERISTIC_UUID = '00002af1-0000-1000-8000-00805f9b34fb';
 /** What fits into one write. */
 const WRITE_BYTES = 20;
 
-export async function printReceiptOverBle(bluetooth: PhoneBluetooth, printer: RegistryPrinter, bytes: Uint8Array): Promise<void> {
+export async function printReceiptOverBle(
+  bluetooth: PhoneBluetooth,
+  printer: RegistryPrinter,
+  bytes: Uint8Array,
+): Promise<void> {
   const { address, serviceUuid = DEFAULT_SERVICE_UUID, characteristicUuid = DEFAULT_CHARACTERISTIC_UUID } = printer;
   await bluetooth.initialize();
   await bluetooth.connect(address);

@@ -11,19 +11,26 @@ import { printLogoRef, printSignatureRef } from '../settings/settingsStore';
 /** The shop's logo and signature, as data URLs. Fails when a stored one can't be read. */
 export async function printImagesOf(settings: Pick<ScreenSettings, 'print' | 'vals'>): Promise<PrintImages> {
   const references = [printLogoRef(settings), printSignatureRef(settings)];
-  const [logoDataUrl, signatureDataUrl] = await Promise.all(references.map(async (reference) => embedded(readable(await resolveStoredImage(reference)))));
+  const [logoDataUrl, signatureDataUrl] = await Promise.all(
+    references.map(async (reference) => embedded(readable(await resolveStoredImage(reference)))),
+  );
   return { logoDataUrl, signatureDataUrl };
 }
 
 /** The code that proves a sale to the tax authority. Null when the document gets none, or it can't be drawn. */
-export async function taxQrImageOf(settings: Pick<ScreenSettings, 'taxIntegration'>, doc: PrintDoc): Promise<string | null> {
+export async function taxQrImageOf(
+  settings: Pick<ScreenSettings, 'taxIntegration'>,
+  doc: PrintDoc,
+): Promise<string | null> {
   const text = taxQrValue(settings, doc);
   return text === null ? null : generateQrCode(text, { width: TAX_QR_WIDTH }).catch(() => null);
 }
 
 /** The cloud service shows its pictures to any page, but lets none read their dots. The host may. */
 const readable = (address: string | null): string | null =>
-  globalThis.api && API_BASE_URL && address?.startsWith(`${API_BASE_URL}/`) ? SERVICES.cloud + address.slice(API_BASE_URL.length) : address;
+  globalThis.api && API_BASE_URL && address?.startsWith(`${API_BASE_URL}/`)
+    ? SERVICES.cloud + address.slice(API_BASE_URL.length)
+    : address;
 
 const PATIENCE_MS = 5000;
 /** More dots than any printer gives a logo. */

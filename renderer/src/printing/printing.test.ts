@@ -153,7 +153,10 @@ it("doesn't wait for ever for a logo whose site says nothing", async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   withoutInternet(() => new Promise(() => undefined));
-  const images = printImagesOf({ ...getSettings(), print: { ...getSettings().print, companyLogo: 'https://shop.test/logo.png' } });
+  const images = printImagesOf({
+    ...getSettings(),
+    print: { ...getSettings().print, companyLogo: 'https://shop.test/logo.png' },
+  });
   await vi.advanceTimersByTimeAsync(5000);
   expect(await images).toEqual({ logoDataUrl: null, signatureDataUrl: null });
 });
@@ -171,14 +174,17 @@ describe('copies', () => {
     expect(toasts).toEqual(['Sent to printer: Purchase Bill INV-101 · 3 copies', 'Out of paper']);
   });
 
-  it.each([undefined, registered('Till')])('ask for the logo once, and print without it when it does not come', async (registryPrinter) => {
-    const asked = withoutInternet();
-    setSettings({ print: { companyLogo: 'https://shop.test/logo.png' } });
-    onTestFinished(() => void setSettings({ print: { companyLogo: '' } }));
-    await printCopies(sampleDoc(), { name: 'Till', isDefault: true, registryPrinter }, 3);
-    expect(jobs).toHaveLength(3);
-    expect(asked).toEqual(['https://shop.test/logo.png']);
-  });
+  it.each([undefined, registered('Till')])(
+    'ask for the logo once, and print without it when it does not come',
+    async (registryPrinter) => {
+      const asked = withoutInternet();
+      setSettings({ print: { companyLogo: 'https://shop.test/logo.png' } });
+      onTestFinished(() => void setSettings({ print: { companyLogo: '' } }));
+      await printCopies(sampleDoc(), { name: 'Till', isDefault: true, registryPrinter }, 3);
+      expect(jobs).toHaveLength(3);
+      expect(asked).toEqual(['https://shop.test/logo.png']);
+    },
+  );
 
   it('go to a registered printer rather than to one of the system with its name', () => {
     const till = registered('Till', { isDefault: true });

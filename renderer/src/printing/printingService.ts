@@ -29,10 +29,21 @@ interface ReceiptOptions {
 }
 
 /** Prints on a registered receipt printer. */
-export async function printReceipt(printer: RegistryPrinter, doc: PrintDoc, { copyLabel, images, withTaxProof }: ReceiptOptions = {}): Promise<Printed> {
+export async function printReceipt(
+  printer: RegistryPrinter,
+  doc: PrintDoc,
+  { copyLabel, images, withTaxProof }: ReceiptOptions = {},
+): Promise<Printed> {
   const settings = getSettings();
-  const [shopImages, taxQrDataUrl] = await Promise.all([images ?? printImagesOf(settings), withTaxProof ? taxQrImageOf(settings, doc) : null]);
-  const bytes = await buildReceiptEscPosBytes(doc, { copyLabel }, { settings, images: { ...shopImages, taxQrDataUrl }, loadImage, drawReceipt });
+  const [shopImages, taxQrDataUrl] = await Promise.all([
+    images ?? printImagesOf(settings),
+    withTaxProof ? taxQrImageOf(settings, doc) : null,
+  ]);
+  const bytes = await buildReceiptEscPosBytes(
+    doc,
+    { copyLabel },
+    { settings, images: { ...shopImages, taxQrDataUrl }, loadImage, drawReceipt },
+  );
   if (globalThis.api) return globalThis.api.printing.printReceipt(printer, bytes);
   if (!isNativeMobile() || !globalThis.phoneBluetooth || printer.connectionType !== 'bluetooth') {
     throw new Error(`printReceipt() unsupported for connectionType "${printer.connectionType}" on this platform`);
@@ -42,7 +53,8 @@ export async function printReceipt(printer: RegistryPrinter, doc: PrintDoc, { co
 }
 
 /** The printers of the operating system, which only the host knows. */
-export const listSystemPrinters = async (): Promise<SystemPrinter[]> => (await globalThis.api?.printing.listSystemPrinters()) ?? [];
+export const listSystemPrinters = async (): Promise<SystemPrinter[]> =>
+  (await globalThis.api?.printing.listSystemPrinters()) ?? [];
 
 /** The printer for lists, reports and labels. */
 export async function getEffectiveDefaultPrinter(): Promise<string | null> {
@@ -56,7 +68,8 @@ export async function getReceiptDefaultPrinter(): Promise<string | null> {
   return defaultOf(registered) || getSettings().hardware.defaultPrinterName || defaultOf(system);
 }
 
-const defaultOf = (printers: readonly { name: string; isDefault: boolean }[]): string | null => printers.find(({ isDefault }) => isDefault)?.name ?? null;
+const defaultOf = (printers: readonly { name: string; isDefault: boolean }[]): string | null =>
+  printers.find(({ isDefault }) => isDefault)?.name ?? null;
 
 export interface PrintHtmlOptions extends Omit<PageOptions, 'deviceName'> {
   /** Absent means the default printer; null opens the print dialog. */
@@ -64,7 +77,10 @@ export interface PrintHtmlOptions extends Omit<PageOptions, 'deviceName'> {
 }
 
 /** Prints a whole page. */
-export async function printHtml(html: string, { pageSize, landscape = false, deviceName }: PrintHtmlOptions = {}): Promise<Printed> {
+export async function printHtml(
+  html: string,
+  { pageSize, landscape = false, deviceName }: PrintHtmlOptions = {},
+): Promise<Printed> {
   if (!globalThis.api) return printHtmlInIframe(html);
   const device = deviceName === undefined ? await getEffectiveDefaultPrinter() : deviceName;
   return globalThis.api.printing.printReportHtml(html, { pageSize, landscape, deviceName: device ?? undefined });

@@ -96,7 +96,12 @@ export async function share(channel: ShareChannel, shared: Shared): Promise<void
 }
 
 /** Hands a picture to another program, or else leaves it in the clipboard and among the downloads. */
-async function shareImage({ imageFactory, imageName = 'card.png', subject, body }: Message): Promise<'shared' | 'copied' | 'saved'> {
+async function shareImage({
+  imageFactory,
+  imageName = 'card.png',
+  subject,
+  body,
+}: Message): Promise<'shared' | 'copied' | 'saved'> {
   const image = await imageFactory?.();
   if (!image) throw new Error('Could not create the image');
   const file = new File([image], imageName, { type: 'image/png' });
@@ -123,7 +128,8 @@ function download(file: File): void {
   setTimeout(() => URL.revokeObjectURL(link.href), 4000);
 }
 
-const plainPage = (subject: string, body: string): string => html`<!doctype html>
+const plainPage = (subject: string, body: string): string =>
+  html`<!doctype html>
 <html>
 <head><meta charset="utf-8"><title>${subject}</title></head>
 <body style="padding:24px;font-family:'Segoe UI', Arial, sans-serif"><h2>${subject}</h2><p>${body}</p></body>

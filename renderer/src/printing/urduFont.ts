@@ -3,7 +3,10 @@ import { dataUrlOf } from '../files/dataUrl';
 
 let font: string | undefined;
 
-/** The font for pages that reach nothing else. A page without it still prints, so a failure is tried again with the next one. */
+/**
+ * The font for pages that reach nothing else. A page without it still prints, so a failure is tried again with the next
+ * one.
+ */
 export async function urduFontDataUrl(): Promise<string | undefined> {
   font ??= await fetch(urduFontUrl, { signal: AbortSignal.timeout(5000) })
     .then(async (answer) => (answer.ok ? dataUrlOf(await answer.blob()) : undefined))

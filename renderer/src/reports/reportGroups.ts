@@ -47,5 +47,8 @@ export const REPORT_GROUPS: readonly ReportGroup[] = [
       { key: 'tax-rate', label: 'Tax Rate Report', description: 'Taxable value grouped by rate' },
     ],
   },
-  { group: 'Expense Reports', reports: [{ key: 'expense', label: 'Expense Report', description: 'Spend grouped by category' }] },
+  {
+    group: 'Expense Reports',
+    reports: [{ key: 'expense', label: 'Expense Report', description: 'Spend grouped by category' }],
+  },
 ];

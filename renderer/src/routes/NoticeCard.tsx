@@ -3,8 +3,22 @@ import type { ReactElement, ReactNode } from 'react';
 import type { Navigate } from './renderRoute';
 
 const useStyles = makeStyles({
-  page: { display: 'grid', placeItems: 'center', boxSizing: 'border-box', minHeight: '100%', padding: tokens.spacingHorizontalL },
-  card: { width: '100%', maxWidth: '460px', boxSizing: 'border-box', alignItems: 'center', gap: '12px', padding: '32px 24px', textAlign: 'center' },
+  page: {
+    display: 'grid',
+    placeItems: 'center',
+    boxSizing: 'border-box',
+    minHeight: '100%',
+    padding: tokens.spacingHorizontalL,
+  },
+  card: {
+    width: '100%',
+    maxWidth: '460px',
+    boxSizing: 'border-box',
+    alignItems: 'center',
+    gap: '12px',
+    padding: '32px 24px',
+    textAlign: 'center',
+  },
   badge: {
     display: 'grid',
     placeItems: 'center',
@@ -37,8 +51,12 @@ export function NoticeCard({ icon, title, children, onNavigate, action }: Notice
     <div className={styles.page}>
       <Card className={styles.card}>
         <div className={styles.badge}>{icon}</div>
-        <Subtitle1 as="h1" align="center" className={styles.title}>{title}</Subtitle1>
-        <Text align="center" dir="auto" className={styles.text}>{children}</Text>
+        <Subtitle1 as="h1" align="center" className={styles.title}>
+          {title}
+        </Subtitle1>
+        <Text align="center" dir="auto" className={styles.text}>
+          {children}
+        </Text>
         {action}
         {onNavigate && (
           <Button appearance="primary" className={styles.button} onClick={() => onNavigate('home', 'Home')}>

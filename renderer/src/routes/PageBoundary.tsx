@@ -16,7 +16,11 @@ export class PageBoundary extends Component<PageBoundaryProps, { failed: boolean
   override render(): ReactNode {
     if (!this.state.failed) return this.props.children;
     return (
-      <NoticeCard icon={<WarningRegular />} title="This page has stopped" action={<Button onClick={() => this.setState({ failed: false })}>Open it again</Button>}>
+      <NoticeCard
+        icon={<WarningRegular />}
+        title="This page has stopped"
+        action={<Button onClick={() => this.setState({ failed: false })}>Open it again</Button>}
+      >
         Something in it went wrong. What you had saved is safe; what you were typing here may be lost.
       </NoticeCard>
     );

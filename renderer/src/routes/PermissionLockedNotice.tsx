@@ -12,8 +12,8 @@ interface PermissionLockedNoticeProps {
 export function PermissionLockedNotice({ featureLabel, roleName, onNavigate }: PermissionLockedNoticeProps) {
   return (
     <NoticeCard icon={<LockClosedRegular />} title={`You don't have access to ${featureLabel}`} onNavigate={onNavigate}>
-      Your role{roleName && ` (${roleName})`} doesn't include permission to view this page. Ask the account owner to update it under Sync &amp;
-      Share ▸ Roles &amp; Permissions.
+      Your role{roleName && ` (${roleName})`} doesn't include permission to view this page. Ask the account owner to
+      update it under Sync &amp; Share ▸ Roles &amp; Permissions.
     </NoticeCard>
   );
 }

@@ -36,14 +36,27 @@ const PAGES: Partial<Record<NavKey, (route: Route) => ReactElement>> = {
 };
 
 /** The page of a key, or word that the user's role may not view it. Without `permissions` nothing is held back. */
-export function renderRoute(key: NavKey, label: string, onNavigate: Navigate, permissions?: Pick<Rights, 'can' | 'activeRole'>): ReactElement {
+export function renderRoute(
+  key: NavKey,
+  label: string,
+  onNavigate: Navigate,
+  permissions?: Pick<Rights, 'can' | 'activeRole'>,
+): ReactElement {
   const resolved = pageFor(key);
   const module = moduleForNavKey(resolved);
   // Everybody has a home page to come back to.
   if (permissions && module && module !== 'dashboard' && !permissions.can(module, 'view')) {
-    return <PermissionLockedNotice featureLabel={label || 'this page'} roleName={permissions.activeRole.name} onNavigate={onNavigate} />;
+    return (
+      <PermissionLockedNotice
+        featureLabel={label || 'this page'}
+        roleName={permissions.activeRole.name}
+        onNavigate={onNavigate}
+      />
+    );
   }
-  const page = PAGES[resolved] ?? (() => <PlaceholderPage title={label} onNavigate={resolved === 'home' ? undefined : onNavigate} />);
+  const page =
+    PAGES[resolved] ??
+    (() => <PlaceholderPage title={label} onNavigate={resolved === 'home' ? undefined : onNavigate} />);
   // Named by its key, so that no page inherits the search and selection of another one of its kind.
   return <PageBoundary key={resolved}>{page({ key: resolved, label, onNavigate })}</PageBoundary>;
 }

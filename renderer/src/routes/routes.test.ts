@@ -8,7 +8,10 @@ const navigate = (): void => undefined;
 /** Whether a member of the staff with this role gets the page of a key. */
 function opens(roleId: string, key: NavKey): boolean {
   const activeRole = resolveRole(roleId);
-  const shown = renderRoute(key, 'Some page', navigate, { activeRole, can: (module, action = 'view') => can(activeRole.permissions, module, action) });
+  const shown = renderRoute(key, 'Some page', navigate, {
+    activeRole,
+    can: (module, action = 'view') => can(activeRole.permissions, module, action),
+  });
   return !(typeof shown.props === 'object' && shown.props !== null && 'featureLabel' in shown.props);
 }
 

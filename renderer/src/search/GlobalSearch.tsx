@@ -19,7 +19,13 @@ const useStyles = makeStyles({
 type Row = PanelRow & { hit: SearchHit };
 
 /** Finds anything that the user may open. While `catchesCtrlF` holds, Ctrl+F leads here from anywhere in the window. */
-export function GlobalSearch({ onNavigate, catchesCtrlF = true }: { onNavigate: (key: NavKey, label: string) => void; catchesCtrlF?: boolean }) {
+export function GlobalSearch({
+  onNavigate,
+  catchesCtrlF = true,
+}: {
+  onNavigate: (key: NavKey, label: string) => void;
+  catchesCtrlF?: boolean;
+}) {
   const styles = useStyles();
   const panelId = useId();
   const { input, query, setQuery, open, setOpen, focusProps } = useSearchBox();
@@ -43,7 +49,9 @@ export function GlobalSearch({ onNavigate, catchesCtrlF = true }: { onNavigate: 
   const groups = useMemo(() => {
     if (!open) return [];
     const isBlank = !query.trim();
-    const hits: SearchHit[] = isBlank ? getSuggestedPages(undefined, canForNavKey) : searchEverything(query, undefined, canForNavKey);
+    const hits: SearchHit[] = isBlank
+      ? getSuggestedPages(undefined, canForNavKey)
+      : searchEverything(query, undefined, canForNavKey);
     return inGroups(hits, isBlank ? 'Suggested Pages' : undefined);
     // eslint-disable-next-line react-hooks/exhaustive-deps -- the books are read from the mirror
   }, [open, query, canForNavKey, books]);

@@ -34,7 +34,13 @@ const useStyles = makeStyles({
     cursor: 'pointer',
   },
   active: { backgroundColor: tokens.colorNeutralBackground1Hover },
-  label: { overflow: 'hidden', whiteSpace: 'nowrap', textOverflow: 'ellipsis', fontSize: tokens.fontSizeBase300, lineHeight: tokens.lineHeightBase300 },
+  label: {
+    overflow: 'hidden',
+    whiteSpace: 'nowrap',
+    textOverflow: 'ellipsis',
+    fontSize: tokens.fontSizeBase300,
+    lineHeight: tokens.lineHeightBase300,
+  },
   sub: {
     overflow: 'hidden',
     whiteSpace: 'nowrap',
@@ -61,7 +67,16 @@ interface PanelProps<Row extends PanelRow> {
 }
 
 /** The rows that hang below a search box. They never take the focus from it. */
-export function SearchPanel<Row extends PanelRow>({ id, label, groups, active, empty, onPick, onPoint, style }: PanelProps<Row>) {
+export function SearchPanel<Row extends PanelRow>({
+  id,
+  label,
+  groups,
+  active,
+  empty,
+  onPick,
+  onPoint,
+  style,
+}: PanelProps<Row>) {
   const styles = useStyles();
   const highlighted = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -69,7 +84,14 @@ export function SearchPanel<Row extends PanelRow>({ id, label, groups, active, e
   }, [active]);
 
   return (
-    <div id={id} role="listbox" aria-label={label} className={styles.panel} style={style} onMouseDown={(event) => event.preventDefault()}>
+    <div
+      id={id}
+      role="listbox"
+      aria-label={label}
+      className={styles.panel}
+      style={style}
+      onMouseDown={(event) => event.preventDefault()}
+    >
       {groups.every(({ rows }) => rows.length === 0) && <div className={styles.empty}>{empty}</div>}
       {groups.map(({ heading, rows }, place) => (
         <div key={heading ?? place} role="group" aria-label={heading}>

@@ -26,7 +26,12 @@ export function SettingsSearch({ query, onQueryChange, onPick, autoFocus }: Sett
   const panelId = useId();
   const { open, setOpen, focusProps } = useSearchBox();
   const rows = open
-    ? searchSettings(query).map((found, place) => ({ key: String(place), label: found.label, sub: `Settings · ${found.categoryLabel}`, found }))
+    ? searchSettings(query).map((found, place) => ({
+        key: String(place),
+        label: found.label,
+        sub: `Settings · ${found.categoryLabel}`,
+        found,
+      }))
     : [];
 
   const pick = ({ category, label }: FoundSetting): void => {

@@ -17,7 +17,8 @@ export function createRanking<Hit>(limit: number) {
     /** Whether a hit of this score can still be among the best, so that the others needn't be looked at. */
     mayTake: (score: number): boolean => score >= (last()?.score ?? 1),
     offer(score: number, label: string, hit: Hit): void {
-      const comesAfter = (other: Ranked<Hit>): boolean => other.score < score || (other.score === score && byLabel(label, other.label) < 0);
+      const comesAfter = (other: Ranked<Hit>): boolean =>
+        other.score < score || (other.score === score && byLabel(label, other.label) < 0);
       const worst = last();
       if (worst && !comesAfter(worst)) return;
       const place = best.findIndex(comesAfter);

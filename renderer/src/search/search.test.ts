@@ -15,8 +15,10 @@ const fill = (books: Partial<ErpSnapshot> = {}): void => {
   bump();
 };
 const party = (id: number, name: string, rest: Partial<PartyRow> = {}): PartyRow => testParty({ id, name, ...rest });
-const item = (id: number, name: string): ItemRow => testItem({ id, name, categoryId: 1, unitId: 1, salePrice: 1250, stock: 100 });
-const found = (query: string, limit?: number): string[] => searchEverything(query, limit).map(({ score, group, label }) => `${score} ${group}: ${label}`);
+const item = (id: number, name: string): ItemRow =>
+  testItem({ id, name, categoryId: 1, unitId: 1, salePrice: 1250, stock: 100 });
+const found = (query: string, limit?: number): string[] =>
+  searchEverything(query, limit).map(({ score, group, label }) => `${score} ${group}: ${label}`);
 
 beforeEach(() => fill());
 
@@ -43,7 +45,9 @@ describe('settings', () => {
     ['sale date', ['40 Allow Choosing Sale Date', '10 Enable Due Date on Invoices']],
     [' ', []],
     ['no such thing', []],
-  ])('"%s"', (query, expected) => expect(searchSettings(query).map(({ score, label }) => `${score} ${label}`)).toEqual(expected));
+  ])('"%s"', (query, expected) =>
+    expect(searchSettings(query).map(({ score, label }) => `${score} ${label}`)).toEqual(expected),
+  );
 
   it('puts labels that begin with the query first, and stops at twelve', () => {
     const labels = searchSettings('print').map(({ label }) => label);
@@ -79,7 +83,16 @@ describe('everything', () => {
   });
 
   it('finds records by each of their texts, and follows the books', () => {
-    const sale = { id: 1, docKey: 'sale-invoices' as const, type: 'Sale Invoice', ref: 'INV-7', date: '01/01/2024', partyId: 1, itemId: 2, items: [] };
+    const sale = {
+      id: 1,
+      docKey: 'sale-invoices' as const,
+      type: 'Sale Invoice',
+      ref: 'INV-7',
+      date: '01/01/2024',
+      partyId: 1,
+      itemId: 2,
+      items: [],
+    };
     fill({
       parties: [party(1, 'Noor Fabrics', { phone: '+923001234567', type: 'supplier', openingBalance: 500 })],
       items: [item(2, 'Lawn Suit')],
@@ -87,16 +100,33 @@ describe('everything', () => {
       ledger: [{ ...sale, total: 900, balance: 0, paymentMethod: 'cash', __src: { table: 'sales', pk: 1 } }],
       cheques: [{ id: 4, date: '01/01/2024', partyId: 1, ref: 'CHQ-1', amount: 50, status: 'open', direction: 'in' }],
     });
-    expect(found('lawn')).toEqual(['70 Items: Lawn Suit', '68 Sale Invoices: INV-7 — Noor Fabrics', '40 Items: Unstitched Lawn']);
-    expect(found('noor')).toEqual(['70 Parties: Noor Fabrics', '68 Sale Invoices: INV-7 — Noor Fabrics', '56 Cash & Bank: CHQ-1 — Noor Fabrics']);
-    expect(searchEverything('300123')[0]).toMatchObject({ label: 'Noor Fabrics', sub: 'Supplier · Rs 500', intent: { type: 'party', id: 1 } });
-    expect(searchEverything('inv-7')[0]).toMatchObject({ sub: 'Sale Invoice · Rs 900', intent: { type: 'doc', docKey: 'sale-invoices', ref: 'INV-7' } });
+    expect(found('lawn')).toEqual([
+      '70 Items: Lawn Suit',
+      '68 Sale Invoices: INV-7 — Noor Fabrics',
+      '40 Items: Unstitched Lawn',
+    ]);
+    expect(found('noor')).toEqual([
+      '70 Parties: Noor Fabrics',
+      '68 Sale Invoices: INV-7 — Noor Fabrics',
+      '56 Cash & Bank: CHQ-1 — Noor Fabrics',
+    ]);
+    expect(searchEverything('300123')[0]).toMatchObject({
+      label: 'Noor Fabrics',
+      sub: 'Supplier · Rs 500',
+      intent: { type: 'party', id: 1 },
+    });
+    expect(searchEverything('inv-7')[0]).toMatchObject({
+      sub: 'Sale Invoice · Rs 900',
+      intent: { type: 'doc', docKey: 'sale-invoices', ref: 'INV-7' },
+    });
     fill({ items: [item(2, 'Cotton Suit')] });
     expect([found('lawn'), found('cotton')]).toEqual([[], ['70 Items: Cotton Suit']]);
   });
 
   it('keeps the best of many, equal ones in the order of the alphabet', () => {
-    fill({ items: Array.from({ length: 500 }, (_, place) => item(place + 1, `Soap ${String(499 - place).padStart(3, '0')}`)) });
+    fill({
+      items: Array.from({ length: 500 }, (_, place) => item(place + 1, `Soap ${String(499 - place).padStart(3, '0')}`)),
+    });
     expect(found('soap', 3)).toEqual(['70 Items: Soap 000', '70 Items: Soap 001', '70 Items: Soap 002']);
     expect(found('soap 4', 500)).toHaveLength(100);
   });

@@ -95,7 +95,8 @@ export function searchEverything(query: string, limit = 14, mayOpen: MayOpen = e
     if (score > 0 && mayOpen(entry.navKey)) offer(score + PAGE_BONUS, entry);
   }
   for (const { navKey, search } of currentIndex()) if (mayOpen(navKey)) search(wanted, ranking);
-  if (mayOpen('settings')) for (const found of searchSettings(wanted, 6)) offer(30 + found.score / 10, settingHit(found));
+  if (mayOpen('settings'))
+    for (const found of searchSettings(wanted, 6)) offer(30 + found.score / 10, settingHit(found));
 
   return ranking.best.map(({ score, hit }) => ({ score, ...hit() }));
 }
@@ -129,7 +130,14 @@ const source =
         const offer = (place: number, score: number): void => {
           const row = indexed[place];
           if (!row || !ranking.mayTake(score)) return;
-          ranking.offer(score, label(row), () => ({ group, label: label(row), sub: sub(row), navKey, navLabel, intent: intent(row) }));
+          ranking.offer(score, label(row), () => ({
+            group,
+            label: label(row),
+            sub: sub(row),
+            navKey,
+            navLabel,
+            intent: intent(row),
+          }));
         };
         let best = 0;
         let bestPlace = -1;

@@ -151,13 +151,23 @@ const rowsOf = (category: SettingsCategoryKey, rows: readonly LabelAndKeywords[]
 /** Every setting that the settings screen shows, with the words by which it can be found. */
 export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchRow[] = [
   ...rowsOf('general', APPEARANCE),
-  ...SETTINGS_CATS.flatMap(({ key }) => rowsOf(key, (SETTINGS_TOGGLES[key] ?? []).map(({ label, sub }) => [label, sub]))),
+  ...SETTINGS_CATS.flatMap(({ key }) =>
+    rowsOf(
+      key,
+      (SETTINGS_TOGGLES[key] ?? []).map(({ label, sub }) => [label, sub]),
+    ),
+  ),
   ...OTHERS.flatMap(([category, rows]) => rowsOf(category, rows)),
 ];
 
 const SEARCHED = SETTINGS_SEARCH_INDEX.map((row) => {
   const categoryLabel = catLabel(row.category);
-  return { row, categoryLabel, label: row.label.toLowerCase(), text: `${row.label} ${row.keywords} ${categoryLabel}`.toLowerCase() };
+  return {
+    row,
+    categoryLabel,
+    label: row.label.toLowerCase(),
+    text: `${row.label} ${row.keywords} ${categoryLabel}`.toLowerCase(),
+  };
 });
 
 /** The settings in whose label, keywords or category every word of the query occurs, best first. */

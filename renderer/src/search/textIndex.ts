@@ -26,7 +26,10 @@ export function createTextIndex(texts: readonly string[]): TextIndex {
   };
 }
 
-/** How well a text answers a query: the same, begins with it, contains it, or 0. The query comes trimmed and in lower case. */
+/**
+ * How well a text answers a query: the same, begins with it, contains it, or 0. The query comes trimmed and in lower
+ * case.
+ */
 export function matchScore(query: string, text: string): number {
   let found = 0;
   createTextIndex([text]).find(query, (_place, score) => (found = score));

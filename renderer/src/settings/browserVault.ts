@@ -39,7 +39,10 @@ export function browserVault(): SecretVault {
       const names = (await run('readonly', (store) => store.getAllKeys())).map(String).filter((name) => name !== KEY);
       const entries = names.map(async (name): Promise<[string, string]> => {
         const { iv, data } = await run<Sealed>('readonly', (store) => store.get(name));
-        return [name, new TextDecoder().decode(await crypto.subtle.decrypt({ name: 'AES-GCM', iv }, await theKey(), data))];
+        return [
+          name,
+          new TextDecoder().decode(await crypto.subtle.decrypt({ name: 'AES-GCM', iv }, await theKey(), data)),
+        ];
       });
       return Object.fromEntries(await Promise.all(entries));
     },
@@ -47,7 +50,11 @@ export function browserVault(): SecretVault {
       inTurn(async () => {
         if (value === null) return run('readwrite', (store) => store.delete(name));
         const iv = crypto.getRandomValues(new Uint8Array(12));
-        const data = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, await theKey(), new TextEncoder().encode(value));
+        const data = await crypto.subtle.encrypt(
+          { name: 'AES-GCM', iv },
+          await theKey(),
+          new TextEncoder().encode(value),
+        );
         return run('readwrite', (store) => store.put({ iv, data } satisfies Sealed, name));
       }),
     onChanged: () => () => undefined,

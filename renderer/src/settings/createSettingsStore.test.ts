@@ -63,7 +63,11 @@ describe('the settings of a page', () => {
     void store.ensureInit();
     await host.handle();
     expect(store.isReady()).toBe(true);
-    expect(store.getSettings()).toEqual({ ...DEFAULTS, checks: { ...DEFAULTS.checks, it_barcode: true }, gateLog: { kept: 1 } });
+    expect(store.getSettings()).toEqual({
+      ...DEFAULTS,
+      checks: { ...DEFAULTS.checks, it_barcode: true },
+      gateLog: { kept: 1 },
+    });
   });
 
   it('are ready at the defaults when they cannot be read', async () => {

@@ -83,11 +83,17 @@ export function createSettingsStore(openPersistence: () => SettingsPersistence):
   return {
     getSettings: () => current,
     setSettings(patch) {
-      change((document) => mergeIn(document, patch), async () => persistence().setSettings(patch)).catch(() => undefined);
+      change(
+        (document) => mergeIn(document, patch),
+        async () => persistence().setSettings(patch),
+      ).catch(() => undefined);
     },
     async resetSettings() {
       const fresh = defaults();
-      await change(() => fresh, async () => persistence().resetSettings());
+      await change(
+        () => fresh,
+        async () => persistence().resetSettings(),
+      );
     },
     isReady: () => ready,
     ensureInit,

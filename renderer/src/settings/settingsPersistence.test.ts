@@ -39,7 +39,11 @@ async function open(stored: ScreenPatch | null, secrets: Secrets, setSecret = vi
 it('shows a secret that another window changed, but no echo of its own on the way', async () => {
   let arrived = (): void => undefined;
   const slow = vi.fn(() => new Promise<undefined>((resolve) => (arrived = () => resolve(undefined))));
-  const { persistence, seen, first, push, pushSecret } = await open(staff(''), { [NAME]: 'old', 'session.token': 'x' }, slow);
+  const { persistence, seen, first, push, pushSecret } = await open(
+    staff(''),
+    { [NAME]: 'old', 'session.token': 'x' },
+    slow,
+  );
   expect(first).toEqual(staff('old'));
   push(staff(''));
   pushSecret('theirs');

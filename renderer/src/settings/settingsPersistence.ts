@@ -37,7 +37,10 @@ function hostDocument(settings: HostApi['settings']): DocumentStore {
   return {
     ...settings,
     onChanged: (callback) => {
-      const ends = [settings.onChanged(callback), onHostRestarted(() => void settings.get().then(callback, () => undefined))];
+      const ends = [
+        settings.onChanged(callback),
+        onHostRestarted(() => void settings.get().then(callback, () => undefined)),
+      ];
       return () => ends.forEach((end) => end());
     },
   };
@@ -75,7 +78,10 @@ export function withSecrets(documents: DocumentStore, vault: SecretVault): Setti
     if (plain.length === 0) return;
     await keep(Object.fromEntries(plain));
     const { taxIntegration, sync } = open;
-    await documents.set({ ...(taxIntegration && { taxIntegration }), ...(sync?.users && { sync: { users: sync.users } }) });
+    await documents.set({
+      ...(taxIntegration && { taxIntegration }),
+      ...(sync?.users && { sync: { users: sync.users } }),
+    });
   };
 
   return {

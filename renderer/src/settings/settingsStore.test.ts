@@ -43,7 +43,10 @@ it('changes one thing at a time and stores only what was changed', async () => {
   store.setSettings({ taxRates: [] });
   const written = {
     checks: { it_barcode: true, pr_thermalDefault: false, pr_regDefault: true },
-    docNumberFormats: { 'gate-pass': { prefix: 'gate-pass', startNumber: 1, digits: 4 }, estimate: { prefix: 'EST', startNumber: 70, digits: 1 } },
+    docNumberFormats: {
+      'gate-pass': { prefix: 'gate-pass', startNumber: 1, digits: 4 },
+      estimate: { prefix: 'EST', startNumber: 70, digits: 1 },
+    },
     print: { tab: 'regular' },
     taxRates: [],
   };
@@ -55,8 +58,14 @@ it('changes one thing at a time and stores only what was changed', async () => {
 it('keeps secrets out of the stored text and finds them again', async () => {
   const store = await load();
   const { taxIntegration } = store.getSettings();
-  store.setSettings({ taxIntegration: { ...taxIntegration, srb: { ...taxIntegration.srb, posUser: 'till', posPass: 'hush' } } });
-  await vi.waitFor(async () => expect((await load()).getSettings().taxIntegration.srb).toMatchObject({ posUser: 'till', posPass: 'hush' }), PATIENCE);
+  store.setSettings({
+    taxIntegration: { ...taxIntegration, srb: { ...taxIntegration.srb, posUser: 'till', posPass: 'hush' } },
+  });
+  await vi.waitFor(
+    async () =>
+      expect((await load()).getSettings().taxIntegration.srb).toMatchObject({ posUser: 'till', posPass: 'hush' }),
+    PATIENCE,
+  );
   expect(entries.get(LOCAL_KEY)).toContain('till');
   expect(entries.get(LOCAL_KEY)).not.toContain('hush');
   await (await load()).resetSettings();
@@ -67,7 +76,10 @@ it('keeps secrets out of the stored text and finds them again', async () => {
 });
 
 it('takes secrets over that an older version stored in the clear', async () => {
-  entries.set(LOCAL_KEY, JSON.stringify({ sync: { enabled: true, users: [{ id: 'u_1', name: 'Ali', password: 'hush' }] } }));
+  entries.set(
+    LOCAL_KEY,
+    JSON.stringify({ sync: { enabled: true, users: [{ id: 'u_1', name: 'Ali', password: 'hush' }] } }),
+  );
   const users = [{ id: 'u_1', name: 'Ali', password: 'hush' }];
   expect((await load()).getSettings().sync).toMatchObject({ enabled: true, users });
   await vi.waitFor(() => expect(entries.get(LOCAL_KEY)).not.toContain('hush'), PATIENCE);

@@ -18,7 +18,8 @@ import { createSettingsStore } from './createSettingsStore';
 import { openPersistence } from './settingsPersistence';
 
 /** This page's settings. */
-export const { getSettings, setSettings, resetSettings, isReady, ensureInit, subscribe } = createSettingsStore(openPersistence);
+export const { getSettings, setSettings, resetSettings, isReady, ensureInit, subscribe } =
+  createSettingsStore(openPersistence);
 
 /** The current document; draws the view again when it changes. */
 export function useSettings(): ScreenSettings {
@@ -32,7 +33,8 @@ export function useSettingsReady(): boolean {
 
 export const toggleCheck = (key: CheckKey): void => setSettings({ checks: { [key]: !getSettings().checks[key] } });
 
-export const setVal = <K extends keyof SettingsVals>(field: K, value: SettingsVals[K]): void => setSettings({ vals: { [field]: value } });
+export const setVal = <K extends keyof SettingsVals>(field: K, value: SettingsVals[K]): void =>
+  setSettings({ vals: { [field]: value } });
 
 export const setPrint = (print: Partial<PrintSettings>): void => setSettings({ print });
 
@@ -52,7 +54,10 @@ export const setOnboarding = (onboarding: Partial<OnboardingSettings>): void => 
 export const setAppearance = (appearance: Partial<AppearanceSettings>): void => setSettings({ appearance });
 
 /** The image that documents print as the shop's logo: the print settings' own, else the business profile's. */
-export const printLogoRef = ({ print, vals }: Pick<ScreenSettings, 'print' | 'vals'>): StoredImageRef | undefined => print.companyLogo || vals.companyLogo;
+export const printLogoRef = ({ print, vals }: Pick<ScreenSettings, 'print' | 'vals'>): StoredImageRef | undefined =>
+  print.companyLogo || vals.companyLogo;
 
-export const printSignatureRef = ({ print, vals }: Pick<ScreenSettings, 'print' | 'vals'>): StoredImageRef | undefined =>
-  print.signature || vals.companySignature;
+export const printSignatureRef = ({
+  print,
+  vals,
+}: Pick<ScreenSettings, 'print' | 'vals'>): StoredImageRef | undefined => print.signature || vals.companySignature;

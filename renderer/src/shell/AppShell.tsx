@@ -61,7 +61,12 @@ export function AppShell({ activeKey, onNavigate, children }: AppShellProps) {
       <div className={styles.column}>
         <TopBar activeKey={activeKey} onSelect={select} onOpenMenu={() => setDrawerOpen(true)} />
         {/* A new one for each page, which so begins at its top. */}
-        <main key={page} ref={content} tabIndex={-1} className={mergeClasses(styles.content, isPhone && styles.phoneContent)}>
+        <main
+          key={page}
+          ref={content}
+          tabIndex={-1}
+          className={mergeClasses(styles.content, isPhone && styles.phoneContent)}
+        >
           {children}
         </main>
         {isPhone && <BottomNav activeKey={activeKey} drawerOpen={drawerOpen} onSelect={select} />}

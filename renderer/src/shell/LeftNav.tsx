@@ -13,7 +13,14 @@ import {
 import { useEffect, useEffectEvent, useRef, useState, type RefObject } from 'react';
 import { SIDE_WIDTH_COLLAPSED } from '../layout';
 import { ChromeIcons } from '../navigation/icons';
-import { MAIN_NAV, SETTINGS_NAV_ITEM, findParentCategoryKey, isNavKey, type NavItem as Entry, type NavKey } from '../navigation/nav';
+import {
+  MAIN_NAV,
+  SETTINGS_NAV_ITEM,
+  findParentCategoryKey,
+  isNavKey,
+  type NavItem as Entry,
+  type NavKey,
+} from '../navigation/nav';
 import { filterNavTree } from '../permissions/navRights';
 import { usePermissions } from '../permissions/usePermissions';
 import { SettingsSearch } from '../search';
@@ -154,7 +161,17 @@ interface PaneContentProps {
   wantsSearch: boolean;
 }
 
-function PaneContent({ collapsed, activeKey, onSelect, toggle, onToggle, onSettingPicked, tree, showSettings, wantsSearch }: PaneContentProps) {
+function PaneContent({
+  collapsed,
+  activeKey,
+  onSelect,
+  toggle,
+  onToggle,
+  onSettingPicked,
+  tree,
+  showSettings,
+  wantsSearch,
+}: PaneContentProps) {
   const styles = useStyles();
   const [query, setQuery] = useState('');
   return (

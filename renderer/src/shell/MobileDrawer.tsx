@@ -1,7 +1,21 @@
-import { NavDrawer, NavDrawerBody, NavDrawerFooter, NavDrawerHeader, makeStyles, tokens } from '@fluentui/react-components';
+import {
+  NavDrawer,
+  NavDrawerBody,
+  NavDrawerFooter,
+  NavDrawerHeader,
+  makeStyles,
+  tokens,
+} from '@fluentui/react-components';
 import { useState } from 'react';
 import { ReturnFocus, useOpener } from '../kit';
-import { MAIN_NAV, SETTINGS_NAV_ITEM, findParentCategoryKey, isNavKey, type NavItem, type NavKey } from '../navigation/nav';
+import {
+  MAIN_NAV,
+  SETTINGS_NAV_ITEM,
+  findParentCategoryKey,
+  isNavKey,
+  type NavItem,
+  type NavKey,
+} from '../navigation/nav';
 import { filterNavTree } from '../permissions/navRights';
 import { usePermissions } from '../permissions/usePermissions';
 import type { Select } from './AppShell';
@@ -38,7 +52,10 @@ export function MobileDrawer({ open, onOpenChange, activeKey, onSelect }: Mobile
   const section = findParentCategoryKey(activeKey);
   const opener = useOpener(open);
   // It opens on the section of the current page, however the user came there.
-  const [{ openSection, wasOpen }, setShown] = useState<{ openSection: string | undefined; wasOpen: boolean }>({ openSection: section, wasOpen: open });
+  const [{ openSection, wasOpen }, setShown] = useState<{ openSection: string | undefined; wasOpen: boolean }>({
+    openSection: section,
+    wasOpen: open,
+  });
   if (open !== wasOpen) setShown({ openSection: open ? section : openSection, wasOpen: open });
   const choose = (key: string): void => {
     if (!isNavKey(key)) return;
@@ -57,7 +74,9 @@ export function MobileDrawer({ open, onOpenChange, activeKey, onSelect }: Mobile
       selectedValue={activeKey}
       selectedCategoryValue={section ?? ''}
       openCategories={openSection ? [openSection] : []}
-      onNavCategoryItemToggle={(_event, { categoryValue }) => setShown({ openSection: categoryValue === openSection ? undefined : categoryValue, wasOpen })}
+      onNavCategoryItemToggle={(_event, { categoryValue }) =>
+        setShown({ openSection: categoryValue === openSection ? undefined : categoryValue, wasOpen })
+      }
       onNavItemSelect={(_event, { value }) => choose(value)}
     >
       <NavDrawerHeader className={styles.header} />

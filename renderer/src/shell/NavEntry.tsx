@@ -118,7 +118,11 @@ function Section({ entry, activeKey, collapsed = false, onSelect }: NavEntryProp
           <MenuTrigger disableButtonEnhancement>
             <NavCategoryItem
               icon={iconFor(entry, isActive)}
-              className={mergeClasses(styles.item, collapsed && styles.collapsedSection, collapsed && isActive && styles.current)}
+              className={mergeClasses(
+                styles.item,
+                collapsed && styles.collapsedSection,
+                collapsed && isActive && styles.current,
+              )}
             >
               <NavLabel entry={{ key: entry.key, label: entry.label }} hidden={collapsed} />
             </NavCategoryItem>
@@ -127,7 +131,11 @@ function Section({ entry, activeKey, collapsed = false, onSelect }: NavEntryProp
         <MenuPopover>
           <MenuList>
             {pages.map((page) => (
-              <MenuItem key={page.key} secondaryContent={page.plus && <ChromeIcons.AddSmall />} onClick={() => onSelect(page.key)}>
+              <MenuItem
+                key={page.key}
+                secondaryContent={page.plus && <ChromeIcons.AddSmall />}
+                onClick={() => onSelect(page.key)}
+              >
                 {t(page.label)}
               </MenuItem>
             ))}
@@ -136,7 +144,11 @@ function Section({ entry, activeKey, collapsed = false, onSelect }: NavEntryProp
       </Menu>
       <NavSubItemGroup>
         {pages.map((page) => (
-          <NavSubItem key={page.key} value={page.key} className={mergeClasses(styles.item, styles.subItem, page.key === activeKey && styles.current)}>
+          <NavSubItem
+            key={page.key}
+            value={page.key}
+            className={mergeClasses(styles.item, styles.subItem, page.key === activeKey && styles.current)}
+          >
             <NavLabel entry={page} />
           </NavSubItem>
         ))}

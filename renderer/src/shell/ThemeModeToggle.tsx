@@ -12,7 +12,10 @@ const THEME_MODES = [
 const useStyles = makeStyles({
   icon: {
     display: 'grid',
-    animationName: { from: { opacity: 0, transform: 'rotate(-120deg) scale(0.6)' }, to: { opacity: 1, transform: 'none' } },
+    animationName: {
+      from: { opacity: 0, transform: 'rotate(-120deg) scale(0.6)' },
+      to: { opacity: 1, transform: 'none' },
+    },
     animationDuration: '0.32s',
     animationTimingFunction: 'cubic-bezier(0.16, 1, 0.3, 1)',
   },
@@ -21,11 +24,19 @@ const useStyles = makeStyles({
 export function ThemeModeToggle({ className }: { className?: string }) {
   const styles = useStyles();
   const { themeMode } = useSettings().appearance;
-  const place = Math.max(0, THEME_MODES.findIndex(({ key }) => key === themeMode));
+  const place = Math.max(
+    0,
+    THEME_MODES.findIndex(({ key }) => key === themeMode),
+  );
   const current = THEME_MODES[place] ?? THEME_MODES[0];
   const next = THEME_MODES[(place + 1) % THEME_MODES.length] ?? THEME_MODES[0];
   return (
-    <Tooltip content={`Theme: ${current.label} — switch to ${next.label}`} relationship="inaccessible" positioning="below" withArrow>
+    <Tooltip
+      content={`Theme: ${current.label} — switch to ${next.label}`}
+      relationship="inaccessible"
+      positioning="below"
+      withArrow
+    >
       <Button
         appearance="subtle"
         shape="circular"

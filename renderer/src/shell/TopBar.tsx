@@ -35,7 +35,12 @@ import { WINDOW_BAR } from './windowBar';
 
 const useStyles = makeStyles({
   bar: { ...WINDOW_BAR, position: 'relative', zIndex: 500, paddingInline: '20px' },
-  phoneBar: { height: 'auto', minHeight: `${TOPBAR_HEIGHT + 8}px`, padding: 'env(safe-area-inset-top) 12px 12px', alignItems: 'flex-end' },
+  phoneBar: {
+    height: 'auto',
+    minHeight: `${TOPBAR_HEIGHT + 8}px`,
+    padding: 'env(safe-area-inset-top) 12px 12px',
+    alignItems: 'flex-end',
+  },
   // The window's buttons sit in its corner.
   flushEnd: { paddingInlineEnd: 0 },
   title: {
@@ -115,7 +120,13 @@ export function TopBar({ activeKey, onSelect, onOpenMenu }: TopBarProps) {
       <UpdateStatus compact={isPhone} />
       {hasFullActions && canForNavKey('tavo') && (
         <Tooltip content="Point of Sale" relationship="description" positioning="below" withArrow>
-          <Button appearance="primary" className={styles.fixed} icon={<ChromeIcons.AddSmall />} onClick={() => onSelect('tavo')} data-tour="add-pos">
+          <Button
+            appearance="primary"
+            className={styles.fixed}
+            icon={<ChromeIcons.AddSmall />}
+            onClick={() => onSelect('tavo')}
+            data-tour="add-pos"
+          >
             POS
           </Button>
         </Tooltip>
@@ -134,7 +145,17 @@ export function TopBar({ activeKey, onSelect, onOpenMenu }: TopBarProps) {
   );
 }
 
-function TopBarMenu({ name, tour, trigger, children }: { name: string; tour: string; trigger: ReactElement; children: ReactNode }) {
+function TopBarMenu({
+  name,
+  tour,
+  trigger,
+  children,
+}: {
+  name: string;
+  tour: string;
+  trigger: ReactElement;
+  children: ReactNode;
+}) {
   const styles = useStyles();
   return (
     <Menu positioning="below-end">
@@ -208,7 +229,11 @@ function ProfileMenu({ onSelect }: { onSelect: Select }) {
   const { user, logout } = useAuth();
   const name = user?.username || 'TAVO User';
   return (
-    <TopBarMenu name="Profile" tour="profile" trigger={<Avatar name={name} color="colorful" size={32} className={styles.fixed} />}>
+    <TopBarMenu
+      name="Profile"
+      tour="profile"
+      trigger={<Avatar name={name} color="colorful" size={32} className={styles.fixed} />}
+    >
       <MenuList>
         <MenuItem icon={<PersonRegular />} onClick={() => onSelect('profile', 'Profile')}>
           {name}

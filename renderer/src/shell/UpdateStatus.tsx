@@ -18,7 +18,9 @@ export function UpdateStatus({ compact }: { compact: boolean }) {
   const isDownloaded = updater.state === 'downloaded';
   if (isDownloaded || updater.state === 'downloading') {
     const percent = isDownloaded ? 100 : (updater.progressPercent ?? 0);
-    const tip = isDownloaded ? `Installing version ${targetVersion} and restarting…` : `Downloading version ${targetVersion}…`;
+    const tip = isDownloaded
+      ? `Installing version ${targetVersion} and restarting…`
+      : `Downloading version ${targetVersion}…`;
     return (
       <Tooltip content={tip} relationship="description" positioning="below" withArrow>
         <div role="status" className={mergeClasses(styles.progress, compact && styles.compactProgress)}>

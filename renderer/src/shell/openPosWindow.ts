@@ -4,6 +4,8 @@ import { notify, reasonOf } from '../kit';
 export function openPosWindow(): boolean {
   const host = globalThis.api?.window;
   if (!host) return false;
-  host.openPosWindow().catch((error: unknown) => notify({ title: 'The checkout did not open', body: reasonOf(error), intent: 'error' }));
+  host
+    .openPosWindow()
+    .catch((error: unknown) => notify({ title: 'The checkout did not open', body: reasonOf(error), intent: 'error' }));
   return true;
 }

@@ -24,4 +24,7 @@ const QUICK_ADD_GROUPS: readonly QuickAddGroup[] = [
 
 /** Where the user may add records, by group. */
 export const quickAddGroups = (canForNavKey: (key: NavKey, action: 'add') => boolean): QuickAddGroup[] =>
-  QUICK_ADD_GROUPS.map(({ title, items }) => ({ title, items: items.filter(({ key }) => canForNavKey(key, 'add')) })).filter(({ items }) => items.length > 0);
+  QUICK_ADD_GROUPS.map(({ title, items }) => ({
+    title,
+    items: items.filter(({ key }) => canForNavKey(key, 'add')),
+  })).filter(({ items }) => items.length > 0);

@@ -45,8 +45,12 @@ describe('without a host', () => {
   });
 
   it('refuses to change shortcuts', async () => {
-    await expect(client.updateBinding('sale.new', 'F9')).rejects.toThrow('Customizing shortcuts is only supported in the desktop app for now');
-    await expect(client.addBinding({ label: 'a', navKey: 'home', accelerator: 'F9' })).rejects.toThrow('Adding shortcuts is only');
+    await expect(client.updateBinding('sale.new', 'F9')).rejects.toThrow(
+      'Customizing shortcuts is only supported in the desktop app for now',
+    );
+    await expect(client.addBinding({ label: 'a', navKey: 'home', accelerator: 'F9' })).rejects.toThrow(
+      'Adding shortcuts is only',
+    );
     await expect(client.removeBinding('a')).rejects.toThrow('Removing shortcuts is only');
     expect(await client.getBindings()).toEqual(DEFAULT_SHORTCUTS);
   });
@@ -64,17 +68,30 @@ describe('without a host', () => {
 });
 
 describe('with a host', () => {
-  const letter: ShortcutBinding = { id: 'navigation.custom.1', label: 'Items', category: 'navigation', accelerator: 'A', menu: true };
+  const letter: ShortcutBinding = {
+    id: 'navigation.custom.1',
+    label: 'Items',
+    category: 'navigation',
+    accelerator: 'A',
+    menu: true,
+  };
   let trigger: (id: string) => void;
   let menuChanged: () => void;
   const shortcuts = {
     getBindings: vi.fn(async () => [...DEFAULT_SHORTCUTS]),
     removeBinding: vi.fn(async () => {
-      throw new Error(`Error invoking remote method 'shortcuts:removeBinding': Error: "sale.new" is not a removable custom shortcut`);
+      throw new Error(
+        `Error invoking remote method 'shortcuts:removeBinding': Error: "sale.new" is not a removable custom shortcut`,
+      );
     }),
     onTrigger: (listener: typeof trigger) => ((trigger = listener), () => undefined),
   };
-  beforeEach(() => vi.stubGlobal('api', { shortcuts, menu: { onChanged: (listener: () => void) => ((menuChanged = listener), () => undefined) } }));
+  beforeEach(() =>
+    vi.stubGlobal('api', {
+      shortcuts,
+      menu: { onChanged: (listener: () => void) => ((menuChanged = listener), () => undefined) },
+    }),
+  );
 
   it('runs what is chosen in the menu, and follows changes of other windows', async () => {
     const run = vi.fn();
@@ -90,6 +107,8 @@ describe('with a host', () => {
   });
 
   it('passes on only the sentence of a refusal', async () => {
-    await expect(client.removeBinding('sale.new')).rejects.toThrow(new Error('"sale.new" is not a removable custom shortcut'));
+    await expect(client.removeBinding('sale.new')).rejects.toThrow(
+      new Error('"sale.new" is not a removable custom shortcut'),
+    );
   });
 });

@@ -25,9 +25,11 @@ export async function getBindings(): Promise<readonly ShortcutBinding[]> {
 export const updateBinding = (id: string, accelerator: string): Promise<readonly ShortcutBinding[]> =>
   change('Customizing', (host) => host.updateBinding(id, accelerator));
 
-export const addBinding = (input: NewShortcut): Promise<readonly ShortcutBinding[]> => change('Adding', (host) => host.addBinding(input));
+export const addBinding = (input: NewShortcut): Promise<readonly ShortcutBinding[]> =>
+  change('Adding', (host) => host.addBinding(input));
 
-export const removeBinding = (id: string): Promise<readonly ShortcutBinding[]> => change('Removing', (host) => host.removeBinding(id));
+export const removeBinding = (id: string): Promise<readonly ShortcutBinding[]> =>
+  change('Removing', (host) => host.removeBinding(id));
 
 /** Runs the callback whenever the action fires; the function returned ends that. */
 export function registerHandler(actionId: string, callback: Callback): () => void {
@@ -59,7 +61,11 @@ export async function init(): Promise<() => void> {
 
 /** The error with only the sentence that is meant for the user. */
 export function unwrapIpcError(error: unknown): Error {
-  return new Error(messageOf(error).replace(/^Error invoking remote method '[^']*':\s*/, '').replace(/^Error:\s*/, ''));
+  return new Error(
+    messageOf(error)
+      .replace(/^Error invoking remote method '[^']*':\s*/, '')
+      .replace(/^Error:\s*/, ''),
+  );
 }
 
 /** A key that somebody has taken already, like a field that records a new combination, is left alone. */

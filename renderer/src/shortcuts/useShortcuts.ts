@@ -4,13 +4,16 @@ import { isDialogOpen } from '../kit';
 import { isNavKey, type NavKey } from '../navigation/nav';
 import { currentBindings, init, onBindingsChanged, registerHandler } from './shortcutClient';
 
-/** Runs the callback of the latest drawing when the action fires, for as long as the view shows and no dialog covers it. */
+/**
+ * Runs the callback of the latest drawing when the action fires, for as long as the view shows and no dialog covers it.
+ */
 export function useKeyboardShortcut(actionId: string, callback: (actionId: string) => void): void {
   const run = useEffectEvent(callback);
   useEffect(() => registerHandler(actionId, (id) => isDialogOpen() || run(id)), [actionId]);
 }
 
-export const useShortcutBindings = (): readonly ShortcutBinding[] => useSyncExternalStore(onBindingsChanged, currentBindings);
+export const useShortcutBindings = (): readonly ShortcutBinding[] =>
+  useSyncExternalStore(onBindingsChanged, currentBindings);
 
 /** For the frame of a window, once: starts its shortcuts, and opens the pages of the navigation shortcuts. */
 export function useWindowShortcuts(navigate: (key: NavKey) => void): void {
@@ -23,7 +26,9 @@ export function useWindowShortcuts(navigate: (key: NavKey) => void): void {
   }, []);
 
   useEffect(() => {
-    const ends = bindings.map(({ id, navKey = '' }) => (isNavKey(navKey) ? registerHandler(id, () => isDialogOpen() || open(navKey)) : undefined));
+    const ends = bindings.map(({ id, navKey = '' }) =>
+      isNavKey(navKey) ? registerHandler(id, () => isDialogOpen() || open(navKey)) : undefined,
+    );
     return () => ends.forEach((end) => end?.());
   }, [bindings]);
 }

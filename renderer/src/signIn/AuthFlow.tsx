@@ -22,7 +22,10 @@ export type OnNavigate = (screen: ScreenKey, params?: HandOver) => void;
 
 /** All that a person sees before signing in. Whoever shows it takes it away once the sign-in context lets them in. */
 export function AuthFlow() {
-  const [{ screen, params }, setPlace] = useState<{ screen: ScreenKey; params: HandOver }>(() => ({ screen: initialScreen(), params: {} }));
+  const [{ screen, params }, setPlace] = useState<{ screen: ScreenKey; params: HandOver }>(() => ({
+    screen: initialScreen(),
+    params: {},
+  }));
   const navigate = useCallback<OnNavigate>((next, handOver = {}) => setPlace({ screen: next, params: handOver }), []);
 
   const { session } = useAuth();
@@ -35,7 +38,13 @@ export function AuthFlow() {
 
   switch (screen) {
     case 'register':
-      return <RegisterPage onNavigate={navigate} initialData={params.googleData} googleIdToken={params.googleData?.idToken} />;
+      return (
+        <RegisterPage
+          onNavigate={navigate}
+          initialData={params.googleData}
+          googleIdToken={params.googleData?.idToken}
+        />
+      );
     case 'verify-otp':
       return <OtpVerifyPage onNavigate={navigate} params={params} />;
     case 'forgot-password':

@@ -8,7 +8,11 @@ const useStyles = makeStyles({
     display: 'flex',
     flexDirection: 'column',
     gap: '16px',
-    '& label': { fontSize: tokens.fontSizeBase300, lineHeight: tokens.lineHeightBase300, fontWeight: tokens.fontWeightRegular },
+    '& label': {
+      fontSize: tokens.fontSizeBase300,
+      lineHeight: tokens.lineHeightBase300,
+      fontWeight: tokens.fontWeightRegular,
+    },
     // Otherwise a box is never narrower than twenty letters.
     '& input': { width: '100%' },
   },
@@ -70,8 +74,17 @@ export function SubmitButton({ label, busy, busyLabel, disabled }: SubmitButtonP
   );
 }
 
-/** A message between a screen's heading and its form. It comes into view, for the button that brought it may be far below. */
-export function Message({ intent, children }: { intent: 'error' | 'warning' | 'info' | 'success'; children: ReactNode }) {
+/**
+ * A message between a screen's heading and its form. It comes into view, for the button that brought it may be far
+ * below.
+ */
+export function Message({
+  intent,
+  children,
+}: {
+  intent: 'error' | 'warning' | 'info' | 'success';
+  children: ReactNode;
+}) {
   const bar = useRef<HTMLDivElement>(null);
   useEffect(() => void bar.current?.scrollIntoView({ block: 'nearest' }), []);
   return (

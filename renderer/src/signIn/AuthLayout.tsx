@@ -23,7 +23,13 @@ const useStyles = makeStyles({
     minHeight: 0,
     '@media (max-width: 899px)': { gridTemplateColumns: '100%' },
   },
-  form: { display: 'flex', minWidth: 0, overflowY: 'auto', padding: '32px', '@media (max-width: 480px)': { padding: '24px 20px' } },
+  form: {
+    display: 'flex',
+    minWidth: 0,
+    overflowY: 'auto',
+    padding: '32px',
+    '@media (max-width: 480px)': { padding: '24px 20px' },
+  },
   // The automatic margins centre the card, and give way when it is taller than the panel.
   card: { width: '100%', maxWidth: '420px', margin: 'auto', display: 'flex', flexDirection: 'column', gap: '20px' },
   title: {

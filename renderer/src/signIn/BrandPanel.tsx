@@ -1,5 +1,10 @@
 import { makeStyles, tokens } from '@fluentui/react-components';
-import { ArrowSyncRegular, BuildingShopFilled, DataTrendingRegular, ShieldCheckmarkRegular } from '@fluentui/react-icons';
+import {
+  ArrowSyncRegular,
+  BuildingShopFilled,
+  DataTrendingRegular,
+  ShieldCheckmarkRegular,
+} from '@fluentui/react-icons';
 
 const FEATURES = [
   { icon: <ShieldCheckmarkRegular />, text: 'Bank-grade encrypted sessions over HTTPS' },
@@ -33,7 +38,8 @@ const useStyles = makeStyles({
       height: '440px',
       borderRadius: '50%',
       backgroundColor: 'rgb(255 255 255 / 0.05)',
-      boxShadow: '0 0 0 90px rgb(255 255 255 / 0.035), 0 0 0 190px rgb(255 255 255 / 0.025), 0 0 0 300px rgb(255 255 255 / 0.02)',
+      boxShadow:
+        '0 0 0 90px rgb(255 255 255 / 0.035), 0 0 0 190px rgb(255 255 255 / 0.025), 0 0 0 300px rgb(255 255 255 / 0.02)',
     },
   },
   brand: {
@@ -68,7 +74,13 @@ const useStyles = makeStyles({
     [NARROWER]: { fontSize: '34px' },
   },
   features: { position: 'relative', display: 'grid', gap: '16px', margin: 0, padding: 0, listStyleType: 'none' },
-  feature: { display: 'flex', alignItems: 'center', gap: '14px', fontSize: tokens.fontSizeBase400, lineHeight: tokens.lineHeightBase400 },
+  feature: {
+    display: 'flex',
+    alignItems: 'center',
+    gap: '14px',
+    fontSize: tokens.fontSizeBase400,
+    lineHeight: tokens.lineHeightBase400,
+  },
   icon: {
     display: 'grid',
     placeItems: 'center',

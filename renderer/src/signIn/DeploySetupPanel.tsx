@@ -27,7 +27,9 @@ const useStyles = makeStyles({
     backgroundColor: tokens.colorNeutralBackground2,
     fontSize: tokens.fontSizeBase300,
     lineHeight: tokens.lineHeightBase300,
-    '@media (prefers-reduced-motion: reduce)': { '& *': { animationName: 'none !important', transitionDuration: '0s !important' } },
+    '@media (prefers-reduced-motion: reduce)': {
+      '& *': { animationName: 'none !important', transitionDuration: '0s !important' },
+    },
   },
   heading: { display: 'flex', alignItems: 'center', gap: '10px', fontWeight: tokens.fontWeightSemibold },
   dot: {
@@ -44,7 +46,14 @@ const useStyles = makeStyles({
   percentage: { color: tokens.colorBrandForeground1, fontVariantNumeric: 'tabular-nums' },
   bar: { '& > div': { transitionProperty: 'width', transitionDuration: '700ms' } },
   steps: { display: 'grid', gap: '10px', margin: 0, padding: 0, listStyleType: 'none' },
-  step: { display: 'flex', alignItems: 'center', gap: '10px', animationName: slideIn, animationDuration: '300ms', animationFillMode: 'backwards' },
+  step: {
+    display: 'flex',
+    alignItems: 'center',
+    gap: '10px',
+    animationName: slideIn,
+    animationDuration: '300ms',
+    animationFillMode: 'backwards',
+  },
   mark: { display: 'grid', placeItems: 'center', flexShrink: 0, width: '20px', height: '20px', fontSize: '20px' },
   done: { color: tokens.colorStatusSuccessForeground3 },
   active: { fontWeight: tokens.fontWeightSemibold },
@@ -80,7 +89,11 @@ export function DeploySetupPanel({ step }: { step: number }) {
         {STEP_LABELS.map((label, index) => {
           const state = stateOf(index, reached);
           return (
-            <li key={label} className={mergeClasses(styles.step, state !== 'done' && styles[state])} style={{ animationDelay: `${index * 90}ms` }}>
+            <li
+              key={label}
+              className={mergeClasses(styles.step, state !== 'done' && styles[state])}
+              style={{ animationDelay: `${index * 90}ms` }}
+            >
               <span className={mergeClasses(styles.mark, state === 'done' && styles.done)}>{MARKS[state]}</span>
               {label}
             </li>

@@ -1,5 +1,14 @@
 import { useEffect, useRef, useState } from 'react';
-import { Button, DialogActions, DialogBody, DialogContent, DialogTitle, Spinner, makeStyles, tokens } from '@fluentui/react-components';
+import {
+  Button,
+  DialogActions,
+  DialogBody,
+  DialogContent,
+  DialogTitle,
+  Spinner,
+  makeStyles,
+  tokens,
+} from '@fluentui/react-components';
 import { useAuth } from '../account';
 import { cancelSignInWithGoogle, signInWithGoogle } from '../googleSignIn';
 import { reasonOf } from '../kit';
@@ -13,7 +22,12 @@ const BROWSER_OPENS_MS = 250;
 
 const useStyles = makeStyles({
   button: { width: '100%' },
-  waiting: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalL, paddingBlock: tokens.spacingVerticalS },
+  waiting: {
+    display: 'flex',
+    alignItems: 'center',
+    gap: tokens.spacingHorizontalL,
+    paddingBlock: tokens.spacingVerticalS,
+  },
 });
 
 interface GoogleSignInProps {
@@ -61,7 +75,10 @@ export function GoogleSignIn({ onNavigate, onError }: GoogleSignInProps) {
             <DialogTitle>Continue in your browser</DialogTitle>
             <DialogContent className={styles.waiting}>
               <Spinner size="small" />
-              <span>We've opened Google sign-in in your default browser. Pick your account there — this window will pick back up automatically.</span>
+              <span>
+                We've opened Google sign-in in your default browser. Pick your account there — this window will pick
+                back up automatically.
+              </span>
             </DialogContent>
             <DialogActions>
               <Button onClick={cancel}>Cancel</Button>

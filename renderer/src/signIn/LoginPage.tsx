@@ -9,7 +9,15 @@ import { GoogleSignIn } from './GoogleSignIn';
 import { RevealButton } from './RevealButton';
 
 const useStyles = makeStyles({
-  row: { display: 'flex', flexWrap: 'wrap', alignItems: 'center', justifyContent: 'space-between', gap: '4px 16px', marginBlock: '-6px', marginInlineStart: '-8px' },
+  row: {
+    display: 'flex',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: '4px 16px',
+    marginBlock: '-6px',
+    marginInlineStart: '-8px',
+  },
 });
 
 export function LoginPage({ onNavigate }: { onNavigate: OnNavigate }) {
@@ -23,7 +31,8 @@ export function LoginPage({ onNavigate }: { onNavigate: OnNavigate }) {
   const { busy, error, setError, submit } = useSubmission();
 
   const isFilled = name.trim() !== '' && password !== '';
-  const signIn = () => isFilled && submit(() => login({ name: name.trim(), password }), 'Unable to sign in. Please try again.');
+  const signIn = () =>
+    isFilled && submit(() => login({ name: name.trim(), password }), 'Unable to sign in. Please try again.');
 
   return (
     <AuthLayout>
@@ -49,7 +58,9 @@ export function LoginPage({ onNavigate }: { onNavigate: OnNavigate }) {
             value={password}
             onChange={(_, { value }) => setPassword(value)}
             contentBefore={<LockClosed20Regular />}
-            contentAfter={<RevealButton label={isShown ? 'Hide password' : 'Show password'} isShown={isShown} onToggle={setShown} />}
+            contentAfter={
+              <RevealButton label={isShown ? 'Hide password' : 'Show password'} isShown={isShown} onToggle={setShown} />
+            }
             placeholder="Enter your password"
             name="password"
             autoComplete="current-password"

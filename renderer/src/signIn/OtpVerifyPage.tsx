@@ -60,14 +60,20 @@ export function OtpVerifyPage({ params, onNavigate }: { params: HandOver; onNavi
       {busy && !isReady && <DeploySetupPanel step={step} />}
       {isReady && <Message intent="success">Your shop is ready! Taking you to your business profile…</Message>}
       {stalled ? (
-        <StalledSetUp canCheck={Boolean(stalled.saleId)} onCheck={() => void checkAgain(stalled)} onSignIn={() => onNavigate('login')} />
+        <StalledSetUp
+          canCheck={Boolean(stalled.saleId)}
+          onCheck={() => void checkAgain(stalled)}
+          onSignIn={() => onNavigate('login')}
+        />
       ) : (
         <AuthForm onSubmit={verify}>
           <Field
             label="Verification code"
             required
             hint={
-              busy || isReady ? undefined : `${params.message ?? ''} No code, or is it too old? Go back and register again to get a new one.`.trim()
+              busy || isReady
+                ? undefined
+                : `${params.message ?? ''} No code, or is it too old? Go back and register again to get a new one.`.trim()
             }
           >
             <Input
@@ -94,7 +100,15 @@ export function OtpVerifyPage({ params, onNavigate }: { params: HandOver; onNavi
 }
 
 /** Without the order of its set-up nobody can ask how far the shop is; a new sign-in tells. */
-function StalledSetUp({ canCheck, onCheck, onSignIn }: { canCheck: boolean; onCheck: () => void; onSignIn: () => void }) {
+function StalledSetUp({
+  canCheck,
+  onCheck,
+  onSignIn,
+}: {
+  canCheck: boolean;
+  onCheck: () => void;
+  onSignIn: () => void;
+}) {
   return (
     <>
       <Message intent="warning">

@@ -60,19 +60,32 @@ export function RegisterPage({ onNavigate, initialData, googleIdToken }: Registe
     confirmPassword: '',
     ...pick(initialData),
   });
-  const [phone, setPhone] = useState({ countryIso: DEFAULT_PHONE_COUNTRY_ISO, dialCode: DEFAULT_PHONE_DIAL_CODE, digits: '' });
+  const [phone, setPhone] = useState({
+    countryIso: DEFAULT_PHONE_COUNTRY_ISO,
+    dialCode: DEFAULT_PHONE_DIAL_CODE,
+    digits: '',
+  });
   const [errors, setErrors] = useState<FieldErrors>({});
   const [isShown, setShown] = useState(false);
   const { busy, error, submit } = useSubmission();
 
   const register = async (): Promise<void> => {
     const { name, company, email, password } = fields;
-    const registration = { name, company, email, password, username: usernameFor(email), phone: formatStoredPhone(phone.dialCode, phone.digits) };
+    const registration = {
+      name,
+      company,
+      email,
+      password,
+      username: usernameFor(email),
+      phone: formatStoredPhone(phone.dialCode, phone.digits),
+    };
     const { session, id, message } = await signup({ ...registration, ...(googleIdToken && { googleIdToken }) });
     applyRegistration(registration);
     if (!session) return onNavigate('verify-otp', { userId: id, email, message });
     if (!(await finishSetUp(session)))
-      throw new Error('Your account was created, but shop setup is still in progress. Please log in again in a minute.');
+      throw new Error(
+        'Your account was created, but shop setup is still in progress. Please log in again in a minute.',
+      );
     refreshSession();
   };
   const send = (): void => {
@@ -93,14 +106,19 @@ export function RegisterPage({ onNavigate, initialData, googleIdToken }: Registe
     value: fields[key],
     onChange: (_: unknown, { value }: { value: string }) => setFields((all) => ({ ...all, [key]: value })),
   });
-  const checkPhone = (): void => setErrors((all) => ({ ...all, phone: validatePhoneLocal(phone.digits, phone.countryIso) }));
+  const checkPhone = (): void =>
+    setErrors((all) => ({ ...all, phone: validatePhoneLocal(phone.digits, phone.countryIso) }));
   const phoneLength = expectedPhoneDigitLength(phone.countryIso);
-  const isIncomplete = !phone.digits || !usernameFor(fields.email) || Object.values(fields).some((text) => !text.trim());
+  const isIncomplete =
+    !phone.digits || !usernameFor(fields.email) || Object.values(fields).some((text) => !text.trim());
   const passwordType = isShown ? 'text' : 'password';
 
   return (
     <AuthLayout>
-      <AuthHeader title="Create your business account" subtitle="Set up TAVO for your business in a couple of minutes." />
+      <AuthHeader
+        title="Create your business account"
+        subtitle="Set up TAVO for your business in a couple of minutes."
+      />
       {error && <Message intent="error">{error}</Message>}
       {initialData && isIncomplete && !error && (
         <Message intent="warning">Please fill all the required fields in order to create an account.</Message>
@@ -149,7 +167,12 @@ export function RegisterPage({ onNavigate, initialData, googleIdToken }: Registe
             />
           </Field>
           <Field label="Confirm password" required size="large" validationMessage={errors.confirmPassword}>
-            <Input {...box('confirmPassword')} type={passwordType} placeholder="Re-enter password" autoComplete="new-password" />
+            <Input
+              {...box('confirmPassword')}
+              type={passwordType}
+              placeholder="Re-enter password"
+              autoComplete="new-password"
+            />
           </Field>
         </div>
         <SubmitButton label="Create account" busy={busy} />
@@ -168,7 +191,8 @@ export function RegisterPage({ onNavigate, initialData, googleIdToken }: Registe
   );
 }
 
-const pick = (data: RegisterPageProps['initialData']): Partial<RegistrationFields> => (data ? { name: data.name, email: data.email } : {});
+const pick = (data: RegisterPageProps['initialData']): Partial<RegistrationFields> =>
+  data ? { name: data.name, email: data.email } : {};
 
 /** Opens in the user's own browser. */
 function MakersPage({ url, children }: { url: string | undefined; children: string }) {

@@ -4,7 +4,15 @@ import { EyeOffRegular, EyeRegular } from '@fluentui/react-icons';
 const useStyles = makeStyles({ eye: { marginInlineEnd: '-8px' } });
 
 /** The eye at the end of a password box. */
-export function RevealButton({ label, isShown, onToggle }: { label: string; isShown: boolean; onToggle: (isShown: boolean) => void }) {
+export function RevealButton({
+  label,
+  isShown,
+  onToggle,
+}: {
+  label: string;
+  isShown: boolean;
+  onToggle: (isShown: boolean) => void;
+}) {
   return (
     <Button
       className={useStyles().eye}

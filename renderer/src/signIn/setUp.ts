@@ -21,8 +21,10 @@ const DEPLOY_STAGE_MESSAGES = [
 
 /** The service may report any number. */
 export const limitStep = (step: number): number => Math.min(DEPLOY_TOTAL_STEPS, Math.max(0, Math.floor(step)));
-export const deployStageMessage = (step: number): string => DEPLOY_STAGE_MESSAGES[limitStep(step)] ?? DEPLOY_STAGE_MESSAGES[0];
-export const deployPercentage = (step: number): number => Math.max(6, Math.round((limitStep(step) / DEPLOY_TOTAL_STEPS) * 100));
+export const deployStageMessage = (step: number): string =>
+  DEPLOY_STAGE_MESSAGES[limitStep(step)] ?? DEPLOY_STAGE_MESSAGES[0];
+export const deployPercentage = (step: number): number =>
+  Math.max(6, Math.round((limitStep(step) / DEPLOY_TOTAL_STEPS) * 100));
 
 type OnProgress = (step: number, totalSteps: number) => void;
 

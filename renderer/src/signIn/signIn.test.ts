@@ -40,7 +40,13 @@ it('starts with signing in when the address cannot be read', () => {
 });
 
 it('makes the user name of an e-mail address', () => {
-  expect(['Sh.op-1@x.pk', 'jo.hn+shop@x.pk', '...@x.pk', 'shop', ''].map(usernameFor)).toEqual(['Shop1', 'johnshop', '', 'shop', '']);
+  expect(['Sh.op-1@x.pk', 'jo.hn+shop@x.pk', '...@x.pk', 'shop', ''].map(usernameFor)).toEqual([
+    'Shop1',
+    'johnshop',
+    '',
+    'shop',
+    '',
+  ]);
 });
 
 it('tells an e-mail address from other text', () => {
@@ -48,7 +54,13 @@ it('tells an e-mail address from other text', () => {
 });
 
 describe('the registration', () => {
-  const filled = { name: 'Amna', company: 'Corner Shop', email: 'amna@shop.pk', password: 'long enough', confirmPassword: 'long enough' };
+  const filled = {
+    name: 'Amna',
+    company: 'Corner Shop',
+    email: 'amna@shop.pk',
+    password: 'long enough',
+    confirmPassword: 'long enough',
+  };
 
   it.each([
     [{}, '3001234567', {}],
@@ -105,7 +117,11 @@ describe('the first set-up', () => {
     vi.mocked(checkDeployStatus).mockResolvedValue({ step: 2, completed: false });
     const ended = finishSetUp(session);
     await vi.advanceTimersByTimeAsync(180_000);
-    expect([await ended, vi.mocked(checkDeployStatus).mock.calls.length, vi.mocked(markDeployCompleted).mock.calls.length]).toEqual([false, 120, 0]);
+    expect([
+      await ended,
+      vi.mocked(checkDeployStatus).mock.calls.length,
+      vi.mocked(markDeployCompleted).mock.calls.length,
+    ]).toEqual([false, 120, 0]);
   });
 
   it('says nothing about the shop of somebody who came in meanwhile', async () => {
@@ -115,7 +131,10 @@ describe('the first set-up', () => {
   });
 
   it('asks for nothing when the shop is ready, or has no order to ask for', async () => {
-    expect([await finishSetUp({ ...session, deployCompleted: true }), await finishSetUp({ ...session, saleId: null })]).toEqual([true, false]);
+    expect([
+      await finishSetUp({ ...session, deployCompleted: true }),
+      await finishSetUp({ ...session, saleId: null }),
+    ]).toEqual([true, false]);
     expect(checkDeployStatus).not.toHaveBeenCalled();
   });
 

@@ -14,7 +14,9 @@ import './selection.css';
 
 const UPDATES: UpdateReports = {
   syncDesktopVersion: () =>
-    syncDesktopVersion((version) => request({ name: 'desktop.version', path: '/api/desktop/version', requiresApiKey: true }, { json: version })),
+    syncDesktopVersion((version) =>
+      request({ name: 'desktop.version', path: '/api/desktop/version', requiresApiKey: true }, { json: version }),
+    ),
   clearDesktopUpdate,
 };
 
@@ -41,5 +43,9 @@ export function App() {
 /** Where the host has no windows of its own, the browser opens its pages. */
 function openPage(url: string): void {
   if (window.open(url, '_blank')) return;
-  notify({ title: 'The window was not opened', body: 'This browser blocked it. Allow pop-up windows for this page and try again.', intent: 'warning' });
+  notify({
+    title: 'The window was not opened',
+    body: 'This browser blocked it. Allow pop-up windows for this page and try again.',
+    intent: 'warning',
+  });
 }

@@ -15,7 +15,11 @@ const HIGHLIGHTS = [
     title: 'Mind your critical data',
     text: 'This is a beta build, so give important entries a second look before you base decisions on them.',
   },
-  { icon: <ChatRegular />, title: 'Your feedback shapes it', text: 'Every message helps us to fix and improve faster.' },
+  {
+    icon: <ChatRegular />,
+    title: 'Your feedback shapes it',
+    text: 'Every message helps us to fix and improve faster.',
+  },
 ];
 
 const useStyles = makeStyles({
@@ -67,12 +71,24 @@ const useStyles = makeStyles({
   },
   text: { display: 'flex', flexDirection: 'column' },
   muted: { color: tokens.colorNeutralForeground3 },
-  footer: { display: 'grid', gap: '12px', padding: '12px 24px 20px', borderTop: `1px solid ${tokens.colorNeutralStroke2}` },
-  buttons: { display: 'flex', flexWrap: 'wrap', justifyContent: 'flex-end', gap: '8px', '& button': { whiteSpace: 'nowrap' } },
+  footer: {
+    display: 'grid',
+    gap: '12px',
+    padding: '12px 24px 20px',
+    borderTop: `1px solid ${tokens.colorNeutralStroke2}`,
+  },
+  buttons: {
+    display: 'flex',
+    flexWrap: 'wrap',
+    justifyContent: 'flex-end',
+    gap: '8px',
+    '& button': { whiteSpace: 'nowrap' },
+  },
 });
 
 /** The dialog itself first focuses its check box, where Enter does nothing. */
-const focusOnceOpen = (button: HTMLElement | null): void => void requestAnimationFrame(() => button?.focus({ preventScroll: true }));
+const focusOnceOpen = (button: HTMLElement | null): void =>
+  void requestAnimationFrame(() => button?.focus({ preventScroll: true }));
 
 /** Welcomes the user once in a window's life, until they have seen enough of it. */
 export function BetaNoticeDialog() {
@@ -110,7 +126,9 @@ export function BetaNoticeDialog() {
             </div>
           </div>
           <div className={styles.body}>
-            <Text>TAVO is in active beta, and we're making it better every single day. Here's what that means for you:</Text>
+            <Text>
+              TAVO is in active beta, and we're making it better every single day. Here's what that means for you:
+            </Text>
             {HIGHLIGHTS.map(({ icon, title, text }) => (
               <div key={title} className={styles.highlight}>
                 <div className={styles.icon}>{icon}</div>
@@ -124,7 +142,11 @@ export function BetaNoticeDialog() {
             ))}
           </div>
           <div className={styles.footer}>
-            <Checkbox label="Don't show this again" checked={neverAgain} onChange={(_event, { checked }) => setNeverAgain(checked === true)} />
+            <Checkbox
+              label="Don't show this again"
+              checked={neverAgain}
+              onChange={(_event, { checked }) => setNeverAgain(checked === true)}
+            />
             <div className={styles.buttons}>
               <Button
                 icon={<ChatRegular />}

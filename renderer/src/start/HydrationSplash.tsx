@@ -5,7 +5,8 @@ import logo from './logo.png?inline';
 const FAST_OUT = 'cubic-bezier(0.16, 1, 0.3, 1)';
 const APPEAR = { from: { opacity: 0, transform: 'translateY(4px)' }, to: { opacity: 1, transform: 'translateY(0)' } };
 const TURN = { from: { transform: 'rotate(0deg)' }, to: { transform: 'rotate(360deg)' } };
-const appears = (delay: string) => ({ animationName: APPEAR, animationDuration: '0.5s', animationDelay: delay, animationFillMode: 'both' }) as const;
+const appears = (delay: string) =>
+  ({ animationName: APPEAR, animationDuration: '0.5s', animationDelay: delay, animationFillMode: 'both' }) as const;
 const forever = (duration: string, timing: string) =>
   ({ animationDuration: duration, animationTimingFunction: timing, animationIterationCount: 'infinite' }) as const;
 
@@ -17,7 +18,10 @@ const useStyles = makeStyles({
     height: '620px',
     borderRadius: '50%',
     backgroundImage: `radial-gradient(circle, ${tokens.colorBrandBackground} 0%, transparent 65%)`,
-    animationName: { '0%, 100%': { transform: 'scale(1)', opacity: 0.18 }, '50%': { transform: 'scale(1.08)', opacity: 0.26 } },
+    animationName: {
+      '0%, 100%': { transform: 'scale(1)', opacity: 0.18 },
+      '50%': { transform: 'scale(1.08)', opacity: 0.26 },
+    },
     ...forever('3.2s', 'ease-in-out'),
   },
   logo: {

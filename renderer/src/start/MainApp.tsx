@@ -21,7 +21,10 @@ interface Place {
 /** The main window of a signed-in user. */
 export function MainApp() {
   const [{ activeKey, activeLabel }, setPlace] = useState(landingPlace);
-  const handleNavigate = useCallback((key: NavKey, label: string) => setPlace({ activeKey: key, activeLabel: label }), []);
+  const handleNavigate = useCallback(
+    (key: NavKey, label: string) => setPlace({ activeKey: key, activeLabel: label }),
+    [],
+  );
   const permissions = usePermissions();
   const { ready, done } = useSplashGate();
   useSharedRoster();

@@ -11,7 +11,13 @@ import { analyticsService } from '../usage/analyticsService';
 import { PosWindowTitleBar } from './PosWindowTitleBar';
 
 const useStyles = makeStyles({
-  window: { display: 'flex', flexDirection: 'column', height: '100%', overflow: 'hidden', backgroundColor: tokens.colorNeutralBackground2 },
+  window: {
+    display: 'flex',
+    flexDirection: 'column',
+    height: '100%',
+    overflow: 'hidden',
+    backgroundColor: tokens.colorNeutralBackground2,
+  },
   content: { flex: 1, minHeight: 0, boxSizing: 'border-box', overflowY: 'auto', padding: '16px' },
 });
 

@@ -17,8 +17,8 @@ export function UpdateInstallingOverlay() {
       <Spinner size="huge" />
       <Title3 align="center">Updating TAVO{targetVersion && ` to version ${targetVersion}`}</Title3>
       <Text align="center" dir="auto" className={styles.text}>
-        Please wait — TAVO is installing the update and will restart automatically. This only takes a moment; do not close or restart your
-        computer.
+        Please wait — TAVO is installing the update and will restart automatically. This only takes a moment; do not
+        close or restart your computer.
       </Text>
     </div>
   );

@@ -17,7 +17,11 @@ export function openInMainWindow(key: NavKey): void {
     channel.close();
     notify({ title, body, intent: 'info' });
   };
-  navigator.locks.request(OPEN_LOCK, { signal: asking.signal }, () => finish('The main window is closed', 'Open it to see this page.')).catch(() => undefined);
+  navigator.locks
+    .request(OPEN_LOCK, { signal: asking.signal }, () =>
+      finish('The main window is closed', 'Open it to see this page.'),
+    )
+    .catch(() => undefined);
   channel.onmessage = ({ data }: MessageEvent<Message>) => {
     if ('opened' in data && data.opened === key) finish(`${findLabel(key)} is open in the main window`);
   };

@@ -3,7 +3,15 @@ import type { RosterUser } from '../../../src/shared/settings/settings';
 import { mergeRoster } from './roster';
 
 const owner: RosterUser = { id: 'me', name: 'Amna', phone: '', role: 'admin', isOwner: true };
-const bilal: RosterUser = { id: '1', name: 'Bilal', phone: '1', role: 'cashier', isOwner: false, username: 'bilal', password: 'kept' };
+const bilal: RosterUser = {
+  id: '1',
+  name: 'Bilal',
+  phone: '1',
+  role: 'cashier',
+  isOwner: false,
+  username: 'bilal',
+  password: 'kept',
+};
 
 it('takes over the staff from the cloud, and keeps the owner and the passwords', () => {
   const pushed = [

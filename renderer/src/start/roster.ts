@@ -4,7 +4,10 @@ import type { SharedUserRosterEntry } from '../../../src/shared/sync/status';
 import { getSettings, setSync } from '../settings/settingsStore';
 
 /** The staff as the cloud knows them, with the passwords that only this device has. The owner stays as they are. */
-export function mergeRoster(current: readonly RosterUser[], pushed: readonly Partial<SharedUserRosterEntry>[]): RosterUser[] {
+export function mergeRoster(
+  current: readonly RosterUser[],
+  pushed: readonly Partial<SharedUserRosterEntry>[],
+): RosterUser[] {
   const owner = current.find((user) => user.isOwner);
   const staff = pushed.map(({ id = '', name = '', phone, role, username }): RosterUser => {
     const known = current.find((user) => user.id === id && !user.isOwner);
@@ -22,7 +25,13 @@ export function mergeRoster(current: readonly RosterUser[], pushed: readonly Par
 
 /** Takes over every change of the staff that comes from the cloud. */
 export function useSharedRoster(): void {
-  useEffect(() => globalThis.api?.sharedUsers.onRemoteUsersChanged((pushed) => setSync({ users: mergeRoster(getSettings().sync.users, pushed) })), []);
+  useEffect(
+    () =>
+      globalThis.api?.sharedUsers.onRemoteUsersChanged((pushed) =>
+        setSync({ users: mergeRoster(getSettings().sync.users, pushed) }),
+      ),
+    [],
+  );
 }
 
 const definedOnly = <T extends object>(fields: T): Partial<T> =>

@@ -13,7 +13,10 @@ export const TICKET_ENDPOINTS = {
 
 /** Files a ticket with the support team. Answers its id, if the service tells one. */
 export async function createTicket({ type, subject, message }: NewTicket): Promise<string | number | undefined> {
-  const { data } = await request(TICKET_ENDPOINTS.create, { json: { type, subject, message }, schema: genericResponseSchema });
+  const { data } = await request(TICKET_ENDPOINTS.create, {
+    json: { type, subject, message },
+    schema: genericResponseSchema,
+  });
   const id = isPlainObject(data) ? data.id : undefined;
   return typeof id === 'string' || typeof id === 'number' ? id : undefined;
 }

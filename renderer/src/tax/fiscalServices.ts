@@ -6,7 +6,8 @@ import { FBR_LOCAL_ENDPOINT, PRA_LOCAL_ENDPOINT, firstReason, postToService, typ
 const FBR_PAYMENT_MODE = { Cash: 1, Card: 2 };
 const FBR_INVOICE_TYPE = { New: 1 };
 
-const mapPaymentMethodToFbr = (method: TaxInvoicePayload['paymentMethod']): number => FBR_PAYMENT_MODE[method === 'bank' ? 'Card' : 'Cash'];
+const mapPaymentMethodToFbr = (method: TaxInvoicePayload['paymentMethod']): number =>
+  FBR_PAYMENT_MODE[method === 'bank' ? 'Card' : 'Cash'];
 
 /** What counts in the answer of either service. */
 type FiscalServiceResponse = Partial<Record<'Code' | 'InvoiceNumber' | 'Response' | 'Errors', unknown>>;
@@ -31,22 +32,39 @@ export const praService: TaxAdapter = {
 };
 
 async function submitInvoiceToFbr(payload: TaxInvoicePayload): Promise<TaxSubmitResult> {
-  if (!isFbrConfigured()) return { ok: false, error: 'FBR is not set up yet — add your POSID in Settings ▸ Tax Integration' };
+  if (!isFbrConfigured())
+    return { ok: false, error: 'FBR is not set up yet — add your POSID in Settings ▸ Tax Integration' };
   return submit('FBR', FBR_LOCAL_ENDPOINT, mapToFbrPayload(payload));
 }
 
 async function submitInvoiceToPra(payload: TaxInvoicePayload): Promise<TaxSubmitResult> {
-  if (!isPraConfigured()) return { ok: false, error: 'PRA is not set up yet — add your POSID and Production API Key in Settings ▸ Tax Integration' };
-  return submit('PRA', PRA_LOCAL_ENDPOINT, mapToPraPayload(payload), { Authorization: `Bearer ${getPraConfig().apiKey}` });
+  if (!isPraConfigured())
+    return {
+      ok: false,
+      error: 'PRA is not set up yet — add your POSID and Production API Key in Settings ▸ Tax Integration',
+    };
+  return submit('PRA', PRA_LOCAL_ENDPOINT, mapToPraPayload(payload), {
+    Authorization: `Bearer ${getPraConfig().apiKey}`,
+  });
 }
 
-async function submit(authority: string, endpoint: LocalEndpoint, invoice: object, headers?: Record<string, string>): Promise<TaxSubmitResult> {
+async function submit(
+  authority: string,
+  endpoint: LocalEndpoint,
+  invoice: object,
+  headers?: Record<string, string>,
+): Promise<TaxSubmitResult> {
   const answer = await postToService(endpoint, invoice, headers);
   if ('failure' in answer) return { ok: false, error: answer.failure, raw: answer.cause };
   const { status, isSuccess } = answer;
   const reply: FiscalServiceResponse | undefined = answer.reply;
-  if (isSuccess && reply?.Code === '100' && reply.InvoiceNumber) return { ok: true, invoiceNumber: String(reply.InvoiceNumber), raw: reply };
-  return { ok: false, error: firstReason(reply?.Response, reply?.Errors) ?? `${authority} rejected the invoice (HTTP ${status})`, raw: reply };
+  if (isSuccess && reply?.Code === '100' && reply.InvoiceNumber)
+    return { ok: true, invoiceNumber: String(reply.InvoiceNumber), raw: reply };
+  return {
+    ok: false,
+    error: firstReason(reply?.Response, reply?.Errors) ?? `${authority} rejected the invoice (HTTP ${status})`,
+    raw: reply,
+  };
 }
 
 /** The outcome alone is written down, never the invoice or the settings. */

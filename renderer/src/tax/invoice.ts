@@ -29,7 +29,8 @@ export interface TaxInvoiceItem {
 }
 
 /** What came of a report. It is never thrown. */
-export type TaxSubmitResult = { ok: true; invoiceNumber: string; raw?: unknown } | { ok: false; error: string; raw?: unknown };
+export type TaxSubmitResult =
+  { ok: true; invoiceNumber: string; raw?: unknown } | { ok: false; error: string; raw?: unknown };
 
 export interface TaxAdapter {
   submitInvoice(payload: TaxInvoicePayload): Promise<TaxSubmitResult>;

@@ -36,8 +36,14 @@ type ServiceAnswer = { status: number; isSuccess: boolean; reply: Record<string,
 
 const TIMEOUT_MS = 10_000;
 
-/** Posts one invoice to an authority's program. Only the call itself can fail; what the answer means is for the caller. */
-export async function postToService(endpoint: LocalEndpoint, body: unknown, headers: Record<string, string> = {}): Promise<ServiceAnswer> {
+/**
+ * Posts one invoice to an authority's program. Only the call itself can fail; what the answer means is for the caller.
+ */
+export async function postToService(
+  endpoint: LocalEndpoint,
+  body: unknown,
+  headers: Record<string, string> = {},
+): Promise<ServiceAnswer> {
   const limit = AbortSignal.timeout(TIMEOUT_MS);
   try {
     const response = await fetch((globalThis.api ? endpoint.throughHost : endpoint.origin) + endpoint.path, {
@@ -47,15 +53,23 @@ export async function postToService(endpoint: LocalEndpoint, body: unknown, head
       signal: limit,
     });
     if (response.headers.has(UNREACHED_HEADER)) return unreachable(endpoint, 'no answer');
-    return { status: response.status, isSuccess: response.ok, reply: asRecord(await response.json().catch(() => undefined)) };
+    return {
+      status: response.status,
+      isSuccess: response.ok,
+      reply: asRecord(await response.json().catch(() => undefined)),
+    };
   } catch (cause) {
     if (!limit.aborted) return unreachable(endpoint, cause);
-    return { failure: `The ${endpoint.name} on this machine did not respond in time (10s) — the sale itself is saved, but it was not reported.`, cause };
+    return {
+      failure: `The ${endpoint.name} on this machine did not respond in time (10s) — the sale itself is saved, but it was not reported.`,
+      cause,
+    };
   }
 }
 
 /** The first of them that says something. A list of reasons becomes one text. */
-export const firstReason = (...reasons: unknown[]): string | undefined => reasons.map(asText).find((text) => text !== '');
+export const firstReason = (...reasons: unknown[]): string | undefined =>
+  reasons.map(asText).find((text) => text !== '');
 
 function asText(value: unknown): string {
   if (Array.isArray(value)) return value.map(asText).filter(Boolean).join('; ');
@@ -64,7 +78,11 @@ function asText(value: unknown): string {
 }
 
 function unreachable({ name, origin, statusPath }: LocalEndpoint, cause: unknown): Failure {
-  return { failure: `Could not reach the ${name} on this machine — is it installed and running? Check ${origin}${statusPath}`, cause };
+  return {
+    failure: `Could not reach the ${name} on this machine — is it installed and running? Check ${origin}${statusPath}`,
+    cause,
+  };
 }
 
-const asRecord = (value: unknown): Record<string, unknown> | undefined => (typeof value === 'object' && value !== null ? { ...value } : undefined);
+const asRecord = (value: unknown): Record<string, unknown> | undefined =>
+  typeof value === 'object' && value !== null ? { ...value } : undefined;

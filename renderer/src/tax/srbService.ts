@@ -27,13 +27,22 @@ export const srbService: TaxAdapter = {
 };
 
 async function submitInvoiceToSrb(payload: TaxInvoicePayload): Promise<TaxSubmitResult> {
-  if (!isSrbConfigured()) return { ok: false, error: 'SRB is not set up yet — add your POSID, POS User, and POS Password in Settings ▸ Tax Integration' };
+  if (!isSrbConfigured())
+    return {
+      ok: false,
+      error: 'SRB is not set up yet — add your POSID, POS User, and POS Password in Settings ▸ Tax Integration',
+    };
   const answer = await postToService(SRB_LOCAL_ENDPOINT, srbInvoice(payload));
   if ('failure' in answer) return { ok: false, error: answer.failure, raw: answer.cause };
   const { status, isSuccess } = answer;
   const reply: SrbServiceResponse | undefined = answer.reply;
-  if (isSuccess && reply?.resCode === '00' && reply.srbInvoiceId) return { ok: true, invoiceNumber: String(reply.srbInvoiceId), raw: reply };
-  return { ok: false, error: firstReason(reply?.error, reply?.message, reply?.Response) ?? `SRB rejected the invoice (HTTP ${status})`, raw: reply };
+  if (isSuccess && reply?.resCode === '00' && reply.srbInvoiceId)
+    return { ok: true, invoiceNumber: String(reply.srbInvoiceId), raw: reply };
+  return {
+    ok: false,
+    error: firstReason(reply?.error, reply?.message, reply?.Response) ?? `SRB rejected the invoice (HTTP ${status})`,
+    raw: reply,
+  };
 }
 
 export function srbInvoice(payload: TaxInvoicePayload): Record<string, string | number> {

@@ -5,8 +5,14 @@ import type { ToastMessage } from '../kit/notify';
 import { getSettings } from '../settings/settingsStore';
 import type { TaxSubmitResult } from './invoice';
 
-/** Reports a stored sale and keeps the outcome with it. Answers the authority's number. Whatever goes wrong, the sale stands. */
-export async function reportStoredSale(ref: string, submit: (sale: LedgerTxnRow) => Promise<TaxSubmitResult>): Promise<string | undefined> {
+/**
+ * Reports a stored sale and keeps the outcome with it. Answers the authority's number. Whatever goes wrong, the sale
+ * stands.
+ */
+export async function reportStoredSale(
+  ref: string,
+  submit: (sale: LedgerTxnRow) => Promise<TaxSubmitResult>,
+): Promise<string | undefined> {
   try {
     const sale = getTxnByRef(ref);
     if (!sale) return undefined;
@@ -25,8 +31,8 @@ export async function reportStoredSale(ref: string, submit: (sale: LedgerTxnRow)
 }
 
 /**
- * The warning that FBR won't take a sale of these items as they are, if so. `stillDoes` says what happens all the same, such
- * as "this sale will still complete".
+ * The warning that FBR won't take a sale of these items as they are, if so. `stillDoes` says what happens all the same,
+ * such as "this sale will still complete".
  */
 export function missingPctCodeWarning(items: readonly ItemRow[], stillDoes: string): ToastMessage | undefined {
   const { status, integrationType } = getSettings().taxIntegration;

@@ -26,7 +26,17 @@ const sale: TaxInvoicePayload = {
   totalDiscount: 20,
   totalBillAmount: 565,
   items: [
-    { itemCode: 'T1', itemName: 'Tea', pctCode: '0902.1000', quantity: 2, taxRate: 17, saleValue: 500, discount: 0, taxCharged: 0, totalAmount: 500 },
+    {
+      itemCode: 'T1',
+      itemName: 'Tea',
+      pctCode: '0902.1000',
+      quantity: 2,
+      taxRate: 17,
+      saleValue: 500,
+      discount: 0,
+      taxCharged: 0,
+      totalAmount: 500,
+    },
   ],
 };
 const choose = (integrationType: TaxAuthority, changes: object = {}): void =>
@@ -55,7 +65,9 @@ beforeEach(async () => {
   await new Promise<void>((done) => service.listen(0, '127.0.0.1', done));
   const origin = `http://127.0.0.1:${(service.address() as AddressInfo).port}`;
   const send = globalThis.fetch;
-  vi.stubGlobal('fetch', (url: string, init: RequestInit) => send(url.replace(/^http:\/\/localhost:(8524|8282)/, origin), init));
+  vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
+    send(url.replace(/^http:\/\/localhost:(8524|8282)/, origin), init),
+  );
   vi.spyOn(console, 'info').mockReturnValue(undefined);
 });
 afterEach(() => {
@@ -69,7 +81,15 @@ test('an accepted sale brings the number of its authority', async () => {
   answer = says(200, { Code: '100', InvoiceNumber: 777 });
   expect(await submitTaxInvoice(sale)).toMatchObject({ ok: true, invoiceNumber: '777' });
   expect(received[0]?.url).toBe('/api/IMSFiscal/GetInvoiceNumberByModel');
-  expect(received[0]?.body).toMatchObject({ POSID: 123, USIN: 'SI-7', RefUSIN: null, BuyerNTN: '', BuyerCNIC: '', PaymentMode: 1, FurtherTax: 0 });
+  expect(received[0]?.body).toMatchObject({
+    POSID: 123,
+    USIN: 'SI-7',
+    RefUSIN: null,
+    BuyerNTN: '',
+    BuyerCNIC: '',
+    PaymentMode: 1,
+    FurtherTax: 0,
+  });
   expect(Object.keys(received[0]?.body ?? {})).toHaveLength(18);
 
   choose('PRA');
@@ -111,7 +131,10 @@ test('a program that breaks off, is silent or not there ends in a sentence', asy
   answer = () => undefined;
   const soon = AbortSignal.timeout(50);
   vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(soon);
-  expect(await submitTaxInvoice(sale)).toMatchObject({ ok: false, error: expect.stringContaining('did not respond in time (10s)') });
+  expect(await submitTaxInvoice(sale)).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('did not respond in time (10s)'),
+  });
 });
 
 test('nothing is sent before an authority is set up', async () => {
@@ -120,7 +143,9 @@ test('nothing is sent before an authority is set up', async () => {
   choose('PRA', { pra: { productionApiKey: '', ntn: '' } });
   expect(await submitTaxInvoice(sale)).toMatchObject({ error: expect.stringContaining('PRA is not set up yet') });
   choose('SRB', { status: 'not_active' });
-  expect(await submitTaxInvoice(sale)).toMatchObject({ error: 'Tax Status is not Active in Settings ▸ Tax Integration' });
+  expect(await submitTaxInvoice(sale)).toMatchObject({
+    error: 'Tax Status is not Active in Settings ▸ Tax Integration',
+  });
   expect(received).toEqual([]);
 });
 

@@ -22,7 +22,9 @@ export const ACCENT_THEMES: readonly [AccentTheme, ...AccentTheme[]] = [
   { key: 'pink', label: 'Pink', color: '#C239B3', hover: '#A32D96', pressed: '#84237A', soft: '#FCEAF8' },
 ];
 
-export const ACCENT_BY_KEY: ReadonlyMap<string, AccentTheme> = new Map(ACCENT_THEMES.map((accent) => [accent.key, accent]));
+export const ACCENT_BY_KEY: ReadonlyMap<string, AccentTheme> = new Map(
+  ACCENT_THEMES.map((accent) => [accent.key, accent]),
+);
 
 /** The text sizes that a user can choose, with the factor of the page's root text size. */
 export const FONT_SIZES: readonly { key: FontSizeKey; label: string; scale: number }[] = [
@@ -34,17 +36,30 @@ export const FONT_SIZES: readonly { key: FontSizeKey; label: string; scale: numb
 export const FONT_SCALE_BY_KEY: ReadonlyMap<string, number> = new Map(FONT_SIZES.map(({ key, scale }) => [key, scale]));
 
 /** The shades of an accent; of blue for a key that isn't in the table. Like the themes, each is built once. */
-export const rampFor = remembered((accentKey): BrandVariants => buildRamp(ACCENT_BY_KEY.get(accentKey) ?? ACCENT_THEMES[0]));
+export const rampFor = remembered((accentKey): BrandVariants =>
+  buildRamp(ACCENT_BY_KEY.get(accentKey) ?? ACCENT_THEMES[0]),
+);
 export const getLightThemeFor = remembered((accentKey): Theme => withArabicFont(createLightTheme(rampFor(accentKey))));
-export const getDarkThemeFor = remembered((accentKey): Theme => withArabicFont(withVisibleTint(createDarkTheme(rampFor(accentKey)))));
+export const getDarkThemeFor = remembered((accentKey): Theme =>
+  withArabicFont(withVisibleTint(createDarkTheme(rampFor(accentKey)))),
+);
 
 /** `page.css` brings the font. */
-const withArabicFont = (theme: Theme): Theme => ({ ...theme, fontFamilyBase: theme.fontFamilyBase.replace(/sans-serif$/, "'TAVO Arabic', sans-serif") });
+const withArabicFont = (theme: Theme): Theme => ({
+  ...theme,
+  fontFamilyBase: theme.fontFamilyBase.replace(/sans-serif$/, "'TAVO Arabic', sans-serif"),
+});
 
 /** The kit tints areas with the accent's darkest shades, which are darker than the dark page itself. */
 function withVisibleTint(theme: Theme): Theme {
-  const tint = (share: number): string => `color-mix(in srgb, ${theme.colorBrandBackground} ${share}%, ${theme.colorNeutralBackground1})`;
-  return { ...theme, colorBrandBackground2: tint(30), colorBrandBackground2Hover: tint(40), colorBrandBackground2Pressed: tint(22) };
+  const tint = (share: number): string =>
+    `color-mix(in srgb, ${theme.colorBrandBackground} ${share}%, ${theme.colorNeutralBackground1})`;
+  return {
+    ...theme,
+    colorBrandBackground2: tint(30),
+    colorBrandBackground2Hover: tint(40),
+    colorBrandBackground2Pressed: tint(22),
+  };
 }
 
 function remembered<T>(build: (key: string) => T): (key: string) => T {

@@ -77,7 +77,11 @@ export function hslToRgb(h: number, s: number, l: number): Rgb {
 }
 
 export function rgbToHex(...channels: [r: number, g: number, b: number]): string {
-  const digits = channels.map((channel) => Math.round(clamp(channel, 0, 255)).toString(16).padStart(2, '0'));
+  const digits = channels.map((channel) =>
+    Math.round(clamp(channel, 0, 255))
+      .toString(16)
+      .padStart(2, '0'),
+  );
   return `#${digits.join('')}`.toUpperCase();
 }
 

@@ -10,7 +10,8 @@ describe('the shades of an accent', () => {
     expect(shades(rampFor('teal'))).toBe(
       '#000A0A #000A0A #000A0A #000A0A #000A0A #02585B #026D71 #038387 #04B3B9 #05E4EB #29F4FA #5BF6FB #8DF9FC #BEFCFE #F0FEFF #F5FEFF',
     );
-    for (const { key, color, hover, pressed } of ACCENT_THEMES) expect(rampFor(key)).toMatchObject({ 60: pressed, 70: hover, 80: color });
+    for (const { key, color, hover, pressed } of ACCENT_THEMES)
+      expect(rampFor(key)).toMatchObject({ 60: pressed, 70: hover, 80: color });
   });
 
   it('are blue for an unknown key, and built once', () => {
@@ -50,7 +51,10 @@ describe('the look of the page', () => {
   ])('in text size %s', (fontSize, rootFontSize, text, line) => {
     const look = lookOf({ fontSize: fontSize as 'sm' }, false);
     expect(look).toMatchObject({ rootFontSize, theme: { fontSizeBase300: text, lineHeightBase300: line } });
-    expect(look.theme).toMatchObject({ spacingHorizontalM: '12px', fontWeightBold: getLightThemeFor('teal').fontWeightBold });
+    expect(look.theme).toMatchObject({
+      spacingHorizontalM: '12px',
+      fontWeightBold: getLightThemeFor('teal').fontWeightBold,
+    });
   });
 
   it.each([
@@ -58,5 +62,7 @@ describe('the look of the page', () => {
     ['ur', 'rtl'],
     ['hi', 'ltr'],
     ['de', 'ltr'],
-  ])('in %s runs %s', (language, dir) => expect(lookOf({ language: language as 'ar' }, false)).toMatchObject({ language, dir }));
+  ])('in %s runs %s', (language, dir) =>
+    expect(lookOf({ language: language as 'ar' }, false)).toMatchObject({ language, dir }),
+  );
 });

@@ -21,6 +21,8 @@ export const autoUpdateService = {
   status: async (): Promise<AutoUpdateStatus> => host()?.status() ?? UNSUPPORTED,
   installNow: async (force = false): Promise<{ installed: boolean; blockedByActiveSale: boolean }> =>
     host()?.install(force) ?? { installed: false, blockedByActiveSale: false },
-  onChanged: (callback: (status: AutoUpdateStatus) => void): (() => void) => host()?.onChanged(callback) ?? (() => undefined),
-  onInstalling: (callback: (release: { version: string }) => void): (() => void) => host()?.onInstalling(callback) ?? (() => undefined),
+  onChanged: (callback: (status: AutoUpdateStatus) => void): (() => void) =>
+    host()?.onChanged(callback) ?? (() => undefined),
+  onInstalling: (callback: (release: { version: string }) => void): (() => void) =>
+    host()?.onInstalling(callback) ?? (() => undefined),
 };

@@ -3,7 +3,13 @@ import type { HostApi } from '../../../src/bridge/channels';
 import type { AutoUpdateStatus } from '../../../src/shared/updates/status';
 import { overhearToasts } from '../kit/notify';
 import { setActiveSaleInProgress } from './activeSale';
-import { applyUpdater, clearDesktopUpdate, followInstalls, getDesktopUpdate, startDesktopUpdate } from './desktopUpdate';
+import {
+  applyUpdater,
+  clearDesktopUpdate,
+  followInstalls,
+  getDesktopUpdate,
+  startDesktopUpdate,
+} from './desktopUpdate';
 
 const host = vi.hoisted(() => ({ restart: (): unknown => undefined }));
 vi.mock('../host/connection', () => ({ onHostRestarted: (listener: () => void) => (host.restart = listener) }));

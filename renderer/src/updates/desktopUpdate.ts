@@ -42,7 +42,10 @@ let downloadingFor: string | null = null;
 let installingFor: string | null = null;
 let following: (() => void) | undefined;
 
-/** What this window knows of updates. One is fetched and installed when its release is forced or the user has asked for it. */
+/**
+ * What this window knows of updates. One is fetched and installed when its release is forced or the user has asked for
+ * it.
+ */
 export const getDesktopUpdate = (): DesktopUpdate => state;
 
 export function useDesktopUpdate(): DesktopUpdate {
@@ -104,10 +107,14 @@ export async function syncDesktopVersion(
   const { api } = globalThis;
   if (!api) return;
   try {
-    const [{ appVersion, dbMigration }, { systemId }] = await Promise.all([api.autoUpdate.versionInfo(), api.device.describe()]);
+    const [{ appVersion, dbMigration }, { systemId }] = await Promise.all([
+      api.autoUpdate.versionInfo(),
+      api.device.describe(),
+    ]);
     setState({ currentVersion: appVersion });
     following ??= autoUpdateService.onChanged(applyUpdater);
-    if (systemId) await report({ system_id: systemId, app_version: appVersion, db_migration: dbMigration }).catch(() => undefined);
+    if (systemId)
+      await report({ system_id: systemId, app_version: appVersion, db_migration: dbMigration }).catch(() => undefined);
     applyUpdater(await autoUpdateService.check());
     setState({ error: null });
   } catch (error) {
@@ -133,7 +140,9 @@ async function advanceUpdate(status: AutoUpdateStatus): Promise<void> {
   }
 }
 
-/** Until an open sale is finished its window stays free, so the screens are covered only when the install goes ahead. */
+/**
+ * Until an open sale is finished its window stays free, so the screens are covered only when the install goes ahead.
+ */
 async function installWhenIdle(): Promise<void> {
   const { blockedByActiveSale } = await autoUpdateService.installNow().catch(() => ({ blockedByActiveSale: true }));
   if (blockedByActiveSale) setTimeout(() => void installWhenIdle(), RETRY_MS);

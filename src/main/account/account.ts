@@ -13,7 +13,8 @@ interface AccountOptions {
 export function registerAccountIpc(bridge: BridgeServer, { dataFolder, getDb, isSaleOpen }: AccountOptions): void {
   bridge.register('account', {
     keepCopy: async (_caller, owner) => {
-      if (isSaleOpen()) throw new Error('A sale is still open in another window. Save or cancel it there, then try again.');
+      if (isSaleOpen())
+        throw new Error('A sale is still open in another window. Save or cancel it there, then try again.');
       return { path: await keepCopy(getDb(), dataFolder, owner) };
     },
   });

@@ -38,7 +38,9 @@ test('keeps a copy that opens by itself and holds every sale', async () => {
 test.skipIf(process.platform === 'win32')('fails when the disk takes no more, and leaves no half copy', () => {
   closeDatabase();
   const keep = (limit: string): string =>
-    execFileSync('sh', ['-c', `${limit} exec "$@"`, 'sh', process.execPath, '--import', 'tsx', CHILD, folder], { encoding: 'utf8' });
+    execFileSync('sh', ['-c', `${limit} exec "$@"`, 'sh', process.execPath, '--import', 'tsx', CHILD, folder], {
+      encoding: 'utf8',
+    });
   expect(keep('ulimit -f 200;')).toMatch(/^failed .*SqliteError/);
   expect(readdirSync(keptFolder(folder))).toEqual([]);
   expect(keep('')).toMatch(/^kept /);

@@ -7,8 +7,8 @@ import { flush, moveIntoPlace } from '../../platform/files';
 export const keptFolder = (dataFolder: string): string => join(dataFolder, 'kept');
 
 /**
- * Copies the shop's database as it is now, and answers where the copy lies. It answers only once the copy is whole, opens
- * and is on the disk; when that fails, nothing is left of it.
+ * Copies the shop's database as it is now, and answers where the copy lies. It answers only once the copy is whole,
+ * opens and is on the disk; when that fails, nothing is left of it.
  */
 export async function keepCopy(db: Database.Database, dataFolder: string, owner: string): Promise<string> {
   const folder = keptFolder(dataFolder);
@@ -34,7 +34,9 @@ function check(path: string): void {
   try {
     copy.pragma('journal_mode = DELETE');
     if (copy.pragma('quick_check', { simple: true }) !== 'ok') {
-      throw new Error('The copy of the data turned out damaged, so nothing was removed. Restore the newest backup, or try again.');
+      throw new Error(
+        'The copy of the data turned out damaged, so nothing was removed. Restore the newest backup, or try again.',
+      );
     }
   } finally {
     copy.close();

@@ -24,10 +24,15 @@ $task.Wait() | Out-Null
 $radio = $task.Result | Where-Object { $_.Kind -eq 'Bluetooth' } | Select-Object -First 1
 if ($radio) { $radio.State } else { 'NONE' }`;
 
-const powerShell = (run: Run, script: string): Promise<string> => run('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', script]);
+const powerShell = (run: Run, script: string): Promise<string> =>
+  run('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', script]);
 
 /** Whether the computer's Bluetooth is on. It never fails: what can't be found out is "unknown". */
-export async function getAdapterState(log: Log, run: Run = runCommand, system: NodeJS.Platform = process.platform): Promise<AdapterState> {
+export async function getAdapterState(
+  log: Log,
+  run: Run = runCommand,
+  system: NodeJS.Platform = process.platform,
+): Promise<AdapterState> {
   try {
     if (system === 'win32') return await getAdapterStateWindows(run);
     if (system === 'darwin') return await getAdapterStateMac(run);
@@ -47,8 +52,14 @@ async function getAdapterStateWindows(run: Run): Promise<AdapterState> {
 }
 
 async function getAdapterStateWindowsPnp(run: Run): Promise<AdapterState> {
-  const output = await powerShell(run, 'Get-PnpDevice -Class Bluetooth -PresentOnly -ErrorAction SilentlyContinue | ForEach-Object { $_.Status }');
-  const statuses = output.split('\n').map((line) => line.trim().toUpperCase()).filter(Boolean);
+  const output = await powerShell(
+    run,
+    'Get-PnpDevice -Class Bluetooth -PresentOnly -ErrorAction SilentlyContinue | ForEach-Object { $_.Status }',
+  );
+  const statuses = output
+    .split('\n')
+    .map((line) => line.trim().toUpperCase())
+    .filter(Boolean);
   if (statuses.length === 0) return 'unsupported';
   return statuses.includes('OK') ? 'on' : 'off';
 }

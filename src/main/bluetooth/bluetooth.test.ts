@@ -30,7 +30,8 @@ test.each([
 test('a scan lists each device once with its last name and strength, and stops listening', async () => {
   const radio = Object.assign(new EventEmitter(), {
     startScanningAsync: async () => {
-      for (const rssi of [-80, -60]) radio.emit('discover', { id: 'a', advertisement: { localName: rssi === -60 ? 'Printer' : undefined }, rssi });
+      for (const rssi of [-80, -60])
+        radio.emit('discover', { id: 'a', advertisement: { localName: rssi === -60 ? 'Printer' : undefined }, rssi });
       radio.emit('discover', { id: 'b', advertisement: {}, rssi: -70 });
     },
     stopScanningAsync: () => Promise.reject(new Error('switched off')),

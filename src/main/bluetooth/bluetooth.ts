@@ -19,18 +19,27 @@ interface Peripheral {
 
 /** The client is optional. Whether it is there shows at its first use, and holds until the program ends. */
 let loading: Promise<BleClient | undefined> | undefined;
-const loadBleClient = (): Promise<BleClient | undefined> => (loading ??= import('@stoprocent/noble').then((library): BleClient => library.default, () => undefined));
+const loadBleClient = (): Promise<BleClient | undefined> =>
+  (loading ??= import('@stoprocent/noble').then(
+    (library): BleClient => library.default,
+    () => undefined,
+  ));
 
 export async function scanBleDevices(client: BleClient | undefined, timeoutMs = 5000): Promise<BleDevice[]> {
   if (!client) {
-    throw new Error("This computer can't look for Bluetooth Low Energy devices. A printer that is paired with the computer appears among the serial ports.");
+    throw new Error(
+      "This computer can't look for Bluetooth Low Energy devices. A printer that is paired with the computer appears among the serial ports.",
+    );
   }
   const found = new Map<string, BleDevice>();
-  const note = ({ id, advertisement, rssi }: Peripheral): void => void found.set(id, { id, name: advertisement.localName ?? null, rssi });
+  const note = ({ id, advertisement, rssi }: Peripheral): void =>
+    void found.set(id, { id, name: advertisement.localName ?? null, rssi });
   client.on('discover', note);
   try {
     await client.startScanningAsync([], false).catch((cause: unknown) => {
-      throw new Error("Bluetooth is switched off, or this computer hasn't got it. Switch it on and try again.", { cause });
+      throw new Error("Bluetooth is switched off, or this computer hasn't got it. Switch it on and try again.", {
+        cause,
+      });
     });
     await new Promise((done) => setTimeout(done, timeoutMs));
     await client.stopScanningAsync();
@@ -42,7 +51,9 @@ export async function scanBleDevices(client: BleClient | undefined, timeoutMs = 
 
 async function listPairedSerialDevices(): Promise<SerialDevice[]> {
   const { SerialPort } = await import('serialport').catch(() => {
-    throw new Error("This computer's serial ports can't be read. Reinstall the program, or connect the printer by network.");
+    throw new Error(
+      "This computer's serial ports can't be read. Reinstall the program, or connect the printer by network.",
+    );
   });
   return (await SerialPort.list()).map(({ path, manufacturer, serialNumber, vendorId, productId }) => ({
     path,

@@ -2,7 +2,9 @@
 export interface Clock {
   /** Milliseconds since the epoch. */
   now(): number;
-  /** Runs once when that time has come by the clock on the wall, also after the machine slept. Answers how to cancel it. */
+  /**
+   * Runs once when that time has come by the clock on the wall, also after the machine slept. Answers how to cancel it.
+   */
   at(time: number, run: () => unknown): () => void;
 }
 

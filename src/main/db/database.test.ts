@@ -1,4 +1,13 @@
-import { chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import Database from 'better-sqlite3';
@@ -45,11 +54,16 @@ function start(): void {
 
 const earlier = (latest: string) => openEarlierDatabase(path, latest).close();
 
-const copies = () => readdirSync(folder).filter((name) => name.endsWith('.bak')).sort();
+const copies = () =>
+  readdirSync(folder)
+    .filter((name) => name.endsWith('.bak'))
+    .sort();
 
 test('opens a new shop with the settings that keep its data safe, once for all', () => {
   const db = initDatabase(folder, log);
-  expect(['journal_mode', 'synchronous', 'foreign_keys', 'busy_timeout'].map((name) => db.pragma(name, { simple: true }))).toEqual(['wal', 2, 1, 5000]);
+  expect(
+    ['journal_mode', 'synchronous', 'foreign_keys', 'busy_timeout'].map((name) => db.pragma(name, { simple: true })),
+  ).toEqual(['wal', 2, 1, 5000]);
   expect(getLatestMigrationName()).toBe(LATEST);
   expect(initDatabase(folder, log)).toBe(db);
   expect(getDb()).toBe(db);
@@ -67,7 +81,9 @@ test('keeps a copy of an earlier database, with all that was stored, before it i
   initDatabase(folder, log);
   old.close();
   expect(getLatestMigrationName()).toBe(LATEST);
-  expect(copies()).toEqual([expect.stringMatching(/^tavo\.db\.pre-migration-0036_bank_go_sync-\d{4}-\d\d-\d\dT\d\d-\d\d-\d\d-\d{3}Z\.bak$/)]);
+  expect(copies()).toEqual([
+    expect.stringMatching(/^tavo\.db\.pre-migration-0036_bank_go_sync-\d{4}-\d\d-\d\dT\d\d-\d\d-\d\d-\d{3}Z\.bak$/),
+  ]);
   const file = join(folder, copies()[0]!);
   expect(log.info).toHaveBeenCalledWith(`db: 3 pending migration(s) — backed up to ${file}`);
   const copy = new Database(file);
@@ -78,7 +94,8 @@ test('keeps a copy of an earlier database, with all that was stored, before it i
 
 test('keeps the three copies whose names come last', () => {
   earlier('0036_bank_go_sync.sqm');
-  for (const name of ['0002_erp_schema', '0030_deleted_tavo_sync', '0037_update_check_marker']) writeFileSync(`${path}.pre-migration-${name}-2026.bak`, '');
+  for (const name of ['0002_erp_schema', '0030_deleted_tavo_sync', '0037_update_check_marker'])
+    writeFileSync(`${path}.pre-migration-${name}-2026.bak`, '');
   start();
   expect(copies().map((name) => name.slice('tavo.db.pre-migration-'.length, -'-2026.bak'.length))).toEqual([
     '0030_deleted_tavo_sync',
@@ -88,7 +105,9 @@ test('keeps the three copies whose names come last', () => {
 });
 
 test('starts with a database that a newer release has updated', () => {
-  initDatabase(folder, log).exec("INSERT INTO _migrations (name, checksum, duration_ms) VALUES ('0040_new.sqm', '', 1)");
+  initDatabase(folder, log).exec(
+    "INSERT INTO _migrations (name, checksum, duration_ms) VALUES ('0040_new.sqm', '', 1)",
+  );
   closeDatabase();
   initDatabase(folder, log);
   expect(getLatestMigrationName()).toBe('0040_new.sqm');
@@ -100,7 +119,10 @@ test('goes on without a copy when none can be made', () => {
   mkdirSync(`${path}.copy.partial`);
   initDatabase(folder, log);
   expect(getLatestMigrationName()).toBe(LATEST);
-  expect(log.warn).toHaveBeenCalledWith({ err: expect.any(Error) as Error }, 'db: pre-migration backup failed — continuing with migrations');
+  expect(log.warn).toHaveBeenCalledWith(
+    { err: expect.any(Error) as Error },
+    'db: pre-migration backup failed — continuing with migrations',
+  );
   expect(copies()).toEqual([]);
 });
 
@@ -128,7 +150,9 @@ const REFUSALS: Refusal[] = [
     what: 'a migration that was changed after the shop had it',
     prepare: () => {
       const db = openEarlierDatabase(path, '0036_bank_go_sync.sqm');
-      db.exec("UPDATE _migrations SET checksum = 'other' WHERE name = '0036_bank_go_sync.sqm'; DELETE FROM _migrations WHERE name < '0002'");
+      db.exec(
+        "UPDATE _migrations SET checksum = 'other' WHERE name = '0036_bank_go_sync.sqm'; DELETE FROM _migrations WHERE name < '0002'",
+      );
       db.close();
     },
     sentence:

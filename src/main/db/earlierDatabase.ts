@@ -11,14 +11,22 @@ export function openEarlierDatabase(path: string, latest: string): Database {
   return db;
 }
 
-/** Puts a row with a value in every column into each table that holds records, and answers the tables with their rows. */
+/**
+ * Puts a row with a value in every column into each table that holds records, and answers the tables with their rows.
+ */
 export function fillTables(db: Database): Map<string, unknown[]> {
   const values: Record<string, number | string> = { INTEGER: 3, REAL: 2.5, TEXT: 'kept' };
   const filled = new Map<string, unknown[]>();
-  const tables = db.prepare<[], string>("SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%' AND name <> '_migrations'").pluck();
+  const tables = db
+    .prepare<[], string>(
+      "SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%' AND name <> '_migrations'",
+    )
+    .pluck();
   for (const table of tables.all()) {
     const types = db.prepare<[string], string>('SELECT type FROM pragma_table_info(?)').pluck().all(table);
-    db.prepare(`INSERT INTO "${table}" VALUES (${types.map(() => '?').join(', ')})`).run(types.map((type) => values[type]));
+    db.prepare(`INSERT INTO "${table}" VALUES (${types.map(() => '?').join(', ')})`).run(
+      types.map((type) => values[type]),
+    );
     filled.set(table, db.prepare(`SELECT * FROM "${table}"`).all());
   }
   return filled;

@@ -5,8 +5,8 @@ import type { ErpExecutor, SqlParams } from '../../shared/db/executor';
 const KEPT_STATEMENTS = 500;
 
 /**
- * The data layer's way to the host's database. It asks for the open connection at every call, so it goes on working when
- * the database was closed and opened again.
+ * The data layer's way to the host's database. It asks for the open connection at every call, so it goes on working
+ * when the database was closed and opened again.
  */
 export function createExecutor(getDb: () => Database): ErpExecutor {
   const prepared = new WeakMap<Database, Map<string, Statement>>();
@@ -27,7 +27,10 @@ export function createExecutor(getDb: () => Database): ErpExecutor {
     async writeTx(statements) {
       const db = getDb();
       // The system would let a deleted file be written as long as it is open.
-      if (!db.memory && !existsSync(db.name)) throw new Error(`The shop's database ${db.name} isn't there any more, so nothing was saved. Put its folder back, then start TAVO again.`);
+      if (!db.memory && !existsSync(db.name))
+        throw new Error(
+          `The shop's database ${db.name} isn't there any more, so nothing was saved. Put its folder back, then start TAVO again.`,
+        );
       db.transaction(() => {
         for (const { sql, params } of statements) prepare(db, sql).run(...bind(params));
       })();

@@ -1,4 +1,5 @@
-// Opens the database of the folder it is given, and says when it begins and when it is done. The test kills it on the way.
+// Opens the database of the folder it is given, and says when it begins and when it is done. The test kills it on the
+// way.
 import { writeSync } from 'node:fs';
 import { initDatabase } from './database';
 

@@ -14,7 +14,10 @@ const KILLS = 24;
 const AT_ONCE = 4;
 const PACKAGES = fileURLToPath(new URL('../../../node_modules', import.meta.url));
 
-/** Starts the host's database in a process of its own, kills that after a while, and answers whether it was done by then. */
+/**
+ * Starts the host's database in a process of its own, kills that after a while, and answers whether it was done by
+ * then.
+ */
 async function startAndKill(program: string, folder: string, after: number): Promise<{ done: boolean; took: number }> {
   const child = spawn(process.execPath, [program, folder], {
     env: { ...process.env, NODE_PATH: PACKAGES },
@@ -35,7 +38,13 @@ test('a start that is killed at any moment is completed by the next one', async 
   const root = mkdtempSync(join(tmpdir(), 'tavo-killed-'));
   // As one plain file it starts several times faster.
   const program = join(root, 'start.cjs');
-  buildSync({ entryPoints: [fileURLToPath(new URL('killed.child.ts', import.meta.url))], outfile: program, bundle: true, platform: 'node', external: ['better-sqlite3'] });
+  buildSync({
+    entryPoints: [fileURLToPath(new URL('killed.child.ts', import.meta.url))],
+    outfile: program,
+    bundle: true,
+    platform: 'node',
+    external: ['better-sqlite3'],
+  });
   const template = join(root, 'template.db');
   const old = openEarlierDatabase(template, '0002_erp_schema.sqm');
   const rows = fillTables(old);

@@ -70,19 +70,22 @@ function update(db: Database, latest?: string): void {
   runMigrations(port, latest ? pending.slice(0, pending.findIndex(({ name }) => name === latest) + 1) : pending);
 }
 
-test.each(['0002_erp_schema.sqm', '0016_sync_flags.sqm', '0024_expense_sync_snapshot.sqm', '0030_deleted_tavo_sync.sqm', '0036_bank_go_sync.sqm'])(
-  'a database from the time of %s keeps every value of every row',
-  (latest) => {
-    const db = openEarlierDatabase(':memory:', latest);
-    const before = fillTables(db);
-    expect(before.size).toBeGreaterThan(360);
-    update(db);
-    for (const [table, rows] of before) {
-      expect(db.prepare(`SELECT * FROM "${table}"`).all().slice(0, rows.length), table).toMatchObject(rows);
-    }
-    expect(db.pragma('foreign_key_check')).toEqual([]);
-  },
-);
+test.each([
+  '0002_erp_schema.sqm',
+  '0016_sync_flags.sqm',
+  '0024_expense_sync_snapshot.sqm',
+  '0030_deleted_tavo_sync.sqm',
+  '0036_bank_go_sync.sqm',
+])('a database from the time of %s keeps every value of every row', (latest) => {
+  const db = openEarlierDatabase(':memory:', latest);
+  const before = fillTables(db);
+  expect(before.size).toBeGreaterThan(360);
+  update(db);
+  for (const [table, rows] of before) {
+    expect(db.prepare(`SELECT * FROM "${table}"`).all().slice(0, rows.length), table).toMatchObject(rows);
+  }
+  expect(db.pragma('foreign_key_check')).toEqual([]);
+});
 
 interface Case {
   what: string;
@@ -93,7 +96,8 @@ interface Case {
   expected: unknown[][];
 }
 
-const codes = 'SELECT lower(big.code), lower(small.code) FROM unit_conversions JOIN units big ON big.id = big_unit_id JOIN units small ON small.id = small_unit_id ORDER BY 1, 2';
+const codes =
+  'SELECT lower(big.code), lower(small.code) FROM unit_conversions JOIN units big ON big.id = big_unit_id JOIN units small ON small.id = small_unit_id ORDER BY 1, 2';
 
 const CASES: Case[] = [
   {
@@ -105,7 +109,12 @@ const CASES: Case[] = [
       INSERT INTO purchase_items (product_id, product_code, product_name, net_unit_cost, quantity, warehouse_id, subtotal, date, status, unit_quantity)
       VALUES (1, 'A', '', 1, 1, 1, 1, '', '', 1), (1, 'gone', '', 1, 1, 1, 1, '', '', 1);`,
     then: 'SELECT product_code, product_id FROM sale_items UNION ALL SELECT product_code, product_id FROM purchase_items ORDER BY 1',
-    expected: [['A', 5], ['A', 5], ['a', 1], ['gone', 1]],
+    expected: [
+      ['A', 5],
+      ['A', 5],
+      ['a', 1],
+      ['gone', 1],
+    ],
   },
   {
     what: 'items are pushed anew, and bought in their secondary unit',
@@ -113,7 +122,11 @@ const CASES: Case[] = [
     given: `INSERT INTO products (code, name, price, secondary_unit_id, purchase_unit, remote_id, sync)
       VALUES ('A', '', 1, 9, NULL, 70, 1), ('B', '', 1, 9, 4, 71, 1), ('C', '', 1, NULL, 4, 72, 0);`,
     then: 'SELECT purchase_unit, remote_id, sync FROM products ORDER BY id',
-    expected: [[9, null, 0], [9, null, 0], [4, null, 0]],
+    expected: [
+      [9, null, 0],
+      [9, null, 0],
+      [4, null, 0],
+    ],
   },
   {
     what: 'earlier sales count as never reported to a tax authority',
@@ -134,7 +147,13 @@ const CASES: Case[] = [
     from: '0035_pull_more_entities.sqm',
     given: 'INSERT INTO bank_go (type) VALUES (NULL), (0), (1), (2), (3);',
     then: 'SELECT type, sync FROM bank_go ORDER BY id',
-    expected: [[null, 0], [0, 0], [1, 1], [2, 1], [3, 1]],
+    expected: [
+      [null, 0],
+      [0, 0],
+      [1, 1],
+      [2, 1],
+      [3, 1],
+    ],
   },
   {
     what: 'a unit that the shop has under another code is not seeded, nor are its conversions',
@@ -142,13 +161,21 @@ const CASES: Case[] = [
     to: '0031_default_units.sqm',
     given: "INSERT INTO units (code, name) VALUES ('kilo', 'KILOGRAM');",
     then: codes,
-    expected: [['doz', 'pcs'], ['g', 'mg'], ['l', 'ml'], ['m', 'cm'], ['m', 'mm'], ['pair', 'pcs']],
+    expected: [
+      ['doz', 'pcs'],
+      ['g', 'mg'],
+      ['l', 'ml'],
+      ['m', 'cm'],
+      ['m', 'mm'],
+      ['pair', 'pcs'],
+    ],
   },
   {
     what: 'a unit that the shop has under the same code is used, and its own factor stays',
     from: '0030_deleted_tavo_sync.sqm',
     to: '0031_default_units.sqm',
-    given: "INSERT INTO units (id, code, name) VALUES (1, 'KG', 'Kilo'), (2, 'G', 'Gramme'); INSERT INTO unit_conversions (big_unit_id, small_unit_id, factor) VALUES (1, 2, 999);",
+    given:
+      "INSERT INTO units (id, code, name) VALUES (1, 'KG', 'Kilo'), (2, 'G', 'Gramme'); INSERT INTO unit_conversions (big_unit_id, small_unit_id, factor) VALUES (1, 2, 999);",
     then: `SELECT factor FROM unit_conversions WHERE big_unit_id = 1 UNION ALL SELECT count(*) FROM units UNION ALL SELECT count(*) FROM unit_conversions`,
     expected: [[999], [16], [8]],
   },
@@ -162,7 +189,16 @@ const CASES: Case[] = [
       INSERT INTO categories (code, name, parent_id) SELECT 'Novels', 'Novels', id FROM categories WHERE name = 'Stationery';
       INSERT INTO units (code, name) VALUES ('kg', 'Sack');`,
     then: `SELECT name, '' FROM (SELECT name FROM categories UNION ALL SELECT name FROM units) UNION ALL SELECT * FROM (${codes})`,
-    expected: [['Toys', ''], ['Books', ''], ['Stationery', ''], ['Novels', ''], ['Kilogram', ''], ['Gram', ''], ['Sack', ''], ['kg', 'g']],
+    expected: [
+      ['Toys', ''],
+      ['Books', ''],
+      ['Stationery', ''],
+      ['Novels', ''],
+      ['Kilogram', ''],
+      ['Gram', ''],
+      ['Sack', ''],
+      ['kg', 'g'],
+    ],
   },
 ];
 
@@ -177,10 +213,13 @@ for (const { what, from, to, given, then, expected } of CASES) {
 
 test('a migration that fails leaves no trace, and the ones before it stay', () => {
   const db = openEarlierDatabase(':memory:', '0002_erp_schema.sqm');
-  const purchase = "INSERT INTO purchases (reference_no, supplier_id, supplier, warehouse_id, note, grand_total) VALUES ('P-1', 0, '', 1, '', 1);";
+  const purchase =
+    "INSERT INTO purchases (reference_no, supplier_id, supplier, warehouse_id, note, grand_total) VALUES ('P-1', 0, '', 1, '', 1);";
   db.exec(purchase + purchase);
   expect(() => update(db)).toThrow('UNIQUE constraint failed: purchases.reference_no');
-  expect(db.prepare('SELECT name FROM _migrations ORDER BY id DESC LIMIT 1').pluck().get()).toBe('0003_fiscal_year_close.sqm');
+  expect(db.prepare('SELECT name FROM _migrations ORDER BY id DESC LIMIT 1').pluck().get()).toBe(
+    '0003_fiscal_year_close.sqm',
+  );
   db.exec("UPDATE purchases SET reference_no = 'P-2' WHERE id = 2");
   update(db);
   expect(db.prepare('SELECT count(*) FROM _migrations').pluck().get()).toBe(45);

@@ -1,14 +1,19 @@
 import { dirname } from 'node:path';
 import { codeOf, findByCode } from '../failures';
 
-const UNWRITABLE = (path: string) => `The shop's database can't be opened for writing. Check the permissions of the folder ${dirname(path)}, then start again.`;
-const FULL = () => "The disk is full, so the shop's database can't be opened. Free some space, then start again. Nothing that was stored is lost.";
+const UNWRITABLE = (path: string) =>
+  `The shop's database can't be opened for writing. Check the permissions of the folder ${dirname(path)}, then start again.`;
+const FULL = () =>
+  "The disk is full, so the shop's database can't be opened. Free some space, then start again. Nothing that was stored is lost.";
 
 const BY_CODE: Record<string, (path: string) => string> = {
-  SQLITE_NOTADB: (path) => `The file ${path} is not a database. Move it to another folder and start again; then restore the newest backup.`,
-  SQLITE_CORRUPT: (path) => `The shop's database ${path} is damaged. Move it to another folder and start again; then restore the newest backup.`,
+  SQLITE_NOTADB: (path) =>
+    `The file ${path} is not a database. Move it to another folder and start again; then restore the newest backup.`,
+  SQLITE_CORRUPT: (path) =>
+    `The shop's database ${path} is damaged. Move it to another folder and start again; then restore the newest backup.`,
   SQLITE_BUSY: () => "Another program is using the shop's database. Close it, then start again.",
-  SQLITE_IOERR: (path) => `The disk doesn't answer as it should, so the shop's database ${path} can't be opened. Check the disk, then start again.`,
+  SQLITE_IOERR: (path) =>
+    `The disk doesn't answer as it should, so the shop's database ${path} can't be opened. Check the disk, then start again.`,
   SQLITE_CANTOPEN: UNWRITABLE,
   SQLITE_READONLY: UNWRITABLE,
   EACCES: UNWRITABLE,
@@ -20,7 +25,9 @@ const BY_CODE: Record<string, (path: string) => string> = {
   ENOSPC: FULL,
 };
 
-/** The sentence for whoever starts the program, if the fault lies with the file or the disk; otherwise the error itself. */
+/**
+ * The sentence for whoever starts the program, if the fault lies with the file or the disk; otherwise the error itself.
+ */
 export function explainRefusal(error: unknown, path: string): unknown {
   const sentence = findByCode(BY_CODE, codeOf(error));
   return sentence ? new Error(sentence(path), { cause: error }) : error;

@@ -5,10 +5,16 @@ import { UNUSED_TABLES } from '../../shared/db/tables/unused';
 import { openTestDatabase } from './testDatabase';
 
 const { db, exec } = openTestDatabase();
-const tables = Object.entries<Table>(TABLES).map(([name, { since: _, later = {}, ...first }]) => ({ name, parts: [first, ...Object.values(later)] }));
+const tables = Object.entries<Table>(TABLES).map(([name, { since: _, later = {}, ...first }]) => ({
+  name,
+  parts: [first, ...Object.values(later)],
+}));
 
 test('a new database has every table, and no rows but the marks of three updates', () => {
-  const names = db.prepare("SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%'").pluck().all() as string[];
+  const names = db
+    .prepare("SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%'")
+    .pluck()
+    .all() as string[];
   expect(names.toSorted()).toEqual([...Object.keys(TABLES), ...UNUSED_TABLES, '_migrations'].toSorted());
   expect(names).toHaveLength(376);
   const filled = names.filter((name) => db.prepare(`SELECT 1 FROM "${name}"`).get());
@@ -21,7 +27,9 @@ test('a new database has every table, and no rows but the marks of three updates
 });
 
 test.each(tables)('$name has the columns that its description lists', ({ name, parts }) => {
-  const found = db.prepare('SELECT name, type, "notnull" AS required, dflt_value AS fallback, pk FROM pragma_table_info(?)').all(name);
+  const found = db
+    .prepare('SELECT name, type, "notnull" AS required, dflt_value AS fallback, pk FROM pragma_table_info(?)')
+    .all(name);
   const listed = parts.flatMap(({ columns = {} }) => Object.entries(columns));
   expect(found).toEqual(
     listed.map(([column, declared]) => {
@@ -30,7 +38,10 @@ test.each(tables)('$name has the columns that its description lists', ({ name, p
         name: column,
         type: declared.split(' ')[0],
         required: Number(declared.includes('NOT NULL')),
-        fallback: fallback === 'now' ? "strftime('%Y-%m-%dT%H:%M:%fZ', 'now')" : (/DEFAULT ('[^']*')/.exec(declared)?.[1] ?? fallback),
+        fallback:
+          fallback === 'now'
+            ? "strftime('%Y-%m-%dT%H:%M:%fZ', 'now')"
+            : (/DEFAULT ('[^']*')/.exec(declared)?.[1] ?? fallback),
         pk: Number(declared.includes('PRIMARY KEY')),
       };
     }),
@@ -39,7 +50,9 @@ test.each(tables)('$name has the columns that its description lists', ({ name, p
 
 test.each(tables)('$name has the indexes that its description lists', ({ name, parts }) => {
   const found = db
-    .prepare<[string], { name: string; isUnique: number }>(`SELECT name, "unique" AS isUnique FROM pragma_index_list(?) WHERE origin = 'c'`)
+    .prepare<[string], { name: string; isUnique: number }>(
+      `SELECT name, "unique" AS isUnique FROM pragma_index_list(?) WHERE origin = 'c'`,
+    )
     .all(name)
     .map((index) => ({ ...index, columns: columnsOf(index.name) }));
   const listed = parts.flatMap(({ indexes = {}, unique = {} }) => [
@@ -51,7 +64,9 @@ test.each(tables)('$name has the indexes that its description lists', ({ name, p
 });
 
 function columnsOf(index: string): string {
-  const columns = db.prepare<[string], { name: string; coll: string }>('SELECT name, coll FROM pragma_index_xinfo(?) WHERE key = 1').all(index);
+  const columns = db
+    .prepare<[string], { name: string; coll: string }>('SELECT name, coll FROM pragma_index_xinfo(?) WHERE key = 1')
+    .all(index);
   return columns.map(({ name, coll }) => (coll === 'BINARY' ? name : `${name} COLLATE ${coll}`)).join(', ');
 }
 
@@ -66,5 +81,8 @@ test('keys are never used again, and bills of materials hold on to their items',
 test('a changed note of the program gets the time of its change', () => {
   db.exec("INSERT INTO app_kv (key, value, updated_at) VALUES ('a', '1', 'long ago'), ('b', '1', 'long ago')");
   db.exec("UPDATE app_kv SET value = '2' WHERE key = 'a'");
-  expect(db.prepare('SELECT updated_at FROM app_kv ORDER BY key').pluck().all()).toEqual([expect.stringMatching(/^\d{4}-\d\d-\d\dT[\d:]{8}\.\d{3}Z$/), 'long ago']);
+  expect(db.prepare('SELECT updated_at FROM app_kv ORDER BY key').pluck().all()).toEqual([
+    expect.stringMatching(/^\d{4}-\d\d-\d\dT[\d:]{8}\.\d{3}Z$/),
+    'long ago',
+  ]);
 });

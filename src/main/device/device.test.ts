@@ -10,7 +10,10 @@ test.each(['', '{"systemId": "a', '[]'])('a device whose file holds %j gets a ne
   await writeFile(join(dataFolder, 'device.json'), content);
   const ids = async (): Promise<string[]> => {
     let handlers: AreaHandlers<'device', never> | undefined;
-    registerDeviceIpc({ register: (_area: string, given: typeof handlers) => (handlers = given) } as never, { dataFolder, deployment: { apiBaseUrl: '', apiKey: '', googleWebClientId: '' } });
+    registerDeviceIpc({ register: (_area: string, given: typeof handlers) => (handlers = given) } as never, {
+      dataFolder,
+      deployment: { apiBaseUrl: '', apiKey: '', googleWebClientId: '' },
+    });
     const answers = await Promise.all([handlers?.describe(undefined as never), handlers?.describe(undefined as never)]);
     return answers.map((answer) => answer?.systemId ?? '');
   };

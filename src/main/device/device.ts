@@ -7,7 +7,10 @@ import type { Deployment } from '../../shared/deployment/deployment';
 import { isPlainObject } from '../../shared/settings/merge';
 
 /** Tells pages which device this is and which service it belongs to. */
-export function registerDeviceIpc(bridge: BridgeServer, { dataFolder, deployment }: { dataFolder: string; deployment: Deployment }): void {
+export function registerDeviceIpc(
+  bridge: BridgeServer,
+  { dataFolder, deployment }: { dataFolder: string; deployment: Deployment },
+): void {
   const path = join(dataFolder, 'device.json');
   let known: Promise<string> | undefined;
   const systemId = (): Promise<string> => {

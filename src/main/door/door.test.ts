@@ -20,7 +20,11 @@ let asked: { url: string | undefined; headers: IncomingHttpHeaders; body: string
 const options = (servicePort: number) => ({
   dataFolder: folder,
   bridge: new BridgeServer(String),
-  services: { cloud: `http://127.0.0.1:${servicePort}/api`, fiscal: 'http://127.0.0.1:1', salesTax: `http://127.0.0.1:${servicePort}` },
+  services: {
+    cloud: `http://127.0.0.1:${servicePort}/api`,
+    fiscal: 'http://127.0.0.1:1',
+    salesTax: `http://127.0.0.1:${servicePort}`,
+  },
   pages: (_request: unknown, response: { end(text: string): void }) => response.end('the program'),
   log: createLog([]),
 });
@@ -53,7 +57,8 @@ beforeAll(async () => {
       if (incoming.url?.endsWith('/break')) {
         response.writeHead(200, { 'content-length': '100' }).write('half');
         setTimeout(() => response.destroy(), 20);
-      } else response.writeHead(201, { 'content-type': 'application/json', 'set-cookie': 'theirs=1' }).end('{"ok":true}');
+      } else
+        response.writeHead(201, { 'content-type': 'application/json', 'set-cookie': 'theirs=1' }).end('{"ok":true}');
     });
   });
   await new Promise<void>((done) => service.listen(0, '127.0.0.1', done));
@@ -77,7 +82,11 @@ describe('over HTTP', () => {
     ['a request without the cookie', () => ({}), 401],
     ['a request with a made-up cookie', () => ({ cookie: `${cookie.split('=')[0]}=guess` }), 401],
     ['a page of another site', () => ({ cookie, origin: 'https://example.com' }), 403],
-    ['a name that leads to this computer', () => ({ cookie, host: `shop.example.com:${new URL(door.origin).port}` }), 403],
+    [
+      'a name that leads to this computer',
+      () => ({ cookie, host: `shop.example.com:${new URL(door.origin).port}` }),
+      403,
+    ],
   ])('%s gets %s', async (_who, headers, status) => {
     for (const path of ['/', '/service/cloud/me']) {
       const answer = await ask(path, headers());
@@ -114,18 +123,31 @@ describe('over WebSocket', () => {
 describe('calls to services', () => {
   test('arrive with what they need and without the cookie', async () => {
     asked = [];
-    const answer = await ask('/service/cloud/login?from=till', { cookie, authorization: 'Bearer t', 'content-type': 'application/json', 'x-own': '1' }, '{"phone":"0300"}');
+    const answer = await ask(
+      '/service/cloud/login?from=till',
+      { cookie, authorization: 'Bearer t', 'content-type': 'application/json', 'x-own': '1' },
+      '{"phone":"0300"}',
+    );
     expect(answer).toMatchObject({ status: 201, body: '{"ok":true}' });
     expect(answer.headers).toMatchObject({ 'content-security-policy': 'sandbox' });
     expect(answer.headers['set-cookie']).toBeUndefined();
-    expect(asked).toMatchObject([{ url: '/api/login?from=till', headers: { authorization: 'Bearer t' }, body: '{"phone":"0300"}' }]);
+    expect(asked).toMatchObject([
+      { url: '/api/login?from=till', headers: { authorization: 'Bearer t' }, body: '{"phone":"0300"}' },
+    ]);
     expect(asked[0]?.headers).not.toHaveProperty('cookie');
     expect(asked[0]?.headers).not.toHaveProperty('x-own');
   });
 
   test('reach no other machine, and of a service only its own part', async () => {
     asked = [];
-    const paths = ['/service/sales-tax//example.com/', '/service/sales-tax//', '/service/sales-tax@example.com/', '/service/cloud/../private', '/service/cloud/%2e%2e/private', '/service/cloud/..'];
+    const paths = [
+      '/service/sales-tax//example.com/',
+      '/service/sales-tax//',
+      '/service/sales-tax@example.com/',
+      '/service/cloud/../private',
+      '/service/cloud/%2e%2e/private',
+      '/service/cloud/..',
+    ];
     const answers = await Promise.all(paths.map((path) => ask(path, { cookie })));
     expect(answers.map(({ status }) => status)).toEqual([201, 201, 200, 400, 400, 400]);
     expect(asked.every(({ headers }) => headers.host?.startsWith('127.0.0.1:'))).toBe(true);

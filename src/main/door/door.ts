@@ -52,7 +52,16 @@ const CONTENT_POLICY = [
  * The only way in for pages: loopback HTTP and WebSocket. A page gets in with an invitation, which is traded for a
  * cookie; another site that is open in the same browser gets nothing.
  */
-export async function openDoor({ dataFolder, bridge, services, pages, onServer, contentPolicy = CONTENT_POLICY, log, colours = () => 'light' }: DoorOptions): Promise<Door> {
+export async function openDoor({
+  dataFolder,
+  bridge,
+  services,
+  pages,
+  onServer,
+  contentPolicy = CONTENT_POLICY,
+  log,
+  colours = () => 'light',
+}: DoorOptions): Promise<Door> {
   const file = join(dataFolder, 'door.json');
   const kept = parseKept(await readJsonFile(file).catch(() => undefined));
   const server = createServer();
@@ -77,9 +86,12 @@ export async function openDoor({ dataFolder, bridge, services, pages, onServer, 
     return `${origin}/enter?ticket=${ticket}`;
   };
 
-  const isOwn = ({ headers }: IncomingMessage): boolean => headers.host === host && (headers.origin === undefined || headers.origin === origin);
+  const isOwn = ({ headers }: IncomingMessage): boolean =>
+    headers.host === host && (headers.origin === undefined || headers.origin === origin);
   const hasKey = ({ headers }: IncomingMessage): boolean =>
-    (headers.cookie ?? '').split(/; */).some((part) => part.startsWith(`${cookie}=`) && sameText(part.slice(cookie.length + 1), kept.key));
+    (headers.cookie ?? '')
+      .split(/; */)
+      .some((part) => part.startsWith(`${cookie}=`) && sameText(part.slice(cookie.length + 1), kept.key));
 
   const enter = (request: IncomingMessage, response: ServerResponse): void => {
     const ticket = readQuery(request).get('ticket') ?? '';
@@ -104,9 +116,11 @@ export async function openDoor({ dataFolder, bridge, services, pages, onServer, 
     response.setHeader('x-content-type-options', 'nosniff');
     response.setHeader('referrer-policy', 'no-referrer');
     if (contentPolicy) response.setHeader('content-security-policy', contentPolicy);
-    if (request.url === EMPTY_PAGE) return void response.writeHead(200, { 'content-type': 'text/html' }).end(emptyPage(colours()));
+    if (request.url === EMPTY_PAGE)
+      return void response.writeHead(200, { 'content-type': 'text/html' }).end(emptyPage(colours()));
     if (request.method === 'GET' && request.url?.startsWith('/enter?')) return enter(request, response);
-    if (!hasKey(request)) return refuse(response, "This browser hasn't been let in yet. Use the address that TAVO shows in its terminal.");
+    if (!hasKey(request))
+      return refuse(response, "This browser hasn't been let in yet. Use the address that TAVO shows in its terminal.");
     if (!passThrough(services, request, response)) pages(request, response);
   });
 
@@ -154,7 +168,9 @@ const emptyPage = (colours: string): string =>
 
 function refuse(response: ServerResponse, sentence: string): void {
   response.writeHead(401, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' });
-  response.end(`<!doctype html><title>TAVO</title><p style="font: 16px system-ui; margin: 20vh auto; max-width: 30em">${sentence}</p>`);
+  response.end(
+    `<!doctype html><title>TAVO</title><p style="font: 16px system-ui; margin: 20vh auto; max-width: 30em">${sentence}</p>`,
+  );
 }
 
 /** The port stays the same from run to run, because a page's local storage belongs to its address. */

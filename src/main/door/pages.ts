@@ -13,14 +13,20 @@ export async function servePages(isDevelopment: boolean): Promise<Pages> {
   if (!isDevelopment) {
     const built = sirv(fileURLToPath(new URL('../renderer', import.meta.url)), {
       single: true,
-      setHeaders: (response, path) => void response.setHeader('cache-control', path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache'),
+      setHeaders: (response, path) =>
+        void response.setHeader(
+          'cache-control',
+          path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
+        ),
     });
     return { pages: (request, response) => void built(request, response) };
   }
   const { createServer } = await import('vite');
   let attach: (server: Server) => void = () => undefined;
   const server = new Promise<Server>((done) => (attach = done));
-  const starting = server.then((httpServer) => createServer({ server: { middlewareMode: true, hmr: { server: httpServer } }, clearScreen: false }));
+  const starting = server.then((httpServer) =>
+    createServer({ server: { middlewareMode: true, hmr: { server: httpServer } }, clearScreen: false }),
+  );
   return {
     pages: (request, response) => void starting.then((vite) => vite.middlewares(request, response)),
     onServer: attach,

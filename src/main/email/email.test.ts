@@ -20,7 +20,13 @@ const open = (port = (server.server.address() as AddressInfo).port) =>
     dataFolder: folder,
     secrets: openSecrets({ folder, service: 'tavo-test', keyring: noKeyring }),
     log: createLog([{ stream: { write: (line) => (logged += line) } }]),
-    buildTransport: ({ email, password }) => createTransport({ host: '127.0.0.1', port, auth: { user: email, pass: password }, tls: { rejectUnauthorized: false } }),
+    buildTransport: ({ email, password }) =>
+      createTransport({
+        host: '127.0.0.1',
+        port,
+        auth: { user: email, pass: password },
+        tls: { rejectUnauthorized: false },
+      }),
   });
 const account = { email: ' shop@gmail.com ', appPassword: ' abcd efgh ijkl ' };
 const reminder = { to: 'ali@example.com', subject: 'Payment due', text: 'Dear Ali, 500 is due.' };
@@ -30,7 +36,9 @@ beforeAll(async () => {
     authOptional: false,
     allowInsecureAuth: true,
     onAuth: ({ username, password }, _session, done) =>
-      username === 'shop@gmail.com' && password === 'abcd efgh ijkl' ? done(null, { user: username }) : done(new Error('Username and Password not accepted')),
+      username === 'shop@gmail.com' && password === 'abcd efgh ijkl'
+        ? done(null, { user: username })
+        : done(new Error('Username and Password not accepted')),
     onData(stream, _session, done) {
       let message = '';
       stream.on('data', (part: Buffer) => (message += part.toString()));
@@ -52,14 +60,18 @@ beforeEach(async () => {
 test('a reminder arrives from the connected account, whose password lies nowhere in the clear', async () => {
   expect(await open().saveGmailAccount(account)).toEqual({ email: 'shop@gmail.com' });
   expect(await open().sendReminderEmail(reminder)).toEqual({ sent: true });
-  expect(arrived[0]).toMatch(/From: shop@gmail.com[\s\S]*To: ali@example.com[\s\S]*Subject: Payment due[\s\S]*500 is due/);
+  expect(arrived[0]).toMatch(
+    /From: shop@gmail.com[\s\S]*To: ali@example.com[\s\S]*Subject: Payment due[\s\S]*500 is due/,
+  );
   const files = await Promise.all((await readdir(folder)).map((name) => readFile(join(folder, name), 'latin1')));
   for (const text of [...files, logged]) expect(text).not.toMatch(/abcd efgh|YWJjZCBlZmdo/);
 });
 
 test('a wrong password names the way out and leaves no account', async () => {
   await open().saveGmailAccount(account);
-  await expect(open().saveGmailAccount({ ...account, appPassword: 'normal' })).rejects.toThrow('you generated an App Password');
+  await expect(open().saveGmailAccount({ ...account, appPassword: 'normal' })).rejects.toThrow(
+    'you generated an App Password',
+  );
   expect(await open().getGmailAccount()).toBeNull();
   await expect(open().sendReminderEmail(reminder)).rejects.toThrow('No Gmail account is connected.');
 });
@@ -76,8 +88,16 @@ test('an account whose password cannot be had stays connected and says what is w
 test('each thing that is missing has its sentence', async () => {
   await expect(open().saveGmailAccount({ ...account, email: ' ' })).rejects.toThrow('Enter the Gmail address');
   await expect(open(1).saveGmailAccount(account)).rejects.toThrow('Could not connect to Gmail.');
-  await writeFile(join(folder, 'gmail-account.json'), JSON.stringify({ email: 'shop@gmail.com', secret: btoa('abcd efgh ijkl'), encrypted: false }));
+  await writeFile(
+    join(folder, 'gmail-account.json'),
+    JSON.stringify({ email: 'shop@gmail.com', secret: btoa('abcd efgh ijkl'), encrypted: false }),
+  );
   expect(await open().sendReminderEmail(reminder)).toEqual({ sent: true });
-  await expect(open().sendReminderEmail({ ...reminder, to: '' })).rejects.toThrow('This party has no email address on file.');
-  expect([await open().clearGmailAccount(), await open().clearGmailAccount()]).toEqual([{ cleared: true }, { cleared: false }]);
+  await expect(open().sendReminderEmail({ ...reminder, to: '' })).rejects.toThrow(
+    'This party has no email address on file.',
+  );
+  expect([await open().clearGmailAccount(), await open().clearGmailAccount()]).toEqual([
+    { cleared: true },
+    { cleared: false },
+  ]);
 });

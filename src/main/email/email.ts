@@ -30,7 +30,13 @@ const PASSWORD = 'gmail.appPassword';
 const REJECTED = ['invalid login', 'username and password not accepted'];
 
 const buildGmailTransport: BuildTransport = ({ email, password }) =>
-  createTransport({ service: 'gmail', auth: { user: email, pass: password }, connectionTimeout: 20_000, greetingTimeout: 20_000, socketTimeout: 30_000 });
+  createTransport({
+    service: 'gmail',
+    auth: { user: email, pass: password },
+    connectionTimeout: 20_000,
+    greetingTimeout: 20_000,
+    socketTimeout: 30_000,
+  });
 
 /** The Gmail account that payment reminders are sent from. Its password never leaves the host. */
 export function openEmail({ dataFolder, secrets, log, buildTransport = buildGmailTransport }: Options) {
@@ -43,7 +49,8 @@ export function openEmail({ dataFolder, secrets, log, buildTransport = buildGmai
       if (!isPlainObject(stored) || typeof stored.email !== 'string') throw new Error('It names no address.');
       const account: StoredAccount = { email: stored.email };
       // Files of earlier versions may hold the password themselves.
-      if (stored.encrypted === false && typeof stored.secret === 'string') account.password = Buffer.from(stored.secret, 'base64').toString('utf8');
+      if (stored.encrypted === false && typeof stored.secret === 'string')
+        account.password = Buffer.from(stored.secret, 'base64').toString('utf8');
       return account;
     } catch (error) {
       log.warn({ err: error }, 'gmail-account.json is corrupted or unreadable — treating as unconfigured');
@@ -52,7 +59,10 @@ export function openEmail({ dataFolder, secrets, log, buildTransport = buildGmai
   };
   const decryptPassword = async (account: StoredAccount): Promise<string> => {
     const password = account.password ?? (await secrets.get(PASSWORD));
-    if (!password) throw new Error("The app password of the Gmail account isn't on this computer any more. Connect the account again in Settings ▸ Party Settings ▸ Gmail Sender.");
+    if (!password)
+      throw new Error(
+        "The app password of the Gmail account isn't on this computer any more. Connect the account again in Settings ▸ Party Settings ▸ Gmail Sender.",
+      );
     return password;
   };
   const forget = async (): Promise<void> => {
@@ -87,9 +97,18 @@ export function openEmail({ dataFolder, secrets, log, buildTransport = buildGmai
       return { cleared };
     },
 
-    async sendReminderEmail({ to, subject, text }: { to: string; subject: string; text: string }): Promise<{ sent: true }> {
+    async sendReminderEmail({
+      to,
+      subject,
+      text,
+    }: {
+      to: string;
+      subject: string;
+      text: string;
+    }): Promise<{ sent: true }> {
       const account = await load();
-      if (!account) throw new Error('No Gmail account is connected. Connect one in Settings ▸ Party Settings ▸ Gmail Sender.');
+      if (!account)
+        throw new Error('No Gmail account is connected. Connect one in Settings ▸ Party Settings ▸ Gmail Sender.');
       if (!to.trim()) throw new Error('This party has no email address on file.');
       try {
         const password = await decryptPassword(account);
@@ -116,8 +135,12 @@ export function registerEmailIpc(bridge: BridgeServer, email: ReturnType<typeof 
 function describeSendError(error: unknown): Error {
   const message = error instanceof Error ? error.message : '';
   if (REJECTED.some((words) => message.toLowerCase().includes(words))) {
-    return new Error('Gmail rejected the address/App Password. Make sure 2-Step Verification is on and you generated an App Password (not your normal Gmail password).');
+    return new Error(
+      'Gmail rejected the address/App Password. Make sure 2-Step Verification is on and you generated an App Password (not your normal Gmail password).',
+    );
   }
   const isOffline = ['ECONNREFUSED', 'ESOCKET', 'EDNS', 'ECONNECTION', 'ETIMEDOUT'].includes(codeOf(error));
-  return new Error(isOffline || message === '' ? 'Could not connect to Gmail. Check the internet connection and try again.' : message);
+  return new Error(
+    isOffline || message === '' ? 'Could not connect to Gmail. Check the internet connection and try again.' : message,
+  );
 }

@@ -19,13 +19,17 @@ async function openShop(db: Database = openTestDatabase().db) {
   const failures: string[] = [];
   const receive = (caller: Caller, delta: ErpDelta) => {
     const page = pages.get(caller)!;
-    page.books = applyDelta(page.books, JSON.parse(JSON.stringify(delta))) ?? expect.unreachable('a page missed a change');
+    page.books =
+      applyDelta(page.books, JSON.parse(JSON.stringify(delta))) ?? expect.unreachable('a page missed a change');
     if (delta.follows === null) page.loads++;
   };
   const open = { db };
   const service = new ErpService(
     () => open.db,
-    { pushExcept: (except, _channel, value) => callers.filter((caller) => caller !== except).forEach((caller) => receive(caller, value as ErpDelta)) },
+    {
+      pushExcept: (except, _channel, value) =>
+        callers.filter((caller) => caller !== except).forEach((caller) => receive(caller, value as ErpDelta)),
+    },
     { info() {}, warn() {}, error: (_details: unknown, text?: string) => failures.push(text ?? '') },
   );
   const [till, office] = callers as [Caller, Caller];
@@ -62,7 +66,9 @@ it('brings every page what a write changed, and nothing else', async () => {
 
 it('lets two pages write at once', async () => {
   const shop = await openShop();
-  await Promise.all(Array.from({ length: 20 }, (_, n) => shop.write(n % 2 ? shop.till : shop.office, createParty(`Party ${n}`))));
+  await Promise.all(
+    Array.from({ length: 20 }, (_, n) => shop.write(n % 2 ? shop.till : shop.office, createParty(`Party ${n}`))),
+  );
   expect(shop.pageOf(shop.till).books.data.parties).toHaveLength(20);
   expect(shop.pageOf(shop.till).loads).toBe(0);
   await shop.expectAllUpToDate();
@@ -76,10 +82,21 @@ it('changes nothing when a write fails half-way, and goes on', async () => {
   const line = { qty: 1, unitId: 0, price: 10 };
   const sale: ErpWriteOp<'postLedgerTxn'> = {
     kind: 'postLedgerTxn',
-    draft: { docKey: 'sale-invoices', type: 'Sale Invoice', ref: 'INV-1', date: '07/03/2024', partyId: null, total: 20, paymentMethod: 'credit',
-      balance: 20, items: [{ itemId: 900, ...line }] },
+    draft: {
+      docKey: 'sale-invoices',
+      type: 'Sale Invoice',
+      ref: 'INV-1',
+      date: '07/03/2024',
+      partyId: null,
+      total: 20,
+      paymentMethod: 'credit',
+      balance: 20,
+      items: [{ itemId: 900, ...line }],
+    },
   };
-  shop.open.db.exec("CREATE TEMP TRIGGER full AFTER INSERT ON main.sale_items BEGIN SELECT raise(ABORT, 'disk full'); END");
+  shop.open.db.exec(
+    "CREATE TEMP TRIGGER full AFTER INSERT ON main.sale_items BEGIN SELECT raise(ABORT, 'disk full'); END",
+  );
   await expect(shop.write(shop.till, sale)).rejects.toThrow('disk full');
   shop.open.db.exec('DROP TRIGGER full');
   expect(shop.failures).toEqual(['erp: write failed for op.kind=postLedgerTxn']);
@@ -150,8 +167,24 @@ it('empties nothing, and says so, when one table cannot be emptied', async () =>
 
 // Whatever changes in any table, the differences lead to the same books as reading everything afresh.
 const WORDS = [
-  '', 'cash', 'cheque', 'credit', 'bank', 'loan', 'in', 'out', 'returned', 'returned', 'returned', 'performa_invoice', 'type:sale-order', 'type:purchase-order',
-  '{"t":"a","k":"payment"}', '{"alloc":[{"id":1,"amt":5},{"id":2,"amt":5}]}', '{"alloc":["x"]}', '2024-03-07',
+  '',
+  'cash',
+  'cheque',
+  'credit',
+  'bank',
+  'loan',
+  'in',
+  'out',
+  'returned',
+  'returned',
+  'returned',
+  'performa_invoice',
+  'type:sale-order',
+  'type:purchase-order',
+  '{"t":"a","k":"payment"}',
+  '{"alloc":[{"id":1,"amt":5},{"id":2,"amt":5}]}',
+  '{"alloc":["x"]}',
+  '2024-03-07',
 ];
 interface Change {
   table: BookTable;
@@ -161,7 +194,11 @@ interface Change {
   words: string[];
 }
 const KEYS = [1, 2, 3];
-const changeOf = (table: fc.Arbitrary<BookTable>, action: fc.Arbitrary<Change['action']>, key: fc.Arbitrary<number>): fc.Arbitrary<Change> =>
+const changeOf = (
+  table: fc.Arbitrary<BookTable>,
+  action: fc.Arbitrary<Change['action']>,
+  key: fc.Arbitrary<number>,
+): fc.Arbitrary<Change> =>
   fc.record({
     table,
     action,
@@ -170,11 +207,18 @@ const changeOf = (table: fc.Arbitrary<BookTable>, action: fc.Arbitrary<Change['a
     words: fc.array(fc.constantFrom(...WORDS), { minLength: 5, maxLength: 5 }),
   });
 const tables = Object.keys(BOOK_COLUMNS) as BookTable[];
-const shopWithRows = fc.tuple(...tables.flatMap((table) => KEYS.map((key) => changeOf(fc.constant(table), fc.constant('insert'), fc.constant(key)))));
-const laterChanges = fc.array(changeOf(fc.constantFrom(...tables), fc.constantFrom('insert', 'update', 'delete'), fc.constantFrom(...KEYS)), {
-  minLength: 40,
-  maxLength: 40,
-});
+const shopWithRows = fc.tuple(
+  ...tables.flatMap((table) =>
+    KEYS.map((key) => changeOf(fc.constant(table), fc.constant('insert'), fc.constant(key))),
+  ),
+);
+const laterChanges = fc.array(
+  changeOf(fc.constantFrom(...tables), fc.constantFrom('insert', 'update', 'delete'), fc.constantFrom(...KEYS)),
+  {
+    minLength: 40,
+    maxLength: 40,
+  },
+);
 
 function carryOut(db: Database, { table, action, key, numbers, words }: Change): void {
   const types = new Map<string, string>(Object.entries(TABLES[table].columns));

@@ -50,7 +50,9 @@ export class ErpService {
       }),
   };
 
-  /** Tells every screen what has changed. Whoever wrote to the database by another way than a screen's write calls this. */
+  /**
+   * Tells every screen what has changed. Whoever wrote to the database by another way than a screen's write calls this.
+   */
   async broadcast(): Promise<void> {
     await this.inTurn(() => this.publish());
   }

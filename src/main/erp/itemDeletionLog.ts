@@ -16,9 +16,10 @@ export async function logItemDeletion(exec: ErpExecutor, log: Lines, id: number)
     'SELECT id, product_id, remote_product_id, sync FROM product_deletes WHERE product_id = ? ORDER BY id DESC LIMIT 1',
     [id],
   );
-  const [reported] = await exec.query('SELECT rowid AS id, del_id, type, sync FROM deleted_tavo WHERE type = ? ORDER BY rowid DESC LIMIT 1', [
-    DELETED_TAVO_TYPE.product,
-  ]);
+  const [reported] = await exec.query(
+    'SELECT rowid AS id, del_id, type, sync FROM deleted_tavo WHERE type = ? ORDER BY rowid DESC LIMIT 1',
+    [DELETED_TAVO_TYPE.product],
+  );
   log.info({ row: noted }, `erp: deleteItem product id=${id} — resulting product_deletes row`);
   log.info({ row: reported }, `erp: deleteItem product id=${id} — resulting deleted_tavo row`);
   if (!noted && !reported) {

@@ -83,14 +83,20 @@ function createShelves(): Shelf[] {
 
     list('expense_categories', hydrateExpenseCategories, idOf, (expenseCategories) => ({ expenseCategories })),
     groups('expenses', readExpenses, (expenseTxns, sizeOf) => {
-      for (const category of Object.keys(expenseTxns).map(Number)) if (sizeOf(category) === 0) expenseTxns[category] = null;
+      for (const category of Object.keys(expenseTxns).map(Number))
+        if (sizeOf(category) === 0) expenseTxns[category] = null;
       return { expenseTxns };
     }),
     // Entries come before their accounts: an account is read with their sum, and its going takes its list along.
     groups('bank_go', readBankTxns, (bankTxns) => ({ bankTxns }), addToNet),
     list('bank_go', readCashTxns, idOf, (cashTxns) => ({ cashTxns: newestFirst(cashTxns) })),
     groups('bank_go', readLoanTxns, (loanTxns) => ({ loanTxns })),
-    list('accounts', (exec, keys) => readBankAccounts(exec, nets, keys), idOf, (bankAccounts) => ({ bankAccounts, bankTxns: listsOf(bankAccounts) })),
+    list(
+      'accounts',
+      (exec, keys) => readBankAccounts(exec, nets, keys),
+      idOf,
+      (bankAccounts) => ({ bankAccounts, bankTxns: listsOf(bankAccounts) }),
+    ),
     list('accounts', readLoanAccounts, idOf, (loanAccounts) => ({ loanAccounts, loanTxns: listsOf(loanAccounts) })),
     list('payments', hydrateCheques, idOf, (cheques) => ({ cheques: newestFirst(cheques) })),
     fiscalYearClose(),
@@ -104,7 +110,8 @@ const keyOf = (txn: UnnumberedTxn) => txn.__src.pk;
 const listsOf = ({ put = [], gone = [] }: ListDelta<{ id: number }>): Record<number, Record<string, never> | null> =>
   Object.fromEntries([...put.map(({ id }) => [id, {}]), ...gone.map((id) => [id, null])]);
 
-const newestFirst = <Row>(delta: ListDelta<Row>): ListDelta<Row> => (delta.put ? { ...delta, put: delta.put.reverse() } : delta);
+const newestFirst = <Row>(delta: ListDelta<Row>): ListDelta<Row> =>
+  delta.put ? { ...delta, put: delta.put.reverse() } : delta;
 
 /** Records that make one list. */
 function list<Row>(
@@ -205,7 +212,10 @@ function together(a: Changes, b: Changes): Changes {
 }
 
 /** Lists of entries, once those of their accounts are known: a new account has a list, one that is gone has none. */
-function ownedLists<Row>(entries: GroupsDelta<number, Row>, accounts: GroupsDelta<number, Row>): GroupsDelta<number, Row> {
+function ownedLists<Row>(
+  entries: GroupsDelta<number, Row>,
+  accounts: GroupsDelta<number, Row>,
+): GroupsDelta<number, Row> {
   const lists = { ...entries };
   for (const [id, list] of Object.entries(accounts)) lists[Number(id)] = list && { ...entries[Number(id)], ...list };
   return lists;

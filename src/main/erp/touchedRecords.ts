@@ -16,7 +16,9 @@ export type RecordTable = Exclude<
   | 'adjustments'
 >;
 
-/** Which records show a row: for each table, queries for their keys. `ROW` stands for the row before or after a change. */
+/**
+ * Which records show a row: for each table, queries for their keys. `ROW` stands for the row before or after a change.
+ */
 const SHOWN_IN: Record<BookTable, Partial<Record<RecordTable, string>>> = {
   sales: { sales: 'SELECT ROW.id' },
   sale_items: { sales: 'SELECT ROW.sale_id' },
@@ -25,13 +27,16 @@ const SHOWN_IN: Record<BookTable, Partial<Record<RecordTable, string>>> = {
   deposits: {
     deposits: 'SELECT ROW.id',
     // A purchase shows what payments to the supplier have paid of it, which their notes tell.
-    purchases: "SELECT atom FROM json_tree(CASE WHEN json_valid(ROW.note) THEN ROW.note END, '$.alloc') WHERE key = 'id'",
+    purchases:
+      "SELECT atom FROM json_tree(CASE WHEN json_valid(ROW.note) THEN ROW.note END, '$.alloc') WHERE key = 'id'",
   },
   quotes: { quotes: 'SELECT ROW.id' },
   quote_items: { quotes: 'SELECT ROW.quote_id' },
 
   // A bill of materials shows the base unit of each material.
-  products: { products: 'SELECT ROW.id UNION ALL SELECT product_id FROM product_bom_items WHERE raw_material_id = ROW.id' },
+  products: {
+    products: 'SELECT ROW.id UNION ALL SELECT product_id FROM product_bom_items WHERE raw_material_id = ROW.id',
+  },
   warehouses_products: { products: 'SELECT ROW.product_id' },
   product_barcodes: { products: 'SELECT ROW.product_id' },
   product_bom_items: { products: 'SELECT ROW.product_id' },
@@ -61,13 +66,19 @@ const SHOWN_IN: Record<BookTable, Partial<Record<RecordTable, string>>> = {
   fiscal_year_closes: { fiscal_year_closes: 'SELECT ROW.id' },
 };
 
-/** From now on the connection notes which records change, whoever writes, in a table of its own that a failed write leaves alone. */
+/**
+ * From now on the connection notes which records change, whoever writes, in a table of its own that a failed write
+ * leaves alone.
+ */
 export function watchRecords(db: Database): void {
   db.exec('CREATE TEMP TABLE IF NOT EXISTS touched_records (record_table TEXT NOT NULL, key INTEGER)');
   for (const [table, records] of Object.entries(SHOWN_IN)) {
     const note = (row: 'OLD' | 'NEW') =>
       Object.entries(records)
-        .map(([record, keys]) => `INSERT INTO touched_records SELECT '${record}', * FROM (${keys.replaceAll('ROW', row)});`)
+        .map(
+          ([record, keys]) =>
+            `INSERT INTO touched_records SELECT '${record}', * FROM (${keys.replaceAll('ROW', row)});`,
+        )
         .join(' ');
     const columns = BOOK_COLUMNS[table as BookTable].join(', ');
     db.exec(`
@@ -77,7 +88,11 @@ export function watchRecords(db: Database): void {
     `);
   }
   // Where an entry is listed goes by its account. Entries can arrive from the cloud before their account does.
-  for (const [name, event, row] of [['opened', 'INSERT', 'NEW'], ['retyped', 'UPDATE OF a_type', 'NEW'], ['closed', 'DELETE', 'OLD']]) {
+  for (const [name, event, row] of [
+    ['opened', 'INSERT', 'NEW'],
+    ['retyped', 'UPDATE OF a_type', 'NEW'],
+    ['closed', 'DELETE', 'OLD'],
+  ]) {
     db.exec(`
       CREATE TEMP TRIGGER IF NOT EXISTS account_${name} AFTER ${event} ON main.accounts
       BEGIN INSERT INTO touched_records SELECT 'bank_go', id FROM bank_go WHERE a_id = ${row}.a_id; END;
@@ -88,7 +103,10 @@ export function watchRecords(db: Database): void {
 /** The keys of the records that changed since this was last asked. */
 export function takeTouched(db: Database): Map<string, number[]> {
   const touched = new Map<string, number[]>();
-  const rows = db.prepare('SELECT DISTINCT record_table, key FROM touched_records WHERE key IS NOT NULL').all() as { record_table: string; key: number }[];
+  const rows = db.prepare('SELECT DISTINCT record_table, key FROM touched_records WHERE key IS NOT NULL').all() as {
+    record_table: string;
+    key: number;
+  }[];
   if (rows.length > 0) db.exec('DELETE FROM touched_records');
   for (const { record_table, key } of rows) {
     const keys = touched.get(record_table);

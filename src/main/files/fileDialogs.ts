@@ -11,11 +11,16 @@ export interface FileDialogs {
 }
 
 export function createFileDialogs(native: Dialogs, inPage: PageDialogs): FileDialogs {
-  const askOne = async (caller: Caller, mode: 'save' | 'folder', defaultPath: string, filters: FileFilter[]): Promise<string | null> =>
-    (await inPage.ask(caller, { mode, multiple: false, filters, defaultPath }))[0] ?? null;
+  const askOne = async (
+    caller: Caller,
+    mode: 'save' | 'folder',
+    defaultPath: string,
+    filters: FileFilter[],
+  ): Promise<string | null> => (await inPage.ask(caller, { mode, multiple: false, filters, defaultPath }))[0] ?? null;
   return {
     open: async (caller, { filters, multiple }) =>
-      (await native.openFiles({ filters, multiple })) ?? inPage.ask(caller, { mode: 'open', multiple, filters, defaultPath: '' }),
+      (await native.openFiles({ filters, multiple })) ??
+      inPage.ask(caller, { mode: 'open', multiple, filters, defaultPath: '' }),
     save: async (caller, { defaultPath, filters }) => {
       const chosen = await native.saveFile({ defaultPath, filters });
       return chosen === undefined ? askOne(caller, 'save', defaultPath, filters) : chosen;

@@ -22,7 +22,12 @@ beforeEach(async () => {
   const dialogs: FileDialogs = { open: async () => [chosen], save: async () => chosen, folder: async () => folder };
   const bridge = new BridgeServer(String);
   bridge.register = (_area, handlers) => void (files = handlers as unknown as typeof files);
-  registerFilesIpc(bridge, { dataFolder: folder, dialogs, clock: createTestClock(1_800_000_000_000), log: createLog([]) });
+  registerFilesIpc(bridge, {
+    dataFolder: folder,
+    dialogs,
+    clock: createTestClock(1_800_000_000_000),
+    log: createLog([]),
+  });
 });
 
 test('only what a dialog returned is read or written', async () => {
@@ -37,16 +42,23 @@ test('only what a dialog returned is read or written', async () => {
 });
 
 test('pictures stored in one moment keep names of their own', async () => {
-  const stored = await Promise.all(['a', 'b', 'c'].map((text) => files.saveStoredImage(caller, btoa(text), 'C:\\Logo.JPG', 'product')));
+  const stored = await Promise.all(
+    ['a', 'b', 'c'].map((text) => files.saveStoredImage(caller, btoa(text), 'C:\\Logo.JPG', 'product')),
+  );
   const shown = await Promise.all(stored.map(({ fileName }) => files.readStoredImageAsDataUrl(caller, fileName)));
   expect(shown).toEqual(['a', 'b', 'c'].map((text) => `data:image/jpeg;base64,${btoa(text)}`));
-  expect(stored.map(({ fileName }) => fileName).sort()).toEqual([0, 1, 2].map((one) => `/products/product-180000000000${one}.jpg`));
+  expect(stored.map(({ fileName }) => fileName).sort()).toEqual(
+    [0, 1, 2].map((one) => `/products/product-180000000000${one}.jpg`),
+  );
   expect(await readdir(join(folder, 'images'))).toHaveLength(3);
 });
 
-test.each(['../settings.json', '..', '', 'missing.png', 'C:\\images\\missing.png'])('the reference %j leads to no picture', async (reference) => {
-  expect(await files.readStoredImageAsDataUrl(caller, reference)).toBeNull();
-});
+test.each(['../settings.json', '..', '', 'missing.png', 'C:\\images\\missing.png'])(
+  'the reference %j leads to no picture',
+  async (reference) => {
+    expect(await files.readStoredImageAsDataUrl(caller, reference)).toBeNull();
+  },
+);
 
 test('a kind that is no word is refused', async () => {
   await expect(files.saveStoredImage(caller, btoa('x'), 'a.png', '../x')).rejects.toThrow('letters and digits');

@@ -17,18 +17,26 @@ interface Options {
   log: Log;
 }
 
-/** Files that people choose, and the stored pictures. Only what a dialog has returned in this run is read or written. */
+/**
+ * Files that people choose, and the stored pictures. Only what a dialog has returned in this run is read or written.
+ */
 export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, clock, log }: Options): void {
   const readable = new Set<string>();
   const writable = new Set<string>();
   const images = imagesDir(dataFolder);
 
-  const pickFiles = async (caller: Caller, options: { filters?: FileFilter[]; multiple?: boolean } = {}): Promise<OpenDialogAnswer> => {
+  const pickFiles = async (
+    caller: Caller,
+    options: { filters?: FileFilter[]; multiple?: boolean } = {},
+  ): Promise<OpenDialogAnswer> => {
     const paths = await dialogs.open(caller, { filters: options.filters ?? [], multiple: options.multiple ?? false });
     for (const path of paths) readable.add(resolve(path));
     return { canceled: paths.length === 0, paths };
   };
-  const pickSaveLocation = async (caller: Caller, options: { defaultPath?: string; filters?: FileFilter[] } = {}): Promise<SaveDialogAnswer> => {
+  const pickSaveLocation = async (
+    caller: Caller,
+    options: { defaultPath?: string; filters?: FileFilter[] } = {},
+  ): Promise<SaveDialogAnswer> => {
     const path = await dialogs.save(caller, { defaultPath: options.defaultPath ?? '', filters: options.filters ?? [] });
     if (path !== null) writable.add(resolve(path));
     return { canceled: path === null, path };
@@ -49,7 +57,8 @@ export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, cl
     pickSaveLocation,
     readAsBase64: (_caller, path) => readFileAsBase64(path),
     writeBase64: (_caller, path, base64) => writeBase64ToFile(path, base64),
-    saveStoredImage: (_caller, base64, sourcePath, category) => saveUploadedImage(images, base64, sourcePath, category, clock.now(), log),
+    saveStoredImage: (_caller, base64, sourcePath, category) =>
+      saveUploadedImage(images, base64, sourcePath, category, clock.now(), log),
     readStoredImageAsDataUrl: (_caller, reference) => readUploadedImageAsDataUrl(images, reference, log),
   });
 }

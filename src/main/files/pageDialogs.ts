@@ -37,7 +37,10 @@ export function registerFileDialogIpc(bridge: BridgeServer): PageDialogs {
     listFolder: (caller, id, path) => listFolder(find(caller, id).dialog, path),
     answer: (caller, id, paths) => {
       find(caller, id);
-      finish(id, paths.map((path) => resolve(path)));
+      finish(
+        id,
+        paths.map((path) => resolve(path)),
+      );
     },
   });
 
@@ -88,6 +91,8 @@ function matches({ filters }: PageDialog, name: string): boolean {
 async function places(): Promise<FolderListing['places']> {
   const home = homedir();
   const usual = ['Desktop', 'Documents', 'Downloads', 'Pictures'].map((name) => ({ name, path: join(home, name) }));
-  const there = await Promise.all(usual.map(async ({ path }) => (await stat(path).catch(() => undefined))?.isDirectory() ?? false));
+  const there = await Promise.all(
+    usual.map(async ({ path }) => (await stat(path).catch(() => undefined))?.isDirectory() ?? false),
+  );
   return [{ name: 'Home', path: home }, ...usual.filter((_place, index) => there[index])];
 }

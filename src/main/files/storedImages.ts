@@ -17,8 +17,16 @@ const IMAGE_MIME_BY_EXT: Record<string, string> = {
 export const imagesDir = (dataFolder: string): string => join(dataFolder, 'images');
 
 /** Stores a picture under a name of its own and answers the reference that records keep of it. */
-export async function saveUploadedImage(folder: string, base64: string, sourcePath: string, category: string, now: number, log: Log): Promise<{ fileName: StoredImageRef }> {
-  if (!/^[A-Za-z0-9]+$/.test(category)) throw new Error("The picture can't be stored: its kind may hold only letters and digits.");
+export async function saveUploadedImage(
+  folder: string,
+  base64: string,
+  sourcePath: string,
+  category: string,
+  now: number,
+  log: Log,
+): Promise<{ fileName: StoredImageRef }> {
+  if (!/^[A-Za-z0-9]+$/.test(category))
+    throw new Error("The picture can't be stored: its kind may hold only letters and digits.");
   await mkdir(folder, { recursive: true });
   const name = await writeUnderFreeName(folder, category, now, extensionOf(sourcePath), Buffer.from(base64, 'base64'));
   const fileName = category === 'product' ? `/products/${name}` : name;
@@ -27,7 +35,11 @@ export async function saveUploadedImage(folder: string, base64: string, sourcePa
 }
 
 /** The picture behind a reference as a data URL, or null when there is none. */
-export async function readUploadedImageAsDataUrl(folder: string, reference: StoredImageRef | null | undefined, log: Log): Promise<string | null> {
+export async function readUploadedImageAsDataUrl(
+  folder: string,
+  reference: StoredImageRef | null | undefined,
+  log: Log,
+): Promise<string | null> {
   const name = lastPart(reference ?? '');
   if (!name || name === '.' || name === '..') return null;
   try {
@@ -40,7 +52,13 @@ export async function readUploadedImageAsDataUrl(folder: string, reference: Stor
 }
 
 /** Two pictures of the same millisecond get two names: a name that is taken moves on to the next one. */
-async function writeUnderFreeName(folder: string, category: string, now: number, extension: string, bytes: Uint8Array): Promise<string> {
+async function writeUnderFreeName(
+  folder: string,
+  category: string,
+  now: number,
+  extension: string,
+  bytes: Uint8Array,
+): Promise<string> {
   for (let time = now; ; time++) {
     const name = `${category}-${time}${extension}`;
     const path = join(folder, name);
@@ -58,7 +76,13 @@ async function writeUnderFreeName(folder: string, category: string, now: number,
 function extensionOf(sourcePath: string): string {
   const name = lastPart(sourcePath);
   const dot = name.lastIndexOf('.');
-  const extension = dot < 0 ? '' : name.slice(dot).toLowerCase().replace(/[^a-z0-9.]/g, '');
+  const extension =
+    dot < 0
+      ? ''
+      : name
+          .slice(dot)
+          .toLowerCase()
+          .replace(/[^a-z0-9.]/g, '');
   return extension === '' || extension === '.' ? '.png' : extension;
 }
 

@@ -31,14 +31,21 @@ const auth = (browse: (url: string) => Promise<unknown>, tokenEndpoint = `${goog
   });
 const redirectOf = (url: string): string => new URL(url).searchParams.get('redirect_uri') ?? '';
 const read = async (address: string): Promise<string> => (await fetch(address)).text();
-const isClosed = (address: string): Promise<boolean> => fetch(address).then(() => false, () => true);
+const isClosed = (address: string): Promise<boolean> =>
+  fetch(address).then(
+    () => false,
+    () => true,
+  );
 
 test('brings back the token that Google gave for this very request', async () => {
   let redirect = '';
   let challenge: string | null = null;
   let verifier = '';
   let page: Promise<string> | undefined;
-  google.service.once('beforeResponse', (_answer: unknown, { body }: { body: { code_verifier?: string } }) => (verifier = body.code_verifier ?? ''));
+  google.service.once(
+    'beforeResponse',
+    (_answer: unknown, { body }: { body: { code_verifier?: string } }) => (verifier = body.code_verifier ?? ''),
+  );
   const { idToken } = await auth(async (url) => {
     redirect = redirectOf(url);
     challenge = new URL(url).searchParams.get('code_challenge');
@@ -59,12 +66,16 @@ test.each([
   ['?code=stolen&state=other', 'Google sign-in returned an invalid response.', 'Invalid response.'],
 ])('a callback with %s ends it and shows why', async (query, message, shown) => {
   let page: Promise<string> | undefined;
-  await expect(auth(async (url) => (page = read(redirectOf(url) + query))).signInWithGoogle(refocus)).rejects.toThrow(message);
+  await expect(auth(async (url) => (page = read(redirectOf(url) + query))).signInWithGoogle(refocus)).rejects.toThrow(
+    message,
+  );
   expect(await page).toContain(shown);
 });
 
 test('a network that is lost after the callback ends it with a sentence', async () => {
-  await expect(auth(fetch, 'http://127.0.0.1:9/token').signInWithGoogle(refocus)).rejects.toThrow('Google sign-in isn’t available right now.');
+  await expect(auth(fetch, 'http://127.0.0.1:9/token').signInWithGoogle(refocus)).rejects.toThrow(
+    'Google sign-in isn’t available right now.',
+  );
   expect(refocus).toHaveBeenCalledOnce();
 });
 

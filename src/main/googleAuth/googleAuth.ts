@@ -123,16 +123,21 @@ export function openGoogleAuth({
       }),
       signal: AbortSignal.timeout(EXCHANGE_TIMEOUT_MS),
     }).catch(() => undefined);
-    const answered = (await response?.json().catch(() => undefined)) as { id_token?: string; error_description?: string } | null | undefined;
+    const answered = (await response?.json().catch(() => undefined)) as
+      { id_token?: string; error_description?: string } | null | undefined;
     if (response?.ok && answered?.id_token) return answered.id_token;
     log.warn(`[googleAuth] token exchange failed: ${response ? `HTTP ${response.status}` : 'no answer'}`);
-    throw new Error(answered?.error_description ?? 'Google sign-in isn’t available right now. Please sign up with the form below instead.');
+    throw new Error(
+      answered?.error_description ??
+        'Google sign-in isn’t available right now. Please sign up with the form below instead.',
+    );
   };
 
   return {
     /** `refocus` brings the window that asked back to the front, as soon as the user is done in their browser. */
     async signInWithGoogle(refocus: () => void): Promise<{ idToken: string }> {
-      if (!clientId || !clientSecret) throw new Error("Google sign-in isn't set up on this computer. Sign in with your password instead.");
+      if (!clientId || !clientSecret)
+        throw new Error("Google sign-in isn't set up on this computer. Sign in with your password instead.");
       const started = clock.now();
       const say = (words: string): void => log.info(`[googleAuth] ${words} (${clock.now() - started} ms)`);
       say('signIn() called');
@@ -153,7 +158,11 @@ function createPkcePair(): { verifier: string; challenge: string } {
   return { verifier, challenge: createHash('sha256').update(verifier).digest('base64url') };
 }
 
-export function registerGoogleAuthIpc(bridge: BridgeServer, auth: ReturnType<typeof openGoogleAuth>, refocus: (caller: Caller) => void): void {
+export function registerGoogleAuthIpc(
+  bridge: BridgeServer,
+  auth: ReturnType<typeof openGoogleAuth>,
+  refocus: (caller: Caller) => void,
+): void {
   bridge.register('googleAuth', {
     signIn: (caller) => auth.signInWithGoogle(() => refocus(caller)),
     cancel: () => auth.cancelSignInWithGoogle(),

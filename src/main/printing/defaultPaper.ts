@@ -6,18 +6,24 @@ type Paper = PageOptions['pageSize'];
 /** What the printer prints on unless it is told otherwise; undefined when the system doesn't know. */
 export async function defaultPaper(deviceName: string): Promise<Paper> {
   try {
-    const { output } = process.platform === 'win32' ? await runPowerShell(READ_PAPER, { PRINT_DEVICE: deviceName }) : await runProgram('lpoptions', ['-p', deviceName, '-l']);
+    const { output } =
+      process.platform === 'win32'
+        ? await runPowerShell(READ_PAPER, { PRINT_DEVICE: deviceName })
+        : await runProgram('lpoptions', ['-p', deviceName, '-l']);
     return parsePaper(output);
   } catch {
     return undefined;
   }
 }
 
-/** Finds the marked choice in a line such as "PageSize/Media Size: A4 *w227h842". Rolls have their size as their name. */
+/**
+ * Finds the marked choice in a line such as "PageSize/Media Size: A4 *w227h842". Rolls have their size as their name.
+ */
 export function parsePaper(options: string): Paper {
   const name = /^PageSize\/.*\*(\S+)/m.exec(options)?.[1] ?? '';
   const [, widthInPoints, heightInPoints] = /^w([\d.]+)h([\d.]+)/i.exec(name) ?? [];
-  if (widthInPoints && heightInPoints) return { width: pointsToMicrometres(widthInPoints), height: pointsToMicrometres(heightInPoints) };
+  if (widthInPoints && heightInPoints)
+    return { width: pointsToMicrometres(widthInPoints), height: pointsToMicrometres(heightInPoints) };
   const [, widthInMm, heightInMm] = /^(?:Custom\.|X)?([\d.]+)(?:mm)?[xy]([\d.]+)mm/i.exec(name) ?? [];
   if (widthInMm && heightInMm) return { width: Number(widthInMm) * 1000, height: Number(heightInMm) * 1000 };
   return name || undefined;

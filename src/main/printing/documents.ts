@@ -14,7 +14,10 @@ export interface DocumentPrinting {
   /** Straight to the named printer. Without one, or to a virtual one, the system's print dialog opens. */
   printReportHtml(caller: Caller, html: string, options?: PageOptions): Promise<{ printed: true }>;
   /** Prints the page that the caller shows. */
-  printDocument(caller: Caller, options?: { silent?: boolean; deviceName?: string; printBackground?: boolean }): Promise<{ printed: true }>;
+  printDocument(
+    caller: Caller,
+    options?: { silent?: boolean; deviceName?: string; printBackground?: boolean },
+  ): Promise<{ printed: true }>;
   /** The page that the caller shows, as base64 text. */
   printToPdfBuffer(caller: Caller, options?: PageOptions): Promise<string>;
 }
@@ -32,7 +35,8 @@ export function openDocumentPrinting({ pages, windowOf }: Options): DocumentPrin
     else caller.push('printing:dialog', html ?? null);
   };
   // A dialog opens all the same, and lets the user choose the paper.
-  const paperFromRoll = (html: string): Promise<PageOptions['pageSize']> => pages.paperFromRoll(html).catch(() => undefined);
+  const paperFromRoll = (html: string): Promise<PageOptions['pageSize']> =>
+    pages.paperFromRoll(html).catch(() => undefined);
   const ownWindow = (caller: Caller): AppWindow => {
     const window = windowOf(caller);
     if (!window) throw new Error("TAVO runs in a browser tab here. Print with the browser's own menu.");
@@ -67,7 +71,10 @@ export function openDocumentPrinting({ pages, windowOf }: Options): DocumentPrin
 /** A dialog takes the paper from the page's own rules, the last of which wins. */
 function withPaper(html: string, { pageSize, landscape = false }: PageOptions): string {
   if (!pageSize && !landscape) return html;
-  const size = typeof pageSize === 'object' ? lengths(turnedFor(landscape, pageSize)) : `${pageSize ?? ''} ${landscape ? 'landscape' : 'portrait'}`;
+  const size =
+    typeof pageSize === 'object'
+      ? lengths(turnedFor(landscape, pageSize))
+      : `${pageSize ?? ''} ${landscape ? 'landscape' : 'portrait'}`;
   return `${html}<style>@page { size: ${size} }</style>`;
 }
 

@@ -30,7 +30,10 @@ export async function printViaNetwork({ name, address }: RegistryPrinter, bytes:
     await deliver(address, bytes);
   } catch (error) {
     if (error === SILENT) throw new Error(`Printer "${name}" is not reachable`);
-    throw new Error(`The printer "${name}" doesn't take the receipt at ${address}. Check that it is on, that its cable or Wi-Fi is connected, and that this is its address.`, { cause: error });
+    throw new Error(
+      `The printer "${name}" doesn't take the receipt at ${address}. Check that it is on, that its cable or Wi-Fi is connected, and that this is its address.`,
+      { cause: error },
+    );
   }
 }
 

@@ -6,6 +6,9 @@ import { openPages, type Pages } from '../../platform/pages';
 export function openPrintPages(dataFolder: string): Pages {
   const { executablePath, reason } = findBrowser('pages');
   if (executablePath) return openPages({ executablePath, folder: join(dataFolder, 'pages') });
-  const refuse = (): Promise<never> => Promise.reject(new Error(`TAVO prints with Chrome, Edge or Chromium. Install one of them, then start TAVO again. (${reason})`));
+  const refuse = (): Promise<never> =>
+    Promise.reject(
+      new Error(`TAVO prints with Chrome, Edge or Chromium. Install one of them, then start TAVO again. (${reason})`),
+    );
   return { toPdf: refuse, print: refuse, paperFromRoll: refuse, close: async () => undefined };
 }

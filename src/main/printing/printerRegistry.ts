@@ -1,7 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { JsonFile } from '../../platform/files';
-import { CONNECTION_TYPES, type ConnectionType, type PrinterInput, type RegistryPrinter } from '../../shared/printing/printers';
+import {
+  CONNECTION_TYPES,
+  type ConnectionType,
+  type PrinterInput,
+  type RegistryPrinter,
+} from '../../shared/printing/printers';
 import { answersAt, printViaNetwork } from './network';
 import { hasSerialPort, printViaSerialPort } from './serial';
 
@@ -23,15 +28,27 @@ export function openPrinterRegistry(dataFolder: string): PrinterRegistry {
     throw new SyntaxError('The file holds no list.');
   });
   const read = (): Promise<RegistryPrinter[]> => file.read().catch(explainDamage);
-  const change = (edit: (printers: RegistryPrinter[]) => RegistryPrinter[]): Promise<RegistryPrinter[]> => file.change(edit).catch(explainDamage);
+  const change = (edit: (printers: RegistryPrinter[]) => RegistryPrinter[]): Promise<RegistryPrinter[]> =>
+    file.change(edit).catch(explainDamage);
 
   return {
     listPrinters: read,
     async addPrinter(input) {
       assertValidPrinterInput(input);
       const { name, connectionType, address, isDefault = false } = input;
-      const printer: RegistryPrinter = { id: randomUUID(), name, connectionType, address, isDefault, status: 'unknown', createdAt: new Date().toISOString() };
-      await change((printers) => [...(isDefault ? printers.map((other) => ({ ...other, isDefault: false })) : printers), printer]);
+      const printer: RegistryPrinter = {
+        id: randomUUID(),
+        name,
+        connectionType,
+        address,
+        isDefault,
+        status: 'unknown',
+        createdAt: new Date().toISOString(),
+      };
+      await change((printers) => [
+        ...(isDefault ? printers.map((other) => ({ ...other, isDefault: false })) : printers),
+        printer,
+      ]);
       return printer;
     },
     async removePrinter(id) {
@@ -45,7 +62,11 @@ export function openPrinterRegistry(dataFolder: string): PrinterRegistry {
     },
     async updatePrinterStatus(id, status) {
       if (!(await read()).some((printer) => printer.id === id)) return null;
-      const tested = (printer: RegistryPrinter): RegistryPrinter => ({ ...printer, status, lastCheckedAt: new Date().toISOString() });
+      const tested = (printer: RegistryPrinter): RegistryPrinter => ({
+        ...printer,
+        status,
+        lastCheckedAt: new Date().toISOString(),
+      });
       const printers = await change((all) => all.map((printer) => (printer.id === id ? tested(printer) : printer)));
       return printers.find((printer) => printer.id === id) ?? null;
     },
@@ -58,7 +79,10 @@ export function openPrinterRegistry(dataFolder: string): PrinterRegistry {
 
 function explainDamage(error: unknown): never {
   if (!(error instanceof SyntaxError)) throw error;
-  throw new Error('The list of printers is damaged. Remove printers.json from the data folder, then add the printers again.', { cause: error });
+  throw new Error(
+    'The list of printers is damaged. Remove printers.json from the data folder, then add the printers again.',
+    { cause: error },
+  );
 }
 
 interface Transport {
@@ -96,7 +120,11 @@ const isBlank = (value: unknown): boolean => typeof value !== 'string' || value.
 
 function assertValidPrinterInput({ name, connectionType, address }: PrinterInput): void {
   if (isBlank(name)) throw new Error('Printer name is required');
-  if (!isConnectionType(connectionType)) throw new Error(`Invalid connectionType "${String(connectionType)}" — expected one of: ${CONNECTION_TYPES.join(', ')}`);
+  if (!isConnectionType(connectionType))
+    throw new Error(
+      `Invalid connectionType "${String(connectionType)}" — expected one of: ${CONNECTION_TYPES.join(', ')}`,
+    );
   if (isBlank(address)) throw new Error('Printer address is required');
-  if (connectionType === 'network' && !/^[^\s:]+:\d{1,5}$/.test(address)) throw new Error(`Network printer address must be "host:port", got "${address}"`);
+  if (connectionType === 'network' && !/^[^\s:]+:\d{1,5}$/.test(address))
+    throw new Error(`Network printer address must be "host:port", got "${address}"`);
 }

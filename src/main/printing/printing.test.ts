@@ -39,7 +39,8 @@ beforeEach(() => {
 afterEach(() => rmSync(join(dataFolder, '..'), { recursive: true, force: true }));
 
 const stored = (): string => readFileSync(join(dataFolder, 'printers.json'), 'utf8');
-const add = (input: Partial<PrinterInput> = {}) => printing.addPrinter(inWindow, { name: ' Till ', connectionType: 'network', address: '127.0.0.1:1', ...input });
+const add = (input: Partial<PrinterInput> = {}) =>
+  printing.addPrinter(inWindow, { name: ' Till ', connectionType: 'network', address: '127.0.0.1:1', ...input });
 
 describe('the register of printers', () => {
   test('has one default at most, and a stand-in for it', async () => {
@@ -51,7 +52,12 @@ describe('the register of printers', () => {
     const second = await add({ isDefault: true });
     const third = await add({ isDefault: true });
     await add();
-    expect((await printing.listPrinters(inWindow)).map(({ isDefault }) => isDefault)).toEqual([false, false, true, false]);
+    expect((await printing.listPrinters(inWindow)).map(({ isDefault }) => isDefault)).toEqual([
+      false,
+      false,
+      true,
+      false,
+    ]);
     expect(await printing.removePrinter(inWindow, third.id)).toEqual({ removed: true });
     expect(await printing.removePrinter(inWindow, third.id)).toEqual({ removed: false });
     expect(await printing.getDefaultPrinter(inWindow)).toEqual(first);
@@ -67,7 +73,9 @@ describe('the register of printers', () => {
   test('notes how a test went, unless the printer has gone', async () => {
     const printer = await add();
     expect(await printing.testConnection(inWindow, printer)).toBe('offline');
-    expect(await printing.listPrinters(inWindow)).toEqual([{ ...printer, status: 'offline', lastCheckedAt: expect.any(String) }]);
+    expect(await printing.listPrinters(inWindow)).toEqual([
+      { ...printer, status: 'offline', lastCheckedAt: expect.any(String) },
+    ]);
     await printing.removePrinter(inWindow, printer.id);
     expect(await printing.testConnection(inWindow, printer)).toBe('offline');
     expect(await printing.listPrinters(inWindow)).toEqual([]);
@@ -75,12 +83,17 @@ describe('the register of printers', () => {
 
   test.each<[Partial<PrinterInput>, string]>([
     [{ name: ' ', address: '' }, 'Printer name is required'],
-    [{ connectionType: 'fax' as 'usb' }, 'Invalid connectionType "fax" — expected one of: usb, network, serial, bluetooth'],
+    [
+      { connectionType: 'fax' as 'usb' },
+      'Invalid connectionType "fax" — expected one of: usb, network, serial, bluetooth',
+    ],
     [{ address: ' ' }, 'Printer address is required'],
-    ...['192.168.1.50', '192.168.1.50 :9100', '::1:9100', 'till:123456', 'till:9100\n'].map((address): [Partial<PrinterInput>, string] => [
-      { address },
-      `Network printer address must be "host:port", got "${address}"`,
-    ]),
+    ...['192.168.1.50', '192.168.1.50 :9100', '::1:9100', 'till:123456', 'till:9100\n'].map(
+      (address): [Partial<PrinterInput>, string] => [
+        { address },
+        `Network printer address must be "host:port", got "${address}"`,
+      ],
+    ),
   ])('refuses %j', async (input, message) => {
     await expect(add(input)).rejects.toThrow(message);
     expect(() => stored()).toThrow('ENOENT');
@@ -100,14 +113,23 @@ describe('the register of printers', () => {
 describe('a page', () => {
   test('goes straight to a real printer, with its paper', async () => {
     const pageSize = { width: 210_000, height: 297_000 };
-    expect(await printing.printReportHtml(inWindow, '<p>Bill', { deviceName: 'Office', pageSize, landscape: false })).toEqual({ printed: true });
+    expect(
+      await printing.printReportHtml(inWindow, '<p>Bill', { deviceName: 'Office', pageSize, landscape: false }),
+    ).toEqual({ printed: true });
     expect(print).toHaveBeenCalledWith('<p>Bill', { deviceName: 'Office', pageSize, landscape: false });
     print.mockRejectedValueOnce(new Error('No paper'));
     await expect(printing.printReportHtml(inWindow, '<p>Bill', { deviceName: 'Office' })).rejects.toThrow('No paper');
     expect(showPrintDialog).not.toHaveBeenCalled();
   });
 
-  test.each([undefined, '', 'Microsoft Print to PDF', 'HP LaserJet FAX', 'OneNote (Desktop)', 'MICROSOFT XPS Document Writer'])('opens the dialog for the printer %j', async (deviceName) => {
+  test.each([
+    undefined,
+    '',
+    'Microsoft Print to PDF',
+    'HP LaserJet FAX',
+    'OneNote (Desktop)',
+    'MICROSOFT XPS Document Writer',
+  ])('opens the dialog for the printer %j', async (deviceName) => {
     await printing.printReportHtml(inWindow, '<p>Bill', { deviceName });
     expect(showPrintDialog).toHaveBeenLastCalledWith('<p>Bill');
     await printing.printReportHtml(inTab, '<p>Bill', { deviceName, pageSize: 'A5', landscape: true });
@@ -128,7 +150,9 @@ describe('a page', () => {
 
   test('on a computer without a browser says what to install', async () => {
     vi.stubEnv('CHROME_PATH', '/nowhere/chrome');
-    await expect(openPrintPages(dataFolder).print('<p>Bill', { deviceName: 'Office' })).rejects.toThrow('Install one of them');
+    await expect(openPrintPages(dataFolder).print('<p>Bill', { deviceName: 'Office' })).rejects.toThrow(
+      'Install one of them',
+    );
     vi.unstubAllEnvs();
   });
 
@@ -141,7 +165,9 @@ describe('a page', () => {
     await printing.printTestPage(inWindow, 'Office <1>');
     const [html = '', options] = print.mock.lastCall ?? [];
     expect(options).toEqual({ deviceName: 'Office <1>', pageSize: undefined });
-    expect(html).toContain(`<div class="monogram">${monogram}</div><div><h1>Printer Test Page</h1>${shown} · TAVO</div>`);
+    expect(html).toContain(
+      `<div class="monogram">${monogram}</div><div><h1>Printer Test Page</h1>${shown} · TAVO</div>`,
+    );
     expect(html).toContain('Office &lt;1&gt;');
     await printing.printTestPage(inWindow);
     expect(showPrintDialog.mock.lastCall?.[0]).toContain('System default');
@@ -156,5 +182,7 @@ test.each([
   ['A4 *Custom.58x200mm', { width: 58_000, height: 200_000 }],
   ['A4 A5', undefined],
 ])('the paper in a printer is read from "%s"', (choices, paper) => {
-  expect(parsePaper(`ColorModel/Output Mode: *Gray RGB\nPageSize/Media Size: ${choices}\nDuplex/2-Sided: *None`)).toEqual(paper);
+  expect(
+    parsePaper(`ColorModel/Output Mode: *Gray RGB\nPageSize/Media Size: ${choices}\nDuplex/2-Sided: *None`),
+  ).toEqual(paper);
 });

@@ -40,7 +40,10 @@ export function registerPrintingIpc(bridge: BridgeServer, { dataFolder, pages, w
       const name = getSettings().vals.companyName || 'My Business';
       const [monogram = 'T'] = name.trim().toUpperCase();
       const pageSize = deviceName ? await defaultPaper(deviceName) : undefined;
-      return documents.printReportHtml(caller, TEST_PAGE_HTML(deviceName ?? '', name, monogram), { deviceName, pageSize });
+      return documents.printReportHtml(caller, TEST_PAGE_HTML(deviceName ?? '', name, monogram), {
+        deviceName,
+        pageSize,
+      });
     },
   });
 }

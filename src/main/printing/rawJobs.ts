@@ -8,7 +8,9 @@ import { runPowerShell, type Outcome } from '../../platform/programs';
 /** Hands bytes to a printer of the system, which passes them on as they are. */
 export async function printRawBytesToOsPrinter(printerName: string, bytes: Uint8Array): Promise<void> {
   if (!printerName) throw new Error('printRawBytesToOsPrinter() requires an OS printer name');
-  const { code, errors } = await (process.platform === 'win32' ? printViaWindowsSpooler(printerName, bytes) : runLp(printerName, ['raw'], bytes));
+  const { code, errors } = await (process.platform === 'win32'
+    ? printViaWindowsSpooler(printerName, bytes)
+    : runLp(printerName, ['raw'], bytes));
   if (code !== 0) throw new Error(`Raw print to "${printerName}" failed: ${errors.trim() || `exit code ${code}`}`);
 }
 

@@ -17,8 +17,9 @@ export async function hasSerialPort(address: string): Promise<boolean> {
 const turns = new Turns();
 
 /**
- * Also reaches USB and paired Bluetooth printers, which the system shows as serial ports. A port opens for one at a time,
- * and a receipt with pictures may still be on its way when the next sale is saved, so each waits for the one before it.
+ * Also reaches USB and paired Bluetooth printers, which the system shows as serial ports. A port opens for one at a
+ * time, and a receipt with pictures may still be on its way when the next sale is saved, so each waits for the one
+ * before it.
  */
 export function printViaSerialPort(printer: RegistryPrinter, bytes: Uint8Array): Promise<void> {
   return turns.take(printer.address, () => deliver(printer, bytes));
@@ -35,7 +36,10 @@ async function deliver({ name, address }: RegistryPrinter, bytes: Uint8Array): P
   } catch (error) {
     // A port doesn't close on bytes that it still holds.
     if (port.isOpen) await step((done) => port.flush(done)).catch(() => undefined);
-    throw new Error(`The printer "${name}" doesn't take the receipt at ${address}. Check that it is on and connected, that it has paper, that no other program is using it, and that this is its port.`, { cause: error });
+    throw new Error(
+      `The printer "${name}" doesn't take the receipt at ${address}. Check that it is on and connected, that it has paper, that no other program is using it, and that this is its port.`,
+      { cause: error },
+    );
   } finally {
     await close(port);
   }
@@ -44,7 +48,10 @@ async function deliver({ name, address }: RegistryPrinter, bytes: Uint8Array): P
 /** A printer without paper takes no more bytes, and nothing else tells. */
 function send(port: SerialPort, bytes: Uint8Array): Promise<void> {
   return new Promise((done, fail) => {
-    const limit = setTimeout(() => fail(new Error('Not taken in time')), PATIENCE_MS + (bytes.length * BITS_PER_BYTE * 1000) / BAUD_RATE);
+    const limit = setTimeout(
+      () => fail(new Error('Not taken in time')),
+      PATIENCE_MS + (bytes.length * BITS_PER_BYTE * 1000) / BAUD_RATE,
+    );
     step((written) => port.write(Buffer.from(bytes), undefined, written))
       .then(() => step((drained) => port.drain(drained)))
       .then(done, fail)
@@ -59,5 +66,8 @@ const close = (port: SerialPort): Promise<void> => new Promise((done) => port.cl
 
 const loadSerialPort = (): Promise<typeof import('serialport')> =>
   import('serialport').catch((cause: unknown) => {
-    throw new Error("This computer's serial ports can't be used. Reinstall the program, or connect the printer by network.", { cause });
+    throw new Error(
+      "This computer's serial ports can't be used. Reinstall the program, or connect the printer by network.",
+      { cause },
+    );
   });

@@ -16,17 +16,33 @@ export async function startCups(queues: Record<string, number>): Promise<{ serve
   chmodSync(folder, 0o755);
   const server = join(folder, 'cups.sock');
   for (const name of ['spool', 'spool/tmp', 'cache', 'run', 'root']) mkdirSync(join(folder, name));
-  writeFileSync(join(folder, 'cupsd.conf'), `Listen ${server}\nBrowsing No\nWebInterface No\nErrorPolicy abort-job\n<Location />\nOrder deny,allow\n</Location>\n`);
+  writeFileSync(
+    join(folder, 'cupsd.conf'),
+    `Listen ${server}\nBrowsing No\nWebInterface No\nErrorPolicy abort-job\n<Location />\nOrder deny,allow\n</Location>\n`,
+  );
   writeFileSync(
     join(folder, 'cups-files.conf'),
-    [`ServerRoot ${folder}/root`, `RequestRoot ${folder}/spool`, `TempDir ${folder}/spool/tmp`, `CacheDir ${folder}/cache`, `StateDir ${folder}/run`]
+    [
+      `ServerRoot ${folder}/root`,
+      `RequestRoot ${folder}/spool`,
+      `TempDir ${folder}/spool/tmp`,
+      `CacheDir ${folder}/cache`,
+      `StateDir ${folder}/run`,
+    ]
       .concat(['Access', 'Error', 'Page'].map((log) => `${log}Log ${folder}/log`))
       .join('\n'),
   );
-  const printers = Object.entries(queues).map(([name, port]) => `<Printer ${name}>\nDeviceURI socket://127.0.0.1:${port}\nState Idle\nAccepting Yes\nShared No\n</Printer>\n`);
+  const printers = Object.entries(queues).map(
+    ([name, port]) =>
+      `<Printer ${name}>\nDeviceURI socket://127.0.0.1:${port}\nState Idle\nAccepting Yes\nShared No\n</Printer>\n`,
+  );
   writeFileSync(join(folder, 'root', 'printers.conf'), printers.join(''));
 
-  const daemon = spawn(findProgram('cupsd', PATHS) ?? 'cupsd', ['-f', '-c', join(folder, 'cupsd.conf'), '-s', join(folder, 'cups-files.conf')], { stdio: 'ignore' });
+  const daemon = spawn(
+    findProgram('cupsd', PATHS) ?? 'cupsd',
+    ['-f', '-c', join(folder, 'cupsd.conf'), '-s', join(folder, 'cups-files.conf')],
+    { stdio: 'ignore' },
+  );
   const ended = new Promise<void>((done) => daemon.once('close', () => done()));
   const stop = async (): Promise<void> => {
     daemon.kill();

@@ -3,7 +3,8 @@ import { escapeHtml as esc } from '../../shared/printing/escapeHtml';
 const SHADES = [0, 15, 30, 45, 60, 75, 90, 100];
 const LINE_WIDTHS = ['0.5px', '1px', '1.5px', '2px', '3px', '4px'];
 
-const times = (count: number, part: (index: number) => string): string => Array.from({ length: count }, (_, index) => part(index)).join('');
+const times = (count: number, part: (index: number) => string): string =>
+  Array.from({ length: count }, (_, index) => part(index)).join('');
 const section = (title: string, body: string): string => `<section><h2>${esc(title)}</h2>${body}</section>`;
 
 const shade = (percent: number): string => {
@@ -37,7 +38,10 @@ const STYLE = `
   .tick { display: grid; place-items: center; flex: none; width: 26px; height: 26px; border: 2px solid #000; border-radius: 50% }
   footer { display: flex; justify-content: space-between; gap: 12px; margin-top: 14px; padding-top: 6px; border-top: 1px solid #000 }`;
 
-/** Shows whether a printer prints all of the paper, evenly and legibly. Black on white, because a receipt printer has no grey. */
+/**
+ * Shows whether a printer prints all of the paper, evenly and legibly. Black on white, because a receipt printer has no
+ * grey.
+ */
 export function TEST_PAGE_HTML(printerName: string, businessName: string, monogram: string): string {
   return `<!doctype html>
 <html lang="en"><head><meta charset="utf-8"><title>Printer Test Page</title><style>${STYLE}</style></head><body><main>

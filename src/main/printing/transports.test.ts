@@ -22,7 +22,9 @@ const printerAt = (connectionType: ConnectionType, address: string): RegistryPri
   createdAt: '',
 });
 
-/** Every byte value, also those that a terminal or a text channel would change, and more than any buffer takes at once. */
+/**
+ * Every byte value, also those that a terminal or a text channel would change, and more than any buffer takes at once.
+ */
 const receipt = Uint8Array.from({ length: 300_000 }, (_, index) => (index * 7 + (index >> 8)) & 0xff);
 
 const servers: Server[] = [];
@@ -47,7 +49,10 @@ async function listenForJobs(): Promise<{ port: number; next(): Promise<Buffer> 
       socket.end();
     });
   });
-  return { port, next: () => vi.waitFor(() => jobs.shift() ?? Promise.reject(new Error('No job has come')), { timeout: 15_000 }) };
+  return {
+    port,
+    next: () => vi.waitFor(() => jobs.shift() ?? Promise.reject(new Error('No job has come')), { timeout: 15_000 }),
+  };
 }
 afterEach(() => {
   for (const server of servers.splice(0)) server.close();
@@ -73,13 +78,18 @@ describe('a network printer', () => {
     const off = await listen(() => undefined);
     servers.pop()?.close();
     const start = performance.now();
-    await expect(printReceipt(printerAt('network', `127.0.0.1:${silent}`), receipt)).rejects.toThrow(/^Printer "Till" is not reachable$/);
+    await expect(printReceipt(printerAt('network', `127.0.0.1:${silent}`), receipt)).rejects.toThrow(
+      /^Printer "Till" is not reachable$/,
+    );
     expect(performance.now() - start).toBeGreaterThan(4900);
     for (const port of [rude, off, 99999]) {
-      await expect(printReceipt(printerAt('network', `127.0.0.1:${port}`), receipt)).rejects.toThrow(/"Till" doesn't take .* Check that it is on/);
+      await expect(printReceipt(printerAt('network', `127.0.0.1:${port}`), receipt)).rejects.toThrow(
+        /"Till" doesn't take .* Check that it is on/,
+      );
     }
     expect(await testConnection(printerAt('network', `127.0.0.1:${silent}`))).toBe('online');
-    for (const port of [off, 99999]) expect(await testConnection(printerAt('network', `127.0.0.1:${port}`))).toBe('offline');
+    for (const port of [off, 99999])
+      expect(await testConnection(printerAt('network', `127.0.0.1:${port}`))).toBe('offline');
   });
 });
 
@@ -129,17 +139,25 @@ describe.skipIf(!findProgram('socat'))('a printer on a serial port', () => {
   });
 
   test('that is unplugged says what to check', async () => {
-    await expect(printReceipt(printerAt('serial', join(folder, 'gone')), receipt)).rejects.toThrow(/"Till" doesn't take .* Check that it is on and connected/);
+    await expect(printReceipt(printerAt('serial', join(folder, 'gone')), receipt)).rejects.toThrow(
+      /"Till" doesn't take .* Check that it is on and connected/,
+    );
   });
 
-  test.runIf(process.platform === 'linux')('is online while the system lists its port by exactly that name', async () => {
-    const tool = join(folder, 'udevadm');
-    writeFileSync(tool, "#!/bin/sh\nprintf 'P: /devices/usb1/ttyUSB7\\nN: ttyUSB7\\nE: DEVNAME=/dev/ttyUSB7\\n\\n'\n");
-    chmodSync(tool, 0o755);
-    vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
-    expect(await testConnection(printerAt('usb', '/dev/ttyUSB7'))).toBe('online');
-    expect(await testConnection(printerAt('bluetooth', '/dev/ttyusb7'))).toBe('offline');
-  });
+  test.runIf(process.platform === 'linux')(
+    'is online while the system lists its port by exactly that name',
+    async () => {
+      const tool = join(folder, 'udevadm');
+      writeFileSync(
+        tool,
+        "#!/bin/sh\nprintf 'P: /devices/usb1/ttyUSB7\\nN: ttyUSB7\\nE: DEVNAME=/dev/ttyUSB7\\n\\n'\n",
+      );
+      chmodSync(tool, 0o755);
+      vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
+      expect(await testConnection(printerAt('usb', '/dev/ttyUSB7'))).toBe('online');
+      expect(await testConnection(printerAt('bluetooth', '/dev/ttyusb7'))).toBe('offline');
+    },
+  );
 });
 
 test('a connection of another kind is refused', async () => {
@@ -159,14 +177,18 @@ describe("the system's own queue", () => {
       expect((await next()).equals(receipt)).toBe(true);
       await printPdf(Buffer.from('%PDF-1.4 page'), 'Till', { width: 80_000, height: 120_000 });
       expect((await next()).toString()).toBe('%PDF-1.4 page');
-      await expect(printRawBytesToOsPrinter('Nobody; touch x', receipt)).rejects.toThrow(/^Raw print to "Nobody; touch x" failed: lp: .+/);
+      await expect(printRawBytesToOsPrinter('Nobody; touch x', receipt)).rejects.toThrow(
+        /^Raw print to "Nobody; touch x" failed: lp: .+/,
+      );
     } finally {
       await cups.stop();
     }
   });
 
   test('says why nothing prints', async () => {
-    await expect(printRawBytesToOsPrinter('', receipt)).rejects.toThrow('printRawBytesToOsPrinter() requires an OS printer name');
+    await expect(printRawBytesToOsPrinter('', receipt)).rejects.toThrow(
+      'printRawBytesToOsPrinter() requires an OS printer name',
+    );
     vi.stubEnv('PATH', '/nowhere');
     await expect(printRawBytesToOsPrinter('Till', receipt)).rejects.toThrow('no printing system');
   });

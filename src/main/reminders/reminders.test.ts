@@ -36,7 +36,11 @@ test('a year of reminders keeps to the local clock through summer time', async (
   await clock.advanceTo(local('2027-01-31T08:00'));
   expect(shown.filter((line) => line.startsWith('Open'))).toHaveLength(364);
   expect(shown.every((line) => /(Open .* 09|Rent .* 10):00$/.test(line))).toBe(true);
-  expect(shown.filter((line) => line.startsWith('Rent')).slice(0, 3)).toEqual(['Rent Jan 31 2026 10:00', 'Rent Mar 03 2026 10:00', 'Rent Apr 03 2026 10:00']);
+  expect(shown.filter((line) => line.startsWith('Rent')).slice(0, 3)).toEqual([
+    'Rent Jan 31 2026 10:00',
+    'Rent Mar 03 2026 10:00',
+    'Rent Apr 03 2026 10:00',
+  ]);
 });
 
 test('a machine that slept over two of them shows both when it wakes', async () => {
@@ -61,7 +65,10 @@ test('a single one shows when little late at the next start, and is dropped when
 test('cancelling one of weeks ahead stops it, and a date that is none is refused', async () => {
   const reminders = open();
   const { id } = await reminders.addReminder({ title: 'Far', body: '', at: clock.now() + 40 * 24 * HOUR });
-  expect([await reminders.cancelReminder(id), await reminders.cancelReminder(id)]).toEqual([{ removed: true }, { removed: false }]);
+  expect([await reminders.cancelReminder(id), await reminders.cancelReminder(id)]).toEqual([
+    { removed: true },
+    { removed: false },
+  ]);
   await clock.advance(50 * 24 * HOUR);
   expect(shown).toEqual([]);
   await expect(reminders.addReminder({ title: '', body: '', at: 'soon' })).rejects.toThrow('Choose a date and time');

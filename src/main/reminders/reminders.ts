@@ -38,17 +38,23 @@ export function openReminders({ dataFolder, clock, showNotification, log }: Opti
     alarms.get(id)?.();
     alarms.delete(id);
   };
-  const isStale = ({ repeat, triggerAt }: Reminder): boolean => repeat === 'none' && clock.now() - Date.parse(triggerAt) > STALE_MS;
+  const isStale = ({ repeat, triggerAt }: Reminder): boolean =>
+    repeat === 'none' && clock.now() - Date.parse(triggerAt) > STALE_MS;
   const armTimer = (reminder: Reminder): void => {
     disarm(reminder.id);
     if (isStale(reminder)) return;
-    const fire = (): Promise<void> => fireAndReschedule(reminder).catch((error: unknown) => log.error({ err: error }, 'A reminder could not be set again'));
+    const fire = (): Promise<void> =>
+      fireAndReschedule(reminder).catch((error: unknown) =>
+        log.error({ err: error }, 'A reminder could not be set again'),
+      );
     alarms.set(reminder.id, clock.at(Date.parse(reminder.triggerAt), fire));
   };
 
   const fireAndReschedule = async ({ id, title, body }: Reminder): Promise<void> => {
     showNotification(title, body);
-    const reminders = await file.change((stored) => stored.flatMap((reminder) => (reminder.id === id ? againLater(reminder) : [reminder])));
+    const reminders = await file.change((stored) =>
+      stored.flatMap((reminder) => (reminder.id === id ? againLater(reminder) : [reminder])),
+    );
     const next = reminders.find((reminder) => reminder.id === id);
     if (next) armTimer(next);
     else disarm(id);

@@ -30,7 +30,11 @@ test('changes that come together all reach the file, and a reset drops everythin
     settings.setSettings({ vals: { companyName: 'Corner Shop' } }),
     settings.setSettings({ analyticsClientId: 'a' }),
   ]);
-  expect(open().getSettings()).toMatchObject({ print: { color: '#000000', tab: 'thermal' }, vals: { companyName: 'Corner Shop' }, analyticsClientId: 'a' });
+  expect(open().getSettings()).toMatchObject({
+    print: { color: '#000000', tab: 'thermal' },
+    vals: { companyName: 'Corner Shop' },
+    analyticsClientId: 'a',
+  });
   await settings.resetSettings();
   expect(open().getSettings()).toEqual(HOST_DEFAULTS);
 });
@@ -41,7 +45,10 @@ test('a damaged file gives the defaults and a warning, and makes room for the ne
   expect(settings.getSettings()).toEqual(HOST_DEFAULTS);
   expect(warnings.join()).toContain('corrupted or unreadable');
   expect(await readFile(join(folder, 'settings.json'), 'utf8')).toBe('{"checks": ');
-  await Promise.all([settings.setSettings({ analyticsClientId: 'a' }), settings.setSettings({ vals: { companyName: 'Corner Shop' } })]);
+  await Promise.all([
+    settings.setSettings({ analyticsClientId: 'a' }),
+    settings.setSettings({ vals: { companyName: 'Corner Shop' } }),
+  ]);
   expect(open().getSettings()).toMatchObject({ analyticsClientId: 'a', vals: { companyName: 'Corner Shop' } });
   expect(await readFile(join(folder, 'settings.json.damaged'), 'utf8')).toBe('{"checks": ');
 });

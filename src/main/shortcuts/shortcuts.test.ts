@@ -7,7 +7,8 @@ import { openShortcuts, type Shortcuts } from './shortcuts';
 
 let folder: string;
 let shortcuts: Shortcuts;
-const accelerator = async (id: string): Promise<string | undefined> => (await shortcuts.getBindings()).find((one) => one.id === id)?.accelerator;
+const accelerator = async (id: string): Promise<string | undefined> =>
+  (await shortcuts.getBindings()).find((one) => one.id === id)?.accelerator;
 
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'shortcuts-'));
@@ -16,15 +17,9 @@ beforeEach(async () => {
 
 test('the menu of a new shop holds the shortcuts by category between Edit and View', async () => {
   const menu = buildMenu(await shortcuts.getBindings());
-  expect(menu.map(({ label, submenu }) => `${label} ${submenu?.filter(({ id }) => id && !id.startsWith('page.')).length}`)).toEqual([
-    'Edit 0',
-    'Sale 5',
-    'Device 2',
-    'Navigation 11',
-    'System 2',
-    'View 0',
-    'Window 0',
-  ]);
+  expect(
+    menu.map(({ label, submenu }) => `${label} ${submenu?.filter(({ id }) => id && !id.startsWith('page.')).length}`),
+  ).toEqual(['Edit 0', 'Sale 5', 'Device 2', 'Navigation 11', 'System 2', 'View 0', 'Window 0']);
 });
 
 test('changes made at the same time all last, and a refused one changes nothing', async () => {
@@ -33,9 +28,15 @@ test('changes made at the same time all last, and a refused one changes nothing'
     shortcuts.updateBinding('sale.void', 'F7'),
     shortcuts.addBinding({ label: ' Stock ', navKey: 'items', accelerator: 'Alt+Shift+3' }),
   ]);
-  await expect(shortcuts.updateBinding('sale.payment', 'F6')).rejects.toThrow('"F6" already exists — it\'s assigned to "New Sale"');
+  await expect(shortcuts.updateBinding('sale.payment', 'F6')).rejects.toThrow(
+    '"F6" already exists — it\'s assigned to "New Sale"',
+  );
   shortcuts = openShortcuts(folder);
-  expect([await accelerator('sale.new'), await accelerator('sale.void'), await accelerator('sale.payment')]).toEqual(['F6', 'F7', 'F4']);
+  expect([await accelerator('sale.new'), await accelerator('sale.void'), await accelerator('sale.payment')]).toEqual([
+    'F6',
+    'F7',
+    'F4',
+  ]);
   expect((await shortcuts.getBindings()).at(-1)).toMatchObject({ label: 'Stock', navKey: 'items' });
 });
 

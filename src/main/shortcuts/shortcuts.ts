@@ -26,7 +26,8 @@ export interface Shortcuts {
 
 export function openShortcuts(dataFolder: string): Shortcuts {
   const file = new JsonFile(join(dataFolder, 'shortcuts.json'), parseStored);
-  const change = async (edit: (stored: StoredShortcuts) => StoredShortcuts): Promise<ShortcutBinding[]> => mergeBindings(await file.change(edit));
+  const change = async (edit: (stored: StoredShortcuts) => StoredShortcuts): Promise<ShortcutBinding[]> =>
+    mergeBindings(await file.change(edit));
   return {
     getBindings: async () => mergeBindings(await file.read()),
     updateBinding: (id, accelerator) => change((stored) => changeAccelerator(stored, id, accelerator)),
@@ -46,7 +47,8 @@ export function registerShortcutsIpc(bridge: BridgeServer, shortcuts: Shortcuts)
   };
   bridge.register('shortcuts', {
     getBindings: () => shortcuts.getBindings(),
-    updateBinding: async (_caller, id, accelerator) => buildAndInstallAppMenu(await shortcuts.updateBinding(id, accelerator)),
+    updateBinding: async (_caller, id, accelerator) =>
+      buildAndInstallAppMenu(await shortcuts.updateBinding(id, accelerator)),
     resetBindings: async () => buildAndInstallAppMenu(await shortcuts.resetBindings()),
     addBinding: async (_caller, input) => buildAndInstallAppMenu(await shortcuts.addBinding(input)),
     removeBinding: async (_caller, id) => buildAndInstallAppMenu(await shortcuts.removeBinding(id)),
@@ -75,5 +77,7 @@ const texts = (record: Record<string, unknown>): Record<string, string> =>
   Object.fromEntries(Object.entries(record).filter((entry): entry is [string, string] => typeof entry[1] === 'string'));
 
 function isBinding(value: unknown): value is ShortcutBinding {
-  return isPlainObject(value) && ['id', 'label', 'accelerator', 'category'].every((key) => typeof value[key] === 'string');
+  return (
+    isPlainObject(value) && ['id', 'label', 'accelerator', 'category'].every((key) => typeof value[key] === 'string')
+  );
 }

@@ -33,7 +33,14 @@ export async function startTestFeed(): Promise<TestFeed> {
       const sha256 = createHash('sha256').update(PACKAGE).digest('hex');
       const signature = sign(null, Buffer.from(`${version} ${sha256}`), keys.privateKey).toString('base64');
       files['/tavo-setup.exe'] = PACKAGE;
-      files['/latest.json'] = JSON.stringify({ version, file: 'tavo-setup.exe', size: PACKAGE.length, sha256, signature, ...patch });
+      files['/latest.json'] = JSON.stringify({
+        version,
+        file: 'tavo-setup.exe',
+        size: PACKAGE.length,
+        sha256,
+        signature,
+        ...patch,
+      });
     },
     close: () => void server.close(),
   };

@@ -18,9 +18,19 @@ let quits: number;
 let installed: string[];
 let duringBackup: () => void;
 
-function open({ buildKind = 'installed' as BuildKind, system = 'win32' as NodeJS.Platform, address = feed.address, publicKey = feed.publicKey } = {}): Updates {
+function open({
+  buildKind = 'installed' as BuildKind,
+  system = 'win32' as NodeJS.Platform,
+  address = feed.address,
+  publicKey = feed.publicKey,
+} = {}): Updates {
   return openUpdates({
-    client: createUpdateClient({ currentVersion: '1.3.0', publicKey, folder, runInstaller: (path) => installed.push(path) }),
+    client: createUpdateClient({
+      currentVersion: '1.3.0',
+      publicKey,
+      folder,
+      runInstaller: (path) => installed.push(path),
+    }),
     currentVersion: '1.3.0',
     feed: address,
     buildKind,
@@ -56,7 +66,11 @@ test('an update goes from the feed to the installer', async () => {
   updates.onAutoUpdateStatusChanged(({ state }) => state !== states.at(-1) && states.push(state));
   updates.startAutoUpdateScheduler();
   await clock.advance(30_000);
-  expect(updates.getAutoUpdateStatus()).toMatchObject({ state: 'available', latestVersion: '1.4.0', forceUpdate: false });
+  expect(updates.getAutoUpdateStatus()).toMatchObject({
+    state: 'available',
+    latestVersion: '1.4.0',
+    forceUpdate: false,
+  });
   await updates.downloadUpdate();
   expect(await readFile(join(folder, 'tavo-setup.exe'))).toEqual(PACKAGE);
   expect(await updates.installNowAndRestart(false)).toEqual({ installed: true, blockedByActiveSale: false });
@@ -72,7 +86,9 @@ test('an update goes from the feed to the installer', async () => {
 describe('nothing is installed that', () => {
   const serve = (file: TestFeed['files'][string]) => () => (feed.files['/tavo-setup.exe'] = file);
   const cutOff = (response: ServerResponse): unknown =>
-    response.writeHead(200, { 'content-length': PACKAGE.length }).write(PACKAGE.subarray(0, 1000), () => response.socket?.end());
+    response
+      .writeHead(200, { 'content-length': PACKAGE.length })
+      .write(PACKAGE.subarray(0, 1000), () => response.socket?.end());
 
   test.each([
     ['has no signature at all', () => feed.publish('1.4.0', { signature: undefined }), "isn't signed"],
@@ -94,7 +110,10 @@ describe('nothing is installed that', () => {
   test('cannot be proved for want of a key', async () => {
     const updates = open({ publicKey: '' });
     await updates.checkForUpdates();
-    expect(await updates.downloadUpdate()).toMatchObject({ state: 'error', error: expect.stringContaining("isn't signed") });
+    expect(await updates.downloadUpdate()).toMatchObject({
+      state: 'error',
+      error: expect.stringContaining("isn't signed"),
+    });
   });
 
   test('was changed after the download', async () => {
@@ -103,7 +122,11 @@ describe('nothing is installed that', () => {
     await updates.downloadUpdate();
     await writeFile(join(folder, 'tavo-setup.exe'), 'something else');
     expect(await updates.installNowAndRestart(false)).toMatchObject({ installed: false });
-    expect([quits, updates.isInstallingUpdate(), existsSync(join(folder, 'tavo-setup.exe'))]).toEqual([0, false, false]);
+    expect([quits, updates.isInstallingUpdate(), existsSync(join(folder, 'tavo-setup.exe'))]).toEqual([
+      0,
+      false,
+      false,
+    ]);
     expect(updates.getAutoUpdateStatus().state).toBe('error');
   });
 });
@@ -147,7 +170,10 @@ test.each([
   ['http://127.0.0.1:1', "The update service can't be reached."],
   ['', 'No update service is set up'],
 ])('a check of the feed "%s" ends in a sentence', async (address, sentence) => {
-  expect(await open({ address }).checkForUpdates()).toMatchObject({ state: 'error', error: expect.stringContaining(sentence) });
+  expect(await open({ address }).checkForUpdates()).toMatchObject({
+    state: 'error',
+    error: expect.stringContaining(sentence),
+  });
 });
 
 test.each([
@@ -160,17 +186,31 @@ test.each([
 
 test('checks at the same time all answer with an outcome, each of its own feed', async () => {
   const updates = open();
-  const outcomes = await Promise.all([updates.checkForUpdates(), updates.checkForTargetUpdate('https://127.0.0.1:1', '1.5.0'), updates.checkForUpdates()]);
+  const outcomes = await Promise.all([
+    updates.checkForUpdates(),
+    updates.checkForTargetUpdate('https://127.0.0.1:1', '1.5.0'),
+    updates.checkForUpdates(),
+  ]);
   expect(outcomes.map(({ state }) => state)).toEqual(['available', 'error', 'available']);
   expect(outcomes[1]).toMatchObject({ targetVersion: '1.5.0', latestVersion: '1.4.0' });
 });
 
 test('a pinned version comes only over https, and is the only one accepted', async () => {
   const updates = open();
-  for (const [feed, version] of [['http://feed', '1.4.0'], ['https://feed', '1.2']] as const) {
-    expect(await updates.checkForTargetUpdate(feed, version)).toMatchObject({ state: 'error', error: 'Ignored an invalid update feed from the server.', targetVersion: null });
+  for (const [feed, version] of [
+    ['http://feed', '1.4.0'],
+    ['https://feed', '1.2'],
+  ] as const) {
+    expect(await updates.checkForTargetUpdate(feed, version)).toMatchObject({
+      state: 'error',
+      error: 'Ignored an invalid update feed from the server.',
+      targetVersion: null,
+    });
   }
-  expect(await updates.checkForTargetUpdate('https://127.0.0.1:1', 'v1.5.0')).toMatchObject({ state: 'error', targetVersion: 'v1.5.0' });
+  expect(await updates.checkForTargetUpdate('https://127.0.0.1:1', 'v1.5.0')).toMatchObject({
+    state: 'error',
+    targetVersion: 'v1.5.0',
+  });
   // The test's feed has no certificate.
   const { fetch } = globalThis;
   vi.stubGlobal('fetch', (address: URL) => fetch(feed.address + address.pathname));

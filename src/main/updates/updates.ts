@@ -49,7 +49,17 @@ export interface Updates {
 }
 
 /** Looks for new versions, fetches one when asked, and installs it when no sale is open. */
-export function openUpdates({ client, currentVersion, feed, buildKind, system = process.platform, clock, log, createBackup, quit }: Options): Updates {
+export function openUpdates({
+  client,
+  currentVersion,
+  feed,
+  buildKind,
+  system = process.platform,
+  clock,
+  log,
+  createBackup,
+  quit,
+}: Options): Updates {
   let status: AutoUpdateStatus = {
     state: 'idle',
     currentVersion,
@@ -73,7 +83,8 @@ export function openUpdates({ client, currentVersion, feed, buildKind, system = 
   };
 
   const reasonForNoScheduler = reasonAgainstUpdates(system, buildKind);
-  const unsupportedReason = reasonForNoScheduler ?? (buildKind === 'development' ? 'not applicable to an unpackaged dev build' : undefined);
+  const unsupportedReason =
+    reasonForNoScheduler ?? (buildKind === 'development' ? 'not applicable to an unpackaged dev build' : undefined);
 
   const activeSaleWindowIds = new Set<string>();
   const installListeners: ((version: string) => void)[] = [];
@@ -92,26 +103,36 @@ export function openUpdates({ client, currentVersion, feed, buildKind, system = 
     } catch (error) {
       return fail(what, error);
     }
-    if (!offered) return publish({ state: 'up-to-date', lastCheckedAt: new Date(clock.now()).toISOString(), error: null });
+    if (!offered)
+      return publish({ state: 'up-to-date', lastCheckedAt: new Date(clock.now()).toISOString(), error: null });
     const { version: latestVersion, forceUpdate } = offered;
     const { targetVersion } = status;
     if (targetVersion !== null && targetVersion.replace(/^v/, '') !== latestVersion) {
       const error = `The update feed offered ${latestVersion}, but this account is set to ${targetVersion}. Not installing.`;
       return publish({ state: 'error', latestVersion, error });
     }
-    return publish({ state: 'available', latestVersion, forceUpdate: String(forceUpdate).toLowerCase() === 'true', error: null });
+    return publish({
+      state: 'available',
+      latestVersion,
+      forceUpdate: String(forceUpdate).toLowerCase() === 'true',
+      error: null,
+    });
   };
   // A second check joins the one under way: both want to know how it ends.
   let underWay: Promise<AutoUpdateStatus> | undefined;
-  const check = (what: string): Promise<AutoUpdateStatus> => (underWay ??= look(what).finally(() => (underWay = undefined)));
+  const check = (what: string): Promise<AutoUpdateStatus> =>
+    (underWay ??= look(what).finally(() => (underWay = undefined)));
 
   const install = async (force: boolean): Promise<InstallOutcome> => {
     const isBlocked = (): boolean => !force && activeSaleWindowIds.size > 0;
     if (isBlocked()) return { installed: false, blockedByActiveSale: true };
-    if (status.state !== 'downloaded' || !downloaded || !offered || installing) return { installed: false, blockedByActiveSale: false };
+    if (status.state !== 'downloaded' || !downloaded || !offered || installing)
+      return { installed: false, blockedByActiveSale: false };
     const [path, release] = [downloaded, offered];
     try {
-      await createBackup().catch((error: unknown) => log.warn({ err: error }, 'autoUpdate: pre-update backup failed — proceeding with install anyway'));
+      await createBackup().catch((error: unknown) =>
+        log.warn({ err: error }, 'autoUpdate: pre-update backup failed — proceeding with install anyway'),
+      );
       const callOff = await client.installAtExit(path, release);
       // All this takes a while, and a customer may have come in.
       if (isBlocked()) {
@@ -153,7 +174,8 @@ export function openUpdates({ client, currentVersion, feed, buildKind, system = 
       publish({ state: 'downloading', progressPercent: 0 });
       try {
         downloaded = await client.download(feedInUse, offered, (percent) => {
-          if (Math.round(percent) !== status.progressPercent) publish({ state: 'downloading', progressPercent: Math.round(percent) });
+          if (Math.round(percent) !== status.progressPercent)
+            publish({ state: 'downloading', progressPercent: Math.round(percent) });
         });
       } catch (error) {
         return fail('downloadUpdate', error);
@@ -165,7 +187,8 @@ export function openUpdates({ client, currentVersion, feed, buildKind, system = 
     getAutoUpdateStatus: () => status,
     onAutoUpdateStatusChanged: (listener) => void listeners.push(listener),
     onInstalling: (listener) => void installListeners.push(listener),
-    reportActiveSale: (pageId, active) => void (active ? activeSaleWindowIds.add(pageId) : activeSaleWindowIds.delete(pageId)),
+    reportActiveSale: (pageId, active) =>
+      void (active ? activeSaleWindowIds.add(pageId) : activeSaleWindowIds.delete(pageId)),
     clearActiveSaleForWindow: (pageId) => void activeSaleWindowIds.delete(pageId),
     hasActiveSaleAnywhere: () => activeSaleWindowIds.size > 0,
     isInstallingUpdate: () => installing,
@@ -185,14 +208,20 @@ function reasonAgainstUpdates(system: NodeJS.Platform, buildKind: BuildKind): st
   return buildKind === 'store' ? FLUSH_DISABLED_REASON_STORE_BUILD : undefined;
 }
 
-export function registerAutoUpdateIpc(bridge: BridgeServer, updates: Updates, latestMigration: () => Promise<string | null> | string | null): void {
+export function registerAutoUpdateIpc(
+  bridge: BridgeServer,
+  updates: Updates,
+  latestMigration: () => Promise<string | null> | string | null,
+): void {
   bridge.register('autoUpdate', {
     check: () => updates.checkForUpdates(),
     download: () => updates.downloadUpdate(),
     checkTarget: (_caller, feedUrl, version) => updates.checkForTargetUpdate(feedUrl, version),
     versionInfo: async () => ({
       appVersion: updates.getAutoUpdateStatus().currentVersion,
-      dbMigration: await Promise.resolve().then(latestMigration).catch(() => null),
+      dbMigration: await Promise.resolve()
+        .then(latestMigration)
+        .catch(() => null),
     }),
     status: () => updates.getAutoUpdateStatus(),
     install: (_caller, force) => updates.installNowAndRestart(force ?? false),

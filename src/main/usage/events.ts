@@ -12,13 +12,25 @@ export const ANALYTICS_EVENTS: Record<string, { description: string; params: Rec
     description: 'A checkout sale was completed and posted',
     params: { value: { type: 'number' }, currency: { type: 'string', maxLength: 3 }, item_count: { type: 'number' } },
   },
-  sync_finished: { description: 'A cloud sync cycle finished', params: { entities_pushed: { type: 'number' }, had_error: { type: 'boolean' } } },
+  sync_finished: {
+    description: 'A cloud sync cycle finished',
+    params: { entities_pushed: { type: 'number' }, had_error: { type: 'boolean' } },
+  },
   tax_authority_submit_result: {
     description: 'A sale invoice was submitted to a tax authority',
-    params: { authority: { type: 'string', oneOf: ['FBR', 'PRA', 'SRB'] }, status: { type: 'string', oneOf: ['synced', 'failed'] } },
+    params: {
+      authority: { type: 'string', oneOf: ['FBR', 'PRA', 'SRB'] },
+      status: { type: 'string', oneOf: ['synced', 'failed'] },
+    },
   },
-  print_receipt: { description: 'A receipt was printed', params: { channel: { type: 'string', oneOf: ['thermal', 'regular'] } } },
-  screen_view: { description: 'The user moved to a top-level page', params: { screen_name: { type: 'string', maxLength: 60 } } },
+  print_receipt: {
+    description: 'A receipt was printed',
+    params: { channel: { type: 'string', oneOf: ['thermal', 'regular'] } },
+  },
+  screen_view: {
+    description: 'The user moved to a top-level page',
+    params: { screen_name: { type: 'string', maxLength: 60 } },
+  },
 };
 
 export interface CleanedEvent {
@@ -31,7 +43,8 @@ export interface CleanedEvent {
 /** Keeps only the parameters that the event declares, in the types that it declares. Texts are never shortened. */
 export function sanitizeAnalyticsParams(eventName: string, rawParams: Record<string, unknown> = {}): CleanedEvent {
   const event = Object.hasOwn(ANALYTICS_EVENTS, eventName) ? ANALYTICS_EVENTS[eventName] : undefined;
-  if (!event) return { ok: false, params: {}, droppedKeys: Object.keys(rawParams), reason: `unknown event "${eventName}"` };
+  if (!event)
+    return { ok: false, params: {}, droppedKeys: Object.keys(rawParams), reason: `unknown event "${eventName}"` };
   const isAllowed = ([name, value]: [string, unknown]): boolean => {
     const allowed = Object.hasOwn(event.params, name) ? event.params[name] : undefined;
     if (!allowed || typeof value !== allowed.type) return false;

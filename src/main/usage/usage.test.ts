@@ -26,7 +26,13 @@ beforeEach(async () => {
   database = openTestDatabase();
   settings = openSettings(await mkdtemp(`${tmpdir()}/usage-`), log);
   clock = createTestClock(Date.now());
-  usage = openUsageEvents({ exec: database.exec, settings, clock, collector: `${cloud.origin}/api/analytics/collect`, log });
+  usage = openUsageEvents({
+    exec: database.exec,
+    settings,
+    clock,
+    collector: `${cloud.origin}/api/analytics/collect`,
+    log,
+  });
 });
 afterEach(async () => {
   vi.unstubAllGlobals();
@@ -39,7 +45,10 @@ test('go out in batches, oldest first, and wait while the service is down', asyn
   const stop = usage.startAnalyticsScheduler();
   cloud.trouble('/api/analytics/collect', { kind: 'refuse', status: 500, body: '' });
   await clock.advance(45_000);
-  expect(usage.getAnalyticsStatus()).toMatchObject({ pendingCount: 60, lastError: 'analytics collector responded 500' });
+  expect(usage.getAnalyticsStatus()).toMatchObject({
+    pendingCount: 60,
+    lastError: 'analytics collector responded 500',
+  });
   cloud.trouble('/api/analytics/collect');
   await clock.advance(45_000);
   expect(arrived()).toHaveLength(25);
@@ -89,7 +98,13 @@ describe('their parameters', () => {
     ['screen_view', { screen_name: 'x'.repeat(61) }, {}],
     ['tax_authority_submit_result', { authority: 'XYZ', status: 'failed' }, { status: 'failed' }],
     ['sync_finished', { had_error: null }, {}],
-  ])('%s keeps of %j only %j', (name, given, kept) => expect(sanitizeAnalyticsParams(name, given)).toMatchObject({ ok: true, params: kept }));
+  ])('%s keeps of %j only %j', (name, given, kept) =>
+    expect(sanitizeAnalyticsParams(name, given)).toMatchObject({ ok: true, params: kept }),
+  );
 
-  test('belong to a known event', () => expect(sanitizeAnalyticsParams('toString', { a: 1 })).toMatchObject({ ok: false, reason: 'unknown event "toString"' }));
+  test('belong to a known event', () =>
+    expect(sanitizeAnalyticsParams('toString', { a: 1 })).toMatchObject({
+      ok: false,
+      reason: 'unknown event "toString"',
+    }));
 });

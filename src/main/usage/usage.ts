@@ -39,7 +39,13 @@ export interface UsageEvents {
 /** Anonymous usage events: stored first, then sent in batches, and never in the way of what they follow. */
 export function openUsageEvents({ exec, settings, clock, collector, log }: Options): UsageEvents {
   const isEnabled = (): boolean => settings.getSettings().toggles.gen_analyticsOptOut !== true;
-  let status: AnalyticsStatus = { enabled: isEnabled(), running: false, lastFlushAt: null, lastError: null, pendingCount: 0 };
+  let status: AnalyticsStatus = {
+    enabled: isEnabled(),
+    running: false,
+    lastFlushAt: null,
+    lastError: null,
+    pendingCount: 0,
+  };
   const listeners: ((status: AnalyticsStatus) => void)[] = [];
   const publish = (patch: Partial<AnalyticsStatus>): void => {
     status = { ...status, ...patch };
@@ -55,13 +61,17 @@ export function openUsageEvents({ exec, settings, clock, collector, log }: Optio
     return made;
   };
   const countPending = async (): Promise<number> =>
-    (await exec.query<{ count: number }>(`SELECT count(*) AS count FROM analytics_events WHERE ${PENDING}`))[0]?.count ?? 0;
+    (await exec.query<{ count: number }>(`SELECT count(*) AS count FROM analytics_events WHERE ${PENDING}`))[0]
+      ?.count ?? 0;
 
   const pruneOldRows = async (): Promise<void> => {
     const before = (days: number): string => new Date(clock.now() - days * 86_400_000).toISOString();
     try {
       await exec.writeTx([
-        { sql: 'DELETE FROM analytics_events WHERE sent = 1 AND datetime(created_at) < datetime(?)', params: [before(PRUNE_SENT_AFTER_DAYS)] },
+        {
+          sql: 'DELETE FROM analytics_events WHERE sent = 1 AND datetime(created_at) < datetime(?)',
+          params: [before(PRUNE_SENT_AFTER_DAYS)],
+        },
         {
           sql: `DELETE FROM analytics_events WHERE sent = 0 AND attempt_count >= ${MAX_SEND_ATTEMPTS} AND datetime(created_at) < datetime(?)`,
           params: [before(PRUNE_ABANDONED_AFTER_DAYS)],
@@ -96,11 +106,18 @@ export function openUsageEvents({ exec, settings, clock, collector, log }: Optio
       return { attempted: 0, sent: 0, failed: 0, skippedOptOut: false };
     }
     const markAll = (change: string, value?: string): Promise<void> =>
-      exec.writeTx(rows.map(({ id }) => ({ sql: `UPDATE analytics_events SET ${change} WHERE id = ?`, params: value === undefined ? [id] : [value, id] })));
+      exec.writeTx(
+        rows.map(({ id }) => ({
+          sql: `UPDATE analytics_events SET ${change} WHERE id = ?`,
+          params: value === undefined ? [id] : [value, id],
+        })),
+      );
     publish({ running: true });
     let lastError: string | null = null;
     try {
-      await postBatch(rows.map(({ event_name, params }) => ({ name: event_name, params: JSON.parse(params) as unknown })));
+      await postBatch(
+        rows.map(({ event_name, params }) => ({ name: event_name, params: JSON.parse(params) as unknown })),
+      );
       await markAll('sent = 1');
       await pruneOldRows();
     } catch (error) {
@@ -110,7 +127,12 @@ export function openUsageEvents({ exec, settings, clock, collector, log }: Optio
     }
     publish({ running: false, lastError, lastFlushAt: isoNow(), pendingCount: await countPending() });
     const count = rows.length;
-    return { attempted: count, sent: lastError === null ? count : 0, failed: lastError === null ? 0 : count, skippedOptOut: false };
+    return {
+      attempted: count,
+      sent: lastError === null ? count : 0,
+      failed: lastError === null ? 0 : count,
+      skippedOptOut: false,
+    };
   };
 
   // A second flush joins the one under way, so that no batch is sent twice.
@@ -128,7 +150,8 @@ export function openUsageEvents({ exec, settings, clock, collector, log }: Optio
         log.warn(`analytics: rejected trackEvent("${eventName}") — ${reason}`);
         return { accepted: false, reason: reason ?? '' };
       }
-      if (droppedKeys.length > 0) log.warn({ dropped: droppedKeys }, `analytics: dropped disallowed params for "${eventName}"`);
+      if (droppedKeys.length > 0)
+        log.warn({ dropped: droppedKeys }, `analytics: dropped disallowed params for "${eventName}"`);
       try {
         const sql = 'INSERT INTO analytics_events (client_id, event_name, params, occurred_at) VALUES (?, ?, ?, ?)';
         await exec.writeTx([{ sql, params: [await clientId(), eventName, JSON.stringify(params), isoNow()] }]);
@@ -146,7 +169,9 @@ export function openUsageEvents({ exec, settings, clock, collector, log }: Optio
     },
     getAnalyticsStatus: () => status,
     startAnalyticsScheduler: () =>
-      (stop ??= every(clock, FLUSH_INTERVAL_MS, () => flushAnalytics().catch((error: unknown) => log.warn({ err: error }, 'analytics: scheduled flush threw')))),
+      (stop ??= every(clock, FLUSH_INTERVAL_MS, () =>
+        flushAnalytics().catch((error: unknown) => log.warn({ err: error }, 'analytics: scheduled flush threw')),
+      )),
     onStatus: (listener) => void listeners.push(listener),
   };
 }

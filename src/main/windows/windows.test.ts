@@ -11,12 +11,19 @@ test('a page that asks before its window is in its place gets the true state', a
   let place = (): void => undefined;
   const desktop: Partial<AppWindows> = { open: () => new Promise((done) => (place = () => done(window as AppWindow))) };
   const bridge = new BridgeServer(String);
-  const opening = registerWindowIpc({ bridge, desktop: desktop as AppWindows, invite: String, log: createLog([]) }).comeForward();
+  const opening = registerWindowIpc({
+    bridge,
+    desktop: desktop as AppWindows,
+    invite: String,
+    log: createLog([]),
+  }).comeForward();
 
   const socket = Object.assign(new EventEmitter(), { send: vi.fn(), close() {} });
   bridge.connect(socket, { session: 'one', windowId: '1', seen: 0 });
   socket.emit('message', JSON.stringify({ call: { number: 1, channel: 'window:getState', args: [] }, seen: 0 }));
   place();
   await opening;
-  await vi.waitFor(() => expect(socket.send).toHaveBeenLastCalledWith(JSON.stringify({ number: 1, answer: 1, result: state })));
+  await vi.waitFor(() =>
+    expect(socket.send).toHaveBeenLastCalledWith(JSON.stringify({ number: 1, answer: 1, result: state })),
+  );
 });

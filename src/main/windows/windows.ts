@@ -40,7 +40,10 @@ export function registerWindowIpc({ bridge, desktop, invite, log }: Options): Sh
       window.onClosed(() => windows.delete(id));
       window.onState((state) => sendState(id, state));
     });
-    openings.set(id, opening.catch(() => undefined));
+    openings.set(
+      id,
+      opening.catch(() => undefined),
+    );
     await opening.finally(() => openings.delete(id));
   };
   const createWindow = (): Promise<void> => createAppWindow('', MAIN);
@@ -58,10 +61,13 @@ export function registerWindowIpc({ bridge, desktop, invite, log }: Options): Sh
     toggleMaximize: (caller) => steer(caller, (window) => window.toggleMaximize()),
     close: (caller) => steer(caller, (window) => window.close()),
     toggleFullscreen: (caller) => steer(caller, (window) => window.toggleFullscreen()),
-    getState: async (caller) => (await steer(caller, (window) => window.state())) ?? { isMaximized: false, isFullScreen: false },
+    getState: async (caller) =>
+      (await steer(caller, (window) => window.state())) ?? { isMaximized: false, isFullScreen: false },
     openPosWindow: (caller) => {
       if (!desktop) return caller.push('window:openPage', '/?view=tavo');
-      void createAppWindow('view=tavo&', POINT_OF_SALE).catch((error: unknown) => log.error({ err: error }, 'The window did not open'));
+      void createAppWindow('view=tavo&', POINT_OF_SALE).catch((error: unknown) =>
+        log.error({ err: error }, 'The window did not open'),
+      );
     },
   });
 

@@ -31,7 +31,11 @@ const first = () =>
     changes: {
       brands: { put: [brand(2), brand(5), brand(7)] },
       bankTxns: { 1: { put: [entry(8), entry(3)] }, 2: {} },
-      ledger: { sales: { put: [txn('sales', 4), txn('sales', 9)] }, purchases: { put: [txn('purchases', 2)] }, deposits: { put: [txn('deposits', 7)] } },
+      ledger: {
+        sales: { put: [txn('sales', 4), txn('sales', 9)] },
+        purchases: { put: [txn('purchases', 2)] },
+        deposits: { put: [txn('deposits', 7)] },
+      },
     },
   });
 const places = (books: Books) => books.data.ledger.map((row) => [row.id, row.__src.table, row.__src.pk]);
@@ -53,9 +57,22 @@ it('puts, replaces and removes rows in the order of their list, and keeps the ot
 
 it('numbers the ledger by place: sales, purchases, payments', () => {
   const books = first();
-  expect(places(books)).toEqual([[1, 'sales', 4], [2, 'sales', 9], [3, 'purchases', 2], [4, 'deposits', 7]]);
-  const next = apply(books, { changes: { ledger: { sales: { put: [txn('sales', 10)], gone: [4] }, purchases: { put: [txn('purchases', 1)] } } } });
-  expect(places(next)).toEqual([[1, 'sales', 9], [2, 'sales', 10], [3, 'purchases', 1], [4, 'purchases', 2], [5, 'deposits', 7]]);
+  expect(places(books)).toEqual([
+    [1, 'sales', 4],
+    [2, 'sales', 9],
+    [3, 'purchases', 2],
+    [4, 'deposits', 7],
+  ]);
+  const next = apply(books, {
+    changes: { ledger: { sales: { put: [txn('sales', 10)], gone: [4] }, purchases: { put: [txn('purchases', 1)] } } },
+  });
+  expect(places(next)).toEqual([
+    [1, 'sales', 9],
+    [2, 'sales', 10],
+    [3, 'purchases', 1],
+    [4, 'purchases', 2],
+    [5, 'deposits', 7],
+  ]);
   expect(next.data.ledger[4]).toBe(books.data.ledger[3]);
 });
 

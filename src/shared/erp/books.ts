@@ -35,7 +35,8 @@ export const noBooks = (): Books => ({
 /**
  * The books after a delta, or null when something between them and the delta is missing and they must be loaded whole.
  * A delta that the books already hold changes nothing. Lists without a change stay the same array, and rows without one
- * the same object. Only the `id` of ledger rows is renumbered in place, since it says where a row stands and not what it is.
+ * the same object. Only the `id` of ledger rows is renumbered in place, since it says where a row stands and not what
+ * it is.
  */
 export function applyDelta(books: Books, delta: ErpDelta): Books | null {
   const { revision, follows, changes } = delta;
@@ -69,7 +70,8 @@ export function applyDelta(books: Books, delta: ErpDelta): Books | null {
 
 const idOf = (row: { id: number }) => row.id;
 const oldestFirst = <Row extends { id: number }>(was: Row[], change?: ListDelta<Row>) => listWith(was, change, idOf);
-const newestFirst = <Row extends { id: number }>(was: Row[], change?: ListDelta<Row>) => listWith(was, change, idOf, -1);
+const newestFirst = <Row extends { id: number }>(was: Row[], change?: ListDelta<Row>) =>
+  listWith(was, change, idOf, -1);
 
 function groupsWith<Group extends string | number, Row extends { id: number }>(
   was: Record<Group, Row[]>,
@@ -95,7 +97,11 @@ function ledgerWith(was: LedgerTxnRow[], changes?: DomainDelta<'ledger'>): Ledge
     const part = was.slice(start, end);
     start = end;
     const change = changes[table];
-    return listWith(part, change && { ...change, put: change.put?.map((row) => ({ id: 0, ...row })) }, (row) => row.__src.pk);
+    return listWith(
+      part,
+      change && { ...change, put: change.put?.map((row) => ({ id: 0, ...row })) },
+      (row) => row.__src.pk,
+    );
   });
   const ledger = parts.reduce((all, part) => all.concat(part));
   const firstMoved = ledger.findIndex((row, place) => row !== was[place]);
@@ -107,7 +113,12 @@ function ledgerWith(was: LedgerTxnRow[], changes?: DomainDelta<'ledger'>): Ledge
 }
 
 /** A list in ascending order of its keys, or descending with `direction` -1, after a change. */
-function listWith<Row>(was: Row[], change: ListDelta<Row> | undefined, keyOf: (row: Row) => number, direction: 1 | -1 = 1): Row[] {
+function listWith<Row>(
+  was: Row[],
+  change: ListDelta<Row> | undefined,
+  keyOf: (row: Row) => number,
+  direction: 1 | -1 = 1,
+): Row[] {
   if (!change) return was;
   const { put = [], gone = [] } = change;
   if (put.length === 0 && gone.length === 0) return was;

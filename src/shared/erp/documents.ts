@@ -1,7 +1,20 @@
 import type { TaxAuthorityStatus, PaymentMethod } from './money';
 
-export const LEDGER_DOC_KEYS = ['sale-invoices', 'sale-return', 'purchase-bills', 'purchase-return', 'payment-in', 'payment-out'] as const;
-export const NON_LEDGER_DOC_KEYS = ['estimate', 'proforma', 'sale-order', 'delivery-challan', 'purchase-order'] as const;
+export const LEDGER_DOC_KEYS = [
+  'sale-invoices',
+  'sale-return',
+  'purchase-bills',
+  'purchase-return',
+  'payment-in',
+  'payment-out',
+] as const;
+export const NON_LEDGER_DOC_KEYS = [
+  'estimate',
+  'proforma',
+  'sale-order',
+  'delivery-challan',
+  'purchase-order',
+] as const;
 
 /** The kinds of document that move stock or money. */
 export type LedgerDocKey = (typeof LEDGER_DOC_KEYS)[number];

@@ -3,10 +3,17 @@ import type { ErpExecutor } from '../db/executor';
 /** What a reset keeps: the program's own notes, and which migrations have run. */
 export const RESET_EXCLUDED_TABLES = ['app_kv', '_migrations'];
 
-/** Empties every table of the shop, or fails and empties none: half a shop is of no use to its owner, nor may it pass to the next. */
+/**
+ * Empties every table of the shop, or fails and empties none: half a shop is of no use to its owner, nor may it pass to
+ * the next.
+ */
 export async function resetAll(exec: ErpExecutor): Promise<void> {
-  const tables = await exec.query<{ name: string }>("SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%'");
-  const deletes = tables.filter(({ name }) => !RESET_EXCLUDED_TABLES.includes(name)).map(({ name }) => ({ sql: `DELETE FROM "${name.replaceAll('"', '""')}"` }));
+  const tables = await exec.query<{ name: string }>(
+    "SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%'",
+  );
+  const deletes = tables
+    .filter(({ name }) => !RESET_EXCLUDED_TABLES.includes(name))
+    .map(({ name }) => ({ sql: `DELETE FROM "${name.replaceAll('"', '""')}"` }));
   // Rows point at each other, so that is checked only once all are gone.
   await exec.writeTx([{ sql: 'PRAGMA defer_foreign_keys = ON' }, ...deletes]);
 }

@@ -9,14 +9,16 @@ export const DEFAULT_WAREHOUSE_ID = 1;
 export const DEFAULT_BILLER_ID = 1;
 
 /**
- * `bank_go.type`: what a money entry belongs to, with that row's id in `item_id`. Null is a stand-alone entry or one side
- * of a transfer. Type 1 serves payment rows (of documents, and cheques) and settled loan entries, which `isLoanLeg` tells apart.
+ * `bank_go.type`: what a money entry belongs to, with that row's id in `item_id`. Null is a stand-alone entry or one
+ * side of a transfer. Type 1 serves payment rows (of documents, and cheques) and settled loan entries, which
+ * `isLoanLeg` tells apart.
  */
 export const LOAN_ENTRY_TYPE = 0;
 export const MONEY_LEG_TYPE = 1;
 export const EXPENSE_LEG_TYPE = 2;
 export const DEPOSIT_LEG_TYPE = 3;
-export type MoneyLegType = typeof LOAN_ENTRY_TYPE | typeof MONEY_LEG_TYPE | typeof EXPENSE_LEG_TYPE | typeof DEPOSIT_LEG_TYPE | null;
+export type MoneyLegType =
+  typeof LOAN_ENTRY_TYPE | typeof MONEY_LEG_TYPE | typeof EXPENSE_LEG_TYPE | typeof DEPOSIT_LEG_TYPE | null;
 
 /** `sales.sale_status` and `purchases.status`, which tell the kinds of document in one table apart. */
 export const SALE_STATUS = { sale: 'completed', return: 'returned', proforma: 'performa_invoice' } as const;
@@ -35,14 +37,17 @@ export function str(value: unknown): string {
 }
 
 /**
- * A stored word such as a payment method, or the fallback when there is none. A word that only another device or a later
- * version knows stays as it is, so that saving the record again doesn't lose it.
+ * A stored word such as a payment method, or the fallback when there is none. A word that only another device or a
+ * later version knows stays as it is, so that saving the record again doesn't lose it.
  */
 export const word = <Word extends string>(value: unknown, fallback: Word): Word => (str(value) || fallback) as Word;
 
 export const pad2 = (n: number): string => String(n).padStart(2, '0');
 
-/** A stored date as "DD/MM/YYYY": the calendar date as written, in whatever time zone. Text that is no date stays as it is. */
+/**
+ * A stored date as "DD/MM/YYYY": the calendar date as written, in whatever time zone. Text that is no date stays as it
+ * is.
+ */
 export function dbDateToDisplay(value: unknown): string {
   const text = str(value);
   if (text === '' || text.startsWith('0000')) return '';
@@ -71,7 +76,10 @@ export function groupByFk<Row extends object>(rows: readonly Row[], column: keyo
   return groups;
 }
 
-/** A computed balance. Less than half a paisa, to either side, is what sums of fractions leave behind, and counts as nothing. */
+/**
+ * A computed balance. Less than half a paisa, to either side, is what sums of fractions leave behind, and counts as
+ * nothing.
+ */
 export const balanceOrNothing = (balance: number): number => (Math.abs(balance) < 0.005 ? 0 : balance);
 
 /** What is left to pay of a total. */
@@ -80,7 +88,9 @@ export const openBalance = (total: number, paid: number): number => Math.max(0, 
 /** Quantities this close are the same: stock is a running sum of fractions, and each step leaves a little behind. */
 export const QUANTITY_TOLERANCE = 1e-7;
 
-/** A stock without what its fractions left behind. One that no few decimals can tell, a third of a box, stays as it is. */
+/**
+ * A stock without what its fractions left behind. One that no few decimals can tell, a third of a box, stays as it is.
+ */
 export function countedStock(stock: number): number {
   const rounded = Math.round(stock * 10_000) / 10_000 || 0;
   return Math.abs(stock - rounded) < QUANTITY_TOLERANCE ? rounded : stock;

@@ -2,7 +2,13 @@ import { describe, expect, it } from 'vitest';
 import { can, emptyGrid, fullGrid, makeGrid, PERMISSION_MODULES } from './permissions';
 import { BUILT_IN_ROLES, resolveRole, type Role } from './roles';
 
-const packer: Role = { id: 'role_1', name: 'Packer', description: '', builtIn: false, permissions: makeGrid({ items: { view: true } }) };
+const packer: Role = {
+  id: 'role_1',
+  name: 'Packer',
+  description: '',
+  builtIn: false,
+  permissions: makeGrid({ items: { view: true } }),
+};
 
 describe('the role that a stored reference means', () => {
   it.each([
@@ -35,8 +41,11 @@ describe('a grid of rights', () => {
 
   it('takes only what is exactly true for granted', () => {
     const stored = JSON.parse('{"items": {"view": "yes", "edit": false}, "sale": null}');
-    expect([can(stored, 'items', 'view'), can(stored, 'items', 'edit'), can(stored, 'sale', 'view'), can(null, 'sale', 'view')]).toEqual(
-      Array(4).fill(false),
-    );
+    expect([
+      can(stored, 'items', 'view'),
+      can(stored, 'items', 'edit'),
+      can(stored, 'sale', 'view'),
+      can(null, 'sale', 'view'),
+    ]).toEqual(Array(4).fill(false));
   });
 });

@@ -79,7 +79,8 @@ export function resolveRole(roleIdOrName: string | null | undefined, customRoles
   const roles = [...BUILT_IN_ROLES, ...customRoles];
   const wanted = (roleIdOrName ?? '').trim();
   const withId = (id: string): Role | undefined => roles.find((role) => role.id === id);
-  const withName = (name: string): Role | undefined => roles.find((role) => role.name.toLowerCase() === name.toLowerCase());
+  const withName = (name: string): Role | undefined =>
+    roles.find((role) => role.name.toLowerCase() === name.toLowerCase());
   const meant = wanted === '' ? undefined : (withId(wanted) ?? withName(wanted));
   return meant ?? withId(FALLBACK_ROLE_ID) ?? BUILT_IN_ROLES[0];
 }

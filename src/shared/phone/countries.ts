@@ -17,7 +17,9 @@ export function phoneCountries(): readonly PhoneCountry[] {
 
 /** The first country whose name starts like that. */
 export function findPhoneCountry(start: string): PhoneCountry | undefined {
-  return start === '' ? undefined : phoneCountries().find(({ name }) => name.toLowerCase().startsWith(start.toLowerCase()));
+  return start === ''
+    ? undefined
+    : phoneCountries().find(({ name }) => name.toLowerCase().startsWith(start.toLowerCase()));
 }
 
 function listCountries(): PhoneCountry[] {

@@ -38,7 +38,15 @@ describe('a stored phone', () => {
 });
 
 it('knows how long the numbers of a country are', () => {
-  expect(['pk', 'PK', 'ae', 'aq', 'zz', '', undefined].map(expectedPhoneDigitLength)).toEqual([10, 10, 9, undefined, undefined, undefined, undefined]);
+  expect(['pk', 'PK', 'ae', 'aq', 'zz', '', undefined].map(expectedPhoneDigitLength)).toEqual([
+    10,
+    10,
+    9,
+    undefined,
+    undefined,
+    undefined,
+    undefined,
+  ]);
   expect(validatePhoneLocal(examplePhoneDigits('pk') ?? '', 'pk')).toBe('');
 });
 
@@ -92,6 +100,12 @@ it.each([
 
 it('finds a country by the start of the name that is shown', () => {
   expect(phoneCountries().length).toBeGreaterThan(200);
-  expect(['pak', 'Taiwan, c', 'united a', 'qq', ''].map((start) => findPhoneCountry(start)?.iso)).toEqual(['pk', 'tw', 'ae', undefined, undefined]);
+  expect(['pak', 'Taiwan, c', 'united a', 'qq', ''].map((start) => findPhoneCountry(start)?.iso)).toEqual([
+    'pk',
+    'tw',
+    'ae',
+    undefined,
+    undefined,
+  ]);
   expect(findPhoneCountry('pak')).toEqual({ iso: 'pk', name: 'Pakistan', dialCode: '92' });
 });

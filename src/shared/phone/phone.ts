@@ -1,4 +1,10 @@
-import { getExampleNumber, isSupportedCountry, isValidPhoneNumber, parsePhoneNumberFromString, type CountryCode } from 'libphonenumber-js/max';
+import {
+  getExampleNumber,
+  isSupportedCountry,
+  isValidPhoneNumber,
+  parsePhoneNumberFromString,
+  type CountryCode,
+} from 'libphonenumber-js/max';
 import examples from 'libphonenumber-js/mobile/examples';
 
 /** "+", the dialling code and the national digits, without blanks or other signs; empty when there are no digits. */
@@ -28,14 +34,23 @@ export function formatStoredPhone(dialCode: string, digits: string): StoredPhone
   return digits === '' ? '' : `+${dialCode}${digits}`;
 }
 
-/** Splits whatever text is stored. What can't be placed opens as a number of the default country, with all its digits. */
+/**
+ * Splits whatever text is stored. What can't be placed opens as a number of the default country, with all its digits.
+ */
 export function parseStoredPhone(text: string | null | undefined): ParsedPhone {
   const typed = text?.trim() ?? '';
   // With a plus in front, a mobile number of the default country would pass for one from Greece or Italy.
   const isLocalMobile = !typed.startsWith('+') && /^3\d{9}$/.test(digitsOf(typed));
-  const parsed = isLocalMobile ? undefined : parsePhoneNumberFromString(typed.startsWith('+') ? typed : `+${typed}`, { extract: false });
-  if (!parsed?.country) return { countryIso: DEFAULT_PHONE_COUNTRY_ISO, dialCode: DEFAULT_PHONE_DIAL_CODE, digits: digitsOf(typed) };
-  return { countryIso: parsed.country.toLowerCase(), dialCode: parsed.countryCallingCode, digits: parsed.nationalNumber };
+  const parsed = isLocalMobile
+    ? undefined
+    : parsePhoneNumberFromString(typed.startsWith('+') ? typed : `+${typed}`, { extract: false });
+  if (!parsed?.country)
+    return { countryIso: DEFAULT_PHONE_COUNTRY_ISO, dialCode: DEFAULT_PHONE_DIAL_CODE, digits: digitsOf(typed) };
+  return {
+    countryIso: parsed.country.toLowerCase(),
+    dialCode: parsed.countryCallingCode,
+    digits: parsed.nationalNumber,
+  };
 }
 
 /** The national digits of a number of that country, to show as an example. */
@@ -53,10 +68,14 @@ export function expectedPhoneDigitLength(countryIso: string | null | undefined):
 export function validatePhoneLocal(digits: string, countryIso: string): string {
   if (digits === '') return '';
   const expected = expectedPhoneDigitLength(countryIso);
-  if (expected !== undefined && digits.length !== expected) return `Phone number must be exactly ${expected} digits for the selected country`;
-  if (expected === undefined && (digits.length < PHONE_DIGITS_MIN || digits.length > PHONE_DIGITS_MAX)) return 'Please enter a valid phone number';
+  if (expected !== undefined && digits.length !== expected)
+    return `Phone number must be exactly ${expected} digits for the selected country`;
+  if (expected === undefined && (digits.length < PHONE_DIGITS_MIN || digits.length > PHONE_DIGITS_MAX))
+    return 'Please enter a valid phone number';
   const country = countryOf(countryIso);
-  return country && isValidPhoneNumber(digits, country) ? '' : 'Please enter a valid phone number for the selected country';
+  return country && isValidPhoneNumber(digits, country)
+    ? ''
+    : 'Please enter a valid phone number for the selected country';
 }
 
 /** How many digits the box beside the flag takes: a typed dialling code or leading zero comes on top. */
@@ -73,7 +92,9 @@ export function sanitizeFlagPhoneInput(raw: string, dialCode: string, maxDigits:
 /** The national digits of what stands in the box beside the flag. */
 export function flagPhoneLocalDigits(text: string, dialCode: string): string {
   const digits = digitsOf(text);
-  const prefix = [digitsOf(dialCode), '0'].find((start) => start !== '' && digits.startsWith(start) && digits.length > start.length);
+  const prefix = [digitsOf(dialCode), '0'].find(
+    (start) => start !== '' && digits.startsWith(start) && digits.length > start.length,
+  );
   return digits.slice(prefix?.length ?? 0);
 }
 

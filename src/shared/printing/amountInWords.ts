@@ -1,12 +1,37 @@
 const ONES = [
-  '', 'One', 'Two', 'Three', 'Four', 'Five', 'Six', 'Seven', 'Eight', 'Nine', 'Ten',
-  'Eleven', 'Twelve', 'Thirteen', 'Fourteen', 'Fifteen', 'Sixteen', 'Seventeen', 'Eighteen', 'Nineteen',
+  '',
+  'One',
+  'Two',
+  'Three',
+  'Four',
+  'Five',
+  'Six',
+  'Seven',
+  'Eight',
+  'Nine',
+  'Ten',
+  'Eleven',
+  'Twelve',
+  'Thirteen',
+  'Fourteen',
+  'Fifteen',
+  'Sixteen',
+  'Seventeen',
+  'Eighteen',
+  'Nineteen',
 ];
 const TENS = ['', '', 'Twenty', 'Thirty', 'Forty', 'Fifty', 'Sixty', 'Seventy', 'Eighty', 'Ninety'];
 
 type Scale = readonly (readonly [size: number, word: string])[];
-const INDIAN: Scale = [[10_000_000, 'Crore'], [100_000, 'Lakh'], [1000, 'Thousand']];
-const INTERNATIONAL: Scale = [[1_000_000, 'Million'], [1000, 'Thousand']];
+const INDIAN: Scale = [
+  [10_000_000, 'Crore'],
+  [100_000, 'Lakh'],
+  [1000, 'Thousand'],
+];
+const INTERNATIONAL: Scale = [
+  [1_000_000, 'Million'],
+  [1000, 'Thousand'],
+];
 
 /** Whole rupees in English words, in crore and lakh or in millions. */
 export function n2w(amount: number, international: boolean): string {
@@ -26,6 +51,8 @@ function spell(rupees: number, international: boolean): string {
   return [...words, three(rest)].filter(Boolean).join(' ');
 }
 
-const three = (n: number): string => [n >= 100 && `${ONES[Math.floor(n / 100)]} Hundred`, two(n % 100)].filter(Boolean).join(' ');
+const three = (n: number): string =>
+  [n >= 100 && `${ONES[Math.floor(n / 100)]} Hundred`, two(n % 100)].filter(Boolean).join(' ');
 
-const two = (n: number): string => (n < 20 ? (ONES[n] ?? '') : [TENS[Math.floor(n / 10)], ONES[n % 10]].filter(Boolean).join(' '));
+const two = (n: number): string =>
+  n < 20 ? (ONES[n] ?? '') : [TENS[Math.floor(n / 10)], ONES[n % 10]].filter(Boolean).join(' ');

@@ -58,5 +58,12 @@ function lineFigures(item: PrintDocItem): LineFigures {
   const taxable = gross - disc;
   const tax = (taxable * item.taxP) / 100;
   const saving = item.qty * ((item.normalPrice ?? item.price) - item.price);
-  return { item, disc, taxable, tax, amount: taxable + tax, ...(item.wholesale && { wholesaleSaving: Math.max(0, saving) }) };
+  return {
+    item,
+    disc,
+    taxable,
+    tax,
+    amount: taxable + tax,
+    ...(item.wholesale && { wholesaleSaving: Math.max(0, saving) }),
+  };
 }

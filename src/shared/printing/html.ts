@@ -8,7 +8,8 @@ export class Html {
 type Part = Html | string | number | false | null | undefined | readonly Part[];
 
 /** Markup with values put in: `Html` as it is, everything else as text. `false`, null and undefined leave nothing. */
-export const html = (texts: TemplateStringsArray, ...parts: Part[]): Html => new Html(String.raw({ raw: texts }, ...parts.map(markupOf)));
+export const html = (texts: TemplateStringsArray, ...parts: Part[]): Html =>
+  new Html(String.raw({ raw: texts }, ...parts.map(markupOf)));
 
 /** Text that people typed: it runs in its own direction and keeps its line breaks. */
 export const typed = (text: string): Html => html`<bdi>${text}</bdi>`;

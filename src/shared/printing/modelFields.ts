@@ -52,7 +52,17 @@ export interface RegCell {
 
 export interface HeaderModel {
   sample: Record<
-    'invNo' | 'date' | 'time' | 'due' | 'phone' | 'email' | 'address' | 'billAddr' | 'partyPhone' | 'shipTo' | 'shipAddr',
+    | 'invNo'
+    | 'date'
+    | 'time'
+    | 'due'
+    | 'phone'
+    | 'email'
+    | 'address'
+    | 'billAddr'
+    | 'partyPhone'
+    | 'shipTo'
+    | 'shipAddr',
     string
   >;
   companyName: string;

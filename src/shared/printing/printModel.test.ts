@@ -22,7 +22,11 @@ function settings({ checks, vals, print, taxIntegration }: Changes = {}): Screen
 }
 
 const [cake] = sampleDoc().items as [PrintDocItem];
-const saleOf = (item: Partial<PrintDocItem>, doc: Partial<PrintDoc> = {}): PrintDoc => ({ ...sampleDoc(), items: [{ ...cake, discP: 0, taxP: 0, ...item }], ...doc });
+const saleOf = (item: Partial<PrintDocItem>, doc: Partial<PrintDoc> = {}): PrintDoc => ({
+  ...sampleDoc(),
+  items: [{ ...cake, discP: 0, taxP: 0, ...item }],
+  ...doc,
+});
 const lines = (totals: TotalLine[]): string[] => totals.map(({ label, value }) => `${label} ${value}`);
 
 describe('amounts in words', () => {
@@ -34,7 +38,11 @@ describe('amounts in words', () => {
     [20, 'Twenty', 'Twenty'],
     [110, 'One Hundred Ten', 'One Hundred Ten'],
     [1_000_001, 'Ten Lakh One', 'One Million One'],
-    [1_234_567, 'Twelve Lakh Thirty Four Thousand Five Hundred Sixty Seven', 'One Million Two Hundred Thirty Four Thousand Five Hundred Sixty Seven'],
+    [
+      1_234_567,
+      'Twelve Lakh Thirty Four Thousand Five Hundred Sixty Seven',
+      'One Million Two Hundred Thirty Four Thousand Five Hundred Sixty Seven',
+    ],
     [10_000_000, 'One Crore', 'Ten Million'],
     [20_000_000_000, 'Two Thousand Crore', 'Twenty Thousand Million'],
     [-99, 'Minus Ninety Nine', 'Minus Ninety Nine'],
@@ -50,11 +58,28 @@ describe('a document ready to print', () => {
       '199.50 | 2 Box   SrNo SN-0091   MRP 110.00   100.00',
       '531.00 | 3 Pac   SrNo SN-0102   MRP 160.00   150.00',
     ]);
-    expect(lines(model.thTotals)).toEqual(['Sub Total 650.00', 'Discount -10.00', 'Tax 90.50', 'Total 730.50', 'Received 438.30', 'Balance 292.20', 'You Saved 60.00']);
-    expect(lines(model.regSummary)).toEqual(['Total Qty 5', ...lines(model.thTotals).map((line) => line.replace('-', ''))]);
+    expect(lines(model.thTotals)).toEqual([
+      'Sub Total 650.00',
+      'Discount -10.00',
+      'Tax 90.50',
+      'Total 730.50',
+      'Received 438.30',
+      'Balance 292.20',
+      'You Saved 60.00',
+    ]);
+    expect(lines(model.regSummary)).toEqual([
+      'Total Qty 5',
+      ...lines(model.thTotals).map((line) => line.replace('-', '')),
+    ]);
     expect(model.regItemsTotal.map(({ v }) => v).filter(Boolean)).toEqual(['Total', '5', '10.00', '90.50', '730.50']);
-    expect(model.regTaxBreakup).toEqual([{ rate: 5, taxableFmt: '190.00', taxFmt: '9.50' }, { rate: 18, taxableFmt: '450.00', taxFmt: '81.00' }]);
-    expect([model.thTotalQtyStr, model.amtWords]).toEqual(['Total Items: 2   Qty: 5', 'Rupees Seven Hundred Thirty One only']);
+    expect(model.regTaxBreakup).toEqual([
+      { rate: 5, taxableFmt: '190.00', taxFmt: '9.50' },
+      { rate: 18, taxableFmt: '450.00', taxFmt: '81.00' },
+    ]);
+    expect([model.thTotalQtyStr, model.amtWords]).toEqual([
+      'Total Items: 2   Qty: 5',
+      'Rupees Seven Hundred Thirty One only',
+    ]);
   });
 
   it.each([
@@ -69,12 +94,22 @@ describe('a document ready to print', () => {
 
   it.each<[string, Partial<PrintDoc>, string[]]>([
     ['rounded', { roundOff: true }, ['Total 731.00', 'Received 731.00', 'Balance 0.00']],
-    ['as it was charged, whatever the lines add up to', { total: 700 }, ['Total 700.00', 'Received 700.00', 'Balance 0.00']],
+    [
+      'as it was charged, whatever the lines add up to',
+      { total: 700 },
+      ['Total 700.00', 'Received 700.00', 'Balance 0.00'],
+    ],
     ['unpaid', { receivedRatio: 0 }, ['Total 730.50', 'Received 0.00', 'Balance 730.50']],
-    ['paid in paisa that leave a trace of a fraction', { receivedRatio: 1 + 1e-16 * 3 }, ['Total 730.50', 'Received 730.50', 'Balance 0.00']],
+    [
+      'paid in paisa that leave a trace of a fraction',
+      { receivedRatio: 1 + 1e-16 * 3 },
+      ['Total 730.50', 'Received 730.50', 'Balance 0.00'],
+    ],
     ['overpaid', { receivedRatio: 2 }, ['Total 730.50', 'Received 1,461.00', 'Balance -730.50']],
   ])('prints a total %s', (_how, doc, expected) => {
-    expect(lines(build(settings(), { ...sampleDoc(), receivedRatio: 1, ...doc }).thTotals)).toEqual(expect.arrayContaining(expected));
+    expect(lines(build(settings(), { ...sampleDoc(), receivedRatio: 1, ...doc }).thTotals)).toEqual(
+      expect.arrayContaining(expected),
+    );
   });
 
   it('says nothing about payment where nobody knows of one', () => {
@@ -109,18 +144,29 @@ describe('a document ready to print', () => {
     expect(build(settings({ print: { [key]: value } }), sampleDoc())).toMatchObject(expected);
   });
 
-  it.each([['12', 8], ['2.7', 2], ['abc', 0], ['-3', 0]])('leaves "%s" blank lines at the end as %d', (extraLines, count) => {
+  it.each([
+    ['12', 8],
+    ['2.7', 2],
+    ['abc', 0],
+    ['-3', 0],
+  ])('leaves "%s" blank lines at the end as %d', (extraLines, count) => {
     expect(build(settings({ vals: { extraLines } }), sampleDoc()).thExtraArr).toHaveLength(count);
   });
 
   it('keeps an Urdu unit from swapping the numbers beside it', () => {
-    expect(build(settings({ checks: { pr_mrp: false } }), saleOf({ unit: 'درجن', serial: '' })).thItems[0]?.meta).toBe('2 \u2068درجن\u2069   100.00');
+    expect(build(settings({ checks: { pr_mrp: false } }), saleOf({ unit: 'درجن', serial: '' })).thItems[0]?.meta).toBe(
+      '2 \u2068درجن\u2069   100.00',
+    );
   });
 
   it('proves a sale to the tax authority only when it took it', () => {
     const active = { status: 'active', integrationType: 'PRA' } as const;
-    expect(taxQrValue(settings({ taxIntegration: active }), sampleDoc())).toBe('PRA|POSID:|INV:SAMPLE-0000000001|DATE:04/07/2026');
-    expect(taxQrValue(settings({ taxIntegration: active }), { ...sampleDoc(), authorityInvoiceNumber: undefined })).toBeNull();
+    expect(taxQrValue(settings({ taxIntegration: active }), sampleDoc())).toBe(
+      'PRA|POSID:|INV:SAMPLE-0000000001|DATE:04/07/2026',
+    );
+    expect(
+      taxQrValue(settings({ taxIntegration: active }), { ...sampleDoc(), authorityInvoiceNumber: undefined }),
+    ).toBeNull();
     expect(taxQrValue(settings(), sampleDoc())).toBeNull();
   });
 });

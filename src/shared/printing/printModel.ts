@@ -18,7 +18,12 @@ export interface PrintImages {
 }
 
 /** Makes a document ready to print. The same four inputs always give the same model. */
-export function build(settings: PrintingSettings, doc: PrintDoc, images: PrintImages = {}, { copyLabel }: { copyLabel?: string } = {}): PrintModel {
+export function build(
+  settings: PrintingSettings,
+  doc: PrintDoc,
+  images: PrintImages = {},
+  { copyLabel }: { copyLabel?: string } = {},
+): PrintModel {
   if (!doc) throw new Error('printModel.build() requires a doc — pass sampleDoc() explicitly for previews');
   const printout = printoutOf(settings, doc);
   return {
@@ -30,7 +35,10 @@ export function build(settings: PrintingSettings, doc: PrintDoc, images: PrintIm
   };
 }
 
-function headerOf({ settings: { vals, print }, doc, on }: Printout, images: PrintImages): Omit<HeaderModel, 'copyLabel'> {
+function headerOf(
+  { settings: { vals, print }, doc, on }: Printout,
+  images: PrintImages,
+): Omit<HeaderModel, 'copyLabel'> {
   const companyName = vals.companyName || 'My Business';
   return {
     sample: {
@@ -67,7 +75,10 @@ function headerOf({ settings: { vals, print }, doc, on }: Printout, images: Prin
   };
 }
 
-function totalsOf({ settings: { vals, taxIntegration }, doc, figures, on, money }: Printout, images: PrintImages): TotalsModel {
+function totalsOf(
+  { settings: { vals, taxIntegration }, doc, figures, on, money }: Printout,
+  images: PrintImages,
+): TotalsModel {
   const bankLines = [
     { h: 'Bank Name', v: vals.bankName },
     { h: 'Account No.', v: vals.bankAccountNo },
@@ -78,7 +89,11 @@ function totalsOf({ settings: { vals, taxIntegration }, doc, figures, on, money 
   return {
     amtWords: `Rupees ${n2w(figures.grandTotal, vals.amountWords === 'International')} only`,
     grandTotalFmt: money(figures.grandTotal),
-    regTaxBreakup: taxByRate(figures.lines).map(({ rate, taxable, tax }) => ({ rate, taxableFmt: money(taxable), taxFmt: money(tax) })),
+    regTaxBreakup: taxByRate(figures.lines).map(({ rate, taxable, tax }) => ({
+      rate,
+      taxableFmt: money(taxable),
+      taxFmt: money(tax),
+    })),
     showBankDetails: bankLines.length > 0,
     bankLines,
     showAck: on('pr_fAck'),

@@ -26,19 +26,28 @@ export interface PrintPageOptions {
 /** Rolls are for every document, unless the shop made the regular invoice its default. */
 export const printsOnRoll = ({ checks }: Pick<PrintingSettings, 'checks'>): boolean => !checks.pr_regDefault;
 
-export function printPage(settings: PrintingSettings, doc: PrintDoc, images: PrintImages, { title, copyLabel, fontDataUrl }: PrintPageOptions = {}): PrintHtmlPage {
+export function printPage(
+  settings: PrintingSettings,
+  doc: PrintDoc,
+  images: PrintImages,
+  { title, copyLabel, fontDataUrl }: PrintPageOptions = {},
+): PrintHtmlPage {
   const model = build(settings, doc, images, { copyLabel });
   const body = printsOnRoll(settings) ? thermalReceipt(model, true) : regularInvoice(model, true);
   const content = fontDataUrl && hasRightToLeft(body.markup) ? html`${urduFont(fontDataUrl)}${body}` : body;
   const { pageSize, regPageSize } = settings.print;
   if (printsOnRoll(settings)) {
     const width = own(TH_MM, pageSize) ?? 80;
-    return { mode: 'thermal', html: page(title, `${width}mm auto; margin: ${ROLL_MARGIN}mm`, onRoll(content, width, model.printerScale)) };
+    return {
+      mode: 'thermal',
+      html: page(title, `${width}mm auto; margin: ${ROLL_MARGIN}mm`, onRoll(content, width, model.printerScale)),
+    };
   }
   return { mode: 'regular', pageSize: regPageSize, html: page(title, `${regPageSize || 'A4'}; margin: 12mm`, content) };
 }
 
-const page = (title: string | undefined, paper: string, body: Html): string => html`<!doctype html>
+const page = (title: string | undefined, paper: string, body: Html): string =>
+  html`<!doctype html>
 <html>
 <head>
 <meta charset="utf-8">
@@ -61,4 +70,5 @@ const onRoll = (receipt: Html, width: number, scale: number): Html =>
   html`<div style="max-width:${width - 2 * ROLL_MARGIN}mm;margin:0 auto">${scale === 1 ? receipt : scaled(receipt, scale)}</div>`;
 
 /** A zoom also changes the length of the page. What is enlarged stays within the paper. */
-const scaled = (body: Html, scale: number): Html => html`<div style="zoom:${scale};width:${Math.min(1, scale) * 100}%">${body}</div>`;
+const scaled = (body: Html, scale: number): Html =>
+  html`<div style="zoom:${scale};width:${Math.min(1, scale) * 100}%">${body}</div>`;

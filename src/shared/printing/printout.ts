@@ -32,7 +32,12 @@ export function printoutOf(settings: PrintingSettings, doc: PrintDoc): Printout 
 function textRules(on: Printout['on']): TextRules {
   const useGrouping = on('pr_grouping');
   const digits = on('pr_amtDecimal') ? 2 : 0;
-  const amounts = new Intl.NumberFormat('en-IN', { useGrouping, minimumFractionDigits: digits, maximumFractionDigits: digits, signDisplay: 'negative' });
+  const amounts = new Intl.NumberFormat('en-IN', {
+    useGrouping,
+    minimumFractionDigits: digits,
+    maximumFractionDigits: digits,
+    signDisplay: 'negative',
+  });
   const quantities = new Intl.NumberFormat('en-IN', { maximumFractionDigits: 3 });
   return {
     money: (amount) => amounts.format(digits === 0 ? Math.round(amount) : amount),
@@ -42,7 +47,8 @@ function textRules(on: Printout['on']): TextRules {
 
 export const isGiven = (detail: string): boolean => detail !== '' && detail !== '—';
 
-export const titleOf = ({ settings: { print }, doc }: Printout): string => doc.title || regularTheme(print.regTheme, print.color).title;
+export const titleOf = ({ settings: { print }, doc }: Printout): string =>
+  doc.title || regularTheme(print.regTheme, print.color).title;
 
 const DETAILS: readonly [check: CheckKey, label: string, of: (item: PrintDocItem) => string][] = [
   ['pr_dBatch', 'Batch', ({ batch }) => batch],
@@ -54,7 +60,9 @@ const DETAILS: readonly [check: CheckKey, label: string, of: (item: PrintDocItem
 
 /** The lines that stand below an item's name. */
 export function extraFieldsFor({ on, money }: Printout, { item, wholesaleSaving }: LineFigures): string[] {
-  const details = DETAILS.filter(([check, , of]) => on(check) && isGiven(of(item))).map(([, label, of]) => `${label} ${isolated(of(item))}`);
+  const details = DETAILS.filter(([check, , of]) => on(check) && isGiven(of(item))).map(
+    ([, label, of]) => `${label} ${isolated(of(item))}`,
+  );
   if (wholesaleSaving === undefined) return details;
   const saved = wholesaleSaving > 0 ? ` (Saved ${money(wholesaleSaving)})` : '';
   return [`Wholesale Price Applied${saved}`, ...details];

@@ -6,7 +6,8 @@ import { BADGE_STYLE, TaxAuthorityBadge } from './taxAuthorityBadge';
 export function regularInvoice(model: PrintModel, printMode = false): Html {
   const look = [
     `--border:${model.regBorder};--accent:${model.previewColor};--soft:${model.previewSoft}`,
-    !printMode && `width:${model.regPageMax};max-width:100%;box-shadow:0 2px 14px rgba(0,0,0,.18);border:${frameOf(model)} var(--border)`,
+    !printMode &&
+      `width:${model.regPageMax};max-width:100%;box-shadow:0 2px 14px rgba(0,0,0,.18);border:${frameOf(model)} var(--border)`,
   ];
   const kind = `${model.regUseBands ? 'bands' : 'plain'}${model.regGrid ? ' grid' : ''}`;
   return html`${STYLE}<div class="invoice ${kind}" style="${look.filter(Boolean).join(';')}">
@@ -22,12 +23,14 @@ function frameOf({ regDouble, regGrid }: PrintModel): string {
 }
 
 /** The heading of a section: on a bar of the accent colour, or as plain text. */
-const BandLabel = ({ regUseBands }: PrintModel, label: string): Html => html`<div class="label">${label}${!regUseBands && ':'}</div>`;
+const BandLabel = ({ regUseBands }: PrintModel, label: string): Html =>
+  html`<div class="label">${label}${!regUseBands && ':'}</div>`;
 
 const column = (model: PrintModel, label: string, content: Html, style = ''): Html =>
   html`<div class="column" style="${style}">${BandLabel(model, label)}<div class="text">${content}</div></div>`;
 
-const line = (text: string | Html, kind = ''): Html => html`<div class="${kind}">${typeof text === 'string' ? typed(text) : text}</div>`;
+const line = (text: string | Html, kind = ''): Html =>
+  html`<div class="${kind}">${typeof text === 'string' ? typed(text) : text}</div>`;
 
 const titleBar = ({ regTitleBg, regTitleColor, regSerif, regTitle, copyLabel }: PrintModel): Html => {
   const serif = regSerif && ";font-family:'Georgia', 'Times New Roman', Urdu, serif";
@@ -61,8 +64,8 @@ function parties(model: PrintModel): Html {
 }
 
 /**
- * A table, so that its heading comes again on every page and a long amount widens its column on all rows. What the items
- * come to is its last row, because browsers keep rows together but not a table and what follows it.
+ * A table, so that its heading comes again on every page and a long amount widens its column on all rows. What the
+ * items come to is its last row, because browsers keep rows together but not a table and what follows it.
  */
 function itemTable(model: PrintModel): Html {
   const shares = model.regGridCols.split(' ').map(parseFloat);
@@ -89,7 +92,8 @@ function totals(model: PrintModel): Html {
   if (regTaxBreakup.length === 0) {
     return html`<div class="strip ruled">${regSummary.map(({ label, value, wt }) => html`<span style="font-weight:${wt}">${label}: ${value}</span>`)}</div>`;
   }
-  const pair = (label: string, value: string, weight = '400'): Html => html`<div class="pair" style="font-weight:${weight}"><span>${label}</span><span>${value}</span></div>`;
+  const pair = (label: string, value: string, weight = '400'): Html =>
+    html`<div class="pair" style="font-weight:${weight}"><span>${label}</span><span>${value}</span></div>`;
   return html`<div class="row ruled" style="font-size:9.5px">
     ${column(model, 'Tax details', html`${regTaxBreakup.map(({ rate, taxFmt }) => pair(`Tax @ ${rate}%`, taxFmt))}`)}
     ${column(model, 'Amounts', html`${regSummary.map(({ label, value, wt }) => pair(label, value, wt))}`)}

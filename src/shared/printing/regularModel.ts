@@ -1,6 +1,14 @@
 import type { LineFigures } from './figures';
 import type { CellAlign, Entry, RegCell, RegularModel, TotalLine } from './modelFields';
-import { extraFieldsFor, isGiven, paymentTotals, shownTotals, titleOf, wholesaleTotals, type Printout } from './printout';
+import {
+  extraFieldsFor,
+  isGiven,
+  paymentTotals,
+  shownTotals,
+  titleOf,
+  wholesaleTotals,
+  type Printout,
+} from './printout';
 import { REG_PAGES, own, regularTheme } from './themes';
 
 /** What only invoices for a page show. */
@@ -11,7 +19,8 @@ export function regularOf(printout: Printout): RegularModel {
   const heading = accent ? look.color : '#242424';
   const columnHeadBg = accent ? `${look.color}22` : '#F1F1F1';
   const columns = COLUMNS.filter((column) => column.shown?.(printout) ?? true);
-  const entries = (list: [shown: unknown, h: string, v: string][]): Entry[] => list.filter(([isShown]) => isShown).map(([, h, v]) => ({ h, v }));
+  const entries = (list: [shown: unknown, h: string, v: string][]): Entry[] =>
+    list.filter(([isShown]) => isShown).map(([, h, v]) => ({ h, v }));
   return {
     regTitle: titleOf(printout),
     regUseBands: band,
@@ -26,7 +35,14 @@ export function regularOf(printout: Printout): RegularModel {
     regGridCols: columns.map(({ width }) => `${width}fr`).join(' '),
     regHeaderCells: columns.map(({ label, align }) => ({ label, align })),
     regBodyRows: figures.lines.map((line, place) => ({
-      cells: columns.map(({ align, cell }) => ({ v: '', sub: '', descr: '', extraLines: [], align, ...cell(line, printout, place) })),
+      cells: columns.map(({ align, cell }) => ({
+        v: '',
+        sub: '',
+        descr: '',
+        extraLines: [],
+        align,
+        ...cell(line, printout, place),
+      })),
     })),
     regItemsTotal: columns.map(({ align, total }) => ({ v: total?.(printout) ?? '', align })),
     regSummary: regularSummary(printout),
@@ -55,7 +71,9 @@ function regularSummary(printout: Printout): TotalLine[] {
     ['Total', money(figures.grandTotal), true],
     ...paymentTotals(printout),
   ]);
-  return totals.map(([label, value]) => (label === 'Total' ? { label, value, strong: true, wt: '700' } : { label, value, wt: '400' }));
+  return totals.map(([label, value]) =>
+    label === 'Total' ? { label, value, strong: true, wt: '700' } : { label, value, wt: '400' },
+  );
 }
 
 /** A column of the items. */
@@ -73,12 +91,22 @@ interface RegColumn {
 const percent = (rate: number): string => (rate > 0 ? `${rate}%` : '');
 
 const COLUMNS: readonly RegColumn[] = [
-  { label: '#', width: 0.4, align: 'center', shown: ({ on }) => on('pr_sNo'), cell: (_line, _printout, place) => ({ v: String(place + 1) }) },
+  {
+    label: '#',
+    width: 0.4,
+    align: 'center',
+    shown: ({ on }) => on('pr_sNo'),
+    cell: (_line, _printout, place) => ({ v: String(place + 1) }),
+  },
   {
     label: 'Item name',
     width: 4,
     align: 'left',
-    cell: (line, printout) => ({ v: line.item.name, descr: printout.on('pr_descr') ? line.item.descr : '', extraLines: extraFieldsFor(printout, line) }),
+    cell: (line, printout) => ({
+      v: line.item.name,
+      descr: printout.on('pr_descr') ? line.item.descr : '',
+      extraLines: extraFieldsFor(printout, line),
+    }),
     total: () => 'Total',
   },
   { label: 'HSN', width: 0.85, align: 'left', cell: ({ item }) => ({ v: item.hsn }) },
@@ -96,8 +124,20 @@ const COLUMNS: readonly RegColumn[] = [
     shown: ({ serialOn }) => serialOn,
     cell: ({ item }) => ({ v: isGiven(item.serial) ? item.serial : '—' }),
   },
-  { label: 'Unit', width: 0.65, align: 'left', shown: ({ on }) => on('pr_units'), cell: ({ item }) => ({ v: item.unit }) },
-  { label: 'MRP', width: 0.85, align: 'right', shown: ({ on }) => on('pr_mrp'), cell: ({ item }, { money }) => ({ v: money(item.mrp) }) },
+  {
+    label: 'Unit',
+    width: 0.65,
+    align: 'left',
+    shown: ({ on }) => on('pr_units'),
+    cell: ({ item }) => ({ v: item.unit }),
+  },
+  {
+    label: 'MRP',
+    width: 0.85,
+    align: 'right',
+    shown: ({ on }) => on('pr_mrp'),
+    cell: ({ item }, { money }) => ({ v: money(item.mrp) }),
+  },
   { label: 'Price/unit', width: 1.1, align: 'right', cell: ({ item }, { money }) => ({ v: money(item.price) }) },
   {
     label: 'Discount',

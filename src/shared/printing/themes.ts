@@ -36,7 +36,12 @@ export const TH_THEMES: Readonly<Record<number, ThermalTheme>> = {
 export const thermalTheme = (theme: number): ThermalTheme => TH_THEMES[theme] ?? thermal('dashed');
 
 /** How wide a receipt shows on the screen, by its roll. */
-export const TH_WIDTHS: Readonly<Record<PrintSettings['pageSize'], string>> = { '2': '230px', '3': '300px', '4': '360px', custom: '320px' };
+export const TH_WIDTHS: Readonly<Record<PrintSettings['pageSize'], string>> = {
+  '2': '230px',
+  '3': '300px',
+  '4': '360px',
+  custom: '320px',
+};
 
 /** How wide it prints, in millimetres. */
 export const TH_MM: Readonly<Record<PrintSettings['pageSize'], number>> = { '2': 58, '3': 68, '4': 88, custom: 80 };
@@ -97,7 +102,12 @@ export function regularTheme(key: string, accent: string): RegularTheme {
 }
 
 /** Page widths in pixels. */
-export const REG_PAGES: Readonly<Record<PrintSettings['regPageSize'], { w: number }>> = { A4: { w: 794 }, A5: { w: 559 }, Letter: { w: 816 } };
+export const REG_PAGES: Readonly<Record<PrintSettings['regPageSize'], { w: number }>> = {
+  A4: { w: 794 },
+  A5: { w: 559 },
+  Letter: { w: 816 },
+};
 
 /** Reads a table by a key out of stored settings, which may hold anything. */
-export const own = <T>(table: Readonly<Record<string, T>>, key: string): T | undefined => (Object.hasOwn(table, key) ? table[key] : undefined);
+export const own = <T>(table: Readonly<Record<string, T>>, key: string): T | undefined =>
+  Object.hasOwn(table, key) ? table[key] : undefined;

@@ -2,7 +2,15 @@ import { num } from '../erp/values';
 import { isolated } from './direction';
 import type { LineFigures } from './figures';
 import type { ThermalItem, ThermalModel, TotalLine } from './modelFields';
-import { extraFieldsFor, isGiven, paymentTotals, shownTotals, titleOf, wholesaleTotals, type Printout } from './printout';
+import {
+  extraFieldsFor,
+  isGiven,
+  paymentTotals,
+  shownTotals,
+  titleOf,
+  wholesaleTotals,
+  type Printout,
+} from './printout';
 import { TH_WIDTHS, own, thermalTheme } from './themes';
 
 const MOST_EXTRA_LINES = 8;
@@ -73,7 +81,9 @@ function thermalTotals(printout: Printout): TotalLine[] {
     ...paymentTotals(printout),
   ]);
   const wt = on('pr_textStyling') ? '700' : '400';
-  return totals.map(([label, value]) => (label === 'Total' ? { label, value, bold: true, wt: '700' } : { label, value, wt }));
+  return totals.map(([label, value]) =>
+    label === 'Total' ? { label, value, bold: true, wt: '700' } : { label, value, wt },
+  );
 }
 
 function footerLines({ settings: { vals }, doc, on }: Printout): string[] {

@@ -8,8 +8,11 @@ export function thermalReceipt(model: PrintModel, printMode = false): Html {
   // Two lines with a gap between them need a pixel more.
   const rule = model.thDiv.replace('2px double', '3px double');
   const divider = (margin = 7): Html => html`<div class="rule" style="border-top:${rule};margin:${margin}px 0"></div>`;
-  const header = (shown: boolean, text: Html): Html | false => shown && html`<div class="contact" style="text-align:${model.thCenterAlign}">${text}</div>`;
-  const width = printMode ? 'width:100%' : `width:${model.thWidth};max-width:100%;box-shadow:0 2px 12px rgba(0,0,0,.16)`;
+  const header = (shown: boolean, text: Html): Html | false =>
+    shown && html`<div class="contact" style="text-align:${model.thCenterAlign}">${text}</div>`;
+  const width = printMode
+    ? 'width:100%'
+    : `width:${model.thWidth};max-width:100%;box-shadow:0 2px 12px rgba(0,0,0,.16)`;
 
   return html`${STYLE}<div class="receipt" style="${width}${model.thGrid && ';border:2px solid #000'}">
     ${model.thBand && html`<div class="band"></div>`}
@@ -52,7 +55,8 @@ const logo = ({ logoUrl, logoInitial, companyName }: PrintModel): Html =>
 const nameOf = ({ showIdx, idx, name }: ThermalItem): Html => html`${showIdx && `${idx}. `}${typed(name)}`;
 
 /** Goes on in the next line between its pieces, not between a label and its amount. */
-const metaOf = ({ meta }: ThermalItem): Html[] => meta.split('   ').map((piece, place) => html`${place > 0 && '   '}<span class="piece">${piece}</span>`);
+const metaOf = ({ meta }: ThermalItem): Html[] =>
+  meta.split('   ').map((piece, place) => html`${place > 0 && '   '}<span class="piece">${piece}</span>`);
 
 const itemList = ({ thItems }: PrintModel, divider: Html): Html => html`
   <div class="pair small heavy"><span>Item</span><span>Amount</span></div>

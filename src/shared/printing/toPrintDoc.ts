@@ -105,7 +105,10 @@ export function copyLabelFor(index: number, total: number): string | undefined {
   return ['Original for Recipient', 'Duplicate for Transporter'][index] ?? 'Office Copy';
 }
 
-type Head = Pick<GenericDoc, 'docLabel' | 'party' | 'phone' | 'date' | 'currentBal' | 'payMode' | 'partyGstin' | 'notes'> & { number?: string | number };
+type Head = Pick<
+  GenericDoc,
+  'docLabel' | 'party' | 'phone' | 'date' | 'currentBal' | 'payMode' | 'partyGstin' | 'notes'
+> & { number?: string | number };
 
 const headOf = (doc: Head, now: Date) => ({
   title: doc.docLabel ?? null,
@@ -125,7 +128,8 @@ const headOf = (doc: Head, now: Date) => ({
 });
 
 /** Some languages part the time with blanks that receipt printers don't know. */
-const timeOf = (now: Date): string => now.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' }).replace(/\s/g, ' ');
+const timeOf = (now: Date): string =>
+  now.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' }).replace(/\s/g, ' ');
 
 function billLine(row: TxnRow, bill: TxnDocInput): PrintDocItem {
   const price = num(row.price);
@@ -161,4 +165,11 @@ function listLine({ name, qty = 0, amount = 0, price, ...line }: GenericDocItem)
   };
 }
 
-const detailsOf = ({ batch = '', serial = '', exp = '', mfg = '', model = '', size = '' }: Details) => ({ batch, serial, exp, mfg, model, size });
+const detailsOf = ({ batch = '', serial = '', exp = '', mfg = '', model = '', size = '' }: Details) => ({
+  batch,
+  serial,
+  exp,
+  mfg,
+  model,
+  size,
+});

@@ -5,7 +5,8 @@ export type Amount = number | string | null | undefined;
 export const toNumber = (amount: Amount): number => Number(amount) || 0;
 
 /** The shop's round-off rule: whole rupees when it is on, with halves going up. */
-export const roundOff = (amount: Amount, on: boolean): number => (on ? Math.round(toNumber(amount)) + 0 : toNumber(amount));
+export const roundOff = (amount: Amount, on: boolean): number =>
+  on ? Math.round(toNumber(amount)) + 0 : toNumber(amount);
 
 /** Takes away what multiplying and dividing fractions leaves behind the last digit that counts. */
 export const withoutDust = (amount: number): number => Number(amount.toPrecision(12));

@@ -5,8 +5,8 @@ import { balanceOrNothing } from '../erp/values';
 type Owing = Pick<LedgerTxnRow, 'total' | 'balance' | 'allocated' | 'refunded'>;
 
 /**
- * What each kind of document adds to what its party owes the shop. A payment to a supplier counts by itself, so the bills
- * that it settled count as if it had not; money paid back on a return is no longer owed.
+ * What each kind of document adds to what its party owes the shop. A payment to a supplier counts by itself, so the
+ * bills that it settled count as if it had not; money paid back on a return is no longer owed.
  */
 const EFFECTS: Record<LedgerDocKey, (row: Owing) => number> = {
   'sale-invoices': ({ balance }) => balance,
@@ -22,7 +22,8 @@ export const partyLedgerDelta = (row: Owing & Pick<LedgerTxnRow, 'docKey' | 'par
   row.partyId ? EFFECTS[row.docKey](row) || 0 : 0;
 
 /** The effect of one entry on what is left of a loan. */
-export const loanBalanceDelta = ({ kind, amount }: Pick<LoanTxnRow, 'kind' | 'amount'>): number => (kind === 'payment' ? -amount : amount);
+export const loanBalanceDelta = ({ kind, amount }: Pick<LoanTxnRow, 'kind' | 'amount'>): number =>
+  kind === 'payment' ? -amount : amount;
 
 /** What is left of a loan. Overpaying it leaves nothing, not less. */
 export const loanBalance = (entries: readonly Pick<LoanTxnRow, 'kind' | 'amount'>[]): number =>

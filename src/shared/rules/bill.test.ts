@@ -22,7 +22,12 @@ const rules = (rest: Partial<BillRules> = {}): BillRules => ({
   taxRate: 0,
   ...rest,
 });
-const bill = (rows: EntryRow[], discountPct = '', received = '', roundOff = false) => ({ rows, discountPct, received, roundOff });
+const bill = (rows: EntryRow[], discountPct = '', received = '', roundOff = false) => ({
+  rows,
+  discountPct,
+  received,
+  roundOff,
+});
 const noItem = (): undefined => undefined;
 
 describe('a bill', () => {
@@ -37,17 +42,29 @@ describe('a bill', () => {
       [250, 20, 30.6, 260.6, 260.6],
     ],
     ['with one discount and a tax for each row', [taxed, '10'], { itemWiseTax: true }, [250, 25, 30.6, 255.6, 255.6]],
-    ['with a discount for each row and one tax', [taxed], { itemWiseDiscount: true, taxRate: 5 }, [250, 20, 11.5, 241.5, 241.5]],
+    [
+      'with a discount for each row and one tax',
+      [taxed],
+      { itemWiseDiscount: true, taxRate: 5 },
+      [250, 20, 11.5, 241.5, 241.5],
+    ],
     ['rounded up from the half', [[row('1', '52.5')], '', '', true], {}, [52.5, 0, 0, 53, 53]],
     ['rounded down below it', [[row('1', '52.49')], '', '', true], {}, [52.49, 0, 0, 52, 52]],
-    ['rounded up from a half that fractions blur', [[row('3', '0.1'), row('1', '0.2')], '', '', true], {}, [0.5, 0, 0, 1, 1]],
+    [
+      'rounded up from a half that fractions blur',
+      [[row('3', '0.1'), row('1', '0.2')], '', '', true],
+      {},
+      [0.5, 0, 0, 1, 1],
+    ],
     ['with more received than it comes to', [[row('1', '10')], '', '12'], {}, [10, 0, 0, 10, -2]],
     ['with less than half a paisa left', [[row('1', '10.004')], '', '10'], {}, [10.004, 0, 0, 10.004, 0]],
     ['that gives everything away, and no more', [[row('1', '10')], '250'], { taxRate: 17 }, [10, 10, 0, 0, 0]],
     ['with texts that are no numbers', [[row('.', '10'), row('2', '')]], {}, [0, 0, 0, 0, 0]],
   ])('%s', (_name, entered, by, figures) => {
     const { subtotal, discountRs, taxRs, grandTotal, balance } = billFigures(bill(...entered), rules(by), noItem);
-    [subtotal, discountRs, taxRs, grandTotal, balance].forEach((figure, place) => expect(figure).toBeCloseTo(figures[place] ?? NaN, 9));
+    [subtotal, discountRs, taxRs, grandTotal, balance].forEach((figure, place) =>
+      expect(figure).toBeCloseTo(figures[place] ?? NaN, 9),
+    );
   });
 
   it('works out again only the rows that changed, or all when the bill’s discount did', () => {

@@ -63,10 +63,15 @@ export interface BillFigures<Row extends EntryRow = EntryRow> {
 }
 
 /**
- * Works out a bill. `previous` are the bill's figures before a change of the draft alone, not of items: with them a change
- * costs the same however many rows there are.
+ * Works out a bill. `previous` are the bill's figures before a change of the draft alone, not of items: with them a
+ * change costs the same however many rows there are.
  */
-export function billFigures<Row extends EntryRow>(bill: Bill<Row>, rules: BillRules, itemOf: ItemOf, previous?: BillFigures<Row>): BillFigures<Row> {
+export function billFigures<Row extends EntryRow>(
+  bill: Bill<Row>,
+  rules: BillRules,
+  itemOf: ItemOf,
+  previous?: BillFigures<Row>,
+): BillFigures<Row> {
   const billDiscountPct = rules.itemWiseDiscount ? 0 : percentOf(bill.discountPct);
   const known = previous?.rules === rules && previous.billDiscountPct === billDiscountPct ? previous.rows : [];
   const rows = bill.rows.map((row, place) => {
@@ -107,7 +112,12 @@ export function billFigures<Row extends EntryRow>(bill: Bill<Row>, rules: BillRu
 /** What is left of a total after a typed amount. */
 export const balanceOf = (total: number, received: string): number => balanceOrNothing(total - num(received));
 
-function rowFigures<Row extends EntryRow>(row: Row, item: ItemRow | undefined, rules: BillRules, billDiscountPct: number): RowFigures<Row> {
+function rowFigures<Row extends EntryRow>(
+  row: Row,
+  item: ItemRow | undefined,
+  rules: BillRules,
+  billDiscountPct: number,
+): RowFigures<Row> {
   const amount = amountOf(row, item);
   const rowDiscountPct = rules.itemWiseDiscount ? percentOf(row.discountPct) : 0;
   const rowTaxRate = rules.itemWiseTax ? rateOf(row.taxId, rules.taxRates) : 0;
@@ -133,7 +143,8 @@ const wholesaleSavingsOf = (row: EntryRow, item: ItemRow | undefined): number =>
   wholesaleUnitPrice(row, item) === undefined ? 0 : Math.max(0, num(row.qty) * num(row.price) - amountOf(row, item));
 
 /** The rate of a tax by its id, in percent; 0 for "none" and for one that is gone. */
-export const rateOf = (taxId: string, taxRates: readonly TaxRate[]): number => taxRates.find(({ id }) => id === taxId)?.rate ?? 0;
+export const rateOf = (taxId: string, taxRates: readonly TaxRate[]): number =>
+  taxRates.find(({ id }) => id === taxId)?.rate ?? 0;
 
 /** A typed discount. Nobody gives away more than everything. */
 const percentOf = (text: string): number => Math.min(100, Math.max(0, num(text)));

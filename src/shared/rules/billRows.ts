@@ -3,8 +3,8 @@ import { num } from '../erp/values';
 import { isWholesaleLine } from './prices';
 
 /**
- * What every line being entered has, in whatever document. Numbers stay the text that was typed; what can't be read counts
- * as 0. `qty` and `price` count in the line's own unit, and on a box row in boxes.
+ * What every line being entered has, in whatever document. Numbers stay the text that was typed; what can't be read
+ * counts as 0. `qty` and `price` count in the line's own unit, and on a box row in boxes.
  */
 export interface EntryRow {
   itemId: number | null;
@@ -24,14 +24,19 @@ export interface EntryRow {
 }
 
 /** How many base units one of the row's unit holds. */
-export const baseUnitsInOne = ({ boxPack, conversionFactor }: Pick<EntryRow, 'boxPack' | 'conversionFactor'>): number =>
+export const baseUnitsInOne = ({
+  boxPack,
+  conversionFactor,
+}: Pick<EntryRow, 'boxPack' | 'conversionFactor'>): number =>
   boxPack && boxPack > 0 ? boxPack : conversionFactor || 1;
 
-export const baseQtyOf = (row: Pick<EntryRow, 'qty' | 'boxPack' | 'conversionFactor'>): number => num(row.qty) * baseUnitsInOne(row);
+export const baseQtyOf = (row: Pick<EntryRow, 'qty' | 'boxPack' | 'conversionFactor'>): number =>
+  num(row.qty) * baseUnitsInOne(row);
 
 /**
- * What one unit of the row costs at the item's wholesale price, if that applies: enough is sold, and nobody typed a price.
- * The wholesale price is one of base units, so a box costs it as often as it holds one. Other units have no wholesale price.
+ * What one unit of the row costs at the item's wholesale price, if that applies: enough is sold, and nobody typed a
+ * price. The wholesale price is one of base units, so a box costs it as often as it holds one. Other units have no
+ * wholesale price.
  */
 export function wholesaleUnitPrice(row: EntryRow, item: ItemRow | undefined): number | undefined {
   if (!item?.wholesalePrice || row.priceEdited) return undefined;
@@ -41,4 +46,5 @@ export function wholesaleUnitPrice(row: EntryRow, item: ItemRow | undefined): nu
 }
 
 /** What one unit of the row is charged at. */
-export const rowUnitPrice = (row: EntryRow, item: ItemRow | undefined): number => wholesaleUnitPrice(row, item) ?? num(row.price);
+export const rowUnitPrice = (row: EntryRow, item: ItemRow | undefined): number =>
+  wholesaleUnitPrice(row, item) ?? num(row.price);

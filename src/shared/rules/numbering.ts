@@ -17,7 +17,8 @@ export const largestNumber = (prefix: string, records: Iterable<Referenced>): nu
   return largest;
 };
 
-export const formatReference = (prefix: string, number: number, digits = 1): string => `${prefix}-${String(number).padStart(digits, '0')}`;
+export const formatReference = (prefix: string, number: number, digits = 1): string =>
+  `${prefix}-${String(number).padStart(digits, '0')}`;
 
 /** The reference after the largest one of its prefix in the lists: after EXP-3 and exp-007 comes EXP-8. */
 export const nextRef = (prefix: string, ...lists: Iterable<Referenced>[]): string =>
@@ -38,10 +39,13 @@ interface Sequence {
 }
 
 /**
- * Counts the references of the documents that `holds` picks: of all when a prefix is first asked for, and from then on of
- * those that `update` names.
+ * Counts the references of the documents that `holds` picks: of all when a prefix is first asked for, and from then on
+ * of those that `update` names.
  */
-export function createReferenceCounter<Doc extends Referenced>(all: () => Iterable<Doc>, holds: (doc: Doc) => boolean): ReferenceCounter<Doc> {
+export function createReferenceCounter<Doc extends Referenced>(
+  all: () => Iterable<Doc>,
+  holds: (doc: Doc) => boolean,
+): ReferenceCounter<Doc> {
   const sequences = new Map<string, Sequence>();
 
   const count = (prefix: string, sequence: Sequence, doc: Doc, by: 1 | -1): void => {

@@ -37,13 +37,21 @@ describe('references', () => {
     ['INV(', ['INV(-9'], 'INV(-10'],
     ['INV', ['INV-99999999999999999999', 'INV-12'], 'INV-13'],
   ])('counts on for %s after %j', (prefix, refs, next) => {
-    expect(nextRef(prefix, refs.map((ref) => ({ ref })))).toBe(next);
+    expect(
+      nextRef(
+        prefix,
+        refs.map((ref) => ({ ref })),
+      ),
+    ).toBe(next);
   });
 
   it('follow what comes and goes', () => {
     const doc = (ref: string) => ({ ref });
     const [first, last, edited] = [doc('INV-4'), doc('INV-9'), doc('INV-0009')];
-    const counter = createReferenceCounter(() => [first, last, doc('other 20')], (one) => one.ref !== 'INV-500');
+    const counter = createReferenceCounter(
+      () => [first, last, doc('other 20')],
+      (one) => one.ref !== 'INV-500',
+    );
     expect(counter.largest('INV')).toBe(9);
     counter.update({ gone: [last], added: [edited, doc('INV-500')] });
     expect(counter.largest('INV')).toBe(9);
@@ -76,7 +84,11 @@ it('counts money that moved once in what a party owes', () => {
 });
 
 it('leaves nothing of a loan that was overpaid', () => {
-  const entries = [{ kind: 'payment', amount: 900 } as const, { kind: 'disbursement', amount: 500 } as const, { kind: 'charge', amount: 50 } as const];
+  const entries = [
+    { kind: 'payment', amount: 900 } as const,
+    { kind: 'disbursement', amount: 500 } as const,
+    { kind: 'charge', amount: 50 } as const,
+  ];
   expect([loanBalance(entries), loanBalance(entries.slice(1))]).toEqual([0, 550]);
 });
 

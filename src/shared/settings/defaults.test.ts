@@ -25,7 +25,11 @@ describe('merging a patch', () => {
   const base = { print: { color: 'red', size: { w: 1, h: 2 } }, rates: [1, 2], name: 'a' as string | null };
 
   it.each([
-    ['joins records key by key', { print: { color: 'blue' } }, { ...base, print: { color: 'blue', size: { w: 1, h: 2 } } }],
+    [
+      'joins records key by key',
+      { print: { color: 'blue' } },
+      { ...base, print: { color: 'blue', size: { w: 1, h: 2 } } },
+    ],
     ['replaces what lies deeper', { print: { size: { w: 5 } } }, { ...base, print: { color: 'red', size: { w: 5 } } }],
     ['replaces lists', { rates: [3] }, { ...base, rates: [3] }],
     ['replaces by null', { name: null }, { ...base, name: null }],

@@ -149,8 +149,7 @@ export const HOST_VALS = {
   partyName: 'Sample Party Name',
   description: 'Sale Description',
   terms: 'Thanks for doing business with us!',
-  reminderMessage:
-    'Dear {party}, a payment of {balance} is due. Please clear it at your earliest convenience.',
+  reminderMessage: 'Dear {party}, a payment of {balance} is due. Please clear it at your earliest convenience.',
   signatureText: 'Authorized Signatory',
   amountWords: 'Pakistani',
 };

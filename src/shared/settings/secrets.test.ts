@@ -4,7 +4,15 @@ import { mergeIn } from './merge';
 import { isSettingsSecret, putSecrets, takeSecrets } from './secrets';
 
 const owner = { id: 'u1', name: 'Owner', phone: '', role: 'admin', isOwner: true };
-const cashier = { id: 'u_7', name: 'Ali', phone: '', role: 'cashier', isOwner: false, username: 'ali', password: 'pw-ali' };
+const cashier = {
+  id: 'u_7',
+  name: 'Ali',
+  phone: '',
+  role: 'cashier',
+  isOwner: false,
+  username: 'ali',
+  password: 'pw-ali',
+};
 const filled = mergeIn(DEFAULTS, {
   taxIntegration: {
     fbr: { ...DEFAULTS.taxIntegration.fbr, sandboxApiKey: 'key-sandbox', productionApiKey: 'key-live' },
@@ -26,7 +34,9 @@ describe('the secrets of the settings', () => {
   it('are forgotten with the user or the field that held them', () => {
     const { secrets: known } = takeSecrets(filled);
     expect(takeSecrets({ sync: { users: [owner] } }, known).secrets).toMatchObject({ 'sync.users.u_7.password': '' });
-    expect(takeSecrets({ taxIntegration: { pra: { ntn: '13' } } }, known).secrets).toEqual({ 'taxIntegration.pra.productionApiKey': '' });
+    expect(takeSecrets({ taxIntegration: { pra: { ntn: '13' } } }, known).secrets).toEqual({
+      'taxIntegration.pra.productionApiKey': '',
+    });
   });
 
   it('stay untouched by a patch of something else', () => {
@@ -34,8 +44,11 @@ describe('the secrets of the settings', () => {
     expect(takeSecrets(patch, { 'sync.users.u_7.password': 'pw' })).toEqual({ open: patch, secrets: {} });
   });
 
-  it.each(['gmail.appPassword', 'session.token', 'taxIntegration.fbr.ntn', 'taxIntegration.pra.productionApiKey.x', 'sync.users'])(
-    'do not include %s',
-    (name) => expect(isSettingsSecret(name)).toBe(false),
-  );
+  it.each([
+    'gmail.appPassword',
+    'session.token',
+    'taxIntegration.fbr.ntn',
+    'taxIntegration.pra.productionApiKey.x',
+    'sync.users',
+  ])('do not include %s', (name) => expect(isSettingsSecret(name)).toBe(false));
 });

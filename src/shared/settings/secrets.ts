@@ -46,7 +46,8 @@ function mapSecrets<T extends object>(document: T, replace: Replace): T {
   return {
     ...document,
     ...(isPlainObject(taxIntegration) && { taxIntegration: mapTaxSecrets(taxIntegration, replace) }),
-    ...(isPlainObject(sync) && Array.isArray(sync.users) && { sync: { ...sync, users: mapPasswords(sync.users, replace) } }),
+    ...(isPlainObject(sync) &&
+      Array.isArray(sync.users) && { sync: { ...sync, users: mapPasswords(sync.users, replace) } }),
   };
 }
 
@@ -54,16 +55,26 @@ function mapTaxSecrets(taxIntegration: Record<string, unknown>, replace: Replace
   const authorities = Object.entries(taxIntegration).map(([authority, config]): [string, unknown] => {
     if (!isPlainObject(config)) return [authority, config];
     const fields = TAX_SECRETS[authority] ?? [];
-    return [authority, fields.reduce((kept, field) => mapField(kept, field, `taxIntegration.${authority}.${field}`, replace), config)];
+    return [
+      authority,
+      fields.reduce((kept, field) => mapField(kept, field, `taxIntegration.${authority}.${field}`, replace), config),
+    ];
   });
   return Object.fromEntries(authorities);
 }
 
 function mapPasswords(users: unknown[], replace: Replace): unknown[] {
-  return users.map((user) => (isPlainObject(user) ? mapField(user, 'password', `sync.users.${String(user.id)}.password`, replace) : user));
+  return users.map((user) =>
+    isPlainObject(user) ? mapField(user, 'password', `sync.users.${String(user.id)}.password`, replace) : user,
+  );
 }
 
-function mapField(record: Record<string, unknown>, field: string, name: string, replace: Replace): Record<string, unknown> {
+function mapField(
+  record: Record<string, unknown>,
+  field: string,
+  name: string,
+  replace: Replace,
+): Record<string, unknown> {
   const value = replace(name, record[field]);
   return value === undefined ? record : { ...record, [field]: value };
 }

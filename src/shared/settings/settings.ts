@@ -218,16 +218,19 @@ export function docNumberFormat(settings: Pick<ScreenSettings, 'docNumberFormats
   return settings.docNumberFormats[docKey] ?? { prefix: docKey, startNumber: 1, digits: 1 };
 }
 
-interface HostStartGroups
-  extends Pick<ScreenSettings, 'toggles' | 'hardware' | 'taxRates' | 'taxGroups' | 'customFields' | 'txnNames'> {
+interface HostStartGroups extends Pick<
+  ScreenSettings,
+  'toggles' | 'hardware' | 'taxRates' | 'taxGroups' | 'customFields' | 'txnNames'
+> {
   checks: Record<HostCheckKey, boolean> & Partial<Record<keyof typeof SCREEN_CHECKS, boolean>>;
   vals: typeof HOST_VALS & Partial<typeof SCREEN_VALS> & ProfileVals;
   print: WithOptional<PrintSettings, 'printerScale'>;
   appearance: WithOptional<AppearanceSettings, 'language'>;
 }
 
-interface WrittenGroups
-  extends Partial<Pick<ScreenSettings, 'txnEntry' | 'taxIntegration' | 'tour' | 'docNumberFormats' | 'drive' | 'onboarding'>> {
+interface WrittenGroups extends Partial<
+  Pick<ScreenSettings, 'txnEntry' | 'taxIntegration' | 'tour' | 'docNumberFormats' | 'drive' | 'onboarding'>
+> {
   /** The host writes only the time; the rest comes from the screens. */
   sync?: Partial<SyncSettings>;
 }

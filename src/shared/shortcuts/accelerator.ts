@@ -40,11 +40,14 @@ export function acceleratorFromEvent(press: KeyPress): string {
 }
 
 /** Whether two texts mean the same keys, though one may name a key that the other writes as a sign. */
-export const isSameAccelerator = (one: string, other: string): boolean => displayAccelerator(one) === displayAccelerator(other);
+export const isSameAccelerator = (one: string, other: string): boolean =>
+  displayAccelerator(one) === displayAccelerator(other);
 
 /** A key combination as people read it on their keyboard: "Ctrl+Shift+,". */
 export function displayAccelerator(accelerator: string, onMac = false): string {
-  return accelerator.replace(/[^+]+/g, (part) => (part === 'CmdOrCtrl' ? (onMac ? 'Cmd' : 'Ctrl') : (KEY_CAPS.get(part.toUpperCase()) ?? part)));
+  return accelerator.replace(/[^+]+/g, (part) =>
+    part === 'CmdOrCtrl' ? (onMac ? 'Cmd' : 'Ctrl') : (KEY_CAPS.get(part.toUpperCase()) ?? part),
+  );
 }
 
 function keyName(press: KeyPress): string {

@@ -42,7 +42,11 @@ describe('the key combination of a key press', () => {
   ])('%#: %o', (event, accelerator) => expect(acceleratorFromEvent(event)).toBe(accelerator));
 
   it('reads like the keyboard', () => {
-    expect(['CmdOrCtrl+Shift+COMMA', 'CmdOrCtrl++', 'F2'].map((text) => displayAccelerator(text))).toEqual(['Ctrl+Shift+,', 'Ctrl++', 'F2']);
+    expect(['CmdOrCtrl+Shift+COMMA', 'CmdOrCtrl++', 'F2'].map((text) => displayAccelerator(text))).toEqual([
+      'Ctrl+Shift+,',
+      'Ctrl++',
+      'F2',
+    ]);
     expect(displayAccelerator('CmdOrCtrl+F', true)).toBe('Cmd+F');
   });
 });
@@ -52,14 +56,23 @@ describe('changing shortcuts', () => {
     const moved = changeAccelerator(fresh, 'sale.new', 'F6');
     expect(find(moved, 'sale.new')).toMatchObject({ accelerator: 'F6', isCustomized: true });
     expect(find(changeAccelerator(moved, 'sale.void', 'F2'), 'sale.void')).toMatchObject({ accelerator: 'F2' });
-    expect(find(changeAccelerator(moved, 'sale.new', ''), 'sale.new')).toMatchObject({ accelerator: 'F2', isCustomized: false });
+    expect(find(changeAccelerator(moved, 'sale.new', ''), 'sale.new')).toMatchObject({
+      accelerator: 'F2',
+      isCustomized: false,
+    });
     expect(find(changeAccelerator(fresh, 'sale.new', 'F2'), 'sale.new')).toMatchObject({ isCustomized: false });
   });
 
   it('adds shortcuts at the end and keeps them through a reset', () => {
     const added = addShortcut(fresh, stock);
     const own = mergeBindings(added).at(-1);
-    expect(own).toMatchObject({ label: 'Stock', category: 'navigation', menu: true, navKey: 'items', accelerator: 'Alt+Shift+3' });
+    expect(own).toMatchObject({
+      label: 'Stock',
+      category: 'navigation',
+      menu: true,
+      navKey: 'items',
+      accelerator: 'Alt+Shift+3',
+    });
     expect(own?.id.startsWith(CUSTOM_SHORTCUT_ID_PREFIX)).toBe(true);
     const changed = changeAccelerator(added, own?.id ?? '', 'F9');
     expect(resetAccelerators(changed)).toEqual(added);
@@ -73,8 +86,16 @@ describe('changing shortcuts', () => {
     ['no label', () => addShortcut(fresh, { ...stock, label: ' ', navKey: '' }), 'A label is required'],
     ['no page', () => addShortcut(fresh, { ...stock, navKey: '' }), 'A target page is required'],
     ['no keys', () => addShortcut(fresh, { ...stock, accelerator: ' ' }), 'A key combination is required'],
-    ['taken keys', () => addShortcut(fresh, { ...stock, accelerator: 'Alt+3' }), '"Alt+3" already exists — it\'s assigned to "Go to Items"'],
-    ['a built-in one', () => removeShortcut(fresh, 'navigation.home'), '"navigation.home" is not a removable custom shortcut'],
+    [
+      'taken keys',
+      () => addShortcut(fresh, { ...stock, accelerator: 'Alt+3' }),
+      '"Alt+3" already exists — it\'s assigned to "Go to Items"',
+    ],
+    [
+      'a built-in one',
+      () => removeShortcut(fresh, 'navigation.home'),
+      '"navigation.home" is not a removable custom shortcut',
+    ],
   ])('refuses %s', (_name, change, reason) => expect(change).toThrow(new Error(reason)));
 
   it.each([
@@ -82,7 +103,9 @@ describe('changing shortcuts', () => {
     ['Alt+ArrowUp', 'Alt+Up'],
     ['Alt++', 'Alt+Plus'],
   ])('takes %s and %s for the same keys', (one, other) => {
-    expect(() => changeAccelerator(changeAccelerator(fresh, 'sale.new', one), 'sale.void', other)).toThrow('assigned to "New Sale"');
+    expect(() => changeAccelerator(changeAccelerator(fresh, 'sale.new', one), 'sale.void', other)).toThrow(
+      'assigned to "New Sale"',
+    );
   });
 
   it('starts with combinations that are all different', () => {

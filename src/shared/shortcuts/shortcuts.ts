@@ -41,23 +41,118 @@ export const DEFAULT_SHORTCUTS: readonly ShortcutBinding[] = [
   { id: 'sale.void', label: 'Void Sale', category: 'sale', accelerator: 'F3', menu: true },
   { id: 'sale.payment', label: 'Take Payment', category: 'sale', accelerator: 'F4', menu: true },
   { id: 'sale.holdResume', label: 'Hold / Resume Sale', category: 'sale', accelerator: 'F5', menu: true },
-  { id: 'sale.focusSearch', label: 'Focus Item Search / Scan Input', category: 'sale', accelerator: 'CmdOrCtrl+F', menu: false },
+  {
+    id: 'sale.focusSearch',
+    label: 'Focus Item Search / Scan Input',
+    category: 'sale',
+    accelerator: 'CmdOrCtrl+F',
+    menu: false,
+  },
   { id: 'sale.applyDiscount', label: 'Apply Discount', category: 'sale', accelerator: 'CmdOrCtrl+D', menu: true },
   { id: 'sale.focusParty', label: 'Open Party / Customer Picker', category: 'sale', accelerator: 'Alt+C', menu: false },
-  { id: 'sale.deleteLastRow', label: 'Delete Last Item Row', category: 'sale', accelerator: 'CmdOrCtrl+Delete', menu: false },
+  {
+    id: 'sale.deleteLastRow',
+    label: 'Delete Last Item Row',
+    category: 'sale',
+    accelerator: 'CmdOrCtrl+Delete',
+    menu: false,
+  },
   { id: 'device.printReceipt', label: 'Print Receipt', category: 'device', accelerator: 'CmdOrCtrl+P', menu: true },
-  { id: 'device.openCashDrawer', label: 'Open Cash Drawer', category: 'device', accelerator: 'CmdOrCtrl+Alt+O', menu: true },
-  { id: 'navigation.home', label: 'Go to Home', category: 'navigation', accelerator: 'Alt+1', menu: true, navKey: 'home' },
-  { id: 'navigation.parties', label: 'Go to Parties', category: 'navigation', accelerator: 'Alt+2', menu: true, navKey: 'parties' },
-  { id: 'navigation.items', label: 'Go to Items', category: 'navigation', accelerator: 'Alt+3', menu: true, navKey: 'items' },
-  { id: 'navigation.sale', label: 'Go to Sale', category: 'navigation', accelerator: 'Alt+4', menu: true, navKey: 'sale' },
-  { id: 'navigation.purchase', label: 'Go to Purchase & Expense', category: 'navigation', accelerator: 'Alt+5', menu: true, navKey: 'purchase' },
-  { id: 'navigation.grow', label: 'Go to Grow Your Business', category: 'navigation', accelerator: 'Alt+6', menu: true, navKey: 'grow' },
-  { id: 'navigation.cashbank', label: 'Go to Cash & Bank', category: 'navigation', accelerator: 'Alt+7', menu: true, navKey: 'cashbank' },
-  { id: 'navigation.reports', label: 'Go to Reports', category: 'navigation', accelerator: 'Alt+8', menu: true, navKey: 'reports' },
-  { id: 'navigation.sync', label: 'Go to Sync, Share & Backup', category: 'navigation', accelerator: 'Alt+9', menu: true, navKey: 'sync' },
-  { id: 'navigation.utilities', label: 'Go to Utilities', category: 'navigation', accelerator: 'Alt+0', menu: true, navKey: 'utilities' },
-  { id: 'navigation.settings', label: 'Open Settings', category: 'navigation', accelerator: 'Alt+=', menu: true, navKey: 'settings' },
+  {
+    id: 'device.openCashDrawer',
+    label: 'Open Cash Drawer',
+    category: 'device',
+    accelerator: 'CmdOrCtrl+Alt+O',
+    menu: true,
+  },
+  {
+    id: 'navigation.home',
+    label: 'Go to Home',
+    category: 'navigation',
+    accelerator: 'Alt+1',
+    menu: true,
+    navKey: 'home',
+  },
+  {
+    id: 'navigation.parties',
+    label: 'Go to Parties',
+    category: 'navigation',
+    accelerator: 'Alt+2',
+    menu: true,
+    navKey: 'parties',
+  },
+  {
+    id: 'navigation.items',
+    label: 'Go to Items',
+    category: 'navigation',
+    accelerator: 'Alt+3',
+    menu: true,
+    navKey: 'items',
+  },
+  {
+    id: 'navigation.sale',
+    label: 'Go to Sale',
+    category: 'navigation',
+    accelerator: 'Alt+4',
+    menu: true,
+    navKey: 'sale',
+  },
+  {
+    id: 'navigation.purchase',
+    label: 'Go to Purchase & Expense',
+    category: 'navigation',
+    accelerator: 'Alt+5',
+    menu: true,
+    navKey: 'purchase',
+  },
+  {
+    id: 'navigation.grow',
+    label: 'Go to Grow Your Business',
+    category: 'navigation',
+    accelerator: 'Alt+6',
+    menu: true,
+    navKey: 'grow',
+  },
+  {
+    id: 'navigation.cashbank',
+    label: 'Go to Cash & Bank',
+    category: 'navigation',
+    accelerator: 'Alt+7',
+    menu: true,
+    navKey: 'cashbank',
+  },
+  {
+    id: 'navigation.reports',
+    label: 'Go to Reports',
+    category: 'navigation',
+    accelerator: 'Alt+8',
+    menu: true,
+    navKey: 'reports',
+  },
+  {
+    id: 'navigation.sync',
+    label: 'Go to Sync, Share & Backup',
+    category: 'navigation',
+    accelerator: 'Alt+9',
+    menu: true,
+    navKey: 'sync',
+  },
+  {
+    id: 'navigation.utilities',
+    label: 'Go to Utilities',
+    category: 'navigation',
+    accelerator: 'Alt+0',
+    menu: true,
+    navKey: 'utilities',
+  },
+  {
+    id: 'navigation.settings',
+    label: 'Open Settings',
+    category: 'navigation',
+    accelerator: 'Alt+=',
+    menu: true,
+    navKey: 'settings',
+  },
   { id: 'system.logout', label: 'Lock / Logout', category: 'system', accelerator: 'CmdOrCtrl+L', menu: true },
   { id: 'system.help', label: 'Show Shortcut Help', category: 'system', accelerator: 'F1', menu: true },
 ];
@@ -78,7 +173,10 @@ export function changeAccelerator(stored: StoredShortcuts, id: string, accelerat
   if (!bindings.some((binding) => binding.id === id)) throw new Error(`Unknown shortcut id "${id}"`);
   if (!accelerator) return { ...stored, overrides: without(stored.overrides, id) };
   if (typeof accelerator !== 'string') throw new Error('accelerator must be a string, e.g. "CmdOrCtrl+N"');
-  refuseClash(bindings.filter((binding) => binding.id !== id), accelerator);
+  refuseClash(
+    bindings.filter((binding) => binding.id !== id),
+    accelerator,
+  );
   return { ...stored, overrides: { ...stored.overrides, [id]: accelerator } };
 }
 
@@ -92,12 +190,16 @@ export function addShortcut(stored: StoredShortcuts, input: Partial<NewShortcut>
   if (!accelerator) throw new Error('A key combination is required');
   refuseClash(mergeBindings(stored), accelerator);
   const id = CUSTOM_SHORTCUT_ID_PREFIX + crypto.randomUUID();
-  return { ...stored, custom: [...stored.custom, { id, label, category: 'navigation', accelerator, menu: true, navKey }] };
+  return {
+    ...stored,
+    custom: [...stored.custom, { id, label, category: 'navigation', accelerator, menu: true, navKey }],
+  };
 }
 
 /** Removes one of the user's own shortcuts; the built-in ones stay. */
 export function removeShortcut(stored: StoredShortcuts, id: string): StoredShortcuts {
-  if (!stored.custom.some((binding) => binding.id === id)) throw new Error(`"${id}" is not a removable custom shortcut`);
+  if (!stored.custom.some((binding) => binding.id === id))
+    throw new Error(`"${id}" is not a removable custom shortcut`);
   return { overrides: without(stored.overrides, id), custom: stored.custom.filter((binding) => binding.id !== id) };
 }
 

@@ -1,4 +1,5 @@
-export type AutoUpdateState = 'idle' | 'checking' | 'available' | 'up-to-date' | 'downloading' | 'downloaded' | 'error' | 'unsupported';
+export type AutoUpdateState =
+  'idle' | 'checking' | 'available' | 'up-to-date' | 'downloading' | 'downloaded' | 'error' | 'unsupported';
 
 export interface AutoUpdateStatus {
   state: AutoUpdateState;

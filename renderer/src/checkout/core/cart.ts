@@ -1,7 +1,14 @@
 import type { ItemRow } from '../../../../src/shared/erp/items';
 import { num } from '../../../../src/shared/erp/values';
 import { withoutDust } from '../../../../src/shared/rules/amounts';
-import { getItemById, getPartyBoxPrice, getPartyPriceForUnit, getUnitShort, isAutoRoundOffOn, packOf } from '../../data';
+import {
+  getItemById,
+  getPartyBoxPrice,
+  getPartyPriceForUnit,
+  getUnitShort,
+  isAutoRoundOffOn,
+  packOf,
+} from '../../data';
 import {
   BOX_UNIT_ID,
   defaultBatchFor,
@@ -111,7 +118,8 @@ export type Packing = 'unit' | 'box';
 export const isBoxRow = (row: CartRow): boolean => (row.boxPack ?? 0) > 0;
 
 /** Without text and without anything to charge. */
-export const isBlank = (row: CartRow): boolean => row.itemId === null && row.item.trim() === '' && num(row.qty) * num(row.price) === 0;
+export const isBlank = (row: CartRow): boolean =>
+  row.itemId === null && row.item.trim() === '' && num(row.qty) * num(row.price) === 0;
 
 const patchRow = (draft: CartDraft, key: string, patch: Partial<CartRow>): CartDraft => ({
   ...draft,
@@ -135,7 +143,10 @@ export const withoutRow = (draft: CartDraft, key: string): CartDraft =>
 export const rowHolding = ({ rows }: CartDraft, itemId: number, packing: Packing): CartRow | undefined =>
   rows.find((row) => row.itemId === itemId && isBoxRow(row) === (packing === 'box'));
 
-/** Adds one of an item: to the row that has it, else in the first free row. `partyId` is the party whose own prices apply. */
+/**
+ * Adds one of an item: to the row that has it, else in the first free row. `partyId` is the party whose own prices
+ * apply.
+ */
 export function withItem(draft: CartDraft, item: ItemRow, packing: Packing, partyId: number | null): CartDraft {
   const holding = rowHolding(draft, item.id, packing);
   if (holding) return oneMore(draft, holding);
@@ -157,7 +168,8 @@ export function withItemInRow(draft: CartDraft, key: string, item: ItemRow, part
 export const otherRowHolding = (draft: CartDraft, key: string, itemId: number): CartRow | undefined =>
   draft.rows.find((row) => row.key !== key && row.itemId === itemId && !isBoxRow(row));
 
-const oneMore = (draft: CartDraft, { key, qty }: CartRow): CartDraft => patchRow(draft, key, { qty: textOf(num(qty) + 1) });
+const oneMore = (draft: CartDraft, { key, qty }: CartRow): CartDraft =>
+  patchRow(draft, key, { qty: textOf(num(qty) + 1) });
 
 /** Everything in a row that follows from its item. */
 export function rowFieldsFor(item: ItemRow, packing: Packing, partyId: number | null, qty: string): Partial<CartRow> {
@@ -176,26 +188,40 @@ export function rowFieldsFor(item: ItemRow, packing: Packing, partyId: number | 
   };
 }
 
-/** Changes a row's unit. The quantity keeps its number and counts the new unit, and the price is that of the new unit. */
-export function withUnit(draft: CartDraft, key: string, { id }: Pick<ItemUnitOption, 'id'>, partyId: number | null): CartDraft {
+/**
+ * Changes a row's unit. The quantity keeps its number and counts the new unit, and the price is that of the new unit.
+ */
+export function withUnit(
+  draft: CartDraft,
+  key: string,
+  { id }: Pick<ItemUnitOption, 'id'>,
+  partyId: number | null,
+): CartDraft {
   const item = getItemById(draft.rows.find((row) => row.key === key)?.itemId);
   const unit = getItemUnits(item?.id).find((one) => one.id === id);
   if (!item || !unit) return draft;
-  return patchRow(draft, key, id === BOX_UNIT_ID ? boxFields(item, unit.factor, partyId) : unitFields(item, unit.id, unit.factor, partyId));
+  return patchRow(
+    draft,
+    key,
+    id === BOX_UNIT_ID ? boxFields(item, unit.factor, partyId) : unitFields(item, unit.id, unit.factor, partyId),
+  );
 }
 
 /** Prices the rows for another party. What the cashier typed stays. */
 export function repriced(draft: CartDraft, partyId: number | null): CartDraft {
   const rows = draft.rows.map((row) => {
     const item = row.priceEdited ? undefined : getItemById(row.itemId);
-    const price = item ? textOf(isBoxRow(row) ? getPartyBoxPrice(item, partyId) : getPartyPriceForUnit(item, row.unitId, partyId)) : row.price;
+    const price = item
+      ? textOf(isBoxRow(row) ? getPartyBoxPrice(item, partyId) : getPartyPriceForUnit(item, row.unitId, partyId))
+      : row.price;
     return price === row.price ? row : { ...row, price };
   });
   return rows.some((row, place) => row !== draft.rows[place]) ? { ...draft, rows } : draft;
 }
 
 /** The packing that a scanned code stands for. An item counted in boxes comes as one of its own unit. */
-export const packingOf = (item: ItemRow, isBoxCode: boolean): Packing => (isBoxCode && !isCountedInBoxes(item) ? 'box' : 'unit');
+export const packingOf = (item: ItemRow, isBoxCode: boolean): Packing =>
+  isBoxCode && !isCountedInBoxes(item) ? 'box' : 'unit';
 
 const textOf = (amount: number): string => String(withoutDust(amount));
 

@@ -50,7 +50,10 @@ describe('scanning', () => {
       { newItemFor: { pendingBarcodeValue: '4711' }, search: '' },
     ]);
     await close(() => till.checkout.closeNewItem(till.item(SOAP)), till.checkout.closeNewItem);
-    expect([till.rows(), till.checkout.getState().newItemFor]).toEqual([['1 Piece Soap 10', '1 Box Tea 20'], { pendingBarcodeValue: 'nothing' }]);
+    expect([till.rows(), till.checkout.getState().newItemFor]).toEqual([
+      ['1 Piece Soap 10', '1 Box Tea 20'],
+      { pendingBarcodeValue: 'nothing' },
+    ]);
     await close(till.checkout.closeNewItem);
     expect(till.rows()).toHaveLength(3);
   });
@@ -76,7 +79,9 @@ describe('scanning', () => {
   });
 
   it('adds what Enter finds: the exact match, also without stock, else the first match', async () => {
-    const till = await openTill(({ db }) => db.exec(`UPDATE warehouses_products SET quantity = 0 WHERE product_id = ${EGGS}`));
+    const till = await openTill(({ db }) =>
+      db.exec(`UPDATE warehouses_products SET quantity = 0 WHERE product_id = ${EGGS}`),
+    );
     const enter = (text: string) => {
       till.checkout.setSearch(text);
       till.checkout.enterSearch();
@@ -89,8 +94,17 @@ describe('scanning', () => {
   });
 
   it('finds the oldest item that a text names, whichever of its texts that is', async () => {
-    await openTill(({ db }) => db.exec(`UPDATE products SET name = '555' WHERE id = ${SOAP}; UPDATE products SET code = '555' WHERE id = ${TEA}`));
-    expect([' 555', 'SOAP', String(TEA), ''].map((text) => findExactItemMatch(text)?.id)).toEqual([SOAP, SOAP, TEA, undefined]);
+    await openTill(({ db }) =>
+      db.exec(
+        `UPDATE products SET name = '555' WHERE id = ${SOAP}; UPDATE products SET code = '555' WHERE id = ${TEA}`,
+      ),
+    );
+    expect([' 555', 'SOAP', String(TEA), ''].map((text) => findExactItemMatch(text)?.id)).toEqual([
+      SOAP,
+      SOAP,
+      TEA,
+      undefined,
+    ]);
   });
 });
 
@@ -202,7 +216,10 @@ describe('saving', () => {
       ({ checkout }) => (checkout.typeParty(' Zia '), checkout.choosePaymentMethod('credit')),
     ],
     ['Select the party this credit sale is for', ({ checkout }) => checkout.choosePaymentMethod('credit')],
-    ['Enter a phone number for this credit sale', ({ checkout }) => (checkout.pickParty(pick(CUSTOMER)), checkout.choosePaymentMethod('credit'))],
+    [
+      'Enter a phone number for this credit sale',
+      ({ checkout }) => (checkout.pickParty(pick(CUSTOMER)), checkout.choosePaymentMethod('credit')),
+    ],
     ['Choose which bank account this money moves through', ({ checkout }) => checkout.choosePaymentMethod('bank')],
     [
       'Row 2: "shampoo" isn\'t a saved item — pick it from the list or use + Add New Item',
@@ -220,29 +237,38 @@ describe('saving', () => {
         checkout.setRow(keyOf(TEA), { qty: '0' })
       ),
     ],
-    ['Soap: enter a valid price', ({ checkout, keyOf }) => (checkout.applyBarcode('soap'), checkout.setRow(keyOf(SOAP), { price: ' ' }))],
+    [
+      'Soap: enter a valid price',
+      ({ checkout, keyOf }) => (checkout.applyBarcode('soap'), checkout.setRow(keyOf(SOAP), { price: ' ' })),
+    ],
   ])('asks first: %s', async (sentence, enter) => {
     const till = await openTill();
     enter(till);
     till.titles();
     await till.checkout.completeSale();
-    expect([till.titles(), till.shop.number('SELECT count(*) FROM sales')]).toEqual([[`Complete the sale: ${sentence}`], 0]);
+    expect([till.titles(), till.shop.number('SELECT count(*) FROM sales')]).toEqual([
+      [`Complete the sale: ${sentence}`],
+      0,
+    ]);
   });
 
   it.each([
     [14, false, true],
     [15, false, false],
     [14, true, false],
-  ])('with %i in stock, and sales without stock allowed: %s, refuses 3 pieces and a box of 12: %s', async (stock, allowed, refused) => {
-    setSettings({ toggles: { txn_negative_stock: allowed } });
-    const till = await openTill(({ db }) =>
-      db.exec(`${SOAP_IN_BOXES} UPDATE warehouses_products SET quantity = ${stock} WHERE product_id = ${SOAP}`),
-    );
-    for (const code of ['soap', 'soap', 'boxsoap', 'soap']) till.checkout.applyBarcode(code);
-    await till.checkout.completeSale();
-    expect(till.checkout.getState().outOfStockItemName).toBe(refused ? 'Soap' : null);
-    expect(till.shop.stock(SOAP)).toBe(refused ? stock : stock - 15);
-  });
+  ])(
+    'with %i in stock, and sales without stock allowed: %s, refuses 3 pieces and a box of 12: %s',
+    async (stock, allowed, refused) => {
+      setSettings({ toggles: { txn_negative_stock: allowed } });
+      const till = await openTill(({ db }) =>
+        db.exec(`${SOAP_IN_BOXES} UPDATE warehouses_products SET quantity = ${stock} WHERE product_id = ${SOAP}`),
+      );
+      for (const code of ['soap', 'soap', 'boxsoap', 'soap']) till.checkout.applyBarcode(code);
+      await till.checkout.completeSale();
+      expect(till.checkout.getState().outOfStockItemName).toBe(refused ? 'Soap' : null);
+      expect(till.shop.stock(SOAP)).toBe(refused ? stock : stock - 15);
+    },
+  );
 });
 
 describe('the received amount', () => {
@@ -263,7 +289,9 @@ describe('the received amount', () => {
 
 describe('questions of the cart', () => {
   it('warns once for each row of a product that is low, and not after it was sold', async () => {
-    const till = await openTill(({ db }) => db.exec(`UPDATE warehouses_products SET quantity = ${LOW_STOCK_THRESHOLD} + (product_id = ${TEA})`));
+    const till = await openTill(({ db }) =>
+      db.exec(`UPDATE warehouses_products SET quantity = ${LOW_STOCK_THRESHOLD} + (product_id = ${TEA})`),
+    );
     const low = () => till.checkout.lowStock()?.itemName;
     till.checkout.applyBarcode('tea');
     expect(low()).toBeUndefined();
@@ -296,7 +324,9 @@ describe('questions of the cart', () => {
       ),
     );
     const asked = () => {
-      const row = till.checkout.getState().draft.rows.find(({ key }) => key === till.checkout.getState().serialPickerRowKey);
+      const row = till.checkout
+        .getState()
+        .draft.rows.find(({ key }) => key === till.checkout.getState().serialPickerRowKey);
       return row && till.checkout.availableSerialsFor(row.key, till.item(row.itemId ?? 0));
     };
     for (const code of ['soap', 'boxsoap', 'eggs']) till.checkout.applyBarcode(code);
@@ -308,6 +338,10 @@ describe('questions of the cart', () => {
     await close(till.checkout.closeSerialPicker);
     expect(asked()).toBeUndefined();
     await till.checkout.completeSale();
-    expect(till.shop.rows('SELECT serial_no FROM sale_items')).toEqual([{ serial_no: 'S1' }, { serial_no: null }, { serial_no: null }]);
+    expect(till.shop.rows('SELECT serial_no FROM sale_items')).toEqual([
+      { serial_no: 'S1' },
+      { serial_no: null },
+      { serial_no: null },
+    ]);
   });
 });

@@ -87,7 +87,10 @@ export type PlainSaleFields = Pick<
 >;
 export type PlainRowFields = Pick<CartRow, 'item' | 'qty' | 'price' | 'batch' | 'taxId' | 'discountPct'>;
 
-/** The sale of one checkout page, from its first scan until it is stored, and then the next one. It lives as long as the page. */
+/**
+ * The sale of one checkout page, from its first scan until it is stored, and then the next one. It lives as long as the
+ * page.
+ */
 export type Checkout = ReturnType<typeof createCheckout>;
 
 export function createCheckout(services: CheckoutServices) {
@@ -111,8 +114,8 @@ export function createCheckout(services: CheckoutServices) {
   let storing = false;
   let storedAt = -Infinity;
 
-  // One dialog is gone before the next one comes. Else the page would show the old one with other contents, and a dialog
-  // that closes itself after its answer would close the next one too.
+  // One dialog is gone before the next one comes. Else the page would show the old one with other contents, and a
+  // dialog that closes itself after its answer would close the next one too.
   let justClosed = false;
   const goOnLater = (): void => {
     justClosed = true;
@@ -124,7 +127,8 @@ export function createCheckout(services: CheckoutServices) {
   };
 
   /** The party whose own prices the rows have. */
-  const partyRatePartyId = ({ partyId }: CartDraft): number | null => (getSettings().checks.it_partyRate ? partyId : null);
+  const partyRatePartyId = ({ partyId }: CartDraft): number | null =>
+    getSettings().checks.it_partyRate ? partyId : null;
   let pricedFor: number | null = null;
 
   const set = (patch: Partial<CheckoutState>): void => {
@@ -148,8 +152,8 @@ export function createCheckout(services: CheckoutServices) {
     set({ ...patch, draft, figures, ...promptsFor(figures.rows, { ...state, ...patch }, answered, mayAsk) });
   };
 
-  // A scanner types like a person, only faster, so its first keys land in whatever has the focus. What is done otherwise is
-  // done to `untyped` too: the state without those keys.
+  // A scanner types like a person, only faster, so its first keys land in whatever has the focus. What is done
+  // otherwise is done to `untyped` too: the state without those keys.
   let untyped: { draft: CartDraft; search: string } | undefined;
   const change = (to: (draft: CartDraft) => CartDraft, patch: Partial<CheckoutState> = {}): void => {
     if (untyped) untyped = { draft: to(untyped.draft), search: patch.search ?? untyped.search };
@@ -164,8 +168,8 @@ export function createCheckout(services: CheckoutServices) {
     };
   };
 
-  // What is scanned while a question is open or the sale is on its way to the database waits, and then goes into the sale
-  // that is there.
+  // What is scanned while a question is open or the sale is on its way to the database waits, and then goes into the
+  // sale that is there.
   const waiting: (() => void)[] = [];
   const whenFree = (add: () => void): void => {
     waiting.push(add);
@@ -232,8 +236,11 @@ export function createCheckout(services: CheckoutServices) {
       addWaiting();
       if (!posted) return;
 
-      const authorityInvoiceNumber = posted.taxAuthorityPending ? await reportStoredSale(posted.ref, services.submitTaxInvoice) : undefined;
-      if (getSettings().txnEntry.autoPrintOnSave !== false) services.printReceipt({ ...sale, ref: posted.ref, authorityInvoiceNumber });
+      const authorityInvoiceNumber = posted.taxAuthorityPending
+        ? await reportStoredSale(posted.ref, services.submitTaxInvoice)
+        : undefined;
+      if (getSettings().txnEntry.autoPrintOnSave !== false)
+        services.printReceipt({ ...sale, ref: posted.ref, authorityInvoiceNumber });
     } finally {
       storing = false;
       set({ saving: false });
@@ -247,7 +254,9 @@ export function createCheckout(services: CheckoutServices) {
   };
 
   const availableSerialsFor = (key: string, item: ItemRow): string[] =>
-    item.serials.map(({ serialNo }) => serialNo).filter((serial) => !state.draft.rows.some((row) => row.key !== key && row.serial === serial));
+    item.serials
+      .map(({ serialNo }) => serialNo)
+      .filter((serial) => !state.draft.rows.some((row) => row.key !== key && row.serial === serial));
   const closeSerialPicker = (serial?: string): void => {
     const key = state.serialPickerRowKey;
     if (key === null) return;
@@ -273,8 +282,8 @@ export function createCheckout(services: CheckoutServices) {
     },
 
     /**
-     * Follows the books, the settings and the scanner, and tells the host while there is something in the cart. The page
-     * calls it when it appears, and what it answers when it goes.
+     * Follows the books, the settings and the scanner, and tells the host while there is something in the cart. The
+     * page calls it when it appears, and what it answers when it goes.
      */
     start(): () => void {
       let reported = false;
@@ -300,7 +309,10 @@ export function createCheckout(services: CheckoutServices) {
     // The search box
 
     setSearch: (search: string): void => set({ search }),
-    /** Enter in the search box: adds the item that the text names, else the first that it finds, else offers to make one. */
+    /**
+     * Enter in the search box: adds the item that the text names, else the first that it finds, else offers to make
+     * one.
+     */
     enterSearch(): void {
       const text = state.search;
       if (text.trim() === '') return;
@@ -327,13 +339,19 @@ export function createCheckout(services: CheckoutServices) {
     openNewItem(newItemFor: NonNullable<CheckoutState['newItemFor']>): void {
       if (services.can('items', 'add')) set({ newItemFor });
     },
-    /** Puts the item that the form has just stored where it was wanted, and closes the form. Without an item it only closes. */
+    /**
+     * Puts the item that the form has just stored where it was wanted, and closes the form. Without an item it only
+     * closes.
+     */
     closeNewItem(item?: ItemRow): void {
       const wanted = state.newItemFor;
       if (!wanted) return;
       goOnLater();
       set({ newItemFor: null });
-      const rowKey = 'pendingItemRowKey' in wanted ? state.draft.rows.find(({ key }) => key === wanted.pendingItemRowKey)?.key : undefined;
+      const rowKey =
+        'pendingItemRowKey' in wanted
+          ? state.draft.rows.find(({ key }) => key === wanted.pendingItemRowKey)?.key
+          : undefined;
       if (item && rowKey) {
         const { qty: _one, ...fields } = rowFieldsFor(item, 'unit', partyRatePartyId(state.draft), '');
         change((draft) => withRow(draft, rowKey, fields));
@@ -357,7 +375,9 @@ export function createCheckout(services: CheckoutServices) {
       type((draft) => withRow(draft, key, cleaned));
     },
     addRow: (): void => change(withNewRow),
-    /** Puts an item into a row. Where another row has it already, that one counts one more and this one is blank again. */
+    /**
+     * Puts an item into a row. Where another row has it already, that one counts one more and this one is blank again.
+     */
     setRowToItem(key: string, item: ItemRow): void {
       whenFree(() => {
         if (!state.draft.rows.some((row) => row.key === key)) return add(item, 'unit');
@@ -367,10 +387,12 @@ export function createCheckout(services: CheckoutServices) {
       });
     },
     /** Chooses one of `getItemUnits` of the row's item. */
-    setRowUnit: (key: string, option: Pick<ItemUnitOption, 'id'>): void => change((draft) => withUnit(draft, key, option, partyRatePartyId(draft))),
+    setRowUnit: (key: string, option: Pick<ItemUnitOption, 'id'>): void =>
+      change((draft) => withUnit(draft, key, option, partyRatePartyId(draft))),
     /** The delete button of a row: asks first where the shop wants that. */
     requestRemoveRow({ key, item }: CartRow): void {
-      if (getSettings().txnEntry.confirmBeforeDeleteRow === true && item.trim() !== '') set({ confirmDeleteRowKey: key });
+      if (getSettings().txnEntry.confirmBeforeDeleteRow === true && item.trim() !== '')
+        set({ confirmDeleteRowKey: key });
       else removeRow(key);
     },
     /** Answers that question. */
@@ -422,7 +444,8 @@ export function createCheckout(services: CheckoutServices) {
       type((draft) => ({ ...draft, ...cleaned }));
     },
     /** From now on the received amount no longer follows the total. */
-    typeReceived: (text: string): void => type((draft) => ({ ...draft, received: sanitizePositiveNumberInput(text), receivedTouched: true })),
+    typeReceived: (text: string): void =>
+      type((draft) => ({ ...draft, received: sanitizePositiveNumberInput(text), receivedTouched: true })),
     /** Typing a name unpicks the party that was picked. */
     typeParty: (text: string): void => type((draft) => ({ ...draft, ...typedParty(draft, text) })),
     pickParty: (party: PartyRow): void => change((draft) => ({ ...draft, ...pickedParty(party) })),
@@ -436,19 +459,24 @@ export function createCheckout(services: CheckoutServices) {
         ...(paymentMethod === 'credit' && { received: '', receivedTouched: false }),
       })),
     /** Takes the money into this account, whatever the method was. */
-    chooseBankAccount: (bankAccountId: number): void => change((draft) => ({ ...draft, paymentMethod: 'bank', bankAccountId })),
+    chooseBankAccount: (bankAccountId: number): void =>
+      change((draft) => ({ ...draft, paymentMethod: 'bank', bankAccountId })),
 
     // Saving
 
     /**
-     * Save: checks the sale, stores it, reports it and shows an empty one. Where something is missing it says so or asks, and
-     * the sale stays as it is; so it does when it couldn't be stored.
+     * Save: checks the sale, stores it, reports it and shows an empty one. Where something is missing it says so or
+     * asks, and the sale stays as it is; so it does when it couldn't be stored.
      */
     async completeSale(): Promise<void> {
       if (state.saving || state.priceUpdateChanges) return;
       if (state.draft.rows.every(isBlank) && performance.now() - storedAt < SAME_PRESS_MS) return;
       if (!services.can('sale', 'add')) {
-        return services.notify({ title: "You can't save sales", body: 'Ask the owner of the shop to let you add sales.', intent: 'warning' });
+        return services.notify({
+          title: "You can't save sales",
+          body: 'Ask the owner of the shop to let you add sales.',
+          intent: 'warning',
+        });
       }
       change((draft) => ({ ...draft, ...resolvedParty(draft) }));
       const { draft } = state;
@@ -456,7 +484,8 @@ export function createCheckout(services: CheckoutServices) {
       if (problem) return services.notify({ title: 'Complete the sale', body: problem, intent: 'warning' });
       const short = findOutOfStockItem(draft);
       if (short) return set({ outOfStockItemName: short.name });
-      const changes = getSettings().checks.it_updateSale && services.can('items', 'edit') ? detectPriceChanges(draft.rows) : [];
+      const changes =
+        getSettings().checks.it_updateSale && services.can('items', 'edit') ? detectPriceChanges(draft.rows) : [];
       if (changes.length > 0) return set({ priceUpdateChanges: changes });
       await proceedCompleteSale([]);
     },
@@ -464,7 +493,8 @@ export function createCheckout(services: CheckoutServices) {
     /** Stores the typed prices of these items, and then the sale. */
     async handlePriceUpdateConfirm(itemIds: readonly number[]): Promise<void> {
       const { priceUpdateChanges } = state;
-      if (priceUpdateChanges) await proceedCompleteSale(priceUpdateChanges.filter(({ itemId }) => itemIds.includes(itemId)));
+      if (priceUpdateChanges)
+        await proceedCompleteSale(priceUpdateChanges.filter(({ itemId }) => itemIds.includes(itemId)));
     },
     /** Stores the sale alone. */
     async handlePriceUpdateSkip(): Promise<void> {

@@ -31,7 +31,10 @@ export function validateSale(draft: CartDraft): string | undefined {
 /** Each looks at all lines before the next one does. */
 const LINE_CHECKS: readonly { isWrong: (row: CartRow) => boolean; problem: string }[] = [
   { isWrong: (row) => num(row.qty) <= 0, problem: 'enter a quantity greater than zero' },
-  { isWrong: (row) => (row.unit === '' || row.unit === 'None') && getItemById(row.itemId)?.kind !== 'service', problem: 'select a unit' },
+  {
+    isWrong: (row) => (row.unit === '' || row.unit === 'None') && getItemById(row.itemId)?.kind !== 'service',
+    problem: 'select a unit',
+  },
   { isWrong: (row) => row.price.trim() === '' || Number(row.price) < 0, problem: 'enter a valid price' },
 ];
 
@@ -39,7 +42,8 @@ const LINE_CHECKS: readonly { isWrong: (row: CartRow) => boolean; problem: strin
 export function findOutOfStockItem({ rows }: CartDraft): ItemRow | undefined {
   if (getSettings().toggles.txn_negative_stock === true) return undefined;
   const wanted = new Map<number, number>();
-  for (const row of rows) if (row.itemId !== null) wanted.set(row.itemId, (wanted.get(row.itemId) ?? 0) + baseQtyOf(row));
+  for (const row of rows)
+    if (row.itemId !== null) wanted.set(row.itemId, (wanted.get(row.itemId) ?? 0) + baseQtyOf(row));
   for (const [itemId, qty] of wanted) {
     const item = getItemById(itemId);
     if (item?.kind === 'product' && item.stock !== null && qty > item.stock + QUANTITY_TOLERANCE) return item;

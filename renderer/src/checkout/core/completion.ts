@@ -23,14 +23,17 @@ export interface CompletedSale extends EnteredSale {
 
 type Notify = (message: ToastMessage) => void;
 
-/** Stores a sale under the next free reference. Nothing is answered when it was refused; the cashier has been told why. */
+/**
+ * Stores a sale under the next free reference. Nothing is answered when it was refused; the cashier has been told why.
+ */
 export async function storeSale({ draft, figures }: EnteredSale, notify: Notify): Promise<LedgerDraft | undefined> {
   const warning = missingPctCodeWarning(
     figures.rows.flatMap(({ item }) => item ?? []),
     'this sale will still complete',
   );
   if (warning) notify(warning);
-  const numbered = (): LedgerDraft => ledgerDraftOf(draft, figures, nextFormattedRef('sale-invoices', SAMPLE_TXNS, 'INV'));
+  const numbered = (): LedgerDraft =>
+    ledgerDraftOf(draft, figures, nextFormattedRef('sale-invoices', SAMPLE_TXNS, 'INV'));
   let posted = numbered();
   const renumber = (): LedgerDraft => {
     posted = numbered();
@@ -39,7 +42,14 @@ export async function storeSale({ draft, figures }: EnteredSale, notify: Notify)
   const isStored = await postLedgerTxnAction(posted, undefined, renumber);
   if (!isStored) return undefined;
 
-  notify({ title: 'Sale completed', body: [`#${draft.number}`, formatRs(figures.grandTotal), draft.party.trim()].filter(Boolean).join(' · ') });
-  analyticsService.track('sale_completed', { value: figures.grandTotal, currency: 'PKR', item_count: posted.items.length });
+  notify({
+    title: 'Sale completed',
+    body: [`#${draft.number}`, formatRs(figures.grandTotal), draft.party.trim()].filter(Boolean).join(' · '),
+  });
+  analyticsService.track('sale_completed', {
+    value: figures.grandTotal,
+    currency: 'PKR',
+    item_count: posted.items.length,
+  });
   return posted;
 }

@@ -9,7 +9,8 @@ import type { CartDraft, CartRow, SalePaymentMethod } from './cart';
 export type SaleFigures = BillFigures<CartRow>;
 
 /** The figures of a sale by the settings of this moment. `previous` saves work after a change of the draft alone. */
-export const figuresOf = (draft: CartDraft, previous?: SaleFigures): SaleFigures => billFigures(draft, rulesFor(draft), getItemById, previous);
+export const figuresOf = (draft: CartDraft, previous?: SaleFigures): SaleFigures =>
+  billFigures(draft, rulesFor(draft), getItemById, previous);
 
 let lastRules: { settings: ScreenSettings; taxId: string; method: SalePaymentMethod; rules: BillRules } | undefined;
 
@@ -19,7 +20,12 @@ function rulesFor({ taxId, paymentMethod: method }: CartDraft): BillRules {
   if (lastRules?.settings !== settings || lastRules.taxId !== taxId || lastRules.method !== method) {
     const { txnEntry, taxRates, taxIntegration } = settings;
     const taxRate = isSrbTaxActive(settings) ? srbTaxRate(taxIntegration, method) : rateOf(taxId, taxRates);
-    const rules = { itemWiseDiscount: txnEntry.itemWiseDiscount === true, itemWiseTax: txnEntry.itemWiseTax === true, taxRates, taxRate };
+    const rules = {
+      itemWiseDiscount: txnEntry.itemWiseDiscount === true,
+      itemWiseTax: txnEntry.itemWiseTax === true,
+      taxRates,
+      taxRate,
+    };
     lastRules = { settings, taxId, method, rules };
   }
   return lastRules.rules;

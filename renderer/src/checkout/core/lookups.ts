@@ -3,7 +3,10 @@ import type { PartyRow } from '../../../../src/shared/erp/parties';
 import { ITEMS, getItemsByText, getPartyByName } from '../../data';
 import { getSettings } from '../../settings/settingsStore';
 
-/** The item that a text names exactly: by any of its codes, its id or its name, in any letter case. The oldest item wins. */
+/**
+ * The item that a text names exactly: by any of its codes, its id or its name, in any letter case. The oldest item
+ * wins.
+ */
 export const findExactItemMatch = (text: string): ItemRow | undefined => getItemsByText(text)[0];
 
 /** Whether a text is the barcode on the item's box. */
@@ -26,14 +29,15 @@ export const findExactPartyMatch = (text: string): PartyRow | undefined => getPa
 const MOST_MATCHES = 20;
 
 /**
- * The items that the search box offers for a text: those whose name or a code contains it, at most 20; all of them for a
- * blank text. Products that are out of stock are left out, unless the shop sells them all the same.
+ * The items that the search box offers for a text: those whose name or a code contains it, at most 20; all of them for
+ * a blank text. Products that are out of stock are left out, unless the shop sells them all the same.
  */
 export function matchedItems(text: string): readonly ItemRow[] {
   const { txnEntry, toggles } = getSettings();
   if (txnEntry.smartBarcodeSearch === false) return [];
   const sellsWithoutStock = toggles.txn_negative_stock === true;
-  const isSellable = ({ kind, stock }: ItemRow): boolean => sellsWithoutStock || kind === 'service' || stock === null || stock > 0;
+  const isSellable = ({ kind, stock }: ItemRow): boolean =>
+    sellsWithoutStock || kind === 'service' || stock === null || stock > 0;
   const wanted = text.trim().toLowerCase();
   if (wanted === '') return ITEMS.filter(isSellable);
   const found: ItemRow[] = [];
@@ -45,7 +49,10 @@ export function matchedItems(text: string): readonly ItemRow[] {
   return found;
 }
 
-/** Made once for each item: a scanner types thirteen keys in a few hundredths of a second, and each one searches the shop. */
+/**
+ * Made once for each item: a scanner types thirteen keys in a few hundredths of a second, and each one searches the
+ * shop.
+ */
 const searchTexts = new WeakMap<ItemRow, string>();
 
 function searchTextOf(item: ItemRow): string {

@@ -17,5 +17,7 @@ export function typedParty({ partyId, phone }: PartyFields, text: string): Party
 export function resolvedParty(fields: PartyFields): PartyFields {
   if (fields.partyId !== null && getPartyById(fields.partyId)) return fields;
   const party = findExactPartyMatch(fields.party);
-  return party ? { party: party.name, partyId: party.id, phone: party.phone || fields.phone } : { ...fields, partyId: null };
+  return party
+    ? { party: party.name, partyId: party.id, phone: party.phone || fields.phone }
+    : { ...fields, partyId: null };
 }

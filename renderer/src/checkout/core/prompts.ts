@@ -20,23 +20,36 @@ interface AnsweredRows {
   notifiedLowStockRowKeys: ReadonlySet<string>;
 }
 
-/** What is open stays so as long as its row is there. Else the first row that needs it gets its prompt, if one may come now. */
-export function promptsFor(rows: readonly RowFigures<CartRow>[], open: Prompts, answered: AnsweredRows, mayAsk: boolean): Prompts {
+/**
+ * What is open stays so as long as its row is there. Else the first row that needs it gets its prompt, if one may come
+ * now.
+ */
+export function promptsFor(
+  rows: readonly RowFigures<CartRow>[],
+  open: Prompts,
+  answered: AnsweredRows,
+  mayAsk: boolean,
+): Prompts {
   const { checks, txnEntry } = getSettings();
   const lacksSerial = ({ key, serial }: CartRow, item: ItemRow): boolean =>
     hasSerials(item) && !serial && !answered.skippedSerialRowKeys.has(key);
-  const isNewsOfLowStock = ({ key }: CartRow, item: ItemRow): boolean => isLow(item) && !answered.notifiedLowStockRowKeys.has(key);
+  const isNewsOfLowStock = ({ key }: CartRow, item: ItemRow): boolean =>
+    isLow(item) && !answered.notifiedLowStockRowKeys.has(key);
 
-  const ifStillThere = (key: string | null): string | null => (key !== null && rows.some(({ row }) => row.key === key) ? key : null);
+  const ifStillThere = (key: string | null): string | null =>
+    key !== null && rows.some(({ row }) => row.key === key) ? key : null;
   // Every scan comes through here, so rows are looked at only for prompts that the shop wants.
   const firstThat = (needsPrompt: (row: CartRow, item: ItemRow) => boolean, isWanted: boolean): string | null => {
     const found = isWanted && mayAsk ? rows.find(({ row, item }) => item && needsPrompt(row, item)) : undefined;
     return found?.row.key ?? null;
   };
   return {
-    serialPickerRowKey: ifStillThere(open.serialPickerRowKey) ?? firstThat(lacksSerial, checks.ai_serialTracking === true),
-    lowStockRowKey: ifStillThere(open.lowStockRowKey) ?? firstThat(isNewsOfLowStock, txnEntry.showLowStockDialog !== false),
+    serialPickerRowKey:
+      ifStillThere(open.serialPickerRowKey) ?? firstThat(lacksSerial, checks.ai_serialTracking === true),
+    lowStockRowKey:
+      ifStillThere(open.lowStockRowKey) ?? firstThat(isNewsOfLowStock, txnEntry.showLowStockDialog !== false),
   };
 }
 
-const isLow = ({ kind, stock }: ItemRow): boolean => kind === 'product' && stock !== null && stock <= LOW_STOCK_THRESHOLD;
+const isLow = ({ kind, stock }: ItemRow): boolean =>
+  kind === 'product' && stock !== null && stock <= LOW_STOCK_THRESHOLD;

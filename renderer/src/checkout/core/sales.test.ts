@@ -37,7 +37,11 @@ it('sells for cash: the stock, the cash and the numbers follow', async () => {
     total: 157.95,
     balance: 0,
     taxAuthorityStatus: 'not_applicable',
-    items: [{ itemId: SOAP, qty: 2, unitId: PIECE, price: 10 }, { itemId: SOAP, qty: 12, unitId: PIECE, price: 110 / 12 }, { itemId: TEA, qty: 1 }],
+    items: [
+      { itemId: SOAP, qty: 2, unitId: PIECE, price: 10 },
+      { itemId: SOAP, qty: 12, unitId: PIECE, price: 110 / 12 },
+      { itemId: TEA, qty: 1 },
+    ],
   });
   expect(till.events).toEqual([['sale_completed', { value: 157.95, currency: 'PKR', item_count: 3 }]]);
   expect([till.rows(), till.printed.length, till.checkout.getState().saving]).toEqual([[], 1, false]);
@@ -88,17 +92,23 @@ it.each<[string, object, (till: Awaited<ReturnType<typeof openTill>>) => void, n
 ])('comes to what it does by hand %s', async (_how, txnEntry, enter, figures) => {
   setSettings({ txnEntry });
   const till = await openTill(({ db }) => {
-    db.exec(`${SOAP_IN_BOXES}; UPDATE products SET is_wholesale_enabled = 1, min_wholesale_qty = 36, wholesale_price = 9 WHERE id = ${SOAP}`);
+    db.exec(
+      `${SOAP_IN_BOXES}; UPDATE products SET is_wholesale_enabled = 1, min_wholesale_qty = 36, wholesale_price = 9 WHERE id = ${SOAP}`,
+    );
   });
   for (const code of ['boxsoap', 'tea', 'eggs']) till.checkout.applyBarcode(code);
   enter(till);
   await till.checkout.completeSale();
   const { subtotal, discount, tax, total } = getTxnByRef('INV-1') ?? {};
-  [subtotal, discount, tax, total, till.shop.cash()].forEach((figure, place) => expect(figure).toBeCloseTo(figures[place] ?? total ?? NaN, 9));
+  [subtotal, discount, tax, total, till.shop.cash()].forEach((figure, place) =>
+    expect(figure).toBeCloseTo(figures[place] ?? total ?? NaN, 9),
+  );
 });
 
 it('sells on credit: the customer owes it', async () => {
-  const till = await openTill(({ db }) => db.exec(`UPDATE companies SET phone = '+923001234567' WHERE id = ${CUSTOMER}`));
+  const till = await openTill(({ db }) =>
+    db.exec(`UPDATE companies SET phone = '+923001234567' WHERE id = ${CUSTOMER}`),
+  );
   till.checkout.applyBarcode('soap');
   till.checkout.typeReceived('4');
   till.checkout.choosePaymentMethod('credit');
@@ -139,7 +149,9 @@ it('sells each unit at its own price', async () => {
 });
 
 it('sells an item that is counted in boxes by its own unit, whatever was scanned', async () => {
-  const till = await openTill(({ db }) => db.exec(`UPDATE products SET pack_quantity = 12, box_barcode = 'BOXTEA' WHERE id = ${TEA}`));
+  const till = await openTill(({ db }) =>
+    db.exec(`UPDATE products SET pack_quantity = 12, box_barcode = 'BOXTEA' WHERE id = ${TEA}`),
+  );
   for (const code of ['BOXTEA', 'tea']) till.checkout.applyBarcode(code);
   expect(till.rows()).toEqual(['2 Box Tea 20']);
   await till.checkout.completeSale();
@@ -153,7 +165,9 @@ it('keeps the cart when the sale is refused, and saves it with the next try', as
     throw new Error('The disk is full');
   });
   await till.checkout.completeSale();
-  await vi.waitFor(() => expect(failures).toMatchObject([{ title: 'Could not save the transaction', body: 'The disk is full' }]));
+  await vi.waitFor(() =>
+    expect(failures).toMatchObject([{ title: 'Could not save the transaction', body: 'The disk is full' }]),
+  );
   expect([till.rows(), till.checkout.getState().saving, till.printed]).toEqual([['1 Piece Soap 10'], false, []]);
   till.onWrite(async () => {});
   await till.checkout.completeSale();
@@ -171,7 +185,9 @@ it.each([
     throw new UnansweredError('TAVO was started again.');
   });
   await till.checkout.completeSale();
-  expect([till.rows(), failures.length, till.shop.stock(SOAP)]).toEqual(isStored ? [[], 0, 99] : [['1 Piece Soap 10'], 1, 100]);
+  expect([till.rows(), failures.length, till.shop.stock(SOAP)]).toEqual(
+    isStored ? [[], 0, 99] : [['1 Piece Soap 10'], 1, 100],
+  );
 });
 
 it('takes the next number when another till was quicker', async () => {
@@ -204,7 +220,11 @@ it('puts what is scanned while a sale is stored and reported into the next one',
   answer({ ok: true, invoiceNumber: 'PRA-77' });
   await saved;
   expect([till.rows(), till.checkout.getState().draft.party]).toEqual([['1 Piece Soap 10', '1 Box Tea 20'], 'Next']);
-  expect(getTxnByRef('INV-1')).toMatchObject({ taxAuthorityStatus: 'synced', taxAuthorityInvoiceNo: 'PRA-77', total: 10 });
+  expect(getTxnByRef('INV-1')).toMatchObject({
+    taxAuthorityStatus: 'synced',
+    taxAuthorityInvoiceNo: 'PRA-77',
+    total: 10,
+  });
   expect(till.printed).toMatchObject([{ authorityInvoiceNumber: 'PRA-77', figures: { grandTotal: 10 } }]);
   expect([getTxnByRef('INV-2'), till.shop.stock(SOAP)]).toEqual([undefined, 99]);
 });
@@ -222,13 +242,20 @@ it('holds an update back until the tax authority has answered, though the cart i
   const stop = till.checkout.start();
   till.checkout.applyBarcode('soap');
   await till.checkout.completeSale();
-  expect([whileReporting, till.openSales]).toEqual([[[], [true]], [true, false]]);
+  expect([whileReporting, till.openSales]).toEqual([
+    [[], [true]],
+    [true, false],
+  ]);
   stop();
   vi.unstubAllGlobals();
 });
 
 it.each<[string, () => Promise<TaxSubmitResult>, object]>([
-  ['refuses', async () => ({ ok: false, error: 'Timed out' }), { taxAuthorityStatus: 'failed', taxAuthorityError: 'Timed out' }],
+  [
+    'refuses',
+    async () => ({ ok: false, error: 'Timed out' }),
+    { taxAuthorityStatus: 'failed', taxAuthorityError: 'Timed out' },
+  ],
   ['breaks off', () => Promise.reject(new Error('gone')), { taxAuthorityStatus: 'pending' }],
 ])('keeps a sale that the tax authority %s', async (_how, submitTaxInvoice, stored) => {
   setSettings({ taxIntegration: { status: 'active', integrationType: 'FBR' }, txnEntry: { autoPrintOnSave: false } });
@@ -259,7 +286,12 @@ it('stores typed prices as the items’ prices if the cashier wants that, and se
   till.checkout.applyBarcode('eggs');
   till.onWrite(() => till.checkout.completeSale());
   await Promise.all([till.checkout.handlePriceUpdateConfirm([SOAP]), till.checkout.handlePriceUpdateSkip()]);
-  expect([till.item(SOAP).salePrice, till.item(TEA).salePrice, till.shop.cash(), till.rows()]).toEqual([12, 20, 169, ['1 Piece Eggs 5']]);
+  expect([till.item(SOAP).salePrice, till.item(TEA).salePrice, till.shop.cash(), till.rows()]).toEqual([
+    12,
+    20,
+    169,
+    ['1 Piece Eggs 5'],
+  ]);
   expect(till.shop.number('SELECT count(*) FROM sales')).toBe(1);
 });
 
@@ -269,7 +301,11 @@ it('sells at a typed price without offering to keep it, for who may not change i
   till.checkout.applyBarcode('soap');
   till.checkout.setRow(till.keyOf(SOAP), { price: '12' });
   await till.checkout.completeSale();
-  expect([till.checkout.getState().priceUpdateChanges, till.item(SOAP).salePrice, till.shop.cash()]).toEqual([null, 10, 12]);
+  expect([till.checkout.getState().priceUpdateChanges, till.item(SOAP).salePrice, till.shop.cash()]).toEqual([
+    null,
+    10,
+    12,
+  ]);
 });
 
 it('stores a sale as it was when Save was pressed, also when the cashier cancels and begins another', async () => {

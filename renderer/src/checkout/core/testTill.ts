@@ -13,8 +13,13 @@ const otherPage: Caller = { ...page, id: 'other till' };
 /** The page loads its books once, and hears of changes from then on. */
 let hear = (_delta: ErpDelta): void => {};
 
-/** A checkout on a shop of its own, with the real books behind it. `prepare` fills the shop before the page reads it. */
-export async function openTill(prepare: (shop: ReturnType<typeof openTestShop>) => void = () => {}, services: Partial<CheckoutServices> = {}) {
+/**
+ * A checkout on a shop of its own, with the real books behind it. `prepare` fills the shop before the page reads it.
+ */
+export async function openTill(
+  prepare: (shop: ReturnType<typeof openTestShop>) => void = () => {},
+  services: Partial<CheckoutServices> = {},
+) {
   const shop = openTestShop();
   shop.db.exec("UPDATE units SET code = 'old ' || id WHERE id < 500; UPDATE units SET code = name WHERE id > 500");
   prepare(shop);
@@ -42,7 +47,11 @@ export async function openTill(prepare: (shop: ReturnType<typeof openTestShop>) 
   const track = async (...event: unknown[]) => void events.push(event);
   const openSales: boolean[] = [];
   // Nothing else is asked of the host here.
-  globalThis.api = { erp, analytics: { track }, autoUpdate: { reportActiveSale: (active: boolean) => openSales.push(active) } } as unknown as HostApi;
+  globalThis.api = {
+    erp,
+    analytics: { track },
+    autoUpdate: { reportActiveSale: (active: boolean) => openSales.push(active) },
+  } as unknown as HostApi;
   await ensureHydrated();
   await resetAndRehydrate();
 

@@ -1,10 +1,30 @@
 import { useRef, useState, type ChangeEvent } from 'react';
-import { Button, Dropdown, Field, Input, Link, Option, Tab, TabList, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
+import {
+  Button,
+  Dropdown,
+  Field,
+  Input,
+  Link,
+  Option,
+  Tab,
+  TabList,
+  Tooltip,
+  makeStyles,
+  tokens,
+} from '@fluentui/react-components';
 import { ArrowSyncRegular, CameraRegular, DismissRegular } from '@fluentui/react-icons';
 import { AddOption } from '../AddOption';
 import type { ItemInput, UnitRow } from '../../../../src/shared/erp/items';
 import { TAKES_SCANS } from '../../barcodeService';
-import { ITEM_CATEGORIES, UNITS, createCategoryAction, getCategoryName, getItemsByText, getUnitShort, newestOf } from '../../data';
+import {
+  ITEM_CATEGORIES,
+  UNITS,
+  createCategoryAction,
+  getCategoryName,
+  getItemsByText,
+  getUnitShort,
+  newestOf,
+} from '../../data';
 import { sanitizePositiveNumberInput } from '../../bill';
 import { FormDialog, notify, reasonOf } from '../../kit';
 import { CameraButton } from '../../barcodeService/CameraButton';
@@ -41,14 +61,22 @@ const freshForm = (barcode: string) => ({
 });
 
 const useStyles = makeStyles({
-  row: { display: 'grid', gridTemplateColumns: 'repeat(auto-fit, minmax(min(230px, 100%), 1fr))', gap: '12px', alignItems: 'end' },
+  row: {
+    display: 'grid',
+    gridTemplateColumns: 'repeat(auto-fit, minmax(min(230px, 100%), 1fr))',
+    gap: '12px',
+    alignItems: 'end',
+  },
   picture: { display: 'flex', alignItems: 'center', gap: '8px', minHeight: '40px' },
   preview: { width: '36px', height: '36px', objectFit: 'cover', borderRadius: tokens.borderRadiusMedium },
   link: { display: 'inline-flex', alignItems: 'center', gap: '6px' },
   hidden: { display: 'none' },
 });
 
-/** Adds a product in the middle of a sale. It always asks for the same few things, whatever the shop's item settings are. */
+/**
+ * Adds a product in the middle of a sale. It always asks for the same few things, whatever the shop's item settings
+ * are.
+ */
 export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }: PosItemFormDialogProps) {
   const styles = useStyles();
   const [form, change] = useFreshForm(open, () => freshForm(presetBarcode));
@@ -83,10 +111,22 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
 
   return (
     <>
-      <FormDialog open={open} onOpenChange={onOpenChange} title="Add Item" maxWidth={680} primaryLabel="Save" onSubmit={save}>
+      <FormDialog
+        open={open}
+        onOpenChange={onOpenChange}
+        title="Add Item"
+        maxWidth={680}
+        primaryLabel="Save"
+        onSubmit={save}
+      >
         <div className={styles.row}>
           <Field label="Item Name" required>
-            <Input {...markOf('name')} placeholder="e.g. Premium Gizmo" value={form.name} onChange={(_, { value }) => change({ name: value })} />
+            <Input
+              {...markOf('name')}
+              placeholder="e.g. Premium Gizmo"
+              value={form.name}
+              onChange={(_, { value }) => change({ name: value })}
+            />
           </Field>
           <Field label="Category">
             <Dropdown
@@ -111,7 +151,9 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
               {...markOf('code')}
               placeholder="Required"
               value={form.itemCode}
-              contentAfter={<Generate label="Auto-generate item code" onClick={() => change({ itemCode: newItemCode() })} />}
+              contentAfter={
+                <Generate label="Auto-generate item code" onClick={() => change({ itemCode: newItemCode() })} />
+              }
               onChange={(_, { value }) => change({ itemCode: value })}
             />
           </Field>
@@ -202,7 +244,13 @@ function Picture({ image, onChange }: { image: string | null; onChange: (image: 
           <CameraRegular /> Add Item Image
         </Link>
       )}
-      <input ref={chooser} type="file" accept="image/*" className={styles.hidden} onChange={(event) => void choose(event)} />
+      <input
+        ref={chooser}
+        type="file"
+        accept="image/*"
+        className={styles.hidden}
+        onChange={(event) => void choose(event)}
+      />
     </div>
   );
 }

@@ -84,15 +84,29 @@ export function PosPartyFormDialog({ open, onOpenChange, onSave }: PosPartyFormD
   const line = (field?: Ruled, hint = '\u00a0') => {
     const message = field && messages[field];
     return message
-      ? { validationMessage: { children: message, className: styles.line, title: message }, validationState: 'error' as const }
+      ? {
+          validationMessage: { children: message, className: styles.line, title: message },
+          validationState: 'error' as const,
+        }
       : { hint: { children: hint, className: styles.line } };
   };
 
   return (
-    <FormDialog open={open} onOpenChange={onOpenChange} title="Add Party" maxWidth={540} primaryLabel="Save" onSubmit={save}>
+    <FormDialog
+      open={open}
+      onOpenChange={onOpenChange}
+      title="Add Party"
+      maxWidth={540}
+      primaryLabel="Save"
+      onSubmit={save}
+    >
       <div className={styles.grid}>
         <Field label="Party Name" required className={styles.wide} {...line('name')}>
-          <Input placeholder="e.g. Acme Traders" value={fields.name} onChange={(_, { value }) => edit({ name: value }, 'name')} />
+          <Input
+            placeholder="e.g. Acme Traders"
+            value={fields.name}
+            onChange={(_, { value }) => edit({ name: value }, 'name')}
+          />
         </Field>
         <Field
           label="Phone Number"

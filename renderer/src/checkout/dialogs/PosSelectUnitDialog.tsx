@@ -2,7 +2,14 @@ import { useState } from 'react';
 import { Button, Dropdown, Field, Input, Option, Radio, makeStyles } from '@fluentui/react-components';
 import { AddOption } from '../AddOption';
 import type { UnitRow } from '../../../../src/shared/erp/items';
-import { UNITS, createUnitAction, createUnitConversionAction, getUnitById, hasUnitConversion, newestOf } from '../../data';
+import {
+  UNITS,
+  createUnitAction,
+  createUnitConversionAction,
+  getUnitById,
+  hasUnitConversion,
+  newestOf,
+} from '../../data';
 import { sanitizePositiveNumberInput } from '../../bill';
 import { FormDialog, notify } from '../../kit';
 import { useFreshForm } from './form';

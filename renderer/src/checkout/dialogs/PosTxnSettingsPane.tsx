@@ -1,4 +1,14 @@
-import { Button, DrawerBody, DrawerHeader, DrawerHeaderTitle, OverlayDrawer, Switch, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
+import {
+  Button,
+  DrawerBody,
+  DrawerHeader,
+  DrawerHeaderTitle,
+  OverlayDrawer,
+  Switch,
+  Tooltip,
+  makeStyles,
+  tokens,
+} from '@fluentui/react-components';
 import { DismissRegular, InfoRegular } from '@fluentui/react-icons';
 import type { ScreenSettings } from '../../../../src/shared/settings/settings';
 
@@ -17,13 +27,25 @@ const ROWS: readonly { key: keyof TxnEntry; label: string; hint?: string }[] = [
     label: 'Smart Barcode / Item Search',
     hint: 'Type a name or scan a code in the top box — matches add to the table instantly',
   },
-  { key: 'focusBarcodeAfterAdd', label: 'Auto Focus Barcode Box', hint: 'Keep the cursor ready for the next scan after an item is added' },
+  {
+    key: 'focusBarcodeAfterAdd',
+    label: 'Auto Focus Barcode Box',
+    hint: 'Keep the cursor ready for the next scan after an item is added',
+  },
   { key: 'soundOnScan', label: 'Sound on Scan', hint: 'Play a beep when an item is matched' },
   { key: 'showItemImages', label: 'Show Item Images', hint: 'Show the image column in the item table' },
   { key: 'confirmBeforeDeleteRow', label: 'Confirm Before Deleting Row' },
   { key: 'autoPrintOnSave', label: 'Auto Print After Save', hint: 'Print the invoice automatically once it is saved' },
-  { key: 'showLowStockDialog', label: 'Show Low Stock Dialog', hint: 'Warn when an item added to the sale is running low on stock' },
-  { key: 'itemWiseTax', label: 'Item Wise Tax', hint: 'Add a separate tax rate to each item instead of one tax for the whole invoice' },
+  {
+    key: 'showLowStockDialog',
+    label: 'Show Low Stock Dialog',
+    hint: 'Warn when an item added to the sale is running low on stock',
+  },
+  {
+    key: 'itemWiseTax',
+    label: 'Item Wise Tax',
+    hint: 'Add a separate tax rate to each item instead of one tax for the whole invoice',
+  },
   {
     key: 'itemWiseDiscount',
     label: 'Item Wise Discount',
@@ -50,9 +72,23 @@ const useStyles = makeStyles({
 export function PosTxnSettingsPane({ open, onOpenChange, settings, onChange }: PosTxnSettingsPaneProps) {
   const styles = useStyles();
   return (
-    <OverlayDrawer position="end" className={styles.drawer} open={open} onOpenChange={(_, data) => onOpenChange(data.open)}>
+    <OverlayDrawer
+      position="end"
+      className={styles.drawer}
+      open={open}
+      onOpenChange={(_, data) => onOpenChange(data.open)}
+    >
       <DrawerHeader>
-        <DrawerHeaderTitle action={<Button appearance="subtle" icon={<DismissRegular />} aria-label="Close" onClick={() => onOpenChange(false)} />}>
+        <DrawerHeaderTitle
+          action={
+            <Button
+              appearance="subtle"
+              icon={<DismissRegular />}
+              aria-label="Close"
+              onClick={() => onOpenChange(false)}
+            />
+          }
+        >
           Invoice Settings
         </DrawerHeaderTitle>
       </DrawerHeader>

@@ -34,7 +34,14 @@ const useStyles = makeStyles({
 });
 
 /** A small form for something that is missing in the middle of a sale. */
-export function QuickForm<Key extends string>({ open, fields, columns = 1, saveLabel = 'Save', onSave, ...frame }: QuickFormProps<Key>) {
+export function QuickForm<Key extends string>({
+  open,
+  fields,
+  columns = 1,
+  saveLabel = 'Save',
+  onSave,
+  ...frame
+}: QuickFormProps<Key>) {
   const styles = useStyles();
   const entries = Object.entries<QuickField>(fields) as [Key, QuickField][];
   const [{ texts, problems }, change] = useFreshForm(open, () => ({

@@ -1,5 +1,14 @@
 import { Suspense, lazy, useEffect, type ReactNode } from 'react';
-import { BANK_ACCOUNTS, ITEMS, PARTIES, createBankAccountAction, createItemAction, createPartyAction, getItemName, newestOf } from '../../data';
+import {
+  BANK_ACCOUNTS,
+  ITEMS,
+  PARTIES,
+  createBankAccountAction,
+  createItemAction,
+  createPartyAction,
+  getItemName,
+  newestOf,
+} from '../../data';
 import { ConfirmDialog, notify, useLazyMount } from '../../kit';
 import { setSettings, useSettings } from '../../settings/settingsStore';
 import { useCheckout, useSale } from '../useSale';
@@ -7,12 +16,16 @@ import { useCheckout, useSale } from '../useSale';
 const PosItemFormDialog = lazy(async () => ({ default: (await import('./PosItemFormDialog')).PosItemFormDialog }));
 const PosPartyFormDialog = lazy(async () => ({ default: (await import('./PosPartyFormDialog')).PosPartyFormDialog }));
 const PosAddTaxDialog = lazy(async () => ({ default: (await import('./smallForms')).PosAddTaxDialog }));
-const PosBankAccountFormDialog = lazy(async () => ({ default: (await import('./smallForms')).PosBankAccountFormDialog }));
+const PosBankAccountFormDialog = lazy(async () => ({
+  default: (await import('./smallForms')).PosBankAccountFormDialog,
+}));
 const PosTxnSettingsPane = lazy(async () => ({ default: (await import('./PosTxnSettingsPane')).PosTxnSettingsPane }));
 const PosOutOfStockDialog = lazy(async () => ({ default: (await import('./saleNotices')).PosOutOfStockDialog }));
 const PosLowStockDialog = lazy(async () => ({ default: (await import('./saleNotices')).PosLowStockDialog }));
 const PosSerialPickerDialog = lazy(async () => ({ default: (await import('./saleNotices')).PosSerialPickerDialog }));
-const PriceUpdateConfirmDialog = lazy(async () => ({ default: (await import('./saleNotices')).PriceUpdateConfirmDialog }));
+const PriceUpdateConfirmDialog = lazy(async () => ({
+  default: (await import('./saleNotices')).PriceUpdateConfirmDialog,
+}));
 
 /** A dialog that the cashier opened with a button or in a picker. The others open by what happens in the sale. */
 export type OpenDialog = 'settings' | 'party' | 'bank' | { taxAddRowKey: string | null } | null;
@@ -139,11 +152,19 @@ export function SaleDialogs({ opened, onClose, onAllClosed }: SaleDialogsProps) 
       </WhenOpened>
 
       <WhenOpened open={lowStock !== undefined}>
-        <PosLowStockDialog open={lowStock !== undefined} onOpenChange={checkout.closeLowStock} {...(lowStock ?? NO_STOCK)} />
+        <PosLowStockDialog
+          open={lowStock !== undefined}
+          onOpenChange={checkout.closeLowStock}
+          {...(lowStock ?? NO_STOCK)}
+        />
       </WhenOpened>
 
       <WhenOpened open={outOfStockOpen}>
-        <PosOutOfStockDialog open={outOfStockOpen} onOpenChange={checkout.closeOutOfStock} itemName={outOfStockItemName ?? ''} />
+        <PosOutOfStockDialog
+          open={outOfStockOpen}
+          onOpenChange={checkout.closeOutOfStock}
+          itemName={outOfStockItemName ?? ''}
+        />
       </WhenOpened>
 
       <WhenOpened open={priceUpdateOpen}>

@@ -12,8 +12,8 @@ export function useFreshForm<Fields>(open: boolean, start: () => Fields): [Field
 }
 
 /**
- * What becomes of a record that a quick form hands over. The form waits for it: it closes when the record is stored, and
- * stays open with the reason and all that was typed when it isn't.
+ * What becomes of a record that a quick form hands over. The form waits for it: it closes when the record is stored,
+ * and stays open with the reason and all that was typed when it isn't.
  */
 export type SaveRecord<Record> = (record: Record) => Promise<boolean>;
 

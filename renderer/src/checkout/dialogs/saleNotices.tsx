@@ -27,7 +27,14 @@ const useStyles = makeStyles({
   question: { color: tokens.colorBrandForeground1 },
   subtitle: { color: tokens.colorNeutralForeground3, marginBottom: '8px', overflowWrap: 'anywhere' },
   text: { overflowWrap: 'anywhere' },
-  list: { display: 'flex', flexDirection: 'column', maxHeight: '260px', overflowY: 'auto', marginBlock: '4px', padding: '4px' },
+  list: {
+    display: 'flex',
+    flexDirection: 'column',
+    maxHeight: '260px',
+    overflowY: 'auto',
+    marginBlock: '4px',
+    padding: '4px',
+  },
   change: { fontVariantNumeric: 'tabular-nums' },
   old: { color: tokens.colorNeutralForeground3 },
 });
@@ -71,7 +78,15 @@ function Notice({ open, onDismiss, title, look, icon, children, buttons, onSubmi
 }
 
 /** The only button, or the one that does no harm. */
-function FirstButton({ children, onClick, primary = true }: { children: ReactNode; onClick: () => void; primary?: boolean }) {
+function FirstButton({
+  children,
+  onClick,
+  primary = true,
+}: {
+  children: ReactNode;
+  onClick: () => void;
+  primary?: boolean;
+}) {
   const button = useRef<HTMLButtonElement>(null);
   useEffect(() => {
     queueMicrotask(() => button.current?.focus());
@@ -100,8 +115,8 @@ export function PosOutOfStockDialog({ open, onOpenChange, itemName }: PosOutOfSt
       icon={<ErrorCircleFilled />}
       buttons={<FirstButton onClick={close}>OK</FirstButton>}
     >
-      {itemName ? <b>{itemName}</b> : 'This item'} is out of stock. This sale can't be completed until the quantity is reduced or the item is
-      restocked.
+      {itemName ? <b>{itemName}</b> : 'This item'} is out of stock. This sale can't be completed until the quantity is
+      reduced or the item is restocked.
     </Notice>
   );
 }
@@ -140,7 +155,14 @@ interface PosSerialPickerDialogProps {
   onSkip: () => void;
 }
 
-export function PosSerialPickerDialog({ open, onOpenChange, itemName, available, onPick, onSkip }: PosSerialPickerDialogProps) {
+export function PosSerialPickerDialog({
+  open,
+  onOpenChange,
+  itemName,
+  available,
+  onPick,
+  onSkip,
+}: PosSerialPickerDialogProps) {
   const styles = useStyles();
   const [picked, setPicked] = useState<string>();
   const serial = picked !== undefined && available.includes(picked) ? picked : available[0];
@@ -178,7 +200,12 @@ export function PosSerialPickerDialog({ open, onOpenChange, itemName, available,
     >
       <div className={styles.subtitle}>{itemName}</div>
       {available.length > 0 ? (
-        <RadioGroup className={styles.list} value={serial} onChange={(_, { value }) => setPicked(value)} aria-label="Serial numbers">
+        <RadioGroup
+          className={styles.list}
+          value={serial}
+          onChange={(_, { value }) => setPicked(value)}
+          aria-label="Serial numbers"
+        >
           {available.map((number) => (
             <Radio key={number} value={number} label={number} />
           ))}
@@ -200,7 +227,14 @@ interface PriceUpdateConfirmDialogProps {
   partyContext: { partyName: string } | null;
 }
 
-export function PriceUpdateConfirmDialog({ open, onOpenChange, changes, onConfirm, onSkip, partyContext }: PriceUpdateConfirmDialogProps) {
+export function PriceUpdateConfirmDialog({
+  open,
+  onOpenChange,
+  changes,
+  onConfirm,
+  onSkip,
+  partyContext,
+}: PriceUpdateConfirmDialogProps) {
   const styles = useStyles();
   const [{ of, unticked }, setUnticked] = useState({ of: changes, unticked: new Set<number>() });
   // All are ticked each time that the question is about other changes.
@@ -237,7 +271,10 @@ export function PriceUpdateConfirmDialog({ open, onOpenChange, changes, onConfir
             size="large"
             checked={!unticked.has(itemId)}
             onChange={(_, { checked }) =>
-              setUnticked({ of: changes, unticked: checked ? without(unticked, itemId) : new Set([...unticked, itemId]) })
+              setUnticked({
+                of: changes,
+                unticked: checked ? without(unticked, itemId) : new Set([...unticked, itemId]),
+              })
             }
             label={
               <span className={styles.change}>

@@ -26,7 +26,13 @@ export function PosAddCategoryDialog({ onSave, ...frame }: SmallFormProps<string
 }
 
 const TAX = {
-  name: { label: 'Tax Name', required: true, placeholder: 'e.g. GST @ 8%', hint: 'e.g. GST @ 8%', problem: needs('Tax name is required') },
+  name: {
+    label: 'Tax Name',
+    required: true,
+    placeholder: 'e.g. GST @ 8%',
+    hint: 'e.g. GST @ 8%',
+    problem: needs('Tax name is required'),
+  },
   rate: {
     label: 'Rate %',
     required: true,
@@ -42,14 +48,22 @@ export function PosAddTaxDialog({ onSave, ...frame }: SmallFormProps<TaxRate>) {
       {...frame}
       title="Add Tax Rate"
       fields={TAX}
-      onSave={({ name, rate }) => onSave({ id: `tax${Date.now()}`, name: name.trim(), rate: leadingNumber(rate), type: 'GST' })}
+      onSave={({ name, rate }) =>
+        onSave({ id: `tax${Date.now()}`, name: name.trim(), rate: leadingNumber(rate), type: 'GST' })
+      }
     />
   );
 }
 
 const UNIT = {
   full: { label: 'Unit Name', placeholder: 'e.g. Kilogram', hint: 'e.g. Kilogram' },
-  short: { label: 'Short Code', required: true, placeholder: 'e.g. Kg', hint: 'e.g. Kg', problem: needs('Short code is required') },
+  short: {
+    label: 'Short Code',
+    required: true,
+    placeholder: 'e.g. Kg',
+    hint: 'e.g. Kg',
+    problem: needs('Short code is required'),
+  },
 } satisfies Record<string, QuickField>;
 
 export function PosAddUnitDialog({ onSave, ...frame }: SmallFormProps<{ full: string; short: string }>) {
@@ -70,7 +84,8 @@ const BANK_ACCOUNT = {
     wide: true,
     placeholder: 'Enter Account Display Name',
     problem: (text) =>
-      needs('Account display name is required')(text) ?? (/^\d+$/.test(text.trim()) ? 'Account display name cannot be only numbers' : undefined),
+      needs('Account display name is required')(text) ??
+      (/^\d+$/.test(text.trim()) ? 'Account display name cannot be only numbers' : undefined),
   },
   opening: {
     label: 'Opening Balance',
@@ -96,7 +111,9 @@ export function PosBankAccountFormDialog({ onSave, ...frame }: SmallFormProps<Ne
       saveLabel="Save Details"
       columns={2}
       fields={BANK_ACCOUNT}
-      onSave={({ name, opening, accountNo }) => onSave({ name: name.trim(), opening: leadingNumber(opening), accountNo })}
+      onSave={({ name, opening, accountNo }) =>
+        onSave({ name: name.trim(), opening: leadingNumber(opening), accountNo })
+      }
     />
   );
 }

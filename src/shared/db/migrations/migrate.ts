@@ -39,7 +39,11 @@ export function runMigrations(db: MigrationDatabase, pending: readonly SealedMig
     const start = Date.now();
     db.transaction(() => {
       db.exec(sql);
-      db.run('INSERT INTO _migrations (name, checksum, duration_ms) VALUES (?, ?, ?)', [name, checksum, Date.now() - start]);
+      db.run('INSERT INTO _migrations (name, checksum, duration_ms) VALUES (?, ?, ?)', [
+        name,
+        checksum,
+        Date.now() - start,
+      ]);
     });
   }
 }

@@ -8,7 +8,8 @@ export interface Migration {
 }
 
 /**
- * Every migration, in the order in which a database gets them, with the SQL that it runs besides its part of the tables.
+ * Every migration, in the order in which a database gets them, with the SQL that it runs besides its part of the
+ * tables.
  *
  * Shops have run these, so their texts never change. A new one gets a name that sorts after all others.
  */
@@ -21,7 +22,10 @@ BEGIN
   UPDATE app_kv SET updated_at = ${NOW} WHERE key = NEW.key;
 END;`,
   },
-  { name: '0002_erp_schema.sqm', after: UNUSED_TABLES.map((table) => createTable(table, { id: 'INTEGER PRIMARY KEY AUTOINCREMENT' })).join('') },
+  {
+    name: '0002_erp_schema.sqm',
+    after: UNUSED_TABLES.map((table) => createTable(table, { id: 'INTEGER PRIMARY KEY AUTOINCREMENT' })).join(''),
+  },
   { name: '0003_fiscal_year_close.sqm' },
   { name: '0004_purchase_ref_unique.sqm' },
   { name: '0005_quotes_ref_unique.sqm' },
@@ -58,7 +62,10 @@ UPDATE products SET remote_id = NULL, sync = 0;`,
   { name: '0021_adjustment_sync_flags.sqm' },
   { name: '0022_product_synced_image.sqm' },
   { name: '0022_units_last_updated.sqm', after: `UPDATE units SET last_updated = ${NOW} WHERE last_updated IS NULL;` },
-  { name: '0023_expenses_last_updated.sqm', after: `UPDATE expenses SET last_updated = ${NOW} WHERE last_updated IS NULL;` },
+  {
+    name: '0023_expenses_last_updated.sqm',
+    after: `UPDATE expenses SET last_updated = ${NOW} WHERE last_updated IS NULL;`,
+  },
   { name: '0023_product_deletes.sqm' },
   { name: '0024_expense_sync_snapshot.sqm' },
   { name: '0025_shared_users.sqm' },
@@ -83,9 +90,18 @@ CREATE INDEX IF NOT EXISTS idx_deleted_tavo_type ON deleted_tavo (type);`,
 -- The money leg of a document travels with the document.
 UPDATE bank_go SET sync = 1 WHERE type <> 0;`,
   },
-  { name: '0037_update_check_marker.sqm', after: "INSERT INTO update_check_marker (note) VALUES ('migration 0037 applied');" },
-  { name: '0038_update_check_marker_2.sqm', after: "INSERT INTO update_check_marker (note) VALUES ('migration 0038 applied');" },
-  { name: '0039_update_check_marker_3.sqm', after: "INSERT INTO update_check_marker (note) VALUES ('migration 0039 applied');" },
+  {
+    name: '0037_update_check_marker.sqm',
+    after: "INSERT INTO update_check_marker (note) VALUES ('migration 0037 applied');",
+  },
+  {
+    name: '0038_update_check_marker_2.sqm',
+    after: "INSERT INTO update_check_marker (note) VALUES ('migration 0038 applied');",
+  },
+  {
+    name: '0039_update_check_marker_3.sqm',
+    after: "INSERT INTO update_check_marker (note) VALUES ('migration 0039 applied');",
+  },
 ];
 
 export function loadMigrations(): Migration[] {

@@ -8,9 +8,12 @@ export function schemaByMigration(): Map<string, string> {
   const texts = new Map<string, string>();
   const add = (migration: string, sql: string) => texts.set(migration, (texts.get(migration) ?? '') + sql);
   // Sorted, so that a text stays as it is when a table moves to another file.
-  for (const [table, { since, later = {}, ...first }] of Object.entries<Table>(TABLES).sort(([a], [b]) => (a < b ? -1 : 1))) {
+  for (const [table, { since, later = {}, ...first }] of Object.entries<Table>(TABLES).sort(([a], [b]) =>
+    a < b ? -1 : 1,
+  )) {
     add(since, createTable(table, first.columns) + createIndexes(table, first));
-    for (const [migration, added] of Object.entries(later)) add(migration, addColumns(table, added) + createIndexes(table, added));
+    for (const [migration, added] of Object.entries(later))
+      add(migration, addColumns(table, added) + createIndexes(table, added));
   }
   return texts;
 }

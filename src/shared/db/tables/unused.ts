@@ -37,4 +37,6 @@ export const UNUSED_TABLES: readonly string[] = `
   tax_slab_items tcs_cities temp_accounts temp_account_logs thermal_printer_allocation tickets ticket_comments ticket_status trade_discount_slab
   trade_discount_slab_items trade_offer_discount transfer_costing transfer_log trax_cities tts_discount users user_logins user_menu user_preferences
   variants vehicle_types waiter_salesman warehouses warehouses_products_variants white_gold wishlist withdrawals working_plans
-`.trim().split(/\s+/);
+`
+  .trim()
+  .split(/\s+/);

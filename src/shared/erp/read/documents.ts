@@ -3,7 +3,18 @@ import { DOC_KINDS } from '../../rules/documentKinds';
 import type { UnnumberedTxn } from '../delta';
 import { NON_LEDGER_DOC_KEYS, type LedgerLine, type NonLedgerDocKey, type NonLedgerDocRow } from '../documents';
 import { decodePurchaseAllocations } from '../notes';
-import { DEPOSIT_LEG_TYPE, MONEY_LEG_TYPE, PURCHASE_STATUS, SALE_STATUS, dbDateToDisplay, groupByFk, num, openBalance, str, word } from '../values';
+import {
+  DEPOSIT_LEG_TYPE,
+  MONEY_LEG_TYPE,
+  PURCHASE_STATUS,
+  SALE_STATUS,
+  dbDateToDisplay,
+  groupByFk,
+  num,
+  openBalance,
+  str,
+  word,
+} from '../values';
 import { columnsOf, rowsFor, type BookTable, type Keys, type Stored } from './columns';
 
 /** What else belongs to a stored document when it is read. */
@@ -18,7 +29,10 @@ interface Refundable {
 
 const PROFORMA = `coalesce(sales.sale_status, '') = '${SALE_STATUS.proforma}' COLLATE NOCASE`;
 
-/** The account of the oldest money leg of a sale's payments. Legs of loans have the same type; their notes carry the loan kind. */
+/**
+ * The account of the oldest money leg of a sale's payments. Legs of loans have the same type; their notes carry the
+ * loan kind.
+ */
 const SALE_ACCOUNT = `(SELECT leg.a_id FROM payments JOIN bank_go AS leg ON leg.item_id = payments.id AND leg.type = ${MONEY_LEG_TYPE}
   WHERE payments.sale_id = sales.id AND instr(coalesce(leg.notes, ''), '"k":') = 0 ORDER BY leg.id LIMIT 1) AS bank_account_id`;
 const DEPOSIT_ACCOUNT = `(SELECT leg.a_id FROM bank_go AS leg WHERE leg.item_id = deposits.id AND leg.type = ${DEPOSIT_LEG_TYPE} LIMIT 1) AS bank_account_id`;
@@ -76,7 +90,10 @@ export async function readProformas(exec: ErpExecutor, keys?: Keys): Promise<Non
   return proformas.map((proforma) => mapPerformaSaleToRecord(proforma, lines.get(proforma.id)));
 }
 
-/** Estimates, sale orders, delivery challans and purchase orders, newest first. What is marked as another kind is left out. */
+/**
+ * Estimates, sale orders, delivery challans and purchase orders, newest first. What is marked as another kind is left
+ * out.
+ */
 export async function readQuotes(exec: ErpExecutor, keys?: Keys): Promise<NonLedgerDocRow[]> {
   const quotes = await rowsFor<Stored<'quotes'>>(exec, keys, {
     select: `${columnsOf('quotes')} FROM quotes`,
@@ -89,8 +106,20 @@ export async function readQuotes(exec: ErpExecutor, keys?: Keys): Promise<NonLed
 }
 
 /** The lines of documents, by document, in the order in which they were entered. */
-async function linesOf<Line extends object>(exec: ErpExecutor, table: BookTable, document: keyof Line & string, keys?: Keys): Promise<Map<number, Line[]>> {
-  return groupByFk(await rowsFor<Line>(exec, keys, { select: `${columnsOf(table)} FROM ${table}`, key: document, order: 'ORDER BY id' }), document);
+async function linesOf<Line extends object>(
+  exec: ErpExecutor,
+  table: BookTable,
+  document: keyof Line & string,
+  keys?: Keys,
+): Promise<Map<number, Line[]>> {
+  return groupByFk(
+    await rowsFor<Line>(exec, keys, {
+      select: `${columnsOf(table)} FROM ${table}`,
+      key: document,
+      order: 'ORDER BY id',
+    }),
+    document,
+  );
 }
 
 /** How much of the payments to its supplier went to each purchase. */
@@ -114,10 +143,15 @@ async function allocatedTo(exec: ErpExecutor, purchases: readonly Stored<'purcha
 export const deriveSaleDocKey = (sale: Pick<Stored<'sales'>, 'sale_status'>): 'sale-invoices' | 'sale-return' =>
   str(sale.sale_status).toLowerCase() === SALE_STATUS.return ? 'sale-return' : 'sale-invoices';
 
-export const derivePurchaseDocKey = (purchase: Pick<Stored<'purchases'>, 'status'>): 'purchase-bills' | 'purchase-return' =>
+export const derivePurchaseDocKey = (
+  purchase: Pick<Stored<'purchases'>, 'status'>,
+): 'purchase-bills' | 'purchase-return' =>
   str(purchase.status).toLowerCase() === PURCHASE_STATUS.return ? 'purchase-return' : 'purchase-bills';
 
-/** The kind that a quote's staff note is marked with, an estimate when it has no mark, or null for a kind not kept there. */
+/**
+ * The kind that a quote's staff note is marked with, an estimate when it has no mark, or null for a kind not kept
+ * there.
+ */
 export function deriveNonLedgerDocKey(quote: Pick<Stored<'quotes'>, 'staff_note'>): NonLedgerDocKey | null {
   const mark = /type:([a-z-]+)/.exec(str(quote.staff_note))?.[1] ?? 'estimate';
   return QUOTE_BACKED_DOC_KEYS.find((key) => key === mark) ?? null;
@@ -126,7 +160,8 @@ export function deriveNonLedgerDocKey(quote: Pick<Stored<'quotes'>, 'staff_note'
 /** Proformas are kept with the sales. */
 const QUOTE_BACKED_DOC_KEYS = NON_LEDGER_DOC_KEYS.filter((key) => key !== 'proforma');
 
-// The amounts are written out for each kind of document: spreading a shared part into thousands of them slows the first load.
+// The amounts are written out for each kind of document: spreading a shared part into thousands of them slows the first
+// load.
 
 function mapSaleToTxn(sale: Stored<'sales'> & Settled & Refundable, lines: Stored<'sale_items'>[] = []): UnnumberedTxn {
   const docKey = deriveSaleDocKey(sale);
@@ -158,7 +193,11 @@ function mapSaleToTxn(sale: Stored<'sales'> & Settled & Refundable, lines: Store
   return txn;
 }
 
-function mapPurchaseToTxn(purchase: Stored<'purchases'> & Refundable, lines: Stored<'purchase_items'>[] = [], allocated = 0): UnnumberedTxn {
+function mapPurchaseToTxn(
+  purchase: Stored<'purchases'> & Refundable,
+  lines: Stored<'purchase_items'>[] = [],
+  allocated = 0,
+): UnnumberedTxn {
   const docKey = derivePurchaseDocKey(purchase);
   const total = num(purchase.grand_total);
   const txn: UnnumberedTxn = {

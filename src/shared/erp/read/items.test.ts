@@ -4,15 +4,34 @@ import { openTestRows } from './testRows';
 
 it.each([
   [{ type: 'Service' }, { kind: 'service', stock: null }],
-  [{ type: 'standard', quantity: 4 }, { kind: 'product', stock: 12 }],
-  [{ image: 'no_image.png', barcode_symbology: '' }, { image: null, barcodeSymbology: 'code128' }],
-  [{ image: 'img:a.png', code: '123' }, { image: 'img:a.png', barcode: '123', itemCode: '123' }],
-  [{ is_wholesale_enabled: 2, wholesale_price: null, mrp: 0 }, { isWholesaleEnabled: false, wholesalePrice: null, mrp: 0 }],
-  [{ is_wholesale_enabled: 1, expiry_date: '2025-01-01', cf2: 'red' }, { isWholesaleEnabled: true, expiryDate: '2025-01-01', custom: { field1: '', field2: 'red', field3: '' } }],
+  [
+    { type: 'standard', quantity: 4 },
+    { kind: 'product', stock: 12 },
+  ],
+  [
+    { image: 'no_image.png', barcode_symbology: '' },
+    { image: null, barcodeSymbology: 'code128' },
+  ],
+  [
+    { image: 'img:a.png', code: '123' },
+    { image: 'img:a.png', barcode: '123', itemCode: '123' },
+  ],
+  [
+    { is_wholesale_enabled: 2, wholesale_price: null, mrp: 0 },
+    { isWholesaleEnabled: false, wholesalePrice: null, mrp: 0 },
+  ],
+  [
+    { is_wholesale_enabled: 1, expiry_date: '2025-01-01', cf2: 'red' },
+    { isWholesaleEnabled: true, expiryDate: '2025-01-01', custom: { field1: '', field2: 'red', field3: '' } },
+  ],
 ])('reads an item %o', async (row, expected) => {
   const { exec, store } = openTestRows();
   store('products', { id: 1, ...row });
-  store('warehouses_products', { product_id: 1, warehouse_id: 1, quantity: 5 }, { product_id: 1, warehouse_id: 2, quantity: 7 });
+  store(
+    'warehouses_products',
+    { product_id: 1, warehouse_id: 1, quantity: 5 },
+    { product_id: 1, warehouse_id: 2, quantity: 7 },
+  );
   expect(await hydrateItems(exec)).toMatchObject([expected]);
 });
 
@@ -26,22 +45,40 @@ it('takes the stock stored with an item only while no warehouse has it', async (
 it('reads stock without what its fractions left behind', async () => {
   const { exec, store } = openTestRows();
   const soldByTenths = (times: number) => Array.from({ length: times }).reduce((stock: number) => stock - 0.1, 50);
-  store('products', { id: 1, quantity: soldByTenths(499) }, { id: 2, quantity: soldByTenths(500) }, { id: 3, quantity: 1 / 12 });
+  store(
+    'products',
+    { id: 1, quantity: soldByTenths(499) },
+    { id: 2, quantity: soldByTenths(500) },
+    { id: 3, quantity: 1 / 12 },
+  );
   expect((await hydrateItems(exec)).map((item) => item.stock)).toEqual([0.1, 0, 1 / 12]);
 });
 
 it('gathers barcodes, materials, batches and serial numbers in their order', async () => {
   const { exec, store } = openTestRows();
   store('products', { id: 1 }, { id: 2, unit: 6 });
-  store('product_barcodes', { product_id: 1, product_code: 'b' }, { product_id: 1, product_code: null }, { product_id: 1, product_code: 'a' });
+  store(
+    'product_barcodes',
+    { product_id: 1, product_code: 'b' },
+    { product_id: 1, product_code: null },
+    { product_id: 1, product_code: 'a' },
+  );
   store(
     'product_bom_items',
     { id: 1, product_id: 1, line_type: 'Cost', raw_material_id: 99, sort_order: 2 },
     { id: 2, product_id: 1, line_type: 'cost', label: 'Labour', cost: 5, sort_order: 1 },
     { id: 3, product_id: 1, line_type: 'material', raw_material_id: 2, qty: 3, sort_order: 0 },
   );
-  store('product_batches', { id: 2, product_id: 1, batch_no: 'B2', qty: 1 }, { id: 1, product_id: 1, batch_no: 'B1', qty: 2 });
-  store('product_serials', { id: 1, product_id: 1, serial_no: 'S1', sort_order: 1 }, { id: 2, product_id: 1, serial_no: 'S2', sort_order: 0 });
+  store(
+    'product_batches',
+    { id: 2, product_id: 1, batch_no: 'B2', qty: 1 },
+    { id: 1, product_id: 1, batch_no: 'B1', qty: 2 },
+  );
+  store(
+    'product_serials',
+    { id: 1, product_id: 1, serial_no: 'S1', sort_order: 1 },
+    { id: 2, product_id: 1, serial_no: 'S2', sort_order: 0 },
+  );
   const [item] = await hydrateItems(exec);
   expect(item).toMatchObject({
     altBarcodes: ['b', 'a'],
@@ -50,17 +87,38 @@ it('gathers barcodes, materials, batches and serial numbers in their order', asy
       { id: 2, lineType: 'cost', label: 'Labour', cost: 5, rawMaterialId: null, unitId: null },
       { id: 1, lineType: 'material', rawMaterialId: 99, unitId: null },
     ],
-    batches: [{ id: 1, batchNo: 'B1', qty: 2 }, { id: 2, batchNo: 'B2', qty: 1 }],
-    serials: [{ id: 2, serialNo: 'S2' }, { id: 1, serialNo: 'S1' }],
+    batches: [
+      { id: 1, batchNo: 'B1', qty: 2 },
+      { id: 2, batchNo: 'B2', qty: 1 },
+    ],
+    serials: [
+      { id: 2, serialNo: 'S2' },
+      { id: 1, serialNo: 'S1' },
+    ],
   });
 });
 
 it('shows each line of an adjustment, also when its header is gone', async () => {
   const { exec, store } = openTestRows();
   store('adjustments', { id: 5, date: '2024-03-07', reference_no: 'ADJ-5', reason: 'broken', note: 'Stock adjusted' });
-  store('adjustment_items', { id: 1, adjustment_id: 5, product_id: 8, quantity: 2, type: 'subtraction', warehouse_id: 1 }, { id: 2, adjustment_id: 6, type: 'addition' });
+  store(
+    'adjustment_items',
+    { id: 1, adjustment_id: 5, product_id: 8, quantity: 2, type: 'subtraction', warehouse_id: 1 },
+    { id: 2, adjustment_id: 6, type: 'addition' },
+  );
   expect(await hydrateAdjustments(exec)).toMatchObject([
     { id: 2, adjustmentId: 6, date: '', referenceNo: '', reason: '', note: '' },
-    { id: 1, adjustmentId: 5, itemId: 8, date: '07/03/2024', qty: 2, type: 'subtraction', warehouseId: 1, referenceNo: 'ADJ-5', reason: 'broken', note: 'Stock adjusted' },
+    {
+      id: 1,
+      adjustmentId: 5,
+      itemId: 8,
+      date: '07/03/2024',
+      qty: 2,
+      type: 'subtraction',
+      warehouseId: 1,
+      referenceNo: 'ADJ-5',
+      reason: 'broken',
+      note: 'Stock adjusted',
+    },
   ]);
 });

@@ -60,8 +60,16 @@ export async function hydrateItems(exec: ErpExecutor, keys?: Keys): Promise<Item
 
 const SORTED = 'ORDER BY product_id, sort_order, id';
 
-async function byItem<R extends { product_id: number | null }>(exec: ErpExecutor, table: BookTable, keys: Keys | undefined, order: string) {
-  return groupByFk(await rowsFor<R>(exec, keys, { select: `${columnsOf(table)} FROM ${table}`, key: 'product_id', order }), 'product_id');
+async function byItem<R extends { product_id: number | null }>(
+  exec: ErpExecutor,
+  table: BookTable,
+  keys: Keys | undefined,
+  order: string,
+) {
+  return groupByFk(
+    await rowsFor<R>(exec, keys, { select: `${columnsOf(table)} FROM ${table}`, key: 'product_id', order }),
+    'product_id',
+  );
 }
 
 /** The lines of all stock adjustments, newest first. One whose header is gone still shows. */
@@ -97,7 +105,9 @@ function mapItemRow(product: Stored<'products'>, extras: ItemExtras): ItemRow {
     pctCode: str(product.pct_code),
     modelNumber: str(product.model_number),
     size: str(product.size),
-    altBarcodes: (extras.altBarcodes ?? []).filter((row) => row.product_code !== null).map((row) => str(row.product_code)),
+    altBarcodes: (extras.altBarcodes ?? [])
+      .filter((row) => row.product_code !== null)
+      .map((row) => str(row.product_code)),
     boxBarcode: str(product.box_barcode),
     barcodeSymbology: str(product.barcode_symbology) || 'code128',
     packQty: nullable(product.pack_quantity),
@@ -133,8 +143,15 @@ const mapBomLineRow = (line: StoredBomLine): BomLine => ({
   cost: num(line.cost),
 });
 
-const mapBatchLineRow = (line: Stored<'product_batches'>): BatchLine => ({ id: line.id, batchNo: str(line.batch_no), qty: num(line.qty) });
-const mapSerialLineRow = (line: Stored<'product_serials'>): SerialLine => ({ id: line.id, serialNo: str(line.serial_no) });
+const mapBatchLineRow = (line: Stored<'product_batches'>): BatchLine => ({
+  id: line.id,
+  batchNo: str(line.batch_no),
+  qty: num(line.qty),
+});
+const mapSerialLineRow = (line: Stored<'product_serials'>): SerialLine => ({
+  id: line.id,
+  serialNo: str(line.serial_no),
+});
 
 const mapAdjustmentRow = (line: StoredAdjustmentLine): AdjustmentRow => ({
   id: line.id,

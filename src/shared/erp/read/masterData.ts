@@ -5,7 +5,10 @@ import type { PartyRow } from '../parties';
 import { num, str } from '../values';
 import { columnsOf, rowsFor, type BookTable, type Keys, type Stored } from './columns';
 
-/** Customers and suppliers, oldest first. Their balance here is the opening balance; what they bought and paid comes on top. */
+/**
+ * Customers and suppliers, oldest first. Their balance here is the opening balance; what they bought and paid comes on
+ * top.
+ */
 export const hydrateParties = async (exec: ErpExecutor, keys?: Keys): Promise<PartyRow[]> =>
   (await readById<Stored<'companies'>>(exec, 'companies', keys)).map(mapPartyRow);
 
@@ -40,7 +43,10 @@ const mapUnitConversionRow = (conversion: Stored<'unit_conversions'>): UnitConve
 });
 
 /** The total is summed up from the expenses by whoever shows it. */
-const mapExpenseCategoryRow = (category: Stored<'expense_categories'>): ExpenseCategoryRow => ({ ...mapNamed(category), total: 0 });
+const mapExpenseCategoryRow = (category: Stored<'expense_categories'>): ExpenseCategoryRow => ({
+  ...mapNamed(category),
+  total: 0,
+});
 
 function mapPartyRow(party: Stored<'companies'>): PartyRow {
   const openingBalance = num(party.opening_balance);
@@ -54,6 +60,9 @@ function mapPartyRow(party: Stored<'companies'>): PartyRow {
     type: 'customer',
     email: str(party.email),
     gstin: str(party.gst_no),
-    address: addressParts.map((part) => str(part).trim()).filter(Boolean).join(', '),
+    address: addressParts
+      .map((part) => str(part).trim())
+      .filter(Boolean)
+      .join(', '),
   };
 }

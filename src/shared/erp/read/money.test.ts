@@ -7,7 +7,9 @@ import { openTestRows } from './testRows';
 
 it('reads an empty shop, and with a domain those that belong to it', async () => {
   const { db, exec } = openTestRows();
-  db.exec('DELETE FROM units; DELETE FROM unit_conversions; DELETE FROM expense_categories; DELETE FROM companies; DELETE FROM categories');
+  db.exec(
+    'DELETE FROM units; DELETE FROM unit_conversions; DELETE FROM expense_categories; DELETE FROM companies; DELETE FROM categories',
+  );
   expect(await hydrateAll(exec)).toEqual(noBooks().data);
   expect(await hydrateDomain(exec, 'cashTxns')).toEqual({ bankAccounts: [], bankTxns: {}, cashTxns: [] });
   expect(await hydrateDomain(exec, 'loanTxns')).toEqual({ loanAccounts: [], loanTxns: {} });
@@ -72,22 +74,38 @@ it('reads cheques given and received, those of documents among them', async () =
 
 it('lists expenses by category, and those without one under 0', async () => {
   const { exec, store } = openTestRows();
-  store('expenses', { id: 1, category_id: 4, paid_by: 'bank' }, { id: 2, category_id: null, paid_by: '' }, { id: 3, category_id: 4 });
+  store(
+    'expenses',
+    { id: 1, category_id: 4, paid_by: 'bank' },
+    { id: 2, category_id: null, paid_by: '' },
+    { id: 3, category_id: 4 },
+  );
   store('bank_go', { type: 2, item_id: 1, a_id: 9 }, { type: 1, item_id: 3, a_id: 9 });
   const expenses = await hydrateExpenseTxns(exec);
-  expect(expenses).toMatchObject({ 0: [{ id: 2, paymentMethod: 'cash' }], 4: [{ id: 3 }, { id: 1, paymentMethod: 'bank', bankAccountId: 9 }] });
+  expect(expenses).toMatchObject({
+    0: [{ id: 2, paymentMethod: 'cash' }],
+    4: [{ id: 3 }, { id: 1, paymentMethod: 'bank', bankAccountId: 9 }],
+  });
   expect(expenses[4]?.[0]).not.toHaveProperty('bankAccountId');
 });
 
 it('takes the close that was entered last, whatever its period', async () => {
   const { exec, store } = openTestRows();
-  store('fiscal_year_closes', { period_start: '2024-01-01', period_end: '2024-12-31' }, { period_start: '2023-01-01', period_end: '2023-12-31' });
+  store(
+    'fiscal_year_closes',
+    { period_start: '2024-01-01', period_end: '2024-12-31' },
+    { period_start: '2023-01-01', period_end: '2023-12-31' },
+  );
   expect(await hydrateFiscalYearClose(exec)).toEqual({ periodStart: '01/01/2023', periodEnd: '31/12/2023' });
 });
 
 it('joins the parts of an address that a party has', async () => {
   const { exec, store } = openTestRows();
-  store('companies', { id: 901, address: '', city: ' Lahore ', opening_balance: -20, gst_no: 123 }, { id: 902, address: '1 Mall Road', city: '', country: 'Pakistan' });
+  store(
+    'companies',
+    { id: 901, address: '', city: ' Lahore ', opening_balance: -20, gst_no: 123 },
+    { id: 902, address: '1 Mall Road', city: '', country: 'Pakistan' },
+  );
   expect((await hydrateParties(exec)).filter((party) => party.id > 900)).toMatchObject([
     { address: 'Lahore', openingBalance: -20, balance: -20, gstin: '123', type: 'customer' },
     { address: '1 Mall Road, Pakistan' },

@@ -11,7 +11,17 @@ import type {
   MoneyDirection,
 } from '../money';
 import { decodeMoneyNotes, parseChequeStatus } from '../notes';
-import { A_TYPE_BANK, A_TYPE_CASH, A_TYPE_LOAN, EXPENSE_LEG_TYPE, dbDateToDisplay, num, str, word, type AccountType } from '../values';
+import {
+  A_TYPE_BANK,
+  A_TYPE_CASH,
+  A_TYPE_LOAN,
+  EXPENSE_LEG_TYPE,
+  dbDateToDisplay,
+  num,
+  str,
+  word,
+  type AccountType,
+} from '../values';
 import { columnsOf, rowsFor, type Keys, type Stored } from './columns';
 
 /** A row with the id of what it is listed under: an expense's category, an entry's account. */
@@ -32,8 +42,14 @@ export async function readExpenses(exec: ErpExecutor, keys?: Keys): Promise<List
 }
 
 /** Bank accounts, oldest first. `nets` holds the sum of each account's entries. */
-export async function readBankAccounts(exec: ErpExecutor, nets: ReadonlyMap<number, number>, keys?: Keys): Promise<BankAccountRow[]> {
-  return (await readAccounts(exec, A_TYPE_BANK, keys)).map((account) => mapBankAccountRow(account, nets.get(account.a_id)));
+export async function readBankAccounts(
+  exec: ErpExecutor,
+  nets: ReadonlyMap<number, number>,
+  keys?: Keys,
+): Promise<BankAccountRow[]> {
+  return (await readAccounts(exec, A_TYPE_BANK, keys)).map((account) =>
+    mapBankAccountRow(account, nets.get(account.a_id)),
+  );
 }
 
 /** The sum of the entries of every bank account that has any. */
@@ -50,15 +66,24 @@ export const readLoanAccounts = async (exec: ErpExecutor, keys?: Keys): Promise<
 
 /** The entries of bank accounts by account, newest first. */
 export const readBankTxns = async (exec: ErpExecutor, keys?: Keys): Promise<Listed<BankTxnRow>[]> =>
-  (await readEntries(exec, A_TYPE_BANK, keys)).map((entry) => ({ under: num(entry.a_id), row: mapBankGoToBankTxn(entry) }));
+  (await readEntries(exec, A_TYPE_BANK, keys)).map((entry) => ({
+    under: num(entry.a_id),
+    row: mapBankGoToBankTxn(entry),
+  }));
 
-/** The entries of cash in hand, newest first. Should another device have made a second cash account, that is cash in hand too. */
+/**
+ * The entries of cash in hand, newest first. Should another device have made a second cash account, that is cash in
+ * hand too.
+ */
 export const readCashTxns = async (exec: ErpExecutor, keys?: Keys): Promise<CashTxnRow[]> =>
   (await readEntries(exec, A_TYPE_CASH, keys)).map(mapBankGoToCashTxn);
 
 /** The entries of loan accounts by account, newest first. */
 export const readLoanTxns = async (exec: ErpExecutor, keys?: Keys): Promise<Listed<LoanTxnRow>[]> =>
-  (await readEntries(exec, A_TYPE_LOAN, keys)).map((entry) => ({ under: num(entry.a_id), row: mapBankGoToLoanTxn(entry) }));
+  (await readEntries(exec, A_TYPE_LOAN, keys)).map((entry) => ({
+    under: num(entry.a_id),
+    row: mapBankGoToLoanTxn(entry),
+  }));
 
 /** Cheques given and received, those paid with a document among them, newest first. */
 export async function hydrateCheques(exec: ErpExecutor, keys?: Keys): Promise<ChequeRow[]> {
@@ -76,7 +101,9 @@ export async function hydrateFiscalYearClose(exec: ErpExecutor): Promise<FiscalY
   const [close] = await exec.query<Stored<'fiscal_year_closes'>>(
     `SELECT ${columnsOf('fiscal_year_closes')} FROM fiscal_year_closes ORDER BY id DESC LIMIT 1`,
   );
-  return close ? { periodStart: dbDateToDisplay(close.period_start), periodEnd: dbDateToDisplay(close.period_end) } : null;
+  return close
+    ? { periodStart: dbDateToDisplay(close.period_start), periodEnd: dbDateToDisplay(close.period_end) }
+    : null;
 }
 
 const readAccounts = (exec: ErpExecutor, type: AccountType, keys?: Keys) =>
@@ -139,7 +166,14 @@ function mapBankGoToCashTxn(entry: Stored<'bank_go'>): CashTxnRow {
 
 function mapBankGoToLoanTxn(entry: Stored<'bank_go'>): LoanTxnRow {
   const { t, r, k } = decodeMoneyNotes(entry.notes);
-  return { id: entry.id, date: dbDateToDisplay(entry.timestamp), type: t, ref: r, kind: word(k, 'charge'), amount: Math.abs(num(entry.price)) };
+  return {
+    id: entry.id,
+    date: dbDateToDisplay(entry.timestamp),
+    type: t,
+    ref: r,
+    kind: word(k, 'charge'),
+    amount: Math.abs(num(entry.price)),
+  };
 }
 
 function movement(entry: Stored<'bank_go'>): { amount: number; direction: MoneyDirection; transferId?: number } {

@@ -47,7 +47,8 @@ export const hydrateAll = async (exec: ErpExecutor): Promise<BusinessData> => ({
 });
 
 /** One domain of the books, with those that can only be read together with it. */
-export const hydrateDomain = (exec: ErpExecutor, domain: ErpDomain): Promise<ErpSnapshot> => DOMAIN_READERS[domain](exec);
+export const hydrateDomain = (exec: ErpExecutor, domain: ErpDomain): Promise<ErpSnapshot> =>
+  DOMAIN_READERS[domain](exec);
 
 const DOMAIN_READERS: Record<ErpDomain, (exec: ErpExecutor) => Promise<ErpSnapshot>> = {
   parties: async (exec) => ({ parties: await hydrateParties(exec) }),
@@ -82,7 +83,8 @@ export async function hydrateNonLedgerDocs(exec: ErpExecutor): Promise<Record<No
   return docs;
 }
 
-export const hydrateExpenseTxns = async (exec: ErpExecutor): Promise<Record<number, ExpenseRow[]>> => lists(await readExpenses(exec));
+export const hydrateExpenseTxns = async (exec: ErpExecutor): Promise<Record<number, ExpenseRow[]>> =>
+  lists(await readExpenses(exec));
 
 export async function hydrateBankAndCash(
   exec: ErpExecutor,
@@ -91,7 +93,9 @@ export async function hydrateBankAndCash(
   return { bankAccounts, bankTxns: lists(await readBankTxns(exec), bankAccounts), cashTxns: await readCashTxns(exec) };
 }
 
-export async function hydrateLoans(exec: ErpExecutor): Promise<{ loanAccounts: LoanAccountRow[]; loanTxns: Record<number, LoanTxnRow[]> }> {
+export async function hydrateLoans(
+  exec: ErpExecutor,
+): Promise<{ loanAccounts: LoanAccountRow[]; loanTxns: Record<number, LoanTxnRow[]> }> {
   const loanAccounts = await readLoanAccounts(exec);
   return { loanAccounts, loanTxns: lists(await readLoanTxns(exec), loanAccounts) };
 }

@@ -6,14 +6,28 @@ import type { TableName } from '../../db/rows';
 export function openTestRows() {
   const { db, exec } = openTestDatabase();
   db.pragma('foreign_keys = OFF');
-  const columns = (table: TableName) => db.pragma(`table_info(${table})`) as { name: string; type: string; notnull: number; dflt_value: string | null; pk: number }[];
+  const columns = (table: TableName) =>
+    db.pragma(`table_info(${table})`) as {
+      name: string;
+      type: string;
+      notnull: number;
+      dflt_value: string | null;
+      pk: number;
+    }[];
   const store = (table: TableName, ...rows: Record<string, SqlValue>[]) => {
     // What a row must have and the test doesn't speak of.
     const required = columns(table).filter((column) => column.notnull && column.dflt_value === null && !column.pk);
     for (const row of rows) {
-      const filled = { ...Object.fromEntries(required.map(({ name, type }) => [name, type === 'TEXT' ? `${name} ${row.id ?? ''}` : 0])), ...row };
+      const filled = {
+        ...Object.fromEntries(
+          required.map(({ name, type }) => [name, type === 'TEXT' ? `${name} ${row.id ?? ''}` : 0]),
+        ),
+        ...row,
+      };
       const names = Object.keys(filled);
-      db.prepare(`INSERT INTO ${table} (${names.join(', ')}) VALUES (${names.map(() => '?').join(', ')})`).run(...Object.values(filled));
+      db.prepare(`INSERT INTO ${table} (${names.join(', ')}) VALUES (${names.map(() => '?').join(', ')})`).run(
+        ...Object.values(filled),
+      );
     }
   };
   return { db, exec, store };

@@ -48,7 +48,13 @@ export async function storedStock(exec: ErpExecutor, id: number): Promise<Stored
 }
 
 /** Keeps a change of stock that no document explains, for the adjustments report. */
-function buildAdjustmentRecord(product_id: number, delta: number, note: string, created_by: number, reason?: string): SqlStatement[] {
+function buildAdjustmentRecord(
+  product_id: number,
+  delta: number,
+  note: string,
+  created_by: number,
+  reason?: string,
+): SqlStatement[] {
   if (delta === 0) return [];
   const now = new Date();
   const warehouse_id = DEFAULT_WAREHOUSE_ID;

@@ -29,7 +29,11 @@ const HANDLERS: WriteHandlers<ErpWriteKind> = {
  * Carries out one business write as one transaction and names the domains to read again. It relies on no other write
  * running between its first read and its commit. A failure leaves the books as they were.
  */
-export async function applyWrite(exec: ErpExecutor, op: ErpWriteOp, createdBy?: number | null): Promise<{ domains: readonly ErpDomain[] }> {
+export async function applyWrite(
+  exec: ErpExecutor,
+  op: ErpWriteOp,
+  createdBy?: number | null,
+): Promise<{ domains: readonly ErpDomain[] }> {
   const lockEnd = lockEndOf(await latestFiscalYearClose(exec));
   const { statements, domains } = await plan(op, {
     exec,

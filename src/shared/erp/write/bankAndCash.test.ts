@@ -4,7 +4,8 @@ import { BANK, CUSTOMER, USER, draftOf, openTestShop, type TestShop } from './te
 
 const entries = (shop: TestShop) => shop.rows('SELECT id, a_id, price, notes, source FROM bank_go ORDER BY id');
 const cashEntry = { kind: 'postCashTxn', amount: 1000, direction: 'in', txnType: 'Opening', desc: 'Float' } as const;
-const closeYear = (shop: TestShop) => shop.write({ kind: 'closeFiscalYear', periodStart: '01/01/2000', periodEnd: '31/12/2999' });
+const closeYear = (shop: TestShop) =>
+  shop.write({ kind: 'closeFiscalYear', periodStart: '01/01/2000', periodEnd: '31/12/2999' });
 const CLOSED = 'This date falls within a closed financial year';
 
 describe('bank accounts', () => {
@@ -18,7 +19,10 @@ describe('bank accounts', () => {
     expect(shop.rows('SELECT a_title, a_account, a_balance, a_type FROM accounts WHERE a_id = ?', id)).toEqual([
       { a_title: 'Meezan', a_account: '01-2', a_balance: 1300, a_type: 'bank' },
     ]);
-    expect(entries(shop)).toMatchObject([{ price: 500, notes: '{"t":"Deposit","r":"R1"}', source: null }, { price: -200 }]);
+    expect(entries(shop)).toMatchObject([
+      { price: 500, notes: '{"t":"Deposit","r":"R1"}', source: null },
+      { price: -200 },
+    ]);
 
     await shop.write({ kind: 'updateBankAccount', id, name: 'Meezan', accountNo: '', opening: 800 });
     expect(shop.number('SELECT a_balance FROM accounts WHERE a_id = ?', id)).toBe(1100);
@@ -37,26 +41,44 @@ describe('bank accounts', () => {
     const before = shop.everything();
     const gone = { paymentMethod: 'bank', bankAccountId: 999 } as const;
     const refused: [string, ErpWriteOp[]][] = [
-      ['above zero', [
-        { ...cashEntry, amount: 0 },
-        { kind: 'postBankTxn', accountId: BANK, amount: -5, direction: 'in', txnType: '', ref: '' },
-      ]],
-      ['account has been deleted', [
-        { kind: 'postBankTxn', accountId: 999, amount: 5, direction: 'in', txnType: '', ref: '' },
-        { kind: 'moneyTransfer', bankAccountId: 999, direction: 'bankToCash', amount: 5, date: '' },
-        { kind: 'createDeposit', form: { date: '', companyId: CUSTOMER, amount: 5, ...gone } },
-        { kind: 'createExpense', form: { date: '', categoryId: 1, total: 5, ...gone } },
-        { kind: 'settleCheque', id, result: 'cleared', destination: 'bank', bankAccountId: 999 },
-        { kind: 'postLoanTxn', loanId, loanKind: 'payment', txnType: '', amount: 5, ref: '', settlementMethod: 'bank', settlementAccountId: 999 },
-      ]],
+      [
+        'above zero',
+        [
+          { ...cashEntry, amount: 0 },
+          { kind: 'postBankTxn', accountId: BANK, amount: -5, direction: 'in', txnType: '', ref: '' },
+        ],
+      ],
+      [
+        'account has been deleted',
+        [
+          { kind: 'postBankTxn', accountId: 999, amount: 5, direction: 'in', txnType: '', ref: '' },
+          { kind: 'moneyTransfer', bankAccountId: 999, direction: 'bankToCash', amount: 5, date: '' },
+          { kind: 'createDeposit', form: { date: '', companyId: CUSTOMER, amount: 5, ...gone } },
+          { kind: 'createExpense', form: { date: '', categoryId: 1, total: 5, ...gone } },
+          { kind: 'settleCheque', id, result: 'cleared', destination: 'bank', bankAccountId: 999 },
+          {
+            kind: 'postLoanTxn',
+            loanId,
+            loanKind: 'payment',
+            txnType: '',
+            amount: 5,
+            ref: '',
+            settlementMethod: 'bank',
+            settlementAccountId: 999,
+          },
+        ],
+      ],
     ];
-    for (const [refusal, ops] of refused) for (const op of ops) await expect(shop.write(op), op.kind).rejects.toThrow(refusal);
+    for (const [refusal, ops] of refused)
+      for (const op of ops) await expect(shop.write(op), op.kind).rejects.toThrow(refusal);
     expect(shop.everything()).toEqual(before);
 
     await shop.write(cashEntry);
     await closeYear(shop);
     await expect(shop.write(cashEntry)).rejects.toThrow(CLOSED);
-    await expect(shop.write({ kind: 'removeMoneyTxn', id: shop.number('SELECT max(id) FROM bank_go') })).rejects.toThrow(CLOSED);
+    await expect(
+      shop.write({ kind: 'removeMoneyTxn', id: shop.number('SELECT max(id) FROM bank_go') }),
+    ).rejects.toThrow(CLOSED);
     expect(shop.cash()).toBe(1000);
   });
 });
@@ -66,7 +88,9 @@ describe('cash in hand', () => {
     const shop = openTestShop();
     await shop.write(cashEntry);
     await shop.write({ ...cashEntry, direction: 'out', amount: 300 });
-    expect(shop.rows("SELECT a_title, a_balance FROM accounts WHERE a_type = 'cash'")).toEqual([{ a_title: 'Cash in Hand', a_balance: 700 }]);
+    expect(shop.rows("SELECT a_title, a_balance FROM accounts WHERE a_type = 'cash'")).toEqual([
+      { a_title: 'Cash in Hand', a_balance: 700 },
+    ]);
     expect(entries(shop)[0]).toMatchObject({ price: 1000, notes: '{"t":"Opening","d":"Float"}' });
   });
 });
@@ -75,33 +99,43 @@ describe('transfers', () => {
   it.each([
     { direction: 'bankToCash', side: 0, cash: 100, label: 'Bank to Cash' },
     { direction: 'cashToBank', side: 1, cash: -100, label: 'Cash to Bank' },
-  ] as const)('$direction moves money, and removing side $side takes both back', async ({ direction, side, cash, label }) => {
-    const shop = openTestShop();
-    await shop.write({ kind: 'moneyTransfer', bankAccountId: BANK, direction, amount: 100, date: '01/01/2025' });
-    expect([shop.cash(), shop.bank()]).toEqual([cash, 5000 - cash]);
-    const sides = entries(shop);
-    const source = Number(sides[0]?.source);
-    expect(sides).toMatchObject([
-      { a_id: BANK, price: -cash, source, notes: `{"t":"${label}","r":"TRF-${source}"}` },
-      { price: cash, source, notes: `{"t":"${label}","d":"${label}"}` },
-    ]);
+  ] as const)(
+    '$direction moves money, and removing side $side takes both back',
+    async ({ direction, side, cash, label }) => {
+      const shop = openTestShop();
+      await shop.write({ kind: 'moneyTransfer', bankAccountId: BANK, direction, amount: 100, date: '01/01/2025' });
+      expect([shop.cash(), shop.bank()]).toEqual([cash, 5000 - cash]);
+      const sides = entries(shop);
+      const source = Number(sides[0]?.source);
+      expect(sides).toMatchObject([
+        { a_id: BANK, price: -cash, source, notes: `{"t":"${label}","r":"TRF-${source}"}` },
+        { price: cash, source, notes: `{"t":"${label}","d":"${label}"}` },
+      ]);
 
-    // The leg of a document can have the number of a transfer.
-    await shop.post(draftOf('sale-invoices', { total: 70 }));
-    shop.db.prepare('UPDATE bank_go SET source = ? WHERE type = 1').run(source);
-    await shop.write({ kind: 'removeMoneyTxn', id: Number(sides[side]?.id) });
-    expect([shop.cash(), shop.bank()]).toEqual([70, 5000]);
-    expect(shop.rows('SELECT del_id, type FROM deleted_tavo')).toEqual(sides.map(({ id }) => ({ del_id: id, type: 12 })));
+      // The leg of a document can have the number of a transfer.
+      await shop.post(draftOf('sale-invoices', { total: 70 }));
+      shop.db.prepare('UPDATE bank_go SET source = ? WHERE type = 1').run(source);
+      await shop.write({ kind: 'removeMoneyTxn', id: Number(sides[side]?.id) });
+      expect([shop.cash(), shop.bank()]).toEqual([70, 5000]);
+      expect(shop.rows('SELECT del_id, type FROM deleted_tavo')).toEqual(
+        sides.map(({ id }) => ({ del_id: id, type: 12 })),
+      );
 
-    const leg = shop.number('SELECT id FROM bank_go');
-    await shop.write({ kind: 'removeMoneyTxn', id: leg });
-    await shop.write({ kind: 'removeMoneyTxn', id: leg });
-    expect([shop.cash(), shop.number('SELECT count(*) FROM sales'), shop.number('SELECT count(*) FROM deleted_tavo')]).toEqual([0, 1, 3]);
-  });
+      const leg = shop.number('SELECT id FROM bank_go');
+      await shop.write({ kind: 'removeMoneyTxn', id: leg });
+      await shop.write({ kind: 'removeMoneyTxn', id: leg });
+      expect([
+        shop.cash(),
+        shop.number('SELECT count(*) FROM sales'),
+        shop.number('SELECT count(*) FROM deleted_tavo'),
+      ]).toEqual([0, 1, 3]);
+    },
+  );
 
   it('stay apart when they follow one another within a moment', async () => {
     const shop = openTestShop();
-    for (let i = 0; i < 20; i++) await shop.write({ kind: 'moneyTransfer', bankAccountId: BANK, direction: 'bankToCash', amount: 100, date: '' });
+    for (let i = 0; i < 20; i++)
+      await shop.write({ kind: 'moneyTransfer', bankAccountId: BANK, direction: 'bankToCash', amount: 100, date: '' });
     await shop.write({ kind: 'removeMoneyTxn', id: shop.number('SELECT min(id) FROM bank_go') });
     expect([shop.cash(), shop.bank()]).toEqual([1900, 3100]);
   });
@@ -113,7 +147,9 @@ describe('transfers', () => {
     shop.exec.query = (sql, params) => (seen.push(sql), query(sql, params));
     await shop.write({ kind: 'moneyTransfer', bankAccountId: BANK, direction: 'bankToCash', amount: 100, date: '' });
     await shop.write({ kind: 'removeMoneyTxn', id: shop.number('SELECT max(id) FROM bank_go') });
-    const plans = seen.filter((sql) => sql.includes('bank_go')).map((sql) => shop.rows(`EXPLAIN QUERY PLAN ${sql.replaceAll('?', '1')}`));
+    const plans = seen
+      .filter((sql) => sql.includes('bank_go'))
+      .map((sql) => shop.rows(`EXPLAIN QUERY PLAN ${sql.replaceAll('?', '1')}`));
     expect(plans.flat().map(({ detail }) => detail)).not.toContainEqual(expect.stringMatching(/^SCAN/));
   });
 });
@@ -129,7 +165,14 @@ describe('deposits', () => {
     const shop = openTestShop();
     await shop.write({ kind: 'createDeposit', form: { date: '05/03/2025', companyId: CUSTOMER, ...form } });
     const [deposit] = shop.rows('SELECT * FROM deposits');
-    expect(deposit).toMatchObject({ date: '2025-03-05', company_id: CUSTOMER, amount: form.amount, type: 0, created_by: USER, cvv: null });
+    expect(deposit).toMatchObject({
+      date: '2025-03-05',
+      company_id: CUSTOMER,
+      amount: form.amount,
+      type: 0,
+      created_by: USER,
+      cvv: null,
+    });
     expect([shop.cash(), shop.bank() - 5000]).toEqual([cash, bank]);
 
     await shop.write({ kind: 'deleteDeposit', id: Number(deposit?.id) });

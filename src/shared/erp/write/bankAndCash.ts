@@ -5,7 +5,15 @@ import { A_TYPE_BANK, displayDateToDb, num, str } from '../values';
 import { todayIso } from './closedYear';
 import { DELETED_TAVO_TYPE, buildDeletedTavoRecord, deleteRecord } from './deletions';
 import { MONEY_DOMAINS, type WriteHandlers } from './handler';
-import { ACCT_TOUCH, accountPaidBy, assertAccountExists, assertAmount, moneyEntryStatements, moneyLegStatements, removeEntries } from './moneyBook';
+import {
+  ACCT_TOUCH,
+  accountPaidBy,
+  assertAccountExists,
+  assertAmount,
+  moneyEntryStatements,
+  moneyLegStatements,
+  removeEntries,
+} from './moneyBook';
 import { buildPaymentDelete } from './payments';
 import { insertRow } from './rowStatements';
 
@@ -22,7 +30,9 @@ export const bankAndCashWrites: WriteHandlers<
   | 'deleteDeposit'
 > = {
   createBankAccount: ({ name, accountNo, opening }) => ({
-    statements: [insertRow('accounts', { a_title: name, a_account: accountNo, a_balance: opening, a_type: A_TYPE_BANK })],
+    statements: [
+      insertRow('accounts', { a_title: name, a_account: accountNo, a_balance: opening, a_type: A_TYPE_BANK }),
+    ],
     domains: ['bankAccounts'],
   }),
 
@@ -37,7 +47,10 @@ export const bankAndCashWrites: WriteHandlers<
   }),
 
   deleteBankAccount: async ({ id }, { exec, createdBy }) => ({
-    statements: [{ sql: 'DELETE FROM bank_go WHERE a_id = ?', params: [id] }, ...(await deleteRecord(exec, 'bankAccount', id, createdBy))],
+    statements: [
+      { sql: 'DELETE FROM bank_go WHERE a_id = ?', params: [id] },
+      ...(await deleteRecord(exec, 'bankAccount', id, createdBy)),
+    ],
     domains: ['bankAccounts', 'bankTxns'],
   }),
 
@@ -65,7 +78,9 @@ export const bankAndCashWrites: WriteHandlers<
   async removeMoneyTxn({ id }, { exec, createdBy, assertOpen }) {
     const entries = await entryWithItsOtherSide(exec, id);
     assertOpen(entries.find((entry) => entry.id === id)?.timestamp?.slice(0, 10));
-    const deletions = await Promise.all(entries.map((entry) => buildDeletedTavoRecord(exec, DELETED_TAVO_TYPE.moneyTxn, entry.id, createdBy)));
+    const deletions = await Promise.all(
+      entries.map((entry) => buildDeletedTavoRecord(exec, DELETED_TAVO_TYPE.moneyTxn, entry.id, createdBy)),
+    );
     return { statements: [...removeEntries(entries), ...deletions], domains: MONEY_DOMAINS };
   },
 
@@ -76,7 +91,10 @@ export const bankAndCashWrites: WriteHandlers<
     const [t, intoCash] = direction === 'bankToCash' ? ['Bank to Cash', amount] : ['Cash to Bank', -amount];
     return {
       statements: [
-        ...moneyEntryStatements({ account: bankAccountId, price: -intoCash, notes: { t, r: `TRF-${transferId}` }, createdBy }, transferId),
+        ...moneyEntryStatements(
+          { account: bankAccountId, price: -intoCash, notes: { t, r: `TRF-${transferId}` }, createdBy },
+          transferId,
+        ),
         ...moneyEntryStatements({ account: 'cash', price: intoCash, notes: { t, d: t }, createdBy }, transferId),
       ],
       domains: MONEY_DOMAINS,
@@ -102,7 +120,10 @@ export const bankAndCashWrites: WriteHandlers<
   async deleteDeposit({ id }, { exec, createdBy, assertOpen }) {
     const [deposit] = await exec.query<Pick<Row<'deposits'>, 'date'>>('SELECT date FROM deposits WHERE id = ?', [id]);
     assertOpen(deposit?.date.slice(0, 10));
-    return { statements: await buildPaymentDelete(exec, { table: 'deposits', pk: id }, createdBy), domains: DEPOSIT_DOMAINS };
+    return {
+      statements: await buildPaymentDelete(exec, { table: 'deposits', pk: id }, createdBy),
+      domains: DEPOSIT_DOMAINS,
+    };
   },
 };
 
@@ -112,9 +133,10 @@ const DEPOSIT_DOMAINS = [...MONEY_DOMAINS, 'ledger'] as const;
 /** The time in milliseconds, or the next number when transfers follow one another faster than that. */
 async function newTransferId(exec: ErpExecutor): Promise<number> {
   const now = Date.now();
-  const [latest] = await exec.query<{ source: number | null }>('SELECT max(source) AS source FROM bank_go WHERE timestamp >= ? AND type IS NULL', [
-    new Date(now - 1000).toISOString(),
-  ]);
+  const [latest] = await exec.query<{ source: number | null }>(
+    'SELECT max(source) AS source FROM bank_go WHERE timestamp >= ? AND type IS NULL',
+    [new Date(now - 1000).toISOString()],
+  );
   return Math.max(now, num(latest?.source) + 1);
 }
 

@@ -6,7 +6,20 @@ import { LEDGER_DOC_KEYS, type LedgerDocKey, type LedgerDraft } from '../documen
 import { hydrateAll } from '../read/snapshot';
 import type { ErpWriteOp } from '../writeOp';
 import { applyWrite } from './applyWrite';
-import { BANK, BOX, CUSTOMER, FAILING, OTHER_SUPPLIER, PIECE, SOAP, SUPPLIER, TEA, draftOf, openTestShop, type TestShop } from './testShop';
+import {
+  BANK,
+  BOX,
+  CUSTOMER,
+  FAILING,
+  OTHER_SUPPLIER,
+  PIECE,
+  SOAP,
+  SUPPLIER,
+  TEA,
+  draftOf,
+  openTestShop,
+  type TestShop,
+} from './testShop';
 
 const PARTIES = [CUSTOMER, SUPPLIER, OTHER_SUPPLIER];
 const ENOUGH_STOCK = 1e6;
@@ -15,7 +28,12 @@ const figures = fc.record({
   // Mostly one supplier, whose purchases and payments then meet.
   partyId: fc.constantFrom(SUPPLIER, SUPPLIER, SUPPLIER, SUPPLIER, SUPPLIER, OTHER_SUPPLIER, CUSTOMER, null),
   items: fc.array(
-    fc.record({ itemId: fc.constantFrom(SOAP, TEA), qty: fc.integer({ min: 1, max: 50 }), unitId: fc.constantFrom(0, PIECE, BOX), price: fc.integer({ min: 0, max: 99 }) }),
+    fc.record({
+      itemId: fc.constantFrom(SOAP, TEA),
+      qty: fc.integer({ min: 1, max: 50 }),
+      unitId: fc.constantFrom(0, PIECE, BOX),
+      price: fc.integer({ min: 0, max: 99 }),
+    }),
     { minLength: 1, maxLength: 3 },
   ),
   total: fc.integer({ min: 0, max: 4000 }).map((quarters) => quarters / 4),
@@ -25,7 +43,14 @@ const figures = fc.record({
 type Figures = typeof figures extends fc.Arbitrary<infer F> ? F : never;
 
 const step = fc.oneof(
-  { weight: 6, arbitrary: fc.record({ do: fc.constant('post'), docKey: fc.constantFrom(...LEDGER_DOC_KEYS, 'purchase-bills', 'purchase-bills', 'payment-out', 'payment-out'), figures }) },
+  {
+    weight: 6,
+    arbitrary: fc.record({
+      do: fc.constant('post'),
+      docKey: fc.constantFrom(...LEDGER_DOC_KEYS, 'purchase-bills', 'purchase-bills', 'payment-out', 'payment-out'),
+      figures,
+    }),
+  },
   { weight: 4, arbitrary: fc.record({ do: fc.constant('edit'), which: fc.nat(), figures }) },
   { weight: 2, arbitrary: fc.record({ do: fc.constant('saveAgain'), which: fc.nat() }) },
   { weight: 2, arbitrary: fc.record({ do: fc.constant('remove'), which: fc.nat() }) },
@@ -36,14 +61,28 @@ type Step = typeof step extends fc.Arbitrary<infer S> ? S : never;
 
 function draftFrom(docKey: LedgerDocKey, { total, paidPart, ...rest }: Figures): LedgerDraft {
   const payment = docKey === 'payment-in' || docKey === 'payment-out';
-  return draftOf(docKey, { ...rest, ...(payment && { items: [] }), total, balance: total - total * paidPart, bankAccountId: rest.paymentMethod === 'bank' ? BANK : undefined });
+  return draftOf(docKey, {
+    ...rest,
+    ...(payment && { items: [] }),
+    total,
+    balance: total - total * paidPart,
+    bankAccountId: rest.paymentMethod === 'bank' ? BANK : undefined,
+  });
 }
 
 /** The write that a step asks for, with the documents that there are; none when it has nothing to work on. */
 async function opFor(shop: TestShop, step: Step, loanId: number): Promise<ErpWriteOp | null> {
   if (step.do === 'post') return { kind: 'postLedgerTxn', draft: draftFrom(step.docKey, step.figures) };
   if (step.do === 'borrow') {
-    return { kind: 'postLoanTxn', loanId, loanKind: 'disbursement', txnType: 'Loan', amount: step.amount, ref: '', settlementMethod: 'cash' };
+    return {
+      kind: 'postLoanTxn',
+      loanId,
+      loanKind: 'disbursement',
+      txnType: 'Loan',
+      amount: step.amount,
+      ref: '',
+      settlementMethod: 'cash',
+    };
   }
   if (step.do === 'clearCheque') {
     const open = shop.rows("SELECT id FROM payments WHERE paid_by = 'cheque' AND note IS NULL");
@@ -54,35 +93,54 @@ async function opFor(shop: TestShop, step: Step, loanId: number): Promise<ErpWri
   const row = ledger[step.which % ledger.length];
   if (!row) return null;
   if (step.do === 'remove') return { kind: 'removeLedgerTxn', source: row.__src };
-  if (step.do === 'edit') return { kind: 'postLedgerTxn', draft: draftFrom(row.docKey, step.figures), source: row.__src };
+  if (step.do === 'edit')
+    return { kind: 'postLedgerTxn', draft: draftFrom(row.docKey, step.figures), source: row.__src };
   const balance = row.docKey.endsWith('return') ? row.total - (row.refunded ?? 0) : row.balance;
   return { kind: 'postLedgerTxn', draft: { ...row, balance }, source: row.__src };
 }
 
 /** What cash, bank, stock and parties must stand at, worked out from nothing but the documents that are stored. */
 function afresh(shop: TestShop) {
-  const money = (table: string, where: string, sign: string) => shop.number(`SELECT total(amount * (${sign})) FROM ${table} WHERE ${where}`);
+  const money = (table: string, where: string, sign: string) =>
+    shop.number(`SELECT total(amount * (${sign})) FROM ${table} WHERE ${where}`);
   const saleSign = "CASE sale_status WHEN 'returned' THEN -1 ELSE 1 END";
   const purchaseSign = "CASE purchases.status WHEN 'returned' THEN 1 ELSE -1 END";
   const received = (means: string) =>
-    money('payments JOIN sales ON sales.id = payments.sale_id', means, saleSign) + money('payments JOIN purchases ON purchases.id = payments.purchase_id', means, purchaseSign);
-  const deposited = (method: string) => money('deposits', `paid_by = '${method}'`, 'CASE type WHEN 1 THEN -1 ELSE 1 END');
+    money('payments JOIN sales ON sales.id = payments.sale_id', means, saleSign) +
+    money('payments JOIN purchases ON purchases.id = payments.purchase_id', means, purchaseSign);
+  const deposited = (method: string) =>
+    money('deposits', `paid_by = '${method}'`, 'CASE type WHEN 1 THEN -1 ELSE 1 END');
 
   const stock = (itemId: number, inBase: string) =>
     ENOUGH_STOCK +
-    shop.number(`SELECT total(-${inBase} * (${saleSign})) FROM sale_items JOIN sales ON sales.id = sale_items.sale_id WHERE product_id = ?`, itemId) +
-    shop.number(`SELECT total(-${inBase} * (${purchaseSign})) FROM purchase_items JOIN purchases ON purchases.id = purchase_items.purchase_id WHERE product_id = ?`, itemId);
+    shop.number(
+      `SELECT total(-${inBase} * (${saleSign})) FROM sale_items JOIN sales ON sales.id = sale_items.sale_id WHERE product_id = ?`,
+      itemId,
+    ) +
+    shop.number(
+      `SELECT total(-${inBase} * (${purchaseSign})) FROM purchase_items JOIN purchases ON purchases.id = purchase_items.purchase_id WHERE product_id = ?`,
+      itemId,
+    );
 
   // What was traded, less what was paid for it. What a return left open on credit is still owed.
   const paid = (key: string, status: string) =>
     `(SELECT total(amount) FROM payments WHERE ${key} AND (${status} <> 'returned' OR paid_by <> 'credit'))`;
   const owed = (id: number) =>
-    shop.number(`SELECT total((grand_total - ${paid('payments.sale_id = sales.id', 'sale_status')}) * (${saleSign})) FROM sales WHERE customer_id = ?`, id) +
-    shop.number(`SELECT total((grand_total - ${paid('payments.purchase_id = purchases.id', 'purchases.status')}) * (${purchaseSign})) FROM purchases WHERE supplier_id = ?`, id) -
+    shop.number(
+      `SELECT total((grand_total - ${paid('payments.sale_id = sales.id', 'sale_status')}) * (${saleSign})) FROM sales WHERE customer_id = ?`,
+      id,
+    ) +
+    shop.number(
+      `SELECT total((grand_total - ${paid('payments.purchase_id = purchases.id', 'purchases.status')}) * (${purchaseSign})) FROM purchases WHERE supplier_id = ?`,
+      id,
+    ) -
     money('deposits', `company_id = ${id}`, 'CASE type WHEN 1 THEN -1 ELSE 1 END');
 
   return {
-    cash: received("paid_by = 'cash' OR payments.note = 'status:cleared'") + deposited('cash') + shop.number('SELECT total(price) FROM bank_go WHERE type = 0'),
+    cash:
+      received("paid_by = 'cash' OR payments.note = 'status:cleared'") +
+      deposited('cash') +
+      shop.number('SELECT total(price) FROM bank_go WHERE type = 0'),
     bank: 5000 + received("paid_by = 'bank'") + deposited('bank'),
     soap: stock(SOAP, `(quantity * CASE product_unit_id WHEN ${BOX} THEN 12 ELSE 1 END)`),
     tea: stock(TEA, `(quantity / CASE product_unit_id WHEN ${PIECE} THEN 12.0 ELSE 1 END)`),
@@ -92,21 +150,29 @@ function afresh(shop: TestShop) {
 
 async function kept(shop: TestShop) {
   const { ledger = [] } = await hydrateAll(shop.exec);
-  const owed = PARTIES.map((id) => ledger.reduce((sum, row) => (row.partyId === id ? sum + partyLedgerDelta(row) : sum), 0));
+  const owed = PARTIES.map((id) =>
+    ledger.reduce((sum, row) => (row.partyId === id ? sum + partyLedgerDelta(row) : sum), 0),
+  );
   return { cash: shop.cash(), bank: shop.bank(), soap: shop.stock(SOAP), tea: shop.stock(TEA), owed };
 }
 
 /** Amounts without the dust of fractions. */
-const rounded = (value: unknown) => JSON.parse(JSON.stringify(value, (_key, one) => (typeof one === 'number' ? Math.round(one * 1e6) / 1e6 + 0 : one)));
+const rounded = (value: unknown) =>
+  JSON.parse(JSON.stringify(value, (_key, one) => (typeof one === 'number' ? Math.round(one * 1e6) / 1e6 + 0 : one)));
 
 function expectSoundAllocations(shop: TestShop) {
-  const shares = "SELECT share.value ->> 'id' AS id, share.value ->> 'amt' AS amt, deposits.id AS deposit FROM deposits, json_each(note, '$.alloc') AS share";
+  const shares =
+    "SELECT share.value ->> 'id' AS id, share.value ->> 'amt' AS amt, deposits.id AS deposit FROM deposits, json_each(note, '$.alloc') AS share";
   expect(shop.rows(`SELECT * FROM purchases WHERE paid > grand_total + 0.001`)).toEqual([]);
   expect(
     shop.rows(`SELECT id FROM purchases WHERE abs(paid - (SELECT total(amount) FROM payments WHERE payments.purchase_id = purchases.id)
       - (SELECT total(amt) FROM (${shares}) AS share WHERE share.id = purchases.id)) > 0.001`),
   ).toEqual([]);
-  expect(shop.rows(`SELECT id FROM deposits WHERE amount < (SELECT total(amt) FROM (${shares}) WHERE deposit = deposits.id) - 0.001`)).toEqual([]);
+  expect(
+    shop.rows(
+      `SELECT id FROM deposits WHERE amount < (SELECT total(amt) FROM (${shares}) WHERE deposit = deposits.id) - 0.001`,
+    ),
+  ).toEqual([]);
 }
 
 /** Everything but what deletions and the first cash leave for good. */
@@ -148,7 +214,8 @@ it('keeps cash, bank, stock and parties true to the documents through any posts,
         expectSoundAllocations(shop);
       }
 
-      for (const { id } of shop.rows('SELECT id FROM bank_go WHERE type = 0')) await shop.write({ kind: 'removeLoanTxn', id: Number(id) });
+      for (const { id } of shop.rows('SELECT id FROM bank_go WHERE type = 0'))
+        await shop.write({ kind: 'removeLoanTxn', id: Number(id) });
       const { ledger = [] } = await hydrateAll(shop.exec);
       const sources = ledger.map((row) => row.__src).sort((a, b) => (a.pk % 3) - (b.pk % 3));
       for (const source of sources) await shop.write({ kind: 'removeLedgerTxn', source });

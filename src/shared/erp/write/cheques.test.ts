@@ -1,23 +1,46 @@
 import { expect, it } from 'vitest';
 import { BANK, CUSTOMER, SUPPLIER, draftOf, openTestShop } from './testShop';
 
-const cheque = { kind: 'createCheque', date: '05/03/2025', ref: '000123', amount: 350, direction: 'in', partyId: CUSTOMER } as const;
+const cheque = {
+  kind: 'createCheque',
+  date: '05/03/2025',
+  ref: '000123',
+  amount: 350,
+  direction: 'in',
+  partyId: CUSTOMER,
+} as const;
 
 it('moves money when it clears, once, and gives it back when removed', async () => {
   const shop = openTestShop();
   await shop.write(cheque);
   await shop.write({ ...cheque, direction: 'out', amount: 180, partyId: SUPPLIER });
   const [received, issued] = shop.rows('SELECT * FROM payments ORDER BY id');
-  expect(received).toMatchObject({ date: '2025-03-05', reference_no: '000123', cheque_no: '000123', type: 'in', customer_id: CUSTOMER, supplier_id: null, note: 'status:open' });
+  expect(received).toMatchObject({
+    date: '2025-03-05',
+    reference_no: '000123',
+    cheque_no: '000123',
+    type: 'in',
+    customer_id: CUSTOMER,
+    supplier_id: null,
+    note: 'status:open',
+  });
   expect(issued).toMatchObject({ type: 'out', customer_id: null, supplier_id: SUPPLIER });
   const id = Number(received?.id);
 
   for (const result of ['bounced', 'open'] as const) await shop.write({ kind: 'settleCheque', id, result });
   expect(shop.rows('SELECT * FROM bank_go')).toEqual([]);
   await shop.write({ kind: 'settleCheque', id, result: 'cleared', destination: 'cash' });
-  await shop.write({ kind: 'settleCheque', id: Number(issued?.id), result: 'cleared', destination: 'bank', bankAccountId: BANK });
+  await shop.write({
+    kind: 'settleCheque',
+    id: Number(issued?.id),
+    result: 'cleared',
+    destination: 'bank',
+    bankAccountId: BANK,
+  });
   expect([shop.cash(), shop.bank()]).toEqual([350, 4820]);
-  await expect(shop.write({ kind: 'settleCheque', id, result: 'cleared', destination: 'cash' })).rejects.toThrow('already been cleared');
+  await expect(shop.write({ kind: 'settleCheque', id, result: 'cleared', destination: 'cash' })).rejects.toThrow(
+    'already been cleared',
+  );
 
   for (let i = 0; i < 2; i++) await shop.write({ kind: 'removeCheque', id });
   expect([shop.cash(), shop.bank()]).toEqual([0, 4820]);
@@ -32,6 +55,11 @@ it.each([
 ] as const)('brings the cash of %s: %d', async (docKey, cash) => {
   const shop = openTestShop();
   await shop.post(draftOf(docKey, { paymentMethod: 'cheque' }));
-  await shop.write({ kind: 'settleCheque', id: shop.number('SELECT id FROM payments'), result: 'cleared', destination: 'cash' });
+  await shop.write({
+    kind: 'settleCheque',
+    id: shop.number('SELECT id FROM payments'),
+    result: 'cleared',
+    destination: 'cash',
+  });
   expect(shop.cash()).toBe(cash);
 });

@@ -18,13 +18,16 @@ export const chequeWrites: WriteHandlers<'createCheque' | 'settleCheque' | 'remo
     if (!cheque) return { statements: [], domains };
     // Another window may have been first, and its money must not come in twice.
     if (parseChequeStatus(cheque.note) === 'cleared') throw new Error('This cheque has already been cleared.');
-    const account = result === 'cleared' ? accountPaidBy(destination === 'bank' ? 'bank' : 'cash', bankAccountId) : null;
+    const account =
+      result === 'cleared' ? accountPaidBy(destination === 'bank' ? 'bank' : 'cash', bankAccountId) : null;
     await assertAccountExists(exec, account);
     const price = bringsMoneyIn(cheque) ? cheque.amount : -cheque.amount;
     return {
       statements: [
         updateRow('payments', id, { note: encodeChequeStatus(result) }),
-        ...(account ? moneyLegStatements('payments', { account, price, notes: { t: 'Cheque Cleared' }, createdBy }, id) : []),
+        ...(account
+          ? moneyLegStatements('payments', { account, price, notes: { t: 'Cheque Cleared' }, createdBy }, id)
+          : []),
       ],
       domains,
     };
@@ -34,13 +37,19 @@ export const chequeWrites: WriteHandlers<'createCheque' | 'settleCheque' | 'remo
     const domains = ['cheques', ...MONEY_DOMAINS] as const;
     if (!(await storedCheque(exec, id))) return { statements: [], domains };
     return {
-      statements: [...(await reverseMoneyLegs(exec, 'payments', [id])), ...(await deleteRecord(exec, 'payment', id, createdBy))],
+      statements: [
+        ...(await reverseMoneyLegs(exec, 'payments', [id])),
+        ...(await deleteRecord(exec, 'payment', id, createdBy)),
+      ],
       domains,
     };
   },
 };
 
-const buildChequeInsert = ({ date, ref, amount, direction, partyId }: ErpWriteOp<'createCheque'>, createdBy: number): SqlStatement =>
+const buildChequeInsert = (
+  { date, ref, amount, direction, partyId }: ErpWriteOp<'createCheque'>,
+  createdBy: number,
+): SqlStatement =>
   insertRow('payments', {
     date: displayDateToDb(date),
     reference_no: ref,

@@ -6,7 +6,9 @@ import { insertRow } from './rowStatements';
 
 /** The latest closing of a financial year, which is the one in force, or null. */
 export async function latestFiscalYearClose(exec: ErpExecutor): Promise<Row<'fiscal_year_closes'> | null> {
-  const [latest] = await exec.query<Row<'fiscal_year_closes'>>('SELECT * FROM fiscal_year_closes ORDER BY id DESC LIMIT 1');
+  const [latest] = await exec.query<Row<'fiscal_year_closes'>>(
+    'SELECT * FROM fiscal_year_closes ORDER BY id DESC LIMIT 1',
+  );
   return latest ?? null;
 }
 
@@ -15,7 +17,8 @@ export const lockEndOf = (close: Row<'fiscal_year_closes'> | null): string => st
 
 /** Refuses a date on or before the last closed day. Either text may be empty, which locks nothing. */
 export function assertNotClosed(lockEnd: string, dateIso: string | null | undefined): void {
-  if (lockEnd && dateIso && dateIso <= lockEnd) throw new Error('This date falls within a closed financial year and cannot be modified');
+  if (lockEnd && dateIso && dateIso <= lockEnd)
+    throw new Error('This date falls within a closed financial year and cannot be modified');
 }
 
 /** Today's date in UTC, as entries are stamped. */

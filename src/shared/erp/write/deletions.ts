@@ -1,7 +1,9 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { insertRow } from './rowStatements';
 
-/** What a deletion is reported to the cloud as. The cloud and the shop's other devices know the kinds by these numbers. */
+/**
+ * What a deletion is reported to the cloud as. The cloud and the shop's other devices know the kinds by these numbers.
+ */
 export const DELETED_TAVO_TYPE = {
   sale: 1,
   product: 2,
@@ -51,12 +53,16 @@ export async function deleteRecord(
   const type = DELETED_TAVO_TYPE[kind];
   // Only unit conversions have no source there.
   const { table, key } = DELETED_TAVO_SOURCE[type] ?? { table: 'unit_conversions', key: 'id' };
-  return [{ sql: `DELETE FROM ${table} WHERE ${key} = ?`, params: [id] }, await buildDeletedTavoRecord(exec, type, id, createdBy)];
+  return [
+    { sql: `DELETE FROM ${table} WHERE ${key} = ?`, params: [id] },
+    await buildDeletedTavoRecord(exec, type, id, createdBy),
+  ];
 }
 
 /**
- * The statement that notes the deletion of a record, for the cloud to hear of when it holds a copy. It reads the record,
- * so build it while the record is still there, and run it in the transaction that deletes the record, after that.
+ * The statement that notes the deletion of a record, for the cloud to hear of when it holds a copy. It reads the
+ * record, so build it while the record is still there, and run it in the transaction that deletes the record, after
+ * that.
  */
 export async function buildDeletedTavoRecord(
   exec: ErpExecutor,
@@ -65,7 +71,12 @@ export async function buildDeletedTavoRecord(
   createdBy: number,
 ): Promise<SqlStatement> {
   const cloudId = await knownToCloudAs(exec, type, localId);
-  return insertRow('deleted_tavo', { user_id: createdBy, del_id: cloudId ?? localId, type, sync: cloudId === null ? 1 : 0 });
+  return insertRow('deleted_tavo', {
+    user_id: createdBy,
+    del_id: cloudId ?? localId,
+    type,
+    sync: cloudId === null ? 1 : 0,
+  });
 }
 
 async function knownToCloudAs(exec: ErpExecutor, type: DeletedTavoType, localId: number): Promise<number | null> {

@@ -26,11 +26,16 @@ export function productAsItIs(itemId: number) {
 
 /** A party's name, empty when there is no such party. */
 export async function partyDisplayName(exec: ErpExecutor, partyId: number | null): Promise<string> {
-  const [party] = await exec.query<Pick<Row<'companies'>, 'name'>>('SELECT name FROM companies WHERE id = ?', [partyId]);
+  const [party] = await exec.query<Pick<Row<'companies'>, 'name'>>('SELECT name FROM companies WHERE id = ?', [
+    partyId,
+  ]);
   return party?.name ?? '';
 }
 
-/** Refuses a number that another document of the table has, and a line whose item is gone. `replaced` may keep its number. */
+/**
+ * Refuses a number that another document of the table has, and a line whose item is gone. `replaced` may keep its
+ * number.
+ */
 export async function assertStorable(
   exec: ErpExecutor,
   table: 'sales' | 'purchases' | 'quotes',
@@ -39,13 +44,21 @@ export async function assertStorable(
 ): Promise<void> {
   const ownId = replaced?.table === table ? replaced.pk : 0;
   const taken = await exec.query(`SELECT id FROM ${table} WHERE reference_no = ? AND id <> ?`, [ref, ownId]);
-  if (taken.length > 0) throw new Error(`The number ${ref} is already taken, so nothing was saved. Try again, or give this document another number.`);
+  if (taken.length > 0)
+    throw new Error(
+      `The number ${ref} is already taken, so nothing was saved. Try again, or give this document another number.`,
+    );
   const itemIds = items.map((line) => line.itemId);
-  await assertItemsExist(exec, itemIds, 'An item of this document no longer exists. Choose it again or take it off, then save.');
+  await assertItemsExist(
+    exec,
+    itemIds,
+    'An item of this document no longer exists. Choose it again or take it off, then save.',
+  );
 }
 
 /** Refuses to replace a document that is gone: stored again, its stock and money would count twice. */
 export async function assertStored(exec: ErpExecutor, table: LedgerSource['table'], pk: number): Promise<void> {
   const found = await exec.query(`SELECT id FROM ${table} WHERE id = ?`, [pk]);
-  if (found.length === 0) throw new Error('This document has been changed or deleted since you opened it. Open it again to edit it.');
+  if (found.length === 0)
+    throw new Error('This document has been changed or deleted since you opened it. Open it again to edit it.');
 }

@@ -2,7 +2,21 @@ import { describe, expect, it } from 'vitest';
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { LEDGER_DOC_KEYS, type LedgerDocKey, type LedgerDraft, type NonLedgerDraft } from '../documents';
 import { applyWrite } from './applyWrite';
-import { BANK, BOX, CUSTOMER, DOZEN, EGGS, OTHER_SUPPLIER, PIECE, SOAP, SUPPLIER, TEA, USER, draftOf, openTestShop } from './testShop';
+import {
+  BANK,
+  BOX,
+  CUSTOMER,
+  DOZEN,
+  EGGS,
+  OTHER_SUPPLIER,
+  PIECE,
+  SOAP,
+  SUPPLIER,
+  TEA,
+  USER,
+  draftOf,
+  openTestShop,
+} from './testShop';
 
 describe('documents that move stock and money', () => {
   const bank = { paymentMethod: 'bank', bankAccountId: BANK } as const;
@@ -20,32 +34,97 @@ describe('documents that move stock and money', () => {
   ])('%s %o moves %o, and its removal takes all of it back', async (docKey, fields, moved) => {
     const shop = openTestShop();
     const source = await shop.post(draftOf(docKey, fields));
-    expect({ cash: shop.cash(), bank: shop.bank() - 5000, soap: shop.stock(SOAP) - 100 }).toEqual({ cash: 0, bank: 0, soap: 0, ...moved });
+    expect({ cash: shop.cash(), bank: shop.bank() - 5000, soap: shop.stock(SOAP) - 100 }).toEqual({
+      cash: 0,
+      bank: 0,
+      soap: 0,
+      ...moved,
+    });
 
     await shop.write({ kind: 'removeLedgerTxn', source });
-    expect({ cash: shop.cash(), bank: shop.bank(), soap: shop.stock(SOAP) }).toEqual({ cash: 0, bank: 5000, soap: 100 });
-    for (const table of ['sales', 'sale_items', 'purchases', 'purchase_items', 'payments', 'deposits', 'bank_go']) expect(shop.rows(`SELECT * FROM ${table}`)).toEqual([]);
+    expect({ cash: shop.cash(), bank: shop.bank(), soap: shop.stock(SOAP) }).toEqual({
+      cash: 0,
+      bank: 5000,
+      soap: 100,
+    });
+    for (const table of ['sales', 'sale_items', 'purchases', 'purchase_items', 'payments', 'deposits', 'bank_go'])
+      expect(shop.rows(`SELECT * FROM ${table}`)).toEqual([]);
     expect(shop.rows('SELECT * FROM deleted_tavo')).toEqual([
-      { user_id: USER, del_id: source.pk, type: { sales: 1, purchases: 3, deposits: 7, quotes: 5 }[source.table], sync: 1 },
+      {
+        user_id: USER,
+        del_id: source.pk,
+        type: { sales: 1, purchases: 3, deposits: 7, quotes: 5 }[source.table],
+        sync: 1,
+      },
     ]);
   });
 
   it('keeps a sale with its lines, payment and money entry', async () => {
     const shop = openTestShop();
-    const line = { itemId: SOAP, qty: 2, unitId: BOX, price: 100, batchNo: 'B1', taxId: 'gst', taxRate: 0, taxAmt: 0, discountPct: 5, discountAmt: 10 };
-    const draft = draftOf('sale-invoices', { type: 'Sale Invoice', items: [line, { itemId: TEA, qty: 1, unitId: 0, price: 50 }], total: 260, subtotal: 250, tax: 10, taxRate: 4, balance: 60 });
+    const line = {
+      itemId: SOAP,
+      qty: 2,
+      unitId: BOX,
+      price: 100,
+      batchNo: 'B1',
+      taxId: 'gst',
+      taxRate: 0,
+      taxAmt: 0,
+      discountPct: 5,
+      discountAmt: 10,
+    };
+    const draft = draftOf('sale-invoices', {
+      type: 'Sale Invoice',
+      items: [line, { itemId: TEA, qty: 1, unitId: 0, price: 50 }],
+      total: 260,
+      subtotal: 250,
+      tax: 10,
+      taxRate: 4,
+      balance: 60,
+    });
     const { pk } = await shop.post(draft);
     const [payment] = shop.rows('SELECT * FROM payments');
     expect(shop.rows('SELECT * FROM sales')).toMatchObject([
-      { reference_no: draft.ref, date: '2025-03-10', customer_id: CUSTOMER, customer: 'Asif', total: 250, total_tax: 10, order_tax_id: '4', grand_total: 260, paid: 200,
-        sale_status: 'completed', payment_status: 'due', total_items: 2, paymentmethod: 'cash', tax_authority_status: 'not_applicable', created_by: USER, sync: 0 },
+      {
+        reference_no: draft.ref,
+        date: '2025-03-10',
+        customer_id: CUSTOMER,
+        customer: 'Asif',
+        total: 250,
+        total_tax: 10,
+        order_tax_id: '4',
+        grand_total: 260,
+        paid: 200,
+        sale_status: 'completed',
+        payment_status: 'due',
+        total_items: 2,
+        paymentmethod: 'cash',
+        tax_authority_status: 'not_applicable',
+        created_by: USER,
+        sync: 0,
+      },
     ]);
     expect(shop.rows('SELECT * FROM sale_items')).toMatchObject([
-      { sale_id: pk, product_code: 'soap', product_name: 'Soap', quantity: 2, product_unit_id: BOX, subtotal: 200, batch_no: 'B1', serial_no: null, tax_rate_id: 'gst', tax: '0', item_tax: 0, discount_percentage: 5 },
+      {
+        sale_id: pk,
+        product_code: 'soap',
+        product_name: 'Soap',
+        quantity: 2,
+        product_unit_id: BOX,
+        subtotal: 200,
+        batch_no: 'B1',
+        serial_no: null,
+        tax_rate_id: 'gst',
+        tax: '0',
+        item_tax: 0,
+        discount_percentage: 5,
+      },
       { sale_id: pk, product_code: 'tea', product_unit_id: null, tax: null, discount_percentage: null },
     ]);
     expect(payment).toMatchObject({ sale_id: pk, amount: 200, type: 'in', paid_by: 'cash', customer_id: CUSTOMER });
-    expect(shop.rows('SELECT * FROM bank_go')).toMatchObject([{ type: 1, item_id: payment?.id, price: 200, notes: `{"t":"Sale Invoice","r":"${draft.ref}"}`, created_by: USER }]);
+    expect(shop.rows('SELECT * FROM bank_go')).toMatchObject([
+      { type: 1, item_id: payment?.id, price: 200, notes: `{"t":"Sale Invoice","r":"${draft.ref}"}`, created_by: USER },
+    ]);
   });
 
   it('remembers the bank account of a sale that nothing was paid for yet', async () => {
@@ -58,13 +137,24 @@ describe('documents that move stock and money', () => {
     const shop = openTestShop();
     await shop.post(draftOf('sale-invoices', { total: 0.3, balance: 0.1 + 0.2 - 0.3 }));
     await shop.post(draftOf('purchase-bills', { total: 0.3, balance: 0.1 + 0.2 - 0.3 }));
-    expect(shop.rows('SELECT payment_status, paid FROM sales UNION ALL SELECT payment_status, paid FROM purchases')).toEqual(Array(2).fill({ payment_status: 'paid', paid: 0.3 }));
+    expect(
+      shop.rows('SELECT payment_status, paid FROM sales UNION ALL SELECT payment_status, paid FROM purchases'),
+    ).toEqual(Array(2).fill({ payment_status: 'paid', paid: 0.3 }));
   });
 
   it('moves stock in the base unit of each item', async () => {
     const shop = openTestShop();
-    const items = [[SOAP, 2, BOX], [SOAP, 3, 0], [TEA, 24, PIECE], [EGGS, 3, DOZEN], [EGGS, 1, BOX], [TEA, 1, DOZEN]] as const;
-    await shop.post(draftOf('purchase-bills', { items: items.map(([itemId, qty, unitId]) => ({ itemId, qty, unitId, price: 1 })) }));
+    const items = [
+      [SOAP, 2, BOX],
+      [SOAP, 3, 0],
+      [TEA, 24, PIECE],
+      [EGGS, 3, DOZEN],
+      [EGGS, 1, BOX],
+      [TEA, 1, DOZEN],
+    ] as const;
+    await shop.post(
+      draftOf('purchase-bills', { items: items.map(([itemId, qty, unitId]) => ({ itemId, qty, unitId, price: 1 })) }),
+    );
     expect([SOAP, TEA, EGGS].map(shop.stock)).toEqual([127, 103, 118]);
   });
 
@@ -79,15 +169,18 @@ describe('documents that move stock and money', () => {
     expect(shop.stock(SOAP)).toBe(-105);
   });
 
-  it.each(['purchase-bills', 'sale-return'] as const)('makes up no stock when %s with two lines of an item are saved again after most of it was sold', async (docKey) => {
-    const shop = openTestShop();
-    const line = { itemId: SOAP, qty: 50, unitId: PIECE, price: 1 };
-    const draft = draftOf(docKey, { items: [line, line] });
-    const source = await shop.post(draft);
-    await shop.post(draftOf('sale-invoices', { items: [{ ...line, qty: 190 }] }));
-    await shop.post(draft, source);
-    expect(shop.stock(SOAP)).toBe(10);
-  });
+  it.each(['purchase-bills', 'sale-return'] as const)(
+    'makes up no stock when %s with two lines of an item are saved again after most of it was sold',
+    async (docKey) => {
+      const shop = openTestShop();
+      const line = { itemId: SOAP, qty: 50, unitId: PIECE, price: 1 };
+      const draft = draftOf(docKey, { items: [line, line] });
+      const source = await shop.post(draft);
+      await shop.post(draftOf('sale-invoices', { items: [{ ...line, qty: 190 }] }));
+      await shop.post(draft, source);
+      expect(shop.stock(SOAP)).toBe(10);
+    },
+  );
 
   it('starts from the stock that an item without a warehouse row brought along', async () => {
     const shop = openTestShop();
@@ -104,10 +197,22 @@ describe('documents that move stock and money', () => {
     const source = await shop.post(draft);
     await shop.write({ kind: 'setSaleTaxAuthorityStatus', saleRef: draft.ref, status: 'synced', invoiceNo: 'FBR-9' });
     shop.db.exec('UPDATE sales SET sync = 1, remote_id = 4711');
-    const edited = await shop.post({ ...draft, taxAuthorityPending: false, total: 800, items: [{ itemId: SOAP, qty: 4, unitId: 0, price: 200 }] }, source);
+    const edited = await shop.post(
+      { ...draft, taxAuthorityPending: false, total: 800, items: [{ itemId: SOAP, qty: 4, unitId: 0, price: 200 }] },
+      source,
+    );
     expect(edited.pk).toBeGreaterThan(source.pk);
-    expect(shop.rows('SELECT id, grand_total, tax_authority_status, tax_authority_invoice_no, sync, remote_id FROM sales')).toEqual([
-      { id: edited.pk, grand_total: 800, tax_authority_status: 'synced', tax_authority_invoice_no: 'FBR-9', sync: 0, remote_id: null },
+    expect(
+      shop.rows('SELECT id, grand_total, tax_authority_status, tax_authority_invoice_no, sync, remote_id FROM sales'),
+    ).toEqual([
+      {
+        id: edited.pk,
+        grand_total: 800,
+        tax_authority_status: 'synced',
+        tax_authority_invoice_no: 'FBR-9',
+        sync: 0,
+        remote_id: null,
+      },
     ]);
     expect([shop.cash(), shop.stock(SOAP)]).toEqual([800, 96]);
     expect(shop.rows('SELECT del_id, sync FROM deleted_tavo')).toEqual([{ del_id: 4711, sync: 0 }]);
@@ -117,7 +222,11 @@ describe('documents that move stock and money', () => {
     const shop = openTestShop();
     const source = await shop.post(draftOf('sale-invoices'));
     const paymentId = shop.number('SELECT id FROM payments');
-    shop.db.prepare(`INSERT INTO bank_go (a_id, price, type, item_id, notes) VALUES (?, -250, 1, ?, '{"t":"Repaid","k":"payment"}')`).run(BANK, paymentId);
+    shop.db
+      .prepare(
+        `INSERT INTO bank_go (a_id, price, type, item_id, notes) VALUES (?, -250, 1, ?, '{"t":"Repaid","k":"payment"}')`,
+      )
+      .run(BANK, paymentId);
     await shop.write({ kind: 'removeLedgerTxn', source });
     expect(shop.rows('SELECT price FROM bank_go')).toEqual([{ price: -250 }]);
     expect([shop.cash(), shop.bank()]).toEqual([0, 5000]);
@@ -127,7 +236,9 @@ describe('documents that move stock and money', () => {
     const shop = openTestShop();
     const group = ['ledger', 'parties', 'items', 'bankAccounts', 'bankTxns', 'cashTxns'];
     expect(await shop.write({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices') })).toEqual({ domains: group });
-    expect(await shop.write({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices', { paymentMethod: 'cheque' }) })).toEqual({ domains: [...group, 'cheques'] });
+    expect(
+      await shop.write({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices', { paymentMethod: 'cheque' }) }),
+    ).toEqual({ domains: [...group, 'cheques'] });
     const source = { table: 'sales', pk: shop.number('SELECT max(id) FROM sales') } as const;
     expect(await shop.write({ kind: 'removeLedgerTxn', source })).toEqual({ domains: [...group, 'cheques'] });
   });
@@ -135,8 +246,10 @@ describe('documents that move stock and money', () => {
 
 describe('payments to suppliers', () => {
   const onCredit = { paymentMethod: 'credit' } as const;
-  const bill = (total: number, fields: Partial<LedgerDraft> = {}) => draftOf('purchase-bills', { ...onCredit, total, balance: total, ...fields });
-  const state = (shop: ReturnType<typeof openTestShop>) => shop.rows('SELECT paid, payment_status FROM purchases ORDER BY id').map((row) => [row.paid, row.payment_status]);
+  const bill = (total: number, fields: Partial<LedgerDraft> = {}) =>
+    draftOf('purchase-bills', { ...onCredit, total, balance: total, ...fields });
+  const state = (shop: ReturnType<typeof openTestShop>) =>
+    shop.rows('SELECT paid, payment_status FROM purchases ORDER BY id').map((row) => [row.paid, row.payment_status]);
 
   it('settle the oldest purchases first, once each however often they are edited, and give it back when removed', async () => {
     const shop = openTestShop();
@@ -147,7 +260,12 @@ describe('payments to suppliers', () => {
     await shop.post(bill(50, { partyId: OTHER_SUPPLIER, date: '01/01/2024' }));
     const payment = draftOf('payment-out', { total: 1200 });
     const posted = await shop.post(payment);
-    const settled = [[200, 'pending'], [0, 'pending'], [1000, 'paid'], [0, 'pending']];
+    const settled = [
+      [200, 'pending'],
+      [0, 'pending'],
+      [1000, 'paid'],
+      [0, 'pending'],
+    ];
     expect(state(shop)).toEqual(settled);
     const note = `{"alloc":[{"id":${a.pk},"amt":1000},{"id":${b.pk},"amt":200}]}`;
     expect(shop.rows('SELECT note, amount, type FROM deposits')).toEqual([{ note, amount: 1200, type: 1 }]);
@@ -157,7 +275,12 @@ describe('payments to suppliers', () => {
     expect(shop.rows('SELECT note FROM deposits')).toEqual([{ note }]);
 
     await shop.write({ kind: 'removeLedgerTxn', source: edited });
-    expect(state(shop)).toEqual([[0, 'due'], [0, 'pending'], [0, 'due'], [0, 'pending']]);
+    expect(state(shop)).toEqual([
+      [0, 'due'],
+      [0, 'pending'],
+      [0, 'due'],
+      [0, 'pending'],
+    ]);
   });
 
   it('keep what no purchase needs', async () => {
@@ -167,10 +290,15 @@ describe('payments to suppliers', () => {
     await shop.post(draftOf('payment-out', { total: 70 }));
     await shop.post(draftOf('payment-out', { total: 30, partyId: null }));
     expect(state(shop)).toEqual([[1500, 'paid']]);
-    expect(shop.rows('SELECT amount, note IS NULL AS spare FROM deposits')).toEqual([{ amount: 2000, spare: 0 }, { amount: 70, spare: 1 }, { amount: 30, spare: 1 }]);
+    expect(shop.rows('SELECT amount, note IS NULL AS spare FROM deposits')).toEqual([
+      { amount: 2000, spare: 0 },
+      { amount: 70, spare: 1 },
+      { amount: 30, spare: 1 },
+    ]);
   });
 
-  // A bill of 1000 with 100 paid in cash, and 600 by two payments to the supplier. What is edited, and what comes of it.
+  // A bill of 1000 with 100 paid in cash, and 600 by two payments to the supplier. What is edited, and what comes of
+  // it.
   it.each<[string, Partial<LedgerDraft>, { paid: number; shares: number[]; cash: number }]>([
     ['saved as it was', { balance: 300 }, { paid: 700, shares: [400, 200], cash: -100 }],
     ['paid in full', { balance: 0 }, { paid: 1000, shares: [400, 200], cash: -400 }],
@@ -185,9 +313,11 @@ describe('payments to suppliers', () => {
     await shop.post({ ...payments, total: 200 });
     const edited = await shop.post({ ...draft, ...onCredit, ...fields }, source);
     expect(shop.rows('SELECT paid FROM purchases')).toEqual([{ paid }]);
-    expect(shop.rows(`SELECT json_extract(share.value, '$.id') AS id, json_extract(share.value, '$.amt') AS amt FROM deposits, json_each(note, '$.alloc') AS share`)).toEqual(
-      shares.map((amt) => ({ id: edited.pk, amt })),
-    );
+    expect(
+      shop.rows(
+        `SELECT json_extract(share.value, '$.id') AS id, json_extract(share.value, '$.amt') AS amt FROM deposits, json_each(note, '$.alloc') AS share`,
+      ),
+    ).toEqual(shares.map((amt) => ({ id: edited.pk, amt })));
     expect(shop.cash()).toBe(cash);
     expect(shop.bank()).toBe(4400);
   });
@@ -198,10 +328,17 @@ describe('payments to suppliers', () => {
     ['cheque', { bank: 5000, cash: 0, cheques: 1 }],
   ] as const)('a bill paid by %s is still paid so when it comes back as one on credit', async (paymentMethod, left) => {
     const shop = openTestShop();
-    const draft = draftOf('purchase-bills', { paymentMethod, bankAccountId: paymentMethod === 'bank' ? BANK : undefined });
+    const draft = draftOf('purchase-bills', {
+      paymentMethod,
+      bankAccountId: paymentMethod === 'bank' ? BANK : undefined,
+    });
     const source = await shop.post(draft);
     await shop.post({ ...draft, ...onCredit, bankAccountId: undefined, total: 800, balance: 0 }, source);
-    expect({ bank: shop.bank(), cash: shop.cash(), cheques: shop.number("SELECT count(*) FROM payments WHERE paid_by = 'cheque'") }).toEqual(left);
+    expect({
+      bank: shop.bank(),
+      cash: shop.cash(),
+      cheques: shop.number("SELECT count(*) FROM payments WHERE paid_by = 'cheque'"),
+    }).toEqual(left);
   });
 });
 
@@ -212,7 +349,10 @@ describe('documents that move nothing', () => {
     ref: `Q-${docKey}`,
     date: '10/03/2025',
     partyId: docKey === 'purchase-order' ? SUPPLIER : CUSTOMER,
-    items: [{ itemId: SOAP, qty: 2, unitId: BOX, price: 100 }, { itemId: TEA, qty: 1, unitId: 0, price: 50 }],
+    items: [
+      { itemId: SOAP, qty: 2, unitId: BOX, price: 100 },
+      { itemId: TEA, qty: 1, unitId: 0, price: 50 },
+    ],
     total: 250,
     ...fields,
   });
@@ -223,12 +363,24 @@ describe('documents that move nothing', () => {
     await shop.write({ kind: 'postNonLedgerDoc', draft: order('sale-order') });
     const stored = shop.rows('SELECT * FROM quotes ORDER BY id');
     expect(stored).toMatchObject([
-      { customer_id: 0, customer: '', supplier_id: SUPPLIER, supplier: 'Bilal', staff_note: 'type:purchase-order', status: 'Open', sync: 0 },
+      {
+        customer_id: 0,
+        customer: '',
+        supplier_id: SUPPLIER,
+        supplier: 'Bilal',
+        staff_note: 'type:purchase-order',
+        status: 'Open',
+        sync: 0,
+      },
       { customer_id: CUSTOMER, customer: 'Asif', supplier_id: null, supplier: null, staff_note: 'type:sale-order' },
     ]);
     shop.db.exec("UPDATE quotes SET sync = 1, updated_at = '2020-01-01T00:00:00.000Z'");
     const source = { table: 'quotes', pk: Number(stored[1]?.id) } as const;
-    await shop.write({ kind: 'postNonLedgerDoc', draft: order('sale-order', { status: 'Completed', items: [{ itemId: TEA, qty: 9, unitId: 0, price: 1 }] }), source });
+    await shop.write({
+      kind: 'postNonLedgerDoc',
+      draft: order('sale-order', { status: 'Completed', items: [{ itemId: TEA, qty: 9, unitId: 0, price: 1 }] }),
+      source,
+    });
     const [other, updated] = shop.rows('SELECT * FROM quotes ORDER BY id');
     expect(updated).toMatchObject({ id: source.pk, status: 'Completed', sync: 1 });
     expect(String(updated?.updated_at) > String(other?.updated_at)).toBe(true);
@@ -249,8 +401,13 @@ describe('documents that move nothing', () => {
     expect(shop.rows('SELECT sale_status, paid, paymentmethod, tax_authority_status FROM sales')).toEqual([
       { sale_status: 'performa_invoice', paid: 0, paymentmethod: 'credit', tax_authority_status: 'not_applicable' },
     ]);
-    await shop.write({ kind: 'removeNonLedgerDoc', source: { table: 'sales', pk: shop.number('SELECT id FROM sales') } });
-    expect([shop.stock(SOAP), shop.stock(TEA), shop.cash(), shop.number('SELECT count(*) FROM payments')]).toEqual([100, 100, 0, 0]);
+    await shop.write({
+      kind: 'removeNonLedgerDoc',
+      source: { table: 'sales', pk: shop.number('SELECT id FROM sales') },
+    });
+    expect([shop.stock(SOAP), shop.stock(TEA), shop.cash(), shop.number('SELECT count(*) FROM payments')]).toEqual([
+      100, 100, 0, 0,
+    ]);
     expect(shop.number('SELECT count(*) FROM quotes')).toBe(1);
   });
 });
@@ -316,7 +473,10 @@ it('refuses what would store a document twice, under a taken number or with a de
     ['already taken', shop.write({ kind: 'postNonLedgerDoc', draft: { ...order, docKey: 'estimate' } })],
     ['no longer exists', shop.post(draftOf('purchase-bills', { items: deletedItem }))],
     ['since you opened it', shop.post(payment, opened)],
-    ['since you opened it', shop.write({ kind: 'postNonLedgerDoc', draft: { ...order, ref: 'new' }, source: { table: 'quotes', pk: 999 } })],
+    [
+      'since you opened it',
+      shop.write({ kind: 'postNonLedgerDoc', draft: { ...order, ref: 'new' }, source: { table: 'quotes', pk: 999 } }),
+    ],
   ];
   for (const [refusal, write] of refused) await expect(write).rejects.toThrow(refusal);
   expect(shop.everything()).toEqual(before);
@@ -324,5 +484,6 @@ it('refuses what would store a document twice, under a taken number or with a de
 
 it('ignores a kind of write that it doesn’t know', async () => {
   const shop = openTestShop();
-  for (const kind of ['toString', 'later']) expect(await applyWrite(shop.exec, { kind } as never)).toEqual({ domains: [] });
+  for (const kind of ['toString', 'later'])
+    expect(await applyWrite(shop.exec, { kind } as never)).toEqual({ domains: [] });
 });

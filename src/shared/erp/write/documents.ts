@@ -44,7 +44,8 @@ export const documentWrites: WriteHandlers<
     await assertStorable(exec, draft.docKey === 'proforma' ? 'sales' : 'quotes', draft, source);
     const name = await partyDisplayName(exec, draft.partyId);
     const domains: ErpDomain[] = ['nonLedgerDocs', ...(await chequesOf(exec, source, draft.paymentMethod))];
-    if (source?.table === 'quotes' && draft.docKey !== 'proforma') return { statements: buildQuoteUpdate(source.pk, draft, name), domains };
+    if (source?.table === 'quotes' && draft.docKey !== 'proforma')
+      return { statements: buildQuoteUpdate(source.pk, draft, name), domains };
     return {
       statements: [
         ...(source ? await buildNonLedgerDelete(exec, source, createdBy) : []),
@@ -76,15 +77,25 @@ export const documentWrites: WriteHandlers<
 
 const LEDGER_DOMAINS: readonly ErpDomain[] = ['ledger', 'parties', 'items', ...MONEY_DOMAINS];
 
-/** Stores a ledger document with its money entry. `replaced` is the stored one whose place it takes in the same write. */
-async function buildLedgerInsert(exec: ErpExecutor, draft: LedgerDraft, createdBy: number, replaced?: LedgerSource): Promise<SqlStatement[]> {
+/**
+ * Stores a ledger document with its money entry. `replaced` is the stored one whose place it takes in the same write.
+ */
+async function buildLedgerInsert(
+  exec: ErpExecutor,
+  draft: LedgerDraft,
+  createdBy: number,
+  replaced?: LedgerSource,
+): Promise<SqlStatement[]> {
   const name = await partyDisplayName(exec, draft.partyId);
   const leg = (settlement: Settlement) => buildDocumentMoneyLeg(draft, settlement, createdBy);
   switch (draft.docKey) {
     case 'purchase-bills':
     case 'purchase-return': {
       await assertStorable(exec, 'purchases', draft, replaced);
-      const payments = replaced?.table === 'purchases' ? await paymentsOfEditedPurchase(exec, draft, replaced.pk) : paymentsOfNewPurchase(draft);
+      const payments =
+        replaced?.table === 'purchases'
+          ? await paymentsOfEditedPurchase(exec, draft, replaced.pk)
+          : paymentsOfNewPurchase(draft);
       return [...(await buildPurchaseInsert(exec, draft, name, createdBy, payments)), ...leg(payments.settlement)];
     }
     case 'payment-in':
@@ -103,24 +114,35 @@ async function buildLedgerInsert(exec: ErpExecutor, draft: LedgerDraft, createdB
 
 /** Removes a stored ledger document with everything that it moved. */
 function buildLedgerDelete(exec: ErpExecutor, source: LedgerSource, createdBy: number): Promise<SqlStatement[]> {
-  const build = { purchases: buildPurchaseDelete, deposits: buildPaymentDelete, sales: buildSaleDelete }[ledgerTable(source)];
+  const build = { purchases: buildPurchaseDelete, deposits: buildPaymentDelete, sales: buildSaleDelete }[
+    ledgerTable(source)
+  ];
   return build(exec, source, createdBy);
 }
 
 const buildNonLedgerDelete = (exec: ErpExecutor, source: LedgerSource, createdBy: number): Promise<SqlStatement[]> =>
-  nonLedgerTable(source) === 'sales' ? buildSaleDelete(exec, source, createdBy) : buildQuoteDelete(exec, source.pk, createdBy);
+  nonLedgerTable(source) === 'sales'
+    ? buildSaleDelete(exec, source, createdBy)
+    : buildQuoteDelete(exec, source.pk, createdBy);
 
 const nonLedgerTable = ({ table }: LedgerSource) => (table === 'sales' ? table : 'quotes');
 const ledgerTable = ({ table }: LedgerSource) => (table === 'purchases' || table === 'deposits' ? table : 'sales');
 
 /** The stored date of a ledger document (YYYY-MM-DD), or null when it is gone. */
 async function ledgerSourceDateIso(exec: ErpExecutor, source: LedgerSource): Promise<string | null> {
-  const [document] = await exec.query<Pick<Row<'sales'>, 'date'>>(`SELECT date FROM ${ledgerTable(source)} WHERE id = ?`, [source.pk]);
+  const [document] = await exec.query<Pick<Row<'sales'>, 'date'>>(
+    `SELECT date FROM ${ledgerTable(source)} WHERE id = ?`,
+    [source.pk],
+  );
   return document ? str(document.date).slice(0, 10) : null;
 }
 
 /** The cheques, when the write stores or removes one with the document. */
-async function chequesOf(exec: ErpExecutor, source: LedgerSource | undefined, method?: PaymentMethod): Promise<ErpDomain[]> {
+async function chequesOf(
+  exec: ErpExecutor,
+  source: LedgerSource | undefined,
+  method?: PaymentMethod,
+): Promise<ErpDomain[]> {
   const removed = source && isPaidDocument(source) ? await paymentsOf(exec, source) : [];
   return method === 'cheque' || removed.some((payment) => payment.paid_by === 'cheque') ? ['cheques'] : [];
 }

@@ -3,7 +3,15 @@ import type { ExpenseForm } from '../money';
 import { BANK, USER, openTestShop, type TestShop } from './testShop';
 
 const RENT = 61;
-const form = (fields: Partial<ExpenseForm> = {}): ExpenseForm => ({ categoryId: RENT, date: '05/03/2025', ref: 'EXP-7', item: 'Shop', total: 500, paymentMethod: 'cash', ...fields });
+const form = (fields: Partial<ExpenseForm> = {}): ExpenseForm => ({
+  categoryId: RENT,
+  date: '05/03/2025',
+  ref: 'EXP-7',
+  item: 'Shop',
+  total: 500,
+  paymentMethod: 'cash',
+  ...fields,
+});
 const bank = { paymentMethod: 'bank', bankAccountId: BANK } as const;
 
 async function spend(shop: TestShop, fields?: Partial<ExpenseForm>): Promise<number> {
@@ -26,7 +34,11 @@ describe('expenses', () => {
     await shop.write({ kind: 'updateExpense', id, form: form(edit) });
     expect(moved(shop)).toEqual(afterEdit);
     await shop.write({ kind: 'deleteExpense', id });
-    expect([moved(shop), shop.rows('SELECT * FROM bank_go'), shop.rows('SELECT * FROM expenses')]).toEqual([[0, 0], [], []]);
+    expect([moved(shop), shop.rows('SELECT * FROM bank_go'), shop.rows('SELECT * FROM expenses')]).toEqual([
+      [0, 0],
+      [],
+      [],
+    ]);
     expect(shop.rows('SELECT del_id, type FROM deleted_tavo')).toEqual([{ del_id: id, type: 8 }]);
   });
 
@@ -35,15 +47,26 @@ describe('expenses', () => {
     const id = await spend(shop, bank);
     await shop.write({ kind: 'updateExpense', id, form: form({ ref: 'X', item: '', date: '06/03/2025' }) });
     expect(shop.rows('SELECT * FROM expenses')).toMatchObject([
-      { reference: 'EXP-7', paid_by: 'bank', note: 'Expense', date: '2025-03-06', category_id: RENT, created_by: String(USER) },
+      {
+        reference: 'EXP-7',
+        paid_by: 'bank',
+        note: 'Expense',
+        date: '2025-03-06',
+        category_id: RENT,
+        created_by: String(USER),
+      },
     ]);
-    expect(shop.rows('SELECT notes, type, item_id FROM bank_go')).toEqual([{ notes: '{"t":"Expense","r":"EXP-7"}', type: 2, item_id: id }]);
+    expect(shop.rows('SELECT notes, type, item_id FROM bank_go')).toEqual([
+      { notes: '{"t":"Expense","r":"EXP-7"}', type: 2, item_id: id },
+    ]);
   });
 
   it('pays in cash when no method is named, and refuses to edit what is gone', async () => {
     const shop = openTestShop();
     await shop.write({ kind: 'createExpense', form: { categoryId: RENT, date: '05/03/2025', total: 20 } });
-    expect(shop.rows('SELECT paid_by, reference FROM expenses')).toEqual([{ paid_by: 'cash', reference: `EXP-${RENT}` }]);
+    expect(shop.rows('SELECT paid_by, reference FROM expenses')).toEqual([
+      { paid_by: 'cash', reference: `EXP-${RENT}` },
+    ]);
     await expect(shop.write({ kind: 'updateExpense', id: 999, form: form() })).rejects.toThrow('has been deleted');
     expect(shop.cash()).toBe(-20);
   });
@@ -61,7 +84,9 @@ describe('expense categories', () => {
 
   it('goes with its expenses only when told so', async () => {
     const { shop, id } = await openCategory();
-    await expect(shop.write({ kind: 'deleteExpenseCategory', id })).rejects.toThrow('This category has expenses recorded against it — delete or move them first');
+    await expect(shop.write({ kind: 'deleteExpenseCategory', id })).rejects.toThrow(
+      'This category has expenses recorded against it — delete or move them first',
+    );
     expect(moved(shop)).toEqual([-500, -500]);
     expect((await shop.write({ kind: 'deleteExpenseCategory', id, cascade: true })).domains).toContain('expenseTxns');
     expect([moved(shop), shop.rows('SELECT * FROM expense_categories WHERE id = ?', id)]).toEqual([[0, 0], []]);
@@ -78,6 +103,8 @@ describe('expense categories', () => {
     await shop.write({ kind: 'clearExpenseCategory', id });
     expect([moved(shop), shop.number('SELECT count(*) FROM expenses')]).toEqual([[0, 0], 0]);
     await shop.write({ kind: 'updateExpenseCategory', id, name: 'Shop rent' });
-    expect(shop.rows('SELECT code, name FROM expense_categories WHERE id = ?', id)).toEqual([{ code: 'Shop rent', name: 'Shop rent' }]);
+    expect(shop.rows('SELECT code, name FROM expense_categories WHERE id = ?', id)).toEqual([
+      { code: 'Shop rent', name: 'Shop rent' },
+    ]);
   });
 });

@@ -52,7 +52,10 @@ export const expenseWrites: WriteHandlers<
   async updateExpense({ id, form }, { exec, createdBy, assertOpen }) {
     const columns = expenseColumns(form);
     assertOpen(columns.date);
-    const [stored] = await exec.query<Pick<Row<'expenses'>, 'date' | 'paid_by'>>('SELECT date, paid_by FROM expenses WHERE id = ?', [id]);
+    const [stored] = await exec.query<Pick<Row<'expenses'>, 'date' | 'paid_by'>>(
+      'SELECT date, paid_by FROM expenses WHERE id = ?',
+      [id],
+    );
     if (!stored) throw new Error('This expense has been deleted, so it can’t be changed any more.');
     assertOpen(stored.date.slice(0, 10));
     const legs = await legsOf(exec, 'expenses', [id]);
@@ -93,9 +96,13 @@ export const expenseWrites: WriteHandlers<
   async deleteExpenseCategory({ id, cascade }, context) {
     const { exec, createdBy } = context;
     const expenses = await expensesIn(exec, id);
-    if (!cascade && expenses.length > 0) throw new Error('This category has expenses recorded against it — delete or move them first');
+    if (!cascade && expenses.length > 0)
+      throw new Error('This category has expenses recorded against it — delete or move them first');
     return {
-      statements: [...(await removeExpenses(expenses, context)), ...(await deleteRecord(exec, 'expenseCategory', id, createdBy))],
+      statements: [
+        ...(await removeExpenses(expenses, context)),
+        ...(await deleteRecord(exec, 'expenseCategory', id, createdBy)),
+      ],
       domains: cascade ? EXPENSE_DOMAINS : ['expenseCategories'],
     };
   },
@@ -110,7 +117,13 @@ const expenseColumns = (form: ExpenseForm) => ({
 });
 
 /** Takes what an expense cost out of the account that paid it: the expense with this id, or the one just stored. */
-const buildExpenseMoneyLeg = (amount: number, account: MoneyAccount | null, notes: MoneyEntry['notes'], createdBy: number, id?: number): SqlStatement[] =>
+const buildExpenseMoneyLeg = (
+  amount: number,
+  account: MoneyAccount | null,
+  notes: MoneyEntry['notes'],
+  createdBy: number,
+  id?: number,
+): SqlStatement[] =>
   account && amount > 0 ? moneyLegStatements('expenses', { account, price: -amount, notes, createdBy }, id) : [];
 
 type StoredExpense = Pick<Row<'expenses'>, 'id' | 'date'>;
@@ -119,7 +132,10 @@ const expensesIn = (exec: ErpExecutor, categoryId: number) =>
   exec.query<StoredExpense>('SELECT id, date FROM expenses WHERE category_id = ? ORDER BY id', [categoryId]);
 
 /** Deletes expenses and gives their money back, or refuses when one of them lies in a closed year. */
-async function removeExpenses(expenses: readonly StoredExpense[], { exec, createdBy, assertOpen }: WriteContext): Promise<SqlStatement[]> {
+async function removeExpenses(
+  expenses: readonly StoredExpense[],
+  { exec, createdBy, assertOpen }: WriteContext,
+): Promise<SqlStatement[]> {
   for (const { date } of expenses) assertOpen(date.slice(0, 10));
   const ids = expenses.map(({ id }) => id);
   const deletions = await Promise.all(ids.map((id) => deleteRecord(exec, 'expense', id, createdBy)));

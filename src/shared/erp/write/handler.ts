@@ -18,7 +18,10 @@ export interface WritePlan {
 }
 
 /** Plans one kind of write: first its refusals, then its reads. It changes nothing itself. */
-export type WriteHandler<Kind extends ErpWriteKind> = (op: ErpWriteOp<Kind>, context: WriteContext) => WritePlan | Promise<WritePlan>;
+export type WriteHandler<Kind extends ErpWriteKind> = (
+  op: ErpWriteOp<Kind>,
+  context: WriteContext,
+) => WritePlan | Promise<WritePlan>;
 
 /** The handlers of one area, by kind. */
 export type WriteHandlers<Kind extends ErpWriteKind> = { [K in Kind]: WriteHandler<K> };

@@ -6,18 +6,53 @@ import { SOAP, TEA, USER, openTestShop, type TestShop } from './testShop';
 const readBack = async (shop: TestShop, id: number) => (await hydrateItems(shop.exec, [id]))[0];
 const newest = (shop: TestShop) => shop.number('SELECT max(id) FROM products');
 const adjustments = (shop: TestShop) =>
-  shop.rows('SELECT quantity, type, header.note, reason, created_by, reference_no FROM adjustment_items AS line JOIN adjustments AS header ON header.id = adjustment_id');
+  shop.rows(
+    'SELECT quantity, type, header.note, reason, created_by, reference_no FROM adjustment_items AS line JOIN adjustments AS header ON header.id = adjustment_id',
+  );
 
 const FULL: ItemInput = {
-  name: 'Gift box', kind: 'product', itemCode: ' GB-1 ', barcode: '111', categoryId: 3, unitId: 4, saleUnitId: 5, purchaseUnitId: 6, secondaryUnitId: 7,
-  conversionRate: 12, brandId: 8, salePrice: 90.5, purchasePrice: 70, stock: 25, pctCode: '99.1', modelNumber: 'M', size: 'L', altBarcodes: ['111', ' 222 ', ' '],
-  boxBarcode: '333', barcodeSymbology: 'ean13', packQty: 10, boxPrice: 800, packCost: 600, mrp: 100, mrpDiscPercent: 0, isWholesaleEnabled: true, wholesalePrice: 80,
-  minWholesaleQty: 5, expiryDate: '01/02/2027', mfgDate: '01/02/2025', description: 'Nice', custom: { field2: 'two' }, image: 'pic:1',
+  name: 'Gift box',
+  kind: 'product',
+  itemCode: ' GB-1 ',
+  barcode: '111',
+  categoryId: 3,
+  unitId: 4,
+  saleUnitId: 5,
+  purchaseUnitId: 6,
+  secondaryUnitId: 7,
+  conversionRate: 12,
+  brandId: 8,
+  salePrice: 90.5,
+  purchasePrice: 70,
+  stock: 25,
+  pctCode: '99.1',
+  modelNumber: 'M',
+  size: 'L',
+  altBarcodes: ['111', ' 222 ', ' '],
+  boxBarcode: '333',
+  barcodeSymbology: 'ean13',
+  packQty: 10,
+  boxPrice: 800,
+  packCost: 600,
+  mrp: 100,
+  mrpDiscPercent: 0,
+  isWholesaleEnabled: true,
+  wholesalePrice: 80,
+  minWholesaleQty: 5,
+  expiryDate: '01/02/2027',
+  mfgDate: '01/02/2025',
+  description: 'Nice',
+  custom: { field2: 'two' },
+  image: 'pic:1',
   bom: [
     { lineType: 'material', rawMaterialId: SOAP, label: 'ignored', qty: 2, pricePerUnit: 10, cost: 20 },
     { lineType: 'cost', label: 'Wrapping', qty: 9, cost: 5 },
   ],
-  batches: [{ batchNo: ' ', qty: 1 }, { batchNo: ' B1 ', qty: 15 }, { batchNo: 'B2', qty: 10 }],
+  batches: [
+    { batchNo: ' ', qty: 1 },
+    { batchNo: ' B1 ', qty: 15 },
+    { batchNo: 'B2', qty: 10 },
+  ],
   serials: [{ serialNo: 'S1' }, { serialNo: '' }, { serialNo: 'S2 ' }],
 };
 
@@ -27,12 +62,20 @@ describe('items', () => {
     await shop.write({ kind: 'createItem', form: FULL });
     const id = newest(shop);
     const expected = {
-      ...FULL, id, itemCode: 'GB-1', barcode: 'GB-1', altBarcodes: ['111', '222'], custom: { field1: '', field2: 'two', field3: '' },
+      ...FULL,
+      id,
+      itemCode: 'GB-1',
+      barcode: 'GB-1',
+      altBarcodes: ['111', '222'],
+      custom: { field1: '', field2: 'two', field3: '' },
       bom: [
         { lineType: 'material', rawMaterialId: SOAP, label: '', qty: 2, pricePerUnit: 10, cost: 20 },
         { lineType: 'cost', rawMaterialId: null, label: 'Wrapping', qty: null, pricePerUnit: null, cost: 5 },
       ],
-      batches: [{ batchNo: 'B1', qty: 15 }, { batchNo: 'B2', qty: 10 }],
+      batches: [
+        { batchNo: 'B1', qty: 15 },
+        { batchNo: 'B2', qty: 10 },
+      ],
       serials: [{ serialNo: 'S1' }, { serialNo: 'S2' }],
     };
     expect(await readBack(shop, id)).toMatchObject(expected);
@@ -41,41 +84,68 @@ describe('items', () => {
     shop.db.exec('UPDATE products SET sync = 1');
     await shop.write({ kind: 'updateItem', id, form: FULL });
     expect(await readBack(shop, id)).toMatchObject(expected);
-    expect(shop.rows('SELECT sync, created_by FROM products WHERE id = ?', id)).toEqual([{ sync: 1, created_by: USER }]);
+    expect(shop.rows('SELECT sync, created_by FROM products WHERE id = ?', id)).toEqual([
+      { sync: 1, created_by: USER },
+    ]);
     expect(adjustments(shop)).toEqual([]);
 
     await shop.write({ kind: 'updateItem', id, form: { name: 'Bare', itemCode: 'GB-1', stock: 25 } });
-    expect(await readBack(shop, id)).toMatchObject({ name: 'Bare', mrp: null, size: '', isWholesaleEnabled: false, barcodeSymbology: 'code128', altBarcodes: [], bom: [], batches: [], serials: [] });
+    expect(await readBack(shop, id)).toMatchObject({
+      name: 'Bare',
+      mrp: null,
+      size: '',
+      isWholesaleEnabled: false,
+      barcodeSymbology: 'code128',
+      altBarcodes: [],
+      bom: [],
+      batches: [],
+      serials: [],
+    });
   });
 
   it('keeps no stock for a service', async () => {
     const shop = openTestShop();
     await shop.write({ kind: 'createItem', form: { name: 'Repair', kind: 'service', stock: 25 } });
-    expect(shop.rows('SELECT quantity, type FROM products WHERE id = ?', newest(shop))).toEqual([{ quantity: 0, type: 'service' }]);
+    expect(shop.rows('SELECT quantity, type FROM products WHERE id = ?', newest(shop))).toEqual([
+      { quantity: 0, type: 'service' },
+    ]);
     expect(shop.rows('SELECT * FROM warehouses_products WHERE product_id = ?', newest(shop))).toEqual([]);
   });
 
   it('gives items without a code one each, however fast they come', async () => {
     const shop = openTestShop();
-    for (const name of ['A', 'B', 'C']) await shop.write({ kind: 'createItem', form: { name, batches: [{ batchNo: name }] } });
-    const codes = shop.rows('SELECT code, batch_no FROM products JOIN product_batches ON product_id = products.id ORDER BY products.id');
-    expect(codes).toEqual(['A', 'B', 'C'].map((batch_no) => ({ code: expect.stringMatching(/^ITM-\d{13}$/), batch_no })));
+    for (const name of ['A', 'B', 'C'])
+      await shop.write({ kind: 'createItem', form: { name, batches: [{ batchNo: name }] } });
+    const codes = shop.rows(
+      'SELECT code, batch_no FROM products JOIN product_batches ON product_id = products.id ORDER BY products.id',
+    );
+    expect(codes).toEqual(
+      ['A', 'B', 'C'].map((batch_no) => ({ code: expect.stringMatching(/^ITM-\d{13}$/), batch_no })),
+    );
   });
 
   it('changes single fields of an item and leaves the others', async () => {
     const shop = openTestShop();
     const before = shop.rows('SELECT * FROM products WHERE id = ?', TEA)[0];
     await shop.write({ kind: 'setItemPrice', itemId: TEA, price: 21.5 });
-    expect(shop.rows('SELECT * FROM products WHERE id = ?', TEA)).toEqual([{ ...before, price: 21.5, updated_at: expect.any(String) }]);
+    expect(shop.rows('SELECT * FROM products WHERE id = ?', TEA)).toEqual([
+      { ...before, price: 21.5, updated_at: expect.any(String) },
+    ]);
   });
 
   it('refuses a taken code and a deleted material, and changes nothing', async () => {
     const shop = openTestShop();
     const before = shop.everything();
-    await expect(shop.write({ kind: 'createItem', form: { name: 'New', itemCode: 'soap' } })).rejects.toThrow('“Soap” already has the code soap');
-    await expect(shop.write({ kind: 'updateItem', id: TEA, form: { name: 'Tea', itemCode: 'soap' } })).rejects.toThrow('“Soap” already has the code soap');
+    await expect(shop.write({ kind: 'createItem', form: { name: 'New', itemCode: 'soap' } })).rejects.toThrow(
+      '“Soap” already has the code soap',
+    );
+    await expect(shop.write({ kind: 'updateItem', id: TEA, form: { name: 'Tea', itemCode: 'soap' } })).rejects.toThrow(
+      '“Soap” already has the code soap',
+    );
     const bom = [{ lineType: 'material' as const, rawMaterialId: 99999 }];
-    await expect(shop.write({ kind: 'updateItem', id: TEA, form: { name: 'Tea', itemCode: 'tea', bom } })).rejects.toThrow('has been deleted');
+    await expect(
+      shop.write({ kind: 'updateItem', id: TEA, form: { name: 'Tea', itemCode: 'tea', bom } }),
+    ).rejects.toThrow('has been deleted');
     await expect(shop.write({ kind: 'adjustStock', itemId: 99999, delta: 5 })).rejects.toThrow('has been deleted');
     expect(shop.everything()).toEqual(before);
   });
@@ -84,19 +154,34 @@ describe('items', () => {
     { known: 0, sync: 0, reported: { remote_product_id: null, sync: 1 }, deletion: { del_id: SOAP, sync: 1 } },
     { known: 0, sync: 1, reported: { remote_product_id: SOAP, sync: 0 }, deletion: { del_id: SOAP, sync: 0 } },
     { known: 42, sync: 1, reported: { remote_product_id: 42, sync: 0 }, deletion: { del_id: 42, sync: 0 } },
-  ])('deletes an item with all that belongs to it, known to the cloud as $known at sync $sync', async ({ known, sync, reported, deletion }) => {
-    const shop = openTestShop();
-    await shop.write({ kind: 'createItem', form: FULL });
-    const box = newest(shop);
-    await shop.write({ kind: 'updateItem', id: SOAP, form: { ...FULL, name: 'Soap', itemCode: 'soap', bom: [{ lineType: 'material', rawMaterialId: TEA }] } });
-    shop.db.prepare('UPDATE products SET sync = ?, remote_id = ? WHERE id = ?').run(sync, known || null, SOAP);
-    await shop.write({ kind: 'deleteItem', id: SOAP });
-    for (const table of ['warehouses_products', 'product_barcodes', 'product_bom_items', 'product_batches', 'product_serials'])
-      expect(shop.number(`SELECT count(*) FROM ${table} WHERE product_id = ?`, SOAP)).toBe(0);
-    expect((await readBack(shop, box))?.bom[0]).toMatchObject({ rawMaterialId: null, cost: 20 });
-    expect(shop.rows('SELECT product_id, remote_product_id, sync FROM product_deletes')).toEqual([{ product_id: SOAP, ...reported }]);
-    expect(shop.rows('SELECT type, del_id, sync FROM deleted_tavo')).toEqual([{ type: 2, ...deletion }]);
-  });
+  ])(
+    'deletes an item with all that belongs to it, known to the cloud as $known at sync $sync',
+    async ({ known, sync, reported, deletion }) => {
+      const shop = openTestShop();
+      await shop.write({ kind: 'createItem', form: FULL });
+      const box = newest(shop);
+      await shop.write({
+        kind: 'updateItem',
+        id: SOAP,
+        form: { ...FULL, name: 'Soap', itemCode: 'soap', bom: [{ lineType: 'material', rawMaterialId: TEA }] },
+      });
+      shop.db.prepare('UPDATE products SET sync = ?, remote_id = ? WHERE id = ?').run(sync, known || null, SOAP);
+      await shop.write({ kind: 'deleteItem', id: SOAP });
+      for (const table of [
+        'warehouses_products',
+        'product_barcodes',
+        'product_bom_items',
+        'product_batches',
+        'product_serials',
+      ])
+        expect(shop.number(`SELECT count(*) FROM ${table} WHERE product_id = ?`, SOAP)).toBe(0);
+      expect((await readBack(shop, box))?.bom[0]).toMatchObject({ rawMaterialId: null, cost: 20 });
+      expect(shop.rows('SELECT product_id, remote_product_id, sync FROM product_deletes')).toEqual([
+        { product_id: SOAP, ...reported },
+      ]);
+      expect(shop.rows('SELECT type, del_id, sync FROM deleted_tavo')).toEqual([{ type: 2, ...deletion }]);
+    },
+  );
 });
 
 describe('stock', () => {
@@ -106,17 +191,34 @@ describe('stock', () => {
     ['is set by a form that doesn’t say what it showed', { stock: 7 }, 7],
     ['stays when the user left it alone', { stock: 100, stockWas: 100 }, 98],
     ['takes on what the user added', { stock: 110, stockWas: 100 }, 108],
-    ['stays when the batches were only looked at', { stock: 60, stockWas: 100, batches: batches(40, 20), batchesWas: batches(40, 20) }, 98],
-    ['takes on the change of a batch', { stock: 65, stockWas: 100, batches: batches(40, 25), batchesWas: batches(40, 20) }, 103],
+    [
+      'stays when the batches were only looked at',
+      { stock: 60, stockWas: 100, batches: batches(40, 20), batchesWas: batches(40, 20) },
+      98,
+    ],
+    [
+      'takes on the change of a batch',
+      { stock: 65, stockWas: 100, batches: batches(40, 25), batchesWas: batches(40, 20) },
+      103,
+    ],
     ['is set by a form that showed none, as of a service', { stock: 7, stockWas: null }, 7],
-    ['stays when it is first split into batches', { stock: 100, stockWas: 100, batches: batches(40, 60), batchesWas: [] }, 98],
+    [
+      'stays when it is first split into batches',
+      { stock: 100, stockWas: 100, batches: batches(40, 60), batchesWas: [] },
+      98,
+    ],
   ])('%s', async (_, form, left) => {
     const shop = openTestShop();
     shop.db.prepare('UPDATE warehouses_products SET quantity = 98 WHERE product_id = ?').run(SOAP);
     await shop.write({ kind: 'updateItem', id: SOAP, form: { name: 'Soap', itemCode: 'soap', ...form } });
     expect(shop.stock(SOAP)).toBe(left);
     expect(shop.number('SELECT quantity FROM products WHERE id = ?', SOAP)).toBe(left);
-    const record = { quantity: Math.abs(left - 98), type: left > 98 ? 'addition' : 'subtraction', note: 'Stock updated via item edit', reason: null };
+    const record = {
+      quantity: Math.abs(left - 98),
+      type: left > 98 ? 'addition' : 'subtraction',
+      note: 'Stock updated via item edit',
+      reason: null,
+    };
     expect(adjustments(shop)).toMatchObject(left === 98 ? [] : [record]);
   });
 
@@ -138,11 +240,20 @@ describe('stock', () => {
   it('is adjusted by hand with a reason', async () => {
     const shop = openTestShop();
     shop.db.prepare('UPDATE products SET quantity = 100 WHERE id = ?').run(SOAP);
-    expect(await shop.write({ kind: 'adjustStock', itemId: SOAP, delta: -104, reason: 'Broken' })).toEqual({ domains: ['items', 'adjustments'] });
+    expect(await shop.write({ kind: 'adjustStock', itemId: SOAP, delta: -104, reason: 'Broken' })).toEqual({
+      domains: ['items', 'adjustments'],
+    });
     expect(await shop.write({ kind: 'adjustStock', itemId: SOAP, delta: 0 })).toEqual({ domains: ['items'] });
     expect([shop.stock(SOAP), shop.number('SELECT quantity FROM products WHERE id = ?', SOAP)]).toEqual([-4, -4]);
     expect(adjustments(shop)).toEqual([
-      { quantity: 104, type: 'subtraction', note: 'Stock adjustment', reason: 'Broken', created_by: USER, reference_no: expect.stringMatching(/^ADJ-\d{13}$/) },
+      {
+        quantity: 104,
+        type: 'subtraction',
+        note: 'Stock adjustment',
+        reason: 'Broken',
+        created_by: USER,
+        reference_no: expect.stringMatching(/^ADJ-\d{13}$/),
+      },
     ]);
   });
 });

@@ -23,7 +23,10 @@ export const itemWrites: WriteHandlers<
     return { statements: buildItemUpdate(id, form, code, stored, createdBy), domains: ['items', 'adjustments'] };
   },
 
-  deleteItem: async ({ id }, { exec, createdBy }) => ({ statements: await buildItemDelete(exec, id, createdBy), domains: ['items'] }),
+  deleteItem: async ({ id }, { exec, createdBy }) => ({
+    statements: await buildItemDelete(exec, id, createdBy),
+    domains: ['items'],
+  }),
 
   async adjustStock({ itemId, delta, reason }, { exec, createdBy }) {
     await storedStock(exec, itemId);
@@ -38,7 +41,10 @@ export const itemWrites: WriteHandlers<
   setItemBrand: ({ itemId, brandId }) => editColumn(itemId, { brand: brandId ?? null }),
 };
 
-const editColumn = (itemId: number, values: { category_id: number | null } | { price: number } | { brand: number | null }) => ({
+const editColumn = (
+  itemId: number,
+  values: { category_id: number | null } | { price: number } | { brand: number | null },
+) => ({
   statements: [updateRow('products', itemId, { ...values, updated_at: new Date().toISOString() })],
   domains: ['items'] as const,
 });
@@ -55,7 +61,13 @@ function buildItemInsert(form: ItemInput, code: string, createdBy: number): SqlS
 }
 
 /** Rewrites an item from its form: what the form leaves out is cleared. */
-function buildItemUpdate(id: number, form: ItemInput, code: string, stored: StoredStock, createdBy: number): SqlStatement[] {
+function buildItemUpdate(
+  id: number,
+  form: ItemInput,
+  code: string,
+  stored: StoredStock,
+  createdBy: number,
+): SqlStatement[] {
   const quantity = isService(form) ? 0 : stockAfterEdit(form, stored.shown);
   return [
     updateRow('products', id, { ...itemColumns(form), code, quantity, updated_at: new Date().toISOString() }),
@@ -100,7 +112,9 @@ function assertMaterialsExist(exec: ErpExecutor, { bom = [] }: ItemInput): Promi
 export async function assertItemsExist(exec: ErpExecutor, itemIds: readonly number[], refusal: string): Promise<void> {
   const ids = [...new Set(itemIds)];
   if (ids.length === 0) return;
-  const found = await exec.query('SELECT id FROM products WHERE id IN (SELECT value FROM json_each(?))', [JSON.stringify(ids)]);
+  const found = await exec.query('SELECT id FROM products WHERE id IN (SELECT value FROM json_each(?))', [
+    JSON.stringify(ids),
+  ]);
   if (found.length < ids.length) throw new Error(refusal);
 }
 
@@ -138,7 +152,10 @@ const itemColumns = (form: ItemInput) => ({
   size: form.size || null,
 });
 
-/** An item's further barcodes, materials and costs, batches and serial numbers. Those without a code or number are left out. */
+/**
+ * An item's further barcodes, materials and costs, batches and serial numbers. Those without a code or number are left
+ * out.
+ */
 function itemLists(id: number | Computed, { altBarcodes, bom, batches, serials }: ItemInput): SqlStatement[] {
   const product_id = id;
   return [
@@ -149,7 +166,11 @@ function itemLists(id: number | Computed, { altBarcodes, bom, batches, serials }
         line_type: line.lineType,
         cost: num(line.cost),
         sort_order,
-        ...(line.lineType === 'material' && { raw_material_id: line.rawMaterialId, qty: line.qty, price_per_unit: line.pricePerUnit }),
+        ...(line.lineType === 'material' && {
+          raw_material_id: line.rawMaterialId,
+          qty: line.qty,
+          price_per_unit: line.pricePerUnit,
+        }),
         ...(line.lineType === 'cost' && { label: line.label || null }),
       }),
     ),
@@ -172,8 +193,8 @@ const clearItemLists = (id: number): SqlStatement[] =>
   }));
 
 /**
- * The stock that an edit leaves. Sales may have moved it since the form opened, so what the user changed there counts from
- * the stock as it is now. A form that showed no stock sets it.
+ * The stock that an edit leaves. Sales may have moved it since the form opened, so what the user changed there counts
+ * from the stock as it is now. A form that showed no stock sets it.
  */
 function stockAfterEdit({ stock, stockWas, batches, batchesWas }: ItemInput, now: number): number {
   if (stockWas === undefined || stockWas === null) return num(stock);
@@ -182,9 +203,13 @@ function stockAfterEdit({ stock, stockWas, batches, batchesWas }: ItemInput, now
   return now + (num(stock) - num(stockWas));
 }
 
-const totalOf = (batches: readonly Partial<BatchLine>[]): number => batches.reduce((total, batch) => total + num(batch.qty), 0);
+const totalOf = (batches: readonly Partial<BatchLine>[]): number =>
+  batches.reduce((total, batch) => total + num(batch.qty), 0);
 
-/** Deletions of items reach the cloud in a queue of their own, too. An item that the cloud accepted may have taken over its id there. */
+/**
+ * Deletions of items reach the cloud in a queue of their own, too. An item that the cloud accepted may have taken over
+ * its id there.
+ */
 const noteForProductPush = (id: number): SqlStatement => ({
   sql: `INSERT INTO product_deletes (type, product_id, remote_product_id, sync)
     SELECT 'delete', id, cloud_id, cloud_id IS NULL

@@ -11,7 +11,17 @@ async function borrow(shop: TestShop) {
     loanId,
     owed: () => shop.number('SELECT a_balance FROM accounts WHERE a_id = ?', loanId),
     async book(loanKind: 'disbursement' | 'payment' | 'charge', amount: number, settlementMethod?: 'cash' | 'bank') {
-      await shop.write({ kind: 'postLoanTxn', loanId, loanKind, txnType: 'T', amount, ref: 'R', date: '02/02/2025', settlementMethod, settlementAccountId: BANK });
+      await shop.write({
+        kind: 'postLoanTxn',
+        loanId,
+        loanKind,
+        txnType: 'T',
+        amount,
+        ref: 'R',
+        date: '02/02/2025',
+        settlementMethod,
+        settlementAccountId: BANK,
+      });
       return shop.number('SELECT max(id) FROM bank_go WHERE type = 0');
     },
   };
@@ -22,7 +32,13 @@ it('opens a loan with what was received, or with nothing', async () => {
   const { loanId, owed } = await borrow(shop);
   expect(owed()).toBe(900);
   expect(shop.rows('SELECT a_id, price, timestamp, type, notes FROM bank_go')).toEqual([
-    { a_id: loanId, price: 900, timestamp: '2025-02-01', type: 0, notes: '{"t":"Loan Received","r":"LN-1","k":"disbursement"}' },
+    {
+      a_id: loanId,
+      price: 900,
+      timestamp: '2025-02-01',
+      type: 0,
+      notes: '{"t":"Loan Received","r":"LN-1","k":"disbursement"}',
+    },
   ]);
   await shop.write({ kind: 'createLoanAccount', name: 'Bank', amount: 0, ref: 'LN-2' });
   expect(shop.number('SELECT count(*) FROM bank_go')).toBe(1);
@@ -38,9 +54,16 @@ it('moves the loan and the account that settles it, and takes both back', async 
   ];
   const now = () => [owed(), shop.cash(), shop.bank()];
   expect(now()).toEqual(steps[2]?.left);
-  expect(shop.rows('SELECT item_id, price FROM bank_go WHERE type = 1')).toEqual([{ item_id: steps[0]?.id, price: -250 }, { item_id: steps[1]?.id, price: 100 }]);
+  expect(shop.rows('SELECT item_id, price FROM bank_go WHERE type = 1')).toEqual([
+    { item_id: steps[0]?.id, price: -250 },
+    { item_id: steps[1]?.id, price: 100 },
+  ]);
 
-  for (const [id, left] of [[steps[2]?.id, steps[1]?.left], [steps[1]?.id, steps[0]?.left], [steps[0]?.id, [900, 0, 5000]]] as const) {
+  for (const [id, left] of [
+    [steps[2]?.id, steps[1]?.left],
+    [steps[1]?.id, steps[0]?.left],
+    [steps[0]?.id, [900, 0, 5000]],
+  ] as const) {
     await shop.write({ kind: 'removeLoanTxn', id: Number(id) });
     expect(now()).toEqual(left);
   }
@@ -63,9 +86,14 @@ it('keeps the money of a payment and of a loan entry with one number apart', asy
   const shop = openTestShop();
   const { book } = await borrow(shop);
   const id = await book('payment', 250, 'cash');
-  shop.db.prepare('INSERT INTO payments (id, reference_no, paid_by, amount, created_by, type) VALUES (?, ?, ?, 1, 1, ?)').run(id - 1, 'x', 'cash', 'in');
+  shop.db
+    .prepare('INSERT INTO payments (id, reference_no, paid_by, amount, created_by, type) VALUES (?, ?, ?, 1, 1, ?)')
+    .run(id - 1, 'x', 'cash', 'in');
   const sale = await shop.post(draftOf('sale-invoices', { total: 70, partyId: CUSTOMER }));
-  expect(shop.rows('SELECT price FROM bank_go WHERE type = 1 AND item_id = ?', id)).toEqual([{ price: -250 }, { price: 70 }]);
+  expect(shop.rows('SELECT price FROM bank_go WHERE type = 1 AND item_id = ?', id)).toEqual([
+    { price: -250 },
+    { price: 70 },
+  ]);
 
   await shop.write({ kind: 'removeLoanTxn', id });
   expect(shop.cash()).toBe(70);
@@ -78,9 +106,13 @@ it('keeps the money of a payment and of a loan entry with one number apart', asy
 it('refuses a loan that is gone and a closed date', async () => {
   const shop = openTestShop();
   const { loanId, book } = await borrow(shop);
-  await expect(shop.write({ kind: 'postLoanTxn', loanId: BANK, loanKind: 'payment', txnType: '', amount: 5, ref: '' })).rejects.toThrow('no longer exists');
+  await expect(
+    shop.write({ kind: 'postLoanTxn', loanId: BANK, loanKind: 'payment', txnType: '', amount: 5, ref: '' }),
+  ).rejects.toThrow('no longer exists');
   await shop.write({ kind: 'closeFiscalYear', periodStart: '01/01/2025', periodEnd: '02/02/2025' });
   await expect(book('payment', 5)).rejects.toThrow('closed financial year');
-  await expect(shop.write({ kind: 'removeLoanTxn', id: shop.number('SELECT id FROM bank_go WHERE a_id = ?', loanId) })).rejects.toThrow('closed financial year');
+  await expect(
+    shop.write({ kind: 'removeLoanTxn', id: shop.number('SELECT id FROM bank_go WHERE a_id = ?', loanId) }),
+  ).rejects.toThrow('closed financial year');
   await shop.write({ kind: 'postLoanTxn', loanId, loanKind: 'payment', txnType: '', amount: 5, ref: '' });
 });

@@ -7,12 +7,24 @@ import type { ErpWriteOp } from '../writeOp';
 import { todayIso } from './closedYear';
 import { DELETED_TAVO_TYPE, buildDeletedTavoRecord } from './deletions';
 import { MONEY_DOMAINS, type WriteHandlers } from './handler';
-import { ACCT_TOUCH, accountPaidBy, assertAccountExists, assertAmount, legsOf, moneyLegStatements, removeEntries, type MoneyAccount } from './moneyBook';
+import {
+  ACCT_TOUCH,
+  accountPaidBy,
+  assertAccountExists,
+  assertAmount,
+  legsOf,
+  moneyLegStatements,
+  removeEntries,
+  type MoneyAccount,
+} from './moneyBook';
 import { LAST_ROW_ID, insertRow } from './rowStatements';
 
 /** Writes of loans that the shop took. The balance of a loan account is what the shop still owes. */
 export const loanWrites: WriteHandlers<'createLoanAccount' | 'postLoanTxn' | 'removeLoanTxn'> = {
-  createLoanAccount: (op, { createdBy }) => ({ statements: buildCreateLoanAccount(op, createdBy), domains: ['loanAccounts', 'loanTxns'] }),
+  createLoanAccount: (op, { createdBy }) => ({
+    statements: buildCreateLoanAccount(op, createdBy),
+    domains: ['loanAccounts', 'loanTxns'],
+  }),
 
   async postLoanTxn(op, { exec, createdBy, assertOpen }) {
     const { loanId, loanKind, amount, date, settlementMethod, settlementAccountId } = op;
@@ -31,7 +43,10 @@ export const loanWrites: WriteHandlers<'createLoanAccount' | 'postLoanTxn' | 're
 
   async removeLoanTxn({ id }, { exec, createdBy, assertOpen }) {
     const domains = ['loanAccounts', 'loanTxns', ...MONEY_DOMAINS] as const;
-    const [entry] = await exec.query<Pick<Row<'bank_go'>, 'a_id' | 'timestamp'>>('SELECT a_id, timestamp FROM bank_go WHERE id = ?', [id]);
+    const [entry] = await exec.query<Pick<Row<'bank_go'>, 'a_id' | 'timestamp'>>(
+      'SELECT a_id, timestamp FROM bank_go WHERE id = ?',
+      [id],
+    );
     if (!entry) return { statements: [], domains };
     assertOpen(entry.timestamp?.slice(0, 10));
     return { statements: await buildRemoveLoanTxn(exec, id, entry.a_id, createdBy), domains };
@@ -39,7 +54,10 @@ export const loanWrites: WriteHandlers<'createLoanAccount' | 'postLoanTxn' | 're
 };
 
 /** Opens a loan account, with the amount received as its first entry. */
-function buildCreateLoanAccount({ name, amount, ref, date }: ErpWriteOp<'createLoanAccount'>, createdBy: number): SqlStatement[] {
+function buildCreateLoanAccount(
+  { name, amount, ref, date }: ErpWriteOp<'createLoanAccount'>,
+  createdBy: number,
+): SqlStatement[] {
   const account = { a_title: name, a_type: A_TYPE_LOAN };
   if (!(amount > 0)) return [insertRow('accounts', { ...account, a_balance: 0 })];
   return [
@@ -78,19 +96,31 @@ function buildPostLoanTxn(
 }
 
 /** Removes an entry of a loan with the money that it moved. */
-async function buildRemoveLoanTxn(exec: ErpExecutor, id: number, loanId: number | null, createdBy: number): Promise<SqlStatement[]> {
+async function buildRemoveLoanTxn(
+  exec: ErpExecutor,
+  id: number,
+  loanId: number | null,
+  createdBy: number,
+): Promise<SqlStatement[]> {
   const legs = await legsOf(exec, 'bank_go', [id]);
   const deletions = await Promise.all(
-    [id, ...legs.map((leg) => leg.id)].map((deleted) => buildDeletedTavoRecord(exec, DELETED_TAVO_TYPE.loanTxn, deleted, createdBy)),
+    [id, ...legs.map((leg) => leg.id)].map((deleted) =>
+      buildDeletedTavoRecord(exec, DELETED_TAVO_TYPE.loanTxn, deleted, createdBy),
+    ),
   );
-  return [{ sql: 'DELETE FROM bank_go WHERE id = ?', params: [id] }, reckonBalance(loanId), ...removeEntries(legs), ...deletions];
+  return [
+    { sql: 'DELETE FROM bank_go WHERE id = ?', params: [id] },
+    reckonBalance(loanId),
+    ...removeEntries(legs),
+    ...deletions,
+  ];
 }
 
 const entryTime = (date: string | undefined): string => displayDateToDb(date) || new Date().toISOString();
 
 /**
- * Stores what is owed by all entries of a loan, as the screens reckon it. Moving the stored balance would not do: a payment
- * of more than was owed only brought it to zero.
+ * Stores what is owed by all entries of a loan, as the screens reckon it. Moving the stored balance would not do: a
+ * payment of more than was owed only brought it to zero.
  */
 const reckonBalance = (loanId: number | null): SqlStatement => ({
   sql: `UPDATE accounts SET a_balance = max(0, (

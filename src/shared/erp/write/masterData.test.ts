@@ -6,23 +6,42 @@ const LONG_AGO = '2020-01-01T00:00:00.000Z';
 
 describe('categories and brands', () => {
   it.each([
-    { create: 'createCategory', update: 'updateCategory', remove: 'deleteCategory', table: 'categories', link: (categoryId: number): ErpWriteOp => ({ kind: 'setItemCategory', itemId: SOAP, categoryId }), column: 'category_id', type: 15 },
-    { create: 'createBrand', update: 'updateBrand', remove: 'deleteBrand', table: 'brands', link: (brandId: number): ErpWriteOp => ({ kind: 'setItemBrand', itemId: SOAP, brandId }), column: 'brand', type: 11 },
-  ] as const)('$remove takes it off its items, which are sent again', async ({ create, update, remove, table, link, column, type }) => {
-    const shop = openTestShop();
-    await shop.write({ kind: create, name: 'Acme' });
-    const id = shop.number(`SELECT max(id) FROM ${table}`);
-    await shop.write({ kind: update, id, name: 'ACME' });
-    expect(shop.rows(`SELECT name FROM ${table} WHERE id = ?`, id)).toEqual([{ name: 'ACME' }]);
+    {
+      create: 'createCategory',
+      update: 'updateCategory',
+      remove: 'deleteCategory',
+      table: 'categories',
+      link: (categoryId: number): ErpWriteOp => ({ kind: 'setItemCategory', itemId: SOAP, categoryId }),
+      column: 'category_id',
+      type: 15,
+    },
+    {
+      create: 'createBrand',
+      update: 'updateBrand',
+      remove: 'deleteBrand',
+      table: 'brands',
+      link: (brandId: number): ErpWriteOp => ({ kind: 'setItemBrand', itemId: SOAP, brandId }),
+      column: 'brand',
+      type: 11,
+    },
+  ] as const)(
+    '$remove takes it off its items, which are sent again',
+    async ({ create, update, remove, table, link, column, type }) => {
+      const shop = openTestShop();
+      await shop.write({ kind: create, name: 'Acme' });
+      const id = shop.number(`SELECT max(id) FROM ${table}`);
+      await shop.write({ kind: update, id, name: 'ACME' });
+      expect(shop.rows(`SELECT name FROM ${table} WHERE id = ?`, id)).toEqual([{ name: 'ACME' }]);
 
-    await shop.write(link(id));
-    shop.db.exec(`UPDATE products SET updated_at = '${LONG_AGO}'`);
-    const { domains } = await shop.write({ kind: remove, id });
-    expect(domains).toEqual([table, 'items']);
-    expect(shop.rows(`SELECT id FROM products WHERE ${column} IS NOT NULL`)).toEqual([]);
-    expect(shop.rows('SELECT id FROM products WHERE updated_at > ?', LONG_AGO)).toEqual([{ id: SOAP }]);
-    expect(shop.rows('SELECT del_id, type FROM deleted_tavo')).toEqual([{ del_id: id, type }]);
-  });
+      await shop.write(link(id));
+      shop.db.exec(`UPDATE products SET updated_at = '${LONG_AGO}'`);
+      const { domains } = await shop.write({ kind: remove, id });
+      expect(domains).toEqual([table, 'items']);
+      expect(shop.rows(`SELECT id FROM products WHERE ${column} IS NOT NULL`)).toEqual([]);
+      expect(shop.rows('SELECT id FROM products WHERE updated_at > ?', LONG_AGO)).toEqual([{ id: SOAP }]);
+      expect(shop.rows('SELECT del_id, type FROM deleted_tavo')).toEqual([{ del_id: id, type }]);
+    },
+  );
 
   it('refuses a second brand of one name, whatever the letter case', async () => {
     const shop = openTestShop();
@@ -42,11 +61,13 @@ describe('units', () => {
     await shop.write({ kind: 'createUnit', full: 'Crate', short: 'pc' });
     await shop.write({ kind: 'createUnit', full: 'Pack', short: 'pc' });
     const crate = shop.number("SELECT id FROM units WHERE name = 'Crate'");
-    for (const factor of [12, 10]) await shop.write({ kind: 'createUnitConversion', bigUnitId: crate, smallUnitId: PIECE, factor });
+    for (const factor of [12, 10])
+      await shop.write({ kind: 'createUnitConversion', bigUnitId: crate, smallUnitId: PIECE, factor });
     await shop.write({ kind: 'createUnitConversion', bigUnitId: PIECE, smallUnitId: crate, factor: 0.5 });
     await shop.write({ kind: 'updateUnit', id: crate, full: 'Big crate', short: 'crt' });
     expect(shop.rows('SELECT code, name FROM units WHERE id = ?', crate)).toEqual([{ code: 'crt', name: 'Big crate' }]);
-    const conversions = () => shop.rows('SELECT id, factor FROM unit_conversions WHERE ? IN (big_unit_id, small_unit_id) ORDER BY id', crate);
+    const conversions = () =>
+      shop.rows('SELECT id, factor FROM unit_conversions WHERE ? IN (big_unit_id, small_unit_id) ORDER BY id', crate);
     expect(conversions()).toMatchObject([{ factor: 12 }, { factor: 0.5 }]);
 
     const id = Number(conversions()[0]?.id);

@@ -18,15 +18,27 @@ export const masterDataWrites: WriteHandlers<
   | 'updateBrand'
   | 'deleteBrand'
 > = {
-  createCategory: ({ name }) => ({ statements: [insertRow('categories', { code: name, name })], domains: ['categories'] }),
-  updateCategory: ({ id, name }) => ({ statements: [updateRow('categories', id, { name, updated_at: now() })], domains: ['categories'] }),
+  createCategory: ({ name }) => ({
+    statements: [insertRow('categories', { code: name, name })],
+    domains: ['categories'],
+  }),
+  updateCategory: ({ id, name }) => ({
+    statements: [updateRow('categories', id, { name, updated_at: now() })],
+    domains: ['categories'],
+  }),
   deleteCategory: async ({ id }, { exec, createdBy }) => ({
     statements: [unlinkItems('category_id', id), ...(await deleteRecord(exec, 'category', id, createdBy))],
     domains: ['categories', 'items'],
   }),
 
-  createUnit: ({ full, short }) => ({ statements: [insertRow('units', { code: short, name: full, last_updated: now() })], domains: ['units'] }),
-  updateUnit: ({ id, full, short }) => ({ statements: [updateRow('units', id, { code: short, name: full, last_updated: now() })], domains: ['units'] }),
+  createUnit: ({ full, short }) => ({
+    statements: [insertRow('units', { code: short, name: full, last_updated: now() })],
+    domains: ['units'],
+  }),
+  updateUnit: ({ id, full, short }) => ({
+    statements: [updateRow('units', id, { code: short, name: full, last_updated: now() })],
+    domains: ['units'],
+  }),
 
   // The first factor given for two units stands: stock has been counted by it.
   createUnitConversion: ({ bigUnitId, smallUnitId, factor }) => ({

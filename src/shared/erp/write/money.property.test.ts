@@ -19,10 +19,19 @@ function opFor(shop: TestShop, loanId: number, { kind, amount, means, direction,
     return found[which % found.length];
   };
   const paid = { paymentMethod: means, bankAccountId: BANK };
-  const remove = (op: 'deleteExpense' | 'removeLoanTxn' | 'removeMoneyTxn', id: number | undefined): ErpWriteOp | null => (id ? { kind: op, id } : null);
+  const remove = (
+    op: 'deleteExpense' | 'removeLoanTxn' | 'removeMoneyTxn',
+    id: number | undefined,
+  ): ErpWriteOp | null => (id ? { kind: op, id } : null);
   const ops: (() => ErpWriteOp | null)[] = [
     () => ({ kind: 'postCashTxn', amount, direction, txnType: '', desc: '' }),
-    () => ({ kind: 'moneyTransfer', bankAccountId: BANK, direction: direction === 'in' ? 'bankToCash' : 'cashToBank', amount, date: '' }),
+    () => ({
+      kind: 'moneyTransfer',
+      bankAccountId: BANK,
+      direction: direction === 'in' ? 'bankToCash' : 'cashToBank',
+      amount,
+      date: '',
+    }),
     () => ({ kind: 'createExpense', form: { categoryId: 1, date: '', total: amount, ...paid } }),
     () => {
       const id = one('SELECT id FROM expenses');
@@ -33,7 +42,16 @@ function opFor(shop: TestShop, loanId: number, { kind, amount, means, direction,
       const id = one("SELECT id FROM payments WHERE note = 'status:open'");
       return id ? { kind: 'settleCheque', id, result: 'cleared', destination: means, bankAccountId: BANK } : null;
     },
-    () => ({ kind: 'postLoanTxn', loanId, loanKind: direction === 'in' ? 'disbursement' : 'payment', txnType: '', amount, ref: '', settlementMethod: means, settlementAccountId: BANK }),
+    () => ({
+      kind: 'postLoanTxn',
+      loanId,
+      loanKind: direction === 'in' ? 'disbursement' : 'payment',
+      txnType: '',
+      amount,
+      ref: '',
+      settlementMethod: means,
+      settlementAccountId: BANK,
+    }),
     () => remove('removeLoanTxn', one(LOAN_ENTRIES)),
     () => remove('deleteExpense', one('SELECT id FROM expenses')),
     () => remove('removeMoneyTxn', one(LONE_ENTRIES)),
@@ -48,7 +66,8 @@ it('keeps every account true to its entries, and as it began when all is removed
       await shop.write({ kind: 'createLoanAccount', name: 'Uncle', amount: 0, ref: '' });
       const loanId = shop.number("SELECT a_id FROM accounts WHERE a_type = 'loan'");
       const owed = () => shop.number('SELECT a_balance FROM accounts WHERE a_id = ?', loanId);
-      const entered = (account: string) => shop.number(`SELECT total(price) FROM bank_go JOIN accounts USING (a_id) WHERE a_type = '${account}'`);
+      const entered = (account: string) =>
+        shop.number(`SELECT total(price) FROM bank_go JOIN accounts USING (a_id) WHERE a_type = '${account}'`);
 
       for (const one of steps) {
         const op = opFor(shop, loanId, one);

@@ -8,7 +8,10 @@ import { Computed, insertRow, type RowValues } from './rowStatements';
 /** Where money moves: a bank account by its id, or cash in hand, whose account opens with the first entry in it. */
 export type MoneyAccount = number | 'cash';
 
-/** The account that a payment moves. Credit and cheques move none, and neither does a bank payment that names no account. */
+/**
+ * The account that a payment moves. Credit and cheques move none, and neither does a bank payment that names no
+ * account.
+ */
 export function accountPaidBy(method: PaymentMethod | undefined, bankAccountId?: number | null): MoneyAccount | null {
   if (method === 'cash') return 'cash';
   return method === 'bank' ? bankAccountId || null : null;
@@ -36,10 +39,16 @@ export interface MoneyEntry {
 }
 
 /** Books an entry that stands for itself. The two sides of a transfer share one `source`. */
-export const moneyEntryStatements = (entry: MoneyEntry, source: number | null = null): SqlStatement[] => book(entry, { source }, ACCT_TOUCH);
+export const moneyEntryStatements = (entry: MoneyEntry, source: number | null = null): SqlStatement[] =>
+  book(entry, { source }, ACCT_TOUCH);
 
 /** What moves money through entries of its own, called legs. `bank_go` stands for a settled loan entry. */
-const LEG_TYPE = { payments: MONEY_LEG_TYPE, bank_go: MONEY_LEG_TYPE, expenses: EXPENSE_LEG_TYPE, deposits: DEPOSIT_LEG_TYPE } as const;
+const LEG_TYPE = {
+  payments: MONEY_LEG_TYPE,
+  bank_go: MONEY_LEG_TYPE,
+  expenses: EXPENSE_LEG_TYPE,
+  deposits: DEPOSIT_LEG_TYPE,
+} as const;
 export type LegOwner = keyof typeof LEG_TYPE;
 
 /** Books the leg of one row: the given one, or the newest of its table, which the same write has just added. */
@@ -49,7 +58,11 @@ export function moneyLegStatements(owner: LegOwner, entry: MoneyEntry, ownerId?:
 }
 
 /** Takes back every leg of the given rows. */
-export async function reverseMoneyLegs(exec: ErpExecutor, owner: LegOwner, ownerIds: readonly number[]): Promise<SqlStatement[]> {
+export async function reverseMoneyLegs(
+  exec: ErpExecutor,
+  owner: LegOwner,
+  ownerIds: readonly number[],
+): Promise<SqlStatement[]> {
   return removeEntries(await legsOf(exec, owner, ownerIds), touchedBy(owner));
 }
 
@@ -61,11 +74,16 @@ export async function legsOf(exec: ErpExecutor, owner: LegOwner, ownerIds: reado
     [JSON.stringify(ownerIds), LEG_TYPE[owner]],
   );
   // A payment and a loan entry can have the same number.
-  return LEG_TYPE[owner] === MONEY_LEG_TYPE ? legs.filter((leg) => isLoanLeg(leg.notes) === (owner === 'bank_go')) : legs;
+  return LEG_TYPE[owner] === MONEY_LEG_TYPE
+    ? legs.filter((leg) => isLoanLeg(leg.notes) === (owner === 'bank_go'))
+    : legs;
 }
 
 /** Deletes entries and gives their money back to their accounts. */
-export function removeEntries(entries: readonly Pick<StoredEntry, 'id' | 'a_id' | 'price'>[], touch = ACCT_TOUCH): SqlStatement[] {
+export function removeEntries(
+  entries: readonly Pick<StoredEntry, 'id' | 'a_id' | 'price'>[],
+  touch = ACCT_TOUCH,
+): SqlStatement[] {
   return entries.flatMap((entry) => [
     moveBalance(entry.a_id, -(entry.price ?? 0), touch),
     { sql: 'DELETE FROM bank_go WHERE id = ?', params: [entry.id] },
@@ -76,7 +94,11 @@ export function removeEntries(entries: readonly Pick<StoredEntry, 'id' | 'a_id' 
 export const ACCT_TOUCH = ", updated_at = strftime('%Y-%m-%dT%H:%M:%fZ', 'now')";
 const touchedBy = (owner: LegOwner) => (owner === 'bank_go' ? ACCT_TOUCH : '');
 
-function book({ account, price, notes, createdBy }: MoneyEntry, belonging: RowValues<'bank_go'>, touch: string): SqlStatement[] {
+function book(
+  { account, price, notes, createdBy }: MoneyEntry,
+  belonging: RowValues<'bank_go'>,
+  touch: string,
+): SqlStatement[] {
   const entry = insertRow('bank_go', {
     a_id: account === 'cash' ? CASH_ACCOUNT : account,
     price,
@@ -97,5 +119,7 @@ const ensureCashAccount: SqlStatement = {
 
 function moveBalance(account: MoneyAccount | null, amount: number, touch: string): SqlStatement {
   const sql = `UPDATE accounts SET a_balance = a_balance + ?${touch} WHERE a_id = `;
-  return account === 'cash' ? { sql: `${sql}(${CASH_ACCOUNT.sql})`, params: [amount] } : { sql: `${sql}?`, params: [amount, account] };
+  return account === 'cash'
+    ? { sql: `${sql}(${CASH_ACCOUNT.sql})`, params: [amount] }
+    : { sql: `${sql}?`, params: [amount, account] };
 }

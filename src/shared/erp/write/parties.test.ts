@@ -3,17 +3,32 @@ import { USER, openTestShop } from './testShop';
 
 it('stores what the form says, and a name even when it says none', async () => {
   const shop = openTestShop();
-  await shop.write({ kind: 'createParty', form: { name: ' Dar ', phone: '+92300', gstin: 'NTN-7', openingBalance: '150.5', address: 'Mall Road' } });
+  await shop.write({
+    kind: 'createParty',
+    form: { name: ' Dar ', phone: '+92300', gstin: 'NTN-7', openingBalance: '150.5', address: 'Mall Road' },
+  });
   await shop.write({ kind: 'createParty', form: { name: '  ', gstin: '' } });
   expect(shop.rows('SELECT * FROM companies ORDER BY id DESC LIMIT 2').reverse()).toMatchObject([
-    { name: 'Dar', company: 'Dar', phone: '+92300', email: '', gst_no: 'NTN-7', opening_balance: 150.5, address: 'Mall Road', group_name: 'Combined', sync: 0 },
+    {
+      name: 'Dar',
+      company: 'Dar',
+      phone: '+92300',
+      email: '',
+      gst_no: 'NTN-7',
+      opening_balance: 150.5,
+      address: 'Mall Road',
+      group_name: 'Combined',
+      sync: 0,
+    },
     { name: 'New Party', phone: '', gst_no: null, opening_balance: 0, combine_group: 'Combined', customer_group_id: 3 },
   ]);
 });
 
 it('sends an edit of a party that the cloud knows, and reports its deletion by the id there', async () => {
   const shop = openTestShop();
-  const [party] = shop.rows(`INSERT INTO companies (name, company, group_name, last_updated, sync, remote_id) VALUES ('A', 'A', 'x', '2020-01-01T00:00:00.000Z', 1, 9876) RETURNING id`);
+  const [party] = shop.rows(
+    `INSERT INTO companies (name, company, group_name, last_updated, sync, remote_id) VALUES ('A', 'A', 'x', '2020-01-01T00:00:00.000Z', 1, 9876) RETURNING id`,
+  );
   const id = Number(party?.id);
   await shop.write({ kind: 'updateParty', id, form: { name: 'B' } });
   const [edited] = shop.rows('SELECT name, group_name, sync, last_updated FROM companies WHERE id = ?', id);

@@ -11,11 +11,13 @@ import { insertRow } from './rowStatements';
 export const ALLOCATION_TOLERANCE = 0.0001;
 
 /** Stores a payment that the shop received. */
-export const buildPaymentInsert = (draft: LedgerDraft, createdBy: number): SqlStatement[] => [depositInsert(draft, 0, null, createdBy)];
+export const buildPaymentInsert = (draft: LedgerDraft, createdBy: number): SqlStatement[] => [
+  depositInsert(draft, 0, null, createdBy),
+];
 
 /**
- * Stores a payment to a supplier and spreads it over the supplier's unpaid purchases, oldest first. `givenBack` names the
- * shares that an edited payment returns in the same write.
+ * Stores a payment to a supplier and spreads it over the supplier's unpaid purchases, oldest first. `givenBack` names
+ * the shares that an edited payment returns in the same write.
  */
 export async function buildPurchasePaymentInsert(
   exec: ErpExecutor,
@@ -31,11 +33,18 @@ export async function buildPurchasePaymentInsert(
     shares.push({ id, amt: share });
     left -= share;
   }
-  return [...shares.map(({ id, amt }) => raisePaid(id, amt)), depositInsert(draft, 1, encodePurchaseAllocations(shares), createdBy)];
+  return [
+    ...shares.map(({ id, amt }) => raisePaid(id, amt)),
+    depositInsert(draft, 1, encodePurchaseAllocations(shares), createdBy),
+  ];
 }
 
 /** Removes a payment in or out, with its money entry, and gives back what it had set against purchases. */
-export async function buildPaymentDelete(exec: ErpExecutor, { pk }: LedgerSource, createdBy: number): Promise<SqlStatement[]> {
+export async function buildPaymentDelete(
+  exec: ErpExecutor,
+  { pk }: LedgerSource,
+  createdBy: number,
+): Promise<SqlStatement[]> {
   return [
     ...(await reverseMoneyLegs(exec, 'deposits', [pk])),
     ...(await allocationsOfPayment(exec, pk)).map(({ id, amt }) => raisePaid(id, -amt)),
@@ -44,7 +53,9 @@ export async function buildPaymentDelete(exec: ErpExecutor, { pk }: LedgerSource
 }
 
 export async function allocationsOfPayment(exec: ErpExecutor, depositId: number): Promise<PurchaseAllocation[]> {
-  const [deposit] = await exec.query<Pick<Row<'deposits'>, 'note'>>('SELECT note FROM deposits WHERE id = ?', [depositId]);
+  const [deposit] = await exec.query<Pick<Row<'deposits'>, 'note'>>('SELECT note FROM deposits WHERE id = ?', [
+    depositId,
+  ]);
   return decodePurchaseAllocations(deposit?.note);
 }
 
@@ -60,7 +71,11 @@ const depositInsert = (draft: LedgerDraft, type: 0 | 1, note: string | null, cre
     type,
   });
 
-async function unpaidPurchases(exec: ErpExecutor, supplierId: number, givenBack: readonly PurchaseAllocation[]): Promise<{ id: number; due: number }[]> {
+async function unpaidPurchases(
+  exec: ErpExecutor,
+  supplierId: number,
+  givenBack: readonly PurchaseAllocation[],
+): Promise<{ id: number; due: number }[]> {
   if (supplierId === 0) return [];
   const purchases = await exec.query<Pick<Row<'purchases'>, 'id' | 'grand_total' | 'paid'>>(
     'SELECT id, grand_total, paid FROM purchases WHERE supplier_id = ? ORDER BY date, id',

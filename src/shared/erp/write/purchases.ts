@@ -9,7 +9,14 @@ import { documentAmounts, productAsItIs } from './documentRows';
 import { legsOf } from './moneyBook';
 import { ALLOCATION_TOLERANCE } from './payments';
 import { Computed, insertRow } from './rowStatements';
-import { needsPaymentRow, paymentsOf, removePayments, settlementOf, type Settlement, type StoredPayment } from './settlement';
+import {
+  needsPaymentRow,
+  paymentsOf,
+  removePayments,
+  settlementOf,
+  type Settlement,
+  type StoredPayment,
+} from './settlement';
 import { moveStockOfLines, undoStockMoves, type CountedLine } from './stock';
 
 /** How a purchase is paid. */
@@ -82,8 +89,14 @@ export async function buildPurchaseInsert(
 }
 
 /** Removes a purchase bill or return with everything that it moved. Payments to the supplier keep their note of it. */
-export async function buildPurchaseDelete(exec: ErpExecutor, { pk }: LedgerSource, createdBy: number): Promise<SqlStatement[]> {
-  const [purchase] = await exec.query<Pick<Row<'purchases'>, 'status'>>('SELECT status FROM purchases WHERE id = ?', [pk]);
+export async function buildPurchaseDelete(
+  exec: ErpExecutor,
+  { pk }: LedgerSource,
+  createdBy: number,
+): Promise<SqlStatement[]> {
+  const [purchase] = await exec.query<Pick<Row<'purchases'>, 'status'>>('SELECT status FROM purchases WHERE id = ?', [
+    pk,
+  ]);
   const lines = await exec.query<CountedLine>(
     'SELECT product_id AS itemId, quantity AS qty, product_unit_id AS unitId FROM purchase_items WHERE purchase_id = ?',
     [pk],
@@ -98,16 +111,24 @@ export async function buildPurchaseDelete(exec: ErpExecutor, { pk }: LedgerSourc
 }
 
 /** A new purchase is paid by what the draft says alone. */
-export const paymentsOfNewPurchase = (draft: LedgerDraft): PurchasePayments => ({ settlement: settlementOf(draft), allocated: 0, allocations: [] });
+export const paymentsOfNewPurchase = (draft: LedgerDraft): PurchasePayments => ({
+  settlement: settlementOf(draft),
+  allocated: 0,
+  allocations: [],
+});
 
 /** Stands for an edited purchase in its payments' shares until it is stored and has its new id. */
 const THIS_PURCHASE = 0;
 
 /**
- * How an edited purchase is paid. Payments to the supplier keep their shares in it as far as the new total has room, and only
- * the rest of what the draft calls paid is paid with the purchase itself.
+ * How an edited purchase is paid. Payments to the supplier keep their shares in it as far as the new total has room,
+ * and only the rest of what the draft calls paid is paid with the purchase itself.
  */
-export async function paymentsOfEditedPurchase(exec: ErpExecutor, draft: LedgerDraft, replaced: number): Promise<PurchasePayments> {
+export async function paymentsOfEditedPurchase(
+  exec: ErpExecutor,
+  draft: LedgerDraft,
+  replaced: number,
+): Promise<PurchasePayments> {
   const supplierPayments = await supplierPaymentsFor(exec, replaced);
   const ownPayments = await paymentsOf(exec, { table: 'purchases', pk: replaced });
   const asDrafted = settlementOf(draft);
@@ -115,8 +136,10 @@ export async function paymentsOfEditedPurchase(exec: ErpExecutor, draft: LedgerD
   // What was paid back on a return reads back without the shares.
   const sharesInDraft = draft.docKey === 'purchase-return' ? 0 : sum(supplierPayments.map((payment) => payment.share));
   let paid = openBalance(asDrafted.paid, sharesInDraft);
-  // A total that shrank below what was paid takes from the shares first: money that changed hands did so, whatever the total.
-  if (asDrafted.paid >= draft.total) paid = Math.max(paid, Math.min(draft.total, sum(ownPayments.map((payment) => payment.amount))));
+  // A total that shrank below what was paid takes from the shares first: money that changed hands did so, whatever the
+  // total.
+  if (asDrafted.paid >= draft.total)
+    paid = Math.max(paid, Math.min(draft.total, sum(ownPayments.map((payment) => payment.amount))));
 
   let room = draft.total - paid;
   const allocations = supplierPayments.map(({ depositId, supplierId, share, others }) => {

@@ -7,7 +7,12 @@ import { Computed, insertRow, updateRow } from './rowStatements';
 
 /** Stores an estimate, sale order, delivery challan or purchase order. */
 export function buildQuoteInsert(draft: NonLedgerDraft, partyName: string): SqlStatement[] {
-  const quote = { ...header(draft, partyName), biller_id: DEFAULT_BILLER_ID, biller: '', warehouse_id: DEFAULT_WAREHOUSE_ID };
+  const quote = {
+    ...header(draft, partyName),
+    biller_id: DEFAULT_BILLER_ID,
+    biller: '',
+    warehouse_id: DEFAULT_WAREHOUSE_ID,
+  };
   const quoteId = new Computed('SELECT id FROM quotes WHERE reference_no = ?', [draft.ref]);
   return [insertRow('quotes', quote), ...lines(draft.items, quoteId)];
 }

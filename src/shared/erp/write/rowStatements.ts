@@ -2,8 +2,8 @@ import type { SqlParams, SqlStatement, SqlValue } from '../../db/executor';
 import type { ColumnName, Row, TableName } from '../../db/rows';
 
 /**
- * A value that the database works out while it writes the row, such as the id of a row written just before. It is a class
- * so that nothing that arrives as data, in a write's fields, can pass for one.
+ * A value that the database works out while it writes the row, such as the id of a row written just before. It is a
+ * class so that nothing that arrives as data, in a write's fields, can pass for one.
  */
 export class Computed {
   constructor(
@@ -26,7 +26,10 @@ export function insertRow<T extends TableName>(table: T, values: RowValues<T>): 
 /** Sets the given columns of one row. */
 export function updateRow<T extends TableName>(table: T, id: number, values: RowValues<T>): SqlStatement {
   const { columns, places, params } = assignments(values);
-  return { sql: `UPDATE ${table} SET ${columns.map((column, i) => `${column} = ${places[i]}`).join(', ')} WHERE id = ?`, params: [...params, id] };
+  return {
+    sql: `UPDATE ${table} SET ${columns.map((column, i) => `${column} = ${places[i]}`).join(', ')} WHERE id = ?`,
+    params: [...params, id],
+  };
 }
 
 function assignments(values: object) {

@@ -9,9 +9,15 @@ import { needsPaymentRow, removePayments, settlementOf } from './settlement';
 import { moveStockOfLines, undoStockMoves, type CountedLine } from './stock';
 
 /** Where a sale stands with the tax authority. */
-export type TaxAuthorityReport = Pick<Row<'sales'>, 'tax_authority_status' | 'tax_authority_invoice_no' | 'tax_authority_error'>;
+export type TaxAuthorityReport = Pick<
+  Row<'sales'>,
+  'tax_authority_status' | 'tax_authority_invoice_no' | 'tax_authority_error'
+>;
 
-/** The report of a stored sale, which an edit keeps: the authority knows the sale by it. None when there is nothing to report. */
+/**
+ * The report of a stored sale, which an edit keeps: the authority knows the sale by it. None when there is nothing to
+ * report.
+ */
 export async function reportOfSale(exec: ErpExecutor, saleId: number): Promise<TaxAuthorityReport | undefined> {
   const [report] = await exec.query<TaxAuthorityReport>(
     `SELECT tax_authority_status, tax_authority_invoice_no, tax_authority_error FROM sales WHERE id = ? AND tax_authority_status <> 'not_applicable'`,
@@ -20,7 +26,10 @@ export async function reportOfSale(exec: ErpExecutor, saleId: number): Promise<T
   return report;
 }
 
-/** Stores a sale, a sale return or, with `performa`, a proforma, which moves no stock. Its payment, if any, is inserted last. */
+/**
+ * Stores a sale, a sale return or, with `performa`, a proforma, which moves no stock. Its payment, if any, is inserted
+ * last.
+ */
 export async function buildSaleInsert(
   exec: ErpExecutor,
   draft: LedgerDraft,
@@ -92,8 +101,14 @@ const saleLine = (line: LedgerLine) => ({
 });
 
 /** Removes a sale, sale return or proforma with everything that it moved. */
-export async function buildSaleDelete(exec: ErpExecutor, { pk }: LedgerSource, createdBy: number): Promise<SqlStatement[]> {
-  const [sale] = await exec.query<Pick<Row<'sales'>, 'sale_status'>>('SELECT sale_status FROM sales WHERE id = ?', [pk]);
+export async function buildSaleDelete(
+  exec: ErpExecutor,
+  { pk }: LedgerSource,
+  createdBy: number,
+): Promise<SqlStatement[]> {
+  const [sale] = await exec.query<Pick<Row<'sales'>, 'sale_status'>>('SELECT sale_status FROM sales WHERE id = ?', [
+    pk,
+  ]);
   const status = str(sale?.sale_status).toLowerCase();
   const isProforma = status === SALE_STATUS.proforma;
   const isReturn = status === SALE_STATUS.return;

@@ -21,7 +21,8 @@ export const settlementOf = (draft: LedgerDraft): Settlement => ({
 const isPayment = (docKey: LedgerDocKey): boolean => docKey === 'payment-in' || docKey === 'payment-out';
 
 /** Whether a payment is kept with the document. One of nothing remembers the bank account that was chosen. */
-export const needsPaymentRow = ({ paid, method, account }: Settlement): boolean => paid > 0 || (method === 'bank' && account !== null);
+export const needsPaymentRow = ({ paid, method, account }: Settlement): boolean =>
+  paid > 0 || (method === 'bank' && account !== null);
 
 /** 1 where a document brings money in, -1 where it takes money out. Any other kind moves none. */
 const MONEY_LEG_SIGN: Partial<Record<string, 1 | -1>> = {
@@ -34,11 +35,20 @@ const MONEY_LEG_SIGN: Partial<Record<string, 1 | -1>> = {
 } satisfies Record<LedgerDocKey, 1 | -1>;
 
 /** The money entry of a document whose payment the same write has just stored. */
-export function buildDocumentMoneyLeg({ docKey, type, ref }: LedgerDraft, settlement: Settlement, createdBy: number): SqlStatement[] {
+export function buildDocumentMoneyLeg(
+  { docKey, type, ref }: LedgerDraft,
+  settlement: Settlement,
+  createdBy: number,
+): SqlStatement[] {
   const { paid, account } = settlement;
   const sign = MONEY_LEG_SIGN[docKey];
   if (!sign || account === null || !needsPaymentRow(settlement)) return [];
-  return moneyLegStatements(isPayment(docKey) ? 'deposits' : 'payments', { account, price: sign * paid, notes: { t: type, r: ref }, createdBy });
+  return moneyLegStatements(isPayment(docKey) ? 'deposits' : 'payments', {
+    account,
+    price: sign * paid,
+    notes: { t: type, r: ref },
+    createdBy,
+  });
 }
 
 /** A document that payments are made with. */

@@ -4,7 +4,10 @@ import type { LedgerDraft, LedgerLine } from '../documents';
 import type { UnitConversionRow } from '../items';
 import { DEFAULT_WAREHOUSE_ID } from '../values';
 
-/** Books a quantity of an item into stock (`sign` 1) or out of it (-1). That leaves no stock below zero, unless the shop allows it. */
+/**
+ * Books a quantity of an item into stock (`sign` 1) or out of it (-1). That leaves no stock below zero, unless the shop
+ * allows it.
+ */
 export function moveStock(itemId: number, baseQty: number, sign: 1 | -1, allowNegativeStock = false): SqlStatement[] {
   const sum = 'quantity + ?';
   return [
@@ -23,8 +26,8 @@ export function moveStock(itemId: number, baseQty: number, sign: 1 | -1, allowNe
 }
 
 /**
- * Moves the stock of a document's lines. Each item's lines count together: an edit first takes the old document back, which
- * may lead below zero, and stopping at zero before the item's last line would make up stock.
+ * Moves the stock of a document's lines. Each item's lines count together: an edit first takes the old document back,
+ * which may lead below zero, and stopping at zero before the item's last line would make up stock.
  */
 export async function moveStockOfLines(
   exec: ErpExecutor,
@@ -37,8 +40,15 @@ export async function moveStockOfLines(
   return [...moved].flatMap(([itemId, baseQty]) => moveStock(itemId, baseQty, sign, allowNegativeStock));
 }
 
-/** Undoes what `moveStock` booked for each line, converted with the units as they are now, even when that leads below zero. */
-export async function undoStockMoves(exec: ErpExecutor, lines: readonly CountedLine[], sign: 1 | -1): Promise<SqlStatement[]> {
+/**
+ * Undoes what `moveStock` booked for each line, converted with the units as they are now, even when that leads below
+ * zero.
+ */
+export async function undoStockMoves(
+  exec: ErpExecutor,
+  lines: readonly CountedLine[],
+  sign: 1 | -1,
+): Promise<SqlStatement[]> {
   const baseQtys = await resolveBaseUnitQtys(exec, lines);
   return lines.map((line, i) => ({
     sql: `UPDATE warehouses_products SET quantity = quantity - ? WHERE ${OF_ITEM}`,
@@ -59,7 +69,9 @@ async function resolveBaseUnitQtys(exec: ErpExecutor, lines: readonly CountedLin
         FROM products WHERE unit IS NOT NULL AND id IN (SELECT value FROM json_each(?))`,
       [JSON.stringify(itemIds)],
     ),
-    exec.query<UnitConversionRow>('SELECT id, big_unit_id AS bigUnitId, small_unit_id AS smallUnitId, factor FROM unit_conversions'),
+    exec.query<UnitConversionRow>(
+      'SELECT id, big_unit_id AS bigUnitId, small_unit_id AS smallUnitId, factor FROM unit_conversions',
+    ),
   ]);
   const byId = new Map(items.map((item) => [item.id, item]));
   return lines.map((line) => line.qty * unitFactor(byId.get(line.itemId), line.unitId, conversions));

@@ -37,7 +37,13 @@ export function openTestShop() {
     INSERT INTO accounts (a_id, a_title, a_balance, a_type) VALUES (${BANK}, 'Habib', 5000, 'bank');
   `);
   const rows = (sql: string, ...params: SqlValue[]) => db.prepare<SqlValue[], Values>(sql).all(...params);
-  const number = (sql: string, ...params: SqlValue[]) => Number(db.prepare(sql).pluck().get(...params) ?? 0);
+  const number = (sql: string, ...params: SqlValue[]) =>
+    Number(
+      db
+        .prepare(sql)
+        .pluck()
+        .get(...params) ?? 0,
+    );
   return {
     db,
     exec,
@@ -54,7 +60,13 @@ export function openTestShop() {
       return { table, pk: number(`SELECT max(id) FROM ${table}`) };
     },
     /** Every row of every table, for comparing what was with what is. */
-    everything: () => Object.fromEntries(rows("SELECT name FROM sqlite_master WHERE type = 'table'").map(({ name }) => [name, rows(`SELECT * FROM "${name}"`)])),
+    everything: () =>
+      Object.fromEntries(
+        rows("SELECT name FROM sqlite_master WHERE type = 'table'").map(({ name }) => [
+          name,
+          rows(`SELECT * FROM "${name}"`),
+        ]),
+      ),
   };
 }
 

@@ -42,7 +42,8 @@ export class EscPosEncoder {
   /** Text that is too long goes on in the next line. */
   line(text = '', { align = 'left', ...style }: TextStyle = {}): void {
     this.lacksLetters ||= isBeyondCodePage437(text);
-    for (const line of wrap(text, this.columns)) this.write(align === 'left' ? line : pad(line, this.columns, align).trimEnd(), style);
+    for (const line of wrap(text, this.columns))
+      this.write(align === 'left' ? line : pad(line, this.columns, align).trimEnd(), style);
   }
 
   rule(): void {
@@ -54,12 +55,19 @@ export class EscPosEncoder {
     this.lacksLetters ||= cells.some(({ text }) => isBeyondCodePage437(text));
     const wrapped = cells.map(({ text, width }) => wrap(text, width));
     for (let index = 0; index < Math.max(...wrapped.map((lines) => lines.length)); index++) {
-      this.write(cells.map(({ width, align }, cell) => pad(wrapped[cell]?.[index] ?? '', width, align)).join(''), style);
+      this.write(
+        cells.map(({ width, align }, cell) => pad(wrapped[cell]?.[index] ?? '', width, align)).join(''),
+        style,
+      );
     }
   }
 
   image({ width, height, bits }: Raster, align: Align): void {
-    this.parts.push([ESC, 0x61, JUSTIFY[align], GS, 0x76, 0x30, 0, ...lowByteFirst(width / 8), ...lowByteFirst(height)], bits, [ESC, 0x61, JUSTIFY.left]);
+    this.parts.push(
+      [ESC, 0x61, JUSTIFY[align], GS, 0x76, 0x30, 0, ...lowByteFirst(width / 8), ...lowByteFirst(height)],
+      bits,
+      [ESC, 0x61, JUSTIFY.left],
+    );
   }
 
   /** Cuts below the last line. */

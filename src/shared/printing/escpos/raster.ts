@@ -38,8 +38,9 @@ export function inBlackAndWhite(picture: Picture, width: number, height: number)
 }
 
 /**
- * The picture in pieces that go one below the other. Small printers have no room for more. A piece begins where a line of
- * text begins or ends, and is only as wide as what is drawn on it, because slow cables take their time over white paper.
+ * The picture in pieces that go one below the other. Small printers have no room for more. A piece begins where a line
+ * of text begins or ends, and is only as wide as what is drawn on it, because slow cables take their time over white
+ * paper.
  */
 export function bandsOf({ width, height, bits }: Raster): Raster[] {
   const rows = Array.from({ length: height }, (_, row) => bits.subarray((row * width) / 8, ((row + 1) * width) / 8));
@@ -48,7 +49,11 @@ export function bandsOf({ width, height, bits }: Raster): Raster[] {
   for (let top = 0, end = 0; top < height; top = end) {
     while (end < height && end - top < BAND_HEIGHT && (drawn[end] === 0) === (drawn[top] === 0)) end++;
     const bytes = Math.max(1, ...drawn.slice(top, end));
-    bands.push({ width: bytes * 8, height: end - top, bits: Uint8Array.from(rows.slice(top, end).flatMap((row) => [...row.subarray(0, bytes)])) });
+    bands.push({
+      width: bytes * 8,
+      height: end - top,
+      bits: Uint8Array.from(rows.slice(top, end).flatMap((row) => [...row.subarray(0, bytes)])),
+    });
   }
   return bands;
 }

@@ -16,8 +16,19 @@ interface Case {
   loadImage?: (source: string) => Promise<Picture>;
   drawReceipt?: DrawReceipt;
 }
-const bytesOf = ({ settings = {}, doc = {}, images = {}, copyLabel, loadImage = () => Promise.reject(new Error('gone')), drawReceipt = () => Promise.reject(new Error('Not drawn here')) }: Case): Promise<Uint8Array> =>
-  buildReceiptEscPosBytes({ ...sampleDoc(), ...doc }, { copyLabel }, { settings: mergeIn(structuredClone<ScreenSettings>(DEFAULTS), settings), images, loadImage, drawReceipt });
+const bytesOf = ({
+  settings = {},
+  doc = {},
+  images = {},
+  copyLabel,
+  loadImage = () => Promise.reject(new Error('gone')),
+  drawReceipt = () => Promise.reject(new Error('Not drawn here')),
+}: Case): Promise<Uint8Array> =>
+  buildReceiptEscPosBytes(
+    { ...sampleDoc(), ...doc },
+    { copyLabel },
+    { settings: mergeIn(structuredClone<ScreenSettings>(DEFAULTS), settings), images, loadImage, drawReceipt },
+  );
 const print = async (input: Case): Promise<string[]> => printed(await bytesOf(input)).paper;
 
 const item = (name: string, price = 1, qty = 1): PrintDocItem => ({
@@ -31,7 +42,13 @@ test('a receipt reads from top to bottom', async () => {
     doc: { title: 'Sale Invoice', partyName: 'Café Ali', partyGstin: '77', notes: 'Deliver by noon' },
     settings: {
       checks: { pr_companyTin: true, pr_partyGstin: true, pr_fSignature: true, pr_autoCut: false },
-      vals: { companyName: 'Corner Shop', companyPhone: '0300 1112233', companyAddress: '12 Canal Road\nLahore', companyEmail: 'a@shop.pk', companyTin: '123' },
+      vals: {
+        companyName: 'Corner Shop',
+        companyPhone: '0300 1112233',
+        companyAddress: '12 Canal Road\nLahore',
+        companyEmail: 'a@shop.pk',
+        companyTin: '123',
+      },
     },
   });
   expect(paper.join('\n')).toMatchInlineSnapshot(`
@@ -118,14 +135,20 @@ test.each([
   ['9', 48],
 ])('a roll of size %s takes %i characters a line', async (pageSize, columns) => {
   const long = 'A very long name of a thing that nobody would ever buy '.repeat(3).trim();
-  const paper = await print({ settings: { print: { pageSize: pageSize as '2' }, vals: { terms: long } }, doc: { notes: long, items: [item(long, 123456789.5)] } });
+  const paper = await print({
+    settings: { print: { pageSize: pageSize as '2' }, vals: { terms: long } },
+    doc: { notes: long, items: [item(long, 123456789.5)] },
+  });
   const widths = paper.filter((line) => line !== '✂').map((line) => line.replace(/^[*/]+|[*/]+$/g, '').length);
   expect(Math.max(...widths)).toBe(columns);
   expect(paper).toContain('─'.repeat(columns));
 });
 
 test('a long name goes on below in its own column, and a long amount stays in one piece', async () => {
-  const paper = await print({ doc: { items: [item('Basmati rice extra long grain, 5 kg bag', 123456789.5)] }, settings: { checks: { pr_mrp: false } } });
+  const paper = await print({
+    doc: { items: [item('Basmati rice extra long grain, 5 kg bag', 123456789.5)] },
+    settings: { checks: { pr_mrp: false } },
+  });
   const first = paper.findIndex((line) => line.includes('Basmati'));
   expect(paper.slice(first, first + 3)).toEqual([
     '*1. Basmati rice extra  12,34,56,789.50*',
@@ -143,10 +166,15 @@ test.each([
   expect((await print({ doc: { partyName } })).join('\n')).toContain(`*Bill To:*\n*${expected}*\n─`);
 });
 
-const picture = (width: number, height: number, dot: (x: number, y: number) => number[] = () => [0, 0, 0, 255]): Picture => ({
+const picture = (
+  width: number,
+  height: number,
+  dot: (x: number, y: number) => number[] = () => [0, 0, 0, 255],
+): Picture => ({
   width,
   height,
-  scaledTo: (columns, rows) => Array.from({ length: columns * rows }, (_, at) => dot(at % columns, Math.floor(at / columns))).flat(),
+  scaledTo: (columns, rows) =>
+    Array.from({ length: columns * rows }, (_, at) => dot(at % columns, Math.floor(at / columns))).flat(),
 });
 
 describe('a receipt that the printer has no letters for', () => {
@@ -166,7 +194,9 @@ describe('a receipt that the printer has no letters for', () => {
     const { paper, pictures } = printed(bytes);
     expect(paper.slice(-6)).toEqual(['', '', '', '', '', '✂']);
     expect(pictures.flat().map((row) => row.padEnd(456, '0'))).toEqual(
-      Array.from({ length: 200 }, (_, y) => Array.from({ length: 456 }, (_x, x) => (dots(x, y)[3] ? '1' : '0')).join('')),
+      Array.from({ length: 200 }, (_, y) =>
+        Array.from({ length: 456 }, (_x, x) => (dots(x, y)[3] ? '1' : '0')).join(''),
+      ),
     );
     expect(Math.max(...pictures.map((piece) => piece.length * 57))).toBeLessThan(4096);
     expect(bytes.length).toBeLessThan((200 * 57) / 3);
@@ -187,20 +217,43 @@ describe('pictures', () => {
     ['4', '[280 × 56 center]', '[192 × 40 right]'],
     ['custom', '[288 × 56 center]', '[200 × 40 right]'],
   ] as const)('keep their proportions on a roll of size %s', async (pageSize, logo, signature) => {
-    const paper = await print({ settings: { ...settings, print: { pageSize } }, images, loadImage: async () => picture(1000, 200) });
+    const paper = await print({
+      settings: { ...settings, print: { pageSize } },
+      images,
+      loadImage: async () => picture(1000, 200),
+    });
     expect(paper[0]).toBe(logo);
     expect(paper.slice(-10, -7)).toEqual(['', signature, expect.stringMatching(/^\* +Authorized Signatory\*$/)]);
   });
 
   test('are black where they are dark on white paper', async () => {
-    const colours = [[0, 0, 0, 255], [255, 255, 255, 255], [0, 0, 0, 0], [0, 0, 0, 100], [0, 0, 0, 200], [255, 0, 0, 255], [0, 255, 0, 255], [0, 0, 255, 255]];
-    const bytes = await bytesOf({ images, loadImage: async () => picture(192, 8, (x, y) => (y === 7 ? [0, 0, 0, 255] : (colours[x % 8] ?? []))), settings: { print: { pageSize: '2' } } });
+    const colours = [
+      [0, 0, 0, 255],
+      [255, 255, 255, 255],
+      [0, 0, 0, 0],
+      [0, 0, 0, 100],
+      [0, 0, 0, 200],
+      [255, 0, 0, 255],
+      [0, 255, 0, 255],
+      [0, 0, 255, 255],
+    ];
+    const bytes = await bytesOf({
+      images,
+      loadImage: async () => picture(192, 8, (x, y) => (y === 7 ? [0, 0, 0, 255] : (colours[x % 8] ?? []))),
+      settings: { print: { pageSize: '2' } },
+    });
     const [logo = []] = printed(bytes).pictures;
     expect(logo).toEqual([...Array<string>(7).fill('10001101'.repeat(24)), '1'.repeat(192)]);
   });
 
   test("that can't be loaded or drawn are left out", async () => {
-    const broken: Picture = { width: 1, height: 1, scaledTo: () => { throw new Error('tainted'); } };
+    const broken: Picture = {
+      width: 1,
+      height: 1,
+      scaledTo: () => {
+        throw new Error('tainted');
+      },
+    };
     const without = await print({ settings });
     expect(await print({ settings, images })).toEqual(without);
     expect(await print({ settings, images, loadImage: async () => broken })).toEqual(without);

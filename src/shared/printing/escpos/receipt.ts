@@ -20,7 +20,11 @@ interface Sources {
 }
 
 /** The document as a receipt printer understands it: as text, or as a picture when the printer lacks letters for it. */
-export async function buildReceiptEscPosBytes(doc: PrintDoc, opts: { copyLabel?: string }, { settings, images, loadImage, drawReceipt }: Sources): Promise<Uint8Array> {
+export async function buildReceiptEscPosBytes(
+  doc: PrintDoc,
+  opts: { copyLabel?: string },
+  { settings, images, loadImage, drawReceipt }: Sources,
+): Promise<Uint8Array> {
   const columns = COLUMNS[settings.print.pageSize] ?? COLUMNS.custom;
   const model = build(settings, doc, images, opts);
   const text = await asText(model, columns, loadImage);
@@ -93,10 +97,16 @@ async function asText(model: PrintModel, columns: number, loadImage: LoadImage):
   return receipt;
 }
 
-const appendLogo = (receipt: EscPosEncoder, url: string, loadImage: LoadImage): Promise<void> => appendPicture(receipt, url, loadImage, 0.5, 'center');
-const appendSignature = (receipt: EscPosEncoder, url: string, loadImage: LoadImage): Promise<void> => appendPicture(receipt, url, loadImage, 0.35, 'right');
+const appendLogo = (receipt: EscPosEncoder, url: string, loadImage: LoadImage): Promise<void> =>
+  appendPicture(receipt, url, loadImage, 0.5, 'center');
+const appendSignature = (receipt: EscPosEncoder, url: string, loadImage: LoadImage): Promise<void> =>
+  appendPicture(receipt, url, loadImage, 0.35, 'right');
 
-async function appendTaxProof(receipt: EscPosEncoder, { taxAuthorityType, taxQrDataUrl, taxInvoiceNo }: PrintModel, loadImage: LoadImage): Promise<void> {
+async function appendTaxProof(
+  receipt: EscPosEncoder,
+  { taxAuthorityType, taxQrDataUrl, taxInvoiceNo }: PrintModel,
+  loadImage: LoadImage,
+): Promise<void> {
   const centred = { bold: true, align: 'center' } as const;
   receipt.rule();
   receipt.line(`Verified by ${taxAuthorityType}`, centred);
@@ -105,7 +115,13 @@ async function appendTaxProof(receipt: EscPosEncoder, { taxAuthorityType, taxQrD
 }
 
 /** A receipt without its picture is better than none. */
-async function appendPicture(receipt: EscPosEncoder, url: string, loadImage: LoadImage, share: number, align: Align): Promise<void> {
+async function appendPicture(
+  receipt: EscPosEncoder,
+  url: string,
+  loadImage: LoadImage,
+  share: number,
+  align: Align,
+): Promise<void> {
   let raster: Raster;
   try {
     raster = toRaster(await loadImage(url), receipt.columns, share);
@@ -115,7 +131,10 @@ async function appendPicture(receipt: EscPosEncoder, url: string, loadImage: Loa
   receipt.image(raster, align);
 }
 
-/** An amount that is wider than its column takes room from the text beside it: broken in two, it would read as another one. */
+/**
+ * An amount that is wider than its column takes room from the text beside it: broken in two, it would read as another
+ * one.
+ */
 function inTwo(columns: number, left: string, right: string): Cell[] {
   const longest = Math.max(...right.split(' ').map((word) => word.length));
   const width = Math.min(longest > RIGHT_COL_WIDTH ? longest + 1 : RIGHT_COL_WIDTH, columns - RIGHT_COL_WIDTH);

@@ -34,7 +34,11 @@ export function printed(bytes: Uint8Array): { paper: string[]; pictures: string[
     else if (is(0x1d, 0x76, 0x30, 0)) {
       const [width, height] = [word(), word()];
       paper.push(`[${width * 8} × ${height} ${align}]`);
-      pictures.push(Array.from({ length: height }, () => Array.from({ length: width }, () => next().toString(2).padStart(8, '0')).join('')));
+      pictures.push(
+        Array.from({ length: height }, () =>
+          Array.from({ length: width }, () => next().toString(2).padStart(8, '0')).join(''),
+        ),
+      );
     } else if (is(0x1d, 0x56, 0)) paper.push('✂');
     else {
       const byte = next();
