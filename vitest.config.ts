@@ -7,9 +7,11 @@ const retry = process.env.CI ? 2 : 0;
 const expect = { poll: { timeout: 20_000 } };
 
 export default defineConfig({
+  resolve: { tsconfigPaths: true },
   test: {
     projects: [
       {
+        extends: true,
         test: {
           name: 'unit',
           include: ['src/**/*.test.ts', 'renderer/src/**/*.test.{ts,tsx}'],
@@ -21,6 +23,7 @@ export default defineConfig({
       },
       {
         // The built program, driven through a real browser.
+        extends: true,
         test: {
           name: 'browser',
           retry,

@@ -1,5 +1,5 @@
-import type { ErpDelta } from '../src/shared/erp/delta';
-import { BOOK_COLUMNS } from '../src/shared/erp/read/columns';
+import type { ErpDelta } from '#shared/erp/delta';
+import { BOOK_COLUMNS } from '#shared/erp/read/columns';
 import {
   ensureHydrated,
   getItemById,

@@ -1,8 +1,8 @@
-import type { HostApi } from '../src/bridge/channels';
-import type { Caller } from '../src/bridge/server';
-import { openTestDatabase } from '../src/main/db/testDatabase';
-import { ErpService } from '../src/main/erp/erpService';
-import type { ErpDelta } from '../src/shared/erp/delta';
+import type { HostApi } from '#bridge/channels';
+import type { Caller } from '#bridge/server';
+import { openTestDatabase } from '#main/db/testDatabase';
+import { ErpService } from '#main/erp/erpService';
+import type { ErpDelta } from '#shared/erp/delta';
 import { fillShop, type ShopSize } from './shop';
 
 const page: Caller = { id: 'till', windowId: undefined, push() {}, onGone() {} };

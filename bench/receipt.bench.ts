@@ -2,6 +2,12 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import packaged from '@sparticuz/chromium';
+import { findBrowser } from '#platform/browser';
+import { openPages } from '#platform/pages';
+import { sampleDoc, type PrintDoc } from '#shared/printing/document';
+import { buildReceiptEscPosBytes } from '#shared/printing/escpos/receipt';
+import { printPage } from '#shared/printing/printPage';
+import { DEFAULTS } from '#shared/settings/defaults';
 import {
   ensureHydrated,
   getItemById,
@@ -10,12 +16,6 @@ import {
   postLedgerTxnAction,
   resetAndRehydrate,
 } from '../renderer/src/data';
-import { findBrowser } from '../src/platform/browser';
-import { openPages } from '../src/platform/pages';
-import { sampleDoc, type PrintDoc } from '../src/shared/printing/document';
-import { buildReceiptEscPosBytes } from '../src/shared/printing/escpos/receipt';
-import { printPage } from '../src/shared/printing/printPage';
-import { DEFAULTS } from '../src/shared/settings/defaults';
 import { median, type Benchmark } from './benchmark';
 import { openShop } from './openShop';
 import { LARGE, SMALL, type ShopSize } from './shop';

@@ -1,10 +1,10 @@
+import { noBooks } from '#shared/erp/books';
+import type { LedgerTxnRow } from '#shared/erp/documents';
+import type { ItemRow } from '#shared/erp/items';
+import type { PartyRow } from '#shared/erp/parties';
 import { applyHydration, bump } from '../renderer/src/data';
 import { testItem, testParty } from '../renderer/src/data/testRows';
 import { searchEverything } from '../renderer/src/search/searchEverything';
-import { noBooks } from '../src/shared/erp/books';
-import type { LedgerTxnRow } from '../src/shared/erp/documents';
-import type { ItemRow } from '../src/shared/erp/items';
-import type { PartyRow } from '../src/shared/erp/parties';
 import { medianTime, type Benchmark } from './benchmark';
 
 const FRAME_MS = 1000 / 60;

@@ -1,8 +1,8 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { openConnection } from '../src/main/db/connection';
-import { closeDatabase, databasePath, initDatabase } from '../src/main/db/database';
+import { openConnection } from '#main/db/connection';
+import { closeDatabase, databasePath, initDatabase } from '#main/db/database';
 import { median, medianTime, type Benchmark } from './benchmark';
 
 const log = { info() {}, warn: console.warn };

@@ -5,7 +5,7 @@ import { pathToFileURL } from 'node:url';
 import { ROOT, ensureInstalled, runTool } from './install.mjs';
 
 const STAMP = join(ROOT, 'dist', '.built');
-const SOURCES = ['src', 'renderer', 'package.json', 'vite.config.ts', 'scripts/build.mjs'];
+const SOURCES = ['src', 'renderer', 'package.json', 'tsconfig.json', 'vite.config.ts', 'scripts/build.mjs'];
 
 const modified = (path) => {
   const stat = statSync(path, { throwIfNoEntry: false });

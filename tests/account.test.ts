@@ -3,8 +3,8 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
-import { findBrowser } from '../src/platform/browser';
-import { openTestDisplay } from '../src/platform/testDisplay';
+import { findBrowser } from '#platform/browser';
+import { openTestDisplay } from '#platform/testDisplay';
 import { OWNER, passWelcome, startProgram, verifyShop, type Program } from './program';
 import { noteShownTexts } from './shownTexts';
 

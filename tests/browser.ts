@@ -4,7 +4,7 @@ import { basename, dirname, join } from 'node:path';
 import { chromium, type Browser } from 'playwright-core';
 import react from '@vitejs/plugin-react';
 import { build, preview, type InlineConfig, type PreviewOptions } from 'vite';
-import { findBrowser as findInstalled } from '../src/platform/browser';
+import { findBrowser as findInstalled } from '#platform/browser';
 
 /** The browser to test with: `CHROME_PATH`, else an installed one, else the headless one that comes as a package. */
 export async function findBrowser(): Promise<{ executablePath: string; args: string[] }> {
@@ -41,6 +41,7 @@ export async function servePage(
     root: dirname(html),
     logLevel: 'error',
     plugins: [react()],
+    resolve: { tsconfigPaths: true },
     define,
     build: {
       outDir: folder,

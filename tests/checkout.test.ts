@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { DEFAULTS } from '../src/shared/settings/defaults';
+import { DEFAULTS } from '#shared/settings/defaults';
 import { registerShop, startProgram, type Program } from './program';
 import { SEARCH_BOX, cartOf, scan } from './till';
 

@@ -4,9 +4,9 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
-import { findBrowser as findInstalled } from '../src/platform/browser';
-import { findProgram } from '../src/platform/programs';
-import { openTestDisplay } from '../src/platform/testDisplay';
+import { findBrowser as findInstalled } from '#platform/browser';
+import { findProgram } from '#platform/programs';
+import { openTestDisplay } from '#platform/testDisplay';
 import { passWelcome, registerShop, startProgram, type Program } from './program';
 
 const canShow =

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { printed } from '../src/shared/printing/escpos/testPrinter';
+import { printed } from '#shared/printing/escpos/testPrinter';
 import { registerShop, startProgram, type Program } from './program';
 import { SEARCH_BOX } from './till';
 

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { PACKAGE, startTestFeed, type TestFeed } from '../src/main/updates/testFeed';
+import { PACKAGE, startTestFeed, type TestFeed } from '#main/updates/testFeed';
 import { registerShop, startProgram, type Program } from './program';
 import { SEARCH_BOX, cartOf } from './till';
 

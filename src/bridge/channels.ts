@@ -1,22 +1,22 @@
-import type { BackupEntry, BackupKind, HostBackupSettings } from '../shared/backup/backups';
-import type { DeviceInfo } from '../shared/deployment/deployment';
-import type { ErpDelta } from '../shared/erp/delta';
-import type { ErpWriteOp } from '../shared/erp/writeOp';
-import type { StoredImageRef } from '../shared/images/storedImageRef';
-import type { PageOptions, PrinterInput, RegistryPrinter, SystemPrinter } from '../shared/printing/printers';
-import type { Reminder, ReminderInput } from '../shared/reminders/reminder';
-import type { SettingsPatch } from '../shared/settings/merge';
-import type { HostSettings } from '../shared/settings/settings';
-import type { ShortcutBinding } from '../shared/shortcuts/shortcuts';
+import type { BackupEntry, BackupKind, HostBackupSettings } from '#shared/backup/backups';
+import type { DeviceInfo } from '#shared/deployment/deployment';
+import type { ErpDelta } from '#shared/erp/delta';
+import type { ErpWriteOp } from '#shared/erp/writeOp';
+import type { StoredImageRef } from '#shared/images/storedImageRef';
+import type { PageOptions, PrinterInput, RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
+import type { Reminder, ReminderInput } from '#shared/reminders/reminder';
+import type { SettingsPatch } from '#shared/settings/merge';
+import type { HostSettings } from '#shared/settings/settings';
+import type { ShortcutBinding } from '#shared/shortcuts/shortcuts';
 import type {
   CustomRoleInput,
   SharedUserInput,
   SharedUserRosterEntry,
   SyncSession,
   SyncStatus,
-} from '../shared/sync/status';
-import type { AutoUpdateStatus, VersionInfo } from '../shared/updates/status';
-import type { AnalyticsStatus, FlushResult } from '../shared/usage/status';
+} from '#shared/sync/status';
+import type { AutoUpdateStatus, VersionInfo } from '#shared/updates/status';
+import type { AnalyticsStatus, FlushResult } from '#shared/usage/status';
 
 /**
  * Every channel between the pages and the host. The page's client, the host's handler map and the check that

@@ -1,4 +1,4 @@
-import { isPlainObject } from '../shared/settings/merge';
+import { isPlainObject } from '#shared/settings/merge';
 import type { CloudStore } from './store';
 
 /** The account that a call's token belongs to. */

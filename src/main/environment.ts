@@ -1,4 +1,4 @@
-import type { Deployment } from '../shared/deployment/deployment';
+import type { Deployment } from '#shared/deployment/deployment';
 import type { BuildKind } from './updates/updates';
 
 /** What whoever deploys the program sets. Everything may be left out. */

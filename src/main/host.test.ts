@@ -2,9 +2,9 @@ import { chmod, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { CHANNELS, areaOf } from '../bridge/channels';
-import { BridgeServer } from '../bridge/server';
-import { dialogs } from '../platform/dialogs';
+import { CHANNELS, areaOf } from '#bridge/channels';
+import { BridgeServer } from '#bridge/server';
+import { dialogs } from '#platform/dialogs';
 import { closeDatabase, databasePath, initDatabase } from './db/database';
 import { startHost } from './host';
 

@@ -1,5 +1,5 @@
-import { dialogs } from '../platform/dialogs';
-import { beginLife } from '../platform/lifecycle';
+import { dialogs } from '#platform/dialogs';
+import { beginLife } from '#platform/lifecycle';
 import { dataFolderOf } from './dataFolder';
 import { explain } from './failures';
 import { startHost } from './host';

@@ -1,10 +1,10 @@
-import type { BridgeServer, Caller } from '../bridge/server';
-import { dialogs } from '../platform/dialogs';
-import type { Notification } from '../platform/notifications';
-import type { Pages } from '../platform/pages';
-import type { Secrets } from '../platform/secrets';
-import type { AppWindows } from '../platform/windows';
-import type { Deployment } from '../shared/deployment/deployment';
+import type { BridgeServer, Caller } from '#bridge/server';
+import { dialogs } from '#platform/dialogs';
+import type { Notification } from '#platform/notifications';
+import type { Pages } from '#platform/pages';
+import type { Secrets } from '#platform/secrets';
+import type { AppWindows } from '#platform/windows';
+import type { Deployment } from '#shared/deployment/deployment';
 import { registerAccountIpc } from './account/account';
 import { registerBluetoothIpc } from './bluetooth/bluetooth';
 import { systemClock } from './clock/clock';

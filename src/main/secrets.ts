@@ -1,6 +1,6 @@
-import type { BridgeServer } from '../bridge/server';
-import type { Secrets } from '../platform/secrets';
-import { isSettingsSecret } from '../shared/settings/secrets';
+import type { BridgeServer } from '#bridge/server';
+import type { Secrets } from '#platform/secrets';
+import { isSettingsSecret } from '#shared/settings/secrets';
 
 /** The secrets that belong to the screens. Those of the host's own services never reach a page. */
 const isScreenSecret = (name: string): boolean => name.startsWith('account.') || isSettingsSecret(name);

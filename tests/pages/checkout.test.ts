@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
-import { EGGS, SOAP, TEA } from '../../src/shared/erp/write/testShop';
+import { EGGS, SOAP, TEA } from '#shared/erp/write/testShop';
 import { servePage, type ServedPage } from '../browser';
 import { SEARCH_BOX, cartOf, scan as scanInto } from '../till';
 import { openTillPage, type TillOptions } from './tillPage';

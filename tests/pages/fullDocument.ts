@@ -1,6 +1,6 @@
-import { sampleDoc, type PrintDoc } from '../../src/shared/printing/document';
-import { DEFAULTS } from '../../src/shared/settings/defaults';
-import type { ScreenSettings } from '../../src/shared/settings/settings';
+import { sampleDoc, type PrintDoc } from '#shared/printing/document';
+import { DEFAULTS } from '#shared/settings/defaults';
+import type { ScreenSettings } from '#shared/settings/settings';
 
 const NAMES = ['باسمتی چاول 5 کلو', `Extraordinarily long name with ${'Supercalifragilistic'.repeat(4)} in it`, 'Tea'];
 

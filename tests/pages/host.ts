@@ -1,4 +1,4 @@
-import type { HostApi } from '../../src/bridge/channels';
+import type { HostApi } from '#bridge/channels';
 
 type Area = Record<string, (...args: never[]) => unknown>;
 

@@ -2,12 +2,12 @@ import { build as bundle } from 'esbuild';
 import type { Browser, Page } from 'playwright-core';
 import qrcode from 'qrcode';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { sampleDoc, type PrintDoc } from '../../src/shared/printing/document';
-import { printPage } from '../../src/shared/printing/printPage';
-import type { PrintImages } from '../../src/shared/printing/printModel';
-import { REG_PAGES, REG_THEMES, TH_MM, TH_THEMES } from '../../src/shared/printing/themes';
-import { DEFAULTS } from '../../src/shared/settings/defaults';
-import type { ScreenSettings } from '../../src/shared/settings/settings';
+import { sampleDoc, type PrintDoc } from '#shared/printing/document';
+import type { PrintImages } from '#shared/printing/printModel';
+import { printPage } from '#shared/printing/printPage';
+import { REG_PAGES, REG_THEMES, TH_MM, TH_THEMES } from '#shared/printing/themes';
+import { DEFAULTS } from '#shared/settings/defaults';
+import type { ScreenSettings } from '#shared/settings/settings';
 import { launchBrowser } from '../browser';
 import { everythingOn, fullDoc } from './fullDocument';
 

@@ -1,9 +1,9 @@
 import { build } from 'esbuild';
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { printed } from '../../src/shared/printing/escpos/testPrinter';
-import type { PrintDoc } from '../../src/shared/printing/document';
-import type { PrintImages } from '../../src/shared/printing/printModel';
+import type { PrintDoc } from '#shared/printing/document';
+import { printed } from '#shared/printing/escpos/testPrinter';
+import type { PrintImages } from '#shared/printing/printModel';
 import { launchBrowser } from '../browser';
 import { scanQrCode } from '../scanner';
 

@@ -1,10 +1,10 @@
 // The whole program in a page, over a host that only plays its part. The address says who is signed in and how it
 // looks: `shell.html?rights={"sale":{"view":true}}&theme=dark&language=ur`.
 import { createRoot } from 'react-dom/client';
+import type { ErpDelta } from '#shared/erp/delta';
+import { DEFAULT_SHORTCUTS } from '#shared/shortcuts/shortcuts';
 import { startAccount } from '../../renderer/src/account';
 import { testParty } from '../../renderer/src/data/testRows';
-import type { ErpDelta } from '../../src/shared/erp/delta';
-import { DEFAULT_SHORTCUTS } from '../../src/shared/shortcuts/shortcuts';
 import { playHost } from './host';
 
 const address = new URLSearchParams(location.search);

@@ -3,8 +3,8 @@ import type { AddressInfo } from 'node:net';
 import { UnsecuredJWT } from 'jose';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
-import { startCloud, type Cloud, type Trouble } from '../../src/cloud/server';
-import { passThrough } from '../../src/main/door/passThrough';
+import { startCloud, type Cloud, type Trouble } from '#cloud/server';
+import { passThrough } from '#main/door/passThrough';
 import { servePage, type ServedPage } from '../browser';
 import { noteShownTexts } from '../shownTexts';
 

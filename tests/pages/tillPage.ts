@@ -1,8 +1,8 @@
 import type { Browser, Page } from 'playwright-core';
-import type { Caller } from '../../src/bridge/server';
-import { ErpService } from '../../src/main/erp/erpService';
-import { openTestShop } from '../../src/shared/erp/write/testShop';
-import type { ErpWriteOp } from '../../src/shared/erp/writeOp';
+import type { Caller } from '#bridge/server';
+import { ErpService } from '#main/erp/erpService';
+import { openTestShop } from '#shared/erp/write/testShop';
+import type { ErpWriteOp } from '#shared/erp/writeOp';
 
 const caller: Caller = { id: 'till', windowId: undefined, push() {}, onGone() {} };
 

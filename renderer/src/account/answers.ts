@@ -1,6 +1,6 @@
 import { z } from 'zod';
-import type { PermissionGrid } from '../../../src/shared/permissions/permissions';
-import { isPlainObject } from '../../../src/shared/settings/merge';
+import type { PermissionGrid } from '#shared/permissions/permissions';
+import { isPlainObject } from '#shared/settings/merge';
 import { NONSENSE, type AnswerSchema } from './client';
 
 // The page may run no code that is made from text, which would be zod's quicker way.

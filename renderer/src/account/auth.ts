@@ -1,4 +1,4 @@
-import type { OnboardingSettings } from '../../../src/shared/settings/settings';
+import type { OnboardingSettings } from '#shared/settings/settings';
 import { resetAndRehydrate } from '../data';
 import { notify } from '../kit/notify';
 import { reasonOf } from '../kit/runAction';

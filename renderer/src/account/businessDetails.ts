@@ -1,5 +1,5 @@
+import type { SettingsVals } from '#shared/settings/settings';
 import { getSettings, setSettings } from '../settings/settingsStore';
-import type { SettingsVals } from '../../../src/shared/settings/settings';
 import type { Registration } from './accountCalls';
 import { isOthersDevice } from './dataOwner';
 import {

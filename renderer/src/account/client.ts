@@ -1,6 +1,6 @@
-import { SERVICES, UNREACHED_HEADER } from '../../../src/bridge/services';
-import type { Deployment } from '../../../src/shared/deployment/deployment';
-import { isPlainObject } from '../../../src/shared/settings/merge';
+import { SERVICES, UNREACHED_HEADER } from '#bridge/services';
+import type { Deployment } from '#shared/deployment/deployment';
+import { isPlainObject } from '#shared/settings/merge';
 
 /** The cloud service's address without a slash at its end, and its key. Both are known once `startAccount` has run. */
 export let API_BASE_URL = '';

@@ -1,4 +1,4 @@
-import { isPlainObject } from '../../../src/shared/settings/merge';
+import { isPlainObject } from '#shared/settings/merge';
 import { setWriter } from '../data/erpRepository';
 import { openVault, type SecretVault } from '../settings/vault';
 import { whenNoSaleIsOpen } from '../updates/activeSale';

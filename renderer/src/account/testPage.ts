@@ -1,13 +1,13 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { vi } from 'vitest';
-import type { HostApi } from '../../../src/bridge/channels';
-import { startCloud, type Cloud } from '../../../src/cloud/server';
-import { passThrough } from '../../../src/main/door/passThrough';
-import type { ErpDelta } from '../../../src/shared/erp/delta';
-import { HOST_DEFAULTS } from '../../../src/shared/settings/defaults';
-import { mergeIn } from '../../../src/shared/settings/merge';
-import type { HostSettings } from '../../../src/shared/settings/settings';
+import type { HostApi } from '#bridge/channels';
+import { startCloud, type Cloud } from '#cloud/server';
+import { passThrough } from '#main/door/passThrough';
+import type { ErpDelta } from '#shared/erp/delta';
+import { HOST_DEFAULTS } from '#shared/settings/defaults';
+import { mergeIn } from '#shared/settings/merge';
+import type { HostSettings } from '#shared/settings/settings';
 
 /**
  * A computer with the program on it: what the host keeps, the page's own storage, and a cloud service behind a real

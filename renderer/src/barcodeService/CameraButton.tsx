@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { Button, Dialog, DialogSurface, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
 import { BarcodeScannerRegular } from '@fluentui/react-icons';
-import { createCameraScan } from '.';
 import { ReturnFocus, notify, useOpener } from '../kit';
+import { createCameraScan } from './index';
 
 const useStyles = makeStyles({
   overlay: {

@@ -1,4 +1,4 @@
-import type { ItemRow } from '../../../src/shared/erp/items';
+import type { ItemRow } from '#shared/erp/items';
 
 type Item = ItemRow | null | undefined;
 

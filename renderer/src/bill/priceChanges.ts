@@ -1,6 +1,6 @@
-import { num } from '../../../src/shared/erp/values';
+import { num } from '#shared/erp/values';
+import { baseUnitsInOne, type EntryRow } from '#shared/rules/billRows';
 import { getItemById } from '../data';
-import { baseUnitsInOne, type EntryRow } from '../../../src/shared/rules/billRows';
 
 /** A typed price that differs from the item's sale price. Both are for one base unit. */
 export interface PriceChange {

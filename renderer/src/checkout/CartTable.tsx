@@ -1,6 +1,6 @@
 import { memo, useEffect, useRef, type KeyboardEvent, type ReactNode } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import type { ScreenSettings } from '../../../src/shared/settings/settings';
+import type { ScreenSettings } from '#shared/settings/settings';
 import { useSettings } from '../settings/settingsStore';
 import {
   AmountCell,

@@ -1,7 +1,7 @@
 import { useMemo, type Ref } from 'react';
 import { Button, Dropdown, Field, Input, Option, Tooltip, makeStyles } from '@fluentui/react-components';
 import { SettingsRegular } from '@fluentui/react-icons';
-import { sanitizePosPhoneInput } from '../../../src/shared/phone/phone';
+import { sanitizePosPhoneInput } from '#shared/phone/phone';
 import { BANK_ACCOUNTS, PARTIES, useErpVersion, type PartyRow as Party } from '../data';
 import { AddOption } from './AddOption';
 import { ADD_BANK, ADD_PARTY, type SalePaymentMethod } from './core';

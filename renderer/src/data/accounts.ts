@@ -1,11 +1,5 @@
-import type {
-  BankAccountRow,
-  ChequeRow,
-  ExpenseCategoryRow,
-  FiscalYearClose,
-  LoanAccountRow,
-} from '../../../src/shared/erp/money';
-import { netOf } from '../../../src/shared/rules/balances';
+import type { BankAccountRow, ChequeRow, ExpenseCategoryRow, FiscalYearClose, LoanAccountRow } from '#shared/erp/money';
+import { netOf } from '#shared/rules/balances';
 import type { Id } from './lists';
 import {
   BANK_ACCOUNTS,

@@ -1,10 +1,10 @@
-import type { LedgerDraft, LedgerSource, LedgerTxnRow, NonLedgerDraft } from '../../../src/shared/erp/documents';
-import type { ItemInput } from '../../../src/shared/erp/items';
-import type { ChequeStatus, ExpenseForm, LoanKind, MoneyDirection } from '../../../src/shared/erp/money';
-import type { PartyForm } from '../../../src/shared/erp/parties';
-import type { ErpWriteOp } from '../../../src/shared/erp/writeOp';
-import { DOC_KINDS } from '../../../src/shared/rules/documentKinds';
-import { nextRef } from '../../../src/shared/rules/numbering';
+import type { LedgerDraft, LedgerSource, LedgerTxnRow, NonLedgerDraft } from '#shared/erp/documents';
+import type { ItemInput } from '#shared/erp/items';
+import type { ChequeStatus, ExpenseForm, LoanKind, MoneyDirection } from '#shared/erp/money';
+import type { PartyForm } from '#shared/erp/parties';
+import type { ErpWriteOp } from '#shared/erp/writeOp';
+import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { nextRef } from '#shared/rules/numbering';
 import { CHEQUES, EXPENSE_TXNS, LOAN_TXNS, SAMPLE_TXNS, txnsByRef } from './mirror';
 import { runWrite } from './store';
 

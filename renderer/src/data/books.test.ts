@@ -1,14 +1,14 @@
 import { expect, it, vi } from 'vitest';
-import type { HostApi } from '../../../src/bridge/channels';
-import type { Caller } from '../../../src/bridge/server';
-import { openTestDatabase } from '../../../src/main/db/testDatabase';
-import { ErpService } from '../../../src/main/erp/erpService';
-import type { ErpDelta } from '../../../src/shared/erp/delta';
-import type { LedgerDocKey } from '../../../src/shared/erp/documents';
-import { FAILING } from '../../../src/shared/erp/write/testShop';
-import type { ErpWriteKind } from '../../../src/shared/erp/writeOp';
+import type { HostApi } from '#bridge/channels';
+import type { Caller } from '#bridge/server';
+import { openTestDatabase } from '#main/db/testDatabase';
+import { ErpService } from '#main/erp/erpService';
+import type { ErpDelta } from '#shared/erp/delta';
+import type { LedgerDocKey } from '#shared/erp/documents';
+import { FAILING } from '#shared/erp/write/testShop';
+import type { ErpWriteKind } from '#shared/erp/writeOp';
 
-type Data = typeof import('.');
+type Data = typeof import('./index');
 
 /** The books as a page's mirror holds them. */
 const booksOf = (data: Data) =>
@@ -60,7 +60,7 @@ function startShop() {
       },
     };
     vi.resetModules();
-    const data: Data = await import('.');
+    const data: Data = await import('./index');
     /** Lets the page work. All pages of this test share one place for their api. */
     const run = <T>(work: (data: Data) => T): T => {
       globalThis.api = { erp } as unknown as HostApi;

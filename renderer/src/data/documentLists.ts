@@ -1,12 +1,6 @@
-import type {
-  DocKey,
-  LedgerDocKey,
-  LedgerTxnRow,
-  NonLedgerDocKey,
-  NonLedgerDocRow,
-} from '../../../src/shared/erp/documents';
-import type { PaymentMethod } from '../../../src/shared/erp/money';
-import { DOC_KINDS, type DocKind } from '../../../src/shared/rules/documentKinds';
+import type { DocKey, LedgerDocKey, LedgerTxnRow, NonLedgerDocKey, NonLedgerDocRow } from '#shared/erp/documents';
+import type { PaymentMethod } from '#shared/erp/money';
+import { DOC_KINDS, type DocKind } from '#shared/rules/documentKinds';
 import type { GridColumn } from '../kit/gridModel';
 import { getNonLedgerDocs } from './documents';
 import { txnsByKind } from './mirror';

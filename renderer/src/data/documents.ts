@@ -6,9 +6,9 @@ import {
   type LedgerTxnRow,
   type NonLedgerDocKey,
   type NonLedgerDocRow,
-} from '../../../src/shared/erp/documents';
-import { DOC_KINDS } from '../../../src/shared/rules/documentKinds';
-import { formatReference, largestNumber } from '../../../src/shared/rules/numbering';
+} from '#shared/erp/documents';
+import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { formatReference, largestNumber } from '#shared/rules/numbering';
 import { getSettings } from '../settings/settingsStore';
 import { NON_LEDGER_DOCS, REFERENCES, SAMPLE_TXNS, txnsByKind, txnsByRef } from './mirror';
 

@@ -1,6 +1,6 @@
-import type { HostApi } from '../../../src/bridge/channels';
-import type { ErpDelta } from '../../../src/shared/erp/delta';
-import type { ErpWriteOp } from '../../../src/shared/erp/writeOp';
+import type { HostApi } from '#bridge/channels';
+import type { ErpDelta } from '#shared/erp/delta';
+import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { onHostRestarted } from '../host/connection';
 
 let signedInUserId: () => number | undefined = () => undefined;

@@ -1,5 +1,5 @@
-import { firstIndex } from '../../../src/shared/erp/books';
-import type { GroupsDelta } from '../../../src/shared/erp/delta';
+import { firstIndex } from '#shared/erp/books';
+import type { GroupsDelta } from '#shared/erp/delta';
 
 /** What a list lost and gained. A changed row comes as a new object, so its old one is gone. */
 export interface ListChange<Row> {

@@ -1,5 +1,5 @@
-import { firstIndex } from '../../../src/shared/erp/books';
-import type { ListDelta } from '../../../src/shared/erp/delta';
+import { firstIndex } from '#shared/erp/books';
+import type { ListDelta } from '#shared/erp/delta';
 import { mergeInPlace, newestFirst, oldestFirst, replaceInPlace, type ListChange, type Stored } from './inPlace';
 
 /** An id as records hold it: 0 or nothing when they name no other record. */

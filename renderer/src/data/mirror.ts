@@ -1,18 +1,12 @@
+import type { DomainDelta, ErpDelta, LedgerTable } from '#shared/erp/delta';
 import {
   NON_LEDGER_DOC_KEYS,
   type LedgerSource,
   type LedgerTxnRow,
   type NonLedgerDocKey,
   type NonLedgerDocRow,
-} from '../../../src/shared/erp/documents';
-import type {
-  AdjustmentRow,
-  BrandRow,
-  CategoryRow,
-  ItemRow,
-  UnitConversionRow,
-  UnitRow,
-} from '../../../src/shared/erp/items';
+} from '#shared/erp/documents';
+import type { AdjustmentRow, BrandRow, CategoryRow, ItemRow, UnitConversionRow, UnitRow } from '#shared/erp/items';
 import type {
   BankAccountRow,
   BankTxnRow,
@@ -23,13 +17,12 @@ import type {
   FiscalYearClose,
   LoanAccountRow,
   LoanTxnRow,
-} from '../../../src/shared/erp/money';
-import type { PartyRow } from '../../../src/shared/erp/parties';
-import type { DomainDelta, ErpDelta, LedgerTable } from '../../../src/shared/erp/delta';
-import type { ErpSnapshot } from '../../../src/shared/erp/snapshot';
-import { balanceOrNothing } from '../../../src/shared/erp/values';
-import { loanBalance, netOf, partyLedgerDelta } from '../../../src/shared/rules/balances';
-import { createReferenceCounter } from '../../../src/shared/rules/numbering';
+} from '#shared/erp/money';
+import type { PartyRow } from '#shared/erp/parties';
+import type { ErpSnapshot } from '#shared/erp/snapshot';
+import { balanceOrNothing } from '#shared/erp/values';
+import { loanBalance, netOf, partyLedgerDelta } from '#shared/rules/balances';
+import { createReferenceCounter } from '#shared/rules/numbering';
 import { mergeGroupsInPlace, mergeInPlace, replaceKeyedInPlace, type ListChange } from './inPlace';
 import { mirrorList } from './lists';
 

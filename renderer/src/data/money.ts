@@ -1,4 +1,4 @@
-import { roundOff, rupees, type Amount } from '../../../src/shared/rules/amounts';
+import { roundOff, rupees, type Amount } from '#shared/rules/amounts';
 import { getSettings } from '../settings/settingsStore';
 
 /** Whether the owner wants prices, totals and balances in whole rupees. */

@@ -1,8 +1,8 @@
-import type { LedgerTxnRow } from '../../../src/shared/erp/documents';
-import type { PartyRow } from '../../../src/shared/erp/parties';
-import { balanceOrNothing } from '../../../src/shared/erp/values';
-import { partyLedgerDelta } from '../../../src/shared/rules/balances';
-import { parseDmy } from '../../../src/shared/rules/dates';
+import type { LedgerTxnRow } from '#shared/erp/documents';
+import type { PartyRow } from '#shared/erp/parties';
+import { balanceOrNothing } from '#shared/erp/values';
+import { partyLedgerDelta } from '#shared/rules/balances';
+import { parseDmy } from '#shared/rules/dates';
 import type { Id } from './lists';
 import { CHEQUES, NON_LEDGER_DOCS, partiesByEmail, partiesByName, partyById, txnsByParty } from './mirror';
 

@@ -1,7 +1,7 @@
-import type { ItemRow } from '../../../src/shared/erp/items';
-import { withoutDust } from '../../../src/shared/rules/amounts';
-import { isPackUnit, lastPricedLine } from '../../../src/shared/rules/prices';
-import { areConverted, conversionFactor, unitFactor } from '../../../src/shared/rules/units';
+import type { ItemRow } from '#shared/erp/items';
+import { withoutDust } from '#shared/rules/amounts';
+import { isPackUnit, lastPricedLine } from '#shared/rules/prices';
+import { areConverted, conversionFactor, unitFactor } from '#shared/rules/units';
 import { getUnitShort } from './items';
 import type { Id } from './lists';
 import { UNIT_CONVERSIONS, itemById, txnsByParty } from './mirror';

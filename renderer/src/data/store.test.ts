@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { HostApi } from '../../../src/bridge/channels';
-import type { ErpDelta, UnnumberedTxn } from '../../../src/shared/erp/delta';
-import type { LedgerDraft } from '../../../src/shared/erp/documents';
-import type { ErpWriteOp } from '../../../src/shared/erp/writeOp';
+import type { HostApi } from '#bridge/channels';
+import type { ErpDelta, UnnumberedTxn } from '#shared/erp/delta';
+import type { LedgerDraft } from '#shared/erp/documents';
+import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { ToastMessage } from '../kit/notify';
 
 const toasts: ToastMessage[] = [];
@@ -140,7 +140,7 @@ describe('a sale whose number is in the books when its write fails', () => {
     ['a supplier’s bill', suppliersBill, false],
   ])('and its answer is lost, with %s under it', async (_, books, isSaved) => {
     const page = await openPage();
-    const { UnansweredError } = await import('../../../src/bridge/client');
+    const { UnansweredError } = await import('#bridge/client');
     await page.ensureHydrated();
     host.erp.write.mockRejectedValueOnce(new UnansweredError('TAVO was started again.'));
     host.erp.hydrate.mockResolvedValue(books);

@@ -1,9 +1,9 @@
 import { useSyncExternalStore } from 'react';
-import { UnansweredError } from '../../../src/bridge/client';
-import { applyDelta, noBooks } from '../../../src/shared/erp/books';
-import type { ErpDelta } from '../../../src/shared/erp/delta';
-import type { ErpWriteOp } from '../../../src/shared/erp/writeOp';
-import { messageOf } from '../../../src/shared/errors';
+import { UnansweredError } from '#bridge/client';
+import { applyDelta, noBooks } from '#shared/erp/books';
+import type { ErpDelta } from '#shared/erp/delta';
+import type { ErpWriteOp } from '#shared/erp/writeOp';
+import { messageOf } from '#shared/errors';
 import { notify } from '../kit/notify';
 import { erpRepository } from './erpRepository';
 import { applyChanges, applyHydration, reconcileAll } from './mirror';

@@ -1,5 +1,5 @@
-import type { ItemRow } from '../../../src/shared/erp/items';
-import type { PartyRow } from '../../../src/shared/erp/parties';
+import type { ItemRow } from '#shared/erp/items';
+import type { PartyRow } from '#shared/erp/parties';
 
 type Named<Row> = Partial<Row> & { id: number; name: string };
 

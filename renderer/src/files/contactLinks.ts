@@ -1,4 +1,4 @@
-import { DEFAULT_PHONE_DIAL_CODE } from '../../../src/shared/phone/phone';
+import { DEFAULT_PHONE_DIAL_CODE } from '#shared/phone/phone';
 
 const WHATSAPP = 'https://wa.me';
 

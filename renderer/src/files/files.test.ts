@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
-import type { HostApi } from '../../../src/bridge/channels';
+import type { HostApi } from '#bridge/channels';
 import { buildWhatsAppUrl, normalizePhone, sendEmail, sendSms } from './contactLinks';
 import { getGmailAccount, sendReminderEmail } from './gmail';
 import { pickImage } from './pickFiles';

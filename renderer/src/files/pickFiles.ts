@@ -1,4 +1,4 @@
-import type { FileFilter } from '../../../src/bridge/channels';
+import type { FileFilter } from '#bridge/channels';
 import { isNativeMobile } from '../host/build';
 import { base64In, dataUrlOf } from './dataUrl';
 

@@ -1,4 +1,4 @@
-import type { StoredImageRef } from '../../../src/shared/images/storedImageRef';
+import type { StoredImageRef } from '#shared/images/storedImageRef';
 import { base64In, dataUrlOf } from './dataUrl';
 
 /** Keeps a picture that was chosen in the page, and answers the reference to store with the record. */

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { StoredImageRef } from '../../../src/shared/images/storedImageRef';
+import type { StoredImageRef } from '#shared/images/storedImageRef';
 import { API_BASE_URL } from '../account/client';
 import type { PickedFile } from './pickFiles';
 

@@ -20,7 +20,7 @@ import {
 } from '@fluentui/react-components';
 import { ArrowUpRegular, DocumentRegular, FolderRegular } from '@fluentui/react-icons';
 import { useCallback, useEffect, useState } from 'react';
-import type { FolderListing, PageDialog } from '../../../src/bridge/channels';
+import type { FolderListing, PageDialog } from '#bridge/channels';
 import { reasonOf } from '../kit';
 
 type Entry = FolderListing['entries'][number];

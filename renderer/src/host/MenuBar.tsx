@@ -11,8 +11,8 @@ import {
   tokens,
 } from '@fluentui/react-components';
 import { useEffect, useRef, useState } from 'react';
-import type { MenuEntry } from '../../../src/bridge/channels';
-import { acceleratorFromEvent, displayAccelerator, isSameAccelerator } from '../../../src/shared/shortcuts/accelerator';
+import type { MenuEntry } from '#bridge/channels';
+import { acceleratorFromEvent, displayAccelerator, isSameAccelerator } from '#shared/shortcuts/accelerator';
 import { currentBindings } from '../shortcuts/shortcutClient';
 import { PAGE_COMMANDS, watchBrowserKeys } from './pageCommands';
 

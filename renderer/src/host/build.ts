@@ -1,4 +1,4 @@
-import type { HostApi } from '../../../src/bridge/channels';
+import type { HostApi } from '#bridge/channels';
 
 declare global {
   /** The host behind this page; a page of the phone or browser build has none. */

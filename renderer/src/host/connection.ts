@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react';
-import { connectBridge, type BridgeConnection, type ConnectionState } from '../../../src/bridge/client';
+import { connectBridge, type BridgeConnection, type ConnectionState } from '#bridge/client';
 
 let connection: BridgeConnection | undefined;
 

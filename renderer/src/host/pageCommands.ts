@@ -1,4 +1,4 @@
-import { acceleratorFromEvent } from '../../../src/shared/shortcuts/accelerator';
+import { acceleratorFromEvent } from '#shared/shortcuts/accelerator';
 
 const ZOOM_STEPS = [0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2];
 

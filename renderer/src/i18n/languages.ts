@@ -1,4 +1,4 @@
-import type { LanguageCode } from '../../../src/shared/settings/settings';
+import type { LanguageCode } from '#shared/settings/settings';
 
 export interface Language {
   code: LanguageCode;

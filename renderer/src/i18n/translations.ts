@@ -1,4 +1,4 @@
-import type { LanguageCode } from '../../../src/shared/settings/settings';
+import type { LanguageCode } from '#shared/settings/settings';
 
 type Cells = readonly [ur: string, hi: string, ar: string, bn: string, es: string, fr: string];
 

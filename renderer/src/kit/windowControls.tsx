@@ -8,7 +8,7 @@ import {
   SquareMultipleRegular,
   SubtractRegular,
 } from '@fluentui/react-icons';
-import type { HostApi, WindowState } from '../../../src/bridge/channels';
+import type { HostApi, WindowState } from '#bridge/channels';
 import { TOPBAR_HEIGHT } from '../layout';
 
 export interface WindowControls extends WindowState {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { layoutFor } from '.';
+import { layoutFor } from './index';
 
 it.each([
   [390, 'phone'],

@@ -1,4 +1,4 @@
-import type { ToggleKey } from '../../../src/shared/settings/settings';
+import type { ToggleKey } from '#shared/settings/settings';
 
 /** The categories of the settings screen, in the order of its list. */
 export const SETTINGS_CATS = [

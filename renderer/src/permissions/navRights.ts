@@ -1,4 +1,4 @@
-import { PERMISSION_MODULES, type PermissionModuleKey } from '../../../src/shared/permissions/permissions';
+import { PERMISSION_MODULES, type PermissionModuleKey } from '#shared/permissions/permissions';
 import type { NavItem, NavKey } from '../navigation/nav';
 
 /** The pages and sections of each module. What stands under none is open to everybody. */

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import { resolveRole } from '../../../src/shared/permissions/roles';
-import type { RosterUser } from '../../../src/shared/settings/settings';
+import { resolveRole } from '#shared/permissions/roles';
+import type { RosterUser } from '#shared/settings/settings';
 import { MAIN_NAV } from '../navigation/nav';
 import { filterNavTree } from './navRights';
 import { rightsOf } from './rights';

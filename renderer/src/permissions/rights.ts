@@ -4,9 +4,9 @@ import {
   type PermissionAction,
   type PermissionGrid,
   type PermissionModuleKey,
-} from '../../../src/shared/permissions/permissions';
-import { resolveRole, type Role } from '../../../src/shared/permissions/roles';
-import type { RosterUser } from '../../../src/shared/settings/settings';
+} from '#shared/permissions/permissions';
+import { resolveRole, type Role } from '#shared/permissions/roles';
+import type { RosterUser } from '#shared/settings/settings';
 import { moduleForNavKey } from './navRights';
 
 /** What the rights depend on in the signed-in user. Only a member of the staff has an owner beside them. */

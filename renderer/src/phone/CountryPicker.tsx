@@ -8,7 +8,7 @@ import {
   mergeClasses,
   tokens,
 } from '@fluentui/react-components';
-import { findPhoneCountry, phoneCountries, type PhoneCountry } from '../../../src/shared/phone/countries';
+import { findPhoneCountry, phoneCountries, type PhoneCountry } from '#shared/phone/countries';
 import { flagOf } from './flags';
 
 /** After so long without a key the search starts anew. */

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Input, makeStyles, tokens } from '@fluentui/react-components';
-import { examplePhoneDigits, flagPhoneLocalDigits, sanitizeFlagPhoneInput } from '../../../src/shared/phone/phone';
+import { examplePhoneDigits, flagPhoneLocalDigits, sanitizeFlagPhoneInput } from '#shared/phone/phone';
 import { CountryPicker } from './CountryPicker';
 
 export interface InternationalPhoneInputProps {

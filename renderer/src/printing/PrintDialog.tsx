@@ -1,7 +1,7 @@
 import { useEffect, useId, useMemo, useState } from 'react';
 import { Button, Field, Select, SpinButton, makeStyles, tokens } from '@fluentui/react-components';
 import { ShareRegular } from '@fluentui/react-icons';
-import { genericDocToDoc, type GenericDoc } from '../../../src/shared/printing/toPrintDoc';
+import { genericDocToDoc, type GenericDoc } from '#shared/printing/toPrintDoc';
 import { FormDialog } from '../kit/FormDialog';
 import { notify } from '../kit/notify';
 import { reasonOf } from '../kit/runAction';

@@ -1,5 +1,5 @@
-import type { TxnDocInput } from '../../../src/shared/printing/toPrintDoc';
-import type { RegistryPrinter } from '../../../src/shared/printing/printers';
+import type { RegistryPrinter } from '#shared/printing/printers';
+import type { TxnDocInput } from '#shared/printing/toPrintDoc';
 import { notify } from '../kit/notify';
 import { reasonOf } from '../kit/runAction';
 

@@ -1,6 +1,6 @@
-import { num } from '../../../src/shared/erp/values';
-import type { PrintDoc } from '../../../src/shared/printing/document';
-import type { RegistryPrinter, SystemPrinter } from '../../../src/shared/printing/printers';
+import { num } from '#shared/erp/values';
+import type { PrintDoc } from '#shared/printing/document';
+import type { RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
 import { notify } from '../kit/notify';
 import { reasonOf } from '../kit/runAction';
 import { getSettings } from '../settings/settingsStore';

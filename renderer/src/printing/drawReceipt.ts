@@ -1,7 +1,7 @@
-import type { DrawReceipt } from '../../../src/shared/printing/escpos/receipt';
-import type { Picture } from '../../../src/shared/printing/escpos/raster';
-import { html, urduFont } from '../../../src/shared/printing/html';
-import { thermalReceipt } from '../../../src/shared/printing/thermalReceipt';
+import type { Picture } from '#shared/printing/escpos/raster';
+import type { DrawReceipt } from '#shared/printing/escpos/receipt';
+import { html, urduFont } from '#shared/printing/html';
+import { thermalReceipt } from '#shared/printing/thermalReceipt';
 import { openHiddenFrame } from './hiddenFrame';
 import { urduFontDataUrl } from './urduFont';
 

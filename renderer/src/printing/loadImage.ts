@@ -1,4 +1,4 @@
-import type { Picture } from '../../../src/shared/printing/escpos/raster';
+import type { Picture } from '#shared/printing/escpos/raster';
 
 /** Loads a picture for a receipt printer from a data URL. */
 export async function loadImage(source: string): Promise<Picture> {

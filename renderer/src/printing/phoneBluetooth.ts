@@ -1,4 +1,4 @@
-import type { RegistryPrinter } from '../../../src/shared/printing/printers';
+import type { RegistryPrinter } from '#shared/printing/printers';
 
 /** What the phone's shell gives to reach Bluetooth Low Energy devices. */
 export interface PhoneBluetooth {

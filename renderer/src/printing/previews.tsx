@@ -1,11 +1,11 @@
 import { useEffect, useMemo, useState } from 'react';
 import urduFontUrl from '@fontsource-variable/noto-sans-arabic/files/noto-sans-arabic-arabic-wght-normal.woff2?url';
-import { sampleDoc, type PrintDoc } from '../../../src/shared/printing/document';
-import { urduFont, type Html } from '../../../src/shared/printing/html';
-import { build, type PrintModel } from '../../../src/shared/printing/printModel';
-import { regularInvoice } from '../../../src/shared/printing/regularInvoice';
-import { TAX_QR_WIDTH, taxQrValue } from '../../../src/shared/printing/taxQr';
-import { thermalReceipt } from '../../../src/shared/printing/thermalReceipt';
+import { sampleDoc, type PrintDoc } from '#shared/printing/document';
+import { urduFont, type Html } from '#shared/printing/html';
+import { build, type PrintModel } from '#shared/printing/printModel';
+import { regularInvoice } from '#shared/printing/regularInvoice';
+import { TAX_QR_WIDTH, taxQrValue } from '#shared/printing/taxQr';
+import { thermalReceipt } from '#shared/printing/thermalReceipt';
 import { generateQrCode } from '../barcodeService/codeImages';
 import { useStoredImage } from '../files/storedImages';
 import { printLogoRef, printSignatureRef, useSettings } from '../settings/settingsStore';

@@ -1,12 +1,12 @@
-import type { PrintDoc } from '../../../src/shared/printing/document';
-import type { PrintImages } from '../../../src/shared/printing/printModel';
-import { printPage, printsOnRoll, type PrintHtmlPage } from '../../../src/shared/printing/printPage';
+import type { PrintDoc } from '#shared/printing/document';
+import type { PrintImages } from '#shared/printing/printModel';
+import { printPage, printsOnRoll, type PrintHtmlPage } from '#shared/printing/printPage';
 import { getSettings } from '../settings/settingsStore';
 import { printImagesOf, taxQrImageOf } from './printImages';
 import { urduFontDataUrl } from './urduFont';
 
-export { copyLabelFor, genericDocToDoc, txnToDoc } from '../../../src/shared/printing/toPrintDoc';
-export type { GenericDoc, GenericDocItem, TxnDocInput, TxnRow } from '../../../src/shared/printing/toPrintDoc';
+export { copyLabelFor, genericDocToDoc, txnToDoc } from '#shared/printing/toPrintDoc';
+export type { GenericDoc, GenericDocItem, TxnDocInput, TxnRow } from '#shared/printing/toPrintDoc';
 export type { PrintHtmlPage };
 
 /** Whether documents print on a roll by default. */

@@ -1,8 +1,8 @@
-import { SERVICES } from '../../../src/bridge/services';
-import type { PrintDoc } from '../../../src/shared/printing/document';
-import type { PrintImages } from '../../../src/shared/printing/printModel';
-import { TAX_QR_WIDTH, taxQrValue } from '../../../src/shared/printing/taxQr';
-import type { ScreenSettings } from '../../../src/shared/settings/settings';
+import { SERVICES } from '#bridge/services';
+import type { PrintDoc } from '#shared/printing/document';
+import type { PrintImages } from '#shared/printing/printModel';
+import { TAX_QR_WIDTH, taxQrValue } from '#shared/printing/taxQr';
+import type { ScreenSettings } from '#shared/settings/settings';
 import { API_BASE_URL } from '../account/client';
 import { generateQrCode } from '../barcodeService/codeImages';
 import { resolveStoredImage } from '../files/storedImages';

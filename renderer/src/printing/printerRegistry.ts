@@ -1,4 +1,4 @@
-import type { PrinterInput, RegistryPrinter } from '../../../src/shared/printing/printers';
+import type { PrinterInput, RegistryPrinter } from '#shared/printing/printers';
 
 /** The receipt printers that the shop registered. */
 export interface PrinterRegistry {

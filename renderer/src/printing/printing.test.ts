@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
-import type { HostApi } from '../../../src/bridge/channels';
-import { sampleDoc } from '../../../src/shared/printing/document';
-import { printed } from '../../../src/shared/printing/escpos/testPrinter';
-import type { RegistryPrinter, SystemPrinter } from '../../../src/shared/printing/printers';
-import type { TxnDocInput } from '../../../src/shared/printing/toPrintDoc';
+import type { HostApi } from '#bridge/channels';
+import { sampleDoc } from '#shared/printing/document';
+import { printed } from '#shared/printing/escpos/testPrinter';
+import type { RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
+import type { TxnDocInput } from '#shared/printing/toPrintDoc';
 import { setDeployment } from '../account/client';
 import { overhearToasts } from '../kit/notify';
 import { getSettings, setSettings } from '../settings/settingsStore';

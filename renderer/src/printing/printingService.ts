@@ -1,7 +1,7 @@
-import type { PrintDoc } from '../../../src/shared/printing/document';
-import { buildReceiptEscPosBytes } from '../../../src/shared/printing/escpos/receipt';
-import type { PageOptions, RegistryPrinter, SystemPrinter } from '../../../src/shared/printing/printers';
-import type { PrintImages } from '../../../src/shared/printing/printModel';
+import type { PrintDoc } from '#shared/printing/document';
+import { buildReceiptEscPosBytes } from '#shared/printing/escpos/receipt';
+import type { PageOptions, RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
+import type { PrintImages } from '#shared/printing/printModel';
 import { isNativeMobile } from '../host/build';
 import { getSettings } from '../settings/settingsStore';
 import { printHtmlInIframe } from './browserPrint';

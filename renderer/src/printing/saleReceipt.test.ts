@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
-import { CUSTOMER } from '../../../src/shared/erp/write/testShop';
-import { build } from '../../../src/shared/printing/printModel';
-import { txnToDoc } from '../../../src/shared/printing/toPrintDoc';
+import { CUSTOMER } from '#shared/erp/write/testShop';
+import { build } from '#shared/printing/printModel';
+import { txnToDoc } from '#shared/printing/toPrintDoc';
 import { openTill } from '../checkout/core/testTill';
 import { getPartyById, getTxnByRef } from '../data';
 import { getSettings, resetSettings, setSettings } from '../settings/settingsStore';

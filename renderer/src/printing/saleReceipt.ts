@@ -1,5 +1,5 @@
-import type { TxnDocInput } from '../../../src/shared/printing/toPrintDoc';
-import { normalizeLocalPhoneForOutput } from '../../../src/shared/phone/phone';
+import { normalizeLocalPhoneForOutput } from '#shared/phone/phone';
+import type { TxnDocInput } from '#shared/printing/toPrintDoc';
 import { findExactPartyMatch, type CompletedSale, type SalePaymentMethod } from '../checkout/core';
 import { getPartyById } from '../data';
 import { getSettings } from '../settings/settingsStore';

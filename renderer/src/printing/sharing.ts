@@ -1,4 +1,4 @@
-import { html } from '../../../src/shared/printing/html';
+import { html } from '#shared/printing/html';
 import { sendEmail, sendSms, sendWhatsApp } from '../files/contactLinks';
 import { notify } from '../kit/notify';
 import { reasonOf } from '../kit/runAction';

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { resolveRole } from '../../../src/shared/permissions/roles';
-import { can } from '../../../src/shared/permissions/permissions';
+import { can } from '#shared/permissions/permissions';
+import { resolveRole } from '#shared/permissions/roles';
 import type { NavKey } from '../navigation/nav';
 import { renderRoute } from './renderRoute';
 

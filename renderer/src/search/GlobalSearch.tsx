@@ -1,6 +1,6 @@
 import { Input, makeStyles } from '@fluentui/react-components';
 import { useEffect, useId, useMemo, useState, type KeyboardEvent } from 'react';
-import { acceleratorFromEvent } from '../../../src/shared/shortcuts/accelerator';
+import { acceleratorFromEvent } from '#shared/shortcuts/accelerator';
 import { useErpVersion } from '../data';
 import { isDialogOpen } from '../kit';
 import { ChromeIcons } from '../navigation/icons';

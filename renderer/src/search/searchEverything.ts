@@ -1,5 +1,5 @@
-import type { DocKey, LedgerTxnRow, NonLedgerDocRow } from '../../../src/shared/erp/documents';
-import { DOC_KINDS } from '../../../src/shared/rules/documentKinds';
+import type { DocKey, LedgerTxnRow, NonLedgerDocRow } from '#shared/erp/documents';
+import { DOC_KINDS } from '#shared/rules/documentKinds';
 import {
   BANK_ACCOUNTS,
   CHEQUES,

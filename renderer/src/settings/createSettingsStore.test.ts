@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import { DEFAULTS, HOST_DEFAULTS } from '../../../src/shared/settings/defaults';
-import { mergeIn } from '../../../src/shared/settings/merge';
+import { DEFAULTS, HOST_DEFAULTS } from '#shared/settings/defaults';
+import { mergeIn } from '#shared/settings/merge';
 import { createSettingsStore, type SettingsStore } from './createSettingsStore';
 import type { ScreenPatch, SettingsPersistence } from './settingsPersistence';
 

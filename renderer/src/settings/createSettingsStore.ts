@@ -1,6 +1,6 @@
-import { DEFAULTS } from '../../../src/shared/settings/defaults';
-import { mergeIn } from '../../../src/shared/settings/merge';
-import type { ScreenSettings } from '../../../src/shared/settings/settings';
+import { DEFAULTS } from '#shared/settings/defaults';
+import { mergeIn } from '#shared/settings/merge';
+import type { ScreenSettings } from '#shared/settings/settings';
 import type { ScreenPatch, SettingsPersistence } from './settingsPersistence';
 
 export interface SettingsStore {

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import type { Secrets } from '../../../src/shared/settings/secrets';
+import type { Secrets } from '#shared/settings/secrets';
 import { withSecrets, type ScreenPatch } from './settingsPersistence';
 
 const staff = (password: string): ScreenPatch => ({

@@ -1,7 +1,7 @@
-import type { HostApi } from '../../../src/bridge/channels';
-import { mergeIn, type SettingsPatch } from '../../../src/shared/settings/merge';
-import { isSettingsSecret, putSecrets, takeSecrets, type Secrets } from '../../../src/shared/settings/secrets';
-import type { ScreenSettings } from '../../../src/shared/settings/settings';
+import type { HostApi } from '#bridge/channels';
+import { mergeIn, type SettingsPatch } from '#shared/settings/merge';
+import { isSettingsSecret, putSecrets, takeSecrets, type Secrets } from '#shared/settings/secrets';
+import type { ScreenSettings } from '#shared/settings/settings';
 import { onHostRestarted } from '../host/connection';
 import { openVault, type SecretVault } from './vault';
 

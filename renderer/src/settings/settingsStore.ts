@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react';
-import type { StoredImageRef } from '../../../src/shared/images/storedImageRef';
+import type { StoredImageRef } from '#shared/images/storedImageRef';
 import {
   docNumberFormat,
   type AppearanceSettings,
@@ -13,7 +13,7 @@ import {
   type SettingsVals,
   type SyncSettings,
   type TemplateMode,
-} from '../../../src/shared/settings/settings';
+} from '#shared/settings/settings';
 import { createSettingsStore } from './createSettingsStore';
 import { openPersistence } from './settingsPersistence';
 

@@ -1,4 +1,4 @@
-import type { Secrets } from '../../../src/shared/settings/secrets';
+import type { Secrets } from '#shared/settings/secrets';
 import { browserVault } from './browserVault';
 
 /** Protected storage for what nobody may read in the document. */

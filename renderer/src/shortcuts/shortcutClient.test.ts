@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { DEFAULT_SHORTCUTS, type ShortcutBinding } from '../../../src/shared/shortcuts/shortcuts';
+import { DEFAULT_SHORTCUTS, type ShortcutBinding } from '#shared/shortcuts/shortcuts';
 
 type Client = typeof import('./shortcutClient');
 

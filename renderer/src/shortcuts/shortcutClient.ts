@@ -1,7 +1,7 @@
-import type { HostApi } from '../../../src/bridge/channels';
-import { messageOf } from '../../../src/shared/errors';
-import { acceleratorFromEvent, isSameAccelerator } from '../../../src/shared/shortcuts/accelerator';
-import { DEFAULT_SHORTCUTS, type NewShortcut, type ShortcutBinding } from '../../../src/shared/shortcuts/shortcuts';
+import type { HostApi } from '#bridge/channels';
+import { messageOf } from '#shared/errors';
+import { acceleratorFromEvent, isSameAccelerator } from '#shared/shortcuts/accelerator';
+import { DEFAULT_SHORTCUTS, type NewShortcut, type ShortcutBinding } from '#shared/shortcuts/shortcuts';
 
 type Callback = (actionId: string) => void;
 

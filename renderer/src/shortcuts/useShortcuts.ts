@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useSyncExternalStore } from 'react';
-import type { ShortcutBinding } from '../../../src/shared/shortcuts/shortcuts';
+import type { ShortcutBinding } from '#shared/shortcuts/shortcuts';
 import { isDialogOpen } from '../kit';
 import { isNavKey, type NavKey } from '../navigation/nav';
 import { currentBindings, init, onBindingsChanged, registerHandler } from './shortcutClient';

@@ -7,7 +7,7 @@ import {
   expectedPhoneDigitLength,
   formatStoredPhone,
   validatePhoneLocal,
-} from '../../../src/shared/phone/phone';
+} from '#shared/phone/phone';
 import { applyRegistration, signup, useAuth } from '../account';
 import { InternationalPhoneInput } from '../phone';
 import { AuthForm, Message, SubmitButton, showMarks, useSubmission } from './AuthForm';

@@ -1,5 +1,5 @@
-import { isPlainObject } from '../../../src/shared/settings/merge';
-import { validatePhoneLocal } from '../../../src/shared/phone/phone';
+import { validatePhoneLocal } from '#shared/phone/phone';
+import { isPlainObject } from '#shared/settings/merge';
 import { ApiError } from '../account';
 
 /** What is typed at registration beside the phone number. */

@@ -1,6 +1,6 @@
 import { useAuth } from '../account';
-import { PosWindowApp } from './PosWindowApp';
 import { AuthFlow } from '../signIn';
+import { PosWindowApp } from './PosWindowApp';
 import { MainApp } from './MainApp';
 
 /** Which kind of window this page is for. */

@@ -4,10 +4,10 @@ import { ensureHydrated } from '../data';
 import { usePermissions } from '../permissions/usePermissions';
 import { CheckoutPage, PageBoundary, PermissionLockedNotice } from '../routes';
 import { useWindowShortcuts } from '../shortcuts/useShortcuts';
+import { analyticsService } from '../usage/analyticsService';
 import { HydrationSplash } from './HydrationSplash';
 import { openInMainWindow } from './mainWindow';
 import { useSplashGate } from './splashGate';
-import { analyticsService } from '../usage/analyticsService';
 import { PosWindowTitleBar } from './PosWindowTitleBar';
 
 const useStyles = makeStyles({

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { pad2 } from '../../../src/shared/erp/values';
+import { pad2 } from '#shared/erp/values';
 
 const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { RosterUser } from '../../../src/shared/settings/settings';
+import type { RosterUser } from '#shared/settings/settings';
 import { mergeRoster } from './roster';
 
 const owner: RosterUser = { id: 'me', name: 'Amna', phone: '', role: 'admin', isOwner: true };

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
-import type { RosterUser } from '../../../src/shared/settings/settings';
-import type { SharedUserRosterEntry } from '../../../src/shared/sync/status';
+import type { RosterUser } from '#shared/settings/settings';
+import type { SharedUserRosterEntry } from '#shared/sync/status';
 import { getSettings, setSync } from '../settings/settingsStore';
 
 /** The staff as the cloud knows them, with the passwords that only this device has. The owner stays as they are. */

@@ -1,4 +1,4 @@
-import { isPlainObject } from '../../../src/shared/settings/merge';
+import { isPlainObject } from '#shared/settings/merge';
 import { genericResponseSchema, request, type ApiEndpoint } from '../account';
 
 export interface NewTicket {

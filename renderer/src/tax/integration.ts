@@ -1,5 +1,5 @@
-import { DEFAULTS } from '../../../src/shared/settings/defaults';
-import type { ScreenSettings, TaxIntegrationConfig } from '../../../src/shared/settings/settings';
+import { DEFAULTS } from '#shared/settings/defaults';
+import type { ScreenSettings, TaxIntegrationConfig } from '#shared/settings/settings';
 import { getSettings } from '../settings/settingsStore';
 
 /** Whether sales are reported to a tax authority now. */

@@ -1,4 +1,4 @@
-import { SERVICES, UNREACHED_HEADER } from '../../../src/bridge/services';
+import { SERVICES, UNREACHED_HEADER } from '#bridge/services';
 
 export interface LocalEndpoint {
   /** How people know it: "FBR IMS service". */

@@ -1,5 +1,5 @@
-import type { LedgerTxnRow } from '../../../src/shared/erp/documents';
-import type { ItemRow } from '../../../src/shared/erp/items';
+import type { LedgerTxnRow } from '#shared/erp/documents';
+import type { ItemRow } from '#shared/erp/items';
 import { getTxnByRef, setSaleTaxAuthorityStatusAction } from '../data';
 import type { ToastMessage } from '../kit/notify';
 import { getSettings } from '../settings/settingsStore';

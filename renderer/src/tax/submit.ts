@@ -1,4 +1,4 @@
-import type { TaxAuthority } from '../../../src/shared/settings/settings';
+import type { TaxAuthority } from '#shared/settings/settings';
 import { getSettings } from '../settings/settingsStore';
 import { fbrService, praService } from './fiscalServices';
 import type { TaxAdapter, TaxInvoicePayload, TaxSubmitResult } from './invoice';

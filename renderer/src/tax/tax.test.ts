@@ -1,8 +1,8 @@
 import { createServer, type IncomingHttpHeaders, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { DEFAULTS } from '../../../src/shared/settings/defaults';
-import type { TaxAuthority } from '../../../src/shared/settings/settings';
+import { DEFAULTS } from '#shared/settings/defaults';
+import type { TaxAuthority } from '#shared/settings/settings';
 import { setSettings } from '../settings/settingsStore';
 import type { TaxInvoicePayload } from './invoice';
 import { srbInvoice } from './srbService';

@@ -1,5 +1,5 @@
 import { createDarkTheme, createLightTheme, type BrandVariants, type Theme } from '@fluentui/react-components';
-import type { AccentKey, FontSizeKey } from '../../../src/shared/settings/settings';
+import type { AccentKey, FontSizeKey } from '#shared/settings/settings';
 import { buildRamp } from './ramp';
 
 export interface AccentTheme {

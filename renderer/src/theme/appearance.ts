@@ -1,5 +1,5 @@
 import type { Theme } from '@fluentui/react-components';
-import type { AppearanceSettings } from '../../../src/shared/settings/settings';
+import type { AppearanceSettings } from '#shared/settings/settings';
 import { DEFAULT_LANGUAGE, isRtl } from '../i18n/languages';
 import { FONT_SCALE_BY_KEY, getDarkThemeFor, getLightThemeFor } from './accents';
 

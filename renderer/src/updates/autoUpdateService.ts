@@ -1,4 +1,4 @@
-import type { AutoUpdateStatus } from '../../../src/shared/updates/status';
+import type { AutoUpdateStatus } from '#shared/updates/status';
 
 const UNSUPPORTED: AutoUpdateStatus = {
   state: 'unsupported',

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import type { HostApi } from '../../../src/bridge/channels';
-import type { AutoUpdateStatus } from '../../../src/shared/updates/status';
+import type { HostApi } from '#bridge/channels';
+import type { AutoUpdateStatus } from '#shared/updates/status';
 import { overhearToasts } from '../kit/notify';
 import { setActiveSaleInProgress } from './activeSale';
 import {

@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react';
-import { messageOf } from '../../../src/shared/errors';
-import type { AutoUpdateStatus } from '../../../src/shared/updates/status';
+import { messageOf } from '#shared/errors';
+import type { AutoUpdateStatus } from '#shared/updates/status';
 import { onHostRestarted } from '../host/connection';
 import { notify } from '../kit/notify';
 import { autoUpdateService } from './autoUpdateService';

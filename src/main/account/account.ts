@@ -1,5 +1,5 @@
 import type { Database } from 'better-sqlite3';
-import type { BridgeServer } from '../../bridge/server';
+import type { BridgeServer } from '#bridge/server';
 import { keepCopy } from './keepCopy';
 
 interface AccountOptions {

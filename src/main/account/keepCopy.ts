@@ -1,7 +1,7 @@
 import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
-import { flush, moveIntoPlace } from '../../platform/files';
+import { flush, moveIntoPlace } from '#platform/files';
 
 /** Where copies of a shop's data lie that had to make room for another shop. No clean-up touches this folder. */
 export const keptFolder = (dataFolder: string): string => join(dataFolder, 'kept');

@@ -1,5 +1,5 @@
-import type { BleDevice, SerialDevice } from '../../bridge/channels';
-import type { BridgeServer } from '../../bridge/server';
+import type { BleDevice, SerialDevice } from '#bridge/channels';
+import type { BridgeServer } from '#bridge/server';
 import type { Log } from '../log';
 import { getAdapterState } from './adapterState';
 

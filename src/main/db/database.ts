@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Database } from 'better-sqlite3';
-import { latestMigrationName, pendingMigrations, runMigrations } from '../../shared/db/migrations/migrate';
+import { latestMigrationName, pendingMigrations, runMigrations } from '#shared/db/migrations/migrate';
 import type { Log } from '../log';
 import { openConnection } from './connection';
 import { forMigrations, sealedMigrations } from './migrate';

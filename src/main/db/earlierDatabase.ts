@@ -1,5 +1,5 @@
 import type { Database } from 'better-sqlite3';
-import { runMigrations } from '../../shared/db/migrations/migrate';
+import { runMigrations } from '#shared/db/migrations/migrate';
 import { openConnection } from './connection';
 import { forMigrations, sealedMigrations } from './migrate';
 

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import type { Database, Statement } from 'better-sqlite3';
-import type { ErpExecutor, SqlParams } from '../../shared/db/executor';
+import type { ErpExecutor, SqlParams } from '#shared/db/executor';
 
 const KEPT_STATEMENTS = 500;
 

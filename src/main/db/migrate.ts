@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { Database } from 'better-sqlite3';
-import type { MigrationDatabase, SealedMigration } from '../../shared/db/migrations/migrate';
-import { loadMigrations } from '../../shared/db/migrations/migrations';
+import type { MigrationDatabase, SealedMigration } from '#shared/db/migrations/migrate';
+import { loadMigrations } from '#shared/db/migrations/migrations';
 
 export function sealedMigrations(): SealedMigration[] {
   return loadMigrations().map((migration) => ({ ...migration, checksum: checksum(migration.sql) }));

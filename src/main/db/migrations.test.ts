@@ -1,6 +1,6 @@
 import type { Database } from 'better-sqlite3';
 import { expect, test } from 'vitest';
-import { pendingMigrations, runMigrations } from '../../shared/db/migrations/migrate';
+import { pendingMigrations, runMigrations } from '#shared/db/migrations/migrate';
 import { fillTables, openEarlierDatabase } from './earlierDatabase';
 import { checksum, forMigrations, sealedMigrations } from './migrate';
 

@@ -1,7 +1,7 @@
 import { closeSync, copyFileSync, fsyncSync, openSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import type { Database } from 'better-sqlite3';
-import { latestMigrationName } from '../../shared/db/migrations/migrate';
+import { latestMigrationName } from '#shared/db/migrations/migrate';
 import type { Log } from '../log';
 import { forMigrations } from './migrate';
 

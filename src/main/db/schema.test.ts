@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { TABLES } from '../../shared/db/tables';
-import type { Table } from '../../shared/db/tables/table';
-import { UNUSED_TABLES } from '../../shared/db/tables/unused';
+import { TABLES } from '#shared/db/tables';
+import type { Table } from '#shared/db/tables/table';
+import { UNUSED_TABLES } from '#shared/db/tables/unused';
 import { openTestDatabase } from './testDatabase';
 
 const { db, exec } = openTestDatabase();

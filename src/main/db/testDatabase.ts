@@ -1,6 +1,6 @@
 import Database from 'better-sqlite3';
-import type { ErpExecutor } from '../../shared/db/executor';
-import { runMigrations } from '../../shared/db/migrations/migrate';
+import type { ErpExecutor } from '#shared/db/executor';
+import { runMigrations } from '#shared/db/migrations/migrate';
 import { createExecutor } from './executor';
 import { forMigrations, sealedMigrations } from './migrate';
 

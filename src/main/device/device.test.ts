@@ -2,7 +2,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import type { AreaHandlers } from '../../bridge/channels';
+import type { AreaHandlers } from '#bridge/channels';
 import { registerDeviceIpc } from './device';
 
 test.each(['', '{"systemId": "a', '[]'])('a device whose file holds %j gets a new id and keeps it', async (content) => {

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
-import type { BridgeServer } from '../../bridge/server';
-import { DamagedFile, readJsonFile, writeJsonFile } from '../../platform/files';
-import type { Deployment } from '../../shared/deployment/deployment';
-import { isPlainObject } from '../../shared/settings/merge';
+import type { BridgeServer } from '#bridge/server';
+import { DamagedFile, readJsonFile, writeJsonFile } from '#platform/files';
+import type { Deployment } from '#shared/deployment/deployment';
+import { isPlainObject } from '#shared/settings/merge';
 
 /** Tells pages which device this is and which service it belongs to. */
 export function registerDeviceIpc(

@@ -6,8 +6,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
-import { BridgeServer } from '../../bridge/server';
-import { UNREACHED_HEADER } from '../../bridge/services';
+import { BridgeServer } from '#bridge/server';
+import { UNREACHED_HEADER } from '#bridge/services';
 import { createLog } from '../log';
 import { openDoor, type Door } from './door';
 

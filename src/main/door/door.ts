@@ -3,9 +3,9 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo, Socket } from 'node:net';
 import { join } from 'node:path';
 import { WebSocketServer } from 'ws';
-import type { BridgeServer } from '../../bridge/server';
-import { readJsonFile, writeJsonFile } from '../../platform/files';
-import { isPlainObject } from '../../shared/settings/merge';
+import type { BridgeServer } from '#bridge/server';
+import { readJsonFile, writeJsonFile } from '#platform/files';
+import { isPlainObject } from '#shared/settings/merge';
 import type { Log } from '../log';
 import { passThrough, type ServiceAddresses } from './passThrough';
 

@@ -1,6 +1,6 @@
 import { request as httpRequest, type IncomingMessage, type ServerResponse } from 'node:http';
 import { request as httpsRequest } from 'node:https';
-import { SERVICES, UNREACHED_HEADER, type ServiceName } from '../../bridge/services';
+import { SERVICES, UNREACHED_HEADER, type ServiceName } from '#bridge/services';
 
 /** Where each service really is; empty for one that isn't there. */
 export type ServiceAddresses = Record<ServiceName, string>;

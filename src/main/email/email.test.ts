@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { createTransport } from 'nodemailer';
 import { SMTPServer } from 'smtp-server';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { openSecrets } from '../../platform/secrets';
+import { openSecrets } from '#platform/secrets';
 import { createLog } from '../log';
 import { openEmail } from './email';
 

@@ -1,13 +1,13 @@
 import fc from 'fast-check';
 import type { Database } from 'better-sqlite3';
 import { expect, it } from 'vitest';
-import type { Caller } from '../../bridge/server';
-import { TABLES } from '../../shared/db/tables';
-import { applyDelta, noBooks, type Books } from '../../shared/erp/books';
-import type { ErpDelta } from '../../shared/erp/delta';
-import { BOOK_COLUMNS, type BookTable } from '../../shared/erp/read/columns';
-import { hydrateAll } from '../../shared/erp/read/snapshot';
-import type { ErpWriteOp } from '../../shared/erp/writeOp';
+import type { Caller } from '#bridge/server';
+import { TABLES } from '#shared/db/tables';
+import { applyDelta, noBooks, type Books } from '#shared/erp/books';
+import type { ErpDelta } from '#shared/erp/delta';
+import { BOOK_COLUMNS, type BookTable } from '#shared/erp/read/columns';
+import { hydrateAll } from '#shared/erp/read/snapshot';
+import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { openTestDatabase } from '../db/testDatabase';
 import { ErpService } from './erpService';
 

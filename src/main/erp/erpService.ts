@@ -1,11 +1,11 @@
 import type { Database } from 'better-sqlite3';
-import type { AreaHandlers } from '../../bridge/channels';
-import type { BridgeServer, Caller } from '../../bridge/server';
-import type { ErpExecutor } from '../../shared/db/executor';
-import type { ErpDelta } from '../../shared/erp/delta';
-import { resetAll } from '../../shared/erp/reset';
-import { applyWrite } from '../../shared/erp/write/applyWrite';
-import type { ErpWriteOp } from '../../shared/erp/writeOp';
+import type { AreaHandlers } from '#bridge/channels';
+import type { BridgeServer, Caller } from '#bridge/server';
+import type { ErpExecutor } from '#shared/db/executor';
+import type { ErpDelta } from '#shared/erp/delta';
+import { resetAll } from '#shared/erp/reset';
+import { applyWrite } from '#shared/erp/write/applyWrite';
+import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { createExecutor } from '../db/executor';
 import type { Log } from '../log';
 import { logItemDeletion, logItemToDelete } from './itemDeletionLog';

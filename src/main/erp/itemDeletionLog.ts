@@ -1,5 +1,5 @@
-import type { ErpExecutor } from '../../shared/db/executor';
-import { DELETED_TAVO_TYPE } from '../../shared/erp/write/deletions';
+import type { ErpExecutor } from '#shared/db/executor';
+import { DELETED_TAVO_TYPE } from '#shared/erp/write/deletions';
 import type { Log } from '../log';
 
 type Lines = Pick<Log, 'info' | 'warn'>;

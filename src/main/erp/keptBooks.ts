@@ -1,9 +1,9 @@
-import type { ErpExecutor } from '../../shared/db/executor';
-import type { ErpDelta, GroupsDelta, ListDelta, UnnumberedTxn } from '../../shared/erp/delta';
-import type { BankTxnRow } from '../../shared/erp/money';
-import type { Keys } from '../../shared/erp/read/columns';
-import { readPayments, readProformas, readPurchases, readQuotes, readSales } from '../../shared/erp/read/documents';
-import { hydrateAdjustments, hydrateItems } from '../../shared/erp/read/items';
+import type { ErpExecutor } from '#shared/db/executor';
+import type { ErpDelta, GroupsDelta, ListDelta, UnnumberedTxn } from '#shared/erp/delta';
+import type { BankTxnRow } from '#shared/erp/money';
+import type { Keys } from '#shared/erp/read/columns';
+import { readPayments, readProformas, readPurchases, readQuotes, readSales } from '#shared/erp/read/documents';
+import { hydrateAdjustments, hydrateItems } from '#shared/erp/read/items';
 import {
   hydrateBrands,
   hydrateCategories,
@@ -11,7 +11,7 @@ import {
   hydrateParties,
   hydrateUnitConversions,
   hydrateUnits,
-} from '../../shared/erp/read/masterData';
+} from '#shared/erp/read/masterData';
 import {
   hydrateCheques,
   hydrateFiscalYearClose,
@@ -22,7 +22,7 @@ import {
   readLoanAccounts,
   readLoanTxns,
   type Listed,
-} from '../../shared/erp/read/money';
+} from '#shared/erp/read/money';
 import type { RecordTable } from './touchedRecords';
 
 type Changes = ErpDelta['changes'];

@@ -1,6 +1,6 @@
-import type { FileFilter } from '../../bridge/channels';
-import type { Caller } from '../../bridge/server';
-import type { Dialogs } from '../../platform/dialogs';
+import type { FileFilter } from '#bridge/channels';
+import type { Caller } from '#bridge/server';
+import type { Dialogs } from '#platform/dialogs';
 import type { PageDialogs } from './pageDialogs';
 
 /** Asks people for files, in the system's own dialog where there is one, else in the page that asks. */

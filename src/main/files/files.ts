@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import { resolve } from 'node:path';
-import type { FileFilter, OpenDialogAnswer, SaveDialogAnswer } from '../../bridge/channels';
-import type { BridgeServer, Caller } from '../../bridge/server';
-import { writeFileWhole } from '../../platform/files';
+import type { FileFilter, OpenDialogAnswer, SaveDialogAnswer } from '#bridge/channels';
+import type { BridgeServer, Caller } from '#bridge/server';
+import { writeFileWhole } from '#platform/files';
 import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
 import type { FileDialogs } from './fileDialogs';

@@ -3,8 +3,8 @@ import { existsSync } from 'node:fs';
 import { readdir, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, extname, isAbsolute, join, resolve } from 'node:path';
-import type { FolderListing, PageDialog } from '../../bridge/channels';
-import type { BridgeServer, Caller } from '../../bridge/server';
+import type { FolderListing, PageDialog } from '#bridge/channels';
+import type { BridgeServer, Caller } from '#bridge/server';
 
 type Question = Omit<PageDialog, 'id' | 'startFolder'>;
 

@@ -1,7 +1,7 @@
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
-import { isMissing } from '../../platform/files';
-import type { StoredImageRef } from '../../shared/images/storedImageRef';
+import { isMissing } from '#platform/files';
+import type { StoredImageRef } from '#shared/images/storedImageRef';
 import { codeOf } from '../failures';
 import type { Log } from '../log';
 

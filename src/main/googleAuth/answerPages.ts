@@ -1,4 +1,4 @@
-import { escapeHtml } from '../../shared/printing/escapeHtml';
+import { escapeHtml } from '#shared/printing/escapeHtml';
 
 const page = (heading: string, line: string): string => `<!doctype html>
 <html lang="en">

@@ -1,7 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import type { BridgeServer, Caller } from '../../bridge/server';
+import type { BridgeServer, Caller } from '#bridge/server';
 import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
 import { errorHtml, successHtml } from './answerPages';

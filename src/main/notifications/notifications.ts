@@ -1,5 +1,5 @@
-import type { BridgeServer } from '../../bridge/server';
-import { isSupported, type Notification } from '../../platform/notifications';
+import type { BridgeServer } from '#bridge/server';
+import { isSupported, type Notification } from '#platform/notifications';
 
 export function registerNotificationsIpc(
   bridge: BridgeServer,

@@ -1,5 +1,5 @@
-import type { BridgeServer } from '../../bridge/server';
-import { checkPermission, requestPermission } from '../../platform/mediaPermissions';
+import type { BridgeServer } from '#bridge/server';
+import { checkPermission, requestPermission } from '#platform/mediaPermissions';
 
 /** Whether the pages may use the camera and the microphone. */
 export function registerPermissionsIpc(bridge: BridgeServer): void {

@@ -1,5 +1,5 @@
-import { runPowerShell, runProgram } from '../../platform/programs';
-import type { PageOptions } from '../../shared/printing/printers';
+import { runPowerShell, runProgram } from '#platform/programs';
+import type { PageOptions } from '#shared/printing/printers';
 
 type Paper = PageOptions['pageSize'];
 

@@ -1,8 +1,8 @@
-import type { Caller } from '../../bridge/server';
-import type { Pages } from '../../platform/pages';
-import { printPdf, turnedFor, type PaperSize } from '../../platform/printers';
-import type { AppWindow } from '../../platform/windows';
-import type { PageOptions } from '../../shared/printing/printers';
+import type { Caller } from '#bridge/server';
+import type { Pages } from '#platform/pages';
+import { printPdf, turnedFor, type PaperSize } from '#platform/printers';
+import type { AppWindow } from '#platform/windows';
+import type { PageOptions } from '#shared/printing/printers';
 
 const PRINTED = { printed: true } as const;
 const VIRTUAL_PRINTERS = /microsoft print to pdf|microsoft xps document writer|onenote|fax/i;

@@ -1,5 +1,5 @@
 import { connect, type Socket } from 'node:net';
-import type { RegistryPrinter } from '../../shared/printing/printers';
+import type { RegistryPrinter } from '#shared/printing/printers';
 
 const TEST_TIMEOUT_MS = 3000;
 const NETWORK_TIMEOUT_MS = 5000;

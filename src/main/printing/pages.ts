@@ -1,6 +1,6 @@
 import { join } from 'node:path';
-import { findBrowser } from '../../platform/browser';
-import { openPages, type Pages } from '../../platform/pages';
+import { findBrowser } from '#platform/browser';
+import { openPages, type Pages } from '#platform/pages';
 
 /** Prints with this computer's browser, which starts with the first page. */
 export function openPrintPages(dataFolder: string): Pages {

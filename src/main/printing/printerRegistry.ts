@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
-import { JsonFile } from '../../platform/files';
+import { JsonFile } from '#platform/files';
 import {
   CONNECTION_TYPES,
   type ConnectionType,
   type PrinterInput,
   type RegistryPrinter,
-} from '../../shared/printing/printers';
+} from '#shared/printing/printers';
 import { answersAt, printViaNetwork } from './network';
 import { hasSerialPort, printViaSerialPort } from './serial';
 

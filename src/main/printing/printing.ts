@@ -1,8 +1,8 @@
-import type { BridgeServer, Caller } from '../../bridge/server';
-import type { Pages } from '../../platform/pages';
-import { listSystemPrinters } from '../../platform/printers';
-import type { AppWindow } from '../../platform/windows';
-import type { HostSettings } from '../../shared/settings/settings';
+import type { BridgeServer, Caller } from '#bridge/server';
+import type { Pages } from '#platform/pages';
+import { listSystemPrinters } from '#platform/printers';
+import type { AppWindow } from '#platform/windows';
+import type { HostSettings } from '#shared/settings/settings';
 import { defaultPaper } from './defaultPaper';
 import { openDocumentPrinting } from './documents';
 import { openPrinterRegistry, printReceipt, testConnection } from './printerRegistry';

@@ -2,8 +2,8 @@ import { randomInt } from 'node:crypto';
 import { rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { runLp } from '../../platform/printers';
-import { runPowerShell, type Outcome } from '../../platform/programs';
+import { runLp } from '#platform/printers';
+import { runPowerShell, type Outcome } from '#platform/programs';
 
 /** Hands bytes to a printer of the system, which passes them on as they are. */
 export async function printRawBytesToOsPrinter(printerName: string, bytes: Uint8Array): Promise<void> {

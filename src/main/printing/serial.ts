@@ -1,6 +1,6 @@
 import type { SerialPort } from 'serialport';
-import { Turns } from '../../platform/turns';
-import type { RegistryPrinter } from '../../shared/printing/printers';
+import { Turns } from '#platform/turns';
+import type { RegistryPrinter } from '#shared/printing/printers';
 
 const BAUD_RATE = 9600;
 /** With its start and its stop bit. */

@@ -3,7 +3,7 @@ import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:f
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { findProgram, runProgram } from '../../platform/programs';
+import { findProgram, runProgram } from '#platform/programs';
 
 const PATHS = `${process.env.PATH}:/usr/sbin`;
 

@@ -1,4 +1,4 @@
-import { escapeHtml as esc } from '../../shared/printing/escapeHtml';
+import { escapeHtml as esc } from '#shared/printing/escapeHtml';
 
 const SHADES = [0, 15, 30, 45, 60, 75, 90, 100];
 const LINE_WIDTHS = ['0.5px', '1px', '1.5px', '2px', '3px', '4px'];

@@ -5,9 +5,9 @@ import { createServer, type AddressInfo, type Server, type Socket } from 'node:n
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
-import { listSystemPrinters, printPdf } from '../../platform/printers';
-import { findProgram } from '../../platform/programs';
-import type { ConnectionType, RegistryPrinter } from '../../shared/printing/printers';
+import { listSystemPrinters, printPdf } from '#platform/printers';
+import { findProgram } from '#platform/programs';
+import type { ConnectionType, RegistryPrinter } from '#shared/printing/printers';
 import { printReceipt, testConnection } from './printerRegistry';
 import { printRawBytesToOsPrinter } from './rawJobs';
 import { hasCups, startCups } from './testCups';

@@ -1,4 +1,4 @@
-import type { Reminder } from '../../shared/reminders/reminder';
+import type { Reminder } from '#shared/reminders/reminder';
 
 /** When a reminder is due again by the local calendar and clock, or undefined when it doesn't repeat. */
 export function nextOccurrence(triggerAt: string, repeat: Reminder['repeat']): string | undefined {

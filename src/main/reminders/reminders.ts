@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
-import type { BridgeServer } from '../../bridge/server';
-import { JsonFile } from '../../platform/files';
-import type { Reminder, ReminderInput } from '../../shared/reminders/reminder';
+import type { BridgeServer } from '#bridge/server';
+import { JsonFile } from '#platform/files';
+import type { Reminder, ReminderInput } from '#shared/reminders/reminder';
 import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
 import { nextOccurrence } from './nextOccurrence';

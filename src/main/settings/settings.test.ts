@@ -2,7 +2,7 @@ import { mkdtemp, readFile, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
-import { HOST_DEFAULTS } from '../../shared/settings/defaults';
+import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import { createLog } from '../log';
 import { openSettings, type Settings } from './settings';
 

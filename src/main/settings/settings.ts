@@ -1,10 +1,10 @@
 import { existsSync, readFileSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
-import { isMissing, writeJsonFile } from '../../platform/files';
-import { HOST_DEFAULTS } from '../../shared/settings/defaults';
-import { isPlainObject, mergeIn, type SettingsPatch } from '../../shared/settings/merge';
-import type { HostSettings } from '../../shared/settings/settings';
-import type { BridgeServer } from '../../bridge/server';
+import type { BridgeServer } from '#bridge/server';
+import { isMissing, writeJsonFile } from '#platform/files';
+import { HOST_DEFAULTS } from '#shared/settings/defaults';
+import { isPlainObject, mergeIn, type SettingsPatch } from '#shared/settings/merge';
+import type { HostSettings } from '#shared/settings/settings';
 import type { Log } from '../log';
 
 /** The one settings document, held in memory while the host runs. */

@@ -1,6 +1,6 @@
-import type { BridgeServer } from '../../bridge/server';
-import { openExternal } from '../../platform/openExternal';
-import { revealInFolder } from '../../platform/revealInFolder';
+import type { BridgeServer } from '#bridge/server';
+import { openExternal } from '#platform/openExternal';
+import { revealInFolder } from '#platform/revealInFolder';
 
 /** Hands files and links to the system. */
 export function registerShareIpc(bridge: BridgeServer): void {

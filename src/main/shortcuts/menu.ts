@@ -1,5 +1,5 @@
-import type { MenuEntry } from '../../bridge/channels';
-import type { ShortcutBinding, ShortcutCategory } from '../../shared/shortcuts/shortcuts';
+import type { MenuEntry } from '#bridge/channels';
+import type { ShortcutBinding, ShortcutCategory } from '#shared/shortcuts/shortcuts';
 
 const SEPARATOR: MenuEntry = { label: '', separator: true };
 

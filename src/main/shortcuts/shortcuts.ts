@@ -1,8 +1,8 @@
 import { join } from 'node:path';
-import type { MenuEntry } from '../../bridge/channels';
-import type { BridgeServer, Caller } from '../../bridge/server';
-import { JsonFile } from '../../platform/files';
-import { isPlainObject } from '../../shared/settings/merge';
+import type { MenuEntry } from '#bridge/channels';
+import type { BridgeServer, Caller } from '#bridge/server';
+import { JsonFile } from '#platform/files';
+import { isPlainObject } from '#shared/settings/merge';
 import {
   addShortcut,
   changeAccelerator,
@@ -12,7 +12,7 @@ import {
   type NewShortcut,
   type ShortcutBinding,
   type StoredShortcuts,
-} from '../../shared/shortcuts/shortcuts';
+} from '#shared/shortcuts/shortcuts';
 import { buildMenu } from './menu';
 
 /** The user's shortcuts in `shortcuts.json`, read afresh each time and changed one after another. */

@@ -4,7 +4,7 @@ import type { ServerResponse } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { createUpdateClient } from '../../platform/updateClient';
+import { createUpdateClient } from '#platform/updateClient';
 import { createTestClock, type TestClock } from '../clock/testClock';
 import { createLog } from '../log';
 import { PACKAGE, startTestFeed, type TestFeed } from './testFeed';

@@ -1,6 +1,6 @@
-import type { BridgeServer } from '../../bridge/server';
-import type { Release, UpdateClient } from '../../platform/updateClient';
-import type { AutoUpdateStatus } from '../../shared/updates/status';
+import type { BridgeServer } from '#bridge/server';
+import type { Release, UpdateClient } from '#platform/updateClient';
+import type { AutoUpdateStatus } from '#shared/updates/status';
 import { every, type Clock } from '../clock/clock';
 import { explain } from '../failures';
 import type { Log } from '../log';

@@ -1,7 +1,7 @@
 import { mkdtemp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { startCloud, type Cloud } from '../../cloud/server';
+import { startCloud, type Cloud } from '#cloud/server';
 import { createTestClock, type TestClock } from '../clock/testClock';
 import { openTestDatabase, type TestDatabase } from '../db/testDatabase';
 import { createLog } from '../log';

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import type { BridgeServer } from '../../bridge/server';
-import type { ErpExecutor } from '../../shared/db/executor';
-import type { Row } from '../../shared/db/rows';
-import { messageOf } from '../../shared/errors';
-import type { AnalyticsStatus, FlushResult } from '../../shared/usage/status';
+import type { BridgeServer } from '#bridge/server';
+import type { ErpExecutor } from '#shared/db/executor';
+import type { Row } from '#shared/db/rows';
+import { messageOf } from '#shared/errors';
+import type { AnalyticsStatus, FlushResult } from '#shared/usage/status';
 import { every, type Clock } from '../clock/clock';
 import type { Log } from '../log';
 import type { Settings } from '../settings/settings';

@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events';
 import { expect, test, vi } from 'vitest';
-import { BridgeServer } from '../../bridge/server';
-import type { AppWindow, AppWindows } from '../../platform/windows';
+import { BridgeServer } from '#bridge/server';
+import type { AppWindow, AppWindows } from '#platform/windows';
 import { createLog } from '../log';
 import { registerWindowIpc } from './windows';
 

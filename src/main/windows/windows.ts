@@ -1,6 +1,6 @@
-import type { WindowState } from '../../bridge/channels';
-import type { BridgeServer, Caller } from '../../bridge/server';
-import type { AppWindow, AppWindows, WindowOptions } from '../../platform/windows';
+import type { WindowState } from '#bridge/channels';
+import type { BridgeServer, Caller } from '#bridge/server';
+import type { AppWindow, AppWindows, WindowOptions } from '#platform/windows';
 import type { Log } from '../log';
 
 const MIN_WIDTH = 1024;

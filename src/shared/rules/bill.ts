@@ -1,7 +1,7 @@
 import type { ItemRow } from '../erp/items';
 import { balanceOrNothing, num } from '../erp/values';
-import { roundOff, withoutDust } from './amounts';
 import type { TaxRate } from '../settings/settings';
+import { roundOff, withoutDust } from './amounts';
 import { rowUnitPrice, wholesaleUnitPrice, type EntryRow } from './billRows';
 
 /** Finds an item by its id. */

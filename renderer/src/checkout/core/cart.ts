@@ -1,6 +1,6 @@
-import type { ItemRow } from '../../../../src/shared/erp/items';
-import { num } from '../../../../src/shared/erp/values';
-import { withoutDust } from '../../../../src/shared/rules/amounts';
+import type { ItemRow } from '#shared/erp/items';
+import { num } from '#shared/erp/values';
+import { withoutDust } from '#shared/rules/amounts';
 import {
   getItemById,
   getPartyBoxPrice,

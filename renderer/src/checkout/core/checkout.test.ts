@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { CUSTOMER, EGGS, SOAP, SUPPLIER, TEA } from '../../../../src/shared/erp/write/testShop';
+import { CUSTOMER, EGGS, SOAP, SUPPLIER, TEA } from '#shared/erp/write/testShop';
 import { applyHydration, getPartyById } from '../../data';
 import { resetSettings, setSettings } from '../../settings/settingsStore';
 import { LOW_STOCK_THRESHOLD } from './prompts';

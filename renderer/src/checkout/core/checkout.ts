@@ -1,7 +1,7 @@
-import type { LedgerTxnRow } from '../../../../src/shared/erp/documents';
-import type { ItemRow } from '../../../../src/shared/erp/items';
-import type { PartyRow } from '../../../../src/shared/erp/parties';
-import { withoutDust } from '../../../../src/shared/rules/amounts';
+import type { LedgerTxnRow } from '#shared/erp/documents';
+import type { ItemRow } from '#shared/erp/items';
+import type { PartyRow } from '#shared/erp/parties';
+import { withoutDust } from '#shared/rules/amounts';
 import { listenForKeyboardWedgeScans, playScanBeep } from '../../barcodeService';
 import { getItemById, getUnitShort, packOf, setItemPriceAction, subscribe as subscribeToBooks } from '../../data';
 import {

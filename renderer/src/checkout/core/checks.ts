@@ -1,5 +1,5 @@
-import type { ItemRow } from '../../../../src/shared/erp/items';
-import { QUANTITY_TOLERANCE, num } from '../../../../src/shared/erp/values';
+import type { ItemRow } from '#shared/erp/items';
+import { QUANTITY_TOLERANCE, num } from '#shared/erp/values';
 import { getItemById, getItemName } from '../../data';
 import { baseQtyOf } from '../../bill';
 import { getSettings } from '../../settings/settingsStore';

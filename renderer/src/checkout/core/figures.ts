@@ -1,4 +1,4 @@
-import type { ScreenSettings } from '../../../../src/shared/settings/settings';
+import type { ScreenSettings } from '#shared/settings/settings';
 import { billFigures, rateOf, type BillFigures, type BillRules } from '../../bill';
 import { getItemById } from '../../data';
 import { getSettings } from '../../settings/settingsStore';

@@ -1,5 +1,5 @@
-import type { LedgerDraft, LedgerLine } from '../../../../src/shared/erp/documents';
-import { num, openBalance } from '../../../../src/shared/erp/values';
+import type { LedgerDraft, LedgerLine } from '#shared/erp/documents';
+import { num, openBalance } from '#shared/erp/values';
 import { getItemById, getUnitIdByShort, todayStr } from '../../data';
 import { baseQtyOf, baseUnitsInOne, type RowFigures } from '../../bill';
 import { getSettings } from '../../settings/settingsStore';

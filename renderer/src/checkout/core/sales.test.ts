@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { UnansweredError } from '../../../../src/bridge/client';
-import { BANK, CUSTOMER, EGGS, PIECE, SOAP, TEA } from '../../../../src/shared/erp/write/testShop';
+import { UnansweredError } from '#bridge/client';
+import { BANK, CUSTOMER, EGGS, PIECE, SOAP, TEA } from '#shared/erp/write/testShop';
 import { getPartyById, getTxnByRef, todayStr } from '../../data';
 import type { TaxSubmitResult } from '../../tax/invoice';
 import type { ToastMessage } from '../../kit/notify';

@@ -1,9 +1,9 @@
-import type { HostApi } from '../../../../src/bridge/channels';
-import type { Caller } from '../../../../src/bridge/server';
-import { ErpService } from '../../../../src/main/erp/erpService';
-import type { ErpDelta } from '../../../../src/shared/erp/delta';
-import { openTestShop } from '../../../../src/shared/erp/write/testShop';
-import type { ErpWriteOp } from '../../../../src/shared/erp/writeOp';
+import type { HostApi } from '#bridge/channels';
+import type { Caller } from '#bridge/server';
+import { ErpService } from '#main/erp/erpService';
+import type { ErpDelta } from '#shared/erp/delta';
+import { openTestShop } from '#shared/erp/write/testShop';
+import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { ensureHydrated, getItemById, resetAndRehydrate } from '../../data';
 import type { ToastMessage } from '../../kit/notify';
 import { createCheckout, type CheckoutServices } from './checkout';

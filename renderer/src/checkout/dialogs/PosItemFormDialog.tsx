@@ -13,8 +13,8 @@ import {
   tokens,
 } from '@fluentui/react-components';
 import { ArrowSyncRegular, CameraRegular, DismissRegular } from '@fluentui/react-icons';
+import type { ItemInput, UnitRow } from '#shared/erp/items';
 import { AddOption } from '../AddOption';
-import type { ItemInput, UnitRow } from '../../../../src/shared/erp/items';
 import { TAKES_SCANS } from '../../barcodeService';
 import {
   ITEM_CATEGORIES,
@@ -28,11 +28,11 @@ import {
 import { sanitizePositiveNumberInput } from '../../bill';
 import { FormDialog, notify, reasonOf } from '../../kit';
 import { CameraButton } from '../../barcodeService/CameraButton';
+import { StoredImage } from '../../files/StoredImage';
+import { storePicture } from '../../files/storePicture';
 import { useFreshForm, type SaveRecord } from './form';
 import { PosSelectUnitDialog } from './PosSelectUnitDialog';
 import { PosAddCategoryDialog } from './smallForms';
-import { StoredImage } from '../../files/StoredImage';
-import { storePicture } from '../../files/storePicture';
 
 interface PosItemFormDialogProps {
   open: boolean;

@@ -1,5 +1,5 @@
 import { Field, Input, Textarea, makeStyles } from '@fluentui/react-components';
-import type { PartyForm } from '../../../../src/shared/erp/parties';
+import type { PartyForm } from '#shared/erp/parties';
 import {
   DEFAULT_PHONE_COUNTRY_ISO,
   DEFAULT_PHONE_DIAL_CODE,
@@ -7,7 +7,7 @@ import {
   expectedPhoneDigitLength,
   formatStoredPhone,
   validatePhoneLocal,
-} from '../../../../src/shared/phone/phone';
+} from '#shared/phone/phone';
 import { partyEmailExists } from '../../data';
 import { leadingNumber, sanitizePositiveNumberInput } from '../../bill';
 import { FormDialog } from '../../kit';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Button, Dropdown, Field, Input, Option, Radio, makeStyles } from '@fluentui/react-components';
+import type { UnitRow } from '#shared/erp/items';
 import { AddOption } from '../AddOption';
-import type { UnitRow } from '../../../../src/shared/erp/items';
 import {
   UNITS,
   createUnitAction,

@@ -10,7 +10,7 @@ import {
   tokens,
 } from '@fluentui/react-components';
 import { DismissRegular, InfoRegular } from '@fluentui/react-icons';
-import type { ScreenSettings } from '../../../../src/shared/settings/settings';
+import type { ScreenSettings } from '#shared/settings/settings';
 
 type TxnEntry = ScreenSettings['txnEntry'];
 

@@ -1,4 +1,4 @@
-import type { TaxRate } from '../../../../src/shared/settings/settings';
+import type { TaxRate } from '#shared/settings/settings';
 import { leadingNumber } from '../../bill';
 import type { SaveRecord } from './form';
 import { QuickForm, type QuickField } from './QuickForm';

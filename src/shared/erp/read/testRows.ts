@@ -1,4 +1,4 @@
-import { openTestDatabase } from '../../../main/db/testDatabase';
+import { openTestDatabase } from '#main/db/testDatabase';
 import type { SqlValue } from '../../db/executor';
 import type { TableName } from '../../db/rows';
 

@@ -1,4 +1,4 @@
-import { openTestDatabase } from '../../../main/db/testDatabase';
+import { openTestDatabase } from '#main/db/testDatabase';
 import type { SqlStatement, SqlValue } from '../../db/executor';
 import { DOC_KINDS } from '../../rules/documentKinds';
 import type { LedgerDocKey, LedgerDraft, LedgerSource } from '../documents';

@@ -1,7 +1,7 @@
-import { EscPosEncoder, type Align, type Cell } from './encoder';
-import { bandsOf, inBlackAndWhite, printableWidth, toRaster, type Picture, type Raster } from './raster';
 import type { PrintDoc } from '../document';
 import { build, type PrintImages, type PrintModel, type PrintingSettings } from '../printModel';
+import { EscPosEncoder, type Align, type Cell } from './encoder';
+import { bandsOf, inBlackAndWhite, printableWidth, toRaster, type Picture, type Raster } from './raster';
 
 /** Characters in a line, by the width of the roll in inches. */
 export const COLUMNS = { '2': 32, '3': 38, '4': 46, custom: 48 } as const;
