@@ -1,7 +1,7 @@
 import { noBooks } from '#shared/erp/books';
-import type { LedgerTxnRow } from '#shared/erp/documents';
-import type { ItemRow } from '#shared/erp/items';
-import type { PartyRow } from '#shared/erp/parties';
+import type { LedgerTxnRow } from '#shared/records/documents';
+import type { ItemRow } from '#shared/records/items';
+import type { PartyRow } from '#shared/records/parties';
 import { applyHydration, bump } from '../renderer/src/data';
 import { testItem, testParty } from '../renderer/src/data/testRows';
 import { searchEverything } from '../renderer/src/search/searchEverything';

@@ -1,5 +1,5 @@
 import type { Database } from 'better-sqlite3';
-import { A_TYPE_BANK, A_TYPE_CASH, MONEY_LEG_TYPE, SALE_STATUS } from '#shared/erp/values';
+import { A_TYPE_BANK, A_TYPE_CASH, MONEY_LEG_TYPE, SALE_STATUS } from '#shared/erp/codes';
 
 export interface ShopSize {
   sales: number;

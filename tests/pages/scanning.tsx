@@ -1,6 +1,6 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { createRoot } from 'react-dom/client';
-import type { ItemRow } from '#shared/erp/items';
+import type { ItemRow } from '#shared/records/items';
 import { createCheckout } from '../../renderer/src/checkout/core';
 import { applyHydration } from '../../renderer/src/data';
 import { testItem } from '../../renderer/src/data/testRows';

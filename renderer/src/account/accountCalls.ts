@@ -8,7 +8,7 @@ import {
   type ProvisioningEnvelope,
   type UserRecord,
 } from './answers';
-import { applyBusinessDetails } from './businessDetails';
+import { applyBusinessDetails, type Registrant } from './businessDetails';
 import { ApiError, request, type ApiEndpoint } from './client';
 import { isOthersDevice } from './dataOwner';
 import { readSession, writeSession, type Session } from './session';
@@ -56,12 +56,8 @@ export async function googleLogin({ idToken }: { idToken: string }): Promise<Ses
   return signIn(answer, answer.user);
 }
 
-export interface Registration {
+export interface Registration extends Registrant {
   name: string;
-  company: string;
-  phone: string;
-  email: string;
-  username: string;
   password: string;
   googleIdToken?: string;
 }

@@ -1,6 +1,5 @@
 import type { SettingsVals } from '#shared/settings/settings';
 import { getSettings, setSettings } from '../settings/settingsStore';
-import type { Registration } from './accountCalls';
 import { isOthersDevice } from './dataOwner';
 import {
   readPendingBusinessProfile,
@@ -10,6 +9,14 @@ import {
 } from './session';
 
 type Details = Partial<Pick<SettingsVals, 'companyName' | 'companyAddress' | 'companyPhone' | 'companyEmail'>>;
+
+/** What a registration says of the business, and of whose it is. */
+export interface Registrant {
+  company: string;
+  phone: string;
+  email: string;
+  username: string;
+}
 
 const DEFAULT_NAME = 'My Business';
 
@@ -41,12 +48,7 @@ export function applyBusinessDetails(session?: Session | null): void {
  * Takes in what was typed at a registration that the service has accepted. The main screens will open on the business
  * profile.
  */
-export function applyRegistration({
-  company,
-  phone,
-  email,
-  username,
-}: Pick<Registration, 'company' | 'phone' | 'email' | 'username'>): void {
+export function applyRegistration({ company, phone, email, username }: Registrant): void {
   savePendingBusinessProfile({ company, phone, email });
   // On another shop's device the details follow once its data has made room.
   const vals = isOthersDevice({ username }) ? {} : { companyName: company, companyPhone: phone, companyEmail: email };

@@ -1,6 +1,7 @@
 import { isPlainObject } from '#shared/settings/merge';
 import { setWriter } from '../data/erpRepository';
-import { openVault, type SecretVault } from '../settings/vault';
+import { openVault } from '../settings/vault';
+import type { SecretVault } from '../settings/secretVault';
 import { whenNoSaleIsOpen } from '../updates/activeSale';
 import type { SessionBiller, SessionUser } from './answers';
 import { addUnauthorizedHandler, requestInterceptors, setDeployment } from './client';

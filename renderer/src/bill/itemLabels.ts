@@ -1,4 +1,4 @@
-import type { ItemRow } from '#shared/erp/items';
+import type { ItemRow } from '#shared/records/items';
 
 type Item = ItemRow | null | undefined;
 

@@ -1,4 +1,4 @@
-import type { ItemRow } from '#shared/erp/items';
+import type { ItemRow } from '#shared/records/items';
 import { getItemById, getItemUnitFactor, getUnitShort } from '../data';
 
 /** One unit that an item can be sold in. */

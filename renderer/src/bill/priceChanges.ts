@@ -1,4 +1,4 @@
-import { num } from '#shared/erp/values';
+import { num } from '#shared/records/values';
 import { baseUnitsInOne, type EntryRow } from '#shared/rules/billRows';
 import { getItemById } from '../data';
 

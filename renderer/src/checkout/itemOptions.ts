@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import type { ItemRow } from '#shared/erp/items';
+import type { ItemRow } from '#shared/records/items';
 import { ITEMS, useErpVersion } from '../data';
 import { ADD_ITEM } from './core';
 import type { PickOption } from './PickBox';

@@ -1,4 +1,10 @@
-import type { BankAccountRow, ChequeRow, ExpenseCategoryRow, FiscalYearClose, LoanAccountRow } from '#shared/erp/money';
+import type {
+  BankAccountRow,
+  ChequeRow,
+  ExpenseCategoryRow,
+  FiscalYearClose,
+  LoanAccountRow,
+} from '#shared/records/money';
 import { netOf } from '#shared/rules/balances';
 import type { Id } from './lists';
 import {

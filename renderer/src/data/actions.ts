@@ -1,8 +1,8 @@
-import type { LedgerDraft, LedgerSource, LedgerTxnRow, NonLedgerDraft } from '#shared/erp/documents';
-import type { ItemInput } from '#shared/erp/items';
-import type { ChequeStatus, ExpenseForm, LoanKind, MoneyDirection } from '#shared/erp/money';
-import type { PartyForm } from '#shared/erp/parties';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
+import type { LedgerDraft, LedgerSource, LedgerTxnRow, NonLedgerDraft } from '#shared/records/documents';
+import type { ItemInput } from '#shared/records/items';
+import type { ChequeStatus, ExpenseForm, LoanKind, MoneyDirection } from '#shared/records/money';
+import type { PartyForm } from '#shared/records/parties';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { nextRef } from '#shared/rules/numbering';
 import { CHEQUES, EXPENSE_TXNS, LOAN_TXNS, SAMPLE_TXNS, txnsByRef } from './mirror';

@@ -4,9 +4,9 @@ import type { Caller } from '#bridge/server';
 import { openTestDatabase } from '#main/db/testDatabase';
 import { ErpService } from '#main/erp/erpService';
 import type { ErpDelta } from '#shared/erp/delta';
-import type { LedgerDocKey } from '#shared/erp/documents';
 import { FAILING } from '#shared/erp/write/testShop';
 import type { ErpWriteKind } from '#shared/erp/writeOp';
+import type { LedgerDocKey } from '#shared/records/documents';
 
 type Data = typeof import('./index');
 

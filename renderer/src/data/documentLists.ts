@@ -1,5 +1,5 @@
-import type { DocKey, LedgerDocKey, LedgerTxnRow, NonLedgerDocKey, NonLedgerDocRow } from '#shared/erp/documents';
-import type { PaymentMethod } from '#shared/erp/money';
+import type { DocKey, LedgerDocKey, LedgerTxnRow, NonLedgerDocKey, NonLedgerDocRow } from '#shared/records/documents';
+import type { PaymentMethod } from '#shared/records/money';
 import { DOC_KINDS, type DocKind } from '#shared/rules/documentKinds';
 import type { GridColumn } from '../kit/gridModel';
 import { getNonLedgerDocs } from './documents';

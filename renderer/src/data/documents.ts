@@ -6,7 +6,7 @@ import {
   type LedgerTxnRow,
   type NonLedgerDocKey,
   type NonLedgerDocRow,
-} from '#shared/erp/documents';
+} from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { formatReference, largestNumber } from '#shared/rules/numbering';
 import { getSettings } from '../settings/settingsStore';

@@ -1,5 +1,5 @@
-import type { LedgerTxnRow } from '#shared/erp/documents';
-import type { BrandRow, CategoryRow, ItemRow, UnitRow } from '#shared/erp/items';
+import type { LedgerTxnRow } from '#shared/records/documents';
+import type { BrandRow, CategoryRow, ItemRow, UnitRow } from '#shared/records/items';
 import type { Id } from './lists';
 import { brandById, categoryById, itemById, itemsByText, txnsByItem, unitById, unitsByShort } from './mirror';
 

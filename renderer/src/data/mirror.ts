@@ -1,12 +1,13 @@
 import type { DomainDelta, ErpDelta, LedgerTable } from '#shared/erp/delta';
+import type { ErpSnapshot } from '#shared/erp/snapshot';
 import {
   NON_LEDGER_DOC_KEYS,
   type LedgerSource,
   type LedgerTxnRow,
   type NonLedgerDocKey,
   type NonLedgerDocRow,
-} from '#shared/erp/documents';
-import type { AdjustmentRow, BrandRow, CategoryRow, ItemRow, UnitConversionRow, UnitRow } from '#shared/erp/items';
+} from '#shared/records/documents';
+import type { AdjustmentRow, BrandRow, CategoryRow, ItemRow, UnitConversionRow, UnitRow } from '#shared/records/items';
 import type {
   BankAccountRow,
   BankTxnRow,
@@ -17,11 +18,9 @@ import type {
   FiscalYearClose,
   LoanAccountRow,
   LoanTxnRow,
-} from '#shared/erp/money';
-import type { PartyRow } from '#shared/erp/parties';
-import type { ErpSnapshot } from '#shared/erp/snapshot';
-import { balanceOrNothing } from '#shared/erp/values';
-import { loanBalance, netOf, partyLedgerDelta } from '#shared/rules/balances';
+} from '#shared/records/money';
+import type { PartyRow } from '#shared/records/parties';
+import { balanceOrNothing, loanBalance, netOf, partyLedgerDelta } from '#shared/rules/balances';
 import { createReferenceCounter } from '#shared/rules/numbering';
 import { mergeGroupsInPlace, mergeInPlace, replaceKeyedInPlace, type ListChange } from './inPlace';
 import { mirrorList } from './lists';

@@ -1,7 +1,6 @@
-import type { LedgerTxnRow } from '#shared/erp/documents';
-import type { PartyRow } from '#shared/erp/parties';
-import { balanceOrNothing } from '#shared/erp/values';
-import { partyLedgerDelta } from '#shared/rules/balances';
+import type { LedgerTxnRow } from '#shared/records/documents';
+import type { PartyRow } from '#shared/records/parties';
+import { balanceOrNothing, partyLedgerDelta } from '#shared/rules/balances';
 import { parseDmy } from '#shared/rules/dates';
 import type { Id } from './lists';
 import { CHEQUES, NON_LEDGER_DOCS, partiesByEmail, partiesByName, partyById, txnsByParty } from './mirror';

@@ -1,4 +1,4 @@
-import type { ItemRow } from '#shared/erp/items';
+import type { ItemRow } from '#shared/records/items';
 import { withoutDust } from '#shared/rules/amounts';
 import { isPackUnit, lastPricedLine } from '#shared/rules/prices';
 import { areConverted, conversionFactor, unitFactor } from '#shared/rules/units';

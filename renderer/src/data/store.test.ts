@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { HostApi } from '#bridge/channels';
 import type { ErpDelta, UnnumberedTxn } from '#shared/erp/delta';
-import type { LedgerDraft } from '#shared/erp/documents';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
+import type { LedgerDraft } from '#shared/records/documents';
 import type { ToastMessage } from '../kit/notify';
 
 const toasts: ToastMessage[] = [];

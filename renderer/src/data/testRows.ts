@@ -1,5 +1,5 @@
-import type { ItemRow } from '#shared/erp/items';
-import type { PartyRow } from '#shared/erp/parties';
+import type { ItemRow } from '#shared/records/items';
+import type { PartyRow } from '#shared/records/parties';
 
 type Named<Row> = Partial<Row> & { id: number; name: string };
 

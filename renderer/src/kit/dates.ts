@@ -1,4 +1,4 @@
-import { pad2 } from '#shared/erp/values';
+import { pad2 } from '#shared/rules/dates';
 
 /** Whether a text is a real day written as dd/mm/yyyy. */
 export function isValidDate(text: string): boolean {

@@ -11,6 +11,9 @@ export interface NavItem {
   hasPlus?: true;
 }
 
+/** Opens a page under the name that the control leading there has for it. */
+export type Navigate = (key: NavKey, label: string) => void;
+
 const TREE = [
   { key: 'home', label: 'Home', iconKey: 'home' },
   {

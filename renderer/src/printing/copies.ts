@@ -1,6 +1,6 @@
-import { num } from '#shared/erp/values';
 import type { PrintDoc } from '#shared/printing/document';
 import type { RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
+import { num } from '#shared/records/values';
 import { notify } from '../kit/notify';
 import { reasonOf } from '../kit/runAction';
 import { getSettings } from '../settings/settingsStore';

@@ -1,6 +1,6 @@
 import { Button, Card, Text, Subtitle1, makeStyles, tokens } from '@fluentui/react-components';
 import type { ReactElement, ReactNode } from 'react';
-import type { Navigate } from './renderRoute';
+import type { Navigate } from '../navigation/nav';
 
 const useStyles = makeStyles({
   page: {

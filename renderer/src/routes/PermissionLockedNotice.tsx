@@ -1,6 +1,6 @@
 import { LockClosedRegular } from '@fluentui/react-icons';
+import type { Navigate } from '../navigation/nav';
 import { NoticeCard } from './NoticeCard';
-import type { Navigate } from './renderRoute';
 
 interface PermissionLockedNoticeProps {
   featureLabel: string;

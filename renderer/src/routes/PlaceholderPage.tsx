@@ -1,6 +1,6 @@
 import { WrenchScrewdriverRegular } from '@fluentui/react-icons';
+import type { Navigate } from '../navigation/nav';
 import { NoticeCard } from './NoticeCard';
-import type { Navigate } from './renderRoute';
 
 /** Stands in the place of a page that is still being built. */
 export function PlaceholderPage({ title, onNavigate }: { title: string; onNavigate?: Navigate }) {

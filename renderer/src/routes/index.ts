@@ -1,5 +1,5 @@
 export { CheckoutPage } from './CheckoutPage';
-export { pageFor, renderRoute, type Navigate } from './renderRoute';
+export { pageFor, renderRoute } from './renderRoute';
 export { PageBoundary } from './PageBoundary';
 export { PermissionLockedNotice } from './PermissionLockedNotice';
 export { PlaceholderPage } from './PlaceholderPage';

@@ -1,13 +1,11 @@
 import type { ReactElement } from 'react';
-import type { NavKey } from '../navigation/nav';
+import type { NavKey, Navigate } from '../navigation/nav';
 import { moduleForNavKey } from '../permissions/navRights';
 import type { Rights } from '../permissions/rights';
 import { CheckoutPage } from './CheckoutPage';
 import { PageBoundary } from './PageBoundary';
 import { PermissionLockedNotice } from './PermissionLockedNotice';
 import { PlaceholderPage } from './PlaceholderPage';
-
-export type Navigate = (key: NavKey, label: string) => void;
 
 interface Route {
   key: NavKey;

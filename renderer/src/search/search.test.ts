@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { noBooks } from '#shared/erp/books';
-import type { ItemRow } from '#shared/erp/items';
-import type { PartyRow } from '#shared/erp/parties';
 import type { ErpSnapshot } from '#shared/erp/snapshot';
+import type { ItemRow } from '#shared/records/items';
+import type { PartyRow } from '#shared/records/parties';
 import { applyHydration, bump } from '../data';
 import { testItem, testParty } from '../data/testRows';
 import { moduleForNavKey } from '../permissions/navRights';

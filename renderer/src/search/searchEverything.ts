@@ -1,4 +1,4 @@
-import type { DocKey, LedgerTxnRow, NonLedgerDocRow } from '#shared/erp/documents';
+import type { DocKey, LedgerTxnRow, NonLedgerDocRow } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import {
   BANK_ACCOUNTS,

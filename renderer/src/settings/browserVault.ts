@@ -1,4 +1,4 @@
-import type { SecretVault } from './vault';
+import type { SecretVault } from './secretVault';
 
 interface Sealed {
   iv: Uint8Array<ArrayBuffer>;

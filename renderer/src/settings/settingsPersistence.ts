@@ -3,7 +3,8 @@ import { mergeIn, type SettingsPatch } from '#shared/settings/merge';
 import { isSettingsSecret, putSecrets, takeSecrets, type Secrets } from '#shared/settings/secrets';
 import type { ScreenSettings } from '#shared/settings/settings';
 import { onHostRestarted } from '../host/connection';
-import { openVault, type SecretVault } from './vault';
+import { openVault } from './vault';
+import type { SecretVault } from './secretVault';
 
 export type ScreenPatch = SettingsPatch<ScreenSettings>;
 

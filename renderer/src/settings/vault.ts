@@ -1,12 +1,6 @@
 import type { Secrets } from '#shared/settings/secrets';
 import { browserVault } from './browserVault';
-
-/** Protected storage for what nobody may read in the document. */
-export interface SecretVault {
-  load(): Promise<Secrets>;
-  set(name: string, value: string | null): Promise<void>;
-  onChanged(callback: (change: { name: string; value: string | null }) => void): () => void;
-}
+import type { SecretVault } from './secretVault';
 
 let opened: SecretVault | undefined;
 

@@ -1,17 +1,15 @@
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useCallback, useEffect, useRef, useState, type ReactNode } from 'react';
 import { useResponsiveLayout } from '../layout';
-import { findLabel, type NavKey } from '../navigation/nav';
-import { pageFor, type Navigate } from '../routes';
+import { findLabel, type NavKey, type Navigate } from '../navigation/nav';
+import { pageFor } from '../routes';
 import { useWindowShortcuts } from '../shortcuts/useShortcuts';
+import type { Select } from './select';
 import { BottomNav } from './BottomNav';
 import { LeftNav } from './LeftNav';
 import { MobileDrawer } from './MobileDrawer';
 import { openPosWindow } from './openPosWindow';
 import { TopBar } from './TopBar';
-
-/** Opens a page; without a label, under the name that the navigation has for it. */
-export type Select = (key: NavKey, label?: string) => void;
 
 const useStyles = makeStyles({
   frame: { display: 'flex', height: '100%', overflow: 'auto hidden', backgroundColor: tokens.colorNeutralBackground2 },

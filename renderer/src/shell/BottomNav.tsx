@@ -4,7 +4,7 @@ import { useT } from '../i18n/useT';
 import { NAV_ICONS } from '../navigation/icons';
 import { BOTTOM_TABS, type NavKey } from '../navigation/nav';
 import { usePermissions } from '../permissions/usePermissions';
-import type { Select } from './AppShell';
+import type { Select } from './select';
 
 const useStyles = makeStyles({
   bar: {

@@ -24,7 +24,7 @@ import {
 import { filterNavTree } from '../permissions/navRights';
 import { usePermissions } from '../permissions/usePermissions';
 import { SettingsSearch } from '../search';
-import type { Select } from './AppShell';
+import type { Select } from './select';
 import { NavEntry } from './NavEntry';
 
 const SIDE_WIDTH_EXPANDED = 272;

@@ -18,7 +18,7 @@ import {
 } from '../navigation/nav';
 import { filterNavTree } from '../permissions/navRights';
 import { usePermissions } from '../permissions/usePermissions';
-import type { Select } from './AppShell';
+import type { Select } from './select';
 import { NavEntry } from './NavEntry';
 
 const useStyles = makeStyles({

@@ -18,7 +18,7 @@ import { useState, type ReactElement } from 'react';
 import { useT } from '../i18n/useT';
 import { ChromeIcons, NAV_ICONS } from '../navigation/icons';
 import type { NavItem as Entry, NavKey } from '../navigation/nav';
-import type { Select } from './AppShell';
+import type { Select } from './select';
 
 const CURVE = 'cubic-bezier(.4,0,.2,1)';
 

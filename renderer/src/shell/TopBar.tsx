@@ -27,7 +27,7 @@ import { usePermissions } from '../permissions/usePermissions';
 import { GlobalSearch } from '../search';
 import { useKeyboardShortcut } from '../shortcuts/useShortcuts';
 import { createTicket } from '../support/tickets';
-import type { Select } from './AppShell';
+import type { Select } from './select';
 import { quickAddGroups } from './quickAdd';
 import { ThemeModeToggle } from './ThemeModeToggle';
 import { UpdateStatus } from './UpdateStatus';

@@ -1,24 +1,11 @@
 import { useCallback, useState } from 'react';
 import { useAuth } from '../account';
 import { ForgotPasswordPage } from './ForgotPasswordPage';
-import type { GoogleData } from './googleIdentity';
 import { initialScreen } from './initialScreen';
 import { LoginPage } from './LoginPage';
 import { OtpVerifyPage } from './OtpVerifyPage';
 import { RegisterPage } from './RegisterPage';
-
-export type ScreenKey = 'login' | 'register' | 'verify-otp' | 'forgot-password';
-
-/** What one screen hands to the next. */
-export interface HandOver {
-  googleData?: GoogleData;
-  /** Who the one-time code is for. */
-  userId?: string | number | null | undefined;
-  email?: string;
-  /** What the service says of the code's way. */
-  message?: string | null | undefined;
-}
-export type OnNavigate = (screen: ScreenKey, params?: HandOver) => void;
+import type { HandOver, OnNavigate, ScreenKey } from './screens';
 
 /** All that a person sees before signing in. Whoever shows it takes it away once the sign-in context lets them in. */
 export function AuthFlow() {

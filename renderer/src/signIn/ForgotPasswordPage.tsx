@@ -3,7 +3,7 @@ import { Field, Input, Link } from '@fluentui/react-components';
 import { Mail20Regular } from '@fluentui/react-icons';
 import { forgotPassword } from '../account';
 import { AuthForm, Message, SubmitButton, useSubmission } from './AuthForm';
-import type { OnNavigate } from './AuthFlow';
+import type { OnNavigate } from './screens';
 import { AuthFooter, AuthHeader, AuthLayout } from './AuthLayout';
 import { isEmail } from './registration';
 

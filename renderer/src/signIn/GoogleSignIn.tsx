@@ -14,7 +14,7 @@ import { cancelSignInWithGoogle, signInWithGoogle } from '../googleSignIn';
 import { reasonOf } from '../kit';
 import { ActionFrame } from '../kit/ActionFrame';
 import { isDesktopBuild, isNativeMobile } from '../host/build';
-import type { OnNavigate } from './AuthFlow';
+import type { OnNavigate } from './screens';
 import { handleGooglePayload } from './googleIdentity';
 
 /** A refusal comes sooner than this, and no browser has opened then. */

@@ -3,7 +3,7 @@ import { Checkbox, Divider, Field, Input, Link, makeStyles } from '@fluentui/rea
 import { LockClosed20Regular, Person20Regular } from '@fluentui/react-icons';
 import { clearSignedOutNotice, peekSignedOutNotice, useAuth } from '../account';
 import { AuthForm, Message, SubmitButton, useSubmission } from './AuthForm';
-import type { OnNavigate } from './AuthFlow';
+import type { OnNavigate } from './screens';
 import { AuthFooter, AuthHeader, AuthLayout } from './AuthLayout';
 import { GoogleSignIn } from './GoogleSignIn';
 import { RevealButton } from './RevealButton';

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Button, Field, Input, Link, makeStyles, tokens } from '@fluentui/react-components';
 import { useAuth, validateOtp, type Session } from '../account';
 import { AuthForm, Message, SubmitButton, useSubmission } from './AuthForm';
-import type { HandOver, OnNavigate } from './AuthFlow';
+import type { HandOver, OnNavigate } from './screens';
 import { AuthFooter, AuthHeader, AuthLayout } from './AuthLayout';
 import { DeploySetupPanel } from './DeploySetupPanel';
 import { finishSetUp } from './setUp';

@@ -11,7 +11,7 @@ import {
 import { applyRegistration, signup, useAuth } from '../account';
 import { InternationalPhoneInput } from '../phone';
 import { AuthForm, Message, SubmitButton, showMarks, useSubmission } from './AuthForm';
-import type { OnNavigate } from './AuthFlow';
+import type { OnNavigate } from './screens';
 import { AuthFooter, AuthHeader, AuthLayout } from './AuthLayout';
 import type { GoogleData } from './googleIdentity';
 import { fieldErrorsOf, usernameFor, validate, type FieldErrors, type RegistrationFields } from './registration';

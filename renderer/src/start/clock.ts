@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { pad2 } from '#shared/erp/values';
+import { pad2 } from '#shared/rules/dates';
 
 const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];

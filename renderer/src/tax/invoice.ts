@@ -1,4 +1,4 @@
-import { pad2 } from '#shared/erp/values';
+import { pad2 } from '#shared/rules/dates';
 import { getItemById, getPartyById, type LedgerLine, type LedgerTxnRow } from '../data';
 
 /** A saved sale in the words of no authority in particular. */

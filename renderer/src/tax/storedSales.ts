@@ -1,5 +1,5 @@
-import type { LedgerTxnRow } from '#shared/erp/documents';
-import type { ItemRow } from '#shared/erp/items';
+import type { LedgerTxnRow } from '#shared/records/documents';
+import type { ItemRow } from '#shared/records/items';
 import { getTxnByRef, setSaleTaxAuthorityStatusAction } from '../data';
 import type { ToastMessage } from '../kit/notify';
 import { getSettings } from '../settings/settingsStore';

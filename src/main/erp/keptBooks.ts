@@ -1,6 +1,5 @@
 import type { ErpExecutor } from '#shared/db/executor';
 import type { ErpDelta, GroupsDelta, ListDelta, UnnumberedTxn } from '#shared/erp/delta';
-import type { BankTxnRow } from '#shared/erp/money';
 import type { Keys } from '#shared/erp/read/columns';
 import { readPayments, readProformas, readPurchases, readQuotes, readSales } from '#shared/erp/read/documents';
 import { hydrateAdjustments, hydrateItems } from '#shared/erp/read/items';
@@ -23,6 +22,7 @@ import {
   readLoanTxns,
   type Listed,
 } from '#shared/erp/read/money';
+import type { BankTxnRow } from '#shared/records/money';
 import type { RecordTable } from './touchedRecords';
 
 type Changes = ErpDelta['changes'];

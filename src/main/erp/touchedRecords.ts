@@ -1,6 +1,6 @@
 import type { Database } from 'better-sqlite3';
+import { DEPOSIT_LEG_TYPE, EXPENSE_LEG_TYPE, MONEY_LEG_TYPE } from '#shared/erp/codes';
 import { BOOK_COLUMNS, type BookTable } from '#shared/erp/read/columns';
-import { DEPOSIT_LEG_TYPE, EXPENSE_LEG_TYPE, MONEY_LEG_TYPE } from '#shared/erp/values';
 
 /** The tables whose rows each make one record of the books. Rows of the other tables are parts of such a record. */
 export type RecordTable = Exclude<

@@ -1,5 +1,5 @@
+import type { LedgerTxnRow } from '../records/documents';
 import type { DomainDelta, ErpDelta, GroupsDelta, LedgerTable, ListDelta } from './delta';
-import type { LedgerTxnRow } from './documents';
 import type { BusinessData } from './snapshot';
 
 /** The books as a reader holds them. */

@@ -1,4 +1,4 @@
-import type { LedgerSource, LedgerTxnRow } from './documents';
+import type { LedgerSource, LedgerTxnRow } from '../records/documents';
 import type { BusinessData, ErpDomain } from './snapshot';
 
 /**

@@ -1,5 +1,5 @@
-import type { ChequeStatus } from './money';
-import { num, str } from './values';
+import type { ChequeStatus } from '../records/money';
+import { num, str } from '../records/values';
 
 /** The note kept with a money entry: `t` its type label, `r` the reference, `d` the description, `k` the loan kind. */
 export interface MoneyNotes {

@@ -1,5 +1,5 @@
-import type { LedgerTxnRow, NonLedgerDocKey, NonLedgerDocRow } from './documents';
-import type { AdjustmentRow, BrandRow, CategoryRow, ItemRow, UnitConversionRow, UnitRow } from './items';
+import type { LedgerTxnRow, NonLedgerDocKey, NonLedgerDocRow } from '../records/documents';
+import type { AdjustmentRow, BrandRow, CategoryRow, ItemRow, UnitConversionRow, UnitRow } from '../records/items';
 import type {
   BankAccountRow,
   BankTxnRow,
@@ -10,8 +10,8 @@ import type {
   FiscalYearClose,
   LoanAccountRow,
   LoanTxnRow,
-} from './money';
-import type { PartyRow } from './parties';
+} from '../records/money';
+import type { PartyRow } from '../records/parties';
 
 /** Everything that a shop's books hold, as the screens read it. */
 export interface BusinessData {

@@ -1,7 +1,14 @@
-import type { LedgerDraft, LedgerSource, NonLedgerDraft } from './documents';
-import type { ItemInput } from './items';
-import type { ChequeStatus, DepositForm, ExpenseForm, LoanKind, MoneyDirection, TaxAuthorityStatus } from './money';
-import type { PartyForm } from './parties';
+import type { LedgerDraft, LedgerSource, NonLedgerDraft } from '../records/documents';
+import type { ItemInput } from '../records/items';
+import type {
+  ChequeStatus,
+  DepositForm,
+  ExpenseForm,
+  LoanKind,
+  MoneyDirection,
+  TaxAuthorityStatus,
+} from '../records/money';
+import type { PartyForm } from '../records/parties';
 
 /** The fields of each kind of business write. Dates are "DD/MM/YYYY", amounts rupees, stock counts in base units. */
 interface WriteFields {

@@ -1,4 +1,4 @@
-import { num } from '../erp/values';
+import { num } from '../records/values';
 import { isolated } from './direction';
 import type { LineFigures } from './figures';
 import type { ThermalItem, ThermalModel, TotalLine } from './modelFields';

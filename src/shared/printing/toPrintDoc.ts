@@ -1,4 +1,4 @@
-import { num, str } from '../erp/values';
+import { num, str } from '../records/values';
 import { todayStr } from '../rules/dates';
 import type { PrintDoc, PrintDocItem } from './document';
 

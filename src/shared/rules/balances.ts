@@ -1,6 +1,5 @@
-import type { LedgerDocKey, LedgerTxnRow } from '../erp/documents';
-import type { LoanTxnRow, MoneyDirection } from '../erp/money';
-import { balanceOrNothing } from '../erp/values';
+import type { LedgerDocKey, LedgerTxnRow } from '../records/documents';
+import type { LoanTxnRow, MoneyDirection } from '../records/money';
 
 type Owing = Pick<LedgerTxnRow, 'total' | 'balance' | 'allocated' | 'refunded'>;
 
@@ -32,3 +31,12 @@ export const loanBalance = (entries: readonly Pick<LoanTxnRow, 'kind' | 'amount'
 /** What entries brought into an account less what they took out. */
 export const netOf = (entries: readonly { amount: number; direction: MoneyDirection }[]): number =>
   balanceOrNothing(entries.reduce((sum, { amount, direction }) => sum + (direction === 'out' ? -amount : amount), 0));
+
+/**
+ * A computed balance. Less than half a paisa, to either side, is what sums of fractions leave behind, and counts as
+ * nothing.
+ */
+export const balanceOrNothing = (balance: number): number => (Math.abs(balance) < 0.005 ? 0 : balance);
+
+/** What is left to pay of a total. */
+export const openBalance = (total: number, paid: number): number => Math.max(0, balanceOrNothing(total - paid));

@@ -1,6 +1,7 @@
-import type { ItemRow } from '../erp/items';
-import { balanceOrNothing, num } from '../erp/values';
+import type { ItemRow } from '../records/items';
+import { num } from '../records/values';
 import type { TaxRate } from '../settings/settings';
+import { balanceOrNothing } from './balances';
 import { roundOff, withoutDust } from './amounts';
 import { rowUnitPrice, wholesaleUnitPrice, type EntryRow } from './billRows';
 

@@ -1,5 +1,5 @@
-import type { ItemRow } from '../erp/items';
-import { num } from '../erp/values';
+import type { ItemRow } from '../records/items';
+import { num } from '../records/values';
 import { isWholesaleLine } from './prices';
 
 /**

@@ -1,4 +1,6 @@
-import { pad2 } from '../erp/values';
+import { str } from '../records/values';
+
+export const pad2 = (n: number): string => String(n).padStart(2, '0');
 
 /** Today's local date as "DD/MM/YYYY". */
 export function todayStr(now = new Date()): string {
@@ -9,4 +11,24 @@ export function todayStr(now = new Date()): string {
 export function parseDmy(text: string): number {
   const [day, month, year] = text.split('/').map(Number);
   return new Date(year || 1900, (month || 1) - 1, day || 1).getTime();
+}
+
+/**
+ * A stored date as "DD/MM/YYYY": the calendar date as written, in whatever time zone. Text that is no date stays as it
+ * is.
+ */
+export function dbDateToDisplay(value: unknown): string {
+  const text = str(value);
+  if (text === '' || text.startsWith('0000')) return '';
+  const [year, ...rest] = text.slice(0, 10).split('-');
+  const [month = NaN, day = NaN] = rest.map((part) => parseInt(part, 10));
+  return year && month >= 0 && day >= 0 ? `${pad2(day)}/${pad2(month)}/${year}` : text;
+}
+
+/** A typed date (D/M/YYYY, or one that begins YYYY-MM-DD) as YYYY-MM-DD, or the empty text when it is neither. */
+export function displayDateToDb(value: unknown): string {
+  const text = str(value).trim();
+  const [, day, month, year] = /^(\d{1,2})\/(\d{1,2})\/(\d{4})$/.exec(text) ?? [];
+  if (day && month && year) return `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`;
+  return /^\d{4}-\d{2}-\d{2}/.test(text) ? text.slice(0, 10) : '';
 }

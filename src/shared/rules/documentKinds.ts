@@ -1,4 +1,4 @@
-import type { DocKey, LedgerSource } from '../erp/documents';
+import type { DocKey, LedgerSource } from '../records/documents';
 
 /** What the shop calls a kind of document, and where it belongs. */
 export interface DocKind {

@@ -1,5 +1,5 @@
-import type { LedgerLine, LedgerTxnRow } from '../erp/documents';
-import type { ItemRow } from '../erp/items';
+import type { LedgerLine, LedgerTxnRow } from '../records/documents';
+import type { ItemRow } from '../records/items';
 import { parseDmy } from './dates';
 
 /** Whether a unit, by its short name, is the pack that an item is sold in. */

@@ -1,7 +1,5 @@
 import { describe, expect, it } from 'vitest';
 import { formatNum, roundOff, rupees, type Amount } from './amounts';
-import { loanBalance, partyLedgerDelta } from './balances';
-import { parseDmy, todayStr } from './dates';
 import { createReferenceCounter, nextRef } from './numbering';
 import { conversionFactor, unitFactor } from './units';
 
@@ -70,30 +68,4 @@ it('counts units through the item’s own rate first, then through conversions i
   const item = { unitId: 1, secondaryUnitId: 4, conversionRate: 10 };
   expect([1, 2, 3, 4, 5, 0].map((unit) => unitFactor(item, unit, conversions))).toEqual([1, 12, 1, 0.1, 1, 1]);
   expect(conversionFactor(conversions, 1, 2)).toBe(1 / 12);
-});
-
-it('counts money that moved once in what a party owes', () => {
-  const effect = (docKey: Parameters<typeof partyLedgerDelta>[0]['docKey'], total: number, rest: object = {}) =>
-    partyLedgerDelta({ docKey, partyId: 1, total, balance: 0, ...rest });
-  // A bill of 1000 on credit, of which a payment-out settled 600: the shop owes 400.
-  expect(effect('purchase-bills', 1000, { balance: 400, allocated: 600 }) + effect('payment-out', 600)).toBe(-400);
-  expect(effect('sale-return', 300, { refunded: 300 })).toBe(0);
-  expect(effect('purchase-return', 300, { refunded: 100 })).toBe(200);
-  expect(effect('sale-invoices', 500, { balance: 200 }) + effect('payment-in', 50)).toBe(150);
-  expect(effect('sale-invoices', 500, { balance: 200, partyId: 0 })).toBe(0);
-});
-
-it('leaves nothing of a loan that was overpaid', () => {
-  const entries = [
-    { kind: 'payment', amount: 900 } as const,
-    { kind: 'disbursement', amount: 500 } as const,
-    { kind: 'charge', amount: 50 } as const,
-  ];
-  expect([loanBalance(entries), loanBalance(entries.slice(1))]).toEqual([0, 550]);
-});
-
-it('orders dates as they are written, and what is none before all of them', () => {
-  const dates = ['01/02/2024', '31/12/2023', '', 'soon', '1/1/2024'];
-  expect(dates.sort((a, b) => parseDmy(a) - parseDmy(b))).toEqual(['', 'soon', '31/12/2023', '1/1/2024', '01/02/2024']);
-  expect(todayStr(new Date(2024, 0, 5))).toBe('05/01/2024');
 });

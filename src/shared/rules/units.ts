@@ -1,4 +1,4 @@
-import type { ItemRow, UnitConversionRow } from '../erp/items';
+import type { ItemRow, UnitConversionRow } from '../records/items';
 
 type UnitId = number | null | undefined;
 type Conversions = readonly Omit<UnitConversionRow, 'id'>[];

@@ -1,6 +1,6 @@
 import type { StoredImageRef } from '../images/storedImageRef';
 import type { Role } from '../permissions/roles';
-import type { HOST_CHECKS, HOST_VALS, SCREEN_CHECKS, SCREEN_VALS } from './defaults';
+import type { HOST_CHECKS, HOST_VALS, SCREEN_CHECKS, SCREEN_VALS } from './checksAndVals';
 
 /** Everything that the owner tunes, and the little screen state that outlives a restart. */
 export interface ScreenSettings {

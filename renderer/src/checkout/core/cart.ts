@@ -1,5 +1,5 @@
-import type { ItemRow } from '#shared/erp/items';
-import { num } from '#shared/erp/values';
+import type { ItemRow } from '#shared/records/items';
+import { num } from '#shared/records/values';
 import { withoutDust } from '#shared/rules/amounts';
 import {
   getItemById,

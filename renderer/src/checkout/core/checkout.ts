@@ -1,6 +1,6 @@
-import type { LedgerTxnRow } from '#shared/erp/documents';
-import type { ItemRow } from '#shared/erp/items';
-import type { PartyRow } from '#shared/erp/parties';
+import type { LedgerTxnRow } from '#shared/records/documents';
+import type { ItemRow } from '#shared/records/items';
+import type { PartyRow } from '#shared/records/parties';
 import { withoutDust } from '#shared/rules/amounts';
 import { listenForKeyboardWedgeScans, playScanBeep } from '../../barcodeService';
 import { getItemById, getUnitShort, packOf, setItemPriceAction, subscribe as subscribeToBooks } from '../../data';

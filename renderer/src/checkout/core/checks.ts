@@ -1,5 +1,6 @@
-import type { ItemRow } from '#shared/erp/items';
-import { QUANTITY_TOLERANCE, num } from '#shared/erp/values';
+import type { ItemRow } from '#shared/records/items';
+import { num } from '#shared/records/values';
+import { QUANTITY_TOLERANCE } from '#shared/rules/stock';
 import { getItemById, getItemName } from '../../data';
 import { baseQtyOf } from '../../bill';
 import { getSettings } from '../../settings/settingsStore';

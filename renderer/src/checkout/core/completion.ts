@@ -1,4 +1,4 @@
-import type { LedgerDraft } from '#shared/erp/documents';
+import type { LedgerDraft } from '#shared/records/documents';
 import { SAMPLE_TXNS, formatRs, nextFormattedRef, postLedgerTxnAction } from '../../data';
 import type { ToastMessage } from '../../kit/notify';
 import { missingPctCodeWarning } from '../../tax/storedSales';

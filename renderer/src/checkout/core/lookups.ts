@@ -1,5 +1,5 @@
-import type { ItemRow } from '#shared/erp/items';
-import type { PartyRow } from '#shared/erp/parties';
+import type { ItemRow } from '#shared/records/items';
+import type { PartyRow } from '#shared/records/parties';
 import { ITEMS, getItemsByText, getPartyByName } from '../../data';
 import { getSettings } from '../../settings/settingsStore';
 

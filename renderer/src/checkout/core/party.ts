@@ -1,4 +1,4 @@
-import type { PartyRow } from '#shared/erp/parties';
+import type { PartyRow } from '#shared/records/parties';
 import { getPartyById } from '../../data';
 import type { CartDraft } from './cart';
 import { findExactPartyMatch } from './lookups';

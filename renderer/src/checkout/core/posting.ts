@@ -1,5 +1,6 @@
-import type { LedgerDraft, LedgerLine } from '#shared/erp/documents';
-import { num, openBalance } from '#shared/erp/values';
+import type { LedgerDraft, LedgerLine } from '#shared/records/documents';
+import { num } from '#shared/records/values';
+import { openBalance } from '#shared/rules/balances';
 import { getItemById, getUnitIdByShort, todayStr } from '../../data';
 import { baseQtyOf, baseUnitsInOne, type RowFigures } from '../../bill';
 import { getSettings } from '../../settings/settingsStore';

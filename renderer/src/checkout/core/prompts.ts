@@ -1,4 +1,4 @@
-import type { ItemRow } from '#shared/erp/items';
+import type { ItemRow } from '#shared/records/items';
 import { hasSerials, type RowFigures } from '../../bill';
 import { getSettings } from '../../settings/settingsStore';
 import type { CartRow } from './cart';

@@ -13,7 +13,7 @@ import {
   tokens,
 } from '@fluentui/react-components';
 import { ArrowSyncRegular, CameraRegular, DismissRegular } from '@fluentui/react-icons';
-import type { ItemInput, UnitRow } from '#shared/erp/items';
+import type { ItemInput, UnitRow } from '#shared/records/items';
 import { AddOption } from '../AddOption';
 import { TAKES_SCANS } from '../../barcodeService';
 import {

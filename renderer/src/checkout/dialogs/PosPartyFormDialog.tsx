@@ -1,5 +1,4 @@
 import { Field, Input, Textarea, makeStyles } from '@fluentui/react-components';
-import type { PartyForm } from '#shared/erp/parties';
 import {
   DEFAULT_PHONE_COUNTRY_ISO,
   DEFAULT_PHONE_DIAL_CODE,
@@ -8,6 +7,7 @@ import {
   formatStoredPhone,
   validatePhoneLocal,
 } from '#shared/phone/phone';
+import type { PartyForm } from '#shared/records/parties';
 import { partyEmailExists } from '../../data';
 import { leadingNumber, sanitizePositiveNumberInput } from '../../bill';
 import { FormDialog } from '../../kit';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Button, Dropdown, Field, Input, Option, Radio, makeStyles } from '@fluentui/react-components';
-import type { UnitRow } from '#shared/erp/items';
+import type { UnitRow } from '#shared/records/items';
 import { AddOption } from '../AddOption';
 import {
   UNITS,

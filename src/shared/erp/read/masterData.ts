@@ -1,8 +1,8 @@
 import type { ErpExecutor } from '../../db/executor';
-import type { BrandRow, CategoryRow, UnitConversionRow, UnitRow } from '../items';
-import type { ExpenseCategoryRow } from '../money';
-import type { PartyRow } from '../parties';
-import { num, str } from '../values';
+import type { BrandRow, CategoryRow, UnitConversionRow, UnitRow } from '../../records/items';
+import type { ExpenseCategoryRow } from '../../records/money';
+import type { PartyRow } from '../../records/parties';
+import { num, str } from '../../records/values';
 import { columnsOf, rowsFor, type BookTable, type Keys, type Stored } from './columns';
 
 /**

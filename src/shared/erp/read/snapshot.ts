@@ -1,8 +1,15 @@
 import type { ErpExecutor } from '../../db/executor';
 import { noBooks } from '../books';
 import type { UnnumberedTxn } from '../delta';
-import type { LedgerTxnRow, NonLedgerDocKey, NonLedgerDocRow } from '../documents';
-import type { BankAccountRow, BankTxnRow, CashTxnRow, ExpenseRow, LoanAccountRow, LoanTxnRow } from '../money';
+import type { LedgerTxnRow, NonLedgerDocKey, NonLedgerDocRow } from '../../records/documents';
+import type {
+  BankAccountRow,
+  BankTxnRow,
+  CashTxnRow,
+  ExpenseRow,
+  LoanAccountRow,
+  LoanTxnRow,
+} from '../../records/money';
 import type { BusinessData, ErpDomain, ErpSnapshot } from '../snapshot';
 import { readPayments, readProformas, readPurchases, readQuotes, readSales } from './documents';
 import { hydrateAdjustments, hydrateItems } from './items';

@@ -1,5 +1,7 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import { DEFAULT_WAREHOUSE_ID, countedStock, num } from '../values';
+import { DEFAULT_WAREHOUSE_ID } from '../codes';
+import { countedStock } from '../../rules/stock';
+import { num } from '../../records/values';
 import { Computed, LAST_ROW_ID, insertRow, updateRow } from './rowStatements';
 import { moveStock } from './stock';
 

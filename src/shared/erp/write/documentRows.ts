@@ -1,6 +1,6 @@
 import type { ErpExecutor } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import type { LedgerDraft, LedgerSource, NonLedgerDraft } from '../documents';
+import type { LedgerDraft, LedgerSource, NonLedgerDraft } from '../../records/documents';
 import { assertItemsExist } from './items';
 import { Computed } from './rowStatements';
 

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import { LEDGER_DOC_KEYS, type LedgerDocKey, type LedgerDraft, type NonLedgerDraft } from '../documents';
+import { LEDGER_DOC_KEYS, type LedgerDocKey, type LedgerDraft, type NonLedgerDraft } from '../../records/documents';
 import { applyWrite } from './applyWrite';
 import {
   BANK,

@@ -1,9 +1,10 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import type { LedgerDraft, LedgerSource } from '../documents';
-import type { PaymentMethod } from '../money';
+import type { LedgerDraft, LedgerSource } from '../../records/documents';
+import type { PaymentMethod } from '../../records/money';
 import type { ErpDomain } from '../snapshot';
-import { displayDateToDb, str } from '../values';
+import { displayDateToDb } from '../../rules/dates';
+import { str } from '../../records/values';
 import { assertStorable, assertStored, partyDisplayName } from './documentRows';
 import { MONEY_DOMAINS, type WriteHandlers } from './handler';
 import { allocationsOfPayment, buildPaymentDelete, buildPaymentInsert, buildPurchasePaymentInsert } from './payments';

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import type { ExpenseForm } from '../money';
+import type { ExpenseForm } from '../../records/money';
 import { BANK, USER, openTestShop, type TestShop } from './testShop';
 
 const RENT = 61;

@@ -1,7 +1,8 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import type { ExpenseForm } from '../money';
-import { displayDateToDb, num, str, word } from '../values';
+import type { ExpenseForm } from '../../records/money';
+import { displayDateToDb } from '../../rules/dates';
+import { num, str, word } from '../../records/values';
 import { deleteRecord } from './deletions';
 import { MONEY_DOMAINS, type WriteContext, type WriteHandlers } from './handler';
 import {

@@ -1,6 +1,6 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import type { BatchLine, ItemInput } from '../items';
-import { num, str } from '../values';
+import type { BatchLine, ItemInput } from '../../records/items';
+import { num, str } from '../../records/values';
 import { buildAdjustStock, setStock, stockRow, storedStock, type StoredStock } from './adjustments';
 import { deleteRecord } from './deletions';
 import type { WriteHandlers } from './handler';

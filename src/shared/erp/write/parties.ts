@@ -1,5 +1,5 @@
-import type { PartyForm } from '../parties';
-import { num, str } from '../values';
+import type { PartyForm } from '../../records/parties';
+import { num, str } from '../../records/values';
 import { deleteRecord } from './deletions';
 import type { WriteHandlers } from './handler';
 import { insertRow, updateRow } from './rowStatements';

@@ -1,9 +1,12 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import type { LedgerDraft, LedgerSource } from '../documents';
-import type { PaymentMethod } from '../money';
+import type { LedgerDraft, LedgerSource } from '../../records/documents';
+import type { PaymentMethod } from '../../records/money';
 import { decodePurchaseAllocations, encodePurchaseAllocations, type PurchaseAllocation } from '../notes';
-import { DEFAULT_WAREHOUSE_ID, PURCHASE_STATUS, displayDateToDb, openBalance, str, word } from '../values';
+import { DEFAULT_WAREHOUSE_ID, PURCHASE_STATUS } from '../codes';
+import { displayDateToDb } from '../../rules/dates';
+import { openBalance } from '../../rules/balances';
+import { str, word } from '../../records/values';
 import { deleteRecord } from './deletions';
 import { documentAmounts, productAsItIs } from './documentRows';
 import { legsOf } from './moneyBook';

@@ -1,8 +1,8 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import type { LedgerDocKey, LedgerDraft, LedgerSource } from '../documents';
-import type { PaymentMethod } from '../money';
-import { openBalance } from '../values';
+import type { LedgerDocKey, LedgerDraft, LedgerSource } from '../../records/documents';
+import type { PaymentMethod } from '../../records/money';
+import { openBalance } from '../../rules/balances';
 import { accountPaidBy, moneyLegStatements, reverseMoneyLegs, type MoneyAccount } from './moneyBook';
 
 /** What is paid with a document: how much, by which means, and through which account if it moves one. */

@@ -1,8 +1,8 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { unitFactor, type UnitsOfItem } from '../../rules/units';
-import type { LedgerDraft, LedgerLine } from '../documents';
-import type { UnitConversionRow } from '../items';
-import { DEFAULT_WAREHOUSE_ID } from '../values';
+import type { LedgerDraft, LedgerLine } from '../../records/documents';
+import type { UnitConversionRow } from '../../records/items';
+import { DEFAULT_WAREHOUSE_ID } from '../codes';
 
 /**
  * Books a quantity of an item into stock (`sign` 1) or out of it (-1). That leaves no stock below zero, unless the shop

@@ -1,0 +1,25 @@
+/** `accounts.a_type` of the accounts that the shop sees. */
+export const A_TYPE_BANK = 'bank';
+export const A_TYPE_CASH = 'cash';
+export const A_TYPE_LOAN = 'loan';
+export type AccountType = typeof A_TYPE_BANK | typeof A_TYPE_CASH | typeof A_TYPE_LOAN;
+
+/** The warehouse and the biller of everything that the shop stores. */
+export const DEFAULT_WAREHOUSE_ID = 1;
+export const DEFAULT_BILLER_ID = 1;
+
+/**
+ * `bank_go.type`: what a money entry belongs to, with that row's id in `item_id`. Null is a stand-alone entry or one
+ * side of a transfer. Type 1 serves payment rows (of documents, and cheques) and settled loan entries, which
+ * `isLoanLeg` tells apart.
+ */
+export const LOAN_ENTRY_TYPE = 0;
+export const MONEY_LEG_TYPE = 1;
+export const EXPENSE_LEG_TYPE = 2;
+export const DEPOSIT_LEG_TYPE = 3;
+export type MoneyLegType =
+  typeof LOAN_ENTRY_TYPE | typeof MONEY_LEG_TYPE | typeof EXPENSE_LEG_TYPE | typeof DEPOSIT_LEG_TYPE | null;
+
+/** `sales.sale_status` and `purchases.status`, which tell the kinds of document in one table apart. */
+export const SALE_STATUS = { sale: 'completed', return: 'returned', proforma: 'performa_invoice' } as const;
+export const PURCHASE_STATUS = { bill: 'received', return: 'returned' } as const;

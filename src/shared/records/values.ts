@@ -1,0 +1,29 @@
+/** A stored value as a number: numbers as they are, texts by the number they begin with, anything else the fallback. */
+export function num(value: unknown, fallback = 0): number {
+  const number = typeof value === 'number' ? value : parseFloat(str(value));
+  return Number.isFinite(number) ? number : fallback;
+}
+
+/** A stored value as text, empty when there is none. */
+export function str(value: unknown): string {
+  if (typeof value === 'string') return value;
+  return value === null || value === undefined ? '' : String(value);
+}
+
+/**
+ * A stored word such as a payment method, or the fallback when there is none. A word that only another device or a
+ * later version knows stays as it is, so that saving the record again doesn't lose it.
+ */
+export const word = <Word extends string>(value: unknown, fallback: Word): Word => (str(value) || fallback) as Word;
+
+/** Rows by the number in one of their columns, each group in the order given. */
+export function groupByFk<Row extends object>(rows: readonly Row[], column: keyof Row): Map<number, Row[]> {
+  const groups = new Map<number, Row[]>();
+  for (const row of rows) {
+    const key = num(row[column]);
+    const group = groups.get(key);
+    if (group) group.push(row);
+    else groups.set(key, [row]);
+  }
+  return groups;
+}

@@ -1,0 +1,28 @@
+import { expect, it } from 'vitest';
+import { loanBalance, openBalance, partyLedgerDelta } from './balances';
+
+it('counts what sums of fractions leave behind as paid', () => {
+  expect(openBalance(0.3, 0.1 + 0.2 - 1e-9)).toBe(0);
+  expect(openBalance(100, 250)).toBe(0);
+  expect(openBalance(100, 99.99)).toBeCloseTo(0.01);
+});
+
+it('counts money that moved once in what a party owes', () => {
+  const effect = (docKey: Parameters<typeof partyLedgerDelta>[0]['docKey'], total: number, rest: object = {}) =>
+    partyLedgerDelta({ docKey, partyId: 1, total, balance: 0, ...rest });
+  // A bill of 1000 on credit, of which a payment-out settled 600: the shop owes 400.
+  expect(effect('purchase-bills', 1000, { balance: 400, allocated: 600 }) + effect('payment-out', 600)).toBe(-400);
+  expect(effect('sale-return', 300, { refunded: 300 })).toBe(0);
+  expect(effect('purchase-return', 300, { refunded: 100 })).toBe(200);
+  expect(effect('sale-invoices', 500, { balance: 200 }) + effect('payment-in', 50)).toBe(150);
+  expect(effect('sale-invoices', 500, { balance: 200, partyId: 0 })).toBe(0);
+});
+
+it('leaves nothing of a loan that was overpaid', () => {
+  const entries = [
+    { kind: 'payment', amount: 900 } as const,
+    { kind: 'disbursement', amount: 500 } as const,
+    { kind: 'charge', amount: 50 } as const,
+  ];
+  expect([loanBalance(entries), loanBalance(entries.slice(1))]).toEqual([0, 550]);
+});

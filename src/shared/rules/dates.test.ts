@@ -1,0 +1,31 @@
+import { expect, it } from 'vitest';
+import { dbDateToDisplay, displayDateToDb, parseDmy, todayStr } from './dates';
+
+it.each([
+  ['2024-03-07', '07/03/2024'],
+  ['2024-03-07T23:30:00.000Z', '07/03/2024'],
+  ['2024-3-7', '07/03/2024'],
+  ['0000-00-00 00:00:00', ''],
+  ['', ''],
+  [null, ''],
+  ['07/03/2024', '07/03/2024'],
+  ['March', 'March'],
+  ['2024-03', '2024-03'],
+])('shows the stored date %j as %j', (stored, shown) => expect(dbDateToDisplay(stored)).toBe(shown));
+
+it.each([
+  ['7/3/2024', '2024-03-07'],
+  [' 07/03/2024 ', '2024-03-07'],
+  ['2024-03-07T10:00:00Z', '2024-03-07'],
+  ['31/02/2024', '2024-02-31'],
+  ['07-03-2024', ''],
+  ['7/3/24', ''],
+  ['', ''],
+  [null, ''],
+])('stores the typed date %j as %j', (typed, stored) => expect(displayDateToDb(typed)).toBe(stored));
+
+it('orders dates as they are written, and what is none before all of them', () => {
+  const dates = ['01/02/2024', '31/12/2023', '', 'soon', '1/1/2024'];
+  expect(dates.sort((a, b) => parseDmy(a) - parseDmy(b))).toEqual(['', 'soon', '31/12/2023', '1/1/2024', '01/02/2024']);
+  expect(todayStr(new Date(2024, 0, 5))).toBe('05/01/2024');
+});
