@@ -1,12 +1,6 @@
+import { ensureHydrated, getItemById, getPartyById, postLedgerTxnAction, resetAndRehydrate } from '#data/books';
 import type { ErpDelta } from '#shared/erp/delta';
 import { BOOK_COLUMNS } from '#shared/erp/read/columns';
-import {
-  ensureHydrated,
-  getItemById,
-  getPartyById,
-  postLedgerTxnAction,
-  resetAndRehydrate,
-} from '../renderer/src/data';
 import { medianTime, type Benchmark } from './benchmark';
 import { openShop } from './openShop';
 import { LARGE, SMALL, type ShopSize } from './shop';

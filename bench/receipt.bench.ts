@@ -2,12 +2,6 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import packaged from '@sparticuz/chromium';
-import { findBrowser } from '#platform/browser';
-import { openPages } from '#platform/pages';
-import { sampleDoc, type PrintDoc } from '#shared/printing/document';
-import { buildReceiptEscPosBytes } from '#shared/printing/escpos/receipt';
-import { printPage } from '#shared/printing/printPage';
-import { DEFAULTS } from '#shared/settings/defaults';
 import {
   ensureHydrated,
   getItemById,
@@ -15,7 +9,13 @@ import {
   getTxnByRef,
   postLedgerTxnAction,
   resetAndRehydrate,
-} from '../renderer/src/data';
+} from '#data/books';
+import { findBrowser } from '#platform/browser';
+import { openPages } from '#platform/pages';
+import { sampleDoc, type PrintDoc } from '#shared/printing/document';
+import { buildReceiptEscPosBytes } from '#shared/printing/escpos/receipt';
+import { printPage } from '#shared/printing/printPage';
+import { DEFAULTS } from '#shared/settings/defaults';
 import { median, type Benchmark } from './benchmark';
 import { openShop } from './openShop';
 import { LARGE, SMALL, type ShopSize } from './shop';

@@ -1,5 +1,5 @@
-import { createCheckout } from '../renderer/src/checkout/core';
-import { ITEMS, ensureHydrated, resetAndRehydrate } from '../renderer/src/data';
+import { ITEMS, ensureHydrated, resetAndRehydrate } from '#data/books';
+import { createCheckout } from '#pages/checkout/core';
 import type { Benchmark } from './benchmark';
 import { openShop } from './openShop';
 import { LARGE, type ShopSize } from './shop';

@@ -1,10 +1,10 @@
+import { searchEverything } from '#app/search/searchEverything';
+import { applyHydration, bump } from '#data/books';
+import { testItem, testParty } from '#data/books/testRows';
 import { noBooks } from '#shared/erp/books';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
 import type { PartyRow } from '#shared/records/parties';
-import { applyHydration, bump } from '../renderer/src/data';
-import { testItem, testParty } from '../renderer/src/data/testRows';
-import { searchEverything } from '../renderer/src/search/searchEverything';
 import { medianTime, type Benchmark } from './benchmark';
 
 const FRAME_MS = 1000 / 60;

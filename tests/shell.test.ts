@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { translate } from '../renderer/src/i18n/translations';
-import { MAIN_NAV, SETTINGS_NAV_ITEM } from '../renderer/src/navigation/nav';
+import { MAIN_NAV, SETTINGS_NAV_ITEM } from '#data/navigation/nav';
+import { translate } from '#data/translations/translations';
 import { OWNER, passWelcome, registerShop, startProgram, type Program } from './program';
 
 let program: Program;

@@ -4,6 +4,7 @@ import { useMemo, useState, type ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { Button, FluentProvider, Tab, TabList, makeStyles, tokens } from '@fluentui/react-components';
 import { ArrowDownloadRegular, DeleteRegular, MoneyRegular, PrintRegular } from '@fluentui/react-icons';
+import { lookOf } from '#app/theme/appearance';
 import {
   ActionDialog,
   BulkDeleteBar,
@@ -22,14 +23,13 @@ import {
   notify,
   toGridRows,
   useWindowControls,
+  useResponsiveLayout,
   type ActionDialogField,
   type ListColumn,
   type RowId,
   type ToastIntent,
-} from './kit';
-import { useResponsiveLayout } from './layout';
-import { lookOf } from './theme/appearance';
-import './theme/page.css';
+} from '#kit';
+import '#app/theme/page.css';
 
 const address = new URLSearchParams(location.search);
 

@@ -2,10 +2,10 @@
 import { useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import { FluentProvider, webLightTheme } from '@fluentui/react-components';
-import { parseStoredPhone } from '#shared/phone/phone';
-import { AuthProvider, startAccount, useAuth, writeSession } from '../../renderer/src/account';
-import { ToastHost } from '../../renderer/src/kit';
-import { InternationalPhoneInput } from '../../renderer/src/phone';
+import { ToastHost } from '#kit';
+import { InternationalPhoneInput } from '#kit/phoneNumbers';
+import { AuthProvider, startAccount, useAuth, writeSession } from '#services/account';
+import { parseStoredPhone } from '#shared/phoneNumbers/phoneNumbers';
 import { playHost } from './host';
 
 const nothing = (): void => undefined;

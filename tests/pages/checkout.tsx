@@ -1,13 +1,13 @@
 // The checkout alone on a page, over the books and the settings of the test that opened it.
 import { createRoot } from 'react-dom/client';
 import { tokens } from '@fluentui/react-components';
+import { AppearanceProvider } from '#app/theme/AppearanceProvider';
+import { ensureHydrated } from '#data/books';
+import { ensureInit } from '#data/settings/settingsStore';
+import { ToastHost } from '#kit';
+import { PosPage } from '#pages/checkout/PosPage';
+import { init } from '#services/shortcuts/shortcutClient';
 import { DEFAULT_SHORTCUTS } from '#shared/shortcuts/shortcuts';
-import { PosPage } from '../../renderer/src/checkout/PosPage';
-import { ensureHydrated } from '../../renderer/src/data';
-import { ToastHost } from '../../renderer/src/kit';
-import { ensureInit } from '../../renderer/src/settings/settingsStore';
-import { init } from '../../renderer/src/shortcuts/shortcutClient';
-import { AppearanceProvider } from '../../renderer/src/theme/AppearanceProvider';
 import { playHost } from './host';
 
 declare global {

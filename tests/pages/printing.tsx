@@ -2,10 +2,10 @@
 // `preview`.
 import { useState } from 'react';
 import { createRoot } from 'react-dom/client';
-import { ToastHost } from '../../renderer/src/kit';
-import { FitPreview, PrintDialog, PrintPreview, ShareDialog, type GenericDoc } from '../../renderer/src/printing';
-import { ensureInit, setPrint } from '../../renderer/src/settings/settingsStore';
-import { AppearanceProvider } from '../../renderer/src/theme/AppearanceProvider';
+import { AppearanceProvider } from '#app/theme/AppearanceProvider';
+import { ensureInit, setPrint } from '#data/settings/settingsStore';
+import { ToastHost } from '#kit';
+import { FitPreview, PrintDialog, PrintPreview, ShareDialog, type GenericDoc } from '#services/printing';
 import { playHost } from './host';
 
 declare global {

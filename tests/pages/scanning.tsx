@@ -1,10 +1,10 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { createRoot } from 'react-dom/client';
+import { applyHydration } from '#data/books';
+import { testItem } from '#data/books/testRows';
+import { createCheckout } from '#pages/checkout/core';
+import { TAKES_SCANS } from '#services/scanning';
 import type { ItemRow } from '#shared/records/items';
-import { createCheckout } from '../../renderer/src/checkout/core';
-import { applyHydration } from '../../renderer/src/data';
-import { testItem } from '../../renderer/src/data/testRows';
-import { TAKES_SCANS } from '../../renderer/src/barcodeService';
 
 const item = (id: number, name: string): ItemRow =>
   testItem({ id, name, salePrice: 10, stock: 50, barcode: `896400000${id}` });

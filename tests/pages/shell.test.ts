@@ -1,6 +1,6 @@
 import type { BrowserContext, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest';
-import { MAIN_NAV } from '../../renderer/src/navigation/nav';
+import { MAIN_NAV } from '#data/navigation/nav';
 import { servePage, type ServedPage } from '../browser';
 import { holdToasts } from './toasts';
 

@@ -1,10 +1,10 @@
 // The whole program in a page, over a host that only plays its part. The address says who is signed in and how it
 // looks: `shell.html?rights={"sale":{"view":true}}&theme=dark&language=ur`.
 import { createRoot } from 'react-dom/client';
+import { testParty } from '#data/books/testRows';
+import { startAccount } from '#services/account';
 import type { ErpDelta } from '#shared/erp/delta';
 import { DEFAULT_SHORTCUTS } from '#shared/shortcuts/shortcuts';
-import { startAccount } from '../../renderer/src/account';
-import { testParty } from '../../renderer/src/data/testRows';
 import { playHost } from './host';
 
 const address = new URLSearchParams(location.search);
@@ -31,6 +31,6 @@ playHost({
   },
 });
 
-const [{ App }] = await Promise.all([import('../../renderer/src/start/App'), startAccount()]);
+const [{ App }] = await Promise.all([import('#app/start/App'), startAccount()]);
 const root = document.getElementById('root');
 if (root) createRoot(root).render(<App />);

@@ -1,11 +1,11 @@
 // Everything before the main screens, on a page whose host keeps nothing. The address sets how it looks:
 // `signIn.html?theme=dark&size=lg&language=ur&fullscreen`.
 import { createRoot } from 'react-dom/client';
-import { AuthProvider, startAccount, useAuth } from '../../renderer/src/account';
-import { ToastHost } from '../../renderer/src/kit';
-import { ensureInit } from '../../renderer/src/settings/settingsStore';
-import { AuthFlow } from '../../renderer/src/signIn';
-import { AppearanceProvider } from '../../renderer/src/theme/AppearanceProvider';
+import { AppearanceProvider } from '#app/theme/AppearanceProvider';
+import { ensureInit } from '#data/settings/settingsStore';
+import { ToastHost } from '#kit';
+import { AuthFlow } from '#pages/signIn';
+import { AuthProvider, startAccount, useAuth } from '#services/account';
 import { playHost } from './host';
 
 declare global {

@@ -1,25 +1,39 @@
 // What screens are made of. Each thing says in its own file what it promises.
 
 // Telling the user
-export { notify, overhearToasts, type ToastIntent, type ToastMessage } from './notify';
-export { ToastHost, APP_TOASTER_ID } from './toasts';
-export { useToastsClearOf } from './toastPlace';
+export { notify, overhearToasts, type ToastIntent, type ToastMessage } from './toasts/notify';
+export { ToastHost, APP_TOASTER_ID } from './toasts/toasts';
+export { useToastsClearOf } from './toasts/toastPlace';
 
 // Dialogs: all of them wait for what they started, and stay open with the reason when it fails
-export { ActionDialog, type ActionDialogProps } from './ActionDialog';
-export { optOf, type ActionDialogField, type FieldOption, type FieldValues } from './actionFields';
-export { ConfirmDialog, type ConfirmDialogProps } from './ConfirmDialog';
-export { FeedbackDialog, FEEDBACK_TYPES, type FeedbackTicket } from './FeedbackDialog';
-export { FormDialog, type DialogAccent, type FormDialogProps } from './FormDialog';
-export { ImagePreviewDialog } from './ImagePreviewDialog';
-export { reasonOf, useAction, type Action, type ActionOutcome } from './runAction';
-export { ReturnFocus, isDialogOpen, useOpener } from './dialogFocus';
-export { useEnterToAdvance } from './enterToAdvance';
-export { useLazyMount } from './useLazyMount';
-export { formatDateValue, isValidDate, parseDateStr } from './dates';
+export { ActionDialog, type ActionDialogProps } from './dialogs/ActionDialog';
+export { optOf, type ActionDialogField, type FieldOption, type FieldValues } from './dialogs/actionFields';
+export { ConfirmDialog, type ConfirmDialogProps } from './dialogs/ConfirmDialog';
+export { FeedbackDialog, FEEDBACK_TYPES, type FeedbackTicket } from './dialogs/FeedbackDialog';
+export { FormDialog, type DialogAccent, type FormDialogProps } from './dialogs/FormDialog';
+export { ImagePreviewDialog } from './dialogs/ImagePreviewDialog';
+export { reasonOf, useAction, type Action, type ActionOutcome } from './dialogs/runAction';
+export { ReturnFocus, isDialogOpen, useOpener } from './dialogs/dialogFocus';
+export { useEnterToAdvance } from './dialogs/enterToAdvance';
+export { useLazyMount } from './dialogs/useLazyMount';
+export { useFreshForm, type SaveRecord } from './dialogs/useFreshForm';
+
+// Boxes to type in and to pick from
+export { PickBox, type PickOption } from './fields/PickBox';
+export { AddOption } from './fields/AddOption';
+export { DecimalBox } from './fields/DecimalBox';
+export { FileAttachmentTile, TextAttachmentTile } from './fields/attachmentTiles';
+export {
+  dmyToIso,
+  isoToDmy,
+  leadingNumber,
+  sanitizePercentInput,
+  sanitizePositiveNumberInput,
+} from './fields/typedText';
+export { formatDateValue, isValidDate, parseDateStr } from './fields/dates';
 
 // Lists
-export { TavoDataGrid, type DataGridProps } from './DataGrid';
+export { TavoDataGrid, type DataGridProps } from './grid/DataGrid';
 export {
   makeCompare,
   sortRows,
@@ -31,21 +45,21 @@ export {
   type ListColumn,
   type RowLook,
   type RowMenuItem,
-} from './gridModel';
-export type { RowId } from './gridSelection';
-export { textWidth } from './columnWidths';
-export { RowMenu } from './RowMenu';
-export { TxnListToolbar, provideVisualizeButton, type GridContent } from './TxnListToolbar';
-export { BulkDeleteBar } from './BulkDeleteBar';
+} from './grid/gridModel';
+export type { RowId } from './grid/gridSelection';
+export { textWidth } from './grid/columnWidths';
+export { RowMenu } from './grid/RowMenu';
+export { TxnListToolbar, provideVisualizeButton, type GridContent } from './lists/TxnListToolbar';
+export { BulkDeleteBar } from './lists/BulkDeleteBar';
 
 // Pages
-export { Page } from './Page';
-export { PageActionHeader, type HeaderMenuItem } from './PageActionHeader';
-export { ListDetailLayout } from './ListDetailLayout';
-export { MasterListPane, type MasterListItem } from './MasterListPane';
-export { SortButton, type SortConfig } from './SortButton';
-export { DetailHeader } from './DetailHeader';
-export { MobileDetailOverlay } from './MobileDetailOverlay';
+export { Page } from './page/Page';
+export { PageActionHeader, type HeaderMenuItem } from './page/PageActionHeader';
+export { ListDetailLayout } from './lists/ListDetailLayout';
+export { MasterListPane, type MasterListItem } from './lists/MasterListPane';
+export { SortButton, type SortConfig } from './lists/SortButton';
+export { DetailHeader } from './lists/DetailHeader';
+export { MobileDetailOverlay } from './lists/MobileDetailOverlay';
 export {
   clearPageMenu,
   pageMenuSnapshot,
@@ -53,7 +67,15 @@ export {
   subscribePageMenu,
   usePageMenu,
   type PageMenuItem,
-} from './pageMenu';
+} from './page/pageMenu';
 
 // The window
-export { CaptionButtons, useWindowControls, type WindowControls } from './windowControls';
+export { CaptionButtons, useWindowControls, type WindowControls } from './window/windowControls';
+export {
+  BOTTOMNAV_HEIGHT,
+  BREAKPOINTS,
+  SIDE_WIDTH_COLLAPSED,
+  TOPBAR_HEIGHT,
+  useResponsiveLayout,
+  type Layout,
+} from './window/layout';

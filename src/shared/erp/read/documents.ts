@@ -1,17 +1,17 @@
 import type { ErpExecutor } from '../../db/executor';
-import { DOC_KINDS } from '../../rules/documentKinds';
-import type { UnnumberedTxn } from '../delta';
 import {
   NON_LEDGER_DOC_KEYS,
   type LedgerLine,
   type NonLedgerDocKey,
   type NonLedgerDocRow,
 } from '../../records/documents';
-import { decodePurchaseAllocations } from '../notes';
-import { DEPOSIT_LEG_TYPE, MONEY_LEG_TYPE, PURCHASE_STATUS, SALE_STATUS } from '../codes';
-import { dbDateToDisplay } from '../../rules/dates';
 import { groupByFk, num, str, word } from '../../records/values';
 import { openBalance } from '../../rules/balances';
+import { dbDateToDisplay } from '../../rules/dates';
+import { DOC_KINDS } from '../../rules/documentKinds';
+import { DEPOSIT_LEG_TYPE, MONEY_LEG_TYPE, PURCHASE_STATUS, SALE_STATUS } from '../codes';
+import type { UnnumberedTxn } from '../delta';
+import { decodePurchaseAllocations } from '../notes';
 import { columnsOf, rowsFor, type BookTable, type Keys, type Stored } from './columns';
 
 /** What else belongs to a stored document when it is read. */

@@ -1,8 +1,8 @@
 import type { ErpExecutor } from '../../db/executor';
 import type { AdjustmentRow, BatchLine, BomLine, ItemRow, SerialLine } from '../../records/items';
-import { countedStock } from '../../rules/stock';
-import { dbDateToDisplay } from '../../rules/dates';
 import { groupByFk, num, str } from '../../records/values';
+import { dbDateToDisplay } from '../../rules/dates';
+import { countedStock } from '../../rules/stock';
 import { columnsOf, rowsFor, type BookTable, type Keys, type Stored } from './columns';
 
 const NO_PICTURE = 'no_image.png';

@@ -10,10 +10,10 @@ import type {
   LoanTxnRow,
   MoneyDirection,
 } from '../../records/money';
-import { decodeMoneyNotes, parseChequeStatus } from '../notes';
-import { A_TYPE_BANK, A_TYPE_CASH, A_TYPE_LOAN, EXPENSE_LEG_TYPE, type AccountType } from '../codes';
-import { dbDateToDisplay } from '../../rules/dates';
 import { num, str, word } from '../../records/values';
+import { dbDateToDisplay } from '../../rules/dates';
+import { A_TYPE_BANK, A_TYPE_CASH, A_TYPE_LOAN, EXPENSE_LEG_TYPE, type AccountType } from '../codes';
+import { decodeMoneyNotes, parseChequeStatus } from '../notes';
 import { columnsOf, rowsFor, type Keys, type Stored } from './columns';
 
 /** A row with the id of what it is listed under: an expense's category, an entry's account. */

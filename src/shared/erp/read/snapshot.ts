@@ -1,6 +1,4 @@
 import type { ErpExecutor } from '../../db/executor';
-import { noBooks } from '../books';
-import type { UnnumberedTxn } from '../delta';
 import type { LedgerTxnRow, NonLedgerDocKey, NonLedgerDocRow } from '../../records/documents';
 import type {
   BankAccountRow,
@@ -10,6 +8,8 @@ import type {
   LoanAccountRow,
   LoanTxnRow,
 } from '../../records/money';
+import { noBooks } from '../books';
+import type { UnnumberedTxn } from '../delta';
 import type { BusinessData, ErpDomain, ErpSnapshot } from '../snapshot';
 import { readPayments, readProformas, readPurchases, readQuotes, readSales } from './documents';
 import { hydrateAdjustments, hydrateItems } from './items';

@@ -1,7 +1,7 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import { DEFAULT_WAREHOUSE_ID } from '../codes';
-import { countedStock } from '../../rules/stock';
 import { num } from '../../records/values';
+import { countedStock } from '../../rules/stock';
+import { DEFAULT_WAREHOUSE_ID } from '../codes';
 import { Computed, LAST_ROW_ID, insertRow, updateRow } from './rowStatements';
 import { moveStock } from './stock';
 

@@ -1,9 +1,9 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import type { DepositForm } from '../../records/money';
-import { A_TYPE_BANK } from '../codes';
-import { displayDateToDb } from '../../rules/dates';
 import { num, str } from '../../records/values';
+import { displayDateToDb } from '../../rules/dates';
+import { A_TYPE_BANK } from '../codes';
 import { todayIso } from './closedYear';
 import { DELETED_TAVO_TYPE, buildDeletedTavoRecord, deleteRecord } from './deletions';
 import { MONEY_DOMAINS, type WriteHandlers } from './handler';

@@ -1,8 +1,8 @@
 import fc from 'fast-check';
 import { expect, it } from 'vitest';
 import type { ErpExecutor } from '../../db/executor';
-import { partyLedgerDelta } from '../../rules/balances';
 import { LEDGER_DOC_KEYS, type LedgerDocKey, type LedgerDraft } from '../../records/documents';
+import { partyLedgerDelta } from '../../rules/balances';
 import { hydrateAll } from '../read/snapshot';
 import type { ErpWriteOp } from '../writeOp';
 import { applyWrite } from './applyWrite';

@@ -1,8 +1,8 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import { encodeChequeStatus, parseChequeStatus } from '../notes';
-import { PURCHASE_STATUS, SALE_STATUS } from '../codes';
 import { displayDateToDb } from '../../rules/dates';
+import { PURCHASE_STATUS, SALE_STATUS } from '../codes';
+import { encodeChequeStatus, parseChequeStatus } from '../notes';
 import type { ErpWriteOp } from '../writeOp';
 import { deleteRecord } from './deletions';
 import { MONEY_DOMAINS, type WriteHandlers } from './handler';

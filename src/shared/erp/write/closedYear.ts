@@ -1,7 +1,7 @@
 import type { ErpExecutor } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import { displayDateToDb } from '../../rules/dates';
 import { str } from '../../records/values';
+import { displayDateToDb } from '../../rules/dates';
 import type { WriteHandlers } from './handler';
 import { insertRow } from './rowStatements';
 

@@ -1,8 +1,8 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import type { ExpenseForm } from '../../records/money';
-import { displayDateToDb } from '../../rules/dates';
 import { num, str, word } from '../../records/values';
+import { displayDateToDb } from '../../rules/dates';
 import { deleteRecord } from './deletions';
 import { MONEY_DOMAINS, type WriteContext, type WriteHandlers } from './handler';
 import {

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import { hydrateItems } from '../read/items';
 import type { ItemInput } from '../../records/items';
+import { hydrateItems } from '../read/items';
 import { SOAP, TEA, USER, openTestShop, type TestShop } from './testShop';
 
 const readBack = async (shop: TestShop, id: number) => (await hydrateItems(shop.exec, [id]))[0];

@@ -1,9 +1,9 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import { loanBalanceDelta } from '../../rules/balances';
-import { encodeMoneyNotes } from '../notes';
-import { A_TYPE_LOAN, LOAN_ENTRY_TYPE } from '../codes';
 import { displayDateToDb } from '../../rules/dates';
+import { A_TYPE_LOAN, LOAN_ENTRY_TYPE } from '../codes';
+import { encodeMoneyNotes } from '../notes';
 import type { ErpWriteOp } from '../writeOp';
 import { todayIso } from './closedYear';
 import { DELETED_TAVO_TYPE, buildDeletedTavoRecord } from './deletions';

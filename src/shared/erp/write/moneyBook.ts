@@ -1,8 +1,8 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import type { PaymentMethod } from '../../records/money';
-import { encodeMoneyNotes, isLoanLeg, type MoneyNotes } from '../notes';
 import { A_TYPE_CASH, DEPOSIT_LEG_TYPE, EXPENSE_LEG_TYPE, MONEY_LEG_TYPE } from '../codes';
+import { encodeMoneyNotes, isLoanLeg, type MoneyNotes } from '../notes';
 import { Computed, insertRow, type RowValues } from './rowStatements';
 
 /** Where money moves: a bank account by its id, or cash in hand, whose account opens with the first entry in it. */

@@ -1,8 +1,8 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import type { LedgerDraft, LedgerSource } from '../../records/documents';
-import { decodePurchaseAllocations, encodePurchaseAllocations, type PurchaseAllocation } from '../notes';
 import { displayDateToDb } from '../../rules/dates';
+import { decodePurchaseAllocations, encodePurchaseAllocations, type PurchaseAllocation } from '../notes';
 import { deleteRecord } from './deletions';
 import { reverseMoneyLegs } from './moneyBook';
 import { insertRow } from './rowStatements';

@@ -1,7 +1,7 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { LedgerLine, NonLedgerDraft } from '../../records/documents';
-import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID } from '../codes';
 import { displayDateToDb } from '../../rules/dates';
+import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID } from '../codes';
 import { deleteRecord } from './deletions';
 import { documentAmounts, productAsItIs } from './documentRows';
 import { Computed, insertRow, updateRow } from './rowStatements';

@@ -1,10 +1,10 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft } from '../../records/documents';
-import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID, SALE_STATUS } from '../codes';
-import { displayDateToDb } from '../../rules/dates';
-import { openBalance } from '../../rules/balances';
 import { str } from '../../records/values';
+import { openBalance } from '../../rules/balances';
+import { displayDateToDb } from '../../rules/dates';
+import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID, SALE_STATUS } from '../codes';
 import { deleteRecord } from './deletions';
 import { documentAmounts, productAsItIs } from './documentRows';
 import { Computed, insertRow } from './rowStatements';

@@ -1,7 +1,7 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import { unitFactor, type UnitsOfItem } from '../../rules/units';
 import type { LedgerDraft, LedgerLine } from '../../records/documents';
 import type { UnitConversionRow } from '../../records/items';
+import { unitFactor, type UnitsOfItem } from '../../rules/units';
 import { DEFAULT_WAREHOUSE_ID } from '../codes';
 
 /**

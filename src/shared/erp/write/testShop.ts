@@ -1,7 +1,7 @@
 import { openTestDatabase } from '#main/db/testDatabase';
 import type { SqlStatement, SqlValue } from '../../db/executor';
-import { DOC_KINDS } from '../../rules/documentKinds';
 import type { LedgerDocKey, LedgerDraft, LedgerSource } from '../../records/documents';
+import { DOC_KINDS } from '../../rules/documentKinds';
 import type { ErpWriteOp } from '../writeOp';
 import { applyWrite } from './applyWrite';
 

@@ -1,0 +1,69 @@
+import { Button, Card, Text, Subtitle1, makeStyles, tokens } from '@fluentui/react-components';
+import type { ReactElement, ReactNode } from 'react';
+import type { Navigate } from '#data/navigation/nav';
+
+const useStyles = makeStyles({
+  page: {
+    display: 'grid',
+    placeItems: 'center',
+    boxSizing: 'border-box',
+    minHeight: '100%',
+    padding: tokens.spacingHorizontalL,
+  },
+  card: {
+    width: '100%',
+    maxWidth: '460px',
+    boxSizing: 'border-box',
+    alignItems: 'center',
+    gap: '12px',
+    padding: '32px 24px',
+    textAlign: 'center',
+  },
+  badge: {
+    display: 'grid',
+    placeItems: 'center',
+    width: '56px',
+    height: '56px',
+    borderRadius: '50%',
+    fontSize: '26px',
+    color: tokens.colorBrandForeground2,
+    backgroundColor: tokens.colorBrandBackground2,
+  },
+  title: { margin: 0 },
+  text: { color: tokens.colorNeutralForeground3 },
+  button: { marginTop: '8px' },
+});
+
+interface NoticeCardProps {
+  icon: ReactElement;
+  title: ReactNode;
+  children: ReactNode;
+  /** The way back; without it there is no button for it. */
+  onNavigate?: Navigate;
+  /** Another way on. */
+  action?: ReactElement;
+}
+
+/** What stands in the place of a page that can't show. */
+export function NoticeCard({ icon, title, children, onNavigate, action }: NoticeCardProps) {
+  const styles = useStyles();
+  return (
+    <div className={styles.page}>
+      <Card className={styles.card}>
+        <div className={styles.badge}>{icon}</div>
+        <Subtitle1 as="h1" align="center" className={styles.title}>
+          {title}
+        </Subtitle1>
+        <Text align="center" dir="auto" className={styles.text}>
+          {children}
+        </Text>
+        {action}
+        {onNavigate && (
+          <Button appearance="primary" className={styles.button} onClick={() => onNavigate('home', 'Home')}>
+            Go to Home
+          </Button>
+        )}
+      </Card>
+    </div>
+  );
+}

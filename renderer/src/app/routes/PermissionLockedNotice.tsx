@@ -1,0 +1,19 @@
+import { LockClosedRegular } from '@fluentui/react-icons';
+import type { Navigate } from '#data/navigation/nav';
+import { NoticeCard } from './NoticeCard';
+
+interface PermissionLockedNoticeProps {
+  featureLabel: string;
+  roleName?: string;
+  onNavigate?: Navigate;
+}
+
+/** Stands in the place of a page that the user's role may not view. */
+export function PermissionLockedNotice({ featureLabel, roleName, onNavigate }: PermissionLockedNoticeProps) {
+  return (
+    <NoticeCard icon={<LockClosedRegular />} title={`You don't have access to ${featureLabel}`} onNavigate={onNavigate}>
+      Your role{roleName && ` (${roleName})`} doesn't include permission to view this page. Ask the account owner to
+      update it under Sync &amp; Share ▸ Roles &amp; Permissions.
+    </NoticeCard>
+  );
+}

@@ -1,0 +1,4 @@
+export { pageFor, renderRoute } from './renderRoute';
+export { PageBoundary } from './PageBoundary';
+export { PermissionLockedNotice } from './PermissionLockedNotice';
+export { PlaceholderPage } from './PlaceholderPage';

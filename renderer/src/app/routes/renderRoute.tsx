@@ -1,0 +1,60 @@
+import type { ReactElement } from 'react';
+import type { NavKey, Navigate } from '#data/navigation/nav';
+import { moduleForNavKey } from '#data/rights/navRights';
+import type { Rights } from '#data/rights/rights';
+import { CheckoutPage } from '#pages/checkout/CheckoutPage';
+import { PageBoundary } from './PageBoundary';
+import { PermissionLockedNotice } from './PermissionLockedNotice';
+import { PlaceholderPage } from './PlaceholderPage';
+
+interface Route {
+  key: NavKey;
+  /** What the control that led here called the page. */
+  label: string;
+  onNavigate: Navigate;
+}
+
+/** The page that a section opens. */
+const CATEGORY_DEFAULT: Partial<Record<NavKey, NavKey>> = {
+  parties: 'party-details',
+  sale: 'sale-invoices',
+  purchase: 'purchase-bills',
+  cashbank: 'bank-accounts',
+  grow: 'profile-manager',
+  sync: 'sync-share',
+  utilities: 'import-data',
+};
+
+/** The page that a key opens: for a section its first one. */
+export const pageFor = (key: NavKey): NavKey => CATEGORY_DEFAULT[key] ?? key;
+
+/** The pages by their keys. One that isn't here yet shows a placeholder. */
+const PAGES: Partial<Record<NavKey, (route: Route) => ReactElement>> = {
+  tavo: () => <CheckoutPage />,
+};
+
+/** The page of a key, or word that the user's role may not view it. Without `permissions` nothing is held back. */
+export function renderRoute(
+  key: NavKey,
+  label: string,
+  onNavigate: Navigate,
+  permissions?: Pick<Rights, 'can' | 'activeRole'>,
+): ReactElement {
+  const resolved = pageFor(key);
+  const module = moduleForNavKey(resolved);
+  // Everybody has a home page to come back to.
+  if (permissions && module && module !== 'dashboard' && !permissions.can(module, 'view')) {
+    return (
+      <PermissionLockedNotice
+        featureLabel={label || 'this page'}
+        roleName={permissions.activeRole.name}
+        onNavigate={onNavigate}
+      />
+    );
+  }
+  const page =
+    PAGES[resolved] ??
+    (() => <PlaceholderPage title={label} onNavigate={resolved === 'home' ? undefined : onNavigate} />);
+  // Named by its key, so that no page inherits the search and selection of another one of its kind.
+  return <PageBoundary key={resolved}>{page({ key: resolved, label, onNavigate })}</PageBoundary>;
+}

@@ -1,0 +1,142 @@
+import { Input, makeStyles } from '@fluentui/react-components';
+import { useEffect, useId, useMemo, useState, type KeyboardEvent } from 'react';
+import { useErpVersion } from '#data/books';
+import { ChromeIcons } from '#data/navigation/icons';
+import { setNavIntent } from '#data/navigation/intent';
+import type { NavKey } from '#data/navigation/nav';
+import { usePermissions } from '#data/rights/usePermissions';
+import { isDialogOpen } from '#kit';
+import { acceleratorFromEvent } from '#shared/shortcuts/accelerator';
+import { getSuggestedPages, prepareSearch, searchEverything, type SearchHit } from './searchEverything';
+import { SearchPanel, type PanelRow } from './SearchPanel';
+import { useSearchBox } from './useSearchBox';
+
+const useStyles = makeStyles({
+  root: { position: 'relative', minWidth: 0 },
+  input: { width: '100%' },
+});
+
+type Row = PanelRow & { hit: SearchHit };
+
+/** Finds anything that the user may open. While `catchesCtrlF` holds, Ctrl+F leads here from anywhere in the window. */
+export function GlobalSearch({
+  onNavigate,
+  catchesCtrlF = true,
+}: {
+  onNavigate: (key: NavKey, label: string) => void;
+  catchesCtrlF?: boolean;
+}) {
+  const styles = useStyles();
+  const panelId = useId();
+  const { input, query, setQuery, open, setOpen, focusProps } = useSearchBox();
+  const [active, setActive] = useState<string>();
+  const { canForNavKey } = usePermissions();
+  const books = useErpVersion();
+
+  useEffect(() => {
+    if (!catchesCtrlF) return undefined;
+    const watch = (event: globalThis.KeyboardEvent): void => {
+      if (!event.key || acceleratorFromEvent(event) !== 'CmdOrCtrl+F') return;
+      event.preventDefault();
+      if (isDialogOpen()) return;
+      input.current?.focus();
+      input.current?.select();
+    };
+    window.addEventListener('keydown', watch);
+    return () => window.removeEventListener('keydown', watch);
+  }, [catchesCtrlF, input]);
+
+  const groups = useMemo(() => {
+    if (!open) return [];
+    const isBlank = !query.trim();
+    const hits: SearchHit[] = isBlank
+      ? getSuggestedPages(undefined, canForNavKey)
+      : searchEverything(query, undefined, canForNavKey);
+    return inGroups(hits, isBlank ? 'Suggested Pages' : undefined);
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- the books are read from the mirror
+  }, [open, query, canForNavKey, books]);
+  const rows = groups.flatMap((group) => group.rows);
+
+  const pick = ({ hit }: Row): void => {
+    if (hit.intent) setNavIntent(hit.intent);
+    onNavigate(hit.navKey, hit.navLabel);
+    setQuery('');
+    setActive(undefined);
+    setOpen(false);
+    input.current?.blur();
+  };
+
+  const onKeyDown = (event: KeyboardEvent): void => {
+    if (!open) return;
+    const place = rows.findIndex((row) => row.key === active);
+    const highlight = (next: number): void => {
+      event.preventDefault();
+      setActive(rows[Math.min(Math.max(next, 0), rows.length - 1)]?.key);
+    };
+    if (event.key === 'ArrowDown') highlight(place + 1);
+    else if (event.key === 'ArrowUp') highlight(place - 1);
+    else if (event.key === 'Enter') {
+      const row = rows[Math.max(place, 0)];
+      if (row) pick(row);
+    } else if (event.key === 'Escape') {
+      setOpen(false);
+      input.current?.blur();
+    }
+  };
+
+  return (
+    <div className={styles.root} data-tour="search">
+      <Input
+        input={{
+          ref: input,
+          role: 'combobox',
+          'aria-label': 'Search anything',
+          'aria-expanded': open,
+          'aria-controls': panelId,
+          'aria-autocomplete': 'list',
+          'aria-activedescendant': open && active ? `${panelId}-${active}` : undefined,
+        }}
+        className={styles.input}
+        contentBefore={<ChromeIcons.Search />}
+        placeholder="Search Anything (Ctrl+F)"
+        autoComplete="off"
+        value={query}
+        onChange={(_event, { value }) => {
+          setQuery(value);
+          setActive(undefined);
+          setOpen(true);
+        }}
+        onKeyDown={onKeyDown}
+        onFocus={() => {
+          prepareSearch();
+          focusProps.onFocus();
+        }}
+        onBlur={focusProps.onBlur}
+      />
+      {open && (
+        <SearchPanel
+          id={panelId}
+          label="Search results"
+          groups={groups}
+          active={active}
+          empty={`No matches for “${query}”`}
+          onPick={pick}
+          onPoint={(row) => setActive(row.key)}
+          style={{ insetBlockStart: 'calc(100% + 6px)', maxHeight: 'min(420px, 60vh)', zIndex: 500 }}
+        />
+      )}
+    </div>
+  );
+}
+
+/** Under their headings, which come in the order of their first hits. */
+function inGroups(hits: readonly SearchHit[], onlyHeading?: string): { heading: string; rows: Row[] }[] {
+  const groups = new Map<string, Row[]>();
+  hits.forEach((hit, place) => {
+    const heading = onlyHeading ?? hit.group;
+    const rows = groups.get(heading) ?? [];
+    groups.set(heading, rows);
+    rows.push({ key: String(place), label: hit.label, sub: hit.sub, hit });
+  });
+  return [...groups].map(([heading, rows]) => ({ heading, rows }));
+}

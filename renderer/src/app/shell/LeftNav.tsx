@@ -1,0 +1,228 @@
+import {
+  Hamburger,
+  NavDrawer,
+  NavDrawerBody,
+  NavDrawerFooter,
+  NavDrawerHeader,
+  NavItem,
+  Tooltip,
+  makeStyles,
+  mergeClasses,
+  tokens,
+} from '@fluentui/react-components';
+import { useEffect, useEffectEvent, useRef, useState, type RefObject } from 'react';
+import { ChromeIcons } from '#data/navigation/icons';
+import {
+  MAIN_NAV,
+  SETTINGS_NAV_ITEM,
+  findParentCategoryKey,
+  isNavKey,
+  type NavItem as Entry,
+  type NavKey,
+} from '#data/navigation/nav';
+import { filterNavTree } from '#data/rights/navRights';
+import { usePermissions } from '#data/rights/usePermissions';
+import { SIDE_WIDTH_COLLAPSED } from '#kit';
+import { SettingsSearch } from '../search';
+import type { Select } from './select';
+import { NavEntry } from './NavEntry';
+
+const SIDE_WIDTH_EXPANDED = 272;
+const SEARCH_ROW_HEIGHT = '32px';
+/** The value of the folded search box. It is no page. */
+const SEARCH_ITEM_KEY = '__search__';
+
+const useStyles = makeStyles({
+  slot: { position: 'relative', flexShrink: 0, width: `${SIDE_WIDTH_COLLAPSED}px`, height: '100%' },
+  rail: {
+    position: 'absolute',
+    top: 0,
+    insetInlineStart: 0,
+    zIndex: 10,
+    boxSizing: 'border-box',
+    width: `${SIDE_WIDTH_COLLAPSED}px`,
+    minWidth: 0,
+    height: '100%',
+    overflowX: 'hidden',
+    borderRight: `1px solid ${tokens.colorNeutralStroke2}`,
+    backgroundColor: tokens.colorNeutralBackground1,
+    transitionProperty: 'width',
+    transitionDuration: '0.2s',
+    transitionTimingFunction: 'cubic-bezier(.4,0,.2,1)',
+  },
+  expanded: { width: `${SIDE_WIDTH_EXPANDED}px`, zIndex: 600, boxShadow: tokens.shadow64 },
+  header: { display: 'flex', margin: 0, padding: '10px 6px', paddingInlineStart: '6px' },
+  toggle: { width: '36px', minWidth: '36px', height: '36px', margin: 0, padding: 0 },
+  search: { position: 'relative', zIndex: 30, minHeight: SEARCH_ROW_HEIGHT, padding: '0 6px 8px' },
+  searchItem: {
+    width: '36px',
+    minWidth: 0,
+    height: SEARCH_ROW_HEIGHT,
+    paddingBlock: 0,
+    paddingInlineStart: '8px',
+    backgroundColor: 'transparent',
+    ':hover': { backgroundColor: tokens.colorNeutralBackground1Hover },
+    '& svg': { pointerEvents: 'none' },
+  },
+  body: { padding: '0 6px', overflowX: 'hidden', overflowY: 'auto' },
+  // Beside the icons there is no room for one.
+  noScrollbar: { scrollbarWidth: 'none' },
+  footer: { padding: '6px', borderTop: `1px solid ${tokens.colorNeutralStroke2}` },
+});
+
+interface LeftNavProps {
+  expanded: boolean;
+  onExpandedChange: (expanded: boolean) => void;
+  activeKey: NavKey;
+  onSelect: Select;
+}
+
+/** The navigation at the window's side: a column of icons that opens over the page, which therefore never moves. */
+export function LeftNav({ expanded, onExpandedChange, activeKey, onSelect }: LeftNavProps) {
+  const styles = useStyles();
+  const { canView } = usePermissions();
+  const slot = useRef<HTMLDivElement>(null);
+  const section = findParentCategoryKey(activeKey);
+  const [openSections, setOpenSections] = useState<string[]>([]);
+  // Whoever opens the rail by its search entry wants to type at once.
+  const [wantsSearch, setWantsSearch] = useState(false);
+  const toggle = useRef<HTMLButtonElement>(null);
+  const focusedFolding = () => slot.current?.querySelector<HTMLElement>(':is(input, .fui-NavSubItem):focus');
+  useClosing(slot, expanded, () => {
+    // The keyboard would lose its place with what folds away.
+    if (focusedFolding()) toggle.current?.focus();
+    onExpandedChange(false);
+  });
+
+  // The sections fold with the rail, and it unfolds on that of the current page.
+  const shownFor = `${expanded} ${section}`;
+  const [lastShownFor, setLastShownFor] = useState<string>();
+  if (shownFor !== lastShownFor) {
+    setLastShownFor(shownFor);
+    if (!expanded) {
+      setOpenSections([]);
+      setWantsSearch(false);
+    } else if (section && !openSections.includes(section)) setOpenSections([...openSections, section]);
+  }
+
+  const choose = (key: NavKey, label?: string): void => {
+    // A page takes the focus that nothing else has.
+    focusedFolding()?.blur();
+    onSelect(key, label);
+    onExpandedChange(false);
+  };
+
+  return (
+    <div ref={slot} className={styles.slot} data-tour="nav">
+      <NavDrawer
+        type="inline"
+        open
+        multiple={false}
+        aria-label="Navigation"
+        className={mergeClasses(styles.rail, expanded && styles.expanded)}
+        selectedValue={activeKey}
+        selectedCategoryValue={section ?? ''}
+        openCategories={openSections}
+        onNavCategoryItemToggle={(_event, { categoryValue = '' }) =>
+          expanded && setOpenSections(openSections[0] === categoryValue ? [] : [categoryValue])
+        }
+        onNavItemSelect={(_event, { value }) => {
+          if (value === SEARCH_ITEM_KEY) {
+            setWantsSearch(true);
+            onExpandedChange(true);
+          } else if (isNavKey(value)) choose(value);
+        }}
+      >
+        <PaneContent
+          collapsed={!expanded}
+          activeKey={activeKey}
+          onSelect={onSelect}
+          toggle={toggle}
+          onToggle={() => onExpandedChange(!expanded)}
+          onSettingPicked={() => choose('settings', 'Settings')}
+          tree={filterNavTree(MAIN_NAV, canView)}
+          showSettings={canView('settings')}
+          wantsSearch={wantsSearch}
+        />
+      </NavDrawer>
+    </div>
+  );
+}
+
+interface PaneContentProps {
+  collapsed: boolean;
+  activeKey: NavKey;
+  onSelect: Select;
+  toggle: RefObject<HTMLButtonElement | null>;
+  onToggle: () => void;
+  onSettingPicked: () => void;
+  tree: readonly Entry[];
+  showSettings: boolean;
+  wantsSearch: boolean;
+}
+
+function PaneContent({
+  collapsed,
+  activeKey,
+  onSelect,
+  toggle,
+  onToggle,
+  onSettingPicked,
+  tree,
+  showSettings,
+  wantsSearch,
+}: PaneContentProps) {
+  const styles = useStyles();
+  const [query, setQuery] = useState('');
+  return (
+    <>
+      <NavDrawerHeader className={styles.header}>
+        <Tooltip content={collapsed ? 'Expand' : 'Collapse'} relationship="label" positioning="after" withArrow>
+          <Hamburger ref={toggle} className={styles.toggle} aria-expanded={!collapsed} onClick={onToggle} />
+        </Tooltip>
+      </NavDrawerHeader>
+      {/* Who may not view the settings has nothing to find there. */}
+      {showSettings && (
+        <div className={styles.search}>
+          {collapsed ? (
+            <Tooltip content="Search settings" relationship="label" positioning="after" withArrow>
+              <NavItem value={SEARCH_ITEM_KEY} icon={<ChromeIcons.Search />} className={styles.searchItem} />
+            </Tooltip>
+          ) : (
+            <SettingsSearch query={query} onQueryChange={setQuery} onPick={onSettingPicked} autoFocus={wantsSearch} />
+          )}
+        </div>
+      )}
+      <NavDrawerBody className={mergeClasses(styles.body, collapsed && styles.noScrollbar)}>
+        {tree.map((entry) => (
+          <NavEntry key={entry.key} entry={entry} activeKey={activeKey} collapsed={collapsed} onSelect={onSelect} />
+        ))}
+      </NavDrawerBody>
+      {showSettings && (
+        <NavDrawerFooter className={styles.footer} data-tour="nav-settings">
+          <NavEntry entry={SETTINGS_NAV_ITEM} activeKey={activeKey} collapsed={collapsed} onSelect={onSelect} />
+        </NavDrawerFooter>
+      )}
+    </>
+  );
+}
+
+/** Calls back on Escape and when the mouse or the keyboard goes on outside, while `active`. */
+function useClosing(inside: RefObject<HTMLElement | null>, active: boolean, close: () => void): void {
+  const run = useEffectEvent(close);
+  useEffect(() => {
+    if (!active) return undefined;
+    const leave = (event: Event): void => {
+      if (event.target instanceof Node && !inside.current?.contains(event.target)) run();
+    };
+    const key = (event: KeyboardEvent): void => void (event.key === 'Escape' && run());
+    document.addEventListener('mousedown', leave, true);
+    document.addEventListener('focusin', leave);
+    document.addEventListener('keydown', key, true);
+    return () => {
+      document.removeEventListener('mousedown', leave, true);
+      document.removeEventListener('focusin', leave);
+      document.removeEventListener('keydown', key, true);
+    };
+  }, [active, inside]);
+}

@@ -1,0 +1,96 @@
+import {
+  NavDrawer,
+  NavDrawerBody,
+  NavDrawerFooter,
+  NavDrawerHeader,
+  makeStyles,
+  tokens,
+} from '@fluentui/react-components';
+import { useState } from 'react';
+import {
+  MAIN_NAV,
+  SETTINGS_NAV_ITEM,
+  findParentCategoryKey,
+  isNavKey,
+  type NavItem,
+  type NavKey,
+} from '#data/navigation/nav';
+import { filterNavTree } from '#data/rights/navRights';
+import { usePermissions } from '#data/rights/usePermissions';
+import { ReturnFocus, useOpener } from '#kit';
+import type { Select } from './select';
+import { NavEntry } from './NavEntry';
+
+const useStyles = makeStyles({
+  drawer: {
+    width: '84%',
+    maxWidth: '300px',
+    overflowX: 'hidden',
+    paddingTop: 'calc(env(safe-area-inset-top) + 12px)',
+    backgroundColor: tokens.colorNeutralBackground1,
+  },
+  header: { margin: 0, padding: 0 },
+  entries: { padding: '6px' },
+});
+
+/** The checkout has its own window or place; a phone's navigation leaves it out. */
+const PHONE_NAV: readonly NavItem[] = MAIN_NAV.map((entry) =>
+  entry.submenu ? { ...entry, submenu: entry.submenu.filter(({ key }) => key !== 'tavo') } : entry,
+);
+
+interface MobileDrawerProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  activeKey: NavKey;
+  onSelect: Select;
+}
+
+/** The navigation on a phone. */
+export function MobileDrawer({ open, onOpenChange, activeKey, onSelect }: MobileDrawerProps) {
+  const styles = useStyles();
+  const { canView } = usePermissions();
+  const section = findParentCategoryKey(activeKey);
+  const opener = useOpener(open);
+  // It opens on the section of the current page, however the user came there.
+  const [{ openSection, wasOpen }, setShown] = useState<{ openSection: string | undefined; wasOpen: boolean }>({
+    openSection: section,
+    wasOpen: open,
+  });
+  if (open !== wasOpen) setShown({ openSection: open ? section : openSection, wasOpen: open });
+  const choose = (key: string): void => {
+    if (!isNavKey(key)) return;
+    onSelect(key);
+    onOpenChange(false);
+  };
+  return (
+    <NavDrawer
+      type="overlay"
+      position="start"
+      open={open}
+      onOpenChange={(_event, data) => onOpenChange(data.open)}
+      multiple={false}
+      aria-label="Navigation"
+      className={styles.drawer}
+      selectedValue={activeKey}
+      selectedCategoryValue={section ?? ''}
+      openCategories={openSection ? [openSection] : []}
+      onNavCategoryItemToggle={(_event, { categoryValue }) =>
+        setShown({ openSection: categoryValue === openSection ? undefined : categoryValue, wasOpen })
+      }
+      onNavItemSelect={(_event, { value }) => choose(value)}
+    >
+      <NavDrawerHeader className={styles.header} />
+      <NavDrawerBody className={styles.entries}>
+        {filterNavTree(PHONE_NAV, canView).map((entry) => (
+          <NavEntry key={entry.key} entry={entry} activeKey={activeKey} onSelect={onSelect} />
+        ))}
+      </NavDrawerBody>
+      {canView('settings') && (
+        <NavDrawerFooter className={styles.entries}>
+          <NavEntry entry={SETTINGS_NAV_ITEM} activeKey={activeKey} onSelect={onSelect} />
+        </NavDrawerFooter>
+      )}
+      <ReturnFocus to={opener} />
+    </NavDrawer>
+  );
+}

@@ -1,0 +1,48 @@
+import { Button, ProgressBar, Text, Tooltip, makeStyles, mergeClasses } from '@fluentui/react-components';
+import { ArrowDownloadRegular } from '@fluentui/react-icons';
+import { startDesktopUpdate, useDesktopUpdate } from '#services/updates/desktopUpdate';
+
+const useStyles = makeStyles({
+  progress: { display: 'flex', alignItems: 'center', gap: '8px', flexShrink: 0, minWidth: '170px' },
+  compactProgress: { minWidth: '60px' },
+  bar: { flex: 1 },
+  button: { flexShrink: 0 },
+});
+
+/** Offers a new version, and then shows how far it has come. */
+export function UpdateStatus({ compact }: { compact: boolean }) {
+  const styles = useStyles();
+  const { updater, updateAvailable, forceUpdate, targetVersion, currentVersion } = useDesktopUpdate();
+  if (!updater || !updateAvailable) return null;
+
+  const isDownloaded = updater.state === 'downloaded';
+  if (isDownloaded || updater.state === 'downloading') {
+    const percent = isDownloaded ? 100 : (updater.progressPercent ?? 0);
+    const tip = isDownloaded
+      ? `Installing version ${targetVersion} and restarting…`
+      : `Downloading version ${targetVersion}…`;
+    return (
+      <Tooltip content={tip} relationship="description" positioning="below" withArrow>
+        <div role="status" className={mergeClasses(styles.progress, compact && styles.compactProgress)}>
+          <ProgressBar thickness="large" value={percent / 100} className={styles.bar} aria-label="Update" />
+          <Text size={200}>{isDownloaded ? 'Restarting…' : `${Math.round(percent)}%`}</Text>
+        </div>
+      </Tooltip>
+    );
+  }
+  if (forceUpdate) return null;
+  const tip = `Version ${targetVersion} is available (you have ${currentVersion}). Click to download and install.`;
+  return (
+    <Tooltip content={tip} relationship="description" positioning="below" withArrow>
+      <Button
+        appearance="primary"
+        className={styles.button}
+        icon={<ArrowDownloadRegular />}
+        aria-label={compact ? 'Update available' : undefined}
+        onClick={startDesktopUpdate}
+      >
+        {!compact && 'Update'}
+      </Button>
+    </Tooltip>
+  );
+}

@@ -1,0 +1,14 @@
+import { tokens } from '@fluentui/react-components';
+import { TOPBAR_HEIGHT } from '#kit';
+
+/** The bar at the top of every window. */
+export const WINDOW_BAR = {
+  display: 'flex',
+  alignItems: 'center',
+  gap: '10px',
+  flexShrink: 0,
+  boxSizing: 'border-box',
+  height: `${TOPBAR_HEIGHT}px`,
+  borderBottom: `1px solid ${tokens.colorNeutralStroke2}`,
+  backgroundColor: tokens.colorNeutralBackground1,
+} as const;

@@ -1,0 +1,180 @@
+import {
+  Breadcrumb,
+  BreadcrumbItem,
+  Button,
+  Dialog,
+  DialogActions,
+  DialogBody,
+  DialogContent,
+  DialogSurface,
+  DialogTitle,
+  Field,
+  Input,
+  List,
+  ListItem,
+  MessageBar,
+  MessageBarBody,
+  makeStyles,
+  mergeClasses,
+  tokens,
+} from '@fluentui/react-components';
+import { ArrowUpRegular, DocumentRegular, FolderRegular } from '@fluentui/react-icons';
+import { useCallback, useEffect, useState } from 'react';
+import type { FolderListing, PageDialog } from '#bridge/channels';
+import { reasonOf } from '#kit';
+
+type Entry = FolderListing['entries'][number];
+
+const useStyles = makeStyles({
+  columns: { display: 'grid', gridTemplateColumns: '140px 1fr', gap: tokens.spacingHorizontalM, height: '340px' },
+  places: { display: 'flex', flexDirection: 'column', alignItems: 'stretch' },
+  place: { justifyContent: 'flex-start' },
+  files: {
+    overflowY: 'auto',
+    border: `1px solid ${tokens.colorNeutralStroke2}`,
+    borderRadius: tokens.borderRadiusMedium,
+  },
+  entry: {
+    display: 'flex',
+    gap: tokens.spacingHorizontalS,
+    alignItems: 'center',
+    padding: `${tokens.spacingVerticalXS} ${tokens.spacingHorizontalS}`,
+    cursor: 'pointer',
+    ':hover': { backgroundColor: tokens.colorNeutralBackground1Hover },
+  },
+  chosen: { backgroundColor: tokens.colorBrandBackground2 },
+  empty: { padding: tokens.spacingHorizontalL, color: tokens.colorNeutralForeground3 },
+});
+
+const TITLES = { open: 'Open a file', save: 'Save as', folder: 'Choose a folder' } as const;
+const ACTIONS = { open: 'Open', save: 'Save', folder: 'Choose this folder' } as const;
+
+/** Shows the file dialogs that the system has no window of its own for, one after another. */
+export function FileDialogs() {
+  const [waiting, setWaiting] = useState<PageDialog[]>([]);
+  useEffect(() => globalThis.api?.fileDialog.onOpened((dialog) => setWaiting((before) => [...before, dialog])), []);
+  const [dialog] = waiting;
+  if (!dialog) return null;
+  const answer = (paths: string[]): void => {
+    setWaiting((before) => before.slice(1));
+    void globalThis.api?.fileDialog.answer(dialog.id, paths).catch(() => undefined);
+  };
+  return <FileDialog key={dialog.id} dialog={dialog} onAnswer={answer} />;
+}
+
+function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths: string[]) => void }) {
+  const styles = useStyles();
+  const { mode, multiple } = dialog;
+  const [folder, setFolder] = useState<FolderListing>();
+  const [chosen, setChosen] = useState<string[]>([]);
+  const [name, setName] = useState(() => lastPart(dialog.defaultPath));
+  const [failure, setFailure] = useState('');
+
+  const show = useCallback(
+    async (path: string) => {
+      try {
+        setFolder(await globalThis.api?.fileDialog.listFolder(dialog.id, path));
+        setChosen([]);
+        setFailure('');
+      } catch (error) {
+        setFailure(reasonOf(error));
+      }
+    },
+    [dialog.id],
+  );
+  useEffect(() => void show(dialog.startFolder), [show, dialog.startFolder]);
+
+  const pick = (entry: Entry): void => {
+    if (entry.isFolder) void show(entry.path);
+    else if (mode === 'save') setName(entry.name);
+    else setChosen((before) => toggle(multiple ? before : [], entry.path));
+  };
+  const clash = mode === 'save' && folder?.entries.some((entry) => entry.name === name.trim());
+  const result = folder
+    ? { open: chosen, save: name.trim() ? [join(folder.path, name.trim())] : [], folder: [folder.path] }[mode]
+    : [];
+
+  return (
+    <Dialog open onOpenChange={(_event, { open }) => !open && onAnswer([])}>
+      <DialogSurface>
+        <DialogBody>
+          <DialogTitle>{TITLES[mode]}</DialogTitle>
+          <DialogContent>
+            {failure && (
+              <MessageBar intent="error">
+                <MessageBarBody>{failure}</MessageBarBody>
+              </MessageBar>
+            )}
+            <Breadcrumb size="small">
+              <BreadcrumbItem>
+                <Button
+                  appearance="subtle"
+                  icon={<ArrowUpRegular />}
+                  aria-label="One folder up"
+                  disabled={!folder?.parent}
+                  onClick={() => folder?.parent && void show(folder.parent)}
+                />
+                {folder?.path}
+              </BreadcrumbItem>
+            </Breadcrumb>
+            <div className={styles.columns}>
+              <div className={styles.places}>
+                {folder?.places.map((place) => (
+                  <Button
+                    key={place.path}
+                    appearance="subtle"
+                    className={styles.place}
+                    onClick={() => void show(place.path)}
+                  >
+                    {place.name}
+                  </Button>
+                ))}
+              </div>
+              <List className={styles.files} navigationMode="items" aria-label="Files and folders">
+                {folder?.entries.map((entry) => (
+                  <ListItem
+                    key={entry.path}
+                    className={mergeClasses(styles.entry, chosen.includes(entry.path) && styles.chosen)}
+                    aria-current={chosen.includes(entry.path)}
+                    onAction={() => pick(entry)}
+                    onDoubleClick={() => !entry.isFolder && mode === 'open' && onAnswer([entry.path])}
+                  >
+                    {entry.isFolder ? <FolderRegular /> : <DocumentRegular />}
+                    {entry.name}
+                  </ListItem>
+                ))}
+                {folder?.entries.length === 0 && <div className={styles.empty}>Nothing to choose here.</div>}
+              </List>
+            </div>
+            {mode === 'save' && (
+              <Field
+                label="File name"
+                validationState={clash ? 'warning' : 'none'}
+                validationMessage={clash ? 'A file of this name is there already. Saving replaces it.' : undefined}
+              >
+                <Input
+                  value={name}
+                  onChange={(_event, { value }) => setName(value)}
+                  onKeyDown={(event) => event.key === 'Enter' && result.length > 0 && onAnswer(result)}
+                  autoFocus
+                />
+              </Field>
+            )}
+          </DialogContent>
+          <DialogActions>
+            <Button onClick={() => onAnswer([])}>Cancel</Button>
+            <Button appearance="primary" disabled={result.length === 0} onClick={() => onAnswer(result)}>
+              {ACTIONS[mode]}
+            </Button>
+          </DialogActions>
+        </DialogBody>
+      </DialogSurface>
+    </Dialog>
+  );
+}
+
+const toggle = (paths: string[], path: string): string[] =>
+  paths.includes(path) ? paths.filter((one) => one !== path) : [...paths, path];
+const lastPart = (path: string): string => path.split(/[\\/]/).at(-1) ?? '';
+const join = (folder: string, name: string): string =>
+  `${folder.replace(/[\\/]$/, '')}${folder.includes('\\') ? '\\' : '/'}${name}`;

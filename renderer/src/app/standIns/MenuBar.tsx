@@ -1,0 +1,150 @@
+import {
+  Menu,
+  MenuButton,
+  MenuDivider,
+  MenuItem,
+  MenuList,
+  MenuPopover,
+  MenuTrigger,
+  Toolbar,
+  makeStyles,
+  tokens,
+} from '@fluentui/react-components';
+import { useEffect, useRef, useState } from 'react';
+import type { MenuEntry } from '#bridge/channels';
+import { currentBindings } from '#services/shortcuts/shortcutClient';
+import { acceleratorFromEvent, displayAccelerator, isSameAccelerator } from '#shared/shortcuts/accelerator';
+import { PAGE_COMMANDS, watchBrowserKeys } from './pageCommands';
+
+const useStyles = makeStyles({
+  bar: {
+    position: 'fixed',
+    insetBlockStart: 0,
+    insetInline: 0,
+    zIndex: 1_000_000,
+    backgroundColor: tokens.colorNeutralBackground1,
+    boxShadow: tokens.shadow8,
+    padding: tokens.spacingVerticalXXS,
+  },
+});
+
+/** The application menu. It hides itself until Alt or F10 is pressed, as menu bars do. */
+export function MenuBar() {
+  const styles = useStyles();
+  const menu = useApplicationMenu();
+  const [shown, setShown] = useState(false);
+  const bar = useRef<HTMLDivElement>(null);
+  const cameFrom = useRef<Element | null>(null);
+
+  useEffect(() => onMenuKey(() => setShown((was) => !was)), []);
+  useEffect(() => watchBrowserKeys(isShortcut), []);
+  useEffect(() => {
+    if (!shown) return;
+    const hideUnlessInside = ({ target }: PointerEvent): void => {
+      if (target instanceof Element && (bar.current?.contains(target) || target.closest('[role=menu]'))) return;
+      // The focus goes to what was clicked.
+      cameFrom.current = null;
+      setShown(false);
+    };
+    addEventListener('pointerdown', hideUnlessInside, true);
+    return () => removeEventListener('pointerdown', hideUnlessInside, true);
+  }, [shown]);
+  useEffect(() => {
+    if (shown) {
+      cameFrom.current = document.activeElement;
+      bar.current?.querySelector('button')?.focus();
+    } else if (cameFrom.current instanceof HTMLElement) cameFrom.current.focus();
+  }, [shown]);
+
+  if (!shown) return null;
+  const choose = (id: string): void => {
+    setShown(false);
+    // The field that the user was in has the focus again when the command runs.
+    setTimeout(() => void (PAGE_COMMANDS[id] ?? (() => globalThis.api?.menu.choose(id)))());
+  };
+  return (
+    <Toolbar
+      ref={bar}
+      className={styles.bar}
+      size="small"
+      aria-label="Application menu"
+      onKeyDown={(event) => event.key === 'Escape' && setShown(false)}
+    >
+      {menu.map(({ label, submenu = [] }) => (
+        <Menu key={label}>
+          <MenuTrigger disableButtonEnhancement>
+            <MenuButton appearance="subtle" size="small" menuIcon={null}>
+              {label}
+            </MenuButton>
+          </MenuTrigger>
+          <MenuPopover>
+            <MenuList>
+              {submenu.map((entry, index) =>
+                entry.separator ? (
+                  <MenuDivider key={index} />
+                ) : (
+                  <MenuItem
+                    key={index}
+                    secondaryContent={entry.accelerator && displayAccelerator(entry.accelerator)}
+                    onClick={() => choose(entry.id ?? '')}
+                  >
+                    {entry.label}
+                  </MenuItem>
+                ),
+              )}
+            </MenuList>
+          </MenuPopover>
+        </Menu>
+      ))}
+    </Toolbar>
+  );
+}
+
+function useApplicationMenu(): MenuEntry[] {
+  const [menu, setMenu] = useState<MenuEntry[]>([]);
+  useEffect(() => {
+    const { api } = globalThis;
+    if (!api) return;
+    void api.menu.get().then(setMenu);
+    return api.menu.onChanged(setMenu);
+  }, []);
+  return menu;
+}
+
+const isShortcut = (event: KeyboardEvent): boolean =>
+  currentBindings().some(({ accelerator }) => isSameAccelerator(accelerator, acceleratorFromEvent(event)));
+
+/** Alt pressed and let go with no other key between, or F10 unless the user has another use for it. */
+function onMenuKey(open: () => void): () => void {
+  let altAlone = false;
+  const down = (event: KeyboardEvent): void => {
+    altAlone = event.key === 'Alt' && !event.ctrlKey && !event.shiftKey && !event.repeat;
+    if (
+      event.key === 'F10' &&
+      !event.ctrlKey &&
+      !event.shiftKey &&
+      !event.altKey &&
+      !event.defaultPrevented &&
+      !isShortcut(event)
+    ) {
+      event.preventDefault();
+      open();
+    }
+  };
+  const up = (event: KeyboardEvent): void => {
+    if (event.key !== 'Alt' || !altAlone) return;
+    event.preventDefault();
+    open();
+  };
+  const cancel = (): void => void (altAlone = false);
+  addEventListener('keydown', down);
+  addEventListener('keyup', up);
+  addEventListener('pointerdown', cancel);
+  addEventListener('blur', cancel);
+  return () => {
+    removeEventListener('keydown', down);
+    removeEventListener('keyup', up);
+    removeEventListener('pointerdown', cancel);
+    removeEventListener('blur', cancel);
+  };
+}

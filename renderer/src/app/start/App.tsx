@@ -1,0 +1,51 @@
+import { useEffect } from 'react';
+import { ToastHost, notify } from '#kit';
+import { AuthProvider, request } from '#services/account';
+import type { UpdateReports } from '#services/account/auth';
+import { followProductCheckpoint } from '#services/sync/productCheckpoint';
+import { clearDesktopUpdate, followInstalls, syncDesktopVersion } from '#services/updates/desktopUpdate';
+import { FileDialogs } from '../standIns/FileDialog';
+import { MenuBar } from '../standIns/MenuBar';
+import { AppearanceProvider } from '../theme/AppearanceProvider';
+import { ConnectionNotice } from './ConnectionNotice';
+import { AuthGate } from './AuthGate';
+import { UpdateInstallingOverlay } from './UpdateInstallingOverlay';
+import './selection.css';
+
+const UPDATES: UpdateReports = {
+  syncDesktopVersion: () =>
+    syncDesktopVersion((version) =>
+      request({ name: 'desktop.version', path: '/api/desktop/version', requiresApiKey: true }, { json: version }),
+    ),
+  clearDesktopUpdate,
+};
+
+/** What every window shows, whatever it is for. */
+export function App() {
+  useEffect(() => followProductCheckpoint(), []);
+  useEffect(() => followInstalls(), []);
+  useEffect(() => globalThis.api?.window.onOpenPage(openPage), []);
+  return (
+    <AppearanceProvider>
+      <AuthProvider updates={UPDATES}>
+        <AuthGate />
+        <UpdateInstallingOverlay />
+      </AuthProvider>
+      {/* Outside the gate, so that what a sign-out has to say stays on the screen. */}
+      <ToastHost />
+      <FileDialogs />
+      <MenuBar />
+      <ConnectionNotice />
+    </AppearanceProvider>
+  );
+}
+
+/** Where the host has no windows of its own, the browser opens its pages. */
+function openPage(url: string): void {
+  if (window.open(url, '_blank')) return;
+  notify({
+    title: 'The window was not opened',
+    body: 'This browser blocked it. Allow pop-up windows for this page and try again.',
+    intent: 'warning',
+  });
+}

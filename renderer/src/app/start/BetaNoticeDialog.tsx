@@ -1,0 +1,170 @@
+import { Button, Checkbox, Dialog, DialogSurface, Text, Title3, makeStyles, tokens } from '@fluentui/react-components';
+import { ChatRegular, RocketRegular, ShieldCheckmarkRegular, SparkleRegular } from '@fluentui/react-icons';
+import { useEffect, useState } from 'react';
+import { FeedbackDialog } from '#kit';
+import { createTicket } from '#services/support/tickets';
+
+const DISMISSED_KEY = 'tavo.betaNotice.dismissed';
+const SHOWN_KEY = 'tavo.betaNotice.shownThisSession';
+const DELAY_MS = 700;
+
+const HIGHLIGHTS = [
+  { icon: <SparkleRegular />, title: 'Always improving', text: 'New features and fixes keep arriving.' },
+  {
+    icon: <ShieldCheckmarkRegular />,
+    title: 'Mind your critical data',
+    text: 'This is a beta build, so give important entries a second look before you base decisions on them.',
+  },
+  {
+    icon: <ChatRegular />,
+    title: 'Your feedback shapes it',
+    text: 'Every message helps us to fix and improve faster.',
+  },
+];
+
+const useStyles = makeStyles({
+  surface: {
+    maxWidth: '460px',
+    padding: 0,
+    overflow: 'hidden auto',
+    '@media (max-width: 640px)': { width: 'calc(100vw - 32px)', maxWidth: 'none' },
+  },
+  header: {
+    display: 'grid',
+    gridTemplateColumns: 'auto 1fr',
+    columnGap: '16px',
+    alignItems: 'center',
+    padding: '24px',
+    color: tokens.colorNeutralForegroundOnBrand,
+    backgroundImage: `linear-gradient(135deg, ${tokens.colorBrandBackgroundStatic}, ${tokens.colorBrandBackground3Static})`,
+  },
+  tile: {
+    display: 'grid',
+    placeItems: 'center',
+    width: '52px',
+    height: '52px',
+    borderRadius: '14px',
+    fontSize: '28px',
+    backgroundColor: 'rgb(255 255 255 / 0.16)',
+  },
+  headline: { display: 'flex', flexDirection: 'column', alignItems: 'flex-start', gap: '4px' },
+  title: { margin: 0 },
+  pill: {
+    padding: '0 8px',
+    borderRadius: tokens.borderRadiusCircular,
+    backgroundColor: 'rgb(255 255 255 / 0.2)',
+    fontSize: '11px',
+    lineHeight: '18px',
+    fontWeight: tokens.fontWeightBold,
+    letterSpacing: '0.08em',
+  },
+  body: { display: 'grid', gap: '16px', padding: '20px 24px' },
+  highlight: { display: 'grid', gridTemplateColumns: '34px 1fr', gap: '12px', alignItems: 'start' },
+  icon: {
+    display: 'grid',
+    placeItems: 'center',
+    height: '34px',
+    borderRadius: '10px',
+    fontSize: '18px',
+    color: tokens.colorBrandForeground2,
+    backgroundColor: tokens.colorBrandBackground2,
+  },
+  text: { display: 'flex', flexDirection: 'column' },
+  muted: { color: tokens.colorNeutralForeground3 },
+  footer: {
+    display: 'grid',
+    gap: '12px',
+    padding: '12px 24px 20px',
+    borderTop: `1px solid ${tokens.colorNeutralStroke2}`,
+  },
+  buttons: {
+    display: 'flex',
+    flexWrap: 'wrap',
+    justifyContent: 'flex-end',
+    gap: '8px',
+    '& button': { whiteSpace: 'nowrap' },
+  },
+});
+
+/** The dialog itself first focuses its check box, where Enter does nothing. */
+const focusOnceOpen = (button: HTMLElement | null): void =>
+  void requestAnimationFrame(() => button?.focus({ preventScroll: true }));
+
+/** Welcomes the user once in a window's life, until they have seen enough of it. */
+export function BetaNoticeDialog() {
+  const styles = useStyles();
+  const [open, setOpen] = useState(false);
+  const [neverAgain, setNeverAgain] = useState(false);
+  const [isWriting, setIsWriting] = useState(false);
+
+  useEffect(() => {
+    if (localStorage.getItem(DISMISSED_KEY) === '1' || sessionStorage.getItem(SHOWN_KEY) === '1') return undefined;
+    const timer = setTimeout(() => setOpen(true), DELAY_MS);
+    return () => clearTimeout(timer);
+  }, []);
+
+  const close = (): void => {
+    sessionStorage.setItem(SHOWN_KEY, '1');
+    if (neverAgain) localStorage.setItem(DISMISSED_KEY, '1');
+    setOpen(false);
+  };
+
+  return (
+    <>
+      <Dialog open={open} onOpenChange={close}>
+        <DialogSurface aria-label="Welcome to TAVO beta" className={styles.surface}>
+          <div className={styles.header}>
+            <div className={styles.tile}>
+              <RocketRegular />
+            </div>
+            <div className={styles.headline}>
+              <span className={styles.pill}>BETA</span>
+              <Title3 as="h2" className={styles.title}>
+                Welcome to TAVO
+              </Title3>
+              <Text size={200}>You're among the first to run your business on our next-generation POS.</Text>
+            </div>
+          </div>
+          <div className={styles.body}>
+            <Text>
+              TAVO is in active beta, and we're making it better every single day. Here's what that means for you:
+            </Text>
+            {HIGHLIGHTS.map(({ icon, title, text }) => (
+              <div key={title} className={styles.highlight}>
+                <div className={styles.icon}>{icon}</div>
+                <div className={styles.text}>
+                  <Text weight="semibold">{title}</Text>
+                  <Text size={200} className={styles.muted}>
+                    {text}
+                  </Text>
+                </div>
+              </div>
+            ))}
+          </div>
+          <div className={styles.footer}>
+            <Checkbox
+              label="Don't show this again"
+              checked={neverAgain}
+              onChange={(_event, { checked }) => setNeverAgain(checked === true)}
+            />
+            <div className={styles.buttons}>
+              <Button
+                icon={<ChatRegular />}
+                onClick={() => {
+                  close();
+                  setIsWriting(true);
+                }}
+              >
+                Share feedback
+              </Button>
+              <Button appearance="primary" onClick={close} ref={focusOnceOpen}>
+                Let's get started
+              </Button>
+            </div>
+          </div>
+        </DialogSurface>
+      </Dialog>
+      <FeedbackDialog open={isWriting} onOpenChange={setIsWriting} send={createTicket} />
+    </>
+  );
+}

@@ -1,0 +1,59 @@
+import { useCallback, useEffect, useState } from 'react';
+import { ensureHydrated } from '#data/books';
+import { isNavKey, type NavKey } from '#data/navigation/nav';
+import { usePermissions } from '#data/rights/usePermissions';
+import { getSettings, setOnboarding } from '#data/settings/settingsStore';
+import { useSharedRoster } from '#services/sync/roster';
+import { analyticsService } from '#services/usage/analyticsService';
+import { renderRoute } from '../routes';
+import { AppShell } from '../shell/AppShell';
+import { BetaNoticeDialog } from './BetaNoticeDialog';
+import { HydrationSplash } from './HydrationSplash';
+import { useMainWindowRequests } from './mainWindow';
+import { useSplashGate } from './splashGate';
+
+interface Place {
+  activeKey: NavKey;
+  /** As the control that led here called it. */
+  activeLabel: string;
+}
+
+/** The main window of a signed-in user. */
+export function MainApp() {
+  const [{ activeKey, activeLabel }, setPlace] = useState(landingPlace);
+  const handleNavigate = useCallback(
+    (key: NavKey, label: string) => setPlace({ activeKey: key, activeLabel: label }),
+    [],
+  );
+  const permissions = usePermissions();
+  const { ready, done } = useSplashGate();
+  useSharedRoster();
+  useMainWindowRequests(handleNavigate);
+
+  useEffect(() => {
+    // It steers one opening only.
+    if (getSettings().onboarding.landingKey) setOnboarding({ landingKey: null });
+    void ensureHydrated();
+    analyticsService.track('app_open');
+  }, []);
+  useEffect(() => {
+    if (ready) analyticsService.track('screen_view', { screen_name: activeLabel });
+  }, [ready, activeKey, activeLabel]);
+
+  return (
+    <>
+      {ready && (
+        <AppShell activeKey={activeKey} onNavigate={handleNavigate}>
+          {renderRoute(activeKey, activeLabel, handleNavigate, permissions)}
+        </AppShell>
+      )}
+      {done ? <BetaNoticeDialog /> : <HydrationSplash />}
+    </>
+  );
+}
+
+function landingPlace(): Place {
+  const { landingKey } = getSettings().onboarding;
+  const activeKey = landingKey && isNavKey(landingKey) ? landingKey : 'home';
+  return { activeKey, activeLabel: activeKey === 'profile-manager' ? 'Business Profile Manager' : 'Home' };
+}

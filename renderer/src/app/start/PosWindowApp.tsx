@@ -1,0 +1,56 @@
+import { makeStyles, tokens } from '@fluentui/react-components';
+import { useEffect } from 'react';
+import { ensureHydrated } from '#data/books';
+import { usePermissions } from '#data/rights/usePermissions';
+import { CheckoutPage } from '#pages/checkout/CheckoutPage';
+import { useWindowShortcuts } from '#services/shortcuts/useShortcuts';
+import { analyticsService } from '#services/usage/analyticsService';
+import { PageBoundary, PermissionLockedNotice } from '../routes';
+import { HydrationSplash } from './HydrationSplash';
+import { openInMainWindow } from './mainWindow';
+import { useSplashGate } from './splashGate';
+import { PosWindowTitleBar } from './PosWindowTitleBar';
+
+const useStyles = makeStyles({
+  window: {
+    display: 'flex',
+    flexDirection: 'column',
+    height: '100%',
+    overflow: 'hidden',
+    backgroundColor: tokens.colorNeutralBackground2,
+  },
+  content: { flex: 1, minHeight: 0, boxSizing: 'border-box', overflowY: 'auto', padding: '16px' },
+});
+
+/** A window that shows the checkout and nothing else. */
+export function PosWindowApp() {
+  const styles = useStyles();
+  const { canForNavKey, activeRole } = usePermissions();
+  const { ready, done } = useSplashGate();
+  // This window has no other pages.
+  useWindowShortcuts((key) => key !== 'tavo' && openInMainWindow(key));
+  useEffect(() => void ensureHydrated(), []);
+  useEffect(() => {
+    if (ready) analyticsService.track('screen_view', { screen_name: 'TAVO' });
+  }, [ready]);
+
+  return (
+    <>
+      {ready && (
+        <div className={styles.window}>
+          <PosWindowTitleBar />
+          <main className={styles.content}>
+            {canForNavKey('tavo') ? (
+              <PageBoundary>
+                <CheckoutPage />
+              </PageBoundary>
+            ) : (
+              <PermissionLockedNotice featureLabel="TAVO" roleName={activeRole.name} />
+            )}
+          </main>
+        </div>
+      )}
+      {!done && <HydrationSplash />}
+    </>
+  );
+}

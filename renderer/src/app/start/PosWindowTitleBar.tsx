@@ -1,0 +1,65 @@
+import { makeStyles, tokens } from '@fluentui/react-components';
+import { ShoppingBagFilled } from '@fluentui/react-icons';
+import { CaptionButtons, useWindowControls } from '#kit';
+import { WINDOW_BAR } from '../shell/windowBar';
+import { useLiveClock } from './clock';
+
+const ONE_LINE = { overflow: 'hidden', whiteSpace: 'nowrap', textOverflow: 'ellipsis' } as const;
+
+const useStyles = makeStyles({
+  bar: { ...WINDOW_BAR, paddingInlineStart: '16px' },
+  icon: {
+    display: 'grid',
+    placeItems: 'center',
+    flexShrink: 0,
+    width: '30px',
+    height: '30px',
+    borderRadius: '8px',
+    fontSize: '18px',
+    color: tokens.colorNeutralForegroundOnBrand,
+    backgroundColor: tokens.colorBrandBackground,
+  },
+  names: { minWidth: '52px' },
+  title: {
+    ...ONE_LINE,
+    fontSize: '15px',
+    lineHeight: '20px',
+    fontWeight: tokens.fontWeightBold,
+    letterSpacing: '0.04em',
+  },
+  subtitle: { ...ONE_LINE, fontSize: '12px', lineHeight: '16px', color: tokens.colorNeutralForeground3 },
+  space: { flex: 1, minWidth: '12px' },
+  clock: {
+    display: 'flex',
+    alignItems: 'baseline',
+    gap: '10px',
+    flexShrink: 0,
+    whiteSpace: 'nowrap',
+    marginInlineEnd: '16px',
+  },
+  time: { fontSize: '18px', fontWeight: tokens.fontWeightBold, fontVariantNumeric: 'tabular-nums' },
+  date: { fontSize: '13px', color: tokens.colorNeutralForeground3, '@media (max-width: 480px)': { display: 'none' } },
+});
+
+export function PosWindowTitleBar() {
+  const styles = useStyles();
+  const controls = useWindowControls();
+  const { time, date } = useLiveClock();
+  return (
+    <header className={styles.bar}>
+      <div className={styles.icon}>
+        <ShoppingBagFilled />
+      </div>
+      <div className={styles.names}>
+        <div className={styles.title}>TAVO</div>
+        <div className={styles.subtitle}>Fast checkout · scan or search to add items</div>
+      </div>
+      <div className={styles.space} />
+      <div className={styles.clock} dir="ltr">
+        <span className={styles.time}>{time}</span>
+        <span className={styles.date}>{date}</span>
+      </div>
+      <CaptionButtons controls={controls} />
+    </header>
+  );
+}

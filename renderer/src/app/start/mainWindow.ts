@@ -1,0 +1,49 @@
+import { useEffect, useEffectEvent } from 'react';
+import { findLabel, isNavKey, type NavKey } from '#data/navigation/nav';
+import { notify } from '#kit';
+
+const CHANNEL = 'tavo.mainWindow';
+/** Every main window holds this lock with the others. Who gets it alone knows that there is none. */
+const OPEN_LOCK = 'tavo.mainWindow.open';
+
+type Message = { open: string } | { opened: string };
+
+/** Shows a page in the main window, from a window that has no pages of its own, and says where it went. */
+export function openInMainWindow(key: NavKey): void {
+  const channel = new BroadcastChannel(CHANNEL);
+  const asking = new AbortController();
+  const finish = (title: string, body?: string): void => {
+    asking.abort();
+    channel.close();
+    notify({ title, body, intent: 'info' });
+  };
+  navigator.locks
+    .request(OPEN_LOCK, { signal: asking.signal }, () =>
+      finish('The main window is closed', 'Open it to see this page.'),
+    )
+    .catch(() => undefined);
+  channel.onmessage = ({ data }: MessageEvent<Message>) => {
+    if ('opened' in data && data.opened === key) finish(`${findLabel(key)} is open in the main window`);
+  };
+  channel.postMessage({ open: key } satisfies Message);
+}
+
+/** For the main window: opens what other windows ask for. */
+export function useMainWindowRequests(navigate: (key: NavKey, label: string) => void): void {
+  const open = useEffectEvent(navigate);
+  useEffect(() => {
+    const channel = new BroadcastChannel(CHANNEL);
+    channel.onmessage = ({ data }: MessageEvent<Message>) => {
+      if (!('open' in data) || !isNavKey(data.open)) return;
+      open(data.open, findLabel(data.open));
+      channel.postMessage({ opened: data.open } satisfies Message);
+    };
+    let release = (): void => undefined;
+    const closed = new Promise<void>((resolve) => (release = resolve));
+    void navigator.locks.request(OPEN_LOCK, { mode: 'shared' }, () => closed);
+    return () => {
+      channel.close();
+      release();
+    };
+  }, []);
+}

@@ -1,0 +1,130 @@
+import type { GridColumn } from '#kit/grid/gridModel';
+import type { DocKey, LedgerDocKey, LedgerTxnRow, NonLedgerDocKey, NonLedgerDocRow } from '#shared/records/documents';
+import type { PaymentMethod } from '#shared/records/money';
+import { DOC_KINDS, type DocKind } from '#shared/rules/documentKinds';
+import { getNonLedgerDocs } from './documents';
+import { txnsByKind } from './mirror';
+
+/** A ledger document as its list shows it. */
+export interface DocListRecord extends Pick<
+  LedgerTxnRow,
+  | 'id'
+  | 'date'
+  | 'ref'
+  | 'partyId'
+  | 'partyName'
+  | 'itemId'
+  | 'total'
+  | 'balance'
+  | 'bankAccountId'
+  | 'taxAuthorityStatus'
+  | 'taxAuthorityInvoiceNo'
+  | 'taxAuthorityError'
+> {
+  /** The same as `id`: the document's place in the mirror, by which the list deletes it. */
+  txnId: number;
+  /** Payments alone have these two, and all other documents the two after them. */
+  amount?: number;
+  type?: string;
+  status?: 'Closed' | 'Paid' | 'Open';
+  paymentMethod?: string;
+}
+
+export interface DocConfigEntry<
+  Doc extends DocListRecord | NonLedgerDocRow = DocListRecord | NonLedgerDocRow,
+> extends DocKind {
+  /** The columns of the kind's list. */
+  columns: readonly GridColumn[];
+  /** The documents of the kind, as they are at each read. */
+  readonly records: readonly Doc[];
+}
+
+/** The columns that the document lists choose from. */
+export const C = {
+  date: { key: 'date', label: 'Date', sortType: 'date', width: 110 },
+  ref: (label: string): GridColumn => ({ key: 'ref', label, width: 130 }),
+  party: { key: 'party', label: 'Party Name', width: 200 },
+  item: { key: 'item', label: 'Item', width: 160 },
+  total: { key: 'total', label: 'Total', align: 'right', sortType: 'num', width: 120 },
+  balance: { key: 'balance', label: 'Balance', align: 'right', sortType: 'num', width: 120 },
+  status: { key: 'status', label: 'Status', align: 'center', width: 110 },
+  type: { key: 'type', label: 'Type', width: 120 },
+  amount: { key: 'amount', label: 'Amount', align: 'right', sortType: 'num', width: 130 },
+  paymentMethod: { key: 'paymentMethod', label: 'Payment Method', width: 130 },
+} as const satisfies Record<string, GridColumn | ((label: string) => GridColumn)>;
+
+const entry = <Doc extends DocListRecord | NonLedgerDocRow>(
+  key: DocKey,
+  recordsNow: () => readonly Doc[],
+  figures: GridColumn[],
+): DocConfigEntry<Doc> => ({
+  ...DOC_KINDS[key],
+  columns: [C.date, C.ref(DOC_KINDS[key].numberLabel), C.party, ...figures],
+  get records() {
+    return recordsNow();
+  },
+});
+const ledgerKind = (key: LedgerDocKey, ...figures: GridColumn[]) => entry(key, () => ledgerRecords(key), figures);
+const otherKind = (key: NonLedgerDocKey, ...figures: GridColumn[]) => entry(key, () => getNonLedgerDocs(key), figures);
+
+/** The kinds of document: what the shop calls them, how their lists look and what is in them. */
+export const DOC_CONFIG = {
+  'sale-invoices': ledgerKind('sale-invoices', C.paymentMethod, C.total, C.balance),
+  estimate: otherKind('estimate', C.total, C.status),
+  proforma: otherKind('proforma', C.total),
+  'sale-order': otherKind('sale-order', C.total, C.status),
+  'delivery-challan': otherKind('delivery-challan', C.total, C.status),
+  'sale-return': ledgerKind('sale-return', C.total),
+  'purchase-bills': ledgerKind('purchase-bills', C.total, C.balance),
+  'purchase-order': otherKind('purchase-order', C.total, C.status),
+  'purchase-return': ledgerKind('purchase-return', C.total),
+  'payment-in': ledgerKind('payment-in', C.type, C.amount),
+  'payment-out': ledgerKind('payment-out', C.type, C.amount),
+} as const satisfies Record<DocKey, DocConfigEntry>;
+
+const isDocKey = (key: string): key is DocKey => Object.hasOwn(DOC_KINDS, key);
+
+export const getDocConfig = (key: string): DocConfigEntry | undefined => (isDocKey(key) ? DOC_CONFIG[key] : undefined);
+
+export const ledgerRecords = (docKey: LedgerDocKey): DocListRecord[] => txnsByKind(docKey).map(txnToRecord);
+
+export const PAYMENT_METHOD_LABELS: Readonly<Record<PaymentMethod, string>> = {
+  bank: 'Bank Transfer',
+  cheque: 'Cheque',
+  cash: 'Cash',
+  credit: 'Credit',
+};
+
+export function txnToRecord(txn: LedgerTxnRow): DocListRecord {
+  const { id, docKey, date, ref, partyId, partyName, itemId, total, balance = 0, paymentMethod, bankAccountId } = txn;
+  const { taxAuthorityStatus, taxAuthorityInvoiceNo, taxAuthorityError } = txn;
+  const record: DocListRecord = {
+    id,
+    txnId: id,
+    date,
+    ref,
+    partyId,
+    partyName,
+    itemId,
+    total,
+    balance,
+    bankAccountId,
+    taxAuthorityStatus,
+    taxAuthorityInvoiceNo,
+    taxAuthorityError,
+  };
+  const label = PAYMENT_METHOD_LABELS[paymentMethod];
+  if (DOC_KINDS[docKey].kind === 'payment') {
+    return {
+      ...record,
+      amount: total,
+      type: paymentMethod === 'bank' || paymentMethod === 'cheque' ? label : PAYMENT_METHOD_LABELS.cash,
+    };
+  }
+  return { ...record, status: statusOf(docKey, balance), paymentMethod: label ?? paymentMethod ?? '' };
+}
+
+function statusOf(docKey: LedgerDocKey, balance: number): DocListRecord['status'] {
+  if (docKey === 'sale-return' || docKey === 'purchase-return') return 'Closed';
+  return balance <= 0 ? 'Paid' : 'Open';
+}

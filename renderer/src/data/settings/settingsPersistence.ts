@@ -1,0 +1,162 @@
+import type { HostApi } from '#bridge/channels';
+import { onHostRestarted } from '#device/connection';
+import { mergeIn, type SettingsPatch } from '#shared/settings/merge';
+import { isSettingsSecret, putSecrets, takeSecrets, type Secrets } from '#shared/settings/secrets';
+import type { ScreenSettings } from '#shared/settings/settings';
+import { openVault } from './vault';
+import type { SecretVault } from './secretVault';
+
+export type ScreenPatch = SettingsPatch<ScreenSettings>;
+
+/** Where the settings document is kept, whole with its secrets. What it keeps may lack any group or key. */
+export interface SettingsPersistence {
+  getSettings(): Promise<ScreenPatch | null>;
+  /** Completes with the whole document after the merge. */
+  setSettings(patch: ScreenPatch): Promise<ScreenPatch>;
+  resetSettings(): Promise<ScreenPatch | null>;
+  /** Reports every document that another window or this one changed. */
+  onSettingsChanged(callback: (document: ScreenPatch) => void): () => void;
+}
+
+/** Where the plain part of the document lies. */
+interface DocumentStore {
+  get(): Promise<ScreenPatch | null>;
+  set(patch: ScreenPatch): Promise<ScreenPatch>;
+  reset(): Promise<ScreenPatch | null>;
+  onChanged(callback: (document: ScreenPatch) => void): () => void;
+}
+
+export const LOCAL_KEY = 'tavo.settings.v1';
+
+/** The persistence of the build that this page belongs to. */
+export function openPersistence(): SettingsPersistence {
+  const { api } = globalThis;
+  return withSecrets(api ? hostDocument(api.settings) : localDocument(), openVault());
+}
+
+function hostDocument(settings: HostApi['settings']): DocumentStore {
+  return {
+    ...settings,
+    onChanged: (callback) => {
+      const ends = [
+        settings.onChanged(callback),
+        onHostRestarted(() => void settings.get().then(callback, () => undefined)),
+      ];
+      return () => ends.forEach((end) => end());
+    },
+  };
+}
+
+/** Keeps the secrets in the vault and everything else in the document, and shows readers both as one. */
+export function withSecrets(documents: DocumentStore, vault: SecretVault): SettingsPersistence {
+  let secrets: Secrets = {};
+  let loading: Promise<void> | undefined;
+  const onTheWay = new Map<string, string>();
+
+  const readVault = async (): Promise<void> => {
+    const loaded = await vault.load().catch((): Secrets => ({}));
+    const own = Object.entries(loaded).filter(([name]) => isSettingsSecret(name));
+    secrets = { ...Object.fromEntries(own), ...secrets };
+  };
+  const loadSecrets = (): Promise<void> => (loading ??= readVault());
+
+  // An empty field says nothing about a secret that could not be read: that one stays in the vault.
+  const keep = async (changes: Secrets): Promise<void> => {
+    const changed = Object.entries(changes).filter(([name, value]) => (secrets[name] ?? '') !== value);
+    secrets = { ...secrets, ...Object.fromEntries(changed) };
+    await Promise.all(
+      changed.map(async ([name, value]) => {
+        onTheWay.set(name, value);
+        await vault.set(name, value || null).finally(() => onTheWay.get(name) === value && onTheWay.delete(name));
+      }),
+    );
+  };
+
+  // Documents of older versions hold secrets in the clear. They leave it only once the vault has them.
+  const takeOver = async (document: ScreenPatch): Promise<void> => {
+    const { open, secrets: found } = takeSecrets(document);
+    const plain = Object.entries(found).filter(([, value]) => value !== '');
+    if (plain.length === 0) return;
+    await keep(Object.fromEntries(plain));
+    const { taxIntegration, sync } = open;
+    await documents.set({
+      ...(taxIntegration && { taxIntegration }),
+      ...(sync?.users && { sync: { users: sync.users } }),
+    });
+  };
+
+  return {
+    async getSettings() {
+      const [document] = await Promise.all([documents.get(), loadSecrets()]);
+      if (!document) return null;
+      void takeOver(document).catch(() => undefined);
+      return putSecrets(document, secrets);
+    },
+
+    async setSettings(patch) {
+      const { open, secrets: changes } = takeSecrets(patch, secrets);
+      // The page keeps a secret that the vault refuses, as it keeps any change that could not be stored.
+      keep(changes).catch(() => undefined);
+      return putSecrets(await documents.set(open), secrets);
+    },
+
+    async resetSettings() {
+      const forget = async (): Promise<void> => {
+        await loadSecrets();
+        await keep(Object.fromEntries(Object.keys(secrets).map((name) => [name, ''])));
+      };
+      const [document] = await Promise.all([documents.reset(), forget()]);
+      return document;
+    },
+
+    onSettingsChanged(callback) {
+      let last: ScreenPatch | undefined;
+      const endDocuments = documents.onChanged((document) => {
+        last = document;
+        callback(putSecrets(document, secrets));
+      });
+      const endSecrets = vault.onChanged(({ name, value }) => {
+        if (!isSettingsSecret(name) || onTheWay.has(name)) return;
+        secrets = { ...secrets, [name]: value ?? '' };
+        if (last) callback(putSecrets(last, secrets));
+      });
+      return () => {
+        endDocuments();
+        endSecrets();
+      };
+    },
+  };
+}
+
+/** The document of the phone and browser builds: only what was ever written, so that new defaults reach the rest. */
+function localDocument(): DocumentStore {
+  const read = (): ScreenPatch | null => {
+    try {
+      const stored: unknown = JSON.parse(localStorage.getItem(LOCAL_KEY) ?? 'null');
+      return typeof stored === 'object' && !Array.isArray(stored) ? stored : null;
+    } catch {
+      return null;
+    }
+  };
+  // Storage that is full or switched off leaves the change to this page's memory.
+  const attempt = (change: () => void): void => {
+    try {
+      change();
+    } catch {
+      return;
+    }
+  };
+  return {
+    get: async () => read(),
+    set: async (patch) => {
+      const merged = mergeIn<ScreenPatch>(read() ?? {}, patch);
+      attempt(() => localStorage.setItem(LOCAL_KEY, JSON.stringify(merged)));
+      return merged;
+    },
+    reset: async () => {
+      attempt(() => localStorage.removeItem(LOCAL_KEY));
+      return null;
+    },
+    onChanged: () => () => undefined,
+  };
+}

@@ -1,0 +1,43 @@
+import { Dropdown, Option, makeStyles, tokens } from '@fluentui/react-components';
+import { useSettings } from '#data/settings/settingsStore';
+import { AddOption } from '#kit';
+
+interface TaxPickerProps {
+  taxId: string;
+  onChoose: (taxId: string) => void;
+  onAdd: () => void;
+}
+
+const ADD_TAX = '__add_tax__';
+
+const useStyles = makeStyles({
+  box: { width: '100%', minWidth: '120px' },
+  button: { columnGap: 0, paddingInlineStart: '8px', paddingInlineEnd: '4px' },
+  name: { fontSize: tokens.fontSizeBase300, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
+});
+
+/** Chooses one of the shop's tax rates, for the bill or for a row. */
+export function TaxPicker({ taxId, onChoose, onAdd }: TaxPickerProps) {
+  const styles = useStyles();
+  const { taxRates } = useSettings();
+  const name = taxRates.find(({ id }) => id === taxId)?.name ?? 'None';
+  return (
+    <Dropdown
+      aria-label="Tax"
+      size="large"
+      className={styles.box}
+      button={{ className: styles.button, children: <span className={styles.name}>{name}</span> }}
+      value={name}
+      selectedOptions={[taxId || 'none']}
+      onOptionSelect={(_, { optionValue }) => (optionValue === ADD_TAX ? onAdd() : onChoose(optionValue ?? 'none'))}
+    >
+      <AddOption value={ADD_TAX}>+ Add Tax</AddOption>
+      <Option value="none">None</Option>
+      {taxRates.map(({ id, name }) => (
+        <Option key={id} value={id}>
+          {name}
+        </Option>
+      ))}
+    </Dropdown>
+  );
+}

@@ -1,0 +1,29 @@
+import { useMemo } from 'react';
+import { ITEMS, useErpVersion } from '#data/books';
+import type { PickOption } from '#kit';
+import type { ItemRow } from '#shared/records/items';
+
+/** An item in a list to pick from; without one it leads to the form for a new item. */
+export interface ItemOption extends PickOption {
+  item?: ItemRow;
+}
+
+const ADD_ITEM = '__add_item__';
+
+export const itemOption = (item: ItemRow): ItemOption => ({
+  key: item.id,
+  text: item.name,
+  item,
+  detail: item.barcode || item.itemCode || undefined,
+});
+
+/** All items by name. The list is made when a row first asks for it, and again after the books have changed. */
+export function useItemOptions(mayAddItems: boolean): () => readonly ItemOption[] {
+  const version = useErpVersion();
+  return useMemo(() => {
+    let options: readonly ItemOption[] | undefined;
+    const add = mayAddItems ? [{ key: ADD_ITEM, text: '+ Add New Item', isAction: true }] : [];
+    return () => (options ??= [...add, ...ITEMS.map((item) => ({ key: item.id, text: item.name, item }))]);
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- the list changes with the books
+  }, [version, mayAddItems]);
+}

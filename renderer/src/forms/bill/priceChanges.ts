@@ -1,0 +1,55 @@
+import { getItemById } from '#data/books';
+import { num } from '#shared/records/values';
+import { baseUnitsInOne, type EntryRow } from '#shared/rules/billRows';
+
+/** A typed price that differs from the item's sale price. Both are for one base unit. */
+export interface PriceChange {
+  itemId: number;
+  itemName: string;
+  oldPrice: number;
+  newPrice: number;
+}
+
+/** The typed prices that could become the items' sale prices: one for each item, the last one typed. */
+export function detectPriceChanges(rows: readonly EntryRow[]): PriceChange[] {
+  const changes = new Map<number, PriceChange>();
+  for (const row of rows) {
+    const item = row.priceEdited ? getItemById(row.itemId) : undefined;
+    if (!item) continue;
+    const newPrice = num(row.price) / baseUnitsInOne(row);
+    if (Math.abs(newPrice - item.salePrice) < 0.005) continue;
+    changes.set(item.id, { itemId: item.id, itemName: item.name, oldPrice: item.salePrice, newPrice });
+  }
+  return [...changes.values()];
+}
+
+/** What the question about changed prices says. */
+export interface PriceQuestionTexts {
+  title: string;
+  question: string;
+  /** Keeps the items' prices as they are. */
+  skip: string;
+  /** Stores the ticked prices. */
+  confirm: string;
+}
+
+/** `partyName` is that of the party whose own rates apply, if they do; `ticked` how many changes are chosen. */
+export function priceQuestionTexts(
+  changes: readonly PriceChange[],
+  ticked: number,
+  partyName?: string,
+): PriceQuestionTexts {
+  const many = changes.length > 1;
+  const changed = `You changed the price on ${many ? 'these lines' : 'this line'}.`;
+  const keep = many ? 'Keep them as special rates' : 'Keep it as a special rate';
+  const set = `${many ? 'them' : 'it'} as ${many ? "each item's" : "this item's"} new default sale price`;
+  const update = ticked > 1 ? 'Update Prices' : 'Update Price';
+  const texts = partyName
+    ? {
+        question: `${changed} ${keep} for ${partyName} only, or set ${set} for every customer?`,
+        skip: `Party Wise Item Rate (${partyName} only)`,
+        confirm: `${update} for All Customers`,
+      }
+    : { question: `${changed} Set ${set} for future sales too?`, skip: 'Keep This Sale Only', confirm: update };
+  return { title: 'Update item price?', ...texts };
+}

@@ -1,0 +1,291 @@
+import { useEffect, useRef, useState, type FormEvent, type ReactElement, type ReactNode } from 'react';
+import {
+  Button,
+  Checkbox,
+  Dialog,
+  DialogActions,
+  DialogBody,
+  DialogContent,
+  DialogSurface,
+  DialogTitle,
+  Radio,
+  RadioGroup,
+  makeStyles,
+  mergeClasses,
+  tokens,
+} from '@fluentui/react-components';
+import { BarcodeScannerRegular, ErrorCircleFilled, TagRegular, WarningFilled } from '@fluentui/react-icons';
+import { formatNum, formatRs } from '#data/books';
+import { priceQuestionTexts, type PriceChange } from './priceChanges';
+
+const useStyles = makeStyles({
+  surface: { maxWidth: 'min(460px, calc(100vw - 32px))', boxSizing: 'border-box' },
+  title: { display: 'flex', alignItems: 'center', gap: '10px' },
+  icon: { display: 'flex', flexShrink: 0, fontSize: '28px' },
+  warning: { color: tokens.colorStatusWarningForeground3 },
+  error: { color: tokens.colorStatusDangerForeground1 },
+  question: { color: tokens.colorBrandForeground1 },
+  subtitle: { color: tokens.colorNeutralForeground3, marginBottom: '8px', overflowWrap: 'anywhere' },
+  text: { overflowWrap: 'anywhere' },
+  list: {
+    display: 'flex',
+    flexDirection: 'column',
+    maxHeight: '260px',
+    overflowY: 'auto',
+    marginBlock: '4px',
+    padding: '4px',
+  },
+  change: { fontVariantNumeric: 'tabular-nums' },
+  old: { color: tokens.colorNeutralForeground3 },
+});
+
+interface NoticeProps {
+  open: boolean;
+  /** Every way out that isn't one of the buttons. */
+  onDismiss: () => void;
+  title: string;
+  look: 'warning' | 'error' | 'question';
+  icon: ReactElement;
+  children: ReactNode;
+  /** A `FirstButton` among them gets the focus. */
+  buttons: ReactNode;
+  onSubmit?: () => void;
+}
+
+/** A question or a notice that stands in the way of the sale. Enter gives the answer that does no harm. */
+function Notice({ open, onDismiss, title, look, icon, children, buttons, onSubmit }: NoticeProps) {
+  const styles = useStyles();
+  const submit = (event: FormEvent): void => {
+    event.preventDefault();
+    onSubmit?.();
+  };
+  return (
+    <Dialog modalType={look === 'question' ? 'modal' : 'alert'} open={open} onOpenChange={onDismiss}>
+      <DialogSurface className={styles.surface}>
+        <form onSubmit={submit}>
+          <DialogBody>
+            <DialogTitle className={styles.title} action={null}>
+              <span className={mergeClasses(styles.icon, styles[look])}>{icon}</span>
+              {title}
+            </DialogTitle>
+            <DialogContent className={styles.text}>{children}</DialogContent>
+            <DialogActions fluid>{buttons}</DialogActions>
+          </DialogBody>
+        </form>
+      </DialogSurface>
+    </Dialog>
+  );
+}
+
+/** The only button, or the one that does no harm. */
+function FirstButton({
+  children,
+  onClick,
+  primary = true,
+}: {
+  children: ReactNode;
+  onClick: () => void;
+  primary?: boolean;
+}) {
+  const button = useRef<HTMLButtonElement>(null);
+  useEffect(() => {
+    queueMicrotask(() => button.current?.focus());
+  }, []);
+  return (
+    <Button ref={button} size="large" appearance={primary ? 'primary' : 'secondary'} onClick={onClick}>
+      {children}
+    </Button>
+  );
+}
+
+interface PosOutOfStockDialogProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  itemName: string;
+}
+
+export function PosOutOfStockDialog({ open, onOpenChange, itemName }: PosOutOfStockDialogProps) {
+  const close = (): void => onOpenChange(false);
+  return (
+    <Notice
+      open={open}
+      onDismiss={close}
+      title="Stock is empty"
+      look="error"
+      icon={<ErrorCircleFilled />}
+      buttons={<FirstButton onClick={close}>OK</FirstButton>}
+    >
+      {itemName ? <b>{itemName}</b> : 'This item'} is out of stock. This sale can't be completed until the quantity is
+      reduced or the item is restocked.
+    </Notice>
+  );
+}
+
+interface PosLowStockDialogProps extends PosOutOfStockDialogProps {
+  remainingQty: number;
+  unitShort: string;
+}
+
+export function PosLowStockDialog({ open, onOpenChange, itemName, remainingQty, unitShort }: PosLowStockDialogProps) {
+  const close = (): void => onOpenChange(false);
+  return (
+    <Notice
+      open={open}
+      onDismiss={close}
+      title="Low Stock Warning"
+      look="warning"
+      icon={<WarningFilled />}
+      buttons={<FirstButton onClick={close}>Got it</FirstButton>}
+    >
+      Stock for <b>{itemName}</b> is running low — only{' '}
+      <b>
+        {formatNum(remainingQty)} {unitShort}
+      </b>{' '}
+      left. Please restock this item soon.
+    </Notice>
+  );
+}
+
+interface PosSerialPickerDialogProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  itemName: string;
+  available: readonly string[];
+  onPick: (serial: string) => void;
+  onSkip: () => void;
+}
+
+export function PosSerialPickerDialog({
+  open,
+  onOpenChange,
+  itemName,
+  available,
+  onPick,
+  onSkip,
+}: PosSerialPickerDialogProps) {
+  const styles = useStyles();
+  const [picked, setPicked] = useState<string>();
+  const serial = picked !== undefined && available.includes(picked) ? picked : available[0];
+  const close = (): void => {
+    setPicked(undefined);
+    onOpenChange(false);
+  };
+  const skip = (): void => {
+    onSkip();
+    close();
+  };
+  const use = (): void => {
+    if (serial === undefined) return;
+    onPick(serial);
+    close();
+  };
+  return (
+    <Notice
+      open={open}
+      onDismiss={close}
+      title="Pick a Serial Number"
+      look="question"
+      icon={<BarcodeScannerRegular />}
+      onSubmit={use}
+      buttons={
+        <>
+          <Button size="large" onClick={skip}>
+            Skip
+          </Button>
+          <Button size="large" type="submit" appearance="primary" disabled={serial === undefined}>
+            Use This Serial
+          </Button>
+        </>
+      }
+    >
+      <div className={styles.subtitle}>{itemName}</div>
+      {available.length > 0 ? (
+        <RadioGroup
+          className={styles.list}
+          value={serial}
+          onChange={(_, { value }) => setPicked(value)}
+          aria-label="Serial numbers"
+        >
+          {available.map((number) => (
+            <Radio key={number} value={number} label={number} />
+          ))}
+        </RadioGroup>
+      ) : (
+        'No available serial numbers left for this item — it will be added without one.'
+      )}
+    </Notice>
+  );
+}
+
+interface PriceUpdateConfirmDialogProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  changes: readonly PriceChange[];
+  onConfirm: (itemIds: number[]) => void;
+  onSkip: () => void;
+  /** The party whose own rates apply. */
+  partyContext: { partyName: string } | null;
+}
+
+export function PriceUpdateConfirmDialog({
+  open,
+  onOpenChange,
+  changes,
+  onConfirm,
+  onSkip,
+  partyContext,
+}: PriceUpdateConfirmDialogProps) {
+  const styles = useStyles();
+  const [{ of, unticked }, setUnticked] = useState({ of: changes, unticked: new Set<number>() });
+  // All are ticked each time that the question is about other changes.
+  if (of !== changes) setUnticked({ of: changes, unticked: new Set() });
+  const ticked = changes.map(({ itemId }) => itemId).filter((itemId) => !unticked.has(itemId));
+  const texts = priceQuestionTexts(changes, ticked.length, partyContext?.partyName);
+  const dismiss = (): void => {
+    onSkip();
+    onOpenChange(false);
+  };
+  return (
+    <Notice
+      open={open}
+      onDismiss={dismiss}
+      title={texts.title}
+      look="question"
+      icon={<TagRegular />}
+      buttons={
+        <>
+          <FirstButton primary={false} onClick={onSkip}>
+            {texts.skip}
+          </FirstButton>
+          <Button size="large" appearance="primary" disabled={ticked.length === 0} onClick={() => onConfirm(ticked)}>
+            {texts.confirm}
+          </Button>
+        </>
+      }
+    >
+      {texts.question}
+      <div className={styles.list}>
+        {changes.map(({ itemId, itemName, oldPrice, newPrice }) => (
+          <Checkbox
+            key={itemId}
+            size="large"
+            checked={!unticked.has(itemId)}
+            onChange={(_, { checked }) =>
+              setUnticked({
+                of: changes,
+                unticked: checked ? without(unticked, itemId) : new Set([...unticked, itemId]),
+              })
+            }
+            label={
+              <span className={styles.change}>
+                {itemName}: <span className={styles.old}>{formatRs(oldPrice)}</span> → <b>{formatRs(newPrice)}</b>
+              </span>
+            }
+          />
+        ))}
+      </div>
+    </Notice>
+  );
+}
+
+const without = (ids: ReadonlySet<number>, gone: number): Set<number> => new Set([...ids].filter((id) => id !== gone));

@@ -1,0 +1,92 @@
+import { Field, Input, makeStyles } from '@fluentui/react-components';
+import { sanitizePositiveNumberInput, FormDialog, useFreshForm, type SaveRecord } from '#kit';
+
+/** One box of a `QuickForm`. */
+export interface QuickField {
+  label: string;
+  placeholder: string;
+  required?: boolean;
+  hint?: string;
+  /** What the box keeps of a typed text: all of it, what a number is made of, or that without a sign. */
+  keeps?: 'number' | 'amount';
+  /** Takes the whole row of a form with two columns. */
+  wide?: boolean;
+  /** What is wrong with a text, if anything is. */
+  problem?: (text: string) => string | undefined;
+}
+
+interface QuickFormProps<Key extends string> {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  title: string;
+  saveLabel?: string;
+  columns?: 1 | 2;
+  fields: Record<Key, QuickField>;
+  onSave: SaveRecord<Record<Key, string>>;
+}
+
+const useStyles = makeStyles({
+  one: { display: 'grid', gap: '12px' },
+  two: { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: '12px' },
+  wide: { gridColumn: '1 / -1' },
+});
+
+/** A small form for something that is missing in the middle of a sale. */
+export function QuickForm<Key extends string>({
+  open,
+  fields,
+  columns = 1,
+  saveLabel = 'Save',
+  onSave,
+  ...frame
+}: QuickFormProps<Key>) {
+  const styles = useStyles();
+  const entries = Object.entries<QuickField>(fields) as [Key, QuickField][];
+  const [{ texts, problems }, change] = useFreshForm(open, () => ({
+    texts: Object.fromEntries(entries.map(([key]) => [key, ''])) as Record<Key, string>,
+    problems: {} as Partial<Record<Key, string>>,
+  }));
+
+  const save = async (): Promise<boolean> => {
+    const found: Partial<Record<Key, string>> = {};
+    for (const [key, { problem }] of entries) found[key] = problem?.(texts[key]);
+    change({ problems: found });
+    return !Object.values(found).some(Boolean) && onSave(texts);
+  };
+
+  return (
+    <FormDialog {...frame} open={open} maxWidth={columns === 1 ? 380 : 540} primaryLabel={saveLabel} onSubmit={save}>
+      <div className={columns === 1 ? styles.one : styles.two}>
+        {entries.map(([key, field]) => (
+          <Field
+            key={key}
+            label={field.label}
+            required={field.required}
+            hint={problems[key] ? undefined : field.hint}
+            validationMessage={problems[key]}
+            className={field.wide ? styles.wide : undefined}
+          >
+            <Input
+              autoComplete="off"
+              inputMode={field.keeps && 'decimal'}
+              placeholder={field.placeholder}
+              value={texts[key]}
+              onChange={(_, { value }) =>
+                change({
+                  texts: { ...texts, [key]: clean(value, field.keeps) },
+                  problems: { ...problems, [key]: undefined },
+                })
+              }
+            />
+          </Field>
+        ))}
+      </div>
+    </FormDialog>
+  );
+}
+
+function clean(text: string, keeps: QuickField['keeps']): string {
+  if (!keeps) return text;
+  const amount = sanitizePositiveNumberInput(text);
+  return keeps === 'number' && text.trimStart().startsWith('-') ? `-${amount}` : amount;
+}

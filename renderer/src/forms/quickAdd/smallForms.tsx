@@ -1,0 +1,118 @@
+import { leadingNumber, type SaveRecord } from '#kit';
+import type { TaxRate } from '#shared/settings/settings';
+import { QuickForm, type QuickField } from './QuickForm';
+
+interface SmallFormProps<Record> {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  onSave: SaveRecord<Record>;
+}
+
+const needs = (message: string) => (text: string) => (text.trim() ? undefined : message);
+
+const CATEGORY = {
+  name: {
+    label: 'Category Name',
+    required: true,
+    placeholder: 'e.g. Beverages',
+    hint: 'e.g. Beverages',
+    problem: needs('Category name is required'),
+  },
+} satisfies Record<string, QuickField>;
+
+export function PosAddCategoryDialog({ onSave, ...frame }: SmallFormProps<string>) {
+  return <QuickForm {...frame} title="Add Category" fields={CATEGORY} onSave={({ name }) => onSave(name.trim())} />;
+}
+
+const TAX = {
+  name: {
+    label: 'Tax Name',
+    required: true,
+    placeholder: 'e.g. GST @ 8%',
+    hint: 'e.g. GST @ 8%',
+    problem: needs('Tax name is required'),
+  },
+  rate: {
+    label: 'Rate %',
+    required: true,
+    keeps: 'number',
+    placeholder: '0',
+    problem: (text) => needs('Rate is required')(text) ?? (leadingNumber(text) >= 0 ? undefined : 'Enter a valid rate'),
+  },
+} satisfies Record<string, QuickField>;
+
+export function PosAddTaxDialog({ onSave, ...frame }: SmallFormProps<TaxRate>) {
+  return (
+    <QuickForm
+      {...frame}
+      title="Add Tax Rate"
+      fields={TAX}
+      onSave={({ name, rate }) =>
+        onSave({ id: `tax${Date.now()}`, name: name.trim(), rate: leadingNumber(rate), type: 'GST' })
+      }
+    />
+  );
+}
+
+const UNIT = {
+  full: { label: 'Unit Name', placeholder: 'e.g. Kilogram', hint: 'e.g. Kilogram' },
+  short: {
+    label: 'Short Code',
+    required: true,
+    placeholder: 'e.g. Kg',
+    hint: 'e.g. Kg',
+    problem: needs('Short code is required'),
+  },
+} satisfies Record<string, QuickField>;
+
+export function PosAddUnitDialog({ onSave, ...frame }: SmallFormProps<{ full: string; short: string }>) {
+  return (
+    <QuickForm
+      {...frame}
+      title="Add Unit"
+      fields={UNIT}
+      onSave={({ full, short }) => onSave({ full: full.trim() || short.trim(), short: short.trim() })}
+    />
+  );
+}
+
+const BANK_ACCOUNT = {
+  name: {
+    label: 'Account Display Name',
+    required: true,
+    wide: true,
+    placeholder: 'Enter Account Display Name',
+    problem: (text) =>
+      needs('Account display name is required')(text) ??
+      (/^\d+$/.test(text.trim()) ? 'Account display name cannot be only numbers' : undefined),
+  },
+  opening: {
+    label: 'Opening Balance',
+    required: true,
+    keeps: 'amount',
+    placeholder: '0',
+    problem: (text) => (Number.isNaN(leadingNumber(text)) ? 'Opening balance is required' : undefined),
+  },
+  accountNo: { label: 'Account Number', wide: true, placeholder: 'Enter Account Number' },
+} satisfies Record<string, QuickField>;
+
+export interface NewBankAccount {
+  name: string;
+  opening: number;
+  accountNo: string;
+}
+
+export function PosBankAccountFormDialog({ onSave, ...frame }: SmallFormProps<NewBankAccount>) {
+  return (
+    <QuickForm
+      {...frame}
+      title="Add Bank Account"
+      saveLabel="Save Details"
+      columns={2}
+      fields={BANK_ACCOUNT}
+      onSave={({ name, opening, accountNo }) =>
+        onSave({ name: name.trim(), opening: leadingNumber(opening), accountNo })
+      }
+    />
+  );
+}

@@ -1,0 +1,242 @@
+import { useState } from 'react';
+import {
+  Dropdown,
+  Field,
+  Input,
+  Option,
+  Textarea,
+  ToggleButton,
+  makeStyles,
+  mergeClasses,
+  tokens,
+} from '@fluentui/react-components';
+import { DatePicker } from '@fluentui/react-datepicker-compat';
+import { formatDateValue, parseDateStr } from '../fields/dates';
+import { checkFields, optOf, startValues, type ActionDialogField, type FieldValues } from './actionFields';
+import { FormDialog, type FormDialogProps } from './FormDialog';
+import type { ActionOutcome } from './runAction';
+
+export interface ActionDialogProps extends Omit<FormDialogProps, 'onSubmit' | 'success' | 'children'> {
+  /** The fields in order. Read when the dialog opens. */
+  fields?: readonly ActionDialogField[];
+  successTitle?: string;
+  successMessage?: string;
+  /** Closes at once after a success, without the success pane. */
+  noSuccess?: boolean;
+  /**
+   * Gets every value as typed, once the fields are in order. Awaited; throw to keep the dialog open with the reason.
+   */
+  onSubmit?: (values: FieldValues) => ActionOutcome | Promise<ActionOutcome>;
+}
+
+const useStyles = makeStyles({
+  grid: {
+    display: 'grid',
+    gridTemplateColumns: 'repeat(2, minmax(0, 1fr))',
+    gap: '12px',
+    alignItems: 'start',
+    '@media (max-width: 600px)': { gridTemplateColumns: 'minmax(0, 1fr)' },
+  },
+  wholeRow: { gridColumn: '1 / -1' },
+  control: { width: '100%', minWidth: 0 },
+  chips: { display: 'flex', flexWrap: 'wrap', gap: tokens.spacingHorizontalS },
+  readonly: {
+    gridColumn: '1 / -1',
+    display: 'flex',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: tokens.spacingHorizontalM,
+    padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
+    borderRadius: tokens.borderRadiusMedium,
+    backgroundColor: tokens.colorNeutralBackground3,
+  },
+  readonlyLabel: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
+  readonlyValue: { fontWeight: tokens.fontWeightSemibold, textAlign: 'right', overflowWrap: 'anywhere' },
+});
+
+/**
+ * A dialog made of a list of fields, or of none for a confirmation. It checks them, runs the action, and closes only
+ * when that went well.
+ */
+export function ActionDialog({
+  fields = [],
+  successTitle = 'Done',
+  successMessage,
+  noSuccess = false,
+  onSubmit,
+  open,
+  ...frame
+}: ActionDialogProps) {
+  const styles = useStyles();
+  const [wasOpen, setWasOpen] = useState(false);
+  const [shown, setShown] = useState(fields);
+  const [values, setValues] = useState<FieldValues>({});
+  const [errors, setErrors] = useState<Record<string, string>>({});
+  if (open !== wasOpen) {
+    setWasOpen(open);
+    if (open) {
+      setShown(frame.readOnly ? fields.map(withoutCalendar) : fields);
+      setValues(startValues(fields));
+      setErrors({});
+    }
+  }
+
+  const change = (key: string, value: string): void => {
+    setValues((current) => ({ ...current, [key]: value }));
+    setErrors(({ [key]: _, ...others }) => others);
+  };
+
+  const submit = async (): Promise<ActionOutcome> => {
+    const found = checkFields(shown, values);
+    setErrors(found);
+    return Object.keys(found).length > 0 ? false : onSubmit?.(values);
+  };
+
+  return (
+    <FormDialog
+      {...frame}
+      open={open}
+      success={noSuccess ? undefined : { title: successTitle, message: successMessage }}
+      onSubmit={submit}
+    >
+      {shown.length > 0 && (
+        <div className={styles.grid}>
+          {shown.map((field) => (
+            <FormField
+              key={field.key}
+              field={field}
+              value={values[field.key] ?? ''}
+              error={errors[field.key]}
+              onChange={(value) => change(field.key, value)}
+            />
+          ))}
+        </div>
+      )}
+    </FormDialog>
+  );
+}
+
+/** A calendar opens outside the form, where its lock doesn't reach. */
+const withoutCalendar = (field: ActionDialogField): ActionDialogField =>
+  field.type === 'date' ? { ...field, type: 'text' } : field;
+
+interface ControlProps {
+  field: ActionDialogField;
+  value: string;
+  onChange: (value: string) => void;
+}
+
+function FormField({ error, ...props }: ControlProps & { error: string | undefined }) {
+  const { label, type, required, hint, span } = props.field;
+  const styles = useStyles();
+  if (type === 'readonly') {
+    return (
+      <div className={styles.readonly}>
+        <span className={styles.readonlyLabel}>{label}</span>
+        <span className={styles.readonlyValue}>{props.value}</span>
+      </div>
+    );
+  }
+  return (
+    <Field
+      label={label}
+      required={required}
+      hint={error ? undefined : hint}
+      validationMessage={error}
+      validationState={error ? 'error' : 'none'}
+      className={mergeClasses(
+        styles.control,
+        (span === 2 || type === 'textarea' || type === 'chips') && styles.wholeRow,
+      )}
+    >
+      {type === 'chips' ? (fieldProps) => <Chips {...props} group={fieldProps} /> : <Control {...props} />}
+    </Field>
+  );
+}
+
+function Control({ field, value, onChange, ...fieldProps }: ControlProps) {
+  const { type, placeholder, options = [], noNegative, maxLength, rows = 3, prefix } = field;
+  const styles = useStyles();
+  switch (type) {
+    case 'textarea':
+      return (
+        <Textarea
+          {...fieldProps}
+          className={styles.control}
+          value={value}
+          rows={rows}
+          maxLength={maxLength}
+          placeholder={placeholder}
+          resize="vertical"
+          onChange={(_, data) => onChange(data.value)}
+        />
+      );
+    case 'select': {
+      const choices = options.map(optOf);
+      return (
+        <Dropdown
+          {...fieldProps}
+          className={styles.control}
+          placeholder={placeholder}
+          value={choices.find((choice) => choice.value === value)?.label ?? value}
+          selectedOptions={[value]}
+          onOptionSelect={(_, { optionValue }) => onChange(optionValue ?? '')}
+        >
+          {choices.map((choice) => (
+            <Option key={choice.value} value={choice.value}>
+              {choice.label}
+            </Option>
+          ))}
+        </Dropdown>
+      );
+    }
+    case 'date':
+      return (
+        <DatePicker
+          {...fieldProps}
+          className={styles.control}
+          showMonthPickerAsOverlay
+          value={parseDateStr(value)}
+          placeholder={placeholder ?? 'dd/mm/yyyy'}
+          formatDate={formatDateValue}
+          onSelectDate={(date) => onChange(formatDateValue(date))}
+        />
+      );
+    default: {
+      const refuseMinus = type === 'number' && noNegative;
+      return (
+        <Input
+          {...fieldProps}
+          className={styles.control}
+          value={value}
+          // Not a number box: that one hides what it can't read and changes its value under the mouse wheel.
+          inputMode={type === 'number' ? 'decimal' : undefined}
+          maxLength={maxLength}
+          placeholder={placeholder}
+          contentBefore={prefix ? <span>{prefix}</span> : undefined}
+          onChange={(_, data) => onChange(refuseMinus ? data.value.replaceAll('-', '') : data.value)}
+        />
+      );
+    }
+  }
+}
+
+function Chips({ field, value, onChange, group }: ControlProps & { group: object }) {
+  const styles = useStyles();
+  return (
+    <div role="group" {...group} className={styles.chips}>
+      {(field.options ?? []).map(optOf).map((choice) => (
+        <ToggleButton
+          key={choice.value}
+          size="small"
+          shape="circular"
+          appearance={choice.value === value ? 'primary' : 'outline'}
+          checked={choice.value === value}
+          onClick={() => onChange(choice.value)}
+        >
+          {choice.label}
+        </ToggleButton>
+      ))}
+    </div>
+  );
+}

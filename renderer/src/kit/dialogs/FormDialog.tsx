@@ -1,0 +1,236 @@
+import { useEffect, useRef, useState, type ReactElement, type ReactNode } from 'react';
+import {
+  Button,
+  DialogActions,
+  DialogBody,
+  DialogContent,
+  DialogTitle,
+  MessageBar,
+  MessageBarBody,
+  makeStyles,
+  mergeClasses,
+  tokens,
+} from '@fluentui/react-components';
+import { CheckmarkCircleFilled, DismissRegular } from '@fluentui/react-icons';
+import { useResponsiveLayout } from '../window/layout';
+import { ActionButtons, ActionFrame, Failure } from './ActionFrame';
+import { useEnterToAdvance } from './enterToAdvance';
+import type { Action, ActionOutcome } from './runAction';
+
+export type DialogAccent = 'blue' | 'green' | 'red' | 'amber';
+
+export interface FormDialogProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  title: string;
+  subtitle?: ReactNode;
+  icon?: ReactElement;
+  /** Tint of the icon's square; the brand colour ("blue") when absent. */
+  accent?: DialogAccent;
+  /** A message above the form. */
+  note?: ReactNode;
+  noteIntent?: 'info' | 'warning' | 'error' | 'success';
+  primaryLabel?: string;
+  cancelLabel?: string;
+  /** The primary button is red. */
+  danger?: boolean;
+  /** Locks the fields and takes the primary button away, for a user who may look but not change. */
+  readOnly?: boolean;
+  /** Widest the dialog gets, in pixels. */
+  maxWidth?: number;
+  /** A pane that replaces the form after a success. Without one the dialog closes at once. */
+  success?: { title: string; message?: string };
+  /** More buttons, at the start of the button row. */
+  extraActions?: ReactNode;
+  /** Awaited. See `ActionOutcome` for how to keep the dialog open. */
+  onSubmit: () => ActionOutcome | Promise<ActionOutcome>;
+  children?: ReactNode;
+}
+
+const useStyles = makeStyles({
+  heading: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalM, minWidth: 0 },
+  headingText: { minWidth: 0, overflowWrap: 'anywhere' },
+  subtitle: {
+    color: tokens.colorNeutralForeground3,
+    fontSize: tokens.fontSizeBase200,
+    lineHeight: tokens.lineHeightBase200,
+    fontWeight: tokens.fontWeightRegular,
+  },
+  icon: {
+    display: 'grid',
+    placeItems: 'center',
+    flexShrink: 0,
+    width: '42px',
+    height: '42px',
+    borderRadius: tokens.borderRadiusXLarge,
+    fontSize: '22px',
+  },
+  blue: { backgroundColor: tokens.colorBrandBackground2, color: tokens.colorBrandForeground2 },
+  green: { backgroundColor: tokens.colorStatusSuccessBackground2, color: tokens.colorStatusSuccessForeground2 },
+  red: { backgroundColor: tokens.colorStatusDangerBackground2, color: tokens.colorStatusDangerForeground2 },
+  amber: { backgroundColor: tokens.colorStatusWarningBackground2, color: tokens.colorStatusWarningForeground2 },
+  content: {
+    display: 'flex',
+    flexDirection: 'column',
+    gap: tokens.spacingVerticalM,
+    overflowX: 'hidden',
+    paddingBlock: tokens.spacingVerticalS,
+    // A form that is too tall scrolls; it doesn't squeeze its messages.
+    '& > .fui-MessageBar': { flexShrink: 0 },
+  },
+  locked: { display: 'contents' },
+  actions: { gridColumn: '1 / -1', justifySelf: 'stretch', justifyContent: 'flex-end' },
+  halves: { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: '10px' },
+  narrowHalves: {
+    '@media (max-width: 600px)': { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: '10px' },
+  },
+  success: {
+    alignItems: 'center',
+    textAlign: 'center',
+    gap: tokens.spacingVerticalS,
+    paddingBlock: tokens.spacingVerticalL,
+  },
+  successMark: { fontSize: '56px', color: tokens.colorStatusSuccessForeground3 },
+  successTitle: {
+    fontSize: tokens.fontSizeBase500,
+    lineHeight: tokens.lineHeightBase500,
+    fontWeight: tokens.fontWeightSemibold,
+  },
+  muted: { color: tokens.colorNeutralForeground3 },
+});
+
+/**
+ * The frame of every form dialog: heading, fields and two buttons. It runs `onSubmit`, shows that it works, closes on
+ * success and stays open with the reason on failure. Enter goes from field to field and submits in the last one.
+ */
+export function FormDialog({ open, onOpenChange, maxWidth = 520, ...form }: FormDialogProps) {
+  return (
+    <ActionFrame open={open} onOpenChange={onOpenChange} maxWidth={maxWidth}>
+      {(action) => <FormPane {...form} action={action} onClose={() => onOpenChange(false)} />}
+    </ActionFrame>
+  );
+}
+
+type FormPaneProps = Omit<FormDialogProps, 'open' | 'onOpenChange' | 'maxWidth'> & {
+  action: Action;
+  onClose: () => void;
+};
+
+function FormPane({
+  title,
+  subtitle,
+  icon,
+  accent = 'blue',
+  note,
+  noteIntent = 'info',
+  primaryLabel = 'Confirm',
+  cancelLabel = 'Cancel',
+  danger = false,
+  readOnly = false,
+  success,
+  extraActions,
+  onSubmit,
+  children,
+  action: { busy, failure, run },
+  onClose,
+}: FormPaneProps) {
+  const styles = useStyles();
+  const { layout } = useResponsiveLayout();
+  const [succeeded, setSucceeded] = useState(false);
+  const content = useRef<HTMLDivElement>(null);
+  const doneButton = useRef<HTMLButtonElement>(null);
+
+  useEffect(() => {
+    // The dialog itself first focuses its close button; a form starts in its first field.
+    queueMicrotask(() => firstField(content.current)?.focus());
+  }, []);
+  useEffect(() => {
+    if (succeeded) doneButton.current?.focus();
+  }, [succeeded]);
+
+  const submit = async (): Promise<void> => {
+    if (readOnly) return;
+    if (!(await run(onSubmit)))
+      requestAnimationFrame(() => content.current?.querySelector<HTMLElement>('[aria-invalid=true]')?.focus());
+    else if (success) setSucceeded(true);
+    else onClose();
+  };
+  const advance = useEnterToAdvance(() => void submit());
+
+  const closeButton = (
+    <Button
+      appearance="subtle"
+      size="small"
+      icon={<DismissRegular />}
+      aria-label="Close"
+      disabledFocusable={busy}
+      onClick={onClose}
+    />
+  );
+
+  if (success && succeeded) {
+    return (
+      <DialogBody>
+        <DialogTitle action={closeButton}>{success.title}</DialogTitle>
+        <DialogContent className={mergeClasses(styles.content, styles.success)}>
+          <CheckmarkCircleFilled className={styles.successMark} />
+          <span className={styles.successTitle}>{success.title}</span>
+          {success.message && <span className={styles.muted}>{success.message}</span>}
+        </DialogContent>
+        <DialogActions className={styles.actions}>
+          <Button ref={doneButton} appearance="primary" onClick={onClose}>
+            Done
+          </Button>
+        </DialogActions>
+      </DialogBody>
+    );
+  }
+
+  return (
+    <DialogBody>
+      <DialogTitle action={closeButton}>
+        <div className={styles.heading}>
+          {icon && <span className={mergeClasses(styles.icon, styles[accent])}>{icon}</span>}
+          <div className={styles.headingText}>
+            {title}
+            {subtitle && <div className={styles.subtitle}>{subtitle}</div>}
+          </div>
+        </div>
+      </DialogTitle>
+      <DialogContent ref={content} className={styles.content} onKeyDown={advance}>
+        {note && (
+          <MessageBar layout="multiline" intent={noteIntent}>
+            <MessageBarBody>{note}</MessageBarBody>
+          </MessageBar>
+        )}
+        {readOnly ? (
+          <fieldset disabled className={styles.locked}>
+            {children}
+          </fieldset>
+        ) : (
+          children
+        )}
+        <Failure reason={failure} />
+      </DialogContent>
+      <DialogActions
+        className={mergeClasses(
+          styles.actions,
+          !extraActions && !readOnly && (layout === 'phone' ? styles.halves : styles.narrowHalves),
+        )}
+      >
+        {extraActions}
+        <ActionButtons
+          busy={busy}
+          cancelLabel={readOnly ? 'Close' : cancelLabel}
+          onCancel={onClose}
+          primary={readOnly ? undefined : { label: primaryLabel, danger, run: () => void submit() }}
+        />
+      </DialogActions>
+    </DialogBody>
+  );
+}
+
+const firstField = (form: HTMLElement | null): HTMLElement | null | undefined =>
+  form?.querySelector<HTMLElement>(
+    'input:not(:disabled, [type=hidden]), textarea:not(:disabled), select:not(:disabled), [role=combobox]',
+  );

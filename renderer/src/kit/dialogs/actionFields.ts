@@ -1,0 +1,62 @@
+import { isValidDate } from '../fields/dates';
+
+/** A choice: a text that is both stored and shown, or the two apart. */
+export type FieldOption = string | { value: string; label: string };
+
+/** One field of an `ActionDialog`. */
+export interface ActionDialogField {
+  /** Names the value in what `onSubmit` gets. */
+  key: string;
+  label: string;
+  type?: 'text' | 'number' | 'textarea' | 'select' | 'chips' | 'date' | 'readonly';
+  value?: string;
+  required?: boolean;
+  placeholder?: string;
+  /** A line of help under the field, replaced by its error while there is one. */
+  hint?: string;
+  options?: FieldOption[];
+  /** The box refuses a minus sign. */
+  noNegative?: boolean;
+  maxLength?: number;
+  /** 2 takes the whole row. */
+  span?: 1 | 2;
+  /** Lines of a `textarea`; 3 when absent. */
+  rows?: number;
+  /** Fixed text before the value, such as a currency mark. */
+  prefix?: string;
+}
+
+export type FieldValues = Record<string, string>;
+
+/** An option as its value and label. */
+export const optOf = (option: FieldOption): { value: string; label: string } =>
+  typeof option === 'string' ? { value: option, label: option } : option;
+
+/** What each field starts with. */
+export const startValues = (fields: readonly ActionDialogField[]): FieldValues =>
+  Object.fromEntries(fields.map(({ key, value }) => [key, value ?? '']));
+
+const DECIMAL = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i;
+
+function errorOf({ label, type, required, maxLength }: ActionDialogField, value: string): string | undefined {
+  const text = value.trim();
+  if (!text) return required ? `${label} is required` : undefined;
+  if (maxLength !== undefined && text.length > maxLength)
+    return `${label} cannot be longer than ${maxLength} characters`;
+  if (type === 'number') {
+    if (!DECIMAL.test(text) || !Number.isFinite(Number(text))) return `${label} must be a valid number`;
+    if (Number(text) < 0) return `${label} cannot be negative`;
+  }
+  if (type === 'date' && !isValidDate(text)) return `${label} must be a valid date (dd/mm/yyyy)`;
+  return undefined;
+}
+
+/** What is wrong with the values, by field key. Nothing wrong gives an empty record. */
+export function checkFields(fields: readonly ActionDialogField[], values: FieldValues): Record<string, string> {
+  const errors: Record<string, string> = {};
+  for (const field of fields) {
+    const error = errorOf(field, values[field.key] ?? '');
+    if (error) errors[field.key] = error;
+  }
+  return errors;
+}

@@ -1,0 +1,51 @@
+import { makeStyles, tokens } from '@fluentui/react-components';
+import { useResponsiveLayout } from '../window/layout';
+import { CardList } from './CardList';
+import { GridTable } from './GridTable';
+import type { GridColumn, GridRow } from './gridModel';
+import type { RowId } from './gridSelection';
+
+export interface DataGridProps {
+  columns: readonly GridColumn[];
+  /** In the order to show before any sorting. Keep the list itself the same while nothing changed. */
+  rows: readonly GridRow[];
+  emptyText?: string;
+  onRowClick?: (row: GridRow) => void;
+  /** Shows tick boxes, once the two below are given too. The caller keeps the selection. */
+  selectable?: boolean;
+  selectedIds?: ReadonlySet<RowId>;
+  onSelectedIdsChange?: (ids: Set<RowId>) => void;
+}
+
+const useStyles = makeStyles({
+  empty: { padding: '44px 20px', textAlign: 'center', color: tokens.colorNeutralForeground3 },
+});
+
+/**
+ * The list grid of every screen and report: a sortable table with fitted, resizable columns, or cards on a phone. It
+ * draws only the rows in view and scrolls by itself: in a `Page` or another column of fixed height it fills what is
+ * left.
+ */
+export function TavoDataGrid({
+  columns,
+  rows,
+  emptyText = 'No records found',
+  onRowClick,
+  selectable = false,
+  selectedIds,
+  onSelectedIdsChange,
+}: DataGridProps) {
+  const styles = useStyles();
+  const { layout } = useResponsiveLayout();
+  if (rows.length === 0) {
+    return (
+      <div className={styles.empty} data-tour="data-grid">
+        {emptyText}
+      </div>
+    );
+  }
+  const selection =
+    selectable && selectedIds && onSelectedIdsChange ? { ids: selectedIds, change: onSelectedIdsChange } : undefined;
+  const View = layout === 'phone' && columns.length > 2 ? CardList : GridTable;
+  return <View columns={columns} rows={rows} onRowClick={onRowClick} selection={selection} />;
+}

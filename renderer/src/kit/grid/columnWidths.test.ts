@@ -1,0 +1,24 @@
+import { describe, expect, it } from 'vitest';
+import { contentWidths, fitWidths, shareWidth } from './columnWidths';
+import type { GridColumn, GridRow } from './gridModel';
+
+describe('column widths', () => {
+  const column = (key: string, width?: number): GridColumn => ({ key, label: key, width });
+
+  it('come from the widest text, where no text can be measured', () => {
+    const rows: GridRow[] = [{ id: 1, cells: { '#': 1, Date: '01/01/2024' } }];
+    expect(contentWidths([column('#'), column('Date')], rows)).toEqual([56, 98]);
+  });
+
+  it('share the spare width by weight, the last one taking the rest', () => {
+    const columns = [column('a', 110), column('b', 130), column('c', 120)];
+    expect(shareWidth(columns, [90, 100, 80], 720)).toEqual([227, 262, 231]);
+    expect(shareWidth(columns, [90, 100, 80], 270)).toEqual([90, 100, 80]);
+    expect(shareWidth(columns, [90, 100, 80], 100)).toEqual([90, 100, 80]);
+  });
+
+  it('fit again after a drag: the last columns give way first, down to their least', () => {
+    expect(fitWidths([300, 200, 100], [50, 150, 80], 500)).toEqual([270, 150, 80]);
+    expect(fitWidths([100, 100, 100], [50, 50, 50], 500)).toEqual([100, 100, 300]);
+  });
+});

@@ -1,0 +1,84 @@
+import { useLayoutEffect, useRef, useState, type RefObject } from 'react';
+import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { TOPBAR_HEIGHT } from '../window/layout';
+
+const BASE_TEXT = 14;
+
+/** A box as wide as the text is high, so that the observer also sees a change of the text size. */
+function addTextProbe(element: HTMLElement): HTMLElement {
+  const probe = document.createElement('span');
+  probe.setAttribute('aria-hidden', 'true');
+  probe.style.cssText = 'position:absolute;top:0;width:1em;height:1px;visibility:hidden';
+  element.append(probe);
+  return probe;
+}
+
+const useStyles = makeStyles({
+  scroller: {
+    position: 'relative',
+    flex: '0 1 auto',
+    boxSizing: 'border-box',
+    width: '100%',
+    // In a page that isn't of fixed height a grid would grow past the window, and draw every row.
+    maxHeight: `calc(100vh - ${TOPBAR_HEIGHT + 32}px)`,
+    overflow: 'auto',
+    fontSize: tokens.fontSizeBase300,
+    overscrollBehavior: 'contain',
+  },
+  framed: {
+    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    borderRadius: tokens.borderRadiusLarge,
+    backgroundColor: tokens.colorNeutralBackground1,
+  },
+});
+
+/** The box that a grid scrolls in, its inner width, and how large the user's text size makes its text. */
+export function useGridScroll(
+  minHeight: number,
+  framed: boolean,
+): {
+  scroller: RefObject<HTMLDivElement | null>;
+  scrollerProps: {
+    ref: RefObject<HTMLDivElement | null>;
+    className: string;
+    style: { minHeight: number };
+    'data-tour': string;
+  };
+  width: number;
+  textScale: number;
+} {
+  const styles = useStyles();
+  const scroller = useRef<HTMLDivElement>(null);
+  const [{ width, textScale }, setSize] = useState({ width: 0, textScale: 1 });
+
+  useLayoutEffect(() => {
+    const element = scroller.current;
+    if (!element) return undefined;
+    const probe = addTextProbe(element);
+    const measure = (): void => {
+      const next = { width: element.clientWidth, textScale: probe.getBoundingClientRect().width / BASE_TEXT };
+      if (next.width > 0)
+        setSize((last) => (last.width === next.width && last.textScale === next.textScale ? last : next));
+    };
+    measure();
+    const observer = new ResizeObserver(measure);
+    observer.observe(element);
+    observer.observe(probe);
+    return () => {
+      observer.disconnect();
+      probe.remove();
+    };
+  }, []);
+
+  return {
+    scroller,
+    scrollerProps: {
+      ref: scroller,
+      className: mergeClasses(styles.scroller, framed && styles.framed),
+      style: { minHeight },
+      'data-tour': 'data-grid',
+    },
+    width,
+    textScale,
+  };
+}

@@ -1,0 +1,132 @@
+import { useState } from 'react';
+import { Button, makeStyles, tokens } from '@fluentui/react-components';
+import { DeleteRegular, DismissRegular } from '@fluentui/react-icons';
+import { ActionDialog } from '../dialogs/ActionDialog';
+import { useDangerStyle } from '../dialogs/ActionFrame';
+import { attempt, type ActionOutcome } from '../dialogs/runAction';
+import type { RowId } from '../grid/gridSelection';
+import { notify, type ToastMessage } from '../toasts/notify';
+
+interface BulkDeleteBarProps<Id extends RowId> {
+  selectedIds: readonly Id[];
+  /** The rows that the list shows now. Ticked rows that a search hides since then are left alone. */
+  rows?: readonly { id: RowId }[];
+  /** One record in the singular: "item". */
+  entityLabel?: string;
+  /** Deletes one record. Throw, or answer `false`, when it stays. */
+  onConfirm: (id: Id) => ActionOutcome | Promise<ActionOutcome>;
+  onClear: () => void;
+}
+
+const useStyles = makeStyles({
+  bar: {
+    display: 'flex',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: `${tokens.spacingVerticalXS} ${tokens.spacingHorizontalM}`,
+    flexShrink: 0,
+    marginBottom: 'calc(10px - var(--page-gap, 0px))',
+    padding: `${tokens.spacingVerticalSNudge} ${tokens.spacingHorizontalM}`,
+    borderRadius: tokens.borderRadiusLarge,
+    backgroundColor: tokens.colorBrandBackground2,
+    color: tokens.colorBrandForeground2,
+  },
+  count: { fontWeight: tokens.fontWeightSemibold },
+  tools: { display: 'flex', gap: tokens.spacingHorizontalS, marginInlineStart: 'auto' },
+});
+
+/** The bar over a grid with ticked rows: how many there are, and the way to delete them all. */
+export function BulkDeleteBar<Id extends RowId>({
+  selectedIds,
+  rows,
+  entityLabel = 'item',
+  onConfirm,
+  onClear,
+}: BulkDeleteBarProps<Id>) {
+  const styles = useStyles();
+  const danger = useDangerStyle();
+  const [asking, setAsking] = useState(false);
+  // While a run goes on, its rows leave the list one by one; the bar goes on to speak of all of them.
+  const [running, setRunning] = useState<readonly Id[]>();
+  const busy = running !== undefined;
+  const ids = running ?? stillListed(selectedIds, rows);
+  if (ids.length === 0) {
+    if (asking) setAsking(false);
+    return null;
+  }
+
+  const counted = count(ids.length, entityLabel);
+  const deleteAll = async (): Promise<void> => {
+    setRunning(ids);
+    try {
+      notify(await deleteEach(ids, entityLabel, onConfirm));
+    } finally {
+      setRunning(undefined);
+      onClear();
+    }
+  };
+
+  return (
+    <div className={styles.bar}>
+      <span className={styles.count}>{counted} selected</span>
+      <div className={styles.tools}>
+        <Button appearance="subtle" size="small" icon={<DismissRegular />} disabled={busy} onClick={onClear}>
+          Clear
+        </Button>
+        <Button
+          appearance="primary"
+          size="small"
+          className={busy ? undefined : danger}
+          icon={<DeleteRegular />}
+          disabled={busy}
+          onClick={() => setAsking(true)}
+        >
+          Delete selected
+        </Button>
+      </div>
+      <ActionDialog
+        open={asking}
+        onOpenChange={setAsking}
+        title={`Delete ${counted}?`}
+        subtitle="This cannot be undone."
+        icon={<DeleteRegular />}
+        accent="red"
+        danger
+        primaryLabel="Delete"
+        noSuccess
+        onSubmit={deleteAll}
+      />
+    </div>
+  );
+}
+
+function stillListed<Id extends RowId>(ids: readonly Id[], rows: readonly { id: RowId }[] | undefined): readonly Id[] {
+  if (!rows || ids.length === 0) return ids;
+  const listed = new Set(rows.map(({ id }) => id));
+  return ids.filter((id) => listed.has(id));
+}
+
+const count = (number: number, noun: string): string => `${number} ${noun}${number === 1 ? '' : 's'}`;
+
+/** Deletes one record after the other and tells how many went, how many stayed, and why. */
+async function deleteEach<Id extends RowId>(
+  ids: readonly Id[],
+  noun: string,
+  remove: (id: Id) => ActionOutcome | Promise<ActionOutcome>,
+): Promise<ToastMessage> {
+  let gone = 0;
+  const reasons = new Set<string>();
+  for (const id of ids) {
+    const { done, reason } = await attempt(() => remove(id));
+    if (done) gone++;
+    else if (reason) reasons.add(reason);
+  }
+  const stayed = ids.length - gone;
+  if (stayed === 0) return { title: `${count(gone, noun)} deleted` };
+  return {
+    title: `${count(gone, noun)} deleted, ${stayed} not deleted`,
+    body: [...reasons].join(' '),
+    intent: gone === 0 ? 'error' : 'warning',
+  };
+}

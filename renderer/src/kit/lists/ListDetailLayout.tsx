@@ -1,0 +1,63 @@
+import type { ReactNode } from 'react';
+import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { useResponsiveLayout } from '../window/layout';
+
+interface ListDetailLayoutProps {
+  list: ReactNode;
+  detail: ReactNode;
+  /** On a phone, whether the detail shows in place of the list. */
+  detailOpen?: boolean;
+  /** The list's width on a desktop, in pixels or as a CSS length. */
+  listWidth?: number | string;
+  /** Set when a `PageActionHeader` sits directly above. */
+  attachedTop?: boolean;
+}
+
+const useStyles = makeStyles({
+  panel: {
+    display: 'flex',
+    flex: '1 1 0',
+    minHeight: 0,
+    overflow: 'hidden',
+    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    borderRadius: tokens.borderRadiusXLarge,
+    backgroundColor: tokens.colorNeutralBackground1,
+  },
+  attached: { borderStartStartRadius: 0, borderStartEndRadius: 0 },
+  pane: { display: 'flex', flexDirection: 'column', minHeight: 0 },
+  list: { flexShrink: 0, borderRight: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}` },
+  whole: { flex: '1 1 0', minWidth: 0, overflowY: 'auto' },
+});
+
+const TABLET_LIST_WIDTH = 280;
+
+/** A list beside the detail of its selected record. A phone shows one of the two. */
+export function ListDetailLayout({
+  list,
+  detail,
+  detailOpen = false,
+  listWidth = 320,
+  attachedTop = false,
+}: ListDetailLayoutProps) {
+  const styles = useStyles();
+  const { layout } = useResponsiveLayout();
+  const panel = mergeClasses(styles.panel, attachedTop && styles.attached);
+  if (layout === 'phone') {
+    return (
+      <div className={panel}>
+        <div className={mergeClasses(styles.pane, styles.whole)}>{detailOpen ? detail : list}</div>
+      </div>
+    );
+  }
+  return (
+    <div className={panel}>
+      <div
+        className={mergeClasses(styles.pane, styles.list)}
+        style={{ width: layout === 'tablet' ? TABLET_LIST_WIDTH : listWidth }}
+      >
+        {list}
+      </div>
+      <div className={mergeClasses(styles.pane, styles.whole)}>{detail}</div>
+    </div>
+  );
+}

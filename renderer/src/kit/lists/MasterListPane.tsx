@@ -1,0 +1,292 @@
+import { useRef, type KeyboardEvent } from 'react';
+import {
+  Button,
+  Input,
+  Menu,
+  MenuItemRadio,
+  MenuList,
+  MenuPopover,
+  MenuTrigger,
+  makeStyles,
+  mergeClasses,
+  tokens,
+} from '@fluentui/react-components';
+import { FilterRegular, SearchRegular } from '@fluentui/react-icons';
+import { useVirtualizer } from '@tanstack/react-virtual';
+import { useRowFocus } from '../grid/rowFocus';
+import { SortButton, type SortConfig } from './SortButton';
+
+/** One row of a master list. */
+export interface MasterListItem {
+  id: string | number;
+  name: string;
+  /** An amount or a count at the end of the row; 0 shows. */
+  right?: string | number | null;
+  rightColor?: string;
+  nameColor?: string;
+  /** Colour of the selection bar; the brand colour when absent. */
+  barColor?: string;
+  selected?: boolean;
+  onClick: () => void;
+}
+
+interface MasterListPaneProps {
+  search: string;
+  onSearchChange: (text: string) => void;
+  searchPlaceholder?: string;
+  leftSort?: SortConfig;
+  rightSort?: SortConfig;
+  filterOptions?: readonly { value: string; label: string }[];
+  filterValue?: string;
+  onFilterChange?: (value: string) => void;
+  items: readonly MasterListItem[];
+  emptyText?: string;
+  /** "amount" sets the right value as bold text, "pill" as a count in a pill. */
+  variant?: 'amount' | 'pill';
+  /** Space under the last row, so that a floating button never covers it. */
+  listBottomSpace?: number;
+  rowInset?: number;
+  /** For phones, where pressing a row opens its detail over the list: no row stays marked. */
+  noSelectedState?: boolean;
+}
+
+const ROW_HEIGHT = 40;
+
+const useStyles = makeStyles({
+  pane: { display: 'flex', flexDirection: 'column', flex: '1 1 0', minHeight: 0 },
+  search: { padding: tokens.spacingHorizontalS, flexShrink: 0 },
+  searchBox: { width: '100%', minWidth: 0 },
+  sortBar: {
+    display: 'grid',
+    gridTemplateColumns: 'minmax(0, 1fr) auto minmax(0, 1fr)',
+    alignItems: 'center',
+    flexShrink: 0,
+    minHeight: '32px',
+    padding: `0 ${tokens.spacingHorizontalS}`,
+    borderTop: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+  },
+  start: { justifySelf: 'start', minWidth: 0, display: 'flex' },
+  end: { justifySelf: 'end', minWidth: 0, display: 'flex' },
+  rows: { position: 'relative', flex: '1 1 0', minHeight: 0, overflowY: 'auto' },
+  empty: { padding: '32px 16px', textAlign: 'center', color: tokens.colorNeutralForeground3 },
+  row: {
+    position: 'absolute',
+    top: 0,
+    display: 'flex',
+    alignItems: 'center',
+    gap: tokens.spacingHorizontalS,
+    boxSizing: 'border-box',
+    height: `${ROW_HEIGHT}px`,
+    padding: `0 ${tokens.spacingHorizontalM}`,
+    border: 'none',
+    backgroundColor: 'transparent',
+    color: tokens.colorNeutralForeground1,
+    fontFamily: 'inherit',
+    fontSize: tokens.fontSizeBase300,
+    textAlign: 'left',
+    cursor: 'pointer',
+    ':focus-visible': { outline: `2px solid ${tokens.colorStrokeFocus2}`, outlineOffset: '-2px' },
+  },
+  divided: { borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke3}` },
+  marking: { ':hover': { backgroundColor: tokens.colorSubtleBackgroundHover } },
+  pressing: { ':active': { backgroundColor: tokens.colorSubtleBackgroundPressed } },
+  selected: { backgroundColor: tokens.colorSubtleBackgroundSelected, color: tokens.colorBrandForeground1 },
+  bar: {
+    position: 'absolute',
+    insetInlineStart: 0,
+    top: '50%',
+    width: '3px',
+    height: '22px',
+    borderRadius: tokens.borderRadiusCircular,
+    backgroundColor: tokens.colorBrandForeground1,
+    transform: 'translateY(-50%) scaleY(0)',
+    transition: 'transform 0.15s',
+    '@media (prefers-reduced-motion: reduce)': { transition: 'none' },
+  },
+  barShown: { transform: 'translateY(-50%) scaleY(1)' },
+  name: {
+    flex: '1 1 0',
+    minWidth: 0,
+    overflow: 'hidden',
+    textOverflow: 'ellipsis',
+    whiteSpace: 'nowrap',
+    fontWeight: tokens.fontWeightSemibold,
+  },
+  amount: {
+    whiteSpace: 'nowrap',
+    fontWeight: tokens.fontWeightSemibold,
+    color: tokens.colorNeutralForeground1,
+    fontVariantNumeric: 'tabular-nums',
+  },
+  pill: {
+    padding: `1px ${tokens.spacingHorizontalS}`,
+    borderRadius: tokens.borderRadiusCircular,
+    backgroundColor: tokens.colorNeutralBackground3,
+    color: tokens.colorNeutralForeground3,
+    fontSize: tokens.fontSizeBase200,
+    whiteSpace: 'nowrap',
+  },
+});
+
+/** A list to search, sort and choose from, beside a detail. It draws only the rows in view. */
+export function MasterListPane({
+  search,
+  onSearchChange,
+  searchPlaceholder = 'Search…',
+  leftSort,
+  rightSort,
+  filterOptions,
+  filterValue,
+  onFilterChange,
+  items,
+  emptyText = 'Nothing here yet',
+  variant = 'amount',
+  listBottomSpace = 0,
+  rowInset = 0,
+  noSelectedState = false,
+}: MasterListPaneProps) {
+  const styles = useStyles();
+  const scroller = useRef<HTMLDivElement>(null);
+  const { active, setActive, rangeExtractor, step } = useRowFocus(scroller, items.length, ROW_HEIGHT);
+  const virtualizer = useVirtualizer({
+    count: items.length,
+    getScrollElement: () => scroller.current,
+    estimateSize: () => ROW_HEIGHT,
+    overscan: 6,
+    initialRect: { width: 0, height: 800 },
+    useFlushSync: false,
+    rangeExtractor,
+  });
+
+  const keyDown = (event: KeyboardEvent<HTMLElement>): void => {
+    const reached = event.altKey || event.ctrlKey || event.metaKey ? undefined : step(event.key);
+    if (reached === undefined) return;
+    event.preventDefault();
+    virtualizer.scrollToIndex(reached);
+  };
+
+  return (
+    <div className={styles.pane} data-tour="list-pane">
+      <div className={styles.search} data-tour="list-search">
+        <Input
+          className={styles.searchBox}
+          value={search}
+          placeholder={searchPlaceholder}
+          aria-label={searchPlaceholder}
+          contentBefore={<SearchRegular />}
+          onChange={(_, { value }) => onSearchChange(value)}
+        />
+      </div>
+      {(leftSort || rightSort || filterOptions) && (
+        <div className={styles.sortBar} data-tour="list-sort">
+          <span className={styles.start}>
+            <SortButton config={leftSort} />
+          </span>
+          {filterOptions ? (
+            <Menu
+              checkedValues={{ filter: filterValue === undefined ? [] : [filterValue] }}
+              onCheckedValueChange={(_, { checkedItems: [value] }) => value !== undefined && onFilterChange?.(value)}
+            >
+              <MenuTrigger disableButtonEnhancement>
+                <Button appearance="subtle" size="small" icon={<FilterRegular />} aria-label="Filter" />
+              </MenuTrigger>
+              <MenuPopover>
+                <MenuList>
+                  {filterOptions.map(({ value, label }) => (
+                    <MenuItemRadio key={value} name="filter" value={value}>
+                      {label}
+                    </MenuItemRadio>
+                  ))}
+                </MenuList>
+              </MenuPopover>
+            </Menu>
+          ) : (
+            <span />
+          )}
+          <span className={styles.end}>
+            <SortButton config={rightSort} />
+          </span>
+        </div>
+      )}
+      <div ref={scroller} className={styles.rows} data-tour="list-items">
+        {items.length === 0 ? (
+          <div className={styles.empty}>{emptyText}</div>
+        ) : (
+          <div
+            style={{ position: 'relative', height: virtualizer.getTotalSize() + listBottomSpace }}
+            onKeyDown={keyDown}
+          >
+            {virtualizer.getVirtualItems().map(({ index, start }) => {
+              const item = items[index];
+              return (
+                item && (
+                  <ListRow
+                    key={item.id}
+                    item={item}
+                    index={index}
+                    tabbable={index === active}
+                    onFocused={setActive}
+                    variant={variant}
+                    marks={!noSelectedState}
+                    divided={index < items.length - 1}
+                    style={{ transform: `translateY(${start}px)`, insetInline: rowInset }}
+                  />
+                )
+              );
+            })}
+          </div>
+        )}
+      </div>
+    </div>
+  );
+}
+
+interface ListRowProps {
+  item: MasterListItem;
+  index: number;
+  tabbable: boolean;
+  onFocused: (index: number) => void;
+  variant: 'amount' | 'pill';
+  marks: boolean;
+  divided: boolean;
+  style: { transform: string; insetInline: number };
+}
+
+function ListRow({ item, index, tabbable, onFocused, variant, marks, divided, style }: ListRowProps) {
+  const styles = useStyles();
+  const { name, right, rightColor, nameColor, barColor, selected = false, onClick } = item;
+  const marked = marks && selected;
+  return (
+    <button
+      type="button"
+      className={mergeClasses(
+        styles.row,
+        divided && styles.divided,
+        marks ? styles.marking : styles.pressing,
+        marked && styles.selected,
+      )}
+      style={{ ...style, width: `calc(100% - ${2 * style.insetInline}px)` }}
+      aria-current={marked || undefined}
+      data-index={index}
+      tabIndex={tabbable ? 0 : -1}
+      onFocus={() => onFocused(index)}
+      onClick={onClick}
+    >
+      {marks && (
+        <span className={mergeClasses(styles.bar, selected && styles.barShown)} style={{ backgroundColor: barColor }} />
+      )}
+      <span className={styles.name} style={{ color: nameColor }}>
+        {name}
+      </span>
+      {right !== null && right !== undefined && (
+        <span
+          className={variant === 'pill' ? styles.pill : styles.amount}
+          style={variant === 'pill' ? undefined : { color: rightColor }}
+        >
+          {right}
+        </span>
+      )}
+    </button>
+  );
+}

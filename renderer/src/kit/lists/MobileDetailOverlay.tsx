@@ -1,0 +1,110 @@
+import type { ReactNode } from 'react';
+import {
+  Button,
+  Menu,
+  MenuItem,
+  MenuList,
+  MenuPopover,
+  MenuTrigger,
+  makeStyles,
+  mergeClasses,
+  tokens,
+  useModalAttributes,
+} from '@fluentui/react-components';
+import { MoreVerticalRegular } from '@fluentui/react-icons';
+import { ReturnFocus, useOpener } from '../dialogs/dialogFocus';
+import type { PageMenuItem } from '../page/pageMenu';
+import { BackChevron } from './BackChevron';
+import { ImageThumbnail } from './ImageThumbnail';
+
+interface MobileDetailOverlayProps {
+  title: string;
+  subtitle?: string;
+  image?: string | null;
+  onBack: () => void;
+  menu?: readonly PageMenuItem[];
+  /** The content runs to the edges, as a grid does. */
+  flushBody?: boolean;
+  children?: ReactNode;
+}
+
+const useStyles = makeStyles({
+  overlay: {
+    position: 'fixed',
+    inset: 0,
+    zIndex: 1000,
+    display: 'flex',
+    flexDirection: 'column',
+    paddingTop: 'env(safe-area-inset-top)',
+    backgroundColor: tokens.colorNeutralBackground1,
+  },
+  header: {
+    display: 'flex',
+    alignItems: 'center',
+    gap: '6px',
+    padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalS}`,
+    borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+  },
+  names: { flex: '1 1 0', minWidth: 0 },
+  line: { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
+  title: { fontSize: tokens.fontSizeBase400, lineHeight: tokens.lineHeightBase400, fontWeight: tokens.fontWeightBold },
+  subtitle: {
+    fontSize: tokens.fontSizeBase200,
+    lineHeight: tokens.lineHeightBase200,
+    color: tokens.colorNeutralForeground3,
+  },
+  body: {
+    flex: '1 1 0',
+    minHeight: 0,
+    overflowY: 'auto',
+    padding: '12px',
+    paddingBottom: 'calc(12px + env(safe-area-inset-bottom))',
+  },
+  flush: { padding: 0, paddingBottom: 'env(safe-area-inset-bottom)' },
+});
+
+/** A phone's detail page over the whole window. It stays until its caller takes it away, as a rule from `onBack`. */
+export function MobileDetailOverlay({
+  title,
+  subtitle,
+  image,
+  onBack,
+  menu = [],
+  flushBody = false,
+  children,
+}: MobileDetailOverlayProps) {
+  const styles = useStyles();
+  const opener = useOpener(true);
+  // The keyboard stays out of the page that it covers.
+  const { modalAttributes } = useModalAttributes({ trapFocus: true, legacyTrapFocus: true });
+  return (
+    <section {...modalAttributes} className={styles.overlay} aria-label={title}>
+      <header className={styles.header}>
+        <Button autoFocus appearance="subtle" icon={<BackChevron />} aria-label="Back" onClick={onBack} />
+        {image && <ImageThumbnail src={image} name={title} />}
+        <div className={styles.names}>
+          <div className={mergeClasses(styles.line, styles.title)}>{title}</div>
+          {subtitle && <div className={mergeClasses(styles.line, styles.subtitle)}>{subtitle}</div>}
+        </div>
+        {menu.length > 0 && (
+          <Menu positioning="below-end">
+            <MenuTrigger disableButtonEnhancement>
+              <Button appearance="subtle" icon={<MoreVerticalRegular />} aria-label="Actions" />
+            </MenuTrigger>
+            <MenuPopover>
+              <MenuList>
+                {menu.map(({ key, label, icon, color, onClick }) => (
+                  <MenuItem key={key} icon={icon} style={{ color }} onClick={onClick}>
+                    {label}
+                  </MenuItem>
+                ))}
+              </MenuList>
+            </MenuPopover>
+          </Menu>
+        )}
+      </header>
+      <div className={mergeClasses(styles.body, flushBody && styles.flush)}>{children}</div>
+      <ReturnFocus to={opener} />
+    </section>
+  );
+}

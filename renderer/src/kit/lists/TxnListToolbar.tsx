@@ -1,0 +1,131 @@
+import { useRef, useState, type ComponentType } from 'react';
+import { Button, Input, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
+import { DismissRegular, PrintRegular, SearchRegular } from '@fluentui/react-icons';
+import type { GridColumn, GridRow } from '../grid/gridModel';
+
+/** A list as it is printed, exported or drawn as a chart. */
+export interface GridContent {
+  title: string;
+  columns: readonly GridColumn[];
+  rows: readonly GridRow[];
+}
+
+interface TxnListToolbarProps {
+  title?: string;
+  search?: string;
+  onSearchChange?: (text: string) => void;
+  searchPlaceholder?: string;
+  onPrint?: () => void;
+  onExport?: () => void;
+  /** What the chart button draws; without it there is no such button. */
+  visualize?: GridContent;
+}
+
+let VisualizeButton: ComponentType<GridContent> | undefined;
+
+/** Hands the kit the chart button of the reports, which themselves are built on the kit. Called once, at start. */
+export function provideVisualizeButton(button: ComponentType<GridContent>): void {
+  VisualizeButton = button;
+}
+
+const useStyles = makeStyles({
+  bar: {
+    display: 'flex',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: tokens.spacingHorizontalM,
+    minHeight: '32px',
+    flexShrink: 0,
+  },
+  title: {
+    minWidth: 0,
+    overflow: 'hidden',
+    textOverflow: 'ellipsis',
+    whiteSpace: 'nowrap',
+    fontWeight: tokens.fontWeightBold,
+  },
+  search: { flex: '1 1 0', minWidth: 0 },
+  tools: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalXS, flexShrink: 0 },
+  sheet: {
+    minWidth: '30px',
+    width: '30px',
+    height: '24px',
+    padding: 0,
+    border: 'none',
+    fontSize: '10px',
+    fontWeight: tokens.fontWeightBold,
+    color: '#fff',
+    backgroundColor: '#107c41',
+    ':hover': { color: '#fff', backgroundColor: '#0e6b38' },
+    ':hover:active': { color: '#fff', backgroundColor: '#0b5a2f' },
+  },
+});
+
+/** The bar above a list: its title or a search box, and the buttons to draw, print and export the list. */
+export function TxnListToolbar({
+  title = 'Transactions',
+  search = '',
+  onSearchChange,
+  searchPlaceholder = 'Search transactions…',
+  onPrint,
+  onExport,
+  visualize,
+}: TxnListToolbarProps) {
+  const styles = useStyles();
+  const [searching, setSearching] = useState(false);
+  const searchButton = useRef<HTMLButtonElement>(null);
+  const closeSearch = (): void => {
+    setSearching(false);
+    onSearchChange?.('');
+    requestAnimationFrame(() => searchButton.current?.focus());
+  };
+  return (
+    <div className={styles.bar} data-tour="txn-toolbar">
+      {searching ? (
+        <Input
+          autoFocus
+          size="small"
+          className={styles.search}
+          value={search}
+          placeholder={searchPlaceholder}
+          aria-label={searchPlaceholder}
+          contentBefore={<SearchRegular />}
+          contentAfter={
+            <Button
+              appearance="transparent"
+              size="small"
+              icon={<DismissRegular />}
+              aria-label="Close search"
+              onClick={closeSearch}
+            />
+          }
+          onChange={(_, { value }) => onSearchChange?.(value)}
+          onKeyDown={(event) => event.key === 'Escape' && closeSearch()}
+        />
+      ) : (
+        <span className={styles.title}>{title}</span>
+      )}
+      <div className={styles.tools}>
+        {!searching && (
+          <Button
+            ref={searchButton}
+            appearance="subtle"
+            size="small"
+            icon={<SearchRegular />}
+            aria-label="Search"
+            onClick={() => setSearching(true)}
+          />
+        )}
+        {visualize && VisualizeButton && <VisualizeButton {...visualize} />}
+        {onPrint && (
+          <Button appearance="subtle" size="small" icon={<PrintRegular />} aria-label="Print" onClick={onPrint} />
+        )}
+        <Tooltip content="Export to Excel" relationship="label">
+          <Button size="small" className={styles.sheet} onClick={onExport}>
+            XLS
+          </Button>
+        </Tooltip>
+      </div>
+    </div>
+  );
+}

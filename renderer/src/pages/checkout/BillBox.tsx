@@ -1,0 +1,171 @@
+import type { ReactNode, Ref } from 'react';
+import { Switch, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { formatRs } from '#data/books';
+import { useSettings } from '#data/settings/settingsStore';
+import { TaxPicker } from '#forms/bill/TaxPicker';
+import { useEnterToAdvance, DecimalBox } from '#kit';
+import { isSrbTaxActive } from './core';
+import { useCheckout, useSale } from './useSale';
+
+interface BillBoxProps {
+  discountRef: Ref<HTMLInputElement>;
+  receivedRef: Ref<HTMLInputElement>;
+  onAddTax: () => void;
+  /** Enter in the last box. */
+  onDone: () => void;
+}
+
+const useStyles = makeStyles({
+  box: {
+    boxSizing: 'border-box',
+    width: 'min(420px, 100%)',
+    padding: '8px 16px',
+    borderRadius: tokens.borderRadiusLarge,
+    border: `1px solid ${tokens.colorNeutralStroke2}`,
+    backgroundColor: tokens.colorNeutralBackground1,
+  },
+  line: { display: 'flex', alignItems: 'center', gap: '12px', minHeight: '44px' },
+  label: { flexGrow: 1 },
+  amount: { flexShrink: 0, textAlign: 'end', fontVariantNumeric: 'tabular-nums', whiteSpace: 'nowrap' },
+  semibold: { fontWeight: tokens.fontWeightSemibold },
+  bold: { fontWeight: tokens.fontWeightBold },
+  green: { color: tokens.colorPaletteGreenForeground1, fontWeight: tokens.fontWeightSemibold },
+  red: { color: tokens.colorPaletteRedForeground1 },
+  small: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
+  total: {
+    marginBlock: '4px',
+    minHeight: '52px',
+    borderTop: `1px solid ${tokens.colorNeutralStroke2}`,
+    borderBottom: `1px solid ${tokens.colorNeutralStroke2}`,
+    fontWeight: tokens.fontWeightBold,
+    fontSize: tokens.fontSizeBase500,
+  },
+  brand: { color: tokens.colorBrandForeground1, fontSize: tokens.fontSizeBase600 },
+  switch: {
+    display: 'flex',
+    justifyContent: 'space-between',
+    minHeight: '44px',
+    alignItems: 'center',
+    marginInline: '-8px',
+  },
+  discount: { width: '80px' },
+  tax: { width: '150px', minWidth: '120px' },
+  received: { width: '130px' },
+  payment: { scrollMarginBottom: '12px' },
+});
+
+/** What the sale comes to, and what was taken for it. */
+export function BillBox({ discountRef, receivedRef, onAddTax, onDone }: BillBoxProps) {
+  const styles = useStyles();
+  const checkout = useCheckout();
+  const draft = useSale((state) => state.draft);
+  const figures = useSale((state) => state.figures);
+  const advance = useEnterToAdvance(onDone);
+  const { itemWiseDiscount, itemWiseTax } = figures.rules;
+
+  return (
+    <div className={styles.box} data-tour="pos-totals" onKeyDown={advance}>
+      <Line label="Subtotal" amount={formatRs(figures.subtotal)} look={styles.semibold} />
+      {figures.wholesaleSavings > 0 && (
+        <Line
+          label={<span className={styles.green}>Wholesale Price Applied</span>}
+          amount={`-${formatRs(figures.wholesaleSavings)}`}
+          look={styles.green}
+        />
+      )}
+      {itemWiseDiscount ? (
+        <Line
+          label="Discount (Item Wise)"
+          amount={`-${formatRs(figures.discountRs)}`}
+          look={mergeClasses(styles.red, styles.semibold)}
+        />
+      ) : (
+        <Line label="Discount %" amount={`-${formatRs(figures.discountRs)}`} look={styles.red}>
+          <DecimalBox
+            aria-label="Discount %"
+            className={styles.discount}
+            inputRef={discountRef}
+            value={draft.discountPct}
+            onType={(discountPct) => checkout.update({ discountPct })}
+          />
+        </Line>
+      )}
+      {itemWiseTax ? (
+        <Line label="Tax (Item Wise)" amount={formatRs(figures.taxRs)} look={styles.semibold} />
+      ) : (
+        <Line label="Tax" amount={formatRs(figures.taxRs)}>
+          <BillTax onAddTax={onAddTax} />
+        </Line>
+      )}
+      <Switch
+        label="Round Off"
+        labelPosition="before"
+        className={styles.switch}
+        checked={draft.roundOff}
+        onChange={(_, { checked }) => checkout.update({ roundOff: checked })}
+      />
+      <div className={mergeClasses(styles.line, styles.total)}>
+        <span className={styles.label}>Total</span>
+        <bdi className={mergeClasses(styles.amount, styles.brand)}>{formatRs(figures.grandTotal)}</bdi>
+      </div>
+      {/* The change to give comes into view with the box for the money. */}
+      <div
+        className={styles.payment}
+        onFocus={({ currentTarget }) => currentTarget.scrollIntoView({ block: 'nearest' })}
+      >
+        <div className={styles.line}>
+          <span className={styles.label}>Received</span>
+          <DecimalBox
+            aria-label="Received"
+            className={styles.received}
+            inputRef={receivedRef}
+            disabled={draft.paymentMethod === 'credit'}
+            value={draft.received}
+            onType={checkout.typeReceived}
+          />
+        </div>
+        <Line label={<b>Balance</b>} amount={formatRs(figures.balance)} look={mergeClasses(styles.red, styles.bold)} />
+      </div>
+    </div>
+  );
+}
+
+interface LineProps {
+  label: ReactNode;
+  amount: string;
+  /** Classes of the amount. */
+  look?: string;
+  /** What changes the amount. */
+  children?: ReactNode;
+}
+
+function Line({ label, amount, look, children }: LineProps) {
+  const styles = useStyles();
+  return (
+    <div className={styles.line}>
+      <span className={styles.label}>{label}</span>
+      {children}
+      <bdi className={mergeClasses(styles.amount, look)}>{amount}</bdi>
+    </div>
+  );
+}
+
+/** Chooses the tax of the whole bill, or shows the one that the tax authority sets. */
+function BillTax({ onAddTax }: Pick<BillBoxProps, 'onAddTax'>) {
+  const styles = useStyles();
+  const checkout = useCheckout();
+  const { taxId, paymentMethod } = useSale(({ draft }) => draft);
+  const taxRate = useSale(({ figures }) => figures.taxRate);
+  if (isSrbTaxActive(useSettings())) {
+    return (
+      <span className={styles.small}>
+        SRB — {paymentMethod === 'bank' ? 'Card' : 'Cash'} ({taxRate}%)
+      </span>
+    );
+  }
+  return (
+    <span className={styles.tax}>
+      <TaxPicker taxId={taxId} onChoose={(chosen) => checkout.update({ taxId: chosen })} onAdd={onAddTax} />
+    </span>
+  );
+}

@@ -1,0 +1,128 @@
+import { useMemo, type Ref } from 'react';
+import { Button, Dropdown, Field, Input, Option, Tooltip, makeStyles } from '@fluentui/react-components';
+import { SettingsRegular } from '@fluentui/react-icons';
+import { BANK_ACCOUNTS, PARTIES, useErpVersion, type PartyRow as Party } from '#data/books';
+import { AddOption, PickBox, type PickOption } from '#kit';
+import { sanitizePosPhoneInput } from '#shared/phoneNumbers/phoneNumbers';
+import { ADD_BANK, ADD_PARTY, type SalePaymentMethod } from './core';
+import { useCheckout, useSale } from './useSale';
+
+interface PartyRowProps {
+  partyRef: Ref<HTMLInputElement>;
+  /** Missing for who may not add parties. */
+  onAddParty?: () => void;
+  onAddBank?: () => void;
+  onOpenSettings: () => void;
+}
+
+const METHODS: readonly [SalePaymentMethod, string][] = [
+  ['credit', 'Credit'],
+  ['cash', 'Cash'],
+  ['bank', 'Bank'],
+];
+
+const useStyles = makeStyles({
+  row: { display: 'flex', alignItems: 'end', justifyContent: 'space-between', gap: '12px' },
+  fields: { display: 'flex', flexWrap: 'wrap', alignItems: 'end', gap: '8px 12px', flexGrow: 1, minWidth: 0 },
+  party: { flex: '1 1 280px', maxWidth: '360px', minWidth: 'min(280px, 100%)' },
+  phone: { flex: '1 1 150px', maxWidth: '200px' },
+  method: { minWidth: '132px', whiteSpace: 'nowrap' },
+  bank: { flex: '0 1 200px', minWidth: '180px' },
+  control: { width: '100%', minWidth: 0 },
+  settings: { flexShrink: 0, minWidth: '40px', height: '40px' },
+});
+
+/** Who buys, and how they pay. */
+export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings }: PartyRowProps) {
+  const styles = useStyles();
+  const checkout = useCheckout();
+  const draft = useSale((state) => state.draft);
+  const version = useErpVersion();
+  const mayAddParty = onAddParty !== undefined;
+  const parties = useMemo(() => {
+    let options: (PickOption & { party?: Party })[] | undefined;
+    const add = mayAddParty ? [{ key: ADD_PARTY, text: '+ Add New Party', isAction: true }] : [];
+    return () =>
+      (options ??= [
+        ...add,
+        ...PARTIES.map((party) => ({ key: party.id, text: party.name, findBy: party.phone, party })),
+      ]);
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- the list changes with the books
+  }, [version, mayAddParty]);
+
+  return (
+    <div className={styles.row}>
+      <div className={styles.fields} data-tour="pos-party">
+        <Field label="Party (by name)" required className={styles.party}>
+          <PickBox
+            inputRef={partyRef}
+            placeholder="Search party by name / phone"
+            value={draft.party}
+            options={parties}
+            onType={checkout.typeParty}
+            onPick={({ party }) => (party ? checkout.pickParty(party) : onAddParty?.())}
+            onLeave={checkout.leaveParty}
+          />
+        </Field>
+        <Field label="Phone No" required className={styles.phone}>
+          <Input
+            size="large"
+            type="tel"
+            autoComplete="off"
+            placeholder="Phone No."
+            className={styles.control}
+            value={draft.phone}
+            onChange={(_, { value }) => checkout.update({ phone: sanitizePosPhoneInput(value) })}
+          />
+        </Field>
+        <Field label="Payment Method" required className={styles.method}>
+          <Dropdown
+            size="large"
+            className={styles.control}
+            value={METHODS.find(([method]) => method === draft.paymentMethod)?.[1] ?? 'Credit'}
+            selectedOptions={[draft.paymentMethod]}
+            onOptionSelect={(_, { optionValue }) => {
+              const chosen = METHODS.find(([method]) => method === optionValue);
+              if (chosen) checkout.choosePaymentMethod(chosen[0]);
+            }}
+          >
+            {METHODS.map(([method, label]) => (
+              <Option key={method} value={method}>
+                {label}
+              </Option>
+            ))}
+          </Dropdown>
+        </Field>
+        {draft.paymentMethod === 'bank' && (
+          <Field label="Bank Selection" required className={styles.bank}>
+            <Dropdown
+              size="large"
+              className={styles.control}
+              placeholder="Bank Selection"
+              value={BANK_ACCOUNTS.find(({ id }) => id === draft.bankAccountId)?.name ?? ''}
+              selectedOptions={[String(draft.bankAccountId ?? '')]}
+              onOptionSelect={(_, { optionValue }) =>
+                optionValue === ADD_BANK ? onAddBank?.() : checkout.chooseBankAccount(Number(optionValue))
+              }
+            >
+              {onAddBank && <AddOption value={ADD_BANK}>+ Add Bank Account</AddOption>}
+              {BANK_ACCOUNTS.map(({ id, name }) => (
+                <Option key={id} value={String(id)}>
+                  {name}
+                </Option>
+              ))}
+            </Dropdown>
+          </Field>
+        )}
+      </div>
+      <Tooltip content="Invoice settings" relationship="label">
+        <Button
+          className={styles.settings}
+          icon={<SettingsRegular />}
+          data-tour="pos-settings"
+          onClick={onOpenSettings}
+        />
+      </Tooltip>
+    </div>
+  );
+}

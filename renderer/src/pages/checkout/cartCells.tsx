@@ -1,0 +1,277 @@
+import { Button, Dropdown, Input, Option, Tooltip, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { BarcodeScannerRegular, DeleteRegular } from '@fluentui/react-icons';
+import { formatNum, formatRs } from '#data/books';
+import type { ItemOption } from '#forms/bill/itemOptions';
+import { TaxPicker } from '#forms/bill/TaxPicker';
+import { DecimalBox, PickBox } from '#kit';
+import { StoredImage } from '#services/files/StoredImage';
+import { BOX_UNIT_ID, getItemUnits, hasSerials, isBoxRow, type CartRow, type Checkout, type RowFigures } from './core';
+
+/** What each cell of a row gets. */
+export interface CellProps {
+  place: number;
+  figures: RowFigures<CartRow>;
+  itemOptions: () => readonly ItemOption[];
+  checkout: Checkout;
+  /** Enter in a row's number: back to scanning. */
+  onRowDone: () => void;
+  onAddTax: (rowKey: string) => void;
+}
+
+const useStyles = makeStyles({
+  place: {
+    color: tokens.colorNeutralForeground3,
+    fontSize: tokens.fontSizeBase200,
+    fontVariantNumeric: 'tabular-nums',
+  },
+  picture: {
+    boxSizing: 'border-box',
+    display: 'block',
+    width: '32px',
+    height: '32px',
+    marginInline: 'auto',
+    borderRadius: tokens.borderRadiusMedium,
+  },
+  image: { objectFit: 'cover', border: `1px solid ${tokens.colorNeutralStroke2}` },
+  noImage: { border: `1px dashed ${tokens.colorNeutralStroke1}`, backgroundColor: tokens.colorNeutralBackground3 },
+  small: {
+    display: 'block',
+    overflow: 'hidden',
+    textOverflow: 'ellipsis',
+    whiteSpace: 'nowrap',
+    fontSize: '10.5px',
+    lineHeight: '14px',
+  },
+  model: { color: tokens.colorNeutralForeground3, paddingInlineStart: '12px' },
+  amount: {
+    overflow: 'hidden',
+    textOverflow: 'ellipsis',
+    fontWeight: tokens.fontWeightSemibold,
+    fontSize: tokens.fontSizeBase400,
+    fontVariantNumeric: 'tabular-nums',
+    whiteSpace: 'nowrap',
+  },
+  wholesale: { color: tokens.colorPaletteGreenForeground1 },
+  control: { width: '100%', minWidth: 0 },
+  // What can't be changed here steps back behind what can.
+  shown: { border: '1px solid transparent', backgroundColor: 'transparent' },
+  shownText: { paddingInline: 0, color: tokens.colorNeutralForeground2, cursor: 'default' },
+  choice: { columnGap: 0, paddingInlineStart: '8px', paddingInlineEnd: '4px' },
+  choiceText: { fontSize: tokens.fontSizeBase300, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
+});
+
+export function PlaceCell({ place }: CellProps) {
+  return <span className={useStyles().place}>{place + 1}</span>;
+}
+
+export function ImageCell({ figures: { row } }: CellProps) {
+  const styles = useStyles();
+  return row.image ? (
+    <StoredImage src={row.image} alt={row.item || 'Item'} className={mergeClasses(styles.picture, styles.image)} />
+  ) : (
+    <span className={mergeClasses(styles.picture, styles.noImage)} />
+  );
+}
+
+export function ItemCell({ figures: { row }, itemOptions, checkout }: CellProps) {
+  const styles = useStyles();
+  return (
+    <>
+      <PickBox
+        aria-label="Item"
+        placeholder="Enter item name"
+        value={row.item}
+        options={itemOptions}
+        onType={(item) => checkout.setRow(row.key, { item })}
+        onPick={({ item }) =>
+          item ? checkout.setRowToItem(row.key, item) : checkout.openNewItem({ pendingItemRowKey: row.key })
+        }
+      />
+      {row.model && <span className={mergeClasses(styles.small, styles.model)}>Model: {row.model}</span>}
+    </>
+  );
+}
+
+export function BatchCell({ figures: { row, item }, checkout }: CellProps) {
+  const batches = item?.batches ?? [];
+  if (batches.length < 2) return <Shown label="Batch" text={row.batch} />;
+  return (
+    <Choice
+      label="Batch"
+      value={row.batch}
+      text={row.batch}
+      options={batches.map(({ batchNo }) => ({ value: batchNo, text: batchNo }))}
+      onChoose={(batch) => checkout.setRow(row.key, { batch })}
+    />
+  );
+}
+
+export function SerialCell({ figures: { row, item }, checkout }: CellProps) {
+  const maySelect = hasSerials(item);
+  const pick = (
+    <Tooltip content="Pick serial number" relationship="label">
+      <Button
+        size="small"
+        appearance="transparent"
+        icon={<BarcodeScannerRegular />}
+        onClick={() => checkout.openSerialPicker(row.key)}
+      />
+    </Tooltip>
+  );
+  return (
+    <Shown
+      label="Serial No"
+      text={row.serial || (maySelect ? 'Not picked' : '')}
+      button={maySelect ? pick : undefined}
+    />
+  );
+}
+
+export function QtyCell({ figures: { row }, checkout, onRowDone }: CellProps) {
+  return (
+    <span data-qty>
+      <DecimalBox
+        aria-label="Qty"
+        value={row.qty}
+        onType={(qty) => checkout.setRow(row.key, { qty })}
+        onEnter={onRowDone}
+      />
+    </span>
+  );
+}
+
+export function UnitCell({ figures: { row }, checkout }: CellProps) {
+  const units = getItemUnits(row.itemId);
+  if (units.length < 2) return <Shown label="Unit" text={row.unit} whenEmpty="" />;
+  const chosenId = isBoxRow(row) ? BOX_UNIT_ID : row.unitId;
+  const current = units.find((unit) => (chosenId === null ? unit.isBase : unit.id === chosenId));
+  return (
+    <Choice
+      label="Unit"
+      value={String(current?.id ?? '')}
+      text={current?.label ?? ''}
+      options={units.map(({ id, label }) => ({ value: String(id), text: label }))}
+      onChoose={(id) => {
+        const unit = units.find((one) => String(one.id) === id);
+        if (unit) checkout.setRowUnit(row.key, unit);
+      }}
+    />
+  );
+}
+
+export function PriceCell({ figures: { row }, checkout, onRowDone }: CellProps) {
+  return (
+    <DecimalBox
+      aria-label="Price/Unit"
+      value={row.price}
+      onType={(price) => checkout.setRow(row.key, { price })}
+      onEnter={onRowDone}
+    />
+  );
+}
+
+export function DiscountCell({ figures: { row }, checkout, onRowDone }: CellProps) {
+  return (
+    <DecimalBox
+      aria-label="Disc %"
+      value={row.discountPct}
+      onType={(discountPct) => checkout.setRow(row.key, { discountPct })}
+      onEnter={onRowDone}
+    />
+  );
+}
+
+export function TaxCell({ figures: { row }, checkout, onAddTax }: CellProps) {
+  return (
+    <TaxPicker
+      taxId={row.taxId}
+      onChoose={(taxId) => checkout.setRow(row.key, { taxId })}
+      onAdd={() => onAddTax(row.key)}
+    />
+  );
+}
+
+export function AmountCell({ figures: { row, amount, isWholesale, unitPrice, wholesaleSavings } }: CellProps) {
+  const styles = useStyles();
+  const perBox = isBoxRow(row) ? '/box' : '';
+  return (
+    <>
+      <div className={styles.amount}>
+        <bdi>{formatRs(amount)}</bdi>
+      </div>
+      {isWholesale && (
+        <Tooltip
+          content={`Wholesale Price applied — Rs ${formatNum(unitPrice)}${perBox} · saved ${formatRs(wholesaleSavings)}`}
+          relationship="description"
+        >
+          <span className={mergeClasses(styles.small, styles.wholesale)}>Wholesale price applied</span>
+        </Tooltip>
+      )}
+    </>
+  );
+}
+
+export function DeleteCell({ figures: { row }, checkout }: CellProps) {
+  return (
+    <Button
+      appearance="subtle"
+      icon={<DeleteRegular />}
+      aria-label="Remove row"
+      onClick={() => checkout.requestRemoveRow(row)}
+    />
+  );
+}
+
+/** A box that only shows. */
+export function Shown({
+  label,
+  text,
+  whenEmpty = '—',
+  button,
+}: {
+  label: string;
+  text: string;
+  whenEmpty?: string;
+  button?: React.JSX.Element;
+}) {
+  const styles = useStyles();
+  return (
+    <Input
+      disabled
+      aria-label={label}
+      className={mergeClasses(styles.control, styles.shown)}
+      input={{ className: styles.shownText }}
+      value={text || whenEmpty}
+      contentAfter={button}
+    />
+  );
+}
+
+interface ChoiceProps {
+  label: string;
+  value: string;
+  text: string;
+  options: readonly { value: string; text: string }[];
+  onChoose: (value: string) => void;
+}
+
+function Choice({ label, value, text, options, onChoose }: ChoiceProps) {
+  const styles = useStyles();
+  return (
+    <Dropdown
+      aria-label={label}
+      size="large"
+      className={styles.control}
+      button={{ className: styles.choice, children: <span className={styles.choiceText}>{text}</span> }}
+      value={text}
+      selectedOptions={[value]}
+      onOptionSelect={(_, { optionValue = '' }) => onChoose(optionValue)}
+    >
+      {options.map((option) => (
+        <Option key={option.value} value={option.value}>
+          {option.text}
+        </Option>
+      ))}
+    </Dropdown>
+  );
+}

@@ -1,0 +1,347 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { applyHydration, getPartyById } from '#data/books';
+import { resetSettings, setSettings } from '#data/settings/settingsStore';
+import { CUSTOMER, EGGS, SOAP, SUPPLIER, TEA } from '#shared/erp/write/testShop';
+import { LOW_STOCK_THRESHOLD } from './prompts';
+import { findExactItemMatch, getItemUnits, matchedItems } from './index';
+import { openTill } from './testTill';
+
+vi.mock('#kit/toasts/notify', () => ({ notify: () => {} }));
+beforeEach(() => resetSettings().catch(() => undefined));
+
+const SOAP_IN_BOXES = `UPDATE products SET pack_quantity = 12, box_barcode = 'BOXSOAP' WHERE id = ${SOAP};`;
+const WHOLESALE = `UPDATE products SET is_wholesale_enabled = 1, min_wholesale_qty = 24, wholesale_price = 9 WHERE id = ${SOAP};`;
+
+/** Closes a dialog the way that dialogs do it: with an answer, and once more for good measure. */
+async function close(answer: () => void, dismiss = answer): Promise<void> {
+  answer();
+  dismiss();
+  await new Promise((next) => setTimeout(next));
+}
+
+const pick = (id: number) => {
+  const party = getPartyById(id);
+  if (!party) throw new Error(`No party ${id}`);
+  return party;
+};
+
+describe('scanning', () => {
+  it('counts the same code up, and keeps boxes and pieces apart', async () => {
+    const till = await openTill(({ db }) => db.exec(SOAP_IN_BOXES));
+    for (const code of ['soap', 'soap', 'BOXSOAP', 'boxsoap ', 'soap']) till.checkout.applyBarcode(code);
+    expect(till.titles()).toEqual([
+      'Item added: Soap',
+      'Quantity increased: Soap',
+      'Box added: Soap · 12 Piece/box',
+      'Box qty increased: Soap',
+      'Quantity increased: Soap',
+    ]);
+    expect(till.rows()).toEqual(['3 Piece Soap 10', '2 Box Soap 120']);
+    expect(till.checkout.getState().draft.rows).toHaveLength(3);
+  });
+
+  it('offers to add an item for an unknown code, holds what is scanned meanwhile, and then goes on', async () => {
+    const till = await openTill();
+    till.checkout.setSearch('4711 ');
+    till.checkout.enterSearch();
+    for (const code of ['tea', 'nothing', 'eggs']) till.checkout.applyBarcode(code);
+    expect([till.titles(), till.checkout.getState()]).toMatchObject([
+      ['No matching item: Add a new item for "4711"'],
+      { newItemFor: { pendingBarcodeValue: '4711' }, search: '' },
+    ]);
+    await close(() => till.checkout.closeNewItem(till.item(SOAP)), till.checkout.closeNewItem);
+    expect([till.rows(), till.checkout.getState().newItemFor]).toEqual([
+      ['1 Piece Soap 10', '1 Box Tea 20'],
+      { pendingBarcodeValue: 'nothing' },
+    ]);
+    await close(till.checkout.closeNewItem);
+    expect(till.rows()).toHaveLength(3);
+  });
+
+  it('empties the search box at Enter, also when its text has to wait', async () => {
+    const till = await openTill();
+    till.checkout.applyBarcode('soap');
+    till.onWrite(async () => {
+      for (const text of ['te', 'egg']) {
+        till.checkout.setSearch(till.checkout.getState().search + text);
+        till.checkout.enterSearch();
+      }
+    });
+    await till.checkout.completeSale();
+    expect(till.rows()).toEqual(['1 Box Tea 20', '1 Piece Eggs 5']);
+  });
+
+  it('opens no form for who may not add items', async () => {
+    const till = await openTill(undefined, { can: (module) => module !== 'items' });
+    till.checkout.applyBarcode('4711');
+    till.checkout.openNewItem({ pendingBarcodeValue: '' });
+    expect([till.titles().length, till.checkout.getState().newItemFor]).toEqual([1, null]);
+  });
+
+  it('adds what Enter finds: the exact match, also without stock, else the first match', async () => {
+    const till = await openTill(({ db }) =>
+      db.exec(`UPDATE warehouses_products SET quantity = 0 WHERE product_id = ${EGGS}`),
+    );
+    const enter = (text: string) => {
+      till.checkout.setSearch(text);
+      till.checkout.enterSearch();
+    };
+    expect([matchedItems('').map(({ id }) => id), matchedItems('EGG')]).toEqual([[SOAP, TEA], []]);
+    for (const text of ['  ', 'eggs', 'oa']) enter(text);
+    expect(till.rows()).toEqual(['1 Piece Eggs 5', '1 Piece Soap 10']);
+    setSettings({ toggles: { txn_negative_stock: true } });
+    expect(matchedItems('EGG')).toHaveLength(1);
+  });
+
+  it('finds the oldest item that a text names, whichever of its texts that is', async () => {
+    await openTill(({ db }) =>
+      db.exec(
+        `UPDATE products SET name = '555' WHERE id = ${SOAP}; UPDATE products SET code = '555' WHERE id = ${TEA}`,
+      ),
+    );
+    expect([' 555', 'SOAP', String(TEA), ''].map((text) => findExactItemMatch(text)?.id)).toEqual([
+      SOAP,
+      SOAP,
+      TEA,
+      undefined,
+    ]);
+  });
+});
+
+describe('rows', () => {
+  it('take an item once, and keep their quantity', async () => {
+    const till = await openTill();
+    const key = (place: number) => till.checkout.getState().draft.rows[place]?.key ?? '';
+    till.checkout.setRow(key(0), { qty: '-3.0.5x' });
+    till.checkout.setRowToItem(key(0), till.item(SOAP));
+    till.checkout.setRow(key(1), { item: 's' });
+    till.checkout.setRowToItem(key(1), till.item(SOAP));
+    expect([till.rows(), till.titles()]).toEqual([['4.05 Piece Soap 10'], ['Quantity increased: Soap']]);
+    expect(till.checkout.getState().draft.rows).toHaveLength(3);
+    // Clearing the text doesn't free a row that still has its item.
+    till.checkout.setRow(key(0), { item: '' });
+    till.checkout.applyBarcode('tea');
+    expect(till.checkout.getState().draft.rows.map(({ itemId }) => itemId)).toEqual([SOAP, TEA, null]);
+  });
+
+  it('go only after a question where the shop wants one, and the last one stays', async () => {
+    const till = await openTill();
+    till.checkout.applyBarcode('soap');
+    till.checkout.applyBarcode('tea');
+    setSettings({ txnEntry: { confirmBeforeDeleteRow: true } });
+    const [soap] = till.checkout.getState().draft.rows;
+    if (soap) till.checkout.requestRemoveRow(soap);
+    till.checkout.closeRemoveQuestion(false);
+    expect(till.rows()).toHaveLength(2);
+    if (soap) till.checkout.requestRemoveRow(soap);
+    till.checkout.closeRemoveQuestion(true);
+    till.checkout.removeLastRow();
+    const [blank] = till.checkout.getState().draft.rows;
+    if (blank) till.checkout.requestRemoveRow(blank);
+    expect([till.rows(), till.checkout.getState().draft.rows.length]).toEqual([[], 1]);
+  });
+
+  it('cost what their unit costs', async () => {
+    const till = await openTill(({ db }) => db.exec(SOAP_IN_BOXES + WHOLESALE));
+    expect(getItemUnits(SOAP).map(({ label, factor }) => `${label} ${factor}`)).toEqual(['Piece (Base) 1', 'Box 12']);
+    expect(getItemUnits(TEA).map(({ label }) => label)).toEqual(['Box (Base)']);
+    till.checkout.applyBarcode('soap');
+    const amounts = (qty: string, unit?: number | null) => {
+      if (unit !== undefined) till.checkout.setRowUnit(till.keyOf(SOAP), { id: unit });
+      till.checkout.setRow(till.keyOf(SOAP), { qty });
+      const { subtotal, wholesaleSavings } = till.checkout.getState().figures;
+      return [subtotal, wholesaleSavings];
+    };
+    // The wholesale price is 9 a piece, from 24 pieces on.
+    expect([amounts('23'), amounts('24'), amounts('1', -1), amounts('2')]).toEqual([
+      [230, 0],
+      [216, 24],
+      [120, 0],
+      [216, 24],
+    ]);
+    till.checkout.setRow(till.keyOf(SOAP), { price: '115' });
+    expect([amounts('2'), amounts('2', till.item(SOAP).unitId)]).toEqual([
+      [230, 0],
+      [20, 0],
+    ]);
+  });
+
+  it('follow the prices of the party, except typed ones', async () => {
+    setSettings({ checks: { it_partyRate: true } });
+    const till = await openTill();
+    const sell = async (price: string) => {
+      till.checkout.applyBarcode('soap');
+      till.checkout.pickParty(pick(CUSTOMER));
+      till.checkout.setRow(till.keyOf(SOAP), { price });
+      await till.checkout.completeSale();
+    };
+    await sell('8');
+    for (const code of ['soap', 'tea']) till.checkout.applyBarcode(code);
+    till.checkout.setRow(till.keyOf(TEA), { price: '19' });
+    till.checkout.pickParty(pick(CUSTOMER));
+    expect(till.rows()).toEqual(['1 Piece Soap 8', '1 Box Tea 19']);
+    till.checkout.pickParty(pick(SUPPLIER));
+    expect(till.rows()).toEqual(['1 Piece Soap 10', '1 Box Tea 19']);
+  });
+});
+
+describe('the party', () => {
+  it('is picked, typed or nobody', async () => {
+    const till = await openTill(({ db }) => db.exec(`UPDATE companies SET phone = '+92300' WHERE id = ${CUSTOMER}`));
+    const now = () => {
+      const { party, partyId, phone } = till.checkout.getState().draft;
+      return [party, partyId, phone];
+    };
+    till.checkout.pickParty(pick(CUSTOMER));
+    expect(now()).toEqual(['Asif', CUSTOMER, '+92300']);
+    till.checkout.typeParty('Asi');
+    expect(now()).toEqual(['Asi', null, '']);
+    till.checkout.typeParty(' ASIF ');
+    till.checkout.leaveParty();
+    expect(now()).toEqual(['Asif', CUSTOMER, '+92300']);
+    // Another window deletes the party.
+    applyHydration({ parties: [] });
+    till.checkout.applyBarcode('soap');
+    await till.checkout.completeSale();
+    expect(till.titles().at(-1)).toBe('Complete the sale: Pick "Asif" from the party list, or use + Add New Party');
+  });
+});
+
+describe('saving', () => {
+  type Till = Awaited<ReturnType<typeof openTill>>;
+  it.each<[string, (till: Till) => void]>([
+    ['Add at least one item to this sale', () => {}],
+    [
+      'Pick "Zia" from the party list, or use + Add New Party',
+      ({ checkout }) => (checkout.typeParty(' Zia '), checkout.choosePaymentMethod('credit')),
+    ],
+    ['Select the party this credit sale is for', ({ checkout }) => checkout.choosePaymentMethod('credit')],
+    [
+      'Enter a phone number for this credit sale',
+      ({ checkout }) => (checkout.pickParty(pick(CUSTOMER)), checkout.choosePaymentMethod('credit')),
+    ],
+    ['Choose which bank account this money moves through', ({ checkout }) => checkout.choosePaymentMethod('bank')],
+    [
+      'Row 2: "shampoo" isn\'t a saved item — pick it from the list or use + Add New Item',
+      ({ checkout }) => (
+        checkout.applyBarcode('soap'),
+        checkout.setRow(checkout.getState().draft.rows[1]?.key ?? '', { item: 'shampoo', qty: '2', price: '50' })
+      ),
+    ],
+    [
+      'Tea: enter a quantity greater than zero',
+      ({ checkout, keyOf }) => (
+        checkout.applyBarcode('soap'),
+        checkout.applyBarcode('tea'),
+        checkout.setRow(keyOf(SOAP), { price: '' }),
+        checkout.setRow(keyOf(TEA), { qty: '0' })
+      ),
+    ],
+    [
+      'Soap: enter a valid price',
+      ({ checkout, keyOf }) => (checkout.applyBarcode('soap'), checkout.setRow(keyOf(SOAP), { price: ' ' })),
+    ],
+  ])('asks first: %s', async (sentence, enter) => {
+    const till = await openTill();
+    enter(till);
+    till.titles();
+    await till.checkout.completeSale();
+    expect([till.titles(), till.shop.number('SELECT count(*) FROM sales')]).toEqual([
+      [`Complete the sale: ${sentence}`],
+      0,
+    ]);
+  });
+
+  it.each([
+    [14, false, true],
+    [15, false, false],
+    [14, true, false],
+  ])(
+    'with %i in stock, and sales without stock allowed: %s, refuses 3 pieces and a box of 12: %s',
+    async (stock, allowed, refused) => {
+      setSettings({ toggles: { txn_negative_stock: allowed } });
+      const till = await openTill(({ db }) =>
+        db.exec(`${SOAP_IN_BOXES} UPDATE warehouses_products SET quantity = ${stock} WHERE product_id = ${SOAP}`),
+      );
+      for (const code of ['soap', 'soap', 'boxsoap', 'soap']) till.checkout.applyBarcode(code);
+      await till.checkout.completeSale();
+      expect(till.checkout.getState().outOfStockItemName).toBe(refused ? 'Soap' : null);
+      expect(till.shop.stock(SOAP)).toBe(refused ? stock : stock - 15);
+    },
+  );
+});
+
+describe('the received amount', () => {
+  it('follows the total until it is typed, and is nothing on credit', async () => {
+    const till = await openTill();
+    const figures = () => [till.checkout.getState().draft.received, till.checkout.getState().figures.balance];
+    till.checkout.applyBarcode('soap');
+    expect(figures()).toEqual(['10', 0]);
+    till.checkout.typeReceived('50');
+    till.checkout.applyBarcode('soap');
+    expect(figures()).toEqual(['50', -30]);
+    till.checkout.choosePaymentMethod('credit');
+    expect(figures()).toEqual(['', 20]);
+    till.checkout.choosePaymentMethod('cash');
+    expect(figures()).toEqual(['20', 0]);
+  });
+});
+
+describe('questions of the cart', () => {
+  it('warns once for each row of a product that is low, and not after it was sold', async () => {
+    const till = await openTill(({ db }) =>
+      db.exec(`UPDATE warehouses_products SET quantity = ${LOW_STOCK_THRESHOLD} + (product_id = ${TEA})`),
+    );
+    const low = () => till.checkout.lowStock()?.itemName;
+    till.checkout.applyBarcode('tea');
+    expect(low()).toBeUndefined();
+    till.checkout.applyBarcode('soap');
+    expect(till.checkout.lowStock()).toEqual({ itemName: 'Soap', remainingQty: 1, unitShort: 'Piece' });
+    await close(till.checkout.closeLowStock);
+    till.checkout.applyBarcode('soap');
+    expect(low()).toBeUndefined();
+    till.checkout.removeLastRow();
+    till.checkout.applyBarcode('soap');
+    expect(low()).toBe('Soap');
+    await close(till.checkout.closeLowStock);
+    vi.stubGlobal('window', new EventTarget());
+    const end = till.checkout.start();
+    const seen: unknown[] = [];
+    till.checkout.subscribe(() => seen.push(till.checkout.getState().lowStockRowKey));
+    await till.checkout.completeSale();
+    expect([till.shop.stock(TEA), seen.filter(Boolean), till.openSales]).toEqual([2, [], [true, false]]);
+    till.checkout.applyBarcode('tea');
+    end();
+    expect(till.openSales).toEqual([true, false, true, false]);
+    vi.unstubAllGlobals();
+  });
+
+  it('asks for the serial number of each row in turn, and offers none twice', async () => {
+    setSettings({ checks: { ai_serialTracking: true } });
+    const till = await openTill(({ db }) =>
+      db.exec(
+        `INSERT INTO product_serials (product_id, serial_no, sort_order) VALUES (${SOAP}, 'S1', 1), (${SOAP}, 'S2', 2), (${EGGS}, 'E1', 1); ${SOAP_IN_BOXES}`,
+      ),
+    );
+    const asked = () => {
+      const row = till.checkout
+        .getState()
+        .draft.rows.find(({ key }) => key === till.checkout.getState().serialPickerRowKey);
+      return row && till.checkout.availableSerialsFor(row.key, till.item(row.itemId ?? 0));
+    };
+    for (const code of ['soap', 'boxsoap', 'eggs']) till.checkout.applyBarcode(code);
+    expect(asked()).toEqual(['S1', 'S2']);
+    await close(() => till.checkout.closeSerialPicker('S1'), till.checkout.closeSerialPicker);
+    expect(asked()).toEqual(['S2']);
+    await close(till.checkout.closeSerialPicker);
+    expect(asked()).toEqual(['E1']);
+    await close(till.checkout.closeSerialPicker);
+    expect(asked()).toBeUndefined();
+    await till.checkout.completeSale();
+    expect(till.shop.rows('SELECT serial_no FROM sale_items')).toEqual([
+      { serial_no: 'S1' },
+      { serial_no: null },
+      { serial_no: null },
+    ]);
+  });
+});

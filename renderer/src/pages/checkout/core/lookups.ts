@@ -1,0 +1,64 @@
+import { ITEMS, getItemsByText, getPartyByName } from '#data/books';
+import { getSettings } from '#data/settings/settingsStore';
+import type { ItemRow } from '#shared/records/items';
+import type { PartyRow } from '#shared/records/parties';
+
+/**
+ * The item that a text names exactly: by any of its codes, its id or its name, in any letter case. The oldest item
+ * wins.
+ */
+export const findExactItemMatch = (text: string): ItemRow | undefined => getItemsByText(text)[0];
+
+/** Whether a text is the barcode on the item's box. */
+export function isBoxScan(item: ItemRow, text: string): boolean {
+  const code = text.trim().toLowerCase();
+  return code !== '' && item.boxBarcode.toLowerCase() === code;
+}
+
+/** Whether a text is a code on some item, not just its name or id. */
+export function isItemCode(text: string): boolean {
+  const code = text.trim().toLowerCase();
+  return getItemsByText(code).some(({ barcode, itemCode, boxBarcode, altBarcodes }) =>
+    [barcode, itemCode, boxBarcode, ...altBarcodes].some((one) => one.toLowerCase() === code),
+  );
+}
+
+/** The party of this name, in any letter case. The oldest party wins. */
+export const findExactPartyMatch = (text: string): PartyRow | undefined => getPartyByName(text);
+
+const MOST_MATCHES = 20;
+
+/**
+ * The items that the search box offers for a text: those whose name or a code contains it, at most 20; all of them for
+ * a blank text. Products that are out of stock are left out, unless the shop sells them all the same.
+ */
+export function matchedItems(text: string): readonly ItemRow[] {
+  const { txnEntry, toggles } = getSettings();
+  if (txnEntry.smartBarcodeSearch === false) return [];
+  const sellsWithoutStock = toggles.txn_negative_stock === true;
+  const isSellable = ({ kind, stock }: ItemRow): boolean =>
+    sellsWithoutStock || kind === 'service' || stock === null || stock > 0;
+  const wanted = text.trim().toLowerCase();
+  if (wanted === '') return ITEMS.filter(isSellable);
+  const found: ItemRow[] = [];
+  for (const item of ITEMS) {
+    if (!isSellable(item) || !searchTextOf(item).includes(wanted)) continue;
+    found.push(item);
+    if (found.length === MOST_MATCHES) break;
+  }
+  return found;
+}
+
+/**
+ * Made once for each item: a scanner types thirteen keys in a few hundredths of a second, and each one searches the
+ * shop.
+ */
+const searchTexts = new WeakMap<ItemRow, string>();
+
+function searchTextOf(item: ItemRow): string {
+  const known = searchTexts.get(item);
+  if (known !== undefined) return known;
+  const text = [item.name, item.barcode, item.itemCode, item.boxBarcode, ...item.altBarcodes].join('\n').toLowerCase();
+  searchTexts.set(item, text);
+  return text;
+}

@@ -1,0 +1,320 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { UnansweredError } from '#bridge/client';
+import { getPartyById, getTxnByRef, todayStr } from '#data/books';
+import { resetSettings, setSettings } from '#data/settings/settingsStore';
+import type { ToastMessage } from '#kit/toasts/notify';
+import type { TaxSubmitResult } from '#services/tax/invoice';
+import { BANK, CUSTOMER, EGGS, PIECE, SOAP, TEA } from '#shared/erp/write/testShop';
+import { openTill } from './testTill';
+
+const failures: ToastMessage[] = [];
+vi.mock('#kit/toasts/notify', () => ({ notify: (message: ToastMessage) => failures.push(message) }));
+beforeEach(async () => {
+  failures.length = 0;
+  await resetSettings().catch(() => undefined);
+});
+
+const SOAP_IN_BOXES = `UPDATE products SET pack_quantity = 12, pack_sale_price = 110, box_barcode = 'BOXSOAP' WHERE id = ${SOAP}`;
+
+it('sells for cash: the stock, the cash and the numbers follow', async () => {
+  const till = await openTill(({ db }) => db.exec(SOAP_IN_BOXES));
+  for (const code of ['SOAP', ' soap ', 'boxsoap', 'tea']) till.checkout.applyBarcode(code);
+  expect(till.rows()).toEqual(['2 Piece Soap 10', '1 Box Soap 110', '1 Box Tea 20']);
+  till.checkout.update({ discountPct: '10', taxId: 'gst17' });
+  const { grandTotal, balance } = till.checkout.getState().figures;
+  // 2 × 10 + 110 + 20 = 150; less 10 % is 135; with 17 % tax 157.95.
+  expect([grandTotal, balance, till.checkout.getState().draft.received]).toEqual([157.95, 0, '157.95']);
+
+  const { number } = till.checkout.getState().draft;
+  await till.checkout.completeSale();
+  expect(till.titles().slice(-1)).toEqual([`Sale completed: #${number} · Rs 157.95`]);
+  expect([till.shop.stock(SOAP), till.shop.stock(TEA), till.shop.cash()]).toEqual([86, 99, 157.95]);
+  expect(getTxnByRef('INV-1')).toMatchObject({
+    date: todayStr(),
+    partyId: 0,
+    subtotal: 150,
+    discount: 15,
+    total: 157.95,
+    balance: 0,
+    taxAuthorityStatus: 'not_applicable',
+    items: [
+      { itemId: SOAP, qty: 2, unitId: PIECE, price: 10 },
+      { itemId: SOAP, qty: 12, unitId: PIECE, price: 110 / 12 },
+      { itemId: TEA, qty: 1 },
+    ],
+  });
+  expect(till.events).toEqual([['sale_completed', { value: 157.95, currency: 'PKR', item_count: 3 }]]);
+  expect([till.rows(), till.printed.length, till.checkout.getState().saving]).toEqual([[], 1, false]);
+
+  // Save was pressed once too often, which is no sale without items.
+  await till.checkout.completeSale();
+  expect(till.titles()).toEqual([]);
+  till.checkout.applyBarcode('tea');
+  await till.checkout.completeSale();
+  expect(getTxnByRef('INV-2')?.total).toBe(20);
+});
+
+it.each<[string, object, (till: Awaited<ReturnType<typeof openTill>>) => void, number[]]>([
+  [
+    // 2 × 110 = 220, less 10 % 198, tax 33.66; 3 × 20 = 60, less 5 % 57, tax 2.85; 7 × 5 = 35. 326.51 in all.
+    'with a discount and a tax for each row, to whole rupees',
+    { itemWiseDiscount: true, itemWiseTax: true },
+    ({ checkout, keyOf }) => {
+      checkout.setRow(keyOf(SOAP), { qty: '2', discountPct: '10', taxId: 'gst17' });
+      checkout.setRow(keyOf(TEA), { qty: '3', discountPct: '5', taxId: 'gst5' });
+      checkout.setRow(keyOf(EGGS), { qty: '7' });
+      checkout.update({ roundOff: true });
+    },
+    [315, 25, 36.51, 327],
+  ],
+  [
+    // 110 + 20 + 2.5 × 5 = 142.5, less 8 % 131.1; the tax is 17 % of 101.2 and 5 % of 18.4.
+    'with one discount and a tax for each row',
+    { itemWiseTax: true },
+    ({ checkout, keyOf }) => {
+      checkout.setRow(keyOf(SOAP), { taxId: 'gst17' });
+      checkout.setRow(keyOf(TEA), { taxId: 'gst5' });
+      checkout.setRow(keyOf(EGGS), { qty: '2.5' });
+      checkout.update({ discountPct: '8' });
+    },
+    [142.5, 11.4, 18.124, 149.224],
+  ],
+  [
+    // 36 × 9 wholesale = 324, + 20 + 5 = 349, less 24.5 % of the tea alone.
+    'with boxes at the wholesale price and one row at a discount',
+    { itemWiseDiscount: true },
+    ({ checkout, keyOf }) => {
+      checkout.setRow(keyOf(SOAP), { qty: '3' });
+      checkout.setRow(keyOf(TEA), { discountPct: '24.5' });
+    },
+    [349, 4.9, 0, 344.1],
+  ],
+])('comes to what it does by hand %s', async (_how, txnEntry, enter, figures) => {
+  setSettings({ txnEntry });
+  const till = await openTill(({ db }) => {
+    db.exec(
+      `${SOAP_IN_BOXES}; UPDATE products SET is_wholesale_enabled = 1, min_wholesale_qty = 36, wholesale_price = 9 WHERE id = ${SOAP}`,
+    );
+  });
+  for (const code of ['boxsoap', 'tea', 'eggs']) till.checkout.applyBarcode(code);
+  enter(till);
+  await till.checkout.completeSale();
+  const { subtotal, discount, tax, total } = getTxnByRef('INV-1') ?? {};
+  [subtotal, discount, tax, total, till.shop.cash()].forEach((figure, place) =>
+    expect(figure).toBeCloseTo(figures[place] ?? total ?? NaN, 9),
+  );
+});
+
+it('sells on credit: the customer owes it', async () => {
+  const till = await openTill(({ db }) =>
+    db.exec(`UPDATE companies SET phone = '+923001234567' WHERE id = ${CUSTOMER}`),
+  );
+  till.checkout.applyBarcode('soap');
+  till.checkout.typeReceived('4');
+  till.checkout.choosePaymentMethod('credit');
+  till.checkout.typeParty(' asif');
+  await till.checkout.completeSale();
+  expect([getPartyById(CUSTOMER)?.balance, till.shop.cash(), till.shop.stock(SOAP)]).toEqual([10, 0, 99]);
+});
+
+it('takes part of the money into a bank account, and the customer owes the rest', async () => {
+  const till = await openTill();
+  till.checkout.applyBarcode('tea');
+  const asif = getPartyById(CUSTOMER);
+  if (asif) till.checkout.pickParty(asif);
+  till.checkout.chooseBankAccount(BANK);
+  till.checkout.typeReceived('-12.5');
+  await till.checkout.completeSale();
+  expect([getPartyById(CUSTOMER)?.balance, till.shop.bank(), till.shop.cash()]).toEqual([7.5, 5012.5, 0]);
+});
+
+it('owes nothing for what is left when a total is rounded to paisas', async () => {
+  const till = await openTill(({ db }) => db.exec(`UPDATE products SET price = 33.3349 WHERE id = ${SOAP}`));
+  till.checkout.applyBarcode('soap');
+  await till.checkout.completeSale();
+  expect(getTxnByRef('INV-1')).toMatchObject({ total: 33.3349, balance: 0 });
+  expect(till.shop.number('SELECT payment_status = ? FROM sales', 'paid')).toBe(1);
+});
+
+it('sells each unit at its own price', async () => {
+  // Half a dozen of the second unit make one egg, so that one dozen is two eggs.
+  const till = await openTill();
+  till.checkout.applyBarcode('eggs');
+  const dozen = till.item(EGGS).secondaryUnitId;
+  till.checkout.setRowUnit(till.keyOf(EGGS), { id: dozen });
+  expect(till.rows()).toEqual(['1 Dozen Eggs 10']);
+  await till.checkout.completeSale();
+  expect(getTxnByRef('INV-1')).toMatchObject({ total: 10, items: [{ qty: 2, unitId: PIECE, price: 5 }] });
+  expect(till.shop.stock(EGGS)).toBe(98);
+});
+
+it('sells an item that is counted in boxes by its own unit, whatever was scanned', async () => {
+  const till = await openTill(({ db }) =>
+    db.exec(`UPDATE products SET pack_quantity = 12, box_barcode = 'BOXTEA' WHERE id = ${TEA}`),
+  );
+  for (const code of ['BOXTEA', 'tea']) till.checkout.applyBarcode(code);
+  expect(till.rows()).toEqual(['2 Box Tea 20']);
+  await till.checkout.completeSale();
+  expect([till.shop.stock(TEA), till.shop.cash()]).toEqual([98, 40]);
+});
+
+it('keeps the cart when the sale is refused, and saves it with the next try', async () => {
+  const till = await openTill();
+  till.checkout.applyBarcode('soap');
+  till.onWrite(async () => {
+    throw new Error('The disk is full');
+  });
+  await till.checkout.completeSale();
+  await vi.waitFor(() =>
+    expect(failures).toMatchObject([{ title: 'Could not save the transaction', body: 'The disk is full' }]),
+  );
+  expect([till.rows(), till.checkout.getState().saving, till.printed]).toEqual([['1 Piece Soap 10'], false, []]);
+  till.onWrite(async () => {});
+  await till.checkout.completeSale();
+  expect([getTxnByRef('INV-1')?.total, till.shop.stock(SOAP)]).toEqual([10, 99]);
+});
+
+it.each([
+  ['is there', true],
+  ['is not there', false],
+])('looks in the books when the program ended before it could answer: the sale %s', async (_where, isStored) => {
+  const till = await openTill();
+  till.checkout.applyBarcode('soap');
+  till.onWrite(async (_op, store) => {
+    if (isStored) await store();
+    throw new UnansweredError('TAVO was started again.');
+  });
+  await till.checkout.completeSale();
+  expect([till.rows(), failures.length, till.shop.stock(SOAP)]).toEqual(
+    isStored ? [[], 0, 99] : [['1 Piece Soap 10'], 1, 100],
+  );
+});
+
+it('takes the next number when another till was quicker', async () => {
+  const till = await openTill();
+  till.checkout.applyBarcode('soap');
+  till.onWrite(async (op) => {
+    till.onWrite(async () => {});
+    await till.writeElsewhere(op);
+  });
+  await till.checkout.completeSale();
+  expect([failures, till.rows(), till.printed[0]?.ref]).toEqual([[], [], 'INV-2']);
+  expect(till.shop.rows('SELECT reference_no AS ref FROM sales')).toEqual([{ ref: 'INV-1' }, { ref: 'INV-2' }]);
+});
+
+it('puts what is scanned while a sale is stored and reported into the next one', async () => {
+  setSettings({ taxIntegration: { status: 'active', integrationType: 'PRA' } });
+  let answer = (_: TaxSubmitResult): void => {};
+  const submitTaxInvoice = vi.fn(() => new Promise<TaxSubmitResult>((resolve) => (answer = resolve)));
+  const till = await openTill(undefined, { submitTaxInvoice });
+  till.checkout.applyBarcode('soap');
+  till.onWrite(async () => till.checkout.applyBarcode('soap'));
+  const saved = till.checkout.completeSale();
+  await vi.waitFor(() => expect(submitTaxInvoice).toHaveBeenCalledOnce());
+  expect(getTxnByRef('INV-1')?.taxAuthorityStatus).toBe('pending');
+  till.onWrite(async () => {});
+  till.checkout.applyBarcode('tea');
+  till.checkout.typeParty('Next');
+  // One sale at a time.
+  await till.checkout.completeSale();
+  answer({ ok: true, invoiceNumber: 'PRA-77' });
+  await saved;
+  expect([till.rows(), till.checkout.getState().draft.party]).toEqual([['1 Piece Soap 10', '1 Box Tea 20'], 'Next']);
+  expect(getTxnByRef('INV-1')).toMatchObject({
+    taxAuthorityStatus: 'synced',
+    taxAuthorityInvoiceNo: 'PRA-77',
+    total: 10,
+  });
+  expect(till.printed).toMatchObject([{ authorityInvoiceNumber: 'PRA-77', figures: { grandTotal: 10 } }]);
+  expect([getTxnByRef('INV-2'), till.shop.stock(SOAP)]).toEqual([undefined, 99]);
+});
+
+it('holds an update back until the tax authority has answered, though the cart is empty by then', async () => {
+  setSettings({ taxIntegration: { status: 'active', integrationType: 'PRA' } });
+  const whileReporting: unknown[] = [];
+  const till = await openTill(undefined, {
+    submitTaxInvoice: async () => {
+      whileReporting.push(till.rows(), [...till.openSales]);
+      return { ok: true, invoiceNumber: 'PRA-77' };
+    },
+  });
+  vi.stubGlobal('window', new EventTarget());
+  const stop = till.checkout.start();
+  till.checkout.applyBarcode('soap');
+  await till.checkout.completeSale();
+  expect([whileReporting, till.openSales]).toEqual([
+    [[], [true]],
+    [true, false],
+  ]);
+  stop();
+  vi.unstubAllGlobals();
+});
+
+it.each<[string, () => Promise<TaxSubmitResult>, object]>([
+  [
+    'refuses',
+    async () => ({ ok: false, error: 'Timed out' }),
+    { taxAuthorityStatus: 'failed', taxAuthorityError: 'Timed out' },
+  ],
+  ['breaks off', () => Promise.reject(new Error('gone')), { taxAuthorityStatus: 'pending' }],
+])('keeps a sale that the tax authority %s', async (_how, submitTaxInvoice, stored) => {
+  setSettings({ taxIntegration: { status: 'active', integrationType: 'FBR' }, txnEntry: { autoPrintOnSave: false } });
+  const till = await openTill(undefined, { submitTaxInvoice });
+  for (const code of ['soap', 'tea']) till.checkout.applyBarcode(code);
+  till.titles();
+  await till.checkout.completeSale();
+  expect(till.titles()[0]).toBe(
+    "Missing FBR PCT Code: Soap, Tea — this sale will still complete, but won't sync to FBR until a PCT Code is set on these items.",
+  );
+  expect([getTxnByRef('INV-1'), till.printed, till.checkout.getState().saving]).toMatchObject([stored, [], false]);
+});
+
+it('stores typed prices as the items’ prices if the cashier wants that, and sells once however often Save is pressed', async () => {
+  setSettings({ checks: { it_updateSale: true } });
+  const till = await openTill(({ db }) => db.exec(SOAP_IN_BOXES));
+  till.checkout.applyBarcode('boxsoap');
+  till.checkout.applyBarcode('tea');
+  till.checkout.setRow(till.keyOf(SOAP), { price: '144' });
+  till.checkout.setRow(till.keyOf(TEA), { price: '25' });
+  await till.checkout.completeSale();
+  const changes = till.checkout.getState().priceUpdateChanges;
+  expect(changes).toEqual([
+    { itemId: SOAP, itemName: 'Soap', oldPrice: 10, newPrice: 12 },
+    { itemId: TEA, itemName: 'Tea', oldPrice: 20, newPrice: 25 },
+  ]);
+  // A scan meanwhile is for the next customer.
+  till.checkout.applyBarcode('eggs');
+  till.onWrite(() => till.checkout.completeSale());
+  await Promise.all([till.checkout.handlePriceUpdateConfirm([SOAP]), till.checkout.handlePriceUpdateSkip()]);
+  expect([till.item(SOAP).salePrice, till.item(TEA).salePrice, till.shop.cash(), till.rows()]).toEqual([
+    12,
+    20,
+    169,
+    ['1 Piece Eggs 5'],
+  ]);
+  expect(till.shop.number('SELECT count(*) FROM sales')).toBe(1);
+});
+
+it('sells at a typed price without offering to keep it, for who may not change items', async () => {
+  setSettings({ checks: { it_updateSale: true } });
+  const till = await openTill(undefined, { can: (module, action) => module !== 'items' || action !== 'edit' });
+  till.checkout.applyBarcode('soap');
+  till.checkout.setRow(till.keyOf(SOAP), { price: '12' });
+  await till.checkout.completeSale();
+  expect([till.checkout.getState().priceUpdateChanges, till.item(SOAP).salePrice, till.shop.cash()]).toEqual([
+    null,
+    10,
+    12,
+  ]);
+});
+
+it('stores a sale as it was when Save was pressed, also when the cashier cancels and begins another', async () => {
+  const till = await openTill();
+  till.checkout.applyBarcode('soap');
+  till.onWrite(async () => {
+    till.checkout.cancelSale();
+    till.checkout.setRow(till.checkout.getState().draft.rows[0]?.key ?? '', { item: 'te' });
+  });
+  await till.checkout.completeSale();
+  expect([getTxnByRef('INV-1')?.total, till.rows()]).toEqual([10, [' Pcs te ']]);
+});

@@ -1,0 +1,49 @@
+import { beforeEach, expect, it } from 'vitest';
+import { getPartyById, getTxnByRef } from '#data/books';
+import { getSettings, resetSettings, setSettings } from '#data/settings/settingsStore';
+import { CUSTOMER } from '#shared/erp/write/testShop';
+import { build } from '#shared/printing/printModel';
+import { txnToDoc } from '#shared/printing/toPrintDoc';
+import { openTill } from './core/testTill';
+import { receiptOf } from './saleReceipt';
+
+beforeEach(() => resetSettings().catch(() => undefined));
+
+it.each([false, true])(
+  'prints what the sale was stored with, rows having percentages of their own: %s',
+  async (ownPercentages) => {
+    setSettings({
+      txnEntry: { itemWiseTax: ownPercentages, itemWiseDiscount: ownPercentages },
+      toggles: { txn_backdate: true },
+      checks: { pr_currentBal: true, pr_fPayMode: true },
+    });
+    const { checkout, printed } = await openTill();
+    for (const code of ['SOAP', 'SOAP', 'tea']) checkout.applyBarcode(code);
+    const [soap] = checkout.getState().draft.rows;
+    if (ownPercentages && soap) checkout.setRow(soap.key, { taxId: 'gst17', discountPct: '10' });
+    else checkout.update({ discountPct: '7', taxId: 'gst17' });
+    checkout.update({ roundOff: true, date: '01/02/2025', description: 'Ring twice' });
+    const party = getPartyById(CUSTOMER);
+    if (party) checkout.pickParty(party);
+    checkout.update({ phone: '0300 1234567' });
+    checkout.choosePaymentMethod('credit');
+    checkout.typeReceived('15');
+    await checkout.completeSale();
+
+    const [sale] = printed;
+    const stored = getTxnByRef('INV-1');
+    if (!sale || !stored) throw new Error('Nothing was sold');
+    const model = build(getSettings(), txnToDoc(receiptOf(sale)));
+    const totals = Object.fromEntries(model.thTotals.map(({ label, value }) => [label, Number(value)]));
+    expect(totals).toMatchObject({
+      Total: stored.total,
+      Received: 15,
+      Balance: stored.balance,
+      'Current Balance': getPartyById(CUSTOMER)?.balance,
+    });
+    expect(totals['Sub Total']).toBe(stored.subtotal);
+    expect(totals.Tax).toBeCloseTo(stored.tax ?? 0, 2);
+    expect([model.sample.invNo, model.dateTimeStr, model.partyName]).toEqual(['INV-1', stored.date, party?.name]);
+    expect(model.thFooter).toEqual(expect.arrayContaining(['Notes: Ring twice', 'Payment Mode: Credit']));
+  },
+);

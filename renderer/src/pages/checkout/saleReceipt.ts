@@ -1,0 +1,42 @@
+import { getPartyById } from '#data/books';
+import { getSettings } from '#data/settings/settingsStore';
+import { autoPrint } from '#services/printing';
+import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
+import type { TxnDocInput } from '#shared/printing/toPrintDoc';
+import { findExactPartyMatch, type CompletedSale, type SalePaymentMethod } from './core';
+
+const PAY_MODES: Record<SalePaymentMethod, string> = { cash: 'Cash', bank: 'Bank', credit: 'Credit' };
+
+/** Prints the receipt of a sale that was just saved at the checkout. Nobody waits for it. */
+export const printSaleReceipt = (sale: CompletedSale): void => void autoPrint(receiptOf(sale));
+
+/** The sale with the figures that were charged. */
+export function receiptOf({ ref, draft, figures, authorityInvoiceNumber }: CompletedSale): TxnDocInput {
+  const party = draft.partyId === null ? findExactPartyMatch(draft.party) : getPartyById(draft.partyId);
+  const { itemWiseTax, itemWiseDiscount } = figures.rules;
+  return {
+    docLabel: 'Sale Invoice',
+    number: ref,
+    date: getSettings().toggles.txn_backdate === true ? draft.date : '',
+    party: draft.party,
+    phone: normalizeLocalPhoneForOutput(draft.phone),
+    rows: figures.rows.map(({ row, unitPrice, isWholesale, rowTaxRate, rowDiscountPct }) => ({
+      ...row,
+      price: String(unitPrice),
+      wholesale: isWholesale,
+      normalPrice: row.price,
+      ...(itemWiseTax && { taxP: rowTaxRate }),
+      ...(itemWiseDiscount && { discP: rowDiscountPct }),
+    })),
+    discountPct: figures.billDiscountPct,
+    taxRate: figures.taxRate,
+    received: draft.received,
+    grandTotal: figures.grandTotal,
+    roundOff: draft.roundOff,
+    currentBal: party?.balance,
+    payMode: PAY_MODES[draft.paymentMethod],
+    authorityInvoiceNumber,
+    notes: draft.description,
+    partyGstin: party?.gstin,
+  };
+}

@@ -1,0 +1,42 @@
+import { useCallback, useState } from 'react';
+import { useAuth } from '#services/account';
+import { ForgotPasswordPage } from './ForgotPasswordPage';
+import { initialScreen } from './initialScreen';
+import { LoginPage } from './LoginPage';
+import { OtpVerifyPage } from './OtpVerifyPage';
+import { RegisterPage } from './RegisterPage';
+import type { HandOver, OnNavigate, ScreenKey } from './screens';
+
+/** All that a person sees before signing in. Whoever shows it takes it away once the sign-in context lets them in. */
+export function AuthFlow() {
+  const [{ screen, params }, setPlace] = useState<{ screen: ScreenKey; params: HandOver }>(() => ({
+    screen: initialScreen(),
+    params: {},
+  }));
+  const navigate = useCallback<OnNavigate>((next, handOver = {}) => setPlace({ screen: next, params: handOver }), []);
+
+  const { session } = useAuth();
+  const [lastSession, setLastSession] = useState(session);
+  if (session !== lastSession) {
+    setLastSession(session);
+    // Whoever leaves the device to its owner after all starts over.
+    if (!session) navigate('login');
+  }
+
+  switch (screen) {
+    case 'register':
+      return (
+        <RegisterPage
+          onNavigate={navigate}
+          initialData={params.googleData}
+          googleIdToken={params.googleData?.idToken}
+        />
+      );
+    case 'verify-otp':
+      return <OtpVerifyPage onNavigate={navigate} params={params} />;
+    case 'forgot-password':
+      return <ForgotPasswordPage onNavigate={navigate} />;
+    default:
+      return <LoginPage onNavigate={navigate} />;
+  }
+}

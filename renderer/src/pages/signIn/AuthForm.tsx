@@ -1,0 +1,113 @@
+import { useEffect, useRef, useState, type ReactNode } from 'react';
+import { flushSync } from 'react-dom';
+import { Button, MessageBar, MessageBarBody, Spinner, makeStyles, tokens } from '@fluentui/react-components';
+import { reasonOf } from '#kit';
+
+const useStyles = makeStyles({
+  form: {
+    display: 'flex',
+    flexDirection: 'column',
+    gap: '16px',
+    '& label': {
+      fontSize: tokens.fontSizeBase300,
+      lineHeight: tokens.lineHeightBase300,
+      fontWeight: tokens.fontWeightRegular,
+    },
+    // Otherwise a box is never narrower than twenty letters.
+    '& input': { width: '100%' },
+  },
+  submit: { width: '100%', marginTop: '4px' },
+});
+
+/** A form that starts in its first empty box. The browser checks required boxes before `onSubmit` runs. */
+export function AuthForm({ onSubmit, children }: { onSubmit: () => unknown; children: ReactNode }) {
+  const form = useRef<HTMLFormElement>(null);
+  useEffect(() => {
+    const boxes = [...(form.current?.querySelectorAll('input') ?? [])];
+    boxes.find(({ value }) => value === '')?.focus();
+  }, []);
+  return (
+    <form
+      ref={form}
+      className={useStyles().form}
+      onSubmit={(event) => {
+        event.preventDefault();
+        onSubmit();
+      }}
+    >
+      {children}
+    </form>
+  );
+}
+
+/** Draws the marks of the boxes that need another look, and takes the user to the first of them. */
+export function showMarks(mark: () => void): void {
+  // At once, since the focus can only go to a mark that is there.
+  flushSync(mark);
+  document.querySelector<HTMLElement>('form [aria-invalid=true]')?.focus();
+}
+
+interface SubmitButtonProps {
+  label: string;
+  busy: boolean;
+  /** Stands beside the spinner while the form is on its way. */
+  busyLabel?: string;
+  disabled?: boolean;
+}
+
+/** Keeps the focus while it is busy, so that a keyboard user stays where they were. */
+export function SubmitButton({ label, busy, busyLabel, disabled }: SubmitButtonProps) {
+  const spinner = <Spinner size="extra-tiny" aria-label={busyLabel ? undefined : label} />;
+  return (
+    <Button
+      type="submit"
+      appearance="primary"
+      size="large"
+      className={useStyles().submit}
+      disabled={disabled}
+      disabledFocusable={busy}
+      icon={busy ? spinner : undefined}
+      iconPosition="after"
+    >
+      {busy ? busyLabel : label}
+    </Button>
+  );
+}
+
+/**
+ * A message between a screen's heading and its form. It comes into view, for the button that brought it may be far
+ * below.
+ */
+export function Message({
+  intent,
+  children,
+}: {
+  intent: 'error' | 'warning' | 'info' | 'success';
+  children: ReactNode;
+}) {
+  const bar = useRef<HTMLDivElement>(null);
+  useEffect(() => void bar.current?.scrollIntoView({ block: 'nearest' }), []);
+  return (
+    <MessageBar ref={bar} layout="multiline" intent={intent} role={intent === 'error' ? 'alert' : 'status'}>
+      <MessageBarBody>{children}</MessageBarBody>
+    </MessageBar>
+  );
+}
+
+/** Runs what a form asks for, once at a time, and keeps the sentence to show when that fails. */
+export function useSubmission() {
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState('');
+  const submit = async (work: () => Promise<unknown>, otherwise: string): Promise<void> => {
+    if (busy) return;
+    setBusy(true);
+    setError('');
+    try {
+      await work();
+    } catch (thrown) {
+      setError(reasonOf(thrown, otherwise));
+    }
+    setBusy(false);
+  };
+  return { busy, error, setError, submit };
+}

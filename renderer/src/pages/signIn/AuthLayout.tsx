@@ -1,0 +1,94 @@
+import type { ReactNode } from 'react';
+import { makeStyles, tokens } from '@fluentui/react-components';
+import { CaptionButtons, useWindowControls } from '#kit';
+import { BrandPanel } from './BrandPanel';
+
+const STRIP_HEIGHT = '40px';
+
+const useStyles = makeStyles({
+  page: {
+    display: 'flex',
+    flexDirection: 'column',
+    height: '100%',
+    overflow: 'hidden',
+    backgroundColor: tokens.colorNeutralBackground1,
+    // Keeps the full stop of an English sentence at its end where the page runs from right to left.
+    '& :is(h1, p, button, .fui-MessageBarBody)': { unicodeBidi: 'plaintext' },
+  },
+  strip: { display: 'flex', flexShrink: 0, height: STRIP_HEIGHT, '& button': { height: STRIP_HEIGHT } },
+  panels: {
+    display: 'grid',
+    gridTemplateColumns: '46% 54%',
+    flexGrow: 1,
+    minHeight: 0,
+    '@media (max-width: 899px)': { gridTemplateColumns: '100%' },
+  },
+  form: {
+    display: 'flex',
+    minWidth: 0,
+    overflowY: 'auto',
+    padding: '32px',
+    '@media (max-width: 480px)': { padding: '24px 20px' },
+  },
+  // The automatic margins centre the card, and give way when it is taller than the panel.
+  card: { width: '100%', maxWidth: '420px', margin: 'auto', display: 'flex', flexDirection: 'column', gap: '20px' },
+  title: {
+    margin: 0,
+    textAlign: 'left',
+    fontSize: tokens.fontSizeHero700,
+    lineHeight: tokens.lineHeightHero700,
+    fontWeight: tokens.fontWeightBold,
+    letterSpacing: '-0.01em',
+  },
+  subtitle: {
+    margin: '6px 0 0',
+    textAlign: 'left',
+    color: tokens.colorNeutralForeground3,
+    fontSize: tokens.fontSizeBase300,
+    lineHeight: tokens.lineHeightBase300,
+  },
+  footer: {
+    textAlign: 'center',
+    unicodeBidi: 'plaintext',
+    color: tokens.colorNeutralForeground2,
+    fontSize: tokens.fontSizeBase300,
+    lineHeight: tokens.lineHeightBase300,
+  },
+});
+
+/** The frame of every screen before signing in: the product at one side, the screen's card at the other. */
+export function AuthLayout({ children }: { children: ReactNode }) {
+  const styles = useStyles();
+  const controls = useWindowControls();
+  return (
+    <div className={styles.page}>
+      {/* Otherwise the system's own title bar shows. */}
+      {controls.isDesktopBuild && controls.isFullScreen && (
+        <div className={styles.strip}>
+          <CaptionButtons controls={controls} />
+        </div>
+      )}
+      <div className={styles.panels}>
+        <BrandPanel />
+        <main className={styles.form}>
+          <div className={styles.card}>{children}</div>
+        </main>
+      </div>
+    </div>
+  );
+}
+
+export function AuthHeader({ title, subtitle }: { title: string; subtitle: string }) {
+  const styles = useStyles();
+  return (
+    <header>
+      <h1 className={styles.title}>{title}</h1>
+      <p className={styles.subtitle}>{subtitle}</p>
+    </header>
+  );
+}
+
+/** The line under the form that leads to another screen. */
+export function AuthFooter({ children }: { children: ReactNode }) {
+  return <div className={useStyles().footer}>{children}</div>;
+}

@@ -1,0 +1,49 @@
+import { useState } from 'react';
+import { Field, Input, Link } from '@fluentui/react-components';
+import { Mail20Regular } from '@fluentui/react-icons';
+import { forgotPassword } from '#services/account';
+import { AuthForm, Message, SubmitButton, useSubmission } from './AuthForm';
+import type { OnNavigate } from './screens';
+import { AuthFooter, AuthHeader, AuthLayout } from './AuthLayout';
+import { isEmail } from './registration';
+
+export function ForgotPasswordPage({ onNavigate }: { onNavigate: OnNavigate }) {
+  const [email, setEmail] = useState('');
+  /** What the service says of the link's way, once it is sent. */
+  const [sent, setSent] = useState<string>();
+  const { busy, error, submit } = useSubmission();
+
+  const send = () =>
+    submit(async () => {
+      if (!isEmail(email)) throw new Error('Enter a valid email address.');
+      const { success, message } = await forgotPassword({ email: email.trim() });
+      if (success === false) throw new Error(message ?? '');
+      setSent(message ?? '');
+    }, 'We could not find that email address.');
+
+  return (
+    <AuthLayout>
+      <AuthHeader title="Reset your password" subtitle="We'll email you a link to reset your password." />
+      {error && <Message intent="error">{error}</Message>}
+      {sent !== undefined && <Message intent="success">Reset email sent — check your inbox.</Message>}
+      <AuthForm onSubmit={send}>
+        <Field label="Email" required size="large" hint={sent}>
+          <Input
+            type="email"
+            value={email}
+            onChange={(_, { value }) => setEmail(value)}
+            contentBefore={<Mail20Regular />}
+            placeholder="you@example.com"
+            autoComplete="email"
+          />
+        </Field>
+        <SubmitButton label="Send reset link" busy={busy} />
+      </AuthForm>
+      <AuthFooter>
+        <Link as="button" type="button" onClick={() => onNavigate('login')}>
+          Back to sign in
+        </Link>
+      </AuthFooter>
+    </AuthLayout>
+  );
+}

@@ -1,0 +1,87 @@
+import { useEffect, useState } from 'react';
+import { Checkbox, Divider, Field, Input, Link, makeStyles } from '@fluentui/react-components';
+import { LockClosed20Regular, Person20Regular } from '@fluentui/react-icons';
+import { clearSignedOutNotice, peekSignedOutNotice, useAuth } from '#services/account';
+import { AuthForm, Message, SubmitButton, useSubmission } from './AuthForm';
+import type { OnNavigate } from './screens';
+import { AuthFooter, AuthHeader, AuthLayout } from './AuthLayout';
+import { GoogleSignIn } from './GoogleSignIn';
+import { RevealButton } from './RevealButton';
+
+const useStyles = makeStyles({
+  row: {
+    display: 'flex',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: '4px 16px',
+    marginBlock: '-6px',
+    marginInlineStart: '-8px',
+  },
+});
+
+export function LoginPage({ onNavigate }: { onNavigate: OnNavigate }) {
+  const styles = useStyles();
+  const { login } = useAuth();
+  const [name, setName] = useState('');
+  const [password, setPassword] = useState('');
+  const [isShown, setShown] = useState(false);
+  const [notice] = useState(peekSignedOutNotice);
+  useEffect(clearSignedOutNotice, []);
+  const { busy, error, setError, submit } = useSubmission();
+
+  const isFilled = name.trim() !== '' && password !== '';
+  const signIn = () =>
+    isFilled && submit(() => login({ name: name.trim(), password }), 'Unable to sign in. Please try again.');
+
+  return (
+    <AuthLayout>
+      <AuthHeader title="Welcome back" subtitle="Sign in to continue to your TAVO dashboard." />
+      {error && <Message intent="error">{error}</Message>}
+      {notice && !error && <Message intent="info">{notice}</Message>}
+      <AuthForm onSubmit={signIn}>
+        <Field label="Username or Email" required size="large">
+          <Input
+            value={name}
+            onChange={(_, { value }) => setName(value)}
+            contentBefore={<Person20Regular />}
+            placeholder="Enter your username or email"
+            name="username"
+            autoComplete="username"
+            autoCapitalize="none"
+            spellCheck={false}
+          />
+        </Field>
+        <Field label="Password" required size="large">
+          <Input
+            type={isShown ? 'text' : 'password'}
+            value={password}
+            onChange={(_, { value }) => setPassword(value)}
+            contentBefore={<LockClosed20Regular />}
+            contentAfter={
+              <RevealButton label={isShown ? 'Hide password' : 'Show password'} isShown={isShown} onToggle={setShown} />
+            }
+            placeholder="Enter your password"
+            name="password"
+            autoComplete="current-password"
+          />
+        </Field>
+        <div className={styles.row}>
+          <Checkbox label="Remember me" defaultChecked />
+          <Link as="button" type="button" onClick={() => onNavigate('forgot-password')}>
+            Forgot password?
+          </Link>
+        </div>
+        <SubmitButton label="Sign in" busyLabel="Signing in…" busy={busy} disabled={!isFilled} />
+      </AuthForm>
+      <Divider>or</Divider>
+      <GoogleSignIn onNavigate={onNavigate} onError={setError} />
+      <AuthFooter>
+        Don't have an account?{' '}
+        <Link as="button" type="button" onClick={() => onNavigate('register')}>
+          Create one
+        </Link>
+      </AuthFooter>
+    </AuthLayout>
+  );
+}

@@ -1,0 +1,30 @@
+import { decodeJwt } from 'jose';
+import { ApiError, googleLogin } from '#services/account';
+
+/** What a registration starts with after a Google sign-in. */
+export interface GoogleData {
+  name: string;
+  email: string;
+  idToken: string;
+}
+
+/** Signs in with Google's token. Answers what it says about its owner when they have no account yet. */
+export async function handleGooglePayload(idToken: string): Promise<GoogleData | undefined> {
+  try {
+    await googleLogin({ idToken });
+    return undefined;
+  } catch (error) {
+    if (error instanceof ApiError && error.status === 404) return { ...readClaims(idToken), idToken };
+    throw error;
+  }
+}
+
+/** The service checks the token; here it only fills boxes in. */
+function readClaims(idToken: string): { name: string; email: string } {
+  try {
+    const { name, email } = decodeJwt(idToken);
+    return { name: typeof name === 'string' ? name : '', email: typeof email === 'string' ? email : '' };
+  } catch {
+    return { name: '', email: '' };
+  }
+}

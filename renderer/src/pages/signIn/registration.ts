@@ -1,0 +1,47 @@
+import { ApiError } from '#services/account';
+import { validatePhoneLocal } from '#shared/phoneNumbers/phoneNumbers';
+import { isPlainObject } from '#shared/settings/merge';
+
+/** What is typed at registration beside the phone number. */
+export interface RegistrationFields {
+  name: string;
+  company: string;
+  email: string;
+  password: string;
+  confirmPassword: string;
+}
+/** A sentence for each box that needs another look. */
+export type FieldErrors = Partial<Record<keyof RegistrationFields | 'phone', string>>;
+
+export const isEmail = (text: string): boolean => /^\S+@\S+\.\S+$/.test(text.trim());
+
+/** The user name that comes with an e-mail address: the letters and digits before its "@". */
+export const usernameFor = (email: string): string => (email.split('@')[0] ?? '').replace(/[^a-z\d]/gi, '');
+
+/** Everything that keeps the registration from being sent; an empty answer lets it go. */
+export function validate(fields: RegistrationFields, phoneLocalDigits: string, phoneCountryCode: string): FieldErrors {
+  const { name, company, email, password, confirmPassword } = fields;
+  const phone = validatePhoneLocal(phoneLocalDigits, phoneCountryCode);
+  return {
+    ...(!name.trim() && { name: 'Owner / business name is required' }),
+    ...(!company.trim() && { company: 'Company name is required' }),
+    ...(phone && { phone }),
+    ...(!usernameFor(email) && { email: 'This email can’t be turned into a valid username — try a different one' }),
+    ...(!isEmail(email) && { email: 'Enter a valid email address' }),
+    ...(password.length < 8 && { password: 'Minimum 8 characters' }),
+    ...(password !== confirmPassword && { confirmPassword: 'Passwords do not match' }),
+  };
+}
+
+const BOXES: readonly string[] = ['name', 'company', 'phone', 'email', 'password'] satisfies (keyof FieldErrors)[];
+
+/** What the service has against single boxes. Undefined when its refusal is about something else. */
+export function fieldErrorsOf(error: unknown): FieldErrors | undefined {
+  const payload = error instanceof ApiError ? error.payload : undefined;
+  const errors = isPlainObject(payload) && isPlainObject(payload.errors) ? payload.errors : {};
+  // The user name comes from the e-mail address, so that is where it can be mended.
+  const found = Object.entries({ email: errors.username, ...errors }).filter(
+    ([box, message]) => BOXES.includes(box) && typeof message === 'string' && message !== '',
+  );
+  return found.length > 0 ? Object.fromEntries(found) : undefined;
+}

@@ -1,5 +1,0 @@
-export { CheckoutPage } from './CheckoutPage';
-export { pageFor, renderRoute } from './renderRoute';
-export { PageBoundary } from './PageBoundary';
-export { PermissionLockedNotice } from './PermissionLockedNotice';
-export { PlaceholderPage } from './PlaceholderPage';

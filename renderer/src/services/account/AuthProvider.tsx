@@ -1,0 +1,66 @@
+import { createContext, useContext, useEffect, useMemo, useState, useSyncExternalStore, type ReactNode } from 'react';
+import { SignedInUserContext } from '#data/rights/usePermissions';
+import { ConfirmDialog } from '#kit';
+import type { SessionUser } from '../cloud/answers';
+import type { Session } from '../cloud/session';
+import type { Credentials } from './accountCalls';
+import { createAuth, type Auth, type UpdateReports } from './auth';
+
+export interface AuthContextValue {
+  session: Session | null;
+  user: SessionUser | null;
+  /** Whether the main screens may open. */
+  isAuthenticated: boolean;
+  /** Fails with a sentence for the user. */
+  login(credentials: Credentials): Promise<Session>;
+  logout(): Promise<void>;
+  /** Takes the stored session over, after a sign-in by any other way than `login`. */
+  refreshSession(): void;
+}
+
+export const AuthContext = createContext<AuthContextValue | null>(null);
+
+export function useAuth(): AuthContextValue {
+  const auth = useContext(AuthContext);
+  if (!auth) throw new Error('useAuth must be used within AuthProvider');
+  return auth;
+}
+
+/** Tells every screen beneath it who is signed in. `updates` is read once. */
+export function AuthProvider({ updates, children }: { updates: UpdateReports; children: ReactNode }) {
+  const [auth] = useState(() => createAuth(updates));
+  const state = useSyncExternalStore(auth.subscribe, auth.getState);
+  useEffect(() => auth.start(), [auth]);
+
+  const { session, isAuthenticated } = state;
+  const user = session?.user ?? null;
+  const { login, logout, refreshSession } = auth;
+  const value = useMemo(
+    () => ({ session, user, isAuthenticated, login, logout, refreshSession }),
+    [session, user, isAuthenticated, login, logout, refreshSession],
+  );
+  return (
+    <AuthContext value={value}>
+      <SignedInUserContext value={user}>
+        {children}
+        {state.previousOwner && (
+          <ChangeOfOwner auth={auth} owner={state.previousOwner} newcomer={user?.username ?? ''} />
+        )}
+      </SignedInUserContext>
+    </AuthContext>
+  );
+}
+
+function ChangeOfOwner({ auth, owner, newcomer }: { auth: Auth; owner: string; newcomer: string }) {
+  return (
+    <ConfirmDialog
+      open
+      onOpenChange={(open) => !open && auth.getState().previousOwner && auth.leaveDevice()}
+      title={`This device holds ${owner}'s data`}
+      message={`To sign in as ${newcomer}, ${owner}'s sales, items and settings are removed from it. A copy of the data is kept first, because some of it may not be in the cloud yet.`}
+      confirmLabel="Keep a copy and sign in"
+      cancelLabel="Don't sign in"
+      onConfirm={() => auth.takeOverDevice()}
+    />
+  );
+}

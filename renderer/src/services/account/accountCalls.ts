@@ -1,0 +1,191 @@
+import {
+  genericResponseSchema,
+  loginResponseSchema,
+  sanitizeUser,
+  type GenericResponse,
+  type LoginResponse,
+  type ProvisioningEnvelope,
+  type UserRecord,
+} from '../cloud/answers';
+import { ApiError, request, type ApiEndpoint } from '../cloud/client';
+import { isOthersDevice } from '../cloud/dataOwner';
+import { readSession, writeSession, type Session } from '../cloud/session';
+import { triggerSyncIfEligible } from '../sync';
+import { applyBusinessDetails, type Registrant } from './businessDetails';
+
+const accountCall = (name: string, path: string): ApiEndpoint => ({
+  name: `auth.${name}`,
+  path: `/api/${path}`,
+  method: 'POST',
+  requiresApiKey: false,
+  idempotent: false,
+});
+
+export const AUTH_ENDPOINTS = {
+  login: accountCall('login', 'login'),
+  signup: accountCall('signup', 'signup'),
+  validateOtp: accountCall('validateOtp', 'validate-otp'),
+  forgotPassword: accountCall('forgotPassword', 'forgot-password'),
+  googleLogin: accountCall('googleLogin', 'google-login'),
+} satisfies Record<string, ApiEndpoint>;
+
+const OTP_TIMEOUT_MS = 60_000;
+const NOT_THIS_ACCOUNT = 'This code belongs to another account. Enter the newest code that we sent you.';
+
+export interface Credentials {
+  /** User name or e-mail. */
+  name: string;
+  password: string;
+}
+
+/** Signs in with a password. */
+export async function login({ name, password }: Credentials): Promise<Session> {
+  const json = { username: name, password, ...(await desktopIdentity()) };
+  const answer = await request(AUTH_ENDPOINTS.login, { json, schema: loginResponseSchema });
+  if (!isAccepted(answer) || !answer.user)
+    throw refusal(answer, 'Login failed. Please check your username and password.', 200);
+  return signIn(answer, answer.user);
+}
+
+/** Signs in with Google's word on who the user is. Fails with status 404 when they have no account yet. */
+export async function googleLogin({ idToken }: { idToken: string }): Promise<Session> {
+  const json = { id_token: idToken, ...(await desktopIdentity()) };
+  const answer = await request(AUTH_ENDPOINTS.googleLogin, { json, schema: genericResponseSchema });
+  if (!isAccepted(answer) || !answer.user || !answer.token)
+    throw refusal(answer, 'No account found for this Google identity.', 404);
+  return signIn(answer, answer.user);
+}
+
+export interface Registration extends Registrant {
+  name: string;
+  password: string;
+  googleIdToken?: string;
+}
+/** Without a session the account waits for its one-time code. */
+export type SignupResult =
+  | { session: Session; id?: undefined; message?: string | null }
+  | { session?: undefined; id?: string | number | null; message?: string | null };
+
+/** Registers a new shop. */
+export async function signup({
+  name,
+  company,
+  phone,
+  email,
+  username,
+  password,
+  googleIdToken,
+}: Registration): Promise<SignupResult> {
+  const identity = await desktopIdentity('signup: could not read system_id/mac_address, registering without them');
+  const data = {
+    name,
+    company,
+    phone,
+    email,
+    username,
+    password,
+    ...identity,
+    ...(googleIdToken && { google_hash: googleIdToken }),
+  };
+  const answer = await request(AUTH_ENDPOINTS.signup, { json: { data }, schema: genericResponseSchema });
+  const { id, message, success, token, user_data: user } = answer;
+  if (token && user) return { session: buildAndWriteSessionFromProvisioning(answer), message };
+  // Nobody is to wait for a code that was never sent.
+  if (success === false || (!id && !isAccepted(answer)))
+    throw refusal(answer, 'Registration failed. Please try again.', 200);
+  return { id, message };
+}
+
+/**
+ * Signs a new account in with its one-time code. `userId` is the `id` that `signup` answered: nobody else may come in
+ * by it.
+ */
+export async function validateOtp({
+  otpCode,
+  userId,
+}: {
+  otpCode: string;
+  userId?: string | number | null | undefined;
+}): Promise<Session> {
+  const options = { json: { data: { otp_code: otpCode } }, schema: genericResponseSchema, timeoutMs: OTP_TIMEOUT_MS };
+  const answer = await request(AUTH_ENDPOINTS.validateOtp, options);
+  if (answer.success !== true || !answer.user_data) throw refusal(answer, 'Invalid or expired code.', 200);
+  const isOther = userId !== undefined && userId !== null && String(answer.user_data.id) !== String(userId);
+  if (isOther) throw new ApiError(NOT_THIS_ACCOUNT, 200);
+  return buildAndWriteSessionFromProvisioning(answer);
+}
+
+/** How far a new shop's set-up is. */
+export async function checkDeployStatus(saleId: string | number): Promise<{ step: number; completed: boolean }> {
+  const endpoint: ApiEndpoint = {
+    name: 'auth.deployStatus',
+    method: 'GET',
+    path: `/api/deploy-status/${encodeURIComponent(saleId)}`,
+    requiresApiKey: true,
+  };
+  const { step, completed } = await request(endpoint, { schema: genericResponseSchema });
+  return { step: Number(step) || 0, completed: completed === true };
+}
+
+/** Has a link sent that sets a new password. */
+export async function forgotPassword({ email }: { email: string }): Promise<GenericResponse> {
+  return request(AUTH_ENDPOINTS.forgotPassword, { json: { email }, schema: genericResponseSchema });
+}
+
+/** The new shop is set up. The sign-in context sees it at its next `refreshSession`. */
+export function markDeployCompleted(): void {
+  const session = readSession();
+  if (session) writeSession({ ...session, deployCompleted: true });
+}
+
+/** Signs in the user of an account that was just made. */
+export function buildAndWriteSessionFromProvisioning(answer: ProvisioningEnvelope): Session {
+  return complete({
+    user: sanitizeUser(answer.user_data ?? {}),
+    token: answer.token ?? null,
+    clientId: answer.client_id ?? null,
+    customerId: answer.customer_id ?? null,
+    saleId: answer.sale_id ?? null,
+    deployCompleted: answer.deploy_completed !== false,
+    menuSyncPending: answer.menu_sync_pending === true,
+  });
+}
+
+export interface DesktopIdentity {
+  system_id: string;
+  mac_address: string;
+}
+
+/** Tells the service which computer this is. Nobody stays out because that can't be read. */
+export async function desktopIdentity(
+  warning = 'login: could not read system_id/mac_address',
+): Promise<DesktopIdentity | Record<string, never>> {
+  try {
+    const device = await globalThis.api?.device.describe();
+    return device?.systemId ? { system_id: device.systemId, mac_address: device.macAddress } : {};
+  } catch {
+    console.warn(warning);
+    return {};
+  }
+}
+
+const signIn = (answer: LoginResponse, user: UserRecord): Session =>
+  complete({
+    user: sanitizeUser(user),
+    token: answer.token ?? null,
+    clientId: answer.client_id ?? null,
+    biller: answer.biller ?? null,
+  });
+
+function complete(session: Session): Session {
+  writeSession(session);
+  // Somebody else's settings stay as they are, and their data goes to no other account.
+  if (isOthersDevice(session.user)) return session;
+  applyBusinessDetails(session);
+  triggerSyncIfEligible(session);
+  return session;
+}
+
+const isAccepted = ({ success, status }: LoginResponse): boolean => success === true || status === true;
+const refusal = (answer: LoginResponse, otherwise: string, status: number): ApiError =>
+  new ApiError(answer.message || otherwise, status, answer);

@@ -1,0 +1,204 @@
+import { resetAndRehydrate } from '#data/books';
+import { getSettings, resetSettings, setSettings } from '#data/settings/settingsStore';
+import { reasonOf } from '#kit/dialogs/runAction';
+import { notify } from '#kit/toasts/notify';
+import type { OnboardingSettings } from '#shared/settings/settings';
+import { addUnauthorizedHandler } from '../cloud/client';
+import { getStoredDataOwnerId, isOthersDevice } from '../cloud/dataOwner';
+import {
+  getSession,
+  logout as forgetSession,
+  onSessionChangedElsewhere,
+  savePendingBusinessProfile,
+  writeDataOwner,
+  writeSession,
+  type Session,
+} from '../cloud/session';
+import { countUnsent, startFirstSyncWhenOnline, syncBeforeLogout } from '../sync';
+import { login, type Credentials } from './accountCalls';
+import { applyBusinessDetails } from './businessDetails';
+
+export const VERSION_REPORT_MS = 30 * 60_000;
+
+/** What the program's updates have to do with who is signed in. */
+export interface UpdateReports {
+  /** Tells the cloud which version runs here. It never fails. */
+  syncDesktopVersion(): unknown;
+  /** Forgets the update that was offered. */
+  clearDesktopUpdate(): void;
+}
+
+export interface AuthState {
+  session: Session | null;
+  /** Whether the main screens may open. */
+  isAuthenticated: boolean;
+  /** Whose data has to make room before the session's user can come in; null when nobody's. */
+  previousOwner: string | null;
+}
+
+/** Who is signed in on this page, and what follows from it. */
+export interface Auth {
+  getState(): AuthState;
+  subscribe(listener: () => void): () => void;
+  /** Follows the account until the function that it answers is called. */
+  start(): () => void;
+  login(credentials: Credentials): Promise<Session>;
+  logout(): Promise<void>;
+  /** Takes the stored session over. */
+  refreshSession(): void;
+  /**
+   * Keeps a copy of the previous owner's data, clears the device and lets the new user in. When it fails they stay out.
+   */
+  takeOverDevice(): Promise<void>;
+  /** Leaves the device to its owner and ends the sign-in. */
+  leaveDevice(): void;
+}
+
+export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateReports): Auth {
+  const listeners = new Set<() => void>();
+  let state = stateOf(getSession());
+  let endWork: (() => void) | undefined;
+  let started = false;
+  let signingOut = false;
+  /**
+   * Set once the previous owner's books are gone, so that another try doesn't pass a copy of the empty ones off as
+   * theirs.
+   */
+  let cleared: { copy: string; landingKey: OnboardingSettings['landingKey'] } | undefined;
+
+  const work = (): (() => void) => {
+    const endSync = startFirstSyncWhenOnline();
+    const reports = setInterval(() => void syncDesktopVersion(), VERSION_REPORT_MS);
+    void syncDesktopVersion();
+    return () => {
+      endSync();
+      clearInterval(reports);
+    };
+  };
+
+  const adopt = (session: Session | null): void => {
+    state = stateOf(session);
+    const { isAuthenticated, previousOwner } = state;
+    if (!previousOwner) cleared = undefined;
+    if (isAuthenticated && session) writeDataOwner(session.user);
+    if (started && isAuthenticated) endWork ??= work();
+    if (!isAuthenticated) {
+      endWork?.();
+      endWork = undefined;
+      clearDesktopUpdate();
+    }
+    for (const listener of [...listeners]) listener();
+  };
+  const refreshSession = (): void => adopt(getSession());
+
+  return {
+    getState: () => state,
+    subscribe: (listener) => {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    refreshSession,
+
+    start() {
+      started = true;
+      const ends = [addUnauthorizedHandler(refreshSession), onSessionChangedElsewhere(refreshSession)];
+      refreshSession();
+      return () => {
+        started = false;
+        for (const end of ends) end();
+        endWork?.();
+        endWork = undefined;
+      };
+    },
+
+    async login(credentials) {
+      const session = await login(credentials);
+      adopt(session);
+      return session;
+    },
+
+    async logout() {
+      if (signingOut) return;
+      signingOut = true;
+      try {
+        const lastSync = wipeIfSynced();
+        notify({ title: 'Syncing your data before signing out…', intent: 'info', until: lastSync });
+        await lastSync;
+      } finally {
+        forgetSession();
+        adopt(null);
+        signingOut = false;
+      }
+    },
+
+    async takeOverDevice() {
+      const { session, previousOwner } = state;
+      if (!session || !previousOwner) return;
+      cleared ??= { copy: await copyAndWipe(previousOwner), landingKey: getSettings().onboarding.landingKey };
+      const { copy, landingKey } = cleared;
+      await resetSettings().catch((cause: unknown) => {
+        const why = reasonOf(cause, 'Try again.');
+        throw new Error(
+          `${previousOwner}'s data was moved to ${copy}, but their settings could not be removed. ${why}`,
+          { cause },
+        );
+      });
+      applyBusinessDetails(session);
+      if (landingKey) setSettings({ onboarding: { landingKey } });
+      writeDataOwner(session.user);
+      // Only now does it outlast this page.
+      writeSession(session);
+      adopt(session);
+      notify({ title: `A copy of ${previousOwner}'s data was kept`, body: copy, intent: 'info' });
+    },
+
+    leaveDevice() {
+      forgetSession();
+      adopt(null);
+    },
+  };
+}
+
+function stateOf(session: Session | null): AuthState {
+  const isReady = session !== null && session.deployCompleted !== false;
+  const previousOwner = isReady && isOthersDevice(session.user) ? getStoredDataOwnerId() : null;
+  return { session, isAuthenticated: isReady && previousOwner === null, previousOwner };
+}
+
+/** Answers where the copy lies. When it fails the books are as they were. */
+async function copyAndWipe(owner: string): Promise<string> {
+  if (!globalThis.api)
+    throw new Error(`This device holds ${owner}'s data, and no copy can be kept here. Sign in as ${owner}.`);
+  const { path } = await globalThis.api.account.keepCopy(owner);
+  if (!(await resetAndRehydrate()))
+    throw new Error(`${owner}'s data could not be removed, and is as it was. Try again.`);
+  return path;
+}
+
+/** Clears the device when everything on it is in the cloud too, and says so when it isn't. */
+async function wipeIfSynced(): Promise<void> {
+  const { safeToWipe, reason } = await syncBeforeLogout().catch(() => ({ safeToWipe: false, reason: null }));
+  // A sale may have come in since, or a sync that was still running was taken for a finished one.
+  const unsent = safeToWipe ? await countUnsent().catch(() => -1) : -1;
+  if (unsent !== 0) {
+    const why = reason ?? (unsent > 0 ? `${unsent} change(s) could not be synced yet` : 'Sync did not finish');
+    const body = `${why}. Your data was kept on this device and will sync the next time you sign in with internet.`;
+    return notify({ title: 'Signed out, but your data was not fully synced', body, intent: 'warning' });
+  }
+  // Where the data stays, so must the note of whose it is.
+  if (!(await resetAndRehydrate())) return;
+  await resetSettings();
+  savePendingBusinessProfile({});
+  writeDataOwner(null);
+  clearPageStorage();
+}
+
+function clearPageStorage(): void {
+  for (const storage of ['localStorage', 'sessionStorage'] as const) {
+    try {
+      globalThis[storage].clear();
+    } catch {
+      continue;
+    }
+  }
+}

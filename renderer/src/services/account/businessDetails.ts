@@ -1,0 +1,74 @@
+import { getSettings, setSettings } from '#data/settings/settingsStore';
+import type { SettingsVals } from '#shared/settings/settings';
+import { isOthersDevice } from '../cloud/dataOwner';
+import {
+  readPendingBusinessProfile,
+  savePendingBusinessProfile,
+  type PendingBusinessProfile,
+  type Session,
+} from '../cloud/session';
+
+type Details = Partial<Pick<SettingsVals, 'companyName' | 'companyAddress' | 'companyPhone' | 'companyEmail'>>;
+
+/** What a registration says of the business, and of whose it is. */
+export interface Registrant {
+  company: string;
+  phone: string;
+  email: string;
+  username: string;
+}
+
+const DEFAULT_NAME = 'My Business';
+
+/** Writes what the account says about the business over the settings. What it doesn't say stays. */
+export function applyLoginBusinessDetails({ biller, user }: Session): void {
+  write({
+    companyName: first(biller?.name, user.company),
+    companyAddress: first(biller?.address),
+    companyPhone: first(biller?.phone, user.phone),
+    companyEmail: first(biller?.email, user.email),
+  });
+}
+
+/** The same, and then fills what is still empty from what was typed at registration. */
+export function applyBusinessDetails(session?: Session | null): void {
+  if (session) applyLoginBusinessDetails(session);
+  const pending = pendingProfileOf(session);
+  const { companyName, companyPhone, companyEmail } = getSettings().vals;
+  const isEmpty = (value: string | undefined): boolean => !value?.trim();
+  write({
+    companyName:
+      isEmpty(companyName) || companyName === DEFAULT_NAME ? first(pending.company, session?.user.company) : undefined,
+    companyPhone: isEmpty(companyPhone) ? first(pending.phone) : undefined,
+    companyEmail: isEmpty(companyEmail) ? first(pending.email) : undefined,
+  });
+}
+
+/**
+ * Takes in what was typed at a registration that the service has accepted. The main screens will open on the business
+ * profile.
+ */
+export function applyRegistration({ company, phone, email, username }: Registrant): void {
+  savePendingBusinessProfile({ company, phone, email });
+  // On another shop's device the details follow once its data has made room.
+  const vals = isOthersDevice({ username }) ? {} : { companyName: company, companyPhone: phone, companyEmail: email };
+  setSettings({ vals, onboarding: { landingKey: 'profile-manager' } });
+}
+
+/** Somebody may have registered here and never come back: their business isn't the next one's. */
+function pendingProfileOf(session: Session | null | undefined): PendingBusinessProfile {
+  const pending = readPendingBusinessProfile();
+  const typedEmail = pending.email?.trim().toLowerCase();
+  const ownEmail = session?.user.email?.trim().toLowerCase();
+  return typedEmail && ownEmail && typedEmail !== ownEmail ? {} : pending;
+}
+
+function write(details: { [Key in keyof Details]: string | undefined }): void {
+  const found = Object.entries(details).filter(([, value]) => value !== undefined);
+  if (found.length > 0) setSettings({ vals: Object.fromEntries(found) });
+}
+
+/** The first text that isn't blank, trimmed. */
+function first(...values: unknown[]): string | undefined {
+  return values.map((value) => (typeof value === 'string' ? value.trim() : '')).find((value) => value !== '');
+}

@@ -1,0 +1,30 @@
+// What screens use of the shop's account.
+export {
+  startAccount,
+  getSession,
+  readSession,
+  writeSession,
+  savePendingBusinessProfile,
+  readPendingBusinessProfile,
+  peekSignedOutNotice,
+  clearSignedOutNotice,
+  type PendingBusinessProfile,
+  type Session,
+} from '../cloud/session';
+export { AuthProvider, useAuth, type AuthContextValue } from './AuthProvider';
+export {
+  checkDeployStatus,
+  desktopIdentity,
+  forgotPassword,
+  googleLogin,
+  login,
+  markDeployCompleted,
+  signup,
+  validateOtp,
+  type Credentials,
+  type Registration,
+  type SignupResult,
+} from './accountCalls';
+export { API_BASE_URL, API_KEY, ApiError, request, type ApiEndpoint, type RequestOptions } from '../cloud/client';
+export { genericResponseSchema, type GenericResponse, type SessionBiller, type SessionUser } from '../cloud/answers';
+export { applyBusinessDetails, applyRegistration } from './businessDetails';

@@ -1,0 +1,186 @@
+import { setWriter } from '#data/books/erpRepository';
+import type { SecretVault } from '#data/settings/secretVault';
+import { openVault } from '#data/settings/vault';
+import { isPlainObject } from '#shared/settings/merge';
+import { whenNoSaleIsOpen } from '../updates/activeSale';
+import type { SessionBiller, SessionUser } from './answers';
+import { addUnauthorizedHandler, requestInterceptors, setDeployment } from './client';
+import { adoptDataOwner, describeDataOwner, isOthersDevice, recordDataOwner } from './dataOwner';
+
+/** The account that is signed in. */
+export interface Session {
+  user: SessionUser;
+  token: string | null;
+  clientId: string | number | null;
+  biller?: SessionBiller | null;
+  customerId?: string | number | null;
+  /** The order of a new shop's set-up. */
+  saleId?: string | number | null;
+  /** False while a new shop is still being set up. */
+  deployCompleted?: boolean;
+  menuSyncPending?: boolean;
+}
+
+/** What the user typed at registration about the business. */
+export interface PendingBusinessProfile {
+  company?: string;
+  phone?: string;
+  email?: string;
+}
+
+const SESSION = 'account.session';
+const PROFILE = 'account.pendingProfile';
+/** Any browser on the computer may open the shop, and must know whose data it finds. */
+const OWNER = 'account.dataOwner';
+const SESSION_ENDED = 'Your sign-in has ended. Please sign in again.';
+const LEFT_ELSEWHERE = 'You signed out in another window.';
+
+let vault: SecretVault | undefined;
+let session: Session | null = null;
+let pendingProfile: PendingBusinessProfile = {};
+let notice: string | undefined;
+/** How many of this page's own writes of each secret the vault hasn't confirmed. */
+const onTheWay = { [SESSION]: 0, [PROFILE]: 0, [OWNER]: 0 };
+let keptOwner: string | null = null;
+/** Another window signed out, and this one has yet to follow. */
+let isLeaving = false;
+const listeners = new Set<() => void>();
+
+/**
+ * Reads who is signed in, and which service the program belongs to. It must have ended before the first screen is
+ * drawn. It never fails: who can't be found in the protected storage signs in again.
+ */
+export async function startAccount(storage: SecretVault = openVault()): Promise<void> {
+  vault = storage;
+  setWriter(writerId);
+  storage.onChanged(({ name, value }) => {
+    // What is heard while an own change is on its way was written before it, and is overtaken by it.
+    if ((name !== SESSION && name !== PROFILE && name !== OWNER) || onTheWay[name] > 0) return;
+    if (name !== SESSION) return takeIn(name, value);
+    if (value === null && session !== null) leaveToo();
+    else follow(value);
+  });
+  const [secrets, device] = await Promise.all([
+    storage.load().catch(() => undefined),
+    globalThis.api?.device.describe().catch(() => undefined),
+  ]);
+  takeIn(OWNER, secrets?.[OWNER]);
+  takeIn(SESSION, secrets?.[SESSION]);
+  takeIn(PROFILE, secrets?.[PROFILE]);
+  if (device) setDeployment(device.deployment);
+}
+
+/** Signs out after another window did. */
+function leaveToo(): void {
+  isLeaving = true;
+  const leave = (): void => {
+    if (!isLeaving) return;
+    notice = LEFT_ELSEWHERE;
+    follow(null);
+  };
+  // Nobody loses the sale that is open here, unless the shop's data has left the device.
+  if (keptOwner === null) leave();
+  else whenNoSaleIsOpen(leave);
+}
+
+/** Does as another window did. */
+function follow(value: string | null): void {
+  isLeaving = false;
+  takeIn(SESSION, value);
+  for (const listener of [...listeners]) listener();
+}
+
+function takeIn(name: keyof typeof onTheWay, text: string | null | undefined): void {
+  const stored = parse(text);
+  if (name === OWNER) {
+    keptOwner = text ?? null;
+    adoptDataOwner(stored ?? {});
+  } else if (name === PROFILE) pendingProfile = stored ?? {};
+  else
+    session =
+      stored && isPlainObject(stored.user) ? { token: null, clientId: null, ...stored, user: stored.user } : null;
+}
+
+function parse(text: string | null | undefined): Record<string, unknown> | undefined {
+  try {
+    const value: unknown = JSON.parse(text ?? 'null');
+    return isPlainObject(value) ? value : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Who made a change is noted with it. */
+function writerId(): number | undefined {
+  const id = Number(session?.user.id ?? NaN);
+  return Number.isInteger(id) ? id : undefined;
+}
+
+export const getSession = (): Session | null => session;
+export const readSession = getSession;
+
+/**
+ * Replaces the session; null signs out. On a device that holds another user's data the new one lasts only as long as
+ * this page, until that data has made room.
+ */
+export function writeSession(next: Session | null): void {
+  session = next;
+  isLeaving = false;
+  keep(SESSION, next && !isOthersDevice(next.user) ? next : null);
+}
+
+/** Notes that the data on this device is that of the user's shop; null when the device is empty. */
+export function writeDataOwner(user: SessionUser | null): void {
+  if (user) recordDataOwner(user);
+  const owner = user && describeDataOwner();
+  if (owner === keptOwner) return;
+  keptOwner = owner;
+  keepText(OWNER, owner);
+}
+
+const keep = (name: keyof typeof onTheWay, value: object | null): void =>
+  keepText(name, value && JSON.stringify(value));
+
+function keepText(name: keyof typeof onTheWay, text: string | null): void {
+  onTheWay[name]++;
+  // A storage that refuses leaves the page signed in until it closes.
+  void (vault?.set(name, text) ?? Promise.resolve()).catch(() => undefined).finally(() => onTheWay[name]--);
+}
+
+/** Runs when another window signed in or out. */
+export function onSessionChangedElsewhere(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+/** Signs out, and leaves a sentence for the sign-in screen if there is something to say. */
+export function logout(reason?: string): void {
+  writeSession(null);
+  notice = reason;
+  // A later sync must not run in the name of who has left.
+  void globalThis.api?.sync.clearSession().catch(() => undefined);
+}
+
+export const savePendingBusinessProfile = (profile: PendingBusinessProfile): void => {
+  pendingProfile = profile;
+  keep(PROFILE, profile);
+};
+export const readPendingBusinessProfile = (): PendingBusinessProfile => pendingProfile;
+
+export const peekSignedOutNotice = (): string | undefined => notice;
+export const clearSignedOutNotice = (): void => void (notice = undefined);
+
+const authorization = (): string | undefined => (session?.token ? `Bearer ${session.token}` : undefined);
+
+requestInterceptors.push((headers) => {
+  const value = authorization();
+  if (value) headers.Authorization = value;
+});
+
+addUnauthorizedHandler((endpoint, headers) => {
+  // The account calls refuse a password that way, and nobody loses an open sale to a report in the background.
+  if (/^(auth|desktop)\./.test(endpoint.name)) return;
+  // An older call may come back after a new sign-in.
+  const refused = headers.Authorization !== undefined && headers.Authorization === authorization();
+  if (refused) logout(SESSION_ENDED);
+});

@@ -1,0 +1,53 @@
+import { DEFAULT_PHONE_DIAL_CODE } from '#shared/phoneNumbers/phoneNumbers';
+
+const WHATSAPP = 'https://wa.me';
+
+export interface Message {
+  phone?: string;
+  text?: string;
+}
+
+/** A typed phone number with its country and without a plus. */
+export function normalizePhone(typed: string | null | undefined, defaultCountryCode = DEFAULT_PHONE_DIAL_CODE): string {
+  const number = (typed ?? '').replace(/[^\d+]/g, '');
+  if (number.startsWith('+')) return number.slice(1);
+  if (number.startsWith('00')) return number.slice(2);
+  return number.startsWith('0') ? defaultCountryCode + number.slice(1) : number;
+}
+
+export const buildWhatsAppUrl = ({ phone, text, countryCode }: Message & { countryCode?: string }): string =>
+  `${WHATSAPP}/${normalizePhone(phone, countryCode)}${text ? `?text=${encodeURIComponent(text)}` : ''}`;
+
+/** Opens a chat with the message ready to send. */
+export const sendWhatsApp = (message: Message & { countryCode?: string }): Promise<{ url: string }> =>
+  open(buildWhatsAppUrl(message));
+
+export const sendSms = ({ phone, text }: Message): Promise<{ url: string }> =>
+  open(`sms:${normalizePhone(phone)}${text ? `?body=${encodeURIComponent(text)}` : ''}`);
+
+/** Opens a draft in the mail program. */
+export function sendEmail({
+  to = '',
+  ...fields
+}: {
+  to?: string;
+  subject?: string;
+  body?: string;
+}): Promise<{ url: string }> {
+  const parts = (['subject', 'body'] as const).flatMap((name) =>
+    fields[name] ? [`${name}=${encodeURIComponent(fields[name])}`] : [],
+  );
+  return open(`mailto:${to}${parts.length > 0 ? `?${parts.join('&')}` : ''}`);
+}
+
+/** Opens an address outside the program. */
+export async function openExternal(url: string): Promise<{ opened: true }> {
+  if (globalThis.api) return globalThis.api.share.openExternal(url);
+  window.open(url, '_blank', 'noopener,noreferrer');
+  return { opened: true };
+}
+
+async function open(url: string): Promise<{ url: string }> {
+  await openExternal(url);
+  return { url };
+}

@@ -1,0 +1,67 @@
+import type { FileFilter } from '#bridge/channels';
+import { isNativeMobile } from '#device/build';
+import { base64In, dataUrlOf } from './dataUrl';
+
+/** A file that the user chose. */
+export interface PickedFile {
+  /** With its folder on the desktop, elsewhere only the name. A photo has none. */
+  path?: string;
+  base64Data: string;
+  /** Of a photo: "jpeg", "png" and so on. */
+  format?: string;
+}
+
+export type PhotoSource = 'prompt' | 'camera' | 'gallery';
+
+/** Lets the user choose one picture; null when they don't. */
+export async function pickImage(): Promise<PickedFile | null> {
+  if (globalThis.api) return readFirst((await globalThis.api.files.pickImages({ multiple: false })).paths);
+  return isNativeMobile() ? pickPhoto() : pickFileWeb('image/*');
+}
+
+/** Lets the user choose one file; null when they don't. `filters` count on the desktop, `accept` elsewhere. */
+export async function pickFile({
+  filters,
+  accept,
+}: { filters?: FileFilter[]; accept?: string } = {}): Promise<PickedFile | null> {
+  return globalThis.api ? readFirst((await globalThis.api.files.pick({ filters })).paths) : pickFileWeb(accept);
+}
+
+/** The same with the browser's own chooser. */
+export async function pickFileWeb(accept?: string): Promise<PickedFile | null> {
+  const file = await choose({ accept });
+  return file && { path: file.name, base64Data: await toBase64(file) };
+}
+
+/** Takes a photo or lets the user choose one. Only a phone can. */
+export async function pickPhoto({ source = 'prompt' }: { source?: PhotoSource } = {}): Promise<PickedFile | null> {
+  if (!isNativeMobile()) throw new Error('Photos can only be taken on a phone.');
+  // Without a wish the phone asks for the camera or the gallery by itself.
+  const file = await choose({ accept: 'image/*', capture: source === 'camera' ? 'environment' : undefined });
+  return file && { base64Data: await toBase64(file), format: file.type.replace(/^image\//, '') };
+}
+
+async function readFirst([path]: string[]): Promise<PickedFile | null> {
+  if (!globalThis.api || !path) return null;
+  return { path, base64Data: await globalThis.api.files.readAsBase64(path) };
+}
+
+function choose({ accept, capture }: { accept?: string; capture?: string }): Promise<File | null> {
+  const input = document.createElement('input');
+  input.type = 'file';
+  if (accept) input.accept = accept;
+  if (capture) input.capture = capture;
+  return new Promise((resolve) => {
+    input.addEventListener('change', () => resolve(input.files?.[0] ?? null));
+    input.addEventListener('cancel', () => resolve(null));
+    input.click();
+  });
+}
+
+async function toBase64(file: Blob): Promise<string> {
+  try {
+    return base64In(await dataUrlOf(file));
+  } catch (cause) {
+    throw new Error('The file could not be read. Choose it again.', { cause });
+  }
+}

@@ -1,0 +1,17 @@
+import { isNativeMobile } from '#device/build';
+import { signInWeb } from './googleButton';
+import { signInNative } from './phoneLogin';
+
+/**
+ * Asks Google who the user is. With a host behind the page that happens in the user's own browser, and lasts until they
+ * are done there. Fails with a sentence for the user.
+ */
+export async function signInWithGoogle(): Promise<{ idToken: string }> {
+  if (globalThis.api) return globalThis.api.googleAuth.signIn();
+  return (isNativeMobile() ? signInNative : signInWeb)(import.meta.env.VITE_GOOGLE_WEB_CLIENT_ID);
+}
+
+/** Makes a pending `signInWithGoogle` fail at once. */
+export async function cancelSignInWithGoogle(): Promise<void> {
+  await globalThis.api?.googleAuth.cancel();
+}

@@ -1,0 +1,126 @@
+import { useEffect, useId, useMemo, useState } from 'react';
+import { Button, Field, Select, SpinButton, makeStyles, tokens } from '@fluentui/react-components';
+import { ShareRegular } from '@fluentui/react-icons';
+import { getSettings } from '#data/settings/settingsStore';
+import { FormDialog } from '#kit/dialogs/FormDialog';
+import { reasonOf } from '#kit/dialogs/runAction';
+import { notify } from '#kit/toasts/notify';
+import { genericDocToDoc, type GenericDoc } from '#shared/printing/toPrintDoc';
+import { MOST_COPIES, SAVE_AS_PDF, copiesOf, printCopies, printerChoices, type PrinterChoice } from './copies';
+import { DocumentPreview } from './previews';
+import { renderTxnPrintHtml } from './printDocHtml';
+import { listPrinters, listSystemPrinters } from './printingService';
+import { ShareDialog } from './ShareDialog';
+
+const useStyles = makeStyles({
+  options: { display: 'grid', gridTemplateColumns: '2fr 1fr', gap: tokens.spacingHorizontalM },
+  preview: {
+    maxHeight: '46vh',
+    overflow: 'auto',
+    padding: tokens.spacingVerticalM,
+    borderRadius: tokens.borderRadiusMedium,
+    backgroundColor: tokens.colorNeutralBackground3,
+  },
+});
+
+interface PrintDialogProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  doc?: GenericDoc;
+}
+
+/** Prints a stored document, a statement or a report, and offers to send it to somebody. */
+export function PrintDialog({ open, onOpenChange, doc }: PrintDialogProps) {
+  const styles = useStyles();
+  const printerId = useId();
+  const [choices, setChoices] = useState<PrinterChoice[]>([]);
+  const [printerName, setPrinterName] = useState(SAVE_AS_PDF);
+  const [copies, setCopies] = useState(() => copiesOf(getSettings().vals.copies));
+  const [page, setPage] = useState<string>();
+  const [sharing, setSharing] = useState(false);
+  const printDoc = useMemo(() => genericDocToDoc(doc), [doc]);
+
+  useEffect(() => {
+    if (!open) return undefined;
+    let isOpen = true;
+    const show = (found: PrinterChoice[]): void => {
+      if (!isOpen) return;
+      setChoices(found);
+      setPrinterName(found.find(({ isDefault }) => isDefault)?.name ?? SAVE_AS_PDF);
+    };
+    // Without the lists there is still the PDF.
+    Promise.all([listPrinters(), listSystemPrinters()]).then(
+      ([registered, system]) => show(printerChoices(registered, system)),
+      () => undefined,
+    );
+    return () => {
+      isOpen = false;
+    };
+  }, [open]);
+
+  const share = async (): Promise<void> => {
+    try {
+      setPage((await renderTxnPrintHtml(printDoc, { title: doc?.docLabel })).html);
+      setSharing(true);
+    } catch (error) {
+      notify({ title: reasonOf(error, 'Could not prepare document to share'), intent: 'error' });
+    }
+  };
+
+  return (
+    <>
+      <FormDialog
+        open={open}
+        onOpenChange={onOpenChange}
+        title={`Print ${doc?.docLabel || 'Document'}`}
+        maxWidth={460}
+        primaryLabel={printerName === SAVE_AS_PDF ? 'Export PDF' : 'Print'}
+        extraActions={
+          <Button icon={<ShareRegular />} onClick={() => void share()}>
+            Share
+          </Button>
+        }
+        // Printers take their time. The dialog is free for the next document meanwhile, and a toast tells the outcome.
+        onSubmit={() =>
+          void printCopies(
+            printDoc,
+            choices.find(({ name }) => name === printerName),
+            copies,
+          )
+        }
+      >
+        <div className={styles.options}>
+          <Field label={{ children: 'Printer', htmlFor: printerId }}>
+            <Select id={printerId} value={printerName} onChange={(_, { value }) => setPrinterName(value)}>
+              {choices.map(({ name, isDefault }) => (
+                <option key={name} value={name}>
+                  {isDefault ? `${name} (Default)` : name}
+                </option>
+              ))}
+              <option value={SAVE_AS_PDF}>{SAVE_AS_PDF}</option>
+            </Select>
+          </Field>
+          <Field label="Copies">
+            <SpinButton
+              min={1}
+              max={MOST_COPIES}
+              step={1}
+              value={copies}
+              onChange={(_, { value, displayValue }) => setCopies(copiesOf(value ?? displayValue))}
+            />
+          </Field>
+        </div>
+        <div className={styles.preview}>
+          <DocumentPreview doc={printDoc} />
+        </div>
+      </FormDialog>
+      <ShareDialog
+        open={sharing}
+        onOpenChange={setSharing}
+        subject={doc?.docLabel || 'document'}
+        phone={doc?.phone}
+        printHtmlDoc={page}
+      />
+    </>
+  );
+}

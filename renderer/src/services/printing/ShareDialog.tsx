@@ -1,0 +1,92 @@
+import type { ReactElement } from 'react';
+import {
+  Button,
+  DialogActions,
+  DialogBody,
+  DialogContent,
+  DialogTitle,
+  makeStyles,
+  tokens,
+} from '@fluentui/react-components';
+import {
+  AppsListRegular,
+  ChatRegular,
+  DismissRegular,
+  DocumentPdfRegular,
+  ImageRegular,
+  LinkRegular,
+  MailRegular,
+  PhoneChatRegular,
+} from '@fluentui/react-icons';
+import { ActionFrame } from '#kit/dialogs/ActionFrame';
+import { SHARE_CHANNELS, share, type Shared } from './sharing';
+
+const ICONS: Record<string, ReactElement> = {
+  WhatsApp: <ChatRegular />,
+  Email: <MailRegular />,
+  SMS: <PhoneChatRegular />,
+  'Share Image': <ImageRegular />,
+  'Copy Link': <LinkRegular />,
+  'Download PDF': <DocumentPdfRegular />,
+  'More Apps': <AppsListRegular />,
+};
+
+const useStyles = makeStyles({
+  channels: {
+    display: 'grid',
+    gridTemplateColumns: 'repeat(3, minmax(0, 1fr))',
+    gap: tokens.spacingHorizontalS,
+    paddingBlock: tokens.spacingVerticalS,
+  },
+  channel: {
+    flexDirection: 'column',
+    gap: tokens.spacingVerticalS,
+    minWidth: 0,
+    paddingBlock: tokens.spacingVerticalM,
+  },
+  icon: { marginInline: 0 },
+});
+
+export interface ShareDialogProps extends Shared {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+}
+
+/** Offers the ways to send a document or a card to somebody. */
+export function ShareDialog({ open, onOpenChange, ...shared }: ShareDialogProps) {
+  const styles = useStyles();
+  const close = (): void => onOpenChange(false);
+  return (
+    <ActionFrame open={open} onOpenChange={onOpenChange} maxWidth={440}>
+      {() => (
+        <DialogBody>
+          <DialogTitle
+            action={
+              <Button appearance="subtle" size="small" icon={<DismissRegular />} aria-label="Close" onClick={close} />
+            }
+          >
+            Share {shared.subject || 'document'}
+          </DialogTitle>
+          <DialogContent className={styles.channels}>
+            {SHARE_CHANNELS.filter(({ isOffered }) => isOffered?.(shared) ?? true).map((channel) => (
+              <Button
+                key={channel.name}
+                className={styles.channel}
+                icon={{ className: styles.icon, children: ICONS[channel.name] }}
+                onClick={() => {
+                  close();
+                  void share(channel, shared);
+                }}
+              >
+                {channel.name}
+              </Button>
+            ))}
+          </DialogContent>
+          <DialogActions>
+            <Button onClick={close}>Close</Button>
+          </DialogActions>
+        </DialogBody>
+      )}
+    </ActionFrame>
+  );
+}

@@ -1,0 +1,66 @@
+import { getSettings } from '#data/settings/settingsStore';
+import { reasonOf } from '#kit/dialogs/runAction';
+import { notify } from '#kit/toasts/notify';
+import type { PrintDoc } from '#shared/printing/document';
+import type { RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
+import { num } from '#shared/records/values';
+import { copyLabelFor, isThermalTemplate, renderTxnPrintHtml } from './printDocHtml';
+import { printImagesOf } from './printImages';
+import { printHtml, printReceipt } from './printingService';
+
+/** The last choice of every printer list: the system's print dialog, which can save a file. */
+export const SAVE_AS_PDF = 'Save as PDF';
+export const MOST_COPIES = 20;
+
+export interface PrinterChoice {
+  name: string;
+  isDefault: boolean;
+  /** Set for a registered receipt printer. */
+  registryPrinter?: RegistryPrinter;
+}
+
+/** Both lists as one. A registered printer hides a system printer of its name. */
+export function printerChoices(
+  registered: readonly RegistryPrinter[],
+  system: readonly SystemPrinter[],
+): PrinterChoice[] {
+  const choices = new Map<string, PrinterChoice>();
+  for (const printer of registered) {
+    if (!choices.has(printer.name))
+      choices.set(printer.name, { name: printer.name, isDefault: printer.isDefault, registryPrinter: printer });
+  }
+  for (const { name, isDefault } of system) {
+    if (!choices.has(name)) choices.set(name, { name, isDefault });
+  }
+  return [...choices.values()];
+}
+
+/** A whole number of copies out of whatever was typed or stored. */
+export const copiesOf = (typed: unknown): number => Math.min(MOST_COPIES, Math.max(1, Math.trunc(num(typed, 1))));
+
+/**
+ * Prints the copies one after the other, each with its label, and tells how it went. `printer` is missing for a PDF.
+ */
+export async function printCopies(doc: PrintDoc, printer: PrinterChoice | undefined, copies: number): Promise<void> {
+  const title = doc.title || 'Document';
+  try {
+    const images = await printImagesOf(getSettings());
+    for (let copy = 0; copy < copies; copy++) {
+      const copyLabel = copyLabelFor(copy, copies);
+      if (printer?.registryPrinter && isThermalTemplate())
+        await printReceipt(printer.registryPrinter, doc, { copyLabel, images });
+      else {
+        const { html, pageSize } = await renderTxnPrintHtml(doc, { title: doc.title ?? undefined, copyLabel, images });
+        await printHtml(html, { pageSize, landscape: false, deviceName: printer?.name ?? null });
+      }
+    }
+  } catch (error) {
+    notify({ title: reasonOf(error, 'Print failed'), intent: 'error' });
+    return;
+  }
+  const number = doc.invNo === '—' ? '' : doc.invNo;
+  notify({
+    title: printer ? 'Sent to printer' : 'Receipt ready to save as PDF',
+    body: `${title} ${number} · ${copies} ${copies === 1 ? 'copy' : 'copies'}`,
+  });
+}

@@ -1,0 +1,16 @@
+// Everything that prints. Screens hand over a record, and see to nothing else.
+
+// Documents
+export { PrintDialog } from './PrintDialog';
+export { ShareDialog, type ShareDialogProps } from './ShareDialog';
+export { copyLabelFor, genericDocToDoc, isThermalTemplate, renderTxnPrintHtml, txnToDoc } from './printDocHtml';
+export type { GenericDoc, GenericDocItem, PrintHtmlPage, TxnDocInput, TxnRow } from './printDocHtml';
+export { autoPrint } from './automaticReceipt';
+
+// Previews for the settings
+export { PrintPreview, RegularPreview, ThermalPreview, useTaxQrDataUrl } from './previews';
+export { FitPreview } from './FitPreview';
+
+// Printers
+export { printingService, type PrintHtmlOptions } from './printingService';
+export { answerPrintDialogs } from './browserPrint';

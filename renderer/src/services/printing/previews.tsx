@@ -1,0 +1,64 @@
+import { useEffect, useMemo, useState } from 'react';
+import urduFontUrl from '@fontsource-variable/noto-sans-arabic/files/noto-sans-arabic-arabic-wght-normal.woff2?url';
+import { printLogoRef, printSignatureRef, useSettings } from '#data/settings/settingsStore';
+import { sampleDoc, type PrintDoc } from '#shared/printing/document';
+import { urduFont, type Html } from '#shared/printing/html';
+import { build, type PrintModel } from '#shared/printing/printModel';
+import { regularInvoice } from '#shared/printing/regularInvoice';
+import { TAX_QR_WIDTH, taxQrValue } from '#shared/printing/taxQr';
+import { thermalReceipt } from '#shared/printing/thermalReceipt';
+import { useStoredImage } from '../files/storedImages';
+import { generateQrCode } from '../scanning/codeImages';
+import { isThermalTemplate } from './printDocHtml';
+
+export const ThermalPreview = ({ model }: { model: PrintModel }) => <Markup content={thermalReceipt(model)} />;
+export const RegularPreview = ({ model }: { model: PrintModel }) => <Markup content={regularInvoice(model)} />;
+
+/** The same markup as in print. All text in it is escaped. */
+const Markup = ({ content }: { content: Html }) => (
+  <div
+    style={{ width: '100%', display: 'flex', justifyContent: 'center', alignItems: 'flex-start' }}
+    dangerouslySetInnerHTML={{ __html: urduFont(urduFontUrl).markup + content.markup }}
+  />
+);
+
+/** A document as it would print now, in the shop's template. */
+export function DocumentPreview({ doc }: { doc: PrintDoc }) {
+  const model = useModel(doc);
+  return isThermalTemplate(useSettings()) ? <ThermalPreview model={model} /> : <RegularPreview model={model} />;
+}
+
+/** A sample in the template that the print settings show, following every change of them. */
+export function PrintPreview() {
+  const [doc] = useState(sampleDoc);
+  const model = useModel(doc);
+  return useSettings().print.tab === 'thermal' ? <ThermalPreview model={model} /> : <RegularPreview model={model} />;
+}
+
+function useModel(doc: PrintDoc): PrintModel {
+  const settings = useSettings();
+  const logoDataUrl = useStoredImage(printLogoRef(settings));
+  const signatureDataUrl = useStoredImage(printSignatureRef(settings));
+  const taxQrDataUrl = useTaxQrDataUrl(taxQrValue(settings, doc));
+  return useMemo(
+    () => build(settings, doc, { logoDataUrl, signatureDataUrl, taxQrDataUrl }),
+    [settings, doc, logoDataUrl, signatureDataUrl, taxQrDataUrl],
+  );
+}
+
+/** The picture of a tax authority's code, once it is drawn. */
+export function useTaxQrDataUrl(text: string | null): string | null {
+  const [drawn, setDrawn] = useState<{ text: string; url: string }>();
+  useEffect(() => {
+    if (!text) return undefined;
+    let isCurrent = true;
+    generateQrCode(text, { width: TAX_QR_WIDTH }).then(
+      (url) => isCurrent && setDrawn({ text, url }),
+      () => undefined,
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [text]);
+  return drawn && drawn.text === text ? drawn.url : null;
+}

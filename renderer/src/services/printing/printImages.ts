@@ -1,0 +1,63 @@
+import { SERVICES } from '#bridge/services';
+import { printLogoRef, printSignatureRef } from '#data/settings/settingsStore';
+import type { PrintDoc } from '#shared/printing/document';
+import type { PrintImages } from '#shared/printing/printModel';
+import { TAX_QR_WIDTH, taxQrValue } from '#shared/printing/taxQr';
+import type { ScreenSettings } from '#shared/settings/settings';
+import { API_BASE_URL } from '../cloud/client';
+import { resolveStoredImage } from '../files/storedImages';
+import { generateQrCode } from '../scanning/codeImages';
+
+/** The shop's logo and signature, as data URLs. Fails when a stored one can't be read. */
+export async function printImagesOf(settings: Pick<ScreenSettings, 'print' | 'vals'>): Promise<PrintImages> {
+  const references = [printLogoRef(settings), printSignatureRef(settings)];
+  const [logoDataUrl, signatureDataUrl] = await Promise.all(
+    references.map(async (reference) => embedded(readable(await resolveStoredImage(reference)))),
+  );
+  return { logoDataUrl, signatureDataUrl };
+}
+
+/** The code that proves a sale to the tax authority. Null when the document gets none, or it can't be drawn. */
+export async function taxQrImageOf(
+  settings: Pick<ScreenSettings, 'taxIntegration'>,
+  doc: PrintDoc,
+): Promise<string | null> {
+  const text = taxQrValue(settings, doc);
+  return text === null ? null : generateQrCode(text, { width: TAX_QR_WIDTH }).catch(() => null);
+}
+
+/** The cloud service shows its pictures to any page, but lets none read their dots. The host may. */
+const readable = (address: string | null): string | null =>
+  globalThis.api && API_BASE_URL && address?.startsWith(`${API_BASE_URL}/`)
+    ? SERVICES.cloud + address.slice(API_BASE_URL.length)
+    : address;
+
+const PATIENCE_MS = 5000;
+/** More dots than any printer gives a logo. */
+const LONGEST_SIDE = 800;
+
+/**
+ * A picture of the web as one that a page carries in itself, since a page that prints reaches nothing else. Null when
+ * the web doesn't give it. The screens may show pictures of other sites but fetch nothing there, so it is drawn anew.
+ */
+async function embedded(address: string | null): Promise<string | null> {
+  if (!address || address.startsWith('data:')) return address;
+  const image = new Image();
+  // Without leave of the other site, its dots can't be read.
+  image.crossOrigin = 'anonymous';
+  image.src = address;
+  try {
+    await new Promise((done, fail) => {
+      image.decode().then(done, fail);
+      setTimeout(fail, PATIENCE_MS);
+    });
+    const scale = Math.min(1, LONGEST_SIDE / Math.max(image.naturalWidth, image.naturalHeight));
+    const canvas = document.createElement('canvas');
+    canvas.width = Math.ceil(image.naturalWidth * scale);
+    canvas.height = Math.ceil(image.naturalHeight * scale);
+    canvas.getContext('2d')?.drawImage(image, 0, 0, canvas.width, canvas.height);
+    return canvas.toDataURL();
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,241 @@
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
+import type { HostApi } from '#bridge/channels';
+import { getSettings, setSettings } from '#data/settings/settingsStore';
+import { overhearToasts } from '#kit/toasts/notify';
+import { sampleDoc } from '#shared/printing/document';
+import { printed } from '#shared/printing/escpos/testPrinter';
+import type { RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
+import type { TxnDocInput } from '#shared/printing/toPrintDoc';
+import { setDeployment } from '../cloud/client';
+import { autoPrint } from './automaticReceipt';
+import { copiesOf, printCopies, printerChoices } from './copies';
+import { printImagesOf } from './printImages';
+import { getEffectiveDefaultPrinter, getReceiptDefaultPrinter, printHtml, printReceipt } from './printingService';
+
+const registered = (name: string, more: Partial<RegistryPrinter> = {}): RegistryPrinter => ({
+  id: name,
+  name,
+  connectionType: 'network',
+  address: '127.0.0.1:9100',
+  isDefault: false,
+  status: 'unknown',
+  createdAt: '',
+  ...more,
+});
+const system = (name: string, isDefault = false): SystemPrinter => ({ name, displayName: name, isDefault, status: 0 });
+
+let host: { registry: RegistryPrinter[]; system: SystemPrinter[]; fails?: Error };
+/** What reached the host: the printer, and the page or the bytes. */
+let jobs: { to: string | undefined; html?: string; bytes?: Uint8Array; pageSize?: unknown }[];
+let toasts: string[];
+let stop: () => void;
+
+beforeEach(() => {
+  host = { registry: [], system: [] };
+  jobs = [];
+  toasts = [];
+  stop = overhearToasts(({ title, body }) => void toasts.push(body ? `${title}: ${body}` : title));
+  const take = async (job: (typeof jobs)[number]) => {
+    if (host.fails) throw host.fails;
+    jobs.push(job);
+    return { printed: true };
+  };
+  const printing = {
+    listPrinters: async () => host.registry,
+    listSystemPrinters: async () => host.system,
+    printReceipt: (printer: RegistryPrinter, bytes: Uint8Array) => take({ to: printer.name, bytes }),
+    printReportHtml: (html: string, options: { deviceName?: string; pageSize?: string }) =>
+      take({ to: options.deviceName, html, pageSize: options.pageSize }),
+  };
+  globalThis.api = { printing } as unknown as HostApi;
+  setSettings({ hardware: { defaultPrinterName: null }, checks: { pr_regDefault: false } });
+});
+afterEach(() => {
+  stop();
+  globalThis.api = undefined;
+});
+
+describe('the default printer', () => {
+  it.each([
+    ['the registered default before all others', [registered('Till', { isDefault: true })], 'Office', 'Till', 'Office'],
+    ['the one chosen in the settings', [registered('Till')], 'Office', 'Office', 'Office'],
+    ["the system's", [], null, 'Laser', 'Laser'],
+  ])('is %s', async (_which, registry, defaultPrinterName, forReceipts, forReports) => {
+    Object.assign(host, { registry, system: [system('Fax'), system('Laser', true)] });
+    setSettings({ hardware: { defaultPrinterName } });
+    expect([await getReceiptDefaultPrinter(), await getEffectiveDefaultPrinter()]).toEqual([forReceipts, forReports]);
+  });
+
+  it('takes a page unless the caller wants the print dialog', async () => {
+    host.system = [system('Laser', true)];
+    await printHtml('page');
+    await printHtml('page', { deviceName: null });
+    expect(jobs.map(({ to }) => to)).toEqual(['Laser', undefined]);
+  });
+});
+
+describe('a receipt that prints by itself', () => {
+  const bill: TxnDocInput = {
+    docLabel: 'Sale Invoice',
+    number: 1234,
+    party: '',
+    discountPct: '',
+    received: '100',
+    grandTotal: 100,
+    rows: [{ item: 'Green tea', qty: 1, unit: 'Pcs', price: 100 }],
+  };
+
+  it('goes as a page to a printer of the system', async () => {
+    host.system = [system('Till', true)];
+    await autoPrint(bill);
+    expect(jobs).toMatchObject([{ to: 'Till', html: expect.stringContaining('Green tea') }]);
+    expect(toasts).toEqual(['Sent to printer: Sale Invoice 1234 · Till']);
+  });
+
+  it('goes as a receipt to a printer that only the shop knows', async () => {
+    Object.assign(host, { registry: [registered('Till', { isDefault: true })], system: [system('Laser', true)] });
+    await autoPrint(bill);
+    expect(jobs).toEqual([{ to: 'Till', bytes: expect.any(Uint8Array) }]);
+  });
+
+  it("carries the tax authority's number also on such a printer, if the sale got one", async () => {
+    host.registry = [registered('Till', { isDefault: true })];
+    setSettings({ taxIntegration: { status: 'active', integrationType: 'FBR' } });
+    onTestFinished(() => void setSettings({ taxIntegration: { status: 'not_active', integrationType: '' } }));
+    await autoPrint({ ...bill, authorityInvoiceNumber: '7700123' });
+    await autoPrint(bill);
+    const [accepted, refused] = jobs.map(({ bytes = new Uint8Array() }) => printed(bytes).paper.join('\n'));
+    expect(accepted).toContain('FBR Invoice No: 7700123');
+    expect(refused).not.toContain('FBR');
+  });
+
+  it('says what is missing, and why it failed', async () => {
+    await autoPrint(bill);
+    Object.assign(host, { system: [system('Till', true)], fails: new Error('The printer is off. Turn it on.') });
+    await autoPrint(bill);
+    host.fails = new Error('Printer "Till" is not reachable');
+    await autoPrint(bill);
+    expect(toasts).toEqual([
+      'Auto-print skipped: No default printer is set — pick one in Hardware settings to enable auto-print',
+      'Auto-print failed: The printer is off. Turn it on.',
+      'Auto-print failed: Printer "Till" is not reachable. Check that the printer is on and connected, then print the bill again from its list.',
+    ]);
+  });
+});
+
+/** Answers the list of the pictures that are asked for. */
+function withoutInternet(answer = (): Promise<never> => Promise.reject(new Error('No internet'))): string[] {
+  const asked: string[] = [];
+  class Unreachable {
+    src = '';
+    decode(): Promise<never> {
+      asked.push(this.src);
+      return answer();
+    }
+  }
+  vi.stubGlobal('Image', Unreachable);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  return asked;
+}
+
+it('reads pictures that the cloud keeps through the host, and others where they are', async () => {
+  const asked = withoutInternet();
+  setDeployment({ apiBaseUrl: 'https://cloud.test', apiKey: '' });
+  await printImagesOf({
+    ...getSettings(),
+    print: { ...getSettings().print, companyLogo: '/uploads/logo.png', signature: 'https://shop.test/name.png' },
+  });
+  setDeployment({ apiBaseUrl: '', apiKey: '' });
+  expect(asked).toEqual(['/service/cloud/uploads/logo.png', 'https://shop.test/name.png']);
+});
+
+it("doesn't wait for ever for a logo whose site says nothing", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  withoutInternet(() => new Promise(() => undefined));
+  const images = printImagesOf({
+    ...getSettings(),
+    print: { ...getSettings().print, companyLogo: 'https://shop.test/logo.png' },
+  });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(await images).toEqual({ logoDataUrl: null, signatureDataUrl: null });
+});
+
+describe('copies', () => {
+  it('go one after the other, each with its label, until one fails', async () => {
+    const laser = { name: 'Laser', isDefault: true };
+    setSettings({ checks: { pr_regDefault: true } });
+    await printCopies({ ...sampleDoc(), title: 'Purchase Bill' }, laser, 3);
+    const labels = ['Original for Recipient', 'Duplicate for Transporter', 'Office Copy'];
+    expect(jobs.map(({ html }) => labels.find((label) => html?.includes(label)))).toEqual(labels);
+    expect(jobs[0]?.pageSize).toBe('A4');
+    host.fails = new Error('Out of paper');
+    await printCopies(sampleDoc(), undefined, 2);
+    expect(toasts).toEqual(['Sent to printer: Purchase Bill INV-101 · 3 copies', 'Out of paper']);
+  });
+
+  it.each([undefined, registered('Till')])(
+    'ask for the logo once, and print without it when it does not come',
+    async (registryPrinter) => {
+      const asked = withoutInternet();
+      setSettings({ print: { companyLogo: 'https://shop.test/logo.png' } });
+      onTestFinished(() => void setSettings({ print: { companyLogo: '' } }));
+      await printCopies(sampleDoc(), { name: 'Till', isDefault: true, registryPrinter }, 3);
+      expect(jobs).toHaveLength(3);
+      expect(asked).toEqual(['https://shop.test/logo.png']);
+    },
+  );
+
+  it('go to a registered printer rather than to one of the system with its name', () => {
+    const till = registered('Till', { isDefault: true });
+    expect(printerChoices([till], [system('Till'), system('Laser')])).toEqual([
+      { name: 'Till', isDefault: true, registryPrinter: till },
+      { name: 'Laser', isDefault: false },
+    ]);
+  });
+
+  it.each([
+    ['3', 3],
+    ['2.9', 2],
+    ['0', 1],
+    ['many', 1],
+    [500, 20],
+    [null, 1],
+  ])('of %j are %d', (typed, count) => {
+    expect(copiesOf(typed)).toBe(count);
+  });
+});
+
+describe('a phone', () => {
+  it('sends a receipt to a Bluetooth printer in small pieces, and always lets go of it', async () => {
+    const calls: string[] = [];
+    const pieces: number[] = [];
+    let fails = false;
+    globalThis.api = undefined;
+    globalThis.isPhoneShell = true;
+    globalThis.phoneBluetooth = {
+      initialize: async () => void calls.push('initialize'),
+      connect: async (id) => void calls.push(`connect ${id}`),
+      async write(_id, service, characteristic, value) {
+        if (fails) throw new Error('Out of reach');
+        expect([service.slice(0, 8), characteristic.slice(0, 8)]).toEqual(['000018f0', '00002af1']);
+        pieces.push(value.byteLength);
+      },
+      disconnect: async (id) => void calls.push(`disconnect ${id}`),
+    };
+    const printer = registered('Pocket', { connectionType: 'bluetooth', address: 'AA:BB' });
+    try {
+      await printReceipt(printer, sampleDoc());
+      expect(new Set(pieces.slice(0, -1))).toEqual(new Set([20]));
+      fails = true;
+      await expect(printReceipt(printer, sampleDoc())).rejects.toThrow('Out of reach');
+      expect(calls).toEqual(Array(2).fill(['initialize', 'connect AA:BB', 'disconnect AA:BB']).flat());
+      await expect(printReceipt(registered('Till'), sampleDoc())).rejects.toThrow(
+        'printReceipt() unsupported for connectionType "network" on this platform',
+      );
+    } finally {
+      globalThis.isPhoneShell = undefined;
+      globalThis.phoneBluetooth = undefined;
+    }
+  });
+});

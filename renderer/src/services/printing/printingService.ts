@@ -1,0 +1,105 @@
+import { getSettings } from '#data/settings/settingsStore';
+import { isNativeMobile } from '#device/build';
+import type { PrintDoc } from '#shared/printing/document';
+import { buildReceiptEscPosBytes } from '#shared/printing/escpos/receipt';
+import type { PageOptions, RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
+import type { PrintImages } from '#shared/printing/printModel';
+import { printHtmlInIframe } from './browserPrint';
+import { drawReceipt } from './drawReceipt';
+import { loadImage } from './loadImage';
+import { printReceiptOverBle } from './phoneBluetooth';
+import { printImagesOf, taxQrImageOf } from './printImages';
+import { pageRegistry, type PrinterRegistry } from './printerRegistry';
+
+type Printed = { printed: true };
+
+const registry = (): PrinterRegistry => globalThis.api?.printing ?? pageRegistry;
+
+export const listPrinters: PrinterRegistry['listPrinters'] = () => registry().listPrinters();
+export const addPrinter: PrinterRegistry['addPrinter'] = (printer) => registry().addPrinter(printer);
+export const removePrinter: PrinterRegistry['removePrinter'] = (id) => registry().removePrinter(id);
+export const testConnection: PrinterRegistry['testConnection'] = (printer) => registry().testConnection(printer);
+
+interface ReceiptOptions {
+  copyLabel?: string;
+  /** The shop's logo and signature, where the caller has read them already. */
+  images?: PrintImages;
+  /** Adds the tax authority's code and number, if the document has them. */
+  withTaxProof?: boolean;
+}
+
+/** Prints on a registered receipt printer. */
+export async function printReceipt(
+  printer: RegistryPrinter,
+  doc: PrintDoc,
+  { copyLabel, images, withTaxProof }: ReceiptOptions = {},
+): Promise<Printed> {
+  const settings = getSettings();
+  const [shopImages, taxQrDataUrl] = await Promise.all([
+    images ?? printImagesOf(settings),
+    withTaxProof ? taxQrImageOf(settings, doc) : null,
+  ]);
+  const bytes = await buildReceiptEscPosBytes(
+    doc,
+    { copyLabel },
+    { settings, images: { ...shopImages, taxQrDataUrl }, loadImage, drawReceipt },
+  );
+  if (globalThis.api) return globalThis.api.printing.printReceipt(printer, bytes);
+  if (!isNativeMobile() || !globalThis.phoneBluetooth || printer.connectionType !== 'bluetooth') {
+    throw new Error(`printReceipt() unsupported for connectionType "${printer.connectionType}" on this platform`);
+  }
+  await printReceiptOverBle(globalThis.phoneBluetooth, printer, bytes);
+  return { printed: true };
+}
+
+/** The printers of the operating system, which only the host knows. */
+export const listSystemPrinters = async (): Promise<SystemPrinter[]> =>
+  (await globalThis.api?.printing.listSystemPrinters()) ?? [];
+
+/** The printer for lists, reports and labels. */
+export async function getEffectiveDefaultPrinter(): Promise<string | null> {
+  if (!globalThis.api) return null;
+  return getSettings().hardware.defaultPrinterName || defaultOf(await listSystemPrinters());
+}
+
+/** The printer for the receipts that print by themselves. */
+export async function getReceiptDefaultPrinter(): Promise<string | null> {
+  const [registered, system] = await Promise.all([listPrinters(), listSystemPrinters()]);
+  return defaultOf(registered) || getSettings().hardware.defaultPrinterName || defaultOf(system);
+}
+
+const defaultOf = (printers: readonly { name: string; isDefault: boolean }[]): string | null =>
+  printers.find(({ isDefault }) => isDefault)?.name ?? null;
+
+export interface PrintHtmlOptions extends Omit<PageOptions, 'deviceName'> {
+  /** Absent means the default printer; null opens the print dialog. */
+  deviceName?: string | null;
+}
+
+/** Prints a whole page. */
+export async function printHtml(
+  html: string,
+  { pageSize, landscape = false, deviceName }: PrintHtmlOptions = {},
+): Promise<Printed> {
+  if (!globalThis.api) return printHtmlInIframe(html);
+  const device = deviceName === undefined ? await getEffectiveDefaultPrinter() : deviceName;
+  return globalThis.api.printing.printReportHtml(html, { pageSize, landscape, deviceName: device ?? undefined });
+}
+
+export async function printTestPage(deviceName?: string): Promise<Printed> {
+  if (!globalThis.api) throw new Error('Test page printing requires the desktop app');
+  return globalThis.api.printing.printTestPage(deviceName);
+}
+
+export const printingService = {
+  listPrinters,
+  addPrinter,
+  removePrinter,
+  testConnection,
+  printReceipt,
+  listSystemPrinters,
+  getEffectiveDefaultPrinter,
+  getReceiptDefaultPrinter,
+  printHtml,
+  printTestPage,
+} as const;

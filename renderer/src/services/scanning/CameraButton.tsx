@@ -1,0 +1,74 @@
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { Button, Dialog, DialogSurface, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
+import { BarcodeScannerRegular } from '@fluentui/react-icons';
+import { ReturnFocus, notify, useOpener } from '#kit';
+import { createCameraScan } from './index';
+
+const useStyles = makeStyles({
+  overlay: {
+    display: 'flex',
+    flexDirection: 'column',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: '20px',
+    width: 'auto',
+    maxWidth: 'none',
+    border: 'none',
+    boxShadow: 'none',
+    backgroundColor: 'transparent',
+    color: tokens.colorNeutralForegroundOnBrand,
+  },
+  backdrop: { backgroundColor: 'rgb(0 0 0 / 0.82)' },
+  picture: {
+    position: 'relative',
+    width: 'min(420px, 92vw)',
+    aspectRatio: '1',
+    overflow: 'hidden',
+    borderRadius: tokens.borderRadiusXLarge,
+    backgroundColor: 'black',
+  },
+  video: { width: '100%', height: '100%', objectFit: 'cover' },
+  frame: {
+    position: 'absolute',
+    inset: '15%',
+    border: `3px solid ${tokens.colorBrandStroke1}`,
+    borderRadius: tokens.borderRadiusXLarge,
+  },
+});
+
+/** Reads one code with the camera. */
+export function CameraButton({ onScan }: { onScan: (code: string) => void }) {
+  const styles = useStyles();
+  const latest = useRef(onScan);
+  useEffect(() => {
+    latest.current = onScan;
+  });
+  const [scan] = useState(() => createCameraScan((code) => latest.current(code), notify));
+  const scannerOpen = useSyncExternalStore(scan.subscribe, scan.isOpen);
+  const opener = useOpener(scannerOpen);
+  return (
+    <>
+      <Tooltip content="Scan with camera" relationship="description">
+        <Button
+          appearance="transparent"
+          icon={<BarcodeScannerRegular />}
+          aria-label="Scan barcode with camera"
+          onClick={() => void scan.start()}
+        />
+      </Tooltip>
+      {scannerOpen && (
+        <Dialog open onOpenChange={scan.stopScanner}>
+          <DialogSurface aria-label="Scan barcode" className={styles.overlay} backdrop={{ className: styles.backdrop }}>
+            <div className={styles.picture}>
+              <video ref={scan.attach} className={styles.video} muted playsInline />
+              <div className={styles.frame} />
+            </div>
+            <span>Point the camera at a barcode</span>
+            <Button onClick={scan.stopScanner}>Cancel</Button>
+            <ReturnFocus to={opener} />
+          </DialogSurface>
+        </Dialog>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,88 @@
+import { isNativeMobile } from '#device/build';
+import { reasonOf } from '#kit/dialogs/runAction';
+import type { ToastMessage } from '#kit/toasts/notify';
+import { scanBarcodeFromVideo, scanBarcodeNative } from './camera';
+
+const ALLOW_CAMERA = 'Allow camera permission to scan barcodes';
+
+/** One scan with a camera after another, as every screen with a camera button does it. */
+export interface CameraScan {
+  /** The camera button. On a phone its own scanner opens, elsewhere the overlay. */
+  start(): Promise<void>;
+  /** Whether the overlay shows. */
+  isOpen(): boolean;
+  subscribe(listener: () => void): () => void;
+  /** The `ref` of the overlay's video. Reading starts when it is there, and the camera is let go of when it isn't. */
+  attach(video: HTMLVideoElement | null): void;
+  /** The overlay's "Cancel". */
+  stopScanner(): void;
+}
+
+/** `onScan` gets one code for each start. What goes wrong is told to the user. */
+export function createCameraScan(onScan: (code: string) => void, notify: (message: ToastMessage) => void): CameraScan {
+  const listeners = new Set<() => void>();
+  let open = false;
+  /** Ends the reading that is going on, or that is about to begin. */
+  let end = (): void => {};
+
+  const show = (next: boolean): void => {
+    open = next;
+    for (const listener of [...listeners]) listener();
+  };
+  const stopScanner = (): void => {
+    end();
+    end = () => {};
+    if (open) show(false);
+  };
+
+  const read = async (video: HTMLVideoElement): Promise<void> => {
+    let ended = false;
+    end = () => {
+      ended = true;
+    };
+    try {
+      const controls = await scanBarcodeFromVideo(video, ({ value }) => {
+        if (ended) return;
+        stopScanner();
+        onScan(value);
+      });
+      // It may have ended while the camera was opening.
+      if (ended) return controls.stop();
+      end = () => {
+        ended = true;
+        controls.stop();
+      };
+    } catch {
+      if (ended) return;
+      notify({ title: 'Camera access denied', body: ALLOW_CAMERA, intent: 'error' });
+      stopScanner();
+    }
+  };
+
+  return {
+    async start() {
+      if (isNativeMobile()) {
+        try {
+          const [first] = await scanBarcodeNative();
+          if (first) onScan(first.value);
+        } catch (error) {
+          notify({ title: 'Camera access denied', body: reasonOf(error, ALLOW_CAMERA), intent: 'error' });
+        }
+      } else if (!globalThis.navigator?.mediaDevices) {
+        notify({ title: 'Camera unavailable', body: 'This device has no accessible camera', intent: 'error' });
+      } else if (!open) {
+        show(true);
+      }
+    },
+    isOpen: () => open,
+    subscribe(listener) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    attach(video) {
+      if (video) void read(video);
+      else stopScanner();
+    },
+    stopScanner,
+  };
+}

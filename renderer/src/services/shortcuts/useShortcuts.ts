@@ -1,0 +1,34 @@
+import { useEffect, useEffectEvent, useSyncExternalStore } from 'react';
+import { isNavKey, type NavKey } from '#data/navigation/nav';
+import { isDialogOpen } from '#kit';
+import type { ShortcutBinding } from '#shared/shortcuts/shortcuts';
+import { currentBindings, init, onBindingsChanged, registerHandler } from './shortcutClient';
+
+/**
+ * Runs the callback of the latest drawing when the action fires, for as long as the view shows and no dialog covers it.
+ */
+export function useKeyboardShortcut(actionId: string, callback: (actionId: string) => void): void {
+  const run = useEffectEvent(callback);
+  useEffect(() => registerHandler(actionId, (id) => isDialogOpen() || run(id)), [actionId]);
+}
+
+export const useShortcutBindings = (): readonly ShortcutBinding[] =>
+  useSyncExternalStore(onBindingsChanged, currentBindings);
+
+/** For the frame of a window, once: starts its shortcuts, and opens the pages of the navigation shortcuts. */
+export function useWindowShortcuts(navigate: (key: NavKey) => void): void {
+  const open = useEffectEvent(navigate);
+  const bindings = useShortcutBindings();
+
+  useEffect(() => {
+    const started = init();
+    return () => void started.then((end) => end());
+  }, []);
+
+  useEffect(() => {
+    const ends = bindings.map(({ id, navKey = '' }) =>
+      isNavKey(navKey) ? registerHandler(id, () => isDialogOpen() || open(navKey)) : undefined,
+    );
+    return () => ends.forEach((end) => end?.());
+  }, [bindings]);
+}

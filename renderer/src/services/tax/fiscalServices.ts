@@ -1,0 +1,141 @@
+import { getSettings } from '#data/settings/settingsStore';
+import type { TaxAdapter, TaxInvoiceItem, TaxInvoicePayload, TaxSubmitResult } from './invoice';
+import { FBR_LOCAL_ENDPOINT, PRA_LOCAL_ENDPOINT, firstReason, postToService, type LocalEndpoint } from './localService';
+
+// PRA goes by the same codes.
+const FBR_PAYMENT_MODE = { Cash: 1, Card: 2 };
+const FBR_INVOICE_TYPE = { New: 1 };
+
+const mapPaymentMethodToFbr = (method: TaxInvoicePayload['paymentMethod']): number =>
+  FBR_PAYMENT_MODE[method === 'bank' ? 'Card' : 'Cash'];
+
+/** What counts in the answer of either service. */
+type FiscalServiceResponse = Partial<Record<'Code' | 'InvoiceNumber' | 'Response' | 'Errors', unknown>>;
+
+/** Text that isn't wholly a number counts as none. */
+const numberOf = (text: string): number => Number(text.trim()) || 0;
+
+const getFbrConfig = () => ({ posId: numberOf(getSettings().taxIntegration.posIds.FBR) });
+const isFbrConfigured = (): boolean => getFbrConfig().posId !== 0;
+
+const getPraConfig = () => {
+  const { posIds, pra } = getSettings().taxIntegration;
+  return { posId: numberOf(posIds.PRA), apiKey: pra.productionApiKey };
+};
+const isPraConfigured = (): boolean => getPraConfig().posId !== 0 && getPraConfig().apiKey !== '';
+
+export const fbrService: TaxAdapter = {
+  submitInvoice: async (payload) => logged('submitInvoiceToFbr result', await submitInvoiceToFbr(payload)),
+};
+export const praService: TaxAdapter = {
+  submitInvoice: async (payload) => logged('submitInvoiceToPra result', await submitInvoiceToPra(payload)),
+};
+
+async function submitInvoiceToFbr(payload: TaxInvoicePayload): Promise<TaxSubmitResult> {
+  if (!isFbrConfigured())
+    return { ok: false, error: 'FBR is not set up yet — add your POSID in Settings ▸ Tax Integration' };
+  return submit('FBR', FBR_LOCAL_ENDPOINT, mapToFbrPayload(payload));
+}
+
+async function submitInvoiceToPra(payload: TaxInvoicePayload): Promise<TaxSubmitResult> {
+  if (!isPraConfigured())
+    return {
+      ok: false,
+      error: 'PRA is not set up yet — add your POSID and Production API Key in Settings ▸ Tax Integration',
+    };
+  return submit('PRA', PRA_LOCAL_ENDPOINT, mapToPraPayload(payload), {
+    Authorization: `Bearer ${getPraConfig().apiKey}`,
+  });
+}
+
+async function submit(
+  authority: string,
+  endpoint: LocalEndpoint,
+  invoice: object,
+  headers?: Record<string, string>,
+): Promise<TaxSubmitResult> {
+  const answer = await postToService(endpoint, invoice, headers);
+  if ('failure' in answer) return { ok: false, error: answer.failure, raw: answer.cause };
+  const { status, isSuccess } = answer;
+  const reply: FiscalServiceResponse | undefined = answer.reply;
+  if (isSuccess && reply?.Code === '100' && reply.InvoiceNumber)
+    return { ok: true, invoiceNumber: String(reply.InvoiceNumber), raw: reply };
+  return {
+    ok: false,
+    error: firstReason(reply?.Response, reply?.Errors) ?? `${authority} rejected the invoice (HTTP ${status})`,
+    raw: reply,
+  };
+}
+
+/** The outcome alone is written down, never the invoice or the settings. */
+function logged(label: string, result: TaxSubmitResult): TaxSubmitResult {
+  console.info(label, result);
+  return result;
+}
+
+// The services read these by name. The order is the one that they document.
+
+const mapToFbrPayload = (payload: TaxInvoicePayload): object => ({
+  InvoiceNumber: '',
+  POSID: getFbrConfig().posId,
+  USIN: payload.usin,
+  RefUSIN: null,
+  DateTime: payload.dateTime,
+  BuyerName: payload.buyer.name,
+  BuyerNTN: payload.buyer.ntn ?? '',
+  BuyerCNIC: payload.buyer.cnic ?? '',
+  BuyerPhoneNumber: payload.buyer.phone ?? '',
+  TotalBillAmount: payload.totalBillAmount,
+  TotalQuantity: payload.totalQuantity,
+  TotalSaleValue: payload.totalSaleValue,
+  TotalTaxCharged: payload.totalTaxCharged,
+  Discount: payload.totalDiscount,
+  FurtherTax: 0,
+  PaymentMode: mapPaymentMethodToFbr(payload.paymentMethod),
+  InvoiceType: FBR_INVOICE_TYPE.New,
+  Items: payload.items.map((item) => ({
+    ItemCode: item.itemCode,
+    ItemName: item.itemName,
+    Quantity: item.quantity,
+    PCTCode: item.pctCode,
+    ...amountsOf(item),
+    FurtherTax: 0,
+    InvoiceType: FBR_INVOICE_TYPE.New,
+    RefUSIN: null,
+  })),
+});
+
+const mapToPraPayload = (payload: TaxInvoicePayload): object => ({
+  InvoiceNumber: '',
+  POSID: getPraConfig().posId,
+  USIN: payload.usin,
+  DateTime: payload.dateTime,
+  BuyerName: payload.buyer.name,
+  BuyerNTN: payload.buyer.ntn ?? '',
+  BuyerPhoneNumber: payload.buyer.phone ?? '',
+  TotalBillAmount: payload.totalBillAmount,
+  TotalQuantity: payload.totalQuantity,
+  TotalSaleValue: payload.totalSaleValue,
+  TotalTaxCharged: payload.totalTaxCharged,
+  Discount: payload.totalDiscount,
+  PaymentMode: mapPaymentMethodToFbr(payload.paymentMethod),
+  InvoiceType: FBR_INVOICE_TYPE.New,
+  RefUSIN: '',
+  Items: payload.items.map((item) => ({
+    ItemCode: item.itemCode,
+    ItemName: item.itemName,
+    PCTCode: item.pctCode,
+    Quantity: item.quantity,
+    ...amountsOf(item),
+    InvoiceType: FBR_INVOICE_TYPE.New,
+    RefUSIN: '',
+  })),
+});
+
+const amountsOf = (item: TaxInvoiceItem): object => ({
+  TaxRate: item.taxRate,
+  SaleValue: item.saleValue,
+  TotalAmount: item.totalAmount,
+  TaxCharged: item.taxCharged,
+  Discount: item.discount,
+});

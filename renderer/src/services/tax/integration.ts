@@ -1,0 +1,20 @@
+import { getSettings } from '#data/settings/settingsStore';
+import { DEFAULTS } from '#shared/settings/defaults';
+import type { ScreenSettings, TaxIntegrationConfig } from '#shared/settings/settings';
+
+/** Whether sales are reported to a tax authority now. */
+export const isTaxIntegrationActive = (
+  { taxIntegration }: Pick<ScreenSettings, 'taxIntegration'> = getSettings(),
+): boolean => taxIntegration.status === 'active' && taxIntegration.integrationType !== '';
+
+/** Whether the bill's tax is the one that SRB sets, so that there is none to choose. */
+export const isSrbTaxActive = (settings: Pick<ScreenSettings, 'taxIntegration'> = getSettings()): boolean =>
+  isTaxIntegrationActive(settings) && settings.taxIntegration.integrationType === 'SRB';
+
+/**
+ * What SRB takes of a sale, in percent: one rate for cards, one for everything else. A blank setting means the default.
+ */
+export function srbTaxRate({ srb }: Pick<TaxIntegrationConfig, 'srb'>, paymentMethod: string): number {
+  const key = paymentMethod === 'bank' ? 'taxRateCard' : 'taxRateCash';
+  return Number(srb[key].trim() || DEFAULTS.taxIntegration.srb[key]) || 0;
+}

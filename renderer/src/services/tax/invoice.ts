@@ -1,0 +1,81 @@
+import { getItemById, getPartyById, type LedgerLine, type LedgerTxnRow } from '#data/books';
+import { pad2 } from '#shared/rules/dates';
+
+/** A saved sale in the words of no authority in particular. */
+export interface TaxInvoicePayload {
+  usin: string;
+  /** The moment of reporting, whatever date the sale bears. */
+  dateTime: string;
+  paymentMethod: 'cash' | 'bank' | 'credit';
+  buyer: { name: string; phone?: string; ntn?: string; cnic?: string };
+  totalSaleValue: number;
+  totalTaxCharged: number;
+  totalQuantity: number;
+  totalDiscount: number;
+  totalBillAmount: number;
+  items: TaxInvoiceItem[];
+}
+
+export interface TaxInvoiceItem {
+  itemCode: string;
+  itemName: string;
+  pctCode: string;
+  quantity: number;
+  taxRate: number;
+  saleValue: number;
+  discount: number;
+  taxCharged: number;
+  totalAmount: number;
+}
+
+/** What came of a report. It is never thrown. */
+export type TaxSubmitResult =
+  { ok: true; invoiceNumber: string; raw?: unknown } | { ok: false; error: string; raw?: unknown };
+
+export interface TaxAdapter {
+  submitInvoice(payload: TaxInvoicePayload): Promise<TaxSubmitResult>;
+}
+
+export function buildTaxInvoicePayloadFromSale(sale: LedgerTxnRow): TaxInvoicePayload {
+  const party = sale.partyId === 0 ? undefined : getPartyById(sale.partyId);
+  const { paymentMethod } = sale;
+  return {
+    usin: sale.ref,
+    dateTime: nowDateTimeString(),
+    paymentMethod: paymentMethod === 'bank' || paymentMethod === 'credit' ? paymentMethod : 'cash',
+    buyer: {
+      name: party?.name || sale.partyName || 'Walk-in Customer',
+      ...(party?.phone && { phone: party.phone }),
+      ...(party?.gstin && { ntn: party.gstin }),
+    },
+    totalSaleValue: sale.subtotal ?? sale.total,
+    totalTaxCharged: sale.tax ?? 0,
+    totalQuantity: sale.items.reduce((sum, { qty }) => sum + qty, 0),
+    totalDiscount: sale.discount ?? 0,
+    totalBillAmount: sale.total,
+    items: sale.items.map((line) => describeLine(line, sale.taxRate ?? 0)),
+  };
+}
+
+/** The authorities take the document's rate on each line, and its tax and discount only in the totals. */
+function describeLine({ itemId, qty, price }: LedgerLine, taxRate: number): TaxInvoiceItem {
+  const item = getItemById(itemId);
+  const saleValue = qty * price;
+  return {
+    itemCode: item?.itemCode || item?.barcode || '',
+    itemName: item?.name ?? '',
+    pctCode: item?.pctCode ?? '',
+    quantity: qty,
+    taxRate,
+    saleValue,
+    discount: 0,
+    taxCharged: 0,
+    totalAmount: saleValue,
+  };
+}
+
+/** Local time as "2026-12-26 18:05:09". */
+export function nowDateTimeString(now = new Date()): string {
+  const date = [now.getFullYear(), pad2(now.getMonth() + 1), pad2(now.getDate())].join('-');
+  return `${date} ${[now.getHours(), now.getMinutes(), now.getSeconds()].map(pad2).join(':')}`;
+}

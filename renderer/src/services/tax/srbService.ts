@@ -1,0 +1,81 @@
+import { getSettings } from '#data/settings/settingsStore';
+import { srbTaxRate } from './integration';
+import type { TaxAdapter, TaxInvoicePayload, TaxSubmitResult } from './invoice';
+import { SRB_LOCAL_ENDPOINT, firstReason, postToService } from './localService';
+
+const LONGEST_ID = 29;
+
+/** What counts in the answer. */
+type SrbServiceResponse = Partial<Record<'resCode' | 'srbInvoiceId' | 'error' | 'message' | 'Response', unknown>>;
+
+const getSrbConfig = () => {
+  const { posIds, srb } = getSettings().taxIntegration;
+  return { posId: posIds.SRB, ...srb };
+};
+const isSrbConfigured = (): boolean => {
+  const { posId, posUser, posPass } = getSrbConfig();
+  return [posId, posUser, posPass].every(Boolean);
+};
+
+/** SRB takes a sale's totals alone, with the tax that follows from its own rate. */
+export const srbService: TaxAdapter = {
+  async submitInvoice(payload) {
+    const result = await submitInvoiceToSrb(payload);
+    console.info('submitInvoiceToSrb result', result);
+    return result;
+  },
+};
+
+async function submitInvoiceToSrb(payload: TaxInvoicePayload): Promise<TaxSubmitResult> {
+  if (!isSrbConfigured())
+    return {
+      ok: false,
+      error: 'SRB is not set up yet — add your POSID, POS User, and POS Password in Settings ▸ Tax Integration',
+    };
+  const answer = await postToService(SRB_LOCAL_ENDPOINT, srbInvoice(payload));
+  if ('failure' in answer) return { ok: false, error: answer.failure, raw: answer.cause };
+  const { status, isSuccess } = answer;
+  const reply: SrbServiceResponse | undefined = answer.reply;
+  if (isSuccess && reply?.resCode === '00' && reply.srbInvoiceId)
+    return { ok: true, invoiceNumber: String(reply.srbInvoiceId), raw: reply };
+  return {
+    ok: false,
+    error: firstReason(reply?.error, reply?.message, reply?.Response) ?? `SRB rejected the invoice (HTTP ${status})`,
+    raw: reply,
+  };
+}
+
+export function srbInvoice(payload: TaxInvoicePayload): Record<string, string | number> {
+  const { taxIntegration, vals } = getSettings();
+  const { posId, posUser, posPass, ntn } = getSrbConfig();
+  const rateValue = srbTaxRate(taxIntegration, payload.paymentMethod);
+  const saleValue = payload.totalSaleValue;
+  const taxAmount = Math.round(saleValue * rateValue) / 100;
+  return {
+    posId,
+    name: vals.companyName,
+    ntn,
+    invoiceDateTime: payload.dateTime,
+    invoiceType: 1,
+    invoiceId: payload.usin.slice(0, LONGEST_ID),
+    rateValue,
+    saleValue,
+    taxAmount,
+    extraCharges: 0,
+    serviceCharges: 0,
+    consumerName: payload.buyer.name,
+    consumerNTN: payload.buyer.ntn ?? '',
+    consumerMobile: payload.buyer.phone ?? '',
+    consumerEmail: '',
+    cpcCode: '',
+    extraInf: 'N/A',
+    transType: 'Test',
+    address: '',
+    tariffCode: 'N/A',
+    pos_user: posUser,
+    pos_pass: posPass,
+    modeOfPay: payload.paymentMethod === 'bank' ? 'Card' : 'Cash',
+    discountAmount: payload.totalDiscount,
+    netAmount: saleValue + taxAmount - payload.totalDiscount,
+  };
+}

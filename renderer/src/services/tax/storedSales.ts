@@ -1,0 +1,51 @@
+import { getTxnByRef, setSaleTaxAuthorityStatusAction } from '#data/books';
+import { getSettings } from '#data/settings/settingsStore';
+import type { ToastMessage } from '#kit/toasts/notify';
+import type { LedgerTxnRow } from '#shared/records/documents';
+import type { ItemRow } from '#shared/records/items';
+import type { TaxSubmitResult } from './invoice';
+
+/**
+ * Reports a stored sale and keeps the outcome with it. Answers the authority's number. Whatever goes wrong, the sale
+ * stands.
+ */
+export async function reportStoredSale(
+  ref: string,
+  submit: (sale: LedgerTxnRow) => Promise<TaxSubmitResult>,
+): Promise<string | undefined> {
+  try {
+    const sale = getTxnByRef(ref);
+    if (!sale) return undefined;
+    const answer = await submit(sale);
+    console.info('Tax authority sync result', answer);
+    if (!answer.ok) {
+      await setSaleTaxAuthorityStatusAction({ saleRef: ref, status: 'failed', error: answer.error });
+      return undefined;
+    }
+    await setSaleTaxAuthorityStatusAction({ saleRef: ref, status: 'synced', invoiceNo: answer.invoiceNumber });
+    return answer.invoiceNumber;
+  } catch {
+    // The sale keeps the status "pending" that it was stored with.
+    return undefined;
+  }
+}
+
+/**
+ * The warning that FBR won't take a sale of these items as they are, if so. `stillDoes` says what happens all the same,
+ * such as "this sale will still complete".
+ */
+export function missingPctCodeWarning(items: readonly ItemRow[], stillDoes: string): ToastMessage | undefined {
+  const { status, integrationType } = getSettings().taxIntegration;
+  if (status !== 'active' || integrationType !== 'FBR') return undefined;
+  const names = findFbrItemsMissingPctCode(items);
+  if (names.length === 0) return undefined;
+  const which = names.length > 1 ? 'these items' : 'this item';
+  return {
+    title: 'Missing FBR PCT Code',
+    body: `${names.join(', ')} — ${stillDoes}, but won't sync to FBR until a PCT Code is set on ${which}.`,
+    intent: 'warning',
+  };
+}
+
+const findFbrItemsMissingPctCode = (items: readonly ItemRow[]): string[] =>
+  items.filter(({ pctCode }) => !pctCode).map(({ name }) => name || 'Unnamed item');

@@ -1,0 +1,15 @@
+import { getSettings } from '#data/settings/settingsStore';
+import type { TaxAuthority } from '#shared/settings/settings';
+import { fbrService, praService } from './fiscalServices';
+import type { TaxAdapter, TaxInvoicePayload, TaxSubmitResult } from './invoice';
+import { srbService } from './srbService';
+
+const ADAPTERS: Record<TaxAuthority, TaxAdapter> = { FBR: fbrService, PRA: praService, SRB: srbService };
+
+/** Reports an invoice to the authority that the settings name. */
+export async function submitTaxInvoice(payload: TaxInvoicePayload): Promise<TaxSubmitResult> {
+  const { status, integrationType } = getSettings().taxIntegration;
+  if (status !== 'active') return { ok: false, error: 'Tax Status is not Active in Settings ▸ Tax Integration' };
+  if (integrationType === '') return { ok: false, error: 'No tax authority selected' };
+  return ADAPTERS[integrationType].submitInvoice(payload);
+}

@@ -1,0 +1,32 @@
+import { onHostRestarted } from '#device/connection';
+
+let openSales = 0;
+const waiting = new Set<() => void>();
+let following: (() => void) | undefined;
+
+/**
+ * Counts the carts and forms of this window that hold unsaved rows. While there are any in some window, no update is
+ * installed. Each caller says false once for every true.
+ */
+export function setActiveSaleInProgress(active: boolean): void {
+  const before = openSales;
+  openSales = Math.max(0, openSales + (active ? 1 : -1));
+  if (openSales > 0 !== before > 0) report();
+  // Another run of the host knows nothing of the sale that is open here.
+  following ??= onHostRestarted(() => openSales > 0 && report());
+  if (openSales === 0) runWaiting();
+}
+
+/** Runs at once, or as soon as no sale is open in this window. */
+export function whenNoSaleIsOpen(work: () => void): void {
+  waiting.add(work);
+  if (openSales === 0) runWaiting();
+}
+
+function runWaiting(): void {
+  const works = [...waiting];
+  waiting.clear();
+  for (const work of works) work();
+}
+
+const report = (): void => globalThis.api?.autoUpdate.reportActiveSale(openSales > 0);

@@ -1,0 +1,155 @@
+import { useSyncExternalStore } from 'react';
+import { onHostRestarted } from '#device/connection';
+import { notify } from '#kit/toasts/notify';
+import { messageOf } from '#shared/errors';
+import type { AutoUpdateStatus } from '#shared/updates/status';
+import { autoUpdateService } from './autoUpdateService';
+
+export interface DesktopUpdate {
+  updater: AutoUpdateStatus | undefined;
+  updateAvailable: boolean;
+  forceUpdate: boolean;
+  /** True once the program is about to restart into the new version. */
+  installing: boolean;
+  targetVersion: string | null;
+  currentVersion: string;
+  error: string | null;
+}
+
+const OVERLAY_DELAY_MS = 2500;
+const RETRY_MS = 5000;
+
+const EMPTY: DesktopUpdate = {
+  updater: undefined,
+  updateAvailable: false,
+  forceUpdate: false,
+  installing: false,
+  targetVersion: null,
+  currentVersion: '',
+  error: null,
+};
+
+let state = EMPTY;
+const listeners = new Set<() => void>();
+const setState = (patch: Partial<DesktopUpdate>): void => {
+  state = { ...state, ...patch };
+  for (const listener of listeners) listener();
+};
+
+let userStarted = false;
+// Each version is fetched and installed once, however many statuses arrive.
+let downloadingFor: string | null = null;
+let installingFor: string | null = null;
+let following: (() => void) | undefined;
+
+/**
+ * What this window knows of updates. One is fetched and installed when its release is forced or the user has asked for
+ * it.
+ */
+export const getDesktopUpdate = (): DesktopUpdate => state;
+
+export function useDesktopUpdate(): DesktopUpdate {
+  return useSyncExternalStore((listener) => {
+    listeners.add(listener);
+    return () => listeners.delete(listener);
+  }, getDesktopUpdate);
+}
+
+/** Covers this window when an install goes ahead, whichever window asked for it. Answers how to stop that. */
+export function followInstalls(): () => void {
+  const ends = [
+    autoUpdateService.onInstalling(({ version }) => setState({ installing: true, targetVersion: version })),
+    onHostRestarted(() => {
+      // A browser tab outlives the install, and its screens are those of the old version.
+      if (state.installing) return location.reload();
+      // This run of the host has offered and fetched nothing yet.
+      forgetProgress();
+      clearDesktopUpdate();
+    }),
+  ];
+  return () => ends.forEach((end) => end());
+}
+
+/** The user wants the update that is offered. */
+export function startDesktopUpdate(): void {
+  userStarted = true;
+  if (state.updater) void advanceUpdate(state.updater);
+}
+
+export function applyUpdater(status: AutoUpdateStatus): void {
+  const failed = status.state === 'error';
+  // A check that fails is nobody's concern, but an update that somebody waits for must not just vanish.
+  const isAwaited = userStarted || installingFor !== null;
+  if (failed && isAwaited) notify({ title: 'TAVO was not updated', body: status.error ?? undefined, intent: 'error' });
+  if (failed) forgetProgress();
+  const offered = ['available', 'downloading', 'downloaded'].includes(status.state);
+  setState({
+    updater: status,
+    updateAvailable: offered,
+    forceUpdate: offered && status.forceUpdate,
+    installing: state.installing && !failed,
+    targetVersion: offered ? status.latestVersion : null,
+    currentVersion: status.currentVersion || state.currentVersion,
+  });
+  void advanceUpdate(status);
+}
+
+/** Nobody is signed in any more. */
+export function clearDesktopUpdate(): void {
+  userStarted = false;
+  setState({ ...EMPTY, currentVersion: state.currentVersion });
+}
+
+/** Reports this installation's version to the cloud and looks for a newer one. `report` sends it, and may fail. */
+export async function syncDesktopVersion(
+  report: (version: { system_id: string; app_version: string; db_migration: string | null }) => Promise<unknown>,
+): Promise<void> {
+  const { api } = globalThis;
+  if (!api) return;
+  try {
+    const [{ appVersion, dbMigration }, { systemId }] = await Promise.all([
+      api.autoUpdate.versionInfo(),
+      api.device.describe(),
+    ]);
+    setState({ currentVersion: appVersion });
+    following ??= autoUpdateService.onChanged(applyUpdater);
+    if (systemId)
+      await report({ system_id: systemId, app_version: appVersion, db_migration: dbMigration }).catch(() => undefined);
+    applyUpdater(await autoUpdateService.check());
+    setState({ error: null });
+  } catch (error) {
+    setState({ error: messageOf(error) });
+  }
+}
+
+async function advanceUpdate(status: AutoUpdateStatus): Promise<void> {
+  const { updateAvailable, targetVersion, forceUpdate } = state;
+  if (!updateAvailable || targetVersion === null || !(forceUpdate || userStarted)) return;
+  if (status.state === 'available' && downloadingFor !== targetVersion) {
+    downloadingFor = targetVersion;
+    try {
+      applyUpdater(await autoUpdateService.download());
+    } catch {
+      // The host went away. It can be asked again when it is back.
+      downloadingFor = null;
+    }
+  } else if (status.state === 'downloaded' && installingFor !== targetVersion) {
+    installingFor = targetVersion;
+    notify({ title: 'Updating TAVO', body: `Installing version ${targetVersion} and restarting…`, intent: 'info' });
+    setTimeout(() => void installWhenIdle(), OVERLAY_DELAY_MS);
+  }
+}
+
+/**
+ * Until an open sale is finished its window stays free, so the screens are covered only when the install goes ahead.
+ */
+async function installWhenIdle(): Promise<void> {
+  const { blockedByActiveSale } = await autoUpdateService.installNow().catch(() => ({ blockedByActiveSale: true }));
+  if (blockedByActiveSale) setTimeout(() => void installWhenIdle(), RETRY_MS);
+}
+
+function forgetProgress(): void {
+  userStarted = false;
+  downloadingFor = null;
+  installingFor = null;
+}

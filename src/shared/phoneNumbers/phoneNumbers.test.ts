@@ -1,0 +1,111 @@
+import { describe, expect, it } from 'vitest';
+import { findPhoneCountry, phoneCountries } from './countries';
+import {
+  examplePhoneDigits,
+  expectedPhoneDigitLength,
+  flagPhoneLocalDigits,
+  formatStoredPhone,
+  normalizeLocalPhoneForOutput,
+  parseStoredPhone,
+  sanitizeFlagPhoneInput,
+  sanitizePosPhoneInput,
+  validatePhoneLocal,
+} from './phoneNumbers';
+
+describe('a stored phone', () => {
+  it.each([
+    ['+923001234567', 'pk', '92', '3001234567'],
+    ['923001234567', 'pk', '92', '3001234567'],
+    [' +971 50 123 4567 ', 'ae', '971', '501234567'],
+    ['+12042345678', 'ca', '1', '2042345678'],
+    ['0300-1234567', 'pk', '92', '03001234567'],
+    ['3001234567', 'pk', '92', '3001234567'],
+    ['333-1234567', 'pk', '92', '3331234567'],
+    ['+3221234567', 'be', '32', '21234567'],
+    // Belongs to no one country.
+    ['+80012345678', 'pk', '92', '80012345678'],
+    ['ring the back door', 'pk', '92', ''],
+    ['', 'pk', '92', ''],
+    [undefined, 'pk', '92', ''],
+  ])('%s opens as %s +%s %s', (stored, countryIso, dialCode, digits) => {
+    expect(parseStoredPhone(stored)).toEqual({ countryIso, dialCode, digits });
+  });
+
+  it('is written as it is read, and not at all without digits', () => {
+    const { dialCode, digits } = parseStoredPhone('+971501234567');
+    expect([formatStoredPhone(dialCode, digits), formatStoredPhone('92', '')]).toEqual(['+971501234567', '']);
+  });
+});
+
+it('knows how long the numbers of a country are', () => {
+  expect(['pk', 'PK', 'ae', 'aq', 'zz', '', undefined].map(expectedPhoneDigitLength)).toEqual([
+    10,
+    10,
+    9,
+    undefined,
+    undefined,
+    undefined,
+    undefined,
+  ]);
+  expect(validatePhoneLocal(examplePhoneDigits('pk') ?? '', 'pk')).toBe('');
+});
+
+it.each([
+  ['', 'pk', ''],
+  ['3001234567', 'pk', ''],
+  ['300123456', 'pk', 'Phone number must be exactly 10 digits for the selected country'],
+  ['0000000000', 'pk', 'Please enter a valid phone number for the selected country'],
+  ['123456', 'zz', 'Please enter a valid phone number'],
+  ['1234567890123456', 'zz', 'Please enter a valid phone number'],
+  ['1234567', 'zz', 'Please enter a valid phone number for the selected country'],
+])('checks the digits "%s" for %s', (digits, country, message) => {
+  expect(validatePhoneLocal(digits, country)).toBe(message);
+});
+
+it.each([
+  ['300 1234567', '300 1234567', '3001234567'],
+  ['30012345678', '3001234567', '3001234567'],
+  ['03001234567', '03001234567', '3001234567'],
+  ['+92 300-1234567 8', '92 3001234567 ', '3001234567'],
+  ['  300   12x34', '300 1234', '3001234'],
+  ['92', '92', '92'],
+  ['0', '0', '0'],
+  ['9201234', '9201234', '01234'],
+])('takes "%s" beside a flag as "%s" and reports %s', (typed, shown, digits) => {
+  expect(sanitizeFlagPhoneInput(typed, '92', 10)).toBe(shown);
+  expect(flagPhoneLocalDigits(shown, '92')).toBe(digits);
+});
+
+it.each([
+  ['+92 300 1234567 89', '+92 300 1234567 '],
+  ['0300-1234567', '03001234567'],
+  ['30012345678', '3001234567'],
+  [' +92+300', '92300'],
+  ['call  300  12', '300 12'],
+])('takes "%s" in a free box as "%s"', (typed, shown) => {
+  expect(sanitizePosPhoneInput(typed)).toBe(shown);
+});
+
+it.each([
+  ['0300 1234567', '+923001234567'],
+  ['92 300 1234567', '+923001234567'],
+  ['3001234567', '+923001234567'],
+  [' +971 50 1234567', '+971501234567'],
+  ['+', ''],
+  ['none', ''],
+  [undefined, ''],
+])('prints "%s" as "%s"', (typed, printed) => {
+  expect(normalizeLocalPhoneForOutput(typed)).toBe(printed);
+});
+
+it('finds a country by the start of the name that is shown', () => {
+  expect(phoneCountries().length).toBeGreaterThan(200);
+  expect(['pak', 'Taiwan, c', 'united a', 'qq', ''].map((start) => findPhoneCountry(start)?.iso)).toEqual([
+    'pk',
+    'tw',
+    'ae',
+    undefined,
+    undefined,
+  ]);
+  expect(findPhoneCountry('pak')).toEqual({ iso: 'pk', name: 'Pakistan', dialCode: '92' });
+});
