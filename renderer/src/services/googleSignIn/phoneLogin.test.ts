@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest';
+import type { PhoneLogin } from '#device/phonePlugins';
 import { signInWithGoogle } from './googleSignIn';
-import type { PhoneLogin } from './phoneLogin';
 
 afterEach(() => {
   vi.unstubAllGlobals();

@@ -1,21 +1,8 @@
-/** What the phone's shell gives under the name "SocialLogin". */
-export interface PhoneLogin {
-  initialize(options: { google: { webClientId: string } }): Promise<void>;
-  login(request: {
-    provider: 'google';
-    options: { scopes: string[] };
-  }): Promise<{ result?: { idToken?: string | null } }>;
-}
-
-declare global {
-  interface PhonePlugins {
-    SocialLogin?: PhoneLogin;
-  }
-}
+import { getPhonePlugins } from '#device/phonePlugins';
 
 /** Signs in with one of the phone's own Google accounts. */
 export async function signInNative(webClientId: string | undefined): Promise<{ idToken: string }> {
-  const plugin = globalThis.phonePlugins?.SocialLogin;
+  const plugin = getPhonePlugins().SocialLogin;
   if (!plugin || !webClientId)
     throw new Error("Google sign-in isn't set up on this phone. Sign in with your password instead.");
   await plugin.initialize({ google: { webClientId } });

@@ -1,17 +1,5 @@
+import type { PhoneBluetooth } from '#device/phonePlugins';
 import type { RegistryPrinter } from '#shared/printing/printers';
-
-/** What the phone's shell gives to reach Bluetooth Low Energy devices. */
-export interface PhoneBluetooth {
-  initialize(): Promise<void>;
-  connect(deviceId: string): Promise<void>;
-  write(deviceId: string, service: string, characteristic: string, value: DataView): Promise<void>;
-  disconnect(deviceId: string): Promise<void>;
-}
-
-declare global {
-  /** Set by the phone's shell before it loads the page. */
-  var phoneBluetooth: PhoneBluetooth | undefined;
-}
 
 const DEFAULT_SERVICE_UUID = '000018f0-0000-1000-8000-00805f9b34fb';
 const DEFAULT_CHARACTERISTIC_UUID = '00002af1-0000-1000-8000-00805f9b34fb';

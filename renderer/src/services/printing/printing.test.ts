@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { HostApi } from '#bridge/channels';
 import { getSettings, setSettings } from '#data/settings/settingsStore';
+import type { PhoneBluetooth } from '#device/phonePlugins';
 import { overhearToasts } from '#kit/toasts/notify';
 import { sampleDoc } from '#shared/printing/document';
 import { printed } from '#shared/printing/escpos/testPrinter';
@@ -213,7 +214,7 @@ describe('a phone', () => {
     let fails = false;
     globalThis.api = undefined;
     globalThis.isPhoneShell = true;
-    globalThis.phoneBluetooth = {
+    const BluetoothLe: PhoneBluetooth = {
       initialize: async () => void calls.push('initialize'),
       connect: async (id) => void calls.push(`connect ${id}`),
       async write(_id, service, characteristic, value) {
@@ -223,6 +224,7 @@ describe('a phone', () => {
       },
       disconnect: async (id) => void calls.push(`disconnect ${id}`),
     };
+    globalThis.phonePlugins = { BluetoothLe };
     const printer = registered('Pocket', { connectionType: 'bluetooth', address: 'AA:BB' });
     try {
       await printReceipt(printer, sampleDoc());
@@ -235,7 +237,7 @@ describe('a phone', () => {
       );
     } finally {
       globalThis.isPhoneShell = undefined;
-      globalThis.phoneBluetooth = undefined;
+      globalThis.phonePlugins = undefined;
     }
   });
 });

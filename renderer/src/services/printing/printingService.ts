@@ -1,5 +1,5 @@
 import { getSettings } from '#data/settings/settingsStore';
-import { isNativeMobile } from '#device/build';
+import { getPhonePlugins } from '#device/phonePlugins';
 import type { PrintDoc } from '#shared/printing/document';
 import { buildReceiptEscPosBytes } from '#shared/printing/escpos/receipt';
 import type { PageOptions, RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
@@ -45,10 +45,11 @@ export async function printReceipt(
     { settings, images: { ...shopImages, taxQrDataUrl }, loadImage, drawReceipt },
   );
   if (globalThis.api) return globalThis.api.printing.printReceipt(printer, bytes);
-  if (!isNativeMobile() || !globalThis.phoneBluetooth || printer.connectionType !== 'bluetooth') {
+  const bluetooth = getPhonePlugins().BluetoothLe;
+  if (!bluetooth || printer.connectionType !== 'bluetooth') {
     throw new Error(`printReceipt() unsupported for connectionType "${printer.connectionType}" on this platform`);
   }
-  await printReceiptOverBle(globalThis.phoneBluetooth, printer, bytes);
+  await printReceiptOverBle(bluetooth, printer, bytes);
   return { printed: true };
 }
 

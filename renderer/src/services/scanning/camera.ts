@@ -1,4 +1,4 @@
-import { isNativeMobile } from '#device/build';
+import { getPhonePlugins } from '#device/phonePlugins';
 
 /** One code that was read. */
 export interface ScanResult {
@@ -12,26 +12,10 @@ export interface ScannerControls {
   stop(): void;
 }
 
-/** What the phone's shell gives under the name "BarcodeScanner". */
-export interface PhoneScanner {
-  checkPermissions(): Promise<{ camera: string }>;
-  requestPermissions(): Promise<{ camera: string }>;
-  scan(): Promise<{ barcodes: { rawValue: string; format: string }[] }>;
-}
-
-declare global {
-  interface PhonePlugins {
-    BarcodeScanner?: PhoneScanner;
-  }
-  /** Set by the phone's shell before it loads the page. */
-  var phonePlugins: PhonePlugins | undefined;
-}
-
 /** Scans once with the phone's own scanner. It fails with a sentence for the user. */
 export async function scanBarcodeNative(): Promise<ScanResult[]> {
-  const scanner = globalThis.phonePlugins?.BarcodeScanner;
-  if (!isNativeMobile() || !scanner)
-    throw new Error('scanBarcodeNative() is mobile-only; use scanBarcodeFromVideo() on desktop/web');
+  const scanner = getPhonePlugins().BarcodeScanner;
+  if (!scanner) throw new Error('scanBarcodeNative() is mobile-only; use scanBarcodeFromVideo() on desktop/web');
   const isAllowed = ({ camera }: { camera: string }): boolean => camera === 'granted';
   if (!isAllowed(await scanner.checkPermissions()) && !isAllowed(await scanner.requestPermissions()))
     throw new Error('Camera permission denied');
