@@ -1,6 +1,9 @@
 import tseslint from 'typescript-eslint';
 import boundaries from 'eslint-plugin-boundaries';
 import reactHooks from 'eslint-plugin-react-hooks';
+import { distinctNames } from './scripts/lint/distinctNames.mjs';
+import { importByName } from './scripts/lint/importByName.mjs';
+import { noCircles } from './scripts/lint/noCircles.mjs';
 
 // Who may import whom. Arrows point one way, so that each layer can be read, tested and replaced alone.
 const LAYERS = {
@@ -9,33 +12,66 @@ const LAYERS = {
   bridge: ['shared'],
   cloud: ['shared'],
   main: ['shared', 'bridge', 'platform', 'cloud'],
-  renderer: ['shared', 'bridge'],
 };
+
+// The screens from top to bottom. Each storey may import those after it, and the two layers under all screens.
+const STOREYS = ['app', 'pages', 'forms', 'services', 'data', 'kit', 'device'];
+const UNDER_SCREENS = ['shared', 'bridge'];
+
+const ELEMENTS = [
+  ...Object.keys(LAYERS).map((type) => ({ type, pattern: `src/${type}` })),
+  // Each page is an element of its own, which keeps it from the other pages.
+  ...STOREYS.map((type) => ({ type, pattern: `renderer/src/${type === 'pages' ? 'pages/*' : type}` })),
+].map((element) => ({ ...element, partialMatch: false }));
+
+const mayImport = (from, types) => ({ from, allow: types.map((type) => ({ to: { element: { type } } })) });
+
+const POLICIES = [
+  ...Object.entries(LAYERS).map(([type, allowed]) => mayImport({ element: { type } }, allowed)),
+  ...STOREYS.map((type, level) => mayImport({ element: { type } }, [...STOREYS.slice(level + 1), ...UNDER_SCREENS])),
+  mayImport({ file: { categories: 'entry' } }, [...STOREYS, ...UNDER_SCREENS]),
+];
+
+const TESTS = ['**/*.test.{ts,tsx}', '**/test[A-Z]*.ts'];
+
+const RANDOM_TEST = 'CallExpression[callee.object.name="fc"][callee.property.name=/^(assert|check)$/]';
+const NEVER_RETRIED = 'CallExpression:has(> ObjectExpression:has(> Property[key.name="retry"][value.raw="0"]))';
 
 export default tseslint.config(
   { ignores: ['dist/', 'node_modules/', '.cache/'] },
   ...tseslint.configs.recommended,
+  {
+    plugins: {
+      house: { rules: { 'distinct-names': distinctNames, 'import-by-name': importByName, 'no-circles': noCircles } },
+    },
+    rules: { 'house/distinct-names': 'error' },
+  },
   {
     files: ['**/*.{ts,tsx}'],
     plugins: { boundaries },
     settings: {
       'import/resolver': { typescript: { alwaysTryTypes: true } },
       'boundaries/include': ['src/**/*', 'renderer/src/**/*'],
-      'boundaries/elements': [
-        ...['shared', 'platform', 'bridge', 'cloud', 'main'].map((type) => ({ type, pattern: `src/${type}` })),
-        { type: 'renderer', pattern: 'renderer/src' },
-      ],
+      'boundaries/elements': ELEMENTS,
+      'boundaries/files': [{ category: 'entry', pattern: 'renderer/src/{main,kitGallery}.tsx' }],
     },
     rules: {
       'boundaries/dependencies': [
         'error',
         {
           default: 'disallow',
-          message: '{{from.element.types}} may not import {{to.element.types}}',
-          policies: Object.entries(LAYERS).map(([from, allowed]) => ({
-            from: { element: { type: from } },
-            allow: [from, ...allowed].map((type) => ({ to: { element: { type } } })),
-          })),
+          message: '{{from.element.path}} may not import {{to.file.path}}. ARCHITECTURE.md shows who may import whom.',
+          policies: POLICIES,
+        },
+      ],
+      'boundaries/no-unknown-files': 'error',
+      'house/import-by-name': 'error',
+      'house/no-circles': 'error',
+      'no-restricted-syntax': [
+        'error',
+        {
+          selector: `${RANDOM_TEST}:not(${NEVER_RETRIED} *)`,
+          message: 'Give a random test `{ retry: 0 }`: a second seed would hide what the first one found.',
         },
       ],
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],
@@ -44,7 +80,7 @@ export default tseslint.config(
   },
   {
     // Tests may set up what they need from any layer.
-    files: ['**/*.test.{ts,tsx}', '**/test[A-Z]*.ts'],
+    files: TESTS,
     rules: { 'boundaries/dependencies': 'off' },
   },
   {

@@ -1,6 +1,7 @@
 import { defineConfig } from 'vitest/config';
 
 // Real windows and browsers now and then miss their moment on a machine that is busy with all tests at once.
+// Random tests turn this off for themselves, and lint sees that they do.
 const retry = process.env.CI ? 2 : 0;
 
 // How long `expect.poll` keeps looking. By itself it gives up after a second, which a busy machine can miss.
@@ -14,7 +15,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'unit',
-          include: ['src/**/*.test.ts', 'renderer/src/**/*.test.{ts,tsx}'],
+          include: ['src/**/*.test.ts', 'scripts/**/*.test.ts', 'renderer/src/**/*.test.{ts,tsx}'],
           testTimeout: 30_000,
           retry,
           expect,

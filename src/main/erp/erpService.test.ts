@@ -237,7 +237,7 @@ function carryOut(db: Database, { table, action, key, numbers, words }: Change):
   db.prepare(sql).run(...(action === 'delete' ? [] : values));
 }
 
-it('tells every change of any table as it is', async () => {
+it('tells every change of any table as it is', { retry: 0, timeout: 60_000 }, async () => {
   await fc.assert(
     fc.asyncProperty(shopWithRows, laterChanges, async (rows, changes) => {
       const { db } = openTestDatabase();
@@ -254,4 +254,4 @@ it('tells every change of any table as it is', async () => {
     }),
     { numRuns: 12 },
   );
-}, 60_000);
+});

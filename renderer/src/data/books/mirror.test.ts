@@ -162,7 +162,7 @@ describe('applying a snapshot', () => {
   });
 
   // Whatever came and went, each lookup answers what a walk through the lists would.
-  it('keeps balances and lookups right through any run of changes', () => {
+  it('keeps balances and lookups right through any run of changes', { retry: 0 }, () => {
     const KINDS = [
       'sale-invoices',
       'sale-return',

@@ -187,42 +187,46 @@ const failingAt = ({ exec }: TestShop, place: number): ErpExecutor => ({
   writeTx: (statements) => exec.writeTx(statements.toSpliced(place % (statements.length + 1), 0, FAILING)),
 });
 
-it('keeps cash, bank, stock and parties true to the documents through any posts, edits and deletions', async () => {
-  await fc.assert(
-    fc.asyncProperty(fc.array(step, { minLength: 12, maxLength: 20 }), fc.nat(), async (steps, failing) => {
-      const shop = openTestShop();
-      shop.db.prepare('UPDATE warehouses_products SET quantity = ?').run(ENOUGH_STOCK);
-      shop.db.exec("INSERT INTO accounts (a_title, a_type) VALUES ('Loan', 'loan')");
-      const loanId = shop.number('SELECT max(a_id) FROM accounts');
-      const start = traces(shop);
+it(
+  'keeps cash, bank, stock and parties true to the documents through any posts, edits and deletions',
+  { retry: 0, timeout: 120_000 },
+  async () => {
+    await fc.assert(
+      fc.asyncProperty(fc.array(step, { minLength: 12, maxLength: 20 }), fc.nat(), async (steps, failing) => {
+        const shop = openTestShop();
+        shop.db.prepare('UPDATE warehouses_products SET quantity = ?').run(ENOUGH_STOCK);
+        shop.db.exec("INSERT INTO accounts (a_title, a_type) VALUES ('Loan', 'loan')");
+        const loanId = shop.number('SELECT max(a_id) FROM accounts');
+        const start = traces(shop);
 
-      for (const [index, step] of steps.entries()) {
-        const op = await opFor(shop, step, loanId);
-        if (!op) continue;
-        if (index % 4 === failing % 4) {
-          const before = shop.db.serialize();
-          await expect(applyWrite(failingAt(shop, failing), op)).rejects.toThrow('NOT NULL');
-          expect(shop.db.serialize().equals(before)).toBe(true);
+        for (const [index, step] of steps.entries()) {
+          const op = await opFor(shop, step, loanId);
+          if (!op) continue;
+          if (index % 4 === failing % 4) {
+            const before = shop.db.serialize();
+            await expect(applyWrite(failingAt(shop, failing), op)).rejects.toThrow('NOT NULL');
+            expect(shop.db.serialize().equals(before)).toBe(true);
+          }
+          const before = await kept(shop);
+          const anyCleared = shop.number("SELECT count(*) FROM payments WHERE note = 'status:cleared'") > 0;
+          await shop.write(op);
+          const after = await kept(shop);
+          expect(rounded(after)).toEqual(rounded(afresh(shop)));
+          // A cleared cheque is open again once its document is saved again.
+          if (step.do === 'saveAgain' && !anyCleared) expect(rounded(after)).toEqual(rounded(before));
+          expectSoundAllocations(shop);
         }
-        const before = await kept(shop);
-        const anyCleared = shop.number("SELECT count(*) FROM payments WHERE note = 'status:cleared'") > 0;
-        await shop.write(op);
-        const after = await kept(shop);
-        expect(rounded(after)).toEqual(rounded(afresh(shop)));
-        // A cleared cheque is open again once its document is saved again.
-        if (step.do === 'saveAgain' && !anyCleared) expect(rounded(after)).toEqual(rounded(before));
-        expectSoundAllocations(shop);
-      }
 
-      for (const { id } of shop.rows('SELECT id FROM bank_go WHERE type = 0'))
-        await shop.write({ kind: 'removeLoanTxn', id: Number(id) });
-      const { ledger = [] } = await hydrateAll(shop.exec);
-      const sources = ledger.map((row) => row.__src).sort((a, b) => (a.pk % 3) - (b.pk % 3));
-      for (const source of sources) await shop.write({ kind: 'removeLedgerTxn', source });
-      expect(traces(shop)).toEqual(start);
-      expect([shop.cash(), shop.bank()].map(rounded)).toEqual([0, 5000]);
-      shop.db.close();
-    }),
-    { numRuns: 40 },
-  );
-}, 120_000);
+        for (const { id } of shop.rows('SELECT id FROM bank_go WHERE type = 0'))
+          await shop.write({ kind: 'removeLoanTxn', id: Number(id) });
+        const { ledger = [] } = await hydrateAll(shop.exec);
+        const sources = ledger.map((row) => row.__src).sort((a, b) => (a.pk % 3) - (b.pk % 3));
+        for (const source of sources) await shop.write({ kind: 'removeLedgerTxn', source });
+        expect(traces(shop)).toEqual(start);
+        expect([shop.cash(), shop.bank()].map(rounded)).toEqual([0, 5000]);
+        shop.db.close();
+      }),
+      { numRuns: 40 },
+    );
+  },
+);

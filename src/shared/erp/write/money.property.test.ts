@@ -59,7 +59,7 @@ function opFor(shop: TestShop, loanId: number, { kind, amount, means, direction,
   return ops[kind]?.() ?? null;
 }
 
-it('keeps every account true to its entries, and as it began when all is removed', async () => {
+it('keeps every account true to its entries, and as it began when all is removed', { retry: 0 }, async () => {
   await fc.assert(
     fc.asyncProperty(fc.array(step, { maxLength: 25 }), async (steps) => {
       const shop = openTestShop();

@@ -1,0 +1,60 @@
+// The project's own lint settings, tried on files as somebody might write them. A resolver that stops finding the
+// layers' names would let every import pass, and nothing else would notice.
+import { ESLint } from 'eslint';
+import { expect, it } from 'vitest';
+
+const SCREENS = 'renderer/src';
+const UPWARDS = 'boundaries/dependencies';
+const CIRCLE = 'house/no-circles';
+
+const eslint = new ESLint();
+
+async function rulesBroken(filePath: string, text: string): Promise<string[]> {
+  const results = await eslint.lintText(text, { filePath });
+  return results.flatMap(({ messages }) => messages.map(({ ruleId, message }) => ruleId ?? message)).sort();
+}
+
+const importOf = (module: string): string => `export * from '${module}';`;
+const typesOf = (module: string): string => `export type * from '${module}';`;
+
+it.each([
+  ['a page that imports a form', `${SCREENS}/pages/checkout/new.ts`, importOf('#forms/bill'), []],
+  ['a page that imports its own core', `${SCREENS}/pages/checkout/new.ts`, importOf('./core'), []],
+  ['a page that imports another', `${SCREENS}/pages/signIn/new.ts`, importOf('../checkout/core'), [UPWARDS]],
+  ['a service that imports a form', `${SCREENS}/services/tax/new.ts`, importOf('#forms/bill'), [UPWARDS, CIRCLE]],
+  ['types from above', `${SCREENS}/kit/new.ts`, typesOf('#data/books'), [UPWARDS, CIRCLE]],
+  ['a late load from above', `${SCREENS}/data/new.ts`, "void import('#services/files');", [UPWARDS, CIRCLE]],
+  ['a screen that imports the host', `${SCREENS}/app/new.ts`, importOf('#main/log'), [UPWARDS]],
+  ['the platform importing the shop', 'src/platform/new.ts', importOf('#shared/errors'), [UPWARDS]],
+  ['a test that imports from above', `${SCREENS}/kit/new.test.ts`, importOf('#data/books'), []],
+  ['a file beside the storeys', `${SCREENS}/helpers/new.ts`, 'export {};', ['boundaries/no-unknown-files']],
+  ['a page without a folder', `${SCREENS}/pages/new.ts`, 'export {};', ['boundaries/no-unknown-files']],
+  ['a circle of types', 'src/shared/settings/settings.ts', typesOf('./defaults'), [CIRCLE]],
+  ['a circle through a third file', 'src/shared/rules/dates.ts', importOf('./billRows'), [CIRCLE]],
+  ['two folders that need each other', 'src/shared/rules/new.ts', typesOf('../erp/delta'), [CIRCLE]],
+  ['names that differ in case', `${SCREENS}/app/search/settingsSearch.ts`, 'export {};', ['house/distinct-names']],
+  ['a module named like a folder', `${SCREENS}/kit/Grid.tsx`, 'export {};', ['house/distinct-names']],
+  ['folders that differ in case', `${SCREENS}/kit/Grid/new.ts`, 'export {};', ['house/distinct-names']],
+])('judges %s', async (_what, file, text, broken) => {
+  expect(await rulesBroken(file, text)).toEqual(broken);
+});
+
+it.each([
+  ['../../../../src/shared/rules/dates', '#shared/rules/dates'],
+  ['../../kit', '#kit'],
+  ['#services/files', '../files'],
+  ['#services/tax/submit', './submit'],
+])('has a service import %s as %s', async (written, proper) => {
+  const filePath = `${SCREENS}/services/tax/new.ts`;
+  const [result] = await new ESLint({ fix: true }).lintText(importOf(written), { filePath });
+  expect(result?.output).toBe(importOf(proper));
+});
+
+it.each([
+  ['', ['no-restricted-syntax']],
+  ['{ retry: 2 },', ['no-restricted-syntax']],
+  ['{ retry: 0, timeout: 1 },', []],
+])('judges a random test with the options "%s"', async (options, broken) => {
+  const text = `it('holds', ${options} () => fc.assert(property));`;
+  expect(await rulesBroken('src/shared/new.test.ts', text)).toEqual(broken);
+});
