@@ -4,37 +4,22 @@ import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { DEFAULTS } from '#shared/settings/defaults';
-import { registerShop, startProgram, type Program } from './program';
+import type { Program } from './program';
+import { startShop, type Shop } from './shop';
 import { SEARCH_BOX, cartOf, scan } from './till';
 
 let program: Program;
 let main: Page;
 let till: Page;
+let openTill: Shop['openTill'];
+let stored: Shop['stored'];
 
 beforeAll(async () => {
-  program = await startProgram();
-  main = await program.openPage();
-  await registerShop(program, main);
+  ({ program, office: main, openTill, stored } = await startShop());
   till = await openTill();
 });
 afterAll(() => program?.remove());
 
-async function openTill(): Promise<Page> {
-  const page = await program.openPage('/?view=tavo');
-  await page.getByText('Starting up…').waitFor({ state: 'detached' });
-  await page.getByRole('button', { name: 'Save', exact: true }).waitFor();
-  return page;
-}
-
-/** What the shop's file holds. */
-function stored(sql: string): unknown[] {
-  const db = new Database(join(program.dataFolder, 'tavo.db'), { readonly: true });
-  try {
-    return db.prepare(sql).raw().all();
-  } finally {
-    db.close();
-  }
-}
 const STOCK =
   'SELECT p.name, w.quantity FROM products p JOIN warehouses_products w ON w.product_id = p.id ORDER BY p.id';
 const SALES = 'SELECT reference_no, round(grand_total, 2), round(paid, 2) FROM sales ORDER BY id';

@@ -13,6 +13,11 @@ const PATIENCE_MS = 60_000;
 const ADDRESS = /http:\/\/127\.0\.0\.1:\d+\/enter\?ticket=\S+/;
 const WINDOW_ADDRESS = /[?&]window=\d+/;
 
+/** The code for a new account, as the terminal shows it. */
+export const TYPED_CODE = /\b\d{6}\b(?= is your code)/;
+/** Where a browser notes that it is never to show the welcome again. */
+export const WELCOME_DISMISSED = 'tavo.betaNotice.dismissed';
+
 export const OWNER = {
   name: 'Amna Khan',
   company: 'Corner Shop',
@@ -183,7 +188,7 @@ export async function verifyShop(
   await box('Password').first().fill(password);
   await box('Confirm password').fill(password);
   await page.getByRole('button', { name: 'Create account' }).click();
-  const [code] = await program.said(/\b\d{6}\b(?= is your code)/, before);
+  const [code] = await program.said(TYPED_CODE, before);
   await page.getByText('The code is on this computer').waitFor();
   await box('Verification code').fill(code);
   await page.getByRole('button', { name: 'Verify' }).click();
@@ -192,7 +197,7 @@ export async function verifyShop(
 
 /** Waits for the main screens of a signed-in user, and has this browser never show the welcome again. */
 export async function passWelcome(page: Page): Promise<void> {
-  if (await page.evaluate(() => localStorage.getItem('tavo.betaNotice.dismissed'))) {
+  if (await page.evaluate((key) => localStorage.getItem(key), WELCOME_DISMISSED)) {
     await page.getByRole('navigation').first().waitFor();
     return page.getByText('Starting up…').waitFor({ state: 'detached' });
   }

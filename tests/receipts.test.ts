@@ -6,10 +6,10 @@ import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { printed } from '#shared/printing/escpos/testPrinter';
-import { registerShop, startProgram, type Program } from './program';
+import { startShop, type Shop } from './shop';
 import { SEARCH_BOX } from './till';
 
-let program: Program;
+let shop: Shop;
 let page: Page;
 let printer: Server;
 const receipts: Uint8Array[] = [];
@@ -29,34 +29,23 @@ beforeAll(async () => {
   }).listen(0, '127.0.0.1');
   await once(printer, 'listening');
   await once(site.listen(0, '127.0.0.1'), 'listening');
-  program = await startProgram();
-  const office = await program.openPage();
-  await registerShop(program, office);
+  shop = await startShop();
+  const { office } = shop;
   await office.evaluate(
-    async (port) => {
-      await api?.printing.addPrinter({
-        name: 'Till',
-        connectionType: 'network',
-        address: `127.0.0.1:${port}`,
-        isDefault: true,
-      });
-      const stored = await api?.erp.write({ kind: 'createUnit', full: 'Packet', short: 'Pkt' });
-      const unitId = stored?.changes.units?.put?.[0]?.id;
-      for (const name of ['Green tea', 'چائے'])
-        await api?.erp.write({ kind: 'createItem', form: { name, unitId, salePrice: 250, stock: 10 } });
-    },
-    (printer.address() as AddressInfo).port,
+    (address) => api?.printing.addPrinter({ name: 'Till', connectionType: 'network', address, isDefault: true }),
+    `127.0.0.1:${(printer.address() as AddressInfo).port}`,
   );
+  await shop.addItems(['Green tea', 'چائے']);
   await office.evaluate(
     (companyLogo) => api?.settings.set({ print: { companyLogo } }),
     `http://127.0.0.1:${(site.address() as AddressInfo).port}/logo.svg`,
   );
-  page = await program.openPage('/?view=tavo');
+  page = await shop.openTill();
 });
 afterAll(async () => {
   printer.close();
   site.close();
-  await program?.remove();
+  await shop?.program.remove();
 });
 
 async function sell(item: string): Promise<void> {
@@ -96,7 +85,7 @@ it('keeps the sale when the printer is off, and says what to do', async () => {
   await sell('Green tea');
   await toast('Auto-print failed');
   await toast(/The printer "Till" doesn't take the receipt at .* Check that it is on/);
-  const db = new Database(join(program.dataFolder, 'tavo.db'), { readonly: true });
+  const db = new Database(join(shop.program.dataFolder, 'tavo.db'), { readonly: true });
   expect(db.prepare('SELECT grand_total FROM sales WHERE reference_no = ?').pluck().get('INV-3')).toBe(250);
   db.close();
 });

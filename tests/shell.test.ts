@@ -2,15 +2,15 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { MAIN_NAV, SETTINGS_NAV_ITEM } from '#data/navigation/nav';
 import { translate } from '#data/translations/translations';
-import { OWNER, passWelcome, registerShop, startProgram, type Program } from './program';
+import { OWNER, passWelcome, type Program } from './program';
+import { startShop } from './shop';
 
 let program: Program;
 
 beforeAll(async () => {
-  program = await startProgram();
-  const page = await program.openPage();
-  await registerShop(program, page);
-  await page.close();
+  const shop = await startShop();
+  program = shop.program;
+  await shop.office.close();
 });
 afterAll(() => program?.remove());
 

@@ -5,27 +5,23 @@ import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { PACKAGE, startTestFeed, type TestFeed } from '#main/updates/testFeed';
-import { registerShop, startProgram, type Program } from './program';
+import type { Program } from './program';
+import { startShop, type Shop } from './shop';
 import { SEARCH_BOX, cartOf } from './till';
 
 let feed: TestFeed;
+let shop: Shop;
 let program: Program;
 let office: Page;
 
 beforeAll(async () => {
   feed = await startTestFeed();
   const NODE_OPTIONS = `--import=${new URL('./installedOnWindows.mjs', import.meta.url).href}`;
-  program = await startProgram({
+  shop = await startShop({
     env: { NODE_OPTIONS, TAVO_BUILD: 'installed', UPDATE_FEED_URL: feed.address, UPDATE_PUBLIC_KEY: feed.publicKey },
   });
-  office = await program.openPage();
-  await registerShop(program, office);
-  await office.evaluate(async () => {
-    const stored = await api?.erp.write({ kind: 'createUnit', full: 'Packet', short: 'Pkt' });
-    const unitId = stored?.changes.units?.put?.[0]?.id;
-    for (const name of ['Tea', 'Rice'])
-      await api?.erp.write({ kind: 'createItem', form: { name, unitId, salePrice: 250, stock: 10 } });
-  });
+  ({ program, office } = shop);
+  await shop.addItems(['Tea', 'Rice']);
 });
 afterAll(async () => {
   feed?.close();
@@ -56,9 +52,7 @@ it('says why a package that was tampered with is not installed', async () => {
 });
 
 it('waits for the sale in another window, which can be finished, and then covers every window and installs', async () => {
-  const till = await program.openPage('/?view=tavo');
-  await till.getByRole('button', { name: 'Save', exact: true }).waitFor();
-  await till.getByText('Starting up…').waitFor({ state: 'detached' });
+  const till = await shop.openTill();
   await add(till, 'Tea');
 
   const firstAnswer = await office.evaluateHandle(() => {

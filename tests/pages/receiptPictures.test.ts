@@ -9,14 +9,14 @@ import { scanQrCode } from '../scanner';
 
 const ENTRY = `
   import { BrowserMultiFormatOneDReader } from '@zxing/browser';
-  import { generateBarcode, generateQrCode } from './renderer/src/barcodeService/codeImages';
-  import { drawReceipt } from './renderer/src/printing/drawReceipt';
-  import { loadImage } from './renderer/src/printing/loadImage';
-  import { urduFontDataUrl } from './renderer/src/printing/urduFont';
-  import { buildReceiptEscPosBytes } from './src/shared/printing/escpos/receipt';
-  import { sampleDoc } from './src/shared/printing/document';
-  import { DEFAULTS } from './src/shared/settings/defaults';
-  import { TAX_QR_WIDTH } from './src/shared/printing/taxQr';
+  import { generateBarcode, generateQrCode } from '#services/scanning/codeImages';
+  import { drawReceipt } from '#services/printing/drawReceipt';
+  import { loadImage } from '#services/printing/loadImage';
+  import { urduFontDataUrl } from '#services/printing/urduFont';
+  import { buildReceiptEscPosBytes } from '#shared/printing/escpos/receipt';
+  import { sampleDoc } from '#shared/printing/document';
+  import { DEFAULTS } from '#shared/settings/defaults';
+  import { TAX_QR_WIDTH } from '#shared/printing/taxQr';
   const settings = (pageSize) => ({ ...DEFAULTS, print: { ...DEFAULTS.print, pageSize }, taxIntegration: { status: 'active', integrationType: 'FBR' } });
   globalThis.taxQr = (text) => generateQrCode(text, { width: TAX_QR_WIDTH });
   globalThis.drawAndScan = async (value, symbology) => {

@@ -1,0 +1,89 @@
+// Where the test of a screen begins: the built program, with its owner signed in.
+import { join } from 'node:path';
+import Database from 'better-sqlite3';
+import type { Page } from 'playwright-core';
+import { SERVICES } from '#bridge/services';
+import type { ErpDelta } from '#shared/erp/delta';
+import type { ErpWriteOp } from '#shared/erp/writeOp';
+import { OWNER, TYPED_CODE, WELCOME_DISMISSED, passWelcome, startProgram, type Program } from './program';
+
+const TILL = '/?view=tavo';
+
+/** An empty shop on a data folder of its own. `program.remove()` ends it. */
+export interface Shop {
+  program: Program;
+  /** The main window, on its home page. */
+  office: Page;
+  /** One more window with the checkout, ready for a scan. */
+  openTill(): Promise<Page>;
+  /** Changes the books as another window would: every open page hears of it, `office` too. */
+  write(op: ErpWriteOp): Promise<ErpDelta>;
+  /** Adds items of these names, counted in packets: ten of each, at Rs 250. */
+  addItems(names: string[]): Promise<void>;
+  /** What the shop's file holds, each row as the list of its values. */
+  stored(sql: string): unknown[];
+}
+
+export async function startShop({ env }: { env?: Record<string, string> } = {}): Promise<Shop> {
+  const program = await startProgram({ env });
+  const office = await signInOwner(program).catch(async (error: unknown) => {
+    await program.remove();
+    throw error;
+  });
+
+  // The host tells of a write to all pages but the one that sent it, so that one can't be a page under test.
+  let writer: Promise<Page> | undefined;
+  const write = async (op: ErpWriteOp): Promise<ErpDelta> => {
+    const page = await (writer ??= program.openPage(TILL));
+    return page.evaluate((sent) => api!.erp.write(sent), op);
+  };
+
+  return {
+    program,
+    office,
+    async openTill() {
+      const till = await program.openPage(TILL);
+      await till.getByRole('button', { name: 'Save', exact: true }).waitFor();
+      await till.getByText('Starting up…').waitFor({ state: 'detached' });
+      return till;
+    },
+    write,
+    async addItems(names) {
+      const { changes } = await write({ kind: 'createUnit', full: 'Packet', short: 'Pkt' });
+      const unitId = changes.units?.put?.[0]?.id;
+      for (const name of names) await write({ kind: 'createItem', form: { name, unitId, salePrice: 250, stock: 10 } });
+    },
+    stored(sql) {
+      const db = new Database(join(program.dataFolder, 'tavo.db'), { readonly: true });
+      try {
+        return db.prepare(sql).raw().all();
+      } finally {
+        db.close();
+      }
+    },
+  };
+}
+
+/** Makes the account at the service itself, which spares the registration, the wait for the set-up and the welcome. */
+async function signInOwner(program: Program): Promise<Page> {
+  const page = await program.openPage();
+  await askService(page, 'signup', { ...OWNER, phone: `+92${OWNER.phone}`, username: 'amna' });
+  const [code] = await program.said(TYPED_CODE);
+  await askService(page, 'validate-otp', { otp_code: code });
+
+  await page.evaluate((key) => localStorage.setItem(key, '1'), WELCOME_DISMISSED);
+  await page.getByRole('textbox', { name: 'Username or Email' }).fill(OWNER.email);
+  await page.getByRole('textbox', { name: 'Password' }).fill(OWNER.password);
+  await page.keyboard.press('Enter');
+  await passWelcome(page);
+  return page;
+}
+
+const askService = (page: Page, call: string, data: object): Promise<void> =>
+  page.evaluate(
+    async ({ url, body }) => {
+      const answer = await fetch(url, { method: 'POST', headers: { 'content-type': 'application/json' }, body });
+      if (!answer.ok) throw new Error(`${url} answered ${answer.status}: ${await answer.text()}`);
+    },
+    { url: `${SERVICES.cloud}/api/${call}`, body: JSON.stringify({ data }) },
+  );
