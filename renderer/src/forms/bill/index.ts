@@ -13,3 +13,4 @@ export {
 export { BOX_UNIT_ID, getItemUnits, isCountedInBoxes, type ItemUnitOption } from './itemUnits';
 export { defaultBatchFor, defaultExpFor, defaultMfgFor, hasSerials } from './itemLabels';
 export { detectPriceChanges, priceQuestionTexts, type PriceChange, type PriceQuestionTexts } from './priceChanges';
+export { findExactItemMatch, findExactPartyMatch, isBoxScan, isItemCode, matchedItems } from './lookups';

@@ -3,10 +3,11 @@ import { Input, makeStyles, tokens } from '@fluentui/react-components';
 import { DatePicker } from '@fluentui/react-datepicker-compat';
 import { todayStr, useErpVersion } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
+import { matchedItems } from '#forms/bill';
 import { itemOption, type ItemOption } from '#forms/bill/itemOptions';
 import { formatDateValue, parseDateStr, PickBox } from '#kit';
 import { CameraButton } from '#services/scanning/CameraButton';
-import { ADD_ITEM_BARCODE, matchedItems } from './core';
+import { ADD_ITEM_BARCODE } from './core';
 import { useCheckout, useSale } from './useSale';
 
 const useStyles = makeStyles({

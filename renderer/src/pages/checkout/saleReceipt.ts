@@ -1,9 +1,10 @@
 import { getPartyById } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
+import { findExactPartyMatch } from '#forms/bill';
 import { autoPrint } from '#services/printing';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
 import type { TxnDocInput } from '#shared/printing/toPrintDoc';
-import { findExactPartyMatch, type CompletedSale, type SalePaymentMethod } from './core';
+import type { CompletedSale, SalePaymentMethod } from './core';
 
 const PAY_MODES: Record<SalePaymentMethod, string> = { cash: 'Cash', bank: 'Bank', credit: 'Credit' };
 

@@ -1,9 +1,10 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { applyHydration, getPartyById } from '#data/books';
 import { resetSettings, setSettings } from '#data/settings/settingsStore';
+import { findExactItemMatch, matchedItems } from '#forms/bill';
 import { CUSTOMER, EGGS, SOAP, SUPPLIER, TEA } from '#shared/erp/write/testShop';
 import { LOW_STOCK_THRESHOLD } from './prompts';
-import { findExactItemMatch, getItemUnits, matchedItems } from './index';
+import { getItemUnits } from './index';
 import { openTill } from './testTill';
 
 vi.mock('#kit/toasts/notify', () => ({ notify: () => {} }));

@@ -1,7 +1,17 @@
 import { getItemById, getUnitShort, packOf, setItemPriceAction, subscribe as subscribeToBooks } from '#data/books';
 import type { Rights } from '#data/rights/rights';
 import { getSettings, subscribe as subscribeToSettings } from '#data/settings/settingsStore';
-import { balanceOf, baseQtyOf, detectPriceChanges, type ItemUnitOption, type PriceChange } from '#forms/bill';
+import {
+  balanceOf,
+  baseQtyOf,
+  detectPriceChanges,
+  findExactItemMatch,
+  isBoxScan,
+  matchedItems,
+  isItemCode,
+  type ItemUnitOption,
+  type PriceChange,
+} from '#forms/bill';
 import { sanitizePercentInput, sanitizePositiveNumberInput } from '#kit/fields/typedText';
 import type { ToastMessage } from '#kit/toasts/notify';
 import { listenForKeyboardWedgeScans, playScanBeep } from '#services/scanning';
@@ -35,7 +45,6 @@ import {
 import { findOutOfStockItem, validateSale } from './checks';
 import { storeSale, type CompletedSale, type EnteredSale } from './completion';
 import { figuresOf, type SaleFigures } from './figures';
-import { findExactItemMatch, isBoxScan, isItemCode, matchedItems } from './lookups';
 import { pickedParty, resolvedParty, typedParty } from './party';
 import { promptsFor, type Prompts } from './prompts';
 

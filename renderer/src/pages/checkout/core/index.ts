@@ -11,7 +11,6 @@ export {
 export { isBoxRow, newRow, newSale, type CartDraft, type CartRow, type SalePaymentMethod } from './cart';
 export { LOW_STOCK_THRESHOLD } from './prompts';
 export type { SaleFigures } from './figures';
-export { findExactItemMatch, findExactPartyMatch, isBoxScan, matchedItems } from './lookups';
 export type { CompletedSale, EnteredSale } from './completion';
 
 /** The entries of pickers that lead to a form instead of choosing something. */

@@ -1,7 +1,7 @@
 import { getPartyById } from '#data/books';
+import { findExactPartyMatch } from '#forms/bill';
 import type { PartyRow } from '#shared/records/parties';
 import type { CartDraft } from './cart';
-import { findExactPartyMatch } from './lookups';
 
 type PartyFields = Pick<CartDraft, 'party' | 'partyId' | 'phone'>;
 
