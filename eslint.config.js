@@ -34,7 +34,7 @@ const POLICIES = [
 
 const TESTS = ['**/*.test.{ts,tsx}', '**/test[A-Z]*.ts'];
 
-const RANDOM_TEST = 'CallExpression[callee.object.name="fc"][callee.property.name=/^(assert|check)$/]';
+const RANDOM_TEST = 'CallExpression[callee.object.name="fc"][callee.property.name=/^(assert|check|sample)$/]';
 const NEVER_RETRIED = 'CallExpression:has(> ObjectExpression:has(> Property[key.name="retry"][value.raw="0"]))';
 
 export default tseslint.config(
@@ -73,6 +73,10 @@ export default tseslint.config(
           selector: `${RANDOM_TEST}:not(${NEVER_RETRIED} *)`,
           message: 'Give a random test `{ retry: 0 }`: a second seed would hide what the first one found.',
         },
+        {
+          selector: 'ImportDeclaration[source.value="fast-check"] > [local.name!="fc"][type=/Specifier$/]',
+          message: 'Import fast-check as `fc`: lint knows a random test by that name.',
+        },
       ],
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],
       '@typescript-eslint/no-explicit-any': 'error',
@@ -82,6 +86,19 @@ export default tseslint.config(
     // Tests may set up what they need from any layer.
     files: TESTS,
     rules: { 'boundaries/dependencies': 'off' },
+  },
+  {
+    // Which is why no program code may pass for a test's helper.
+    files: ['src/**/*.ts', 'renderer/src/**/*.{ts,tsx}'],
+    ignores: TESTS,
+    rules: {
+      '@typescript-eslint/no-restricted-imports': [
+        'error',
+        {
+          patterns: [{ regex: '/test[A-Z]\\w*$', caseSensitive: true, message: 'A file named so is for tests only.' }],
+        },
+      ],
+    },
   },
   {
     // The data layer also runs in a page and on a phone.

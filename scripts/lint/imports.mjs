@@ -22,12 +22,26 @@ export function inProject(path) {
 
 /** The project's own modules that a text imports: how each is written, where in the text, and which file it is. */
 export function importsIn(text, filename) {
-  return ts.preProcessFile(text).importedFiles.flatMap(({ fileName: written, pos }) => {
-    if (!/^[.#]/.test(written)) return [];
-    const found = ts.resolveModuleName(written, filename, options, ts.sys).resolvedModule;
-    const range = [pos + 1, pos + 1 + written.length];
-    return found ? [{ written, range, target: inProject(found.resolvedFileName) }] : [];
-  });
+  const source = ts.createSourceFile(filename, text, ts.ScriptTarget.Latest);
+  const imports = [];
+  const visit = (node) => {
+    const module = moduleNamedBy(node);
+    if (module && ts.isStringLiteralLike(module) && /^[.#]/.test(module.text)) {
+      const found = ts.resolveModuleName(module.text, filename, options, ts.sys).resolvedModule;
+      const range = [module.getStart(source) + 1, module.end - 1];
+      if (found) imports.push({ written: module.text, range, target: inProject(found.resolvedFileName) });
+    }
+    ts.forEachChild(node, visit);
+  };
+  visit(source);
+  return imports;
+}
+
+function moduleNamedBy(node) {
+  if (ts.isImportDeclaration(node) || ts.isExportDeclaration(node)) return node.moduleSpecifier;
+  if (ts.isImportTypeNode(node)) return node.argument.literal;
+  const isLateLoad = ts.isCallExpression(node) && node.expression.kind === ts.SyntaxKind.ImportKeyword;
+  return isLateLoad ? node.arguments[0] : undefined;
 }
 
 /** A range of the text as ESLint takes it in a report. */

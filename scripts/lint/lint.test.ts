@@ -6,6 +6,7 @@ import { expect, it } from 'vitest';
 const SCREENS = 'renderer/src';
 const UPWARDS = 'boundaries/dependencies';
 const CIRCLE = 'house/no-circles';
+const FOR_TESTS_ONLY = '@typescript-eslint/no-restricted-imports';
 
 const eslint = new ESLint();
 
@@ -27,11 +28,25 @@ it.each([
   ['a screen that imports the host', `${SCREENS}/app/new.ts`, importOf('#main/log'), [UPWARDS]],
   ['the platform importing the shop', 'src/platform/new.ts', importOf('#shared/errors'), [UPWARDS]],
   ['a test that imports from above', `${SCREENS}/kit/new.test.ts`, importOf('#data/books'), []],
+  ['program code that imports a helper of tests', 'src/main/new.ts', importOf('./db/testDatabase'), [FOR_TESTS_ONLY]],
   ['a file beside the storeys', `${SCREENS}/helpers/new.ts`, 'export {};', ['boundaries/no-unknown-files']],
   ['a page without a folder', `${SCREENS}/pages/new.ts`, 'export {};', ['boundaries/no-unknown-files']],
   ['a circle of types', 'src/shared/settings/settings.ts', typesOf('./defaults'), [CIRCLE]],
   ['a circle through a third file', 'src/shared/rules/dates.ts', importOf('./billRows'), [CIRCLE]],
+  ['a circle through a namespace', 'src/shared/rules/dates.ts', "export * as prices from './prices';", [CIRCLE]],
+  [
+    'a circle through an inline type',
+    'src/shared/rules/dates.ts',
+    "export type P = typeof import('./prices');",
+    [CIRCLE],
+  ],
   ['two folders that need each other', 'src/shared/rules/new.ts', typesOf('../erp/delta'), [CIRCLE]],
+  [
+    'fast-check by another name',
+    'src/shared/new.test.ts',
+    "import { assert } from 'fast-check'; assert();",
+    ['no-restricted-syntax'],
+  ],
   ['names that differ in case', `${SCREENS}/app/search/settingsSearch.ts`, 'export {};', ['house/distinct-names']],
   ['a module named like a folder', `${SCREENS}/kit/Grid.tsx`, 'export {};', ['house/distinct-names']],
   ['folders that differ in case', `${SCREENS}/kit/Grid/new.ts`, 'export {};', ['house/distinct-names']],

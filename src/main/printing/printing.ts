@@ -7,7 +7,7 @@ import { defaultPaper } from './defaultPaper';
 import { openDocumentPrinting } from './documents';
 import { openPrinterRegistry, printReceipt, testConnection } from './printerRegistry';
 import { printRawBytesToOsPrinter } from './rawJobs';
-import { TEST_PAGE_HTML } from './testPage';
+import { TEST_PAGE_HTML } from './printerTestPage';
 
 interface Options {
   dataFolder: string;
