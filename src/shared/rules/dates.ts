@@ -2,10 +2,13 @@ import { str } from '../records/values';
 
 export const pad2 = (n: number): string => String(n).padStart(2, '0');
 
-/** Today's local date as "DD/MM/YYYY". */
-export function todayStr(now = new Date()): string {
-  return `${pad2(now.getDate())}/${pad2(now.getMonth() + 1)}/${now.getFullYear()}`;
+/** The local day of a moment as "DD/MM/YYYY". */
+export function formatDmy(moment: Date): string {
+  return `${pad2(moment.getDate())}/${pad2(moment.getMonth() + 1)}/${moment.getFullYear()}`;
 }
+
+/** Today's local date as "DD/MM/YYYY". */
+export const todayStr = (now = new Date()): string => formatDmy(now);
 
 /** What a D/M/Y date sorts by. A text that is no date sorts before every real one. */
 export function parseDmy(text: string): number {

@@ -1,4 +1,4 @@
-import { pad2 } from '#shared/rules/dates';
+import { formatDmy } from '#shared/rules/dates';
 
 /** Whether a text is a real day written as dd/mm/yyyy. */
 export function isValidDate(text: string): boolean {
@@ -15,5 +15,5 @@ export function parseDateStr(text: string): Date | null {
 
 /** A day as dd/mm/yyyy; no day gives an empty text. */
 export function formatDateValue(date: Date | null | undefined): string {
-  return date ? `${pad2(date.getDate())}/${pad2(date.getMonth() + 1)}/${date.getFullYear()}` : '';
+  return date ? formatDmy(date) : '';
 }
