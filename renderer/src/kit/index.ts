@@ -36,6 +36,7 @@ export { formatDateValue, isValidDate, parseDateStr } from './fields/dates';
 export { TavoDataGrid, type DataGridProps } from './grid/DataGrid';
 export {
   makeCompare,
+  rowsOf,
   sortRows,
   sortValue,
   toGridRows,
@@ -45,6 +46,7 @@ export {
   type ListColumn,
   type RowLook,
   type RowMenuItem,
+  type RowSource,
 } from './grid/gridModel';
 export type { RowId } from './grid/gridSelection';
 export { textWidth } from './grid/columnWidths';

@@ -34,6 +34,11 @@ export interface GridRow {
   menuItems?: RowMenuItem[];
 }
 
+/** Rows, or a way to make them. Printing, export and charts ask when they open, so that a long list costs nothing before. */
+export type RowSource = readonly GridRow[] | (() => readonly GridRow[]);
+
+export const rowsOf = (source: RowSource): readonly GridRow[] => (typeof source === 'function' ? source() : source);
+
 /** A column that also knows how to read itself from a record, so that one table describes a list screen. */
 export interface ListColumn<T> extends GridColumn {
   value: (record: T) => string | number | null | undefined;
