@@ -26,6 +26,8 @@ export interface PrintDoc {
   notes?: string;
   partyGstin?: string;
   payMode?: string;
+  /** A preview's document: it also shows the sample texts that the shop has not replaced. */
+  isSample?: boolean;
 }
 
 /** A detail that is empty or "—" isn't printed. */
@@ -94,6 +96,7 @@ export const SAMPLE_ITEMS: readonly PrintDocItem[] = [
 
 /** What previews of the print settings show. */
 export const sampleDoc = (): PrintDoc => ({
+  isSample: true,
   title: null,
   invNo: 'INV-101',
   date: '04/07/2026',

@@ -1,3 +1,4 @@
+import { HOST_VALS } from '../settings/checksAndVals';
 import type { CheckKey, ScreenSettings } from '../settings/settings';
 import { isolated } from './direction';
 import type { PrintDoc, PrintDocItem } from './document';
@@ -49,6 +50,12 @@ export const isGiven = (detail: string): boolean => detail !== '' && detail !== 
 
 export const titleOf = ({ settings: { print }, doc }: Printout): string =>
   doc.title || regularTheme(print.regTheme, print.color).title;
+
+/** The shop's description for the foot of a document. Empty where none is printed. */
+export function descriptionOf({ settings: { vals }, doc, on }: Printout): string {
+  const isSampleText = vals.description === HOST_VALS.description;
+  return on('pr_fDescr') && (doc.isSample || !isSampleText) ? vals.description.trim() : '';
+}
 
 const DETAILS: readonly [check: CheckKey, label: string, of: (item: PrintDocItem) => string][] = [
   ['pr_dBatch', 'Batch', ({ batch }) => batch],

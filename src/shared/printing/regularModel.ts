@@ -1,6 +1,7 @@
 import type { LineFigures } from './figures';
 import type { CellAlign, Entry, RegCell, RegularModel, TotalLine } from './modelFields';
 import {
+  descriptionOf,
   extraFieldsFor,
   isGiven,
   paymentTotals,
@@ -21,6 +22,7 @@ export function regularOf(printout: Printout): RegularModel {
   const columns = COLUMNS.filter((column) => column.shown?.(printout) ?? true);
   const entries = (list: [shown: unknown, h: string, v: string][]): Entry[] =>
     list.filter(([isShown]) => isShown).map(([, h, v]) => ({ h, v }));
+  const description = descriptionOf(printout);
   return {
     regTitle: titleOf(printout),
     regUseBands: band,
@@ -48,7 +50,7 @@ export function regularOf(printout: Printout): RegularModel {
     regSummary: regularSummary(printout),
     regPayModeDescr: entries([
       [on('pr_fPayMode'), 'Payment Mode', doc.payMode || 'Cash'],
-      [on('pr_fDescr'), 'Description', vals.description],
+      [description, 'Description', description],
     ]),
     regFooterText: entries([
       [on('pr_fTerms'), 'Terms & Conditions', vals.terms],

@@ -3,6 +3,7 @@ import { isolated } from './direction';
 import type { LineFigures } from './figures';
 import type { ThermalItem, ThermalModel, TotalLine } from './modelFields';
 import {
+  descriptionOf,
   extraFieldsFor,
   isGiven,
   paymentTotals,
@@ -86,10 +87,13 @@ function thermalTotals(printout: Printout): TotalLine[] {
   );
 }
 
-function footerLines({ settings: { vals }, doc, on }: Printout): string[] {
+function footerLines(printout: Printout): string[] {
+  const { settings, doc, on } = printout;
+  const { vals } = settings;
+  const description = descriptionOf(printout);
   const bank = on('pr_bankDetails');
   const lines: [shown: unknown, text: string][] = [
-    [on('pr_fDescr'), `Description: ${isolated(vals.description)}`],
+    [description, `Description: ${isolated(description)}`],
     [on('pr_fTerms'), vals.terms],
     [doc.notes, `Notes: ${isolated(doc.notes ?? '')}`],
     [bank && vals.bankName, `Bank: ${isolated(vals.bankName)}`],

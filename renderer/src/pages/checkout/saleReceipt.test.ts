@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
 import { getPartyById, getTxnByRef } from '#data/books';
 import { getSettings, resetSettings, setSettings } from '#data/settings/settingsStore';
-import { CUSTOMER } from '#shared/erp/write/testShop';
+import { CUSTOMER, SOAP } from '#shared/erp/write/testShop';
 import { build } from '#shared/printing/printModel';
 import { txnToDoc } from '#shared/printing/toPrintDoc';
 import { openTill } from './core/testTill';
@@ -45,5 +45,17 @@ it.each([false, true])(
     expect(totals.Tax).toBeCloseTo(stored.tax ?? 0, 2);
     expect([model.sample.invNo, model.dateTimeStr, model.partyName]).toEqual(['INV-1', stored.date, party?.name]);
     expect(model.thFooter).toEqual(expect.arrayContaining(['Notes: Ring twice', 'Payment Mode: Credit']));
+  },
+);
+
+it.each(['Gold ring', ''])(
+  'prints the item that was stored for a row whose name was changed to "%s"',
+  async (typed) => {
+    const { checkout, printed, keyOf } = await openTill();
+    for (const code of ['SOAP', 'tea']) checkout.applyBarcode(code);
+    checkout.setRow(keyOf(SOAP), { item: typed });
+    checkout.setRow(checkout.getState().draft.rows.at(-1)?.key ?? '', { item: ' ' });
+    await checkout.completeSale();
+    expect(printed.flatMap((sale) => txnToDoc(receiptOf(sale)).items.map(({ name }) => name))).toEqual(['Soap', 'Tea']);
   },
 );

@@ -11,18 +11,21 @@ const PAY_MODES: Record<SalePaymentMethod, string> = { cash: 'Cash', bank: 'Bank
 /** Prints the receipt of a sale that was just saved at the checkout. Nobody waits for it. */
 export const printSaleReceipt = (sale: CompletedSale): void => void autoPrint(receiptOf(sale));
 
-/** The sale with the figures that were charged. */
+/** The sale with the figures that were charged, and the names that the books have for its party and its items. */
 export function receiptOf({ ref, draft, figures, authorityInvoiceNumber }: CompletedSale): TxnDocInput {
   const party = draft.partyId === null ? findExactPartyMatch(draft.party) : getPartyById(draft.partyId);
   const { itemWiseTax, itemWiseDiscount } = figures.rules;
+  const storedRows = figures.rows.filter(({ row }) => row.itemId !== null);
   return {
     docLabel: 'Sale Invoice',
     number: ref,
     date: getSettings().toggles.txn_backdate === true ? draft.date : '',
-    party: draft.party,
+    party: party?.name ?? draft.party,
     phone: normalizeLocalPhoneForOutput(draft.phone),
-    rows: figures.rows.map(({ row, unitPrice, isWholesale, rowTaxRate, rowDiscountPct }) => ({
+    rows: storedRows.map(({ row, item, unitPrice, isWholesale, rowTaxRate, rowDiscountPct }) => ({
       ...row,
+      // What is typed over a row's name changes nothing of what is sold.
+      item: item?.name ?? row.item,
       price: String(unitPrice),
       wholesale: isWholesale,
       normalPrice: row.price,

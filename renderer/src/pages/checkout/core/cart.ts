@@ -24,7 +24,7 @@ export type SalePaymentMethod = 'cash' | 'bank' | 'credit';
 
 /** The sale being entered. It is never changed in place. */
 export interface CartDraft {
-  /** Shown while the sale is entered, and on its receipt. The stored sale has a reference of its own. */
+  /** Shown while the sale is entered. The stored sale, its toast and its receipt have the reference instead. */
   number: number;
   paymentMethod: SalePaymentMethod;
   bankAccountId: number | null;

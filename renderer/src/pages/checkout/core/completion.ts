@@ -44,7 +44,7 @@ export async function storeSale({ draft, figures }: EnteredSale, notify: Notify)
 
   notify({
     title: 'Sale completed',
-    body: [`#${draft.number}`, formatRs(figures.grandTotal), draft.party.trim()].filter(Boolean).join(' · '),
+    body: [posted.ref, formatRs(figures.grandTotal), draft.party.trim()].filter(Boolean).join(' · '),
   });
   analyticsService.track('sale_completed', {
     value: figures.grandTotal,

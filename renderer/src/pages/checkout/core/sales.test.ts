@@ -25,9 +25,8 @@ it('sells for cash: the stock, the cash and the numbers follow', async () => {
   // 2 × 10 + 110 + 20 = 150; less 10 % is 135; with 17 % tax 157.95.
   expect([grandTotal, balance, till.checkout.getState().draft.received]).toEqual([157.95, 0, '157.95']);
 
-  const { number } = till.checkout.getState().draft;
   await till.checkout.completeSale();
-  expect(till.titles().slice(-1)).toEqual([`Sale completed: #${number} · Rs 157.95`]);
+  expect(till.titles().slice(-1)).toEqual(['Sale completed: INV-1 · Rs 157.95']);
   expect([till.shop.stock(SOAP), till.shop.stock(TEA), till.shop.cash()]).toEqual([86, 99, 157.95]);
   expect(getTxnByRef('INV-1')).toMatchObject({
     date: todayStr(),
