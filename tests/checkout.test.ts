@@ -181,7 +181,7 @@ it('keeps each sale whole or not at all when the power goes, and sells nothing t
   for (const [sold, moment] of moments.entries()) {
     await sellSoap(till);
     // By its amount, because the toast of the sale before may still show.
-    if (moment === undefined) await till.getByText(/^#\d{4} · Rs 10$/).waitFor();
+    if (moment === undefined) await till.getByText(/^INV-\d+ · Rs 10$/).waitFor();
     else await new Promise((pass) => setTimeout(pass, moment));
     await program.kill();
 
