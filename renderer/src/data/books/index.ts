@@ -22,16 +22,8 @@ export {
   applyHydration,
   reconcileAll,
 } from './mirror';
-export {
-  bump,
-  ensureHydrated,
-  isHydrated,
-  resetAndRehydrate,
-  runWrite,
-  subscribe,
-  useErpReady,
-  useErpVersion,
-} from './store';
+export { ensureHydrated, isHydrated, resetAndRehydrate, runWrite, useErpReady } from './store';
+export { bump, subscribe, useBooks, useErpVersion, versionOf } from './versions';
 export { setWriter } from './erpRepository';
 export * from './actions';
 export * from './parties';

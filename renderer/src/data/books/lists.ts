@@ -1,6 +1,8 @@
 import { firstIndex } from '#shared/erp/books';
 import type { ListDelta } from '#shared/erp/delta';
+import type { ErpDomain } from '#shared/erp/snapshot';
 import { mergeInPlace, newestFirst, oldestFirst, replaceInPlace, type ListChange, type Stored } from './inPlace';
+import { noteChanged } from './versions';
 
 /** An id as records hold it: 0 or nothing when they name no other record. */
 export type Id = number | null | undefined;
@@ -21,6 +23,7 @@ export interface MirrorList<Row> {
 }
 
 export function mirrorList<Row extends Stored>(
+  domain: ErpDomain,
   order: 'oldest first' | 'newest first' = 'oldest first',
 ): MirrorList<Row> {
   const rows: Row[] = [];
@@ -30,6 +33,8 @@ export function mirrorList<Row extends Stored>(
   // slows down.
   let slots: (Row | undefined)[] | undefined;
   const noteChange = (change: ListChange<Row>): void => {
+    if (change.gone.length + change.added.length === 0) return;
+    noteChanged(domain);
     if (slots) {
       for (const { id } of change.gone) slots[id] = undefined;
       for (const row of change.added) slots[row.id] = row;
@@ -48,6 +53,7 @@ export function mirrorList<Row extends Stored>(
     replace(next) {
       if (!next) return;
       replaceInPlace(rows, next);
+      noteChanged(domain);
       slots = undefined;
       for (const index of indexes) index.forget();
     },

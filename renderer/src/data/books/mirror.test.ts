@@ -35,25 +35,11 @@ import {
   txnsForParty,
 } from './parties';
 import { getPartyBoxPrice, getPartyItemLastPrice, getPartyPriceForUnit, getPriceForUnit, toBaseQty } from './prices';
-import { testItem, testParty } from './testRows';
+import { testItem, testParty, testTxn as txn } from './testRows';
 
 const party = (id: number, rest: Partial<PartyRow> = {}): PartyRow =>
   testParty({ id, name: `Party ${id}`, balance: rest.openingBalance ?? 0, ...rest });
 
-const txn = (docKey: LedgerDocKey, pk: number, rest: Partial<LedgerTxnRow> = {}): UnnumberedTxn => ({
-  docKey,
-  type: DOC_KINDS[docKey].txnTitle,
-  ref: `${docKey}-${pk}`,
-  date: '01/01/2024',
-  partyId: 1,
-  itemId: rest.items?.[0]?.itemId ?? null,
-  items: [],
-  total: 100,
-  balance: 0,
-  paymentMethod: 'cash',
-  __src: { table: DOC_KINDS[docKey].table, pk },
-  ...rest,
-});
 const ledger = (...txns: UnnumberedTxn[]): LedgerTxnRow[] => txns.map((row, place) => ({ id: place + 1, ...row }));
 
 const item = (id: number, rest: Partial<ItemRow> = {}): ItemRow =>

@@ -23,27 +23,28 @@ import type { PartyRow } from '#shared/records/parties';
 import { balanceOrNothing, loanBalance, netOf, partyLedgerDelta } from '#shared/rules/balances';
 import { createReferenceCounter } from '#shared/rules/numbering';
 import { mergeGroupsInPlace, mergeInPlace, replaceKeyedInPlace, type ListChange } from './inPlace';
-import { mirrorList } from './lists';
+import { mirrorList, type MirrorList } from './lists';
+import { noteChanged } from './versions';
 
-const parties = mirrorList<PartyRow>();
-const categories = mirrorList<CategoryRow>();
-const units = mirrorList<UnitRow>();
-const brands = mirrorList<BrandRow>();
-const items = mirrorList<ItemRow>();
-const ledger = mirrorList<LedgerTxnRow>();
-const expenseCategories = mirrorList<ExpenseCategoryRow>();
-const bankAccounts = mirrorList<BankAccountRow>();
-const loanAccounts = mirrorList<LoanAccountRow>();
-const cheques = mirrorList<ChequeRow>('newest first');
-const unitConversions = mirrorList<UnitConversionRow>();
-const cashTxns = mirrorList<CashTxnRow>('newest first');
-const adjustments = mirrorList<AdjustmentRow>('newest first');
+const parties = mirrorList<PartyRow>('parties');
+const categories = mirrorList<CategoryRow>('categories');
+const units = mirrorList<UnitRow>('units');
+const brands = mirrorList<BrandRow>('brands');
+const items = mirrorList<ItemRow>('items');
+const ledger = mirrorList<LedgerTxnRow>('ledger');
+const expenseCategories = mirrorList<ExpenseCategoryRow>('expenseCategories');
+const bankAccounts = mirrorList<BankAccountRow>('bankAccounts');
+const loanAccounts = mirrorList<LoanAccountRow>('loanAccounts');
+const cheques = mirrorList<ChequeRow>('cheques', 'newest first');
+const unitConversions = mirrorList<UnitConversionRow>('unitConversions');
+const cashTxns = mirrorList<CashTxnRow>('cashTxns', 'newest first');
+const adjustments = mirrorList<AdjustmentRow>('adjustments', 'newest first');
 const nonLedgerDocs = {
-  estimate: mirrorList<NonLedgerDocRow>('newest first'),
-  proforma: mirrorList<NonLedgerDocRow>('newest first'),
-  'sale-order': mirrorList<NonLedgerDocRow>('newest first'),
-  'delivery-challan': mirrorList<NonLedgerDocRow>('newest first'),
-  'purchase-order': mirrorList<NonLedgerDocRow>('newest first'),
+  estimate: mirrorList<NonLedgerDocRow>('nonLedgerDocs', 'newest first'),
+  proforma: mirrorList<NonLedgerDocRow>('nonLedgerDocs', 'newest first'),
+  'sale-order': mirrorList<NonLedgerDocRow>('nonLedgerDocs', 'newest first'),
+  'delivery-challan': mirrorList<NonLedgerDocRow>('nonLedgerDocs', 'newest first'),
+  'purchase-order': mirrorList<NonLedgerDocRow>('nonLedgerDocs', 'newest first'),
 };
 
 // The shop's books, as every screen reads them. Each stays the same list or map for the life of the page, and only
@@ -134,6 +135,7 @@ export function applyHydration(snapshot: ErpSnapshot): void {
   if (snapshot.nonLedgerDocs)
     for (const docKey of NON_LEDGER_DOC_KEYS) nonLedgerDocs[docKey].replace(snapshot.nonLedgerDocs[docKey] ?? []);
   if (snapshot.fiscalYearClose !== undefined) FISCAL_YEAR_CLOSE.current = snapshot.fiscalYearClose;
+  noteUnlisted(snapshot);
 
   for (const references of Object.values(REFERENCES)) references.forget();
   sums = new WeakMap();
@@ -168,10 +170,17 @@ export function applyChanges(changes: ErpDelta['changes']): void {
   for (const docKey of NON_LEDGER_DOC_KEYS)
     countReferences(nonLedgerDocs[docKey].merge(changes.nonLedgerDocs?.[docKey] ?? undefined));
   if (changes.fiscalYearClose !== undefined) FISCAL_YEAR_CLOSE.current = changes.fiscalYearClose;
+  noteUnlisted(changes);
 
   const touched = [...changedTxns.gone, ...changedTxns.added].map((txn) => txn.partyId);
   reconcileParties(new Set([...changedParties.added.map((party) => party.id), ...touched]));
   reconcileAccounts();
+}
+
+/** Notes the domains that are no lists. Lists note their own changes. */
+function noteUnlisted(given: ErpSnapshot | ErpDelta['changes']): void {
+  for (const domain of ['expenseTxns', 'bankTxns', 'loanTxns', 'fiscalYearClose'] as const)
+    if (given[domain] !== undefined) noteChanged(domain);
 }
 
 const TABLE_RANK: Record<LedgerTable, number> = { sales: 0, purchases: 1e15, deposits: 2e15 };
@@ -199,20 +208,32 @@ export function reconcileAll(): void {
 }
 
 function reconcileParties(ids: Iterable<number>): void {
-  for (const id of ids) {
-    const party = partyById(id);
-    if (party)
-      party.balance = balanceOrNothing(
-        txnsByParty(id).reduce((balance, txn) => balance + partyLedgerDelta(txn), party.openingBalance),
-      );
-  }
+  const touched = [...ids].flatMap((id) => partyById(id) ?? []);
+  derive(parties, touched, 'balance', ({ id, openingBalance }) =>
+    balanceOrNothing(txnsByParty(id).reduce((balance, txn) => balance + partyLedgerDelta(txn), openingBalance)),
+  );
 }
 
 function reconcileAccounts(): void {
-  for (const account of BANK_ACCOUNTS)
-    account.balance = balanceOrNothing(account.opening + sumOnce(netOf, BANK_TXNS[account.id]));
-  for (const loan of LOAN_ACCOUNTS) loan.balance = sumOnce(loanBalance, LOAN_TXNS[loan.id]);
-  for (const category of EXPENSE_CATEGORIES) category.total = sumOnce(totalOf, EXPENSE_TXNS[category.id]);
+  derive(bankAccounts, BANK_ACCOUNTS, 'balance', ({ id, opening }) =>
+    balanceOrNothing(opening + sumOnce(netOf, BANK_TXNS[id])),
+  );
+  derive(loanAccounts, LOAN_ACCOUNTS, 'balance', ({ id }) => sumOnce(loanBalance, LOAN_TXNS[id]));
+  derive(expenseCategories, EXPENSE_CATEGORIES, 'total', ({ id }) => sumOnce(totalOf, EXPENSE_TXNS[id]));
+}
+
+/** Gives records the figure that follows for them. One whose figure differs is replaced, never edited. */
+function derive<Field extends string, Row extends Record<Field, number>>(
+  list: MirrorList<Row>,
+  rows: readonly Row[],
+  field: Field,
+  figureOf: (row: Row) => number,
+): void {
+  const put = rows.flatMap((row) => {
+    const figure = figureOf(row);
+    return figure === row[field] ? [] : [{ ...row, [field]: figure }];
+  });
+  list.merge({ put });
 }
 
 const totalOf = (expenses: readonly ExpenseRow[]): number => expenses.reduce((sum, { total }) => sum + total, 0);

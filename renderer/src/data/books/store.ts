@@ -7,13 +7,12 @@ import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { messageOf } from '#shared/errors';
 import { erpRepository } from './erpRepository';
 import { applyChanges, applyHydration, reconcileAll } from './mirror';
+import { bump, subscribe } from './versions';
 
 /** The revision of the books that the mirror holds. */
 let revision = 0;
-let version = 0;
 let ready = false;
 let firstLoad: Promise<void> | undefined;
-const listeners = new Set<() => void>();
 
 /** Loads the books, once for each page. It never fails: the user is told, and the page opens on what there is. */
 export const ensureHydrated = (): Promise<void> => (firstLoad ??= load());
@@ -21,24 +20,6 @@ export const ensureHydrated = (): Promise<void> => (firstLoad ??= load());
 /** Whether the first load is over. */
 export const isHydrated = (): boolean => ready;
 
-export function subscribe(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-}
-
-/** Tells every view that the mirror changed. */
-export function bump(): void {
-  version++;
-  for (const listener of [...listeners]) listener();
-}
-
-/** Grows with every change of the mirror. A view that reads it is drawn again and reads the mirror afresh. */
-export const useErpVersion = (): number =>
-  useSyncExternalStore(
-    subscribe,
-    () => version,
-    () => version,
-  );
 export const useErpReady = (): boolean => useSyncExternalStore(subscribe, isHydrated, isHydrated);
 
 /**

@@ -1,5 +1,8 @@
+import type { UnnumberedTxn } from '#shared/erp/delta';
+import type { LedgerDocKey, LedgerTxnRow } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
 import type { PartyRow } from '#shared/records/parties';
+import { DOC_KINDS } from '#shared/rules/documentKinds';
 
 type Named<Row> = Partial<Row> & { id: number; name: string };
 
@@ -53,4 +56,20 @@ export const testParty = (fields: Named<PartyRow>): PartyRow => ({
   gstin: '',
   address: '',
   ...fields,
+});
+
+/** A paid document of party 1 as it travels, with nothing else filled in but what is given. */
+export const testTxn = (docKey: LedgerDocKey, pk: number, rest: Partial<LedgerTxnRow> = {}): UnnumberedTxn => ({
+  docKey,
+  type: DOC_KINDS[docKey].txnTitle,
+  ref: `${docKey}-${pk}`,
+  date: '01/01/2024',
+  partyId: 1,
+  itemId: rest.items?.[0]?.itemId ?? null,
+  items: [],
+  total: 100,
+  balance: 0,
+  paymentMethod: 'cash',
+  __src: { table: DOC_KINDS[docKey].table, pk },
+  ...rest,
 });

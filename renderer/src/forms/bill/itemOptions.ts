@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { ITEMS, useErpVersion } from '#data/books';
+import { ITEMS, useBooks } from '#data/books';
 import type { PickOption } from '#kit';
 import type { ItemRow } from '#shared/records/items';
 
@@ -19,7 +19,7 @@ export const itemOption = (item: ItemRow): ItemOption => ({
 
 /** All items by name. The list is made when a row first asks for it, and again after the books have changed. */
 export function useItemOptions(mayAddItems: boolean): () => readonly ItemOption[] {
-  const version = useErpVersion();
+  const version = useBooks('items');
   return useMemo(() => {
     let options: readonly ItemOption[] | undefined;
     const add = mayAddItems ? [{ key: ADD_ITEM, text: '+ Add New Item', isAction: true }] : [];

@@ -1,7 +1,7 @@
 import { useMemo, type Ref } from 'react';
 import { Button, Dropdown, Field, Input, Option, Tooltip, makeStyles } from '@fluentui/react-components';
 import { SettingsRegular } from '@fluentui/react-icons';
-import { BANK_ACCOUNTS, PARTIES, useErpVersion, type PartyRow as Party } from '#data/books';
+import { BANK_ACCOUNTS, PARTIES, useBooks, type PartyRow as Party } from '#data/books';
 import { AddOption, PickBox, type PickOption } from '#kit';
 import { sanitizePosPhoneInput } from '#shared/phoneNumbers/phoneNumbers';
 import { ADD_BANK, ADD_PARTY, type SalePaymentMethod } from './core';
@@ -37,7 +37,7 @@ export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings }: Pa
   const styles = useStyles();
   const checkout = useCheckout();
   const draft = useSale((state) => state.draft);
-  const version = useErpVersion();
+  const version = useBooks('parties', 'bankAccounts');
   const mayAddParty = onAddParty !== undefined;
   const parties = useMemo(() => {
     let options: (PickOption & { party?: Party })[] | undefined;

@@ -1,7 +1,7 @@
 import { useCallback, type KeyboardEvent, type Ref } from 'react';
 import { Input, makeStyles, tokens } from '@fluentui/react-components';
 import { DatePicker } from '@fluentui/react-datepicker-compat';
-import { todayStr, useErpVersion } from '#data/books';
+import { todayStr, useBooks } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
 import { matchedItems } from '#forms/bill';
 import { itemOption, type ItemOption } from '#forms/bill/itemOptions';
@@ -62,7 +62,7 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBox
   const text = useSale(({ search }) => search);
   const { txnEntry, toggles } = useSettings();
   const sellsWithoutStock = toggles.txn_negative_stock;
-  const version = useErpVersion();
+  const version = useBooks('items');
   const options = useCallback(
     (typed: string): ItemOption[] => {
       const code = typed.trim();
