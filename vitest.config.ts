@@ -15,7 +15,12 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'unit',
-          include: ['src/**/*.test.ts', 'scripts/**/*.test.ts', 'renderer/src/**/*.test.{ts,tsx}'],
+          include: [
+            'src/**/*.test.ts',
+            'scripts/**/*.test.ts',
+            'bench/**/*.test.ts',
+            'renderer/src/**/*.test.{ts,tsx}',
+          ],
           testTimeout: 30_000,
           retry,
           expect,

@@ -5,8 +5,10 @@ import { registerShop, startProgram, type Program } from '../tests/program';
 import { SEARCH_BOX, cartOf, scan } from '../tests/till';
 import { medianRatio, type Benchmark } from './benchmark';
 import { acceptFunctions, timeToPaint } from './inPage';
-import { LARGE, barcodeOf, fillShop, type ShopSize } from './shop';
+import { fillShop } from './shops/fillShop';
+import { barcodeOf, tradeOf, type ShopSize } from './shops/trade';
 
+const LARGE: ShopSize = { sales: 50_000, items: 10_000, parties: 2_000 };
 const EMPTY: ShopSize = { sales: 0, items: 1, parties: 0 };
 const FULL_CART = 100;
 
@@ -17,7 +19,7 @@ async function openTill(program: Program, size: ShopSize): Promise<Page> {
   await main.close();
   await program.stop();
   const db = new Database(join(program.dataFolder, 'tavo.db'));
-  fillShop(db, size);
+  await fillShop(db, tradeOf(size));
   db.close();
   await program.start();
   const till = await program.openPage('/?view=tavo');

@@ -5,7 +5,8 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import Database from 'better-sqlite3';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { fillShop } from '../../../bench/shop';
+import { fillShop } from '../../../bench/shops/fillShop';
+import { tradeOf } from '../../../bench/shops/trade';
 import { closeDatabase, initDatabase } from '../db/database';
 import { keepCopy, keptFolder } from './keepCopy';
 
@@ -14,10 +15,10 @@ const CHILD = fileURLToPath(new URL('keepCopy.child.ts', import.meta.url));
 let folder: string;
 let db: Database.Database;
 
-beforeEach(() => {
+beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), 'tavo-kept-'));
   db = initDatabase(folder, { info: vi.fn(), warn: vi.fn() });
-  fillShop(db, { sales: 500, items: 20, parties: 20 });
+  await fillShop(db, tradeOf({ sales: 500, items: 20, parties: 20 }));
 });
 afterEach(() => {
   closeDatabase();

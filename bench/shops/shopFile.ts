@@ -1,0 +1,41 @@
+import { createHash } from 'node:crypto';
+import { existsSync } from 'node:fs';
+import { mkdir, readFile, readdir, rename, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import Database from 'better-sqlite3';
+import { forMigrations, sealedMigrations } from '#main/db/migrate';
+import { runMigrations } from '#shared/db/migrations/migrate';
+import { todayStr } from '#shared/rules/dates';
+import { fillShop } from './fillShop';
+import { tradeOf, type ShopSize } from './trade';
+
+const FOLDER = fileURLToPath(new URL('../../.cache/shops', import.meta.url));
+const GENERATOR = ['trade.ts', 'fillShop.ts', 'shopFile.ts'];
+
+/** The path of a database file with a shop of this size. It is kept for the next run, so work on a copy. */
+export async function shopFile(size: ShopSize): Promise<string> {
+  const sizeName = `${size.sales}-${size.items}-${size.parties}-`;
+  const path = join(FOLDER, `${sizeName}${await fingerprint()}.db`);
+  if (existsSync(path)) return path;
+
+  await mkdir(FOLDER, { recursive: true });
+  for (const outdated of await readdir(FOLDER)) if (outdated.startsWith(sizeName)) await rm(join(FOLDER, outdated));
+  // Under another name until it is whole, so that a run that is broken off leaves no half shop behind.
+  const unfinished = `${path}.unfinished`;
+  const db = new Database(unfinished);
+  db.pragma('synchronous = OFF');
+  runMigrations(forMigrations(db), sealedMigrations());
+  await fillShop(db, tradeOf(size));
+  db.pragma('journal_mode = WAL');
+  db.close();
+  await rename(unfinished, path);
+  return path;
+}
+
+/** Changes with the generator, the migrations and the day, up to which the shop has traded. */
+async function fingerprint(): Promise<string> {
+  const sources = await Promise.all(GENERATOR.map((file) => readFile(new URL(file, import.meta.url), 'utf8')));
+  const parts = [sources, sealedMigrations().map(({ checksum }) => checksum), todayStr()];
+  return createHash('sha256').update(JSON.stringify(parts)).digest('hex').slice(0, 12);
+}
