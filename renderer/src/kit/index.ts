@@ -57,6 +57,7 @@ export { BulkDeleteBar } from './lists/BulkDeleteBar';
 // Pages
 export { Page } from './page/Page';
 export { PageActionHeader, type HeaderMenuItem } from './page/PageActionHeader';
+export { SummaryCard } from './page/SummaryCard';
 export { ListDetailLayout } from './lists/ListDetailLayout';
 export { MasterListPane, type MasterListItem } from './lists/MasterListPane';
 export { SortButton, type SortConfig } from './lists/SortButton';

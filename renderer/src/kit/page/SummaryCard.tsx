@@ -1,0 +1,54 @@
+import { makeStyles, tokens } from '@fluentui/react-components';
+
+interface SummaryCardProps {
+  label: string;
+  value: string;
+  /** What the value is made of. */
+  subs?: readonly { label: string; value: string }[];
+}
+
+const useStyles = makeStyles({
+  card: {
+    display: 'flex',
+    flexDirection: 'column',
+    gap: tokens.spacingVerticalXXS,
+    flexShrink: 0,
+    minWidth: 0,
+    padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalL}`,
+    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    borderRadius: tokens.borderRadiusLarge,
+    backgroundColor: tokens.colorNeutralBackground1,
+    color: tokens.colorNeutralForeground3,
+    fontSize: tokens.fontSizeBase200,
+    lineHeight: tokens.lineHeightBase200,
+    overflowWrap: 'anywhere',
+  },
+  value: {
+    color: tokens.colorNeutralForeground1,
+    fontSize: tokens.fontSizeBase600,
+    lineHeight: tokens.lineHeightBase600,
+    fontWeight: tokens.fontWeightBold,
+  },
+  subs: { display: 'flex', flexWrap: 'wrap', columnGap: tokens.spacingHorizontalL },
+  subValue: { color: tokens.colorNeutralForeground1, fontWeight: tokens.fontWeightSemibold },
+});
+
+/** The total of a list, on a card above it. */
+export function SummaryCard({ label, value, subs = [] }: SummaryCardProps) {
+  const styles = useStyles();
+  return (
+    <div className={styles.card} data-tour="summary">
+      <span>{label}</span>
+      <span className={styles.value}>{value}</span>
+      {subs.length > 0 && (
+        <div className={styles.subs}>
+          {subs.map((sub) => (
+            <span key={sub.label}>
+              {sub.label}: <strong className={styles.subValue}>{sub.value}</strong>
+            </span>
+          ))}
+        </div>
+      )}
+    </div>
+  );
+}
