@@ -36,7 +36,7 @@ import { storePicture } from '#services/files/storePicture';
 import { TAKES_SCANS } from '#services/scanning';
 import { CameraButton } from '#services/scanning/CameraButton';
 import type { ItemInput, UnitRow } from '#shared/records/items';
-import { PosAddCategoryDialog } from '../quickAdd/smallForms';
+import { AddCategoryDialog } from '../quickAdd/smallForms';
 import { PosSelectUnitDialog } from './PosSelectUnitDialog';
 
 interface PosItemFormDialogProps {
@@ -199,7 +199,7 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
         </div>
       </FormDialog>
       <PosSelectUnitDialog open={choosingUnit} onOpenChange={setChoosingUnit} units={form} onSave={change} />
-      <PosAddCategoryDialog
+      <AddCategoryDialog
         open={addCategoryOpen}
         onOpenChange={setAddCategoryOpen}
         onSave={async (name) => {

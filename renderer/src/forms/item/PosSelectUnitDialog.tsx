@@ -10,7 +10,7 @@ import {
 } from '#data/books';
 import { AddOption, sanitizePositiveNumberInput, FormDialog, notify, useFreshForm } from '#kit';
 import type { UnitRow } from '#shared/records/items';
-import { PosAddUnitDialog } from '../quickAdd/smallForms';
+import { AddUnitDialog } from '../quickAdd/smallForms';
 
 /** The units that an item is counted in. One of the base unit is `conversionRate` of the second. */
 export interface ItemUnits {
@@ -131,7 +131,7 @@ export function PosSelectUnitDialog({ open, onOpenChange, units: given, onSave }
           )}
         </div>
       </FormDialog>
-      <PosAddUnitDialog
+      <AddUnitDialog
         open={addUnitOpen}
         onOpenChange={setAddUnitOpen}
         onSave={async ({ full, short }) => {

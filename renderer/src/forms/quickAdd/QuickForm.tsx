@@ -7,8 +7,11 @@ export interface QuickField {
   placeholder: string;
   required?: boolean;
   hint?: string;
-  /** What the box keeps of a typed text: all of it, what a number is made of, or that without a sign. */
-  keeps?: 'number' | 'amount';
+  /** The text that the box opens with. */
+  start?: string;
+  disabled?: boolean;
+  /** What the box keeps of a typed text; all of it when absent. */
+  keeps?: keyof typeof FILTERS;
   /** Takes the whole row of a form with two columns. */
   wide?: boolean;
   /** What is wrong with a text, if anything is. */
@@ -25,13 +28,23 @@ interface QuickFormProps<Key extends string> {
   onSave: SaveRecord<Record<Key, string>>;
 }
 
+const FILTERS = {
+  amount: { inputMode: 'decimal', clean: sanitizePositiveNumberInput },
+  number: {
+    inputMode: 'decimal',
+    clean: (text: string) => (text.trimStart().startsWith('-') ? '-' : '') + sanitizePositiveNumberInput(text),
+  },
+  words: { inputMode: 'text', clean: (text: string) => text.replace(/[^A-Za-z\d ]/g, '') },
+  code: { inputMode: 'text', clean: (text: string) => text.replace(/[^A-Za-z\d]/g, '') },
+} as const;
+
 const useStyles = makeStyles({
   one: { display: 'grid', gap: '12px' },
   two: { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: '12px' },
   wide: { gridColumn: '1 / -1' },
 });
 
-/** A small form for something that is missing in the middle of a sale. */
+/** A small form for something that is missing in the middle of a bill. */
 export function QuickForm<Key extends string>({
   open,
   fields,
@@ -43,7 +56,7 @@ export function QuickForm<Key extends string>({
   const styles = useStyles();
   const entries = Object.entries<QuickField>(fields) as [Key, QuickField][];
   const [{ texts, problems }, change] = useFreshForm(open, () => ({
-    texts: Object.fromEntries(entries.map(([key]) => [key, ''])) as Record<Key, string>,
+    texts: Object.fromEntries(entries.map(([key, { start = '' }]) => [key, start])) as Record<Key, string>,
     problems: {} as Partial<Record<Key, string>>,
   }));
 
@@ -68,12 +81,13 @@ export function QuickForm<Key extends string>({
           >
             <Input
               autoComplete="off"
-              inputMode={field.keeps && 'decimal'}
+              disabled={field.disabled}
+              inputMode={field.keeps && FILTERS[field.keeps].inputMode}
               placeholder={field.placeholder}
               value={texts[key]}
               onChange={(_, { value }) =>
                 change({
-                  texts: { ...texts, [key]: clean(value, field.keeps) },
+                  texts: { ...texts, [key]: field.keeps ? FILTERS[field.keeps].clean(value) : value },
                   problems: { ...problems, [key]: undefined },
                 })
               }
@@ -83,10 +97,4 @@ export function QuickForm<Key extends string>({
       </div>
     </FormDialog>
   );
-}
-
-function clean(text: string, keeps: QuickField['keeps']): string {
-  if (!keeps) return text;
-  const amount = sanitizePositiveNumberInput(text);
-  return keeps === 'number' && text.trimStart().startsWith('-') ? `-${amount}` : amount;
 }

@@ -1,4 +1,4 @@
-import { leadingNumber, type SaveRecord } from '#kit';
+import { leadingNumber, useFreshForm, type SaveRecord } from '#kit';
 import type { TaxRate } from '#shared/settings/settings';
 import { QuickForm, type QuickField } from './QuickForm';
 
@@ -20,7 +20,7 @@ const CATEGORY = {
   },
 } satisfies Record<string, QuickField>;
 
-export function PosAddCategoryDialog({ onSave, ...frame }: SmallFormProps<string>) {
+export function AddCategoryDialog({ onSave, ...frame }: SmallFormProps<string>) {
   return <QuickForm {...frame} title="Add Category" fields={CATEGORY} onSave={({ name }) => onSave(name.trim())} />;
 }
 
@@ -41,7 +41,7 @@ const TAX = {
   },
 } satisfies Record<string, QuickField>;
 
-export function PosAddTaxDialog({ onSave, ...frame }: SmallFormProps<TaxRate>) {
+export function AddTaxDialog({ onSave, ...frame }: SmallFormProps<TaxRate>) {
   return (
     <QuickForm
       {...frame}
@@ -65,7 +65,7 @@ const UNIT = {
   },
 } satisfies Record<string, QuickField>;
 
-export function PosAddUnitDialog({ onSave, ...frame }: SmallFormProps<{ full: string; short: string }>) {
+export function AddUnitDialog({ onSave, ...frame }: SmallFormProps<{ full: string; short: string }>) {
   return (
     <QuickForm
       {...frame}
@@ -81,6 +81,7 @@ const BANK_ACCOUNT = {
     label: 'Account Display Name',
     required: true,
     wide: true,
+    keeps: 'words',
     placeholder: 'Enter Account Display Name',
     problem: (text) =>
       needs('Account display name is required')(text) ??
@@ -93,26 +94,50 @@ const BANK_ACCOUNT = {
     placeholder: '0',
     problem: (text) => (Number.isNaN(leadingNumber(text)) ? 'Opening balance is required' : undefined),
   },
-  accountNo: { label: 'Account Number', wide: true, placeholder: 'Enter Account Number' },
+  accountNo: { label: 'Account Number', wide: true, keeps: 'code', placeholder: 'Enter Account Number' },
 } satisfies Record<string, QuickField>;
 
-export interface NewBankAccount {
+export interface BankAccountForm {
+  /** Absent for a new account. */
+  id?: number;
   name: string;
-  opening: number;
   accountNo: string;
+  opening: number;
 }
 
-export function PosBankAccountFormDialog({ onSave, ...frame }: SmallFormProps<NewBankAccount>) {
+interface BankAccountFormProps extends SmallFormProps<BankAccountForm> {
+  /** The account to change. What the form doesn't ask for comes back as it was. */
+  editing?: (Partial<BankAccountForm> & { id: number }) | null;
+}
+
+export function BankAccountFormDialog({ editing, onSave, ...frame }: BankAccountFormProps) {
+  // The form stays with the account that it opened on, whatever is selected behind it by then.
+  const [{ account }] = useFreshForm(frame.open, () => ({ account: editing }));
   return (
     <QuickForm
       {...frame}
-      title="Add Bank Account"
+      title={account ? 'Edit Bank Account' : 'Add Bank Account'}
       saveLabel="Save Details"
       columns={2}
-      fields={BANK_ACCOUNT}
+      fields={account ? fieldsToEdit(account) : BANK_ACCOUNT}
       onSave={({ name, opening, accountNo }) =>
-        onSave({ name: name.trim(), opening: leadingNumber(opening), accountNo })
+        onSave({
+          ...account,
+          name: name.trim(),
+          accountNo,
+          opening: account ? (account.opening ?? 0) : leadingNumber(opening),
+        })
       }
     />
   );
 }
+
+const fieldsToEdit = ({
+  name,
+  opening,
+  accountNo,
+}: Partial<BankAccountForm>): Record<keyof typeof BANK_ACCOUNT, QuickField> => ({
+  name: { ...BANK_ACCOUNT.name, start: name },
+  opening: { ...BANK_ACCOUNT.opening, start: opening?.toString(), disabled: true, problem: undefined },
+  accountNo: { ...BANK_ACCOUNT.accountNo, start: accountNo },
+});

@@ -19,9 +19,9 @@ const PosItemFormDialog = lazy(async () => ({
 const PosPartyFormDialog = lazy(async () => ({
   default: (await import('#forms/party/PosPartyFormDialog')).PosPartyFormDialog,
 }));
-const PosAddTaxDialog = lazy(async () => ({ default: (await import('#forms/quickAdd/smallForms')).PosAddTaxDialog }));
-const PosBankAccountFormDialog = lazy(async () => ({
-  default: (await import('#forms/quickAdd/smallForms')).PosBankAccountFormDialog,
+const AddTaxDialog = lazy(async () => ({ default: (await import('#forms/quickAdd/smallForms')).AddTaxDialog }));
+const BankAccountFormDialog = lazy(async () => ({
+  default: (await import('#forms/quickAdd/smallForms')).BankAccountFormDialog,
 }));
 const PosTxnSettingsPane = lazy(async () => ({
   default: (await import('#forms/bill/PosTxnSettingsPane')).PosTxnSettingsPane,
@@ -113,7 +113,7 @@ export function SaleDialogs({ opened, onClose, onAllClosed }: SaleDialogsProps) 
       </WhenOpened>
 
       <WhenOpened open={addTaxOpen}>
-        <PosAddTaxDialog
+        <AddTaxDialog
           open={addTaxOpen}
           onOpenChange={onClose}
           onSave={async (rate) => {
@@ -127,7 +127,7 @@ export function SaleDialogs({ opened, onClose, onAllClosed }: SaleDialogsProps) 
       </WhenOpened>
 
       <WhenOpened open={addBankOpen}>
-        <PosBankAccountFormDialog
+        <BankAccountFormDialog
           open={addBankOpen}
           onOpenChange={onClose}
           onSave={async ({ name, accountNo, opening }) => {
