@@ -29,7 +29,7 @@ vi.mock(import('./connection'), async (importOriginal) => {
   };
 });
 
-const LATEST = '0039_update_check_marker_3.sqm';
+const LATEST = '0040_transfer_sides.sqm';
 const log = { info: vi.fn(), warn: vi.fn() };
 let folder: string;
 let path: string;

@@ -51,6 +51,7 @@ const PUBLISHED = {
   '0037_update_check_marker.sqm': 'ed940e626e5d98014305c2fc94fb45685a62bd2ccec72c3884abf7add4aa451f',
   '0038_update_check_marker_2.sqm': '658c192926dd540cf639a4c75e973832c3e9b164d306d54ae84d5f64e364d300',
   '0039_update_check_marker_3.sqm': 'bb7146a06e43355a0f3e77341ea4b78359e25c2109bd2c52b8c36033ddc5335f',
+  '0040_transfer_sides.sqm': 'edeac0828c39804c26d4c0f623b1e8737b139259a531d2e568b5fbb880a3d78f',
 };
 
 test('published migrations keep their text and their order', () => {
@@ -222,5 +223,5 @@ test('a migration that fails leaves no trace, and the ones before it stay', () =
   );
   db.exec("UPDATE purchases SET reference_no = 'P-2' WHERE id = 2");
   update(db);
-  expect(db.prepare('SELECT count(*) FROM _migrations').pluck().get()).toBe(45);
+  expect(db.prepare('SELECT count(*) FROM _migrations').pluck().get()).toBe(46);
 });

@@ -26,6 +26,11 @@ export type DocKey = LedgerDocKey | NonLedgerDocKey;
 export interface LedgerSource {
   table: 'sales' | 'purchases' | 'deposits' | 'quotes';
   pk: number;
+  /**
+   * Of a purchase: what payments to the supplier had paid of it when it was read. They come and go while an editor is
+   * open, so an edit hands back the handle that it opened with.
+   */
+  allocated?: number;
 }
 
 /** One line of a document. `qty` and `price` count in the line's own unit; unit 0 means the item's base unit. */

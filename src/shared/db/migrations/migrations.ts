@@ -102,6 +102,7 @@ UPDATE bank_go SET sync = 1 WHERE type <> 0;`,
     name: '0039_update_check_marker_3.sqm',
     after: "INSERT INTO update_check_marker (note) VALUES ('migration 0039 applied');",
   },
+  { name: '0040_transfer_sides.sqm' },
 ];
 
 export function loadMigrations(): Migration[] {

@@ -183,6 +183,7 @@ export const money = tables({
           idx_bank_go_sync: 'sync',
         },
       },
+      '0040_transfer_sides.sqm': { indexes: { idx_bank_go_source: 'source' } },
     },
   },
 

@@ -214,7 +214,7 @@ function mapPurchaseToTxn(
     note: str(purchase.note),
     balance: docKey === 'purchase-return' ? 0 : openBalance(total, num(purchase.paid)),
     paymentMethod: 'credit',
-    __src: { table: 'purchases', pk: purchase.id },
+    __src: { table: 'purchases', pk: purchase.id, allocated },
   };
   if (allocated > 0) txn.allocated = allocated;
   if (purchase.settled) txn.refunded = purchase.settled;

@@ -132,6 +132,37 @@ describe('transfers', () => {
     },
   );
 
+  it.each([
+    ['one has no stamp', 'NULL'],
+    ['they lie days apart', "'2025-01-01T10:00:00.000Z'"],
+  ])('go together from either side when %s', async (_, stamp) => {
+    for (const side of ['min', 'max']) {
+      const shop = openTestShop();
+      await shop.write({ kind: 'moneyTransfer', bankAccountId: BANK, direction: 'bankToCash', amount: 100, date: '' });
+      shop.db.exec(`UPDATE bank_go SET timestamp = ${stamp} WHERE a_id = ${BANK}`);
+      await shop.write({ kind: 'removeMoneyTxn', id: shop.number(`SELECT ${side}(id) FROM bank_go`) });
+      expect([shop.cash(), shop.bank(), entries(shop)]).toEqual([0, 5000, []]);
+    }
+  });
+
+  it('stay when the other side lies in a closed year', async () => {
+    const shop = openTestShop();
+    await shop.write({ kind: 'moneyTransfer', bankAccountId: BANK, direction: 'bankToCash', amount: 100, date: '' });
+    shop.db.exec(`UPDATE bank_go SET timestamp = '2024-12-31T10:00:00.000Z' WHERE a_id = ${BANK}`);
+    await shop.write({ kind: 'closeFiscalYear', periodStart: '01/01/2024', periodEnd: '31/12/2024' });
+    const id = shop.number('SELECT max(id) FROM bank_go');
+    await expect(shop.write({ kind: 'removeMoneyTxn', id })).rejects.toThrow(CLOSED);
+  });
+
+  it('are not taken for entries that merely share a source', async () => {
+    const shop = openTestShop();
+    await shop.write(cashEntry);
+    await shop.write({ kind: 'postBankTxn', accountId: BANK, amount: 30, direction: 'out', txnType: '', ref: '' });
+    shop.db.exec('UPDATE bank_go SET source = 1');
+    await shop.write({ kind: 'removeMoneyTxn', id: shop.number('SELECT min(id) FROM bank_go') });
+    expect([shop.cash(), shop.bank()]).toEqual([0, 4970]);
+  });
+
   it('stay apart when they follow one another within a moment', async () => {
     const shop = openTestShop();
     for (let i = 0; i < 20; i++)

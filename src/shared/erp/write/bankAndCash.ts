@@ -79,7 +79,7 @@ export const bankAndCashWrites: WriteHandlers<
 
   async removeMoneyTxn({ id }, { exec, createdBy, assertOpen }) {
     const entries = await entryWithItsOtherSide(exec, id);
-    assertOpen(entries.find((entry) => entry.id === id)?.timestamp?.slice(0, 10));
+    for (const { timestamp } of entries) assertOpen(timestamp?.slice(0, 10));
     const deletions = await Promise.all(
       entries.map((entry) => buildDeletedTavoRecord(exec, DELETED_TAVO_TYPE.moneyTxn, entry.id, createdBy)),
     );
@@ -136,8 +136,8 @@ const DEPOSIT_DOMAINS = [...MONEY_DOMAINS, 'ledger'] as const;
 async function newTransferId(exec: ErpExecutor): Promise<number> {
   const now = Date.now();
   const [latest] = await exec.query<{ source: number | null }>(
-    'SELECT max(source) AS source FROM bank_go WHERE timestamp >= ? AND type IS NULL',
-    [new Date(now - 1000).toISOString()],
+    'SELECT max(source) AS source FROM bank_go WHERE source >= ? AND type IS NULL',
+    [now],
   );
   return Math.max(now, num(latest?.source) + 1);
 }
@@ -147,13 +147,13 @@ async function entryWithItsOtherSide(exec: ErpExecutor, id: number) {
   type Entry = Pick<Row<'bank_go'>, 'id' | 'a_id' | 'price' | 'timestamp' | 'source' | 'type'>;
   const select = 'SELECT id, a_id, price, timestamp, source, type FROM bank_go';
   const [entry] = await exec.query<Entry>(`${select} WHERE id = ?`, [id]);
-  // Entries that came from the cloud can have a source that is no transfer.
   if (!entry || entry.source === null || entry.type !== null) return entry ? [entry] : [];
-  // Both sides were written at one moment, and looking near it spares reading the whole book.
-  return exec.query<Entry>(
-    `${select} WHERE source = ? AND type IS NULL AND timestamp BETWEEN coalesce(date(?, '-1 day'), '') AND coalesce(date(?, '+2 days'), '~') ORDER BY id`,
-    [entry.source, entry.timestamp, entry.timestamp],
+  // Entries that came from the cloud can share a source that is no transfer. The other side moves the same money back.
+  const [otherSide] = await exec.query<Entry>(
+    `${select} WHERE source = ? AND type IS NULL AND price = ? AND a_id <> ? ORDER BY abs(id - ?) LIMIT 1`,
+    [entry.source, -num(entry.price), entry.a_id, id],
   );
+  return otherSide ? [entry, otherSide].sort((a, b) => a.id - b.id) : [entry];
 }
 
 /** `deposits.type` of money that a party paid in. */

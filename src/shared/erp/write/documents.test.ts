@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { LEDGER_DOC_KEYS, type LedgerDocKey, type LedgerDraft, type NonLedgerDraft } from '../../records/documents';
+import { readPurchases } from '../read/documents';
 import { applyWrite } from './applyWrite';
 import {
   BANK,
@@ -16,6 +17,7 @@ import {
   USER,
   draftOf,
   openTestShop,
+  type TestShop,
 } from './testShop';
 
 describe('documents that move stock and money', () => {
@@ -320,6 +322,34 @@ describe('payments to suppliers', () => {
     ).toEqual(shares.map((amt) => ({ id: edited.pk, amt })));
     expect(shop.cash()).toBe(cash);
     expect(shop.bank()).toBe(4400);
+  });
+
+  describe('that change while the bill is open', () => {
+    /** Reads the bill as an editor does, and answers what saves it unchanged. */
+    async function openBill(shop: TestShop) {
+      const [row] = await readPurchases(shop.exec);
+      if (!row) throw new Error('There is no bill');
+      return () => shop.post(row, row.__src);
+    }
+
+    it('are not paid again from the till when one was deleted', async () => {
+      const shop = openTestShop();
+      await shop.post(bill(1000, { paymentMethod: 'cash', balance: 800 }));
+      const payment = await shop.post(draftOf('payment-out', { total: 600 }));
+      const save = await openBill(shop);
+      await shop.write({ kind: 'removeLedgerTxn', source: payment });
+      await save();
+      expect([shop.cash(), state(shop)]).toEqual([-200, [[200, 'pending']]]);
+    });
+
+    it('don’t undo what was paid with the bill when one was added', async () => {
+      const shop = openTestShop();
+      await shop.post(bill(1000, { paymentMethod: 'cash', balance: 800 }));
+      const save = await openBill(shop);
+      await shop.post(draftOf('payment-out', { total: 600 }));
+      await save();
+      expect([shop.cash(), state(shop)]).toEqual([-800, [[800, 'pending']]]);
+    });
   });
 
   it.each([

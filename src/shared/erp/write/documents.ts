@@ -95,7 +95,7 @@ async function buildLedgerInsert(
       await assertStorable(exec, 'purchases', draft, replaced);
       const payments =
         replaced?.table === 'purchases'
-          ? await paymentsOfEditedPurchase(exec, draft, replaced.pk)
+          ? await paymentsOfEditedPurchase(exec, draft, replaced)
           : paymentsOfNewPurchase(draft);
       return [...(await buildPurchaseInsert(exec, draft, name, createdBy, payments)), ...leg(payments.settlement)];
     }

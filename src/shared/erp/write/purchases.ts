@@ -130,14 +130,15 @@ const THIS_PURCHASE = 0;
 export async function paymentsOfEditedPurchase(
   exec: ErpExecutor,
   draft: LedgerDraft,
-  replaced: number,
+  { pk, allocated: sharesSeen }: LedgerSource,
 ): Promise<PurchasePayments> {
-  const supplierPayments = await supplierPaymentsFor(exec, replaced);
-  const ownPayments = await paymentsOf(exec, { table: 'purchases', pk: replaced });
+  const supplierPayments = await supplierPaymentsFor(exec, pk);
+  const ownPayments = await paymentsOf(exec, { table: 'purchases', pk });
   const asDrafted = settlementOf(draft);
 
-  // What was paid back on a return reads back without the shares.
-  const sharesInDraft = draft.docKey === 'purchase-return' ? 0 : sum(supplierPayments.map((payment) => payment.share));
+  // The draft counts the shares that its editor saw, not those of now. What was paid back on a return counts none.
+  const sharesInDraft =
+    draft.docKey === 'purchase-return' ? 0 : (sharesSeen ?? sum(supplierPayments.map((payment) => payment.share)));
   let paid = openBalance(asDrafted.paid, sharesInDraft);
   // A total that shrank below what was paid takes from the shares first: money that changed hands did so, whatever the
   // total.
