@@ -48,6 +48,7 @@ export {
   type RowMenuItem,
   type RowSource,
 } from './grid/gridModel';
+export { labelText } from './grid/labelText';
 export type { RowId } from './grid/gridSelection';
 export { textWidth } from './grid/columnWidths';
 export { RowMenu } from './grid/RowMenu';

@@ -1,0 +1,17 @@
+/** A call takes only so many arguments. */
+const AT_ONCE = 8192;
+
+/** The text's UTF-8 bytes as `saveFile` takes them, without a byte-order mark. */
+export const stringToBase64 = (text: string): string => bytesToBase64(new TextEncoder().encode(text));
+
+export function bytesToBase64(bytes: Uint8Array): string {
+  let binary = '';
+  for (let start = 0; start < bytes.length; start += AT_ONCE)
+    binary += String.fromCharCode(...bytes.subarray(start, start + AT_ONCE));
+  return btoa(binary);
+}
+
+export function base64ToBytes(base64: string): Uint8Array {
+  const binary = atob(base64);
+  return new Uint8Array(binary.length).map((_, place) => binary.charCodeAt(place));
+}

@@ -1,0 +1,15 @@
+// A spreadsheet program runs a CSV field that looks like a formula, and names in a list are typed by anybody. An
+// apostrophe in front makes the field a text.
+
+/** Apostrophes that the text itself begins with count too, or reading would take one of them away. */
+const LIKE_FORMULA = /^'*[=@+-]/;
+/** "-12.5", "+92 300 1234567", "-Rs 1,200.00", "+5%" */
+const FIGURE = /^[+-] ?(Rs\.? ?)?\(?\.?\d[\d ,.()-]*%?$/;
+
+const needsGuard = (text: string): boolean => LIKE_FORMULA.test(text) && !FIGURE.test(text);
+
+export const guardFormula = (text: string): string => (needsGuard(text) ? `'${text}` : text);
+
+/** Gives back what `guardFormula` was given. */
+export const unguardFormula = (field: string): string =>
+  field.startsWith("'") && needsGuard(field.slice(1)) ? field.slice(1) : field;

@@ -1,0 +1,16 @@
+import type { Job, JobInput, JobName, JobResult, Outcome } from './jobs';
+
+/**
+ * Reads or writes a file beside the page, which goes on answering while a large workbook takes its seconds. Each job
+ * has a worker of its own, whose end gives the memory back.
+ */
+export function inWorker<Name extends JobName>(name: Name, ...input: JobInput<Name>): Promise<JobResult<Name>> {
+  const worker = new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' });
+  return new Promise<JobResult<Name>>((resolve, reject) => {
+    worker.onmessage = ({ data }: MessageEvent<Outcome<Name>>) =>
+      data.kind === 'done' ? resolve(data.result) : reject(new Error(data.reason));
+    worker.onerror = worker.onmessageerror = () =>
+      reject(new Error("Spreadsheets can't be opened or saved right now. Start TAVO again, then try once more."));
+    worker.postMessage({ name, input } satisfies Job<Name>);
+  }).finally(() => worker.terminate());
+}

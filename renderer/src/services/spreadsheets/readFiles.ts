@@ -1,0 +1,91 @@
+import { read, utils, type CellObject, type WorkBook, type WorkSheet } from '@e965/xlsx';
+import { base64ToBytes } from './base64';
+import { unguardFormula } from './formulas';
+import { distinctNames, type CellValue, type ParsedSheet, type ParsedWorkbook } from './sheets';
+
+/** Reads a workbook or a CSV file. Its content tells which it is, not its name. */
+export function readWorkbook(base64Data: string, fileName: string): ParsedWorkbook {
+  const { SheetNames: sheetNames, Sheets } = open(base64Data, fileName);
+  const sheets = sheetNames.map((name) => [name, parsedSheetOf(gridOf(Sheets[name]))] as const);
+  return { fileName, sheetNames, sheets: Object.fromEntries(sheets), rows: sheets[0]?.[1].rows ?? [] };
+}
+
+/** How an archive begins, and how the container of older and of locked workbooks does. */
+const WORKBOOK_SIGNATURES = [
+  [0x50, 0x4b, 0x03, 0x04],
+  [0xd0, 0xcf, 0x11, 0xe0],
+];
+
+function open(base64Data: string, fileName: string): WorkBook {
+  try {
+    const bytes = base64ToBytes(base64Data);
+    const isWorkbook = WORKBOOK_SIGNATURES.some((start) => start.every((byte, place) => bytes[place] === byte));
+    return isWorkbook ? read(bytes, { dense: true, cellHTML: false, cellText: false }) : openCsv(textOf(bytes));
+  } catch (cause) {
+    const reason = cause instanceof Error ? cause.message : String(cause);
+    throw new Error(`"${fileName}" can't be read (${reason}). Save it as an XLSX or CSV file, then choose it again.`, {
+      cause,
+    });
+  }
+}
+
+/** Left to itself the library reads UTF-8 without a byte-order mark as Latin letters, and any bytes at all as a list. */
+function textOf(bytes: Uint8Array): string {
+  if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
+  if (bytes.includes(0)) throw new Error('it is no spreadsheet');
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+  } catch {
+    // What spreadsheet programs on Windows save as plain "CSV".
+    return new TextDecoder('windows-1252').decode(bytes);
+  }
+}
+
+/** Fields stay texts: the code 00123 keeps its zeros, and 5/3/2025 doesn't turn into the third of May. */
+function openCsv(text: string): WorkBook {
+  // The leading line also keeps the library from taking a first heading such as "ID" or "TABLE" for another format.
+  const declared = /^sep=.\r?\n/.test(text) ? text : `sep=${separatorOf(text)}\n${text}`;
+  const workbook = read(declared, { type: 'string', raw: true, dense: true, cellText: false });
+  for (const sheet of Object.values(workbook.Sheets))
+    for (const cell of sheet['!data']?.flat() ?? []) if (typeof cell.v === 'string') cell.v = unguardFormula(cell.v);
+  return workbook;
+}
+
+/** The first line decides: a semicolon or a tab in somebody's address is no separator. */
+function separatorOf(text: string): string {
+  const [firstLine = ''] = text.trimStart().split('\n', 1);
+  const unquoted = firstLine.replace(/"[^"]*"/g, '');
+  const fields = (separator: string): number => unquoted.split(separator).length;
+  return [',', ';', '\t'].reduce((best, next) => (fields(next) > fields(best) ? next : best));
+}
+
+/** From the first cell with a value to the last. The size that a sheet claims may be a million formatted, empty rows. */
+function gridOf(sheet: WorkSheet | undefined): CellValue[][] {
+  const lines = sheet?.['!data'] ?? [];
+  let [top, bottom, left, right] = [Infinity, -1, Infinity, -1];
+  lines.forEach((line, row) =>
+    line.forEach((cell, column) => {
+      if (valueOf(cell) === null) return;
+      [top, bottom, left, right] = [Math.min(top, row), row, Math.min(left, column), Math.max(right, column)];
+    }),
+  );
+  return Array.from({ length: bottom - top + 1 }, (_, row) =>
+    Array.from({ length: right - left + 1 }, (_, column) => valueOf(lines[top + row]?.[left + column])),
+  );
+}
+
+function valueOf(cell: CellObject | undefined): CellValue {
+  // A failed formula reads as its "#DIV/0!". Its stored value is a code, which would pass for a price.
+  if (cell?.t === 'e') return utils.format_cell(cell);
+  const value = cell?.v;
+  return value instanceof Date ? value.toISOString() : value === '' ? null : (value ?? null);
+}
+
+function parsedSheetOf(grid: CellValue[][]): ParsedSheet {
+  const [first = [], ...rest] = grid;
+  const names = distinctNames(first.map((heading, place) => String(heading ?? `Column ${utils.encode_col(place)}`)));
+  const rows = rest
+    .filter((line) => line.some((value) => value !== null))
+    .map((line) => Object.fromEntries(names.map((name, place) => [name, line[place] ?? null])));
+  return { rows, grid };
+}
