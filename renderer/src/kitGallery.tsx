@@ -4,6 +4,7 @@ import { useMemo, useState, type ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { Button, FluentProvider, Tab, TabList, makeStyles, tokens } from '@fluentui/react-components';
 import { ArrowDownloadRegular, DeleteRegular, MoneyRegular, PrintRegular } from '@fluentui/react-icons';
+import { PrintAndExport } from '#app/gallery/PrintAndExport';
 import { lookOf } from '#app/theme/appearance';
 import {
   ActionDialog,
@@ -391,6 +392,7 @@ const PAGES: Record<string, { label: string; page: ReactNode }> = {
   grid: { label: 'Grid', page: <GridPage /> },
   dialogs: { label: 'Dialogs and toasts', page: <DialogPage /> },
   parts: { label: 'List and detail', page: <PartsPage /> },
+  print: { label: 'Print and export', page: <PrintAndExport count={SALES.length} /> },
 };
 
 const useStyles = makeStyles({

@@ -7,6 +7,12 @@ export { copyLabelFor, genericDocToDoc, isThermalTemplate, renderTxnPrintHtml, t
 export type { GenericDoc, GenericDocItem, PrintHtmlPage, TxnDocInput, TxnRow } from './printDocHtml';
 export { autoPrint } from './automaticReceipt';
 
+// Lists and reports
+export { GridPrintButton } from './GridPrintButton';
+export { PrintOptionsDialog, type PrintOptionsDialogProps } from './PrintOptionsDialog';
+export { buildGridReportHtml, buildMultiSectionReportHtml, printGridReport } from './gridReport';
+export type { GridPrintOptions, ReportSection } from './gridReport';
+
 // Previews for the settings
 export { PrintPreview, RegularPreview, ThermalPreview, useTaxQrDataUrl } from './previews';
 export { FitPreview } from './FitPreview';

@@ -1,0 +1,33 @@
+import { useState } from 'react';
+import { Button, Tooltip } from '@fluentui/react-components';
+import { PrintRegular } from '@fluentui/react-icons';
+import { printGridReport, type ReportSection } from './gridReport';
+import { PrintOptionsDialog } from './PrintOptionsDialog';
+
+/** The button with which a screen prints the list that it shows. Each use starts from the dialog's defaults. */
+export function GridPrintButton({ title, columns, rows }: ReportSection) {
+  const [open, setOpen] = useState(false);
+  const [uses, setUses] = useState(0);
+  const begin = (): void => {
+    setUses(uses + 1);
+    setOpen(true);
+  };
+  return (
+    <>
+      <Tooltip content="Print this list" relationship="description">
+        <Button appearance="subtle" icon={<PrintRegular />} aria-label="Print" data-tour="grid-print" onClick={begin} />
+      </Tooltip>
+      {uses > 0 && (
+        <PrintOptionsDialog
+          key={uses}
+          open={open}
+          onOpenChange={setOpen}
+          title={title}
+          columns={columns}
+          rows={rows}
+          onSubmit={(options) => printGridReport(title, columns, rows, options)}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,156 @@
+import { useEffect, useMemo, useState } from 'react';
+import { Field, Select, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { useSettings } from '#data/settings/settingsStore';
+import { FormDialog } from '#kit/dialogs/FormDialog';
+import { rowsOf, type GridColumn, type RowSource } from '#kit/grid/gridModel';
+import { ORIENTATIONS, PAGE_SIZE_GROUPS, getPageSize, paperOf, type Orientation } from '#shared/printing/pageSizes';
+import type { SystemPrinter } from '#shared/printing/printers';
+import { counted } from '#shared/rules/counted';
+import { buildFirstPageHtml, type GridPrintOptions } from './gridReport';
+import { getEffectiveDefaultPrinter, listSystemPrinters } from './printingService';
+import { SheetPreview } from './SheetPreview';
+
+export interface PrintOptionsDialogProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  title?: string;
+  columns?: readonly GridColumn[];
+  /** Read only while the dialog is open. */
+  rows?: RowSource;
+  onSubmit: (options: GridPrintOptions) => unknown;
+}
+
+const useStyles = makeStyles({
+  columns: { display: 'flex', flexWrap: 'wrap', gap: tokens.spacingHorizontalXL },
+  column: { display: 'flex', flexDirection: 'column', minWidth: 0 },
+  fields: { flex: '1 1 240px', gap: tokens.spacingVerticalM, '& select': { minWidth: 0, textOverflow: 'ellipsis' } },
+  preview: { flex: '2 1 380px', gap: tokens.spacingVerticalXS },
+  quiet: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
+});
+
+/** Asks for the paper and the printer of a list, and shows its first page. The paper stays chosen between openings. */
+export function PrintOptionsDialog({
+  open,
+  onOpenChange,
+  title = '',
+  columns,
+  rows: source,
+  onSubmit,
+}: PrintOptionsDialogProps) {
+  const styles = useStyles();
+  const [orientation, setOrientation] = useState<Orientation>('portrait');
+  const [chosenSize, setPageSize] = useState<string>();
+  const { regPageSize } = useSettings().print;
+  const { value: pageSize, label: paperName } = getPageSize(chosenSize ?? regPageSize);
+  const { printers, deviceName, choose } = usePrinters(open);
+  const rows = useMemo(() => (open && source ? rowsOf(source) : undefined), [open, source]);
+  const [firstPage, setFirstPage] = useState('');
+
+  useEffect(() => {
+    if (!columns || !rows) return setFirstPage('');
+    let isCurrent = true;
+    void buildFirstPageHtml({ title, columns, rows }, orientation, pageSize).then(
+      (html) => isCurrent && setFirstPage(html),
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [title, columns, rows, orientation, pageSize]);
+
+  return (
+    <FormDialog
+      open={open}
+      onOpenChange={onOpenChange}
+      title={`Print — ${title}`}
+      maxWidth={900}
+      primaryLabel="Print"
+      // Printers take their time, and the list is free meanwhile.
+      onSubmit={() => void onSubmit({ orientation, pageSize, deviceName })}
+    >
+      <div className={styles.columns}>
+        <div className={mergeClasses(styles.column, styles.fields)}>
+          <Field label="Orientation">
+            <Select
+              value={orientation}
+              onChange={(_, { value }) => setOrientation(value === 'landscape' ? value : 'portrait')}
+            >
+              {ORIENTATIONS.map(optionOf)}
+            </Select>
+          </Field>
+          <Field label="Page size">
+            <Select value={pageSize} onChange={(_, { value }) => setPageSize(value)}>
+              {PAGE_SIZE_GROUPS.map(({ group, sizes }) => (
+                <optgroup key={group} label={group}>
+                  {sizes.map(optionOf)}
+                </optgroup>
+              ))}
+            </Select>
+          </Field>
+          {printers.length > 0 && (
+            <Field label="Printer">
+              <Select value={deviceName ?? ''} onChange={(_, { value }) => choose(value)}>
+                {printerOptions(printers, deviceName).map(optionOf)}
+              </Select>
+            </Field>
+          )}
+          {rows && (
+            <span className={styles.quiet}>
+              {counted(rows.length, 'record')} will be printed in a tabular layout on {paperName} ({orientation}),
+              exactly as shown in the preview.
+            </span>
+          )}
+        </div>
+        <div className={mergeClasses(styles.column, styles.preview)}>
+          <span className={styles.quiet}>
+            Preview — first page ({paperName}, {orientation})
+          </span>
+          <SheetPreview html={firstPage} paper={paperOf(pageSize, orientation)} />
+        </div>
+      </div>
+    </FormDialog>
+  );
+}
+
+interface Choice {
+  value: string;
+  label: string;
+}
+
+const optionOf = ({ value, label }: Choice) => (
+  <option key={value} value={value}>
+    {label}
+  </option>
+);
+
+/** The settings may name a printer that the system doesn't list. It shows as chosen all the same. */
+function printerOptions(printers: readonly SystemPrinter[], chosen: string | null): Choice[] {
+  const listed = printers.map(({ name, displayName, isDefault }) => ({
+    value: name,
+    label: `${displayName || name}${isDefault ? ' (Default)' : ''}`,
+  }));
+  if (listed.some(({ value }) => value === chosen)) return listed;
+  return [{ value: chosen ?? '', label: chosen ?? 'System default' }, ...listed];
+}
+
+/** Asks for the printers at each opening. Where they can't be read, the list and the choice stay as they were. */
+function usePrinters(open: boolean) {
+  const [printers, setPrinters] = useState<readonly SystemPrinter[]>([]);
+  const [deviceName, choose] = useState<string | null>(null);
+  useEffect(() => {
+    if (!open) return undefined;
+    let isOpen = true;
+    Promise.all([listSystemPrinters(), getEffectiveDefaultPrinter()]).then(
+      ([found, byDefault]) => {
+        if (!isOpen) return;
+        setPrinters(found);
+        // Without a list the field is hidden, and nobody could turn away from a printer that is gone.
+        choose(found[0] ? (byDefault ?? found[0].name) : null);
+      },
+      () => undefined,
+    );
+    return () => {
+      isOpen = false;
+    };
+  }, [open]);
+  return { printers, deviceName, choose };
+}

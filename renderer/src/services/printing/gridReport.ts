@@ -1,0 +1,85 @@
+import { getSettings } from '#data/settings/settingsStore';
+import { reasonOf } from '#kit/dialogs/runAction';
+import { rowsOf, type GridColumn, type RowSource } from '#kit/grid/gridModel';
+import { labelText } from '#kit/grid/labelText';
+import { notify } from '#kit/toasts/notify';
+import { pageSizeToPrintOption, paperOf, type Orientation } from '#shared/printing/pageSizes';
+import {
+  gridReportFirstPage,
+  gridReportPage,
+  multiSectionReportPage,
+  type ReportGrid,
+  type Stationery,
+} from '#shared/printing/reportPage';
+import { printHtml } from './printingService';
+import { urduFontDataUrl } from './urduFont';
+
+export interface GridPrintOptions {
+  orientation: Orientation;
+  /** A key of `PAGE_SIZES`. */
+  pageSize: string;
+  /** Without one the system's print dialog opens. */
+  deviceName: string | null;
+}
+
+/** A list under its title: a whole report, or one part of it. */
+export interface ReportSection {
+  title: string;
+  columns: readonly GridColumn[];
+  rows: RowSource;
+}
+
+/** Prints a list as a report. Never fails: a toast tells what went wrong. */
+export async function printGridReport(
+  title: string,
+  columns: readonly GridColumn[],
+  rows: RowSource,
+  { orientation, pageSize, deviceName }: GridPrintOptions,
+): Promise<void> {
+  try {
+    await printHtml(await buildGridReportHtml(title, columns, rows, orientation, pageSize), {
+      pageSize: pageSizeToPrintOption(pageSize, orientation),
+      landscape: orientation === 'landscape',
+      deviceName,
+    });
+  } catch (error) {
+    notify({ title: reasonOf(error, 'Print failed'), intent: 'error' });
+  }
+}
+
+/** One list under the shop's letterhead, as a page for `printHtml`. */
+export const buildGridReportHtml = async (
+  title: string,
+  columns: readonly GridColumn[],
+  rows: RowSource,
+  orientation: Orientation = 'portrait',
+  pageSize = 'A4',
+): Promise<string> => gridReportPage(gridOf({ title, columns, rows }), await stationery(orientation, pageSize));
+
+/** The same for several lists. */
+export const buildMultiSectionReportHtml = async (
+  title: string,
+  sections: readonly ReportSection[],
+  orientation: Orientation = 'portrait',
+  pageSize = 'A4',
+): Promise<string> => multiSectionReportPage(title, sections.map(gridOf), await stationery(orientation, pageSize));
+
+/** As much of `buildGridReportHtml` as a preview shows. */
+export const buildFirstPageHtml = async (
+  list: ReportSection,
+  orientation: Orientation,
+  pageSize: string,
+): Promise<string> => gridReportFirstPage(gridOf(list), await stationery(orientation, pageSize));
+
+const gridOf = ({ title, columns, rows }: ReportSection): ReportGrid => ({
+  title,
+  columns: columns.map((column) => ({ key: column.key, label: labelText(column), align: column.align })),
+  rows: rowsOf(rows),
+});
+
+const stationery = async (orientation: Orientation, pageSize: string): Promise<Stationery> => ({
+  paper: paperOf(pageSize, orientation),
+  company: getSettings().vals.companyName || 'My Business',
+  generatedOn: new Date().toLocaleString(),
+  fontDataUrl: await urduFontDataUrl(),
+});

@@ -1,0 +1,70 @@
+import { describe, expect, it } from 'vitest';
+import { pageSizeToPrintOption, paperOf } from './pageSizes';
+import {
+  gridReportFirstPage,
+  gridReportPage,
+  multiSectionReportPage,
+  type ReportGrid,
+  type Stationery,
+} from './reportPage';
+
+const stationery: Stationery = { paper: paperOf('A4', 'portrait'), company: 'Corner Shop', generatedOn: 'today' };
+const listOf = (count: number): ReportGrid => ({
+  title: 'Items',
+  columns: [
+    { key: 'name', label: 'Name' },
+    { key: 'stock', label: 'Stock', align: 'right' },
+  ],
+  rows: Array.from({ length: count }, (_, stock) => ({ cells: { stock } })),
+});
+const bodyRows = (page: string): string[] => page.match(/<tr><td class.*?<\/tr>/g) ?? [];
+
+it.each([
+  ['A4', 'portrait', 210_000, 297_000],
+  ['A4', 'landscape', 297_000, 210_000],
+  ['Executive', 'portrait', 184_150, 266_700],
+  ['Napkin', 'portrait', 210_000, 297_000],
+] as const)('asks for %s in %s in micrometres', (size, orientation, width, height) => {
+  expect(pageSizeToPrintOption(size, orientation)).toEqual({ width, height });
+});
+
+describe('the page of a list', () => {
+  it('prints a missing cell empty and a zero as a zero, and counts its records', () => {
+    const page = gridReportPage(listOf(1), stationery);
+    expect(bodyRows(page)).toEqual(['<tr><td class="left"></td><td class="right">0</td></tr>']);
+    expect(page).toContain('>1 record<');
+    expect(gridReportPage(listOf(0), stationery)).toMatch(/>0 records<.*<\/thead><tbody><\/tbody><tfoot>/s);
+  });
+
+  it('takes nothing that people typed for markup', () => {
+    const text = '</title><img src=x> & "';
+    const list = { title: text, columns: [{ key: 'a', label: text }], rows: [{ cells: { a: text } }] };
+    const typed = { ...stationery, company: text, generatedOn: text };
+    for (const page of [gridReportPage(list, typed), multiSectionReportPage(text, [list], typed)]) {
+      expect(page).not.toContain('<img');
+      expect(page).toContain('<td class="left">&lt;/title&gt;&lt;img src=x&gt; &amp; &quot;</td>');
+    }
+  });
+
+  it('carries the Urdu font only when it has such letters', () => {
+    const withFont = { ...stationery, fontDataUrl: 'data:font' };
+    expect(gridReportPage(listOf(1), withFont)).not.toContain('data:font');
+    expect(gridReportPage(listOf(1), { ...withFont, company: 'دکان' })).toContain('data:font');
+  });
+
+  it('holds one sheet of rows for a preview, and counts them all', () => {
+    const page = gridReportFirstPage(listOf(50_000), stationery);
+    expect(bodyRows(page).length).toBeLessThan(100);
+    expect(page).toContain('>50000 records<');
+  });
+});
+
+it.each([
+  [[3, 0], '3 records across 2 sections'],
+  [[1], '1 record across 1 section'],
+])('puts lists of %j rows into one document without a footer', (counts, told) => {
+  const page = multiSectionReportPage('Combined Export', counts.map(listOf), stationery);
+  expect(page).toContain(`>${told}<`);
+  expect(page.match(/<h2 class="section-title">/g)).toHaveLength(counts.length);
+  expect(page).not.toContain('<tfoot>');
+});

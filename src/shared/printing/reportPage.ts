@@ -1,0 +1,130 @@
+import { counted } from '../rules/counted';
+import { hasRightToLeft } from './direction';
+import { Html, html, typed, urduFont } from './html';
+import { PAGE_MARGIN_MM, pixelsOf, type Paper } from './pageSizes';
+import { CELL_SIDE, reportStyleBlock } from './reportStyle';
+
+interface ReportColumn {
+  key: string;
+  label: string;
+  align?: 'left' | 'right' | 'center';
+}
+
+interface ReportRow {
+  cells: Record<string, string | number | null | undefined>;
+}
+
+/** A list as a report reads it. */
+export interface ReportGrid {
+  title: string;
+  columns: readonly ReportColumn[];
+  rows: readonly ReportRow[];
+}
+
+/** What a report is printed on, and what its letterhead says. */
+export interface Stationery {
+  paper: Paper;
+  company: string;
+  generatedOn: string;
+  /** The address of a font with Urdu letters. The page has no way to fetch it, so it is a data URL. */
+  fontDataUrl?: string;
+}
+
+/** A list as a whole page, whose headings and footer repeat on every sheet. */
+export const gridReportPage = (grid: ReportGrid, stationery: Stationery): string =>
+  gridPage(grid, grid.rows, stationery);
+
+/**
+ * The same page with no more rows than one sheet can take, however long the list is. Past the end of that sheet stands
+ * a row of each column's longest text, so that the columns are as wide as in print.
+ */
+export function gridReportFirstPage(grid: ReportGrid, stationery: Stationery): string {
+  const most = Math.ceil(pixelsOf(stationery.paper.heightMm) / LOWEST_ROW);
+  const rows = grid.rows.length > most ? [...grid.rows.slice(0, most), longestTexts(grid)] : grid.rows;
+  return gridPage(grid, rows, stationery);
+}
+
+/** Several lists in one document, each under its title. */
+export function multiSectionReportPage(title: string, sections: readonly ReportGrid[], stationery: Stationery): string {
+  const records = sections.reduce((sum, { rows }) => sum + rows.length, 0);
+  const tables = sections.map(
+    (section) =>
+      html`<h2 class="section-title">${typed(section.title)}</h2>
+<table>${head(section, stationery.paper)}${body(section.columns, section.rows)}</table>`,
+  );
+  const count = `${counted(records, 'record')} across ${counted(sections.length, 'section')}`;
+  return page(title, count, html`${tables}`, stationery);
+}
+
+function gridPage(grid: ReportGrid, drawn: readonly ReportRow[], stationery: Stationery): string {
+  const { title, columns, rows } = grid;
+  const foot = html`<tfoot><tr><td colspan="${columns.length}">${typed(stationery.company)} · ${typed(title)}</td></tr></tfoot>`;
+  const table = html`<table>${head(grid, stationery.paper)}${body(columns, drawn)}${foot}</table>`;
+  return page(title, counted(rows.length, 'record'), table, stationery);
+}
+
+function page(title: string, count: string, tables: Html, stationery: Stationery): string {
+  const { paper, company, generatedOn, fontDataUrl } = stationery;
+  const content = html`<div class="letterhead">
+<div><div class="company">${typed(company)}</div><h1>${typed(title)}</h1></div>
+<div class="meta"><div>Generated on ${typed(generatedOn)}</div><div>${count}</div></div>
+</div>
+${tables}`;
+  return html`<!doctype html>
+<html>
+<head>
+<meta charset="utf-8">
+<title>${title}</title>
+<style>${new Html(reportStyleBlock(paper.widthMm, paper.heightMm, PAGE_MARGIN_MM))}</style>
+${fontDataUrl && hasRightToLeft(content.markup) && urduFont(fontDataUrl)}
+</head>
+<body><div class="page">${content}</div></body>
+</html>`.markup;
+}
+
+function head(grid: ReportGrid, paper: Paper): Html {
+  const widths = leastWidths(grid, paper);
+  const cells = grid.columns.map(
+    ({ label, align = 'left' }, place) => html`<th class="${align}" style="min-width:${widths[place]}px">${label}</th>`,
+  );
+  return html`<thead><tr>${cells}</tr></thead>`;
+}
+
+function body(columns: readonly ReportColumn[], rows: readonly ReportRow[]): Html {
+  const line = ({ cells }: ReportRow): Html =>
+    html`<tr>${columns.map(({ key, align = 'left' }) => html`<td class="${align}">${cells[key]}</td>`)}</tr>\n`;
+  return html`<tbody>${rows.map(line)}</tbody>`;
+}
+
+/** The height in pixels of a row without any text. */
+const LOWEST_ROW = 13;
+/** About how wide a character is, in pixels. Headings are in bold capitals. */
+const CHARACTER = { cell: 6.3, heading: 8 };
+/** A longer word is no date and no amount, and may break. */
+const LONGEST_WHOLE_WORD = 16;
+
+/**
+ * Words may break anywhere, so that no table is wider than its paper. Left at that, one column of long notes squeezes
+ * the others until amounts and dates break too. So each column keeps room for a whole word, as far as the paper allows.
+ */
+function leastWidths(grid: ReportGrid, { widthMm }: Paper): number[] {
+  const { cells } = longestTexts(grid);
+  const wanted = grid.columns.map(({ key, label }) =>
+    Math.max(longestWord(label) * CHARACTER.heading, longestWord(String(cells[key])) * CHARACTER.cell),
+  );
+  const room = pixelsOf(widthMm - PAGE_MARGIN_MM.left - PAGE_MARGIN_MM.right) - wanted.length * 2 * CELL_SIDE;
+  const share = Math.min(1, Math.max(0, room) / (wanted.reduce((sum, width) => sum + width, 0) || 1));
+  return wanted.map((width) => Math.floor(width * share) + 2 * CELL_SIDE);
+}
+
+const longestWord = (text: string): number =>
+  text.split(/\s/).reduce((most, { length }) => Math.max(most, Math.min(length, LONGEST_WHOLE_WORD)), 0);
+
+function longestTexts({ columns, rows }: ReportGrid): ReportRow {
+  const longestOf = (key: string): string =>
+    rows.reduce((longest, { cells }) => {
+      const text = String(cells[key] ?? '');
+      return text.length > longest.length ? text : longest;
+    }, '');
+  return { cells: Object.fromEntries(columns.map(({ key }) => [key, longestOf(key)])) };
+}
