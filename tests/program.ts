@@ -45,7 +45,7 @@ export interface Program {
   output(): string;
   /** Waits until the terminal shows this, and answers the first match that comes after `from` characters. */
   said(pattern: RegExp, from?: number): Promise<RegExpExecArray>;
-  /** One more page of the program, in one browser that keeps its cookies over all starts. */
+  /** One more page of the program, in one browser that keeps the door's key over all starts. */
   openPage(path?: string): Promise<Page>;
   /** The pages in the program's own windows, once `count` of them show it. Only with a display. */
   windows(count: number): Promise<Page[]>;
@@ -114,9 +114,12 @@ export async function startProgram({
     context ??= await (await launchBrowser()).newContext({ viewport: { width: 1280, height: 800 } });
     context.setDefaultTimeout(PATIENCE_MS);
     const page = await context.newPage();
-    // The address lets a browser in once; the cookie does from then on.
-    if (new URL(address).origin !== origin) await page.goto(address);
-    origin = new URL(address).origin;
+    // The address lets a browser in once; the key that it got there does from then on.
+    if (new URL(address).origin !== origin) {
+      origin = new URL(address).origin;
+      await page.goto(address, { waitUntil: 'commit' });
+      await page.waitForURL(`${origin}/`);
+    }
     if (page.url() !== origin + path) await page.goto(origin + path);
     return page;
   };

@@ -2,6 +2,7 @@
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
+import { DOOR_KEY } from '#bridge/doorKey';
 import { SERVICES } from '#bridge/services';
 import type { ErpDelta } from '#shared/erp/delta';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
@@ -81,9 +82,10 @@ async function signInOwner(program: Program): Promise<Page> {
 
 const askService = (page: Page, call: string, data: object): Promise<void> =>
   page.evaluate(
-    async ({ url, body }) => {
-      const answer = await fetch(url, { method: 'POST', headers: { 'content-type': 'application/json' }, body });
+    async ({ url, body, key }) => {
+      const headers = { 'content-type': 'application/json', [key.header]: localStorage.getItem(key.storedAs) ?? '' };
+      const answer = await fetch(url, { method: 'POST', headers, body });
       if (!answer.ok) throw new Error(`${url} answered ${answer.status}: ${await answer.text()}`);
     },
-    { url: `${SERVICES.cloud}/api/${call}`, body: JSON.stringify({ data }) },
+    { url: `${SERVICES.cloud}/api/${call}`, body: JSON.stringify({ data }), key: DOOR_KEY },
   );

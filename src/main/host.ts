@@ -85,6 +85,7 @@ export async function startHost(
     dataFolder,
     bridge,
     services: { cloud: apiBaseUrl, fiscal: 'http://127.0.0.1:8524', salesTax: 'http://127.0.0.1:8282' },
+    clock: systemClock,
     log,
     colours: () => settings.getSettings().appearance.themeMode,
     ...pages,

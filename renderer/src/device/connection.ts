@@ -1,5 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import { connectBridge, type BridgeConnection, type ConnectionState } from '#bridge/client';
+import { DOOR_KEY } from '#bridge/doorKey';
+import { fetchWithKey, takeDoorKey } from './doorKey';
 
 let connection: BridgeConnection | undefined;
 
@@ -9,11 +11,19 @@ export function connectToHost(): BridgeConnection {
   const url = new URL('/bridge', location.href.replace(/^http/, 'ws'));
   const windowId = new URLSearchParams(location.search).get('window');
   if (windowId) url.searchParams.set('window', windowId);
+  url.searchParams.set(DOOR_KEY.parameter, takeDoorKey());
+  void leaveIfNotLetIn();
   connection = connectBridge({ url: url.href });
   globalThis.api = connection.api;
   // A page that is only hidden, to come back later, keeps its connection.
   addEventListener('pagehide', (event) => !event.persisted && connection?.close());
   return connection;
+}
+
+/** A WebSocket doesn't tell a refusal from a host that is away, so the page would wait for ever. */
+async function leaveIfNotLetIn(): Promise<void> {
+  const answer = await fetchWithKey(DOOR_KEY.checkPath).catch(() => undefined);
+  if (answer?.status === 403) location.replace(DOOR_KEY.outsidePath);
 }
 
 /** Runs when the host was started anew behind this page, so that whatever the page keeps of it is read again. */

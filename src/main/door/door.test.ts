@@ -1,19 +1,23 @@
 import { once } from 'node:events';
 import { createServer, request, type IncomingHttpHeaders, type Server } from 'node:http';
 import { connect, type AddressInfo } from 'node:net';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
+import { DOOR_KEY } from '#bridge/doorKey';
 import { BridgeServer } from '#bridge/server';
 import { UNREACHED_HEADER } from '#bridge/services';
+import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
 import { openDoor, type Door } from './door';
+import { INVITATION_LIFE_MS } from './invitations';
 
 let folder: string;
 let door: Door;
-let cookie: string;
+let key: string;
+const clock = createTestClock(0);
 let service: Server;
 let asked: { url: string | undefined; headers: IncomingHttpHeaders; body: string }[] = [];
 
@@ -26,6 +30,7 @@ const options = (servicePort: number) => ({
     salesTax: `http://127.0.0.1:${servicePort}`,
   },
   pages: (_request: unknown, response: { end(text: string): void }) => response.end('the program'),
+  clock,
   log: createLog([]),
 });
 
@@ -37,15 +42,26 @@ interface Answer {
 /** Node's own fetch doesn't let a caller name another host. */
 const ask = (path: string, headers: Record<string, string> = {}, body?: string): Promise<Answer> =>
   new Promise((done, fail) => {
-    const call = request(door.origin, { path, method: body === undefined ? 'GET' : 'POST', headers }, (response) => {
-      let text = '';
-      response.on('data', (part) => (text += part));
-      response.on('error', fail);
-      response.on('end', () => done({ status: response.statusCode ?? 0, headers: response.headers, body: text }));
-    });
+    const call = request(
+      door.origin,
+      { path, agent: false, method: body === undefined ? 'GET' : 'POST', headers },
+      (response) => {
+        let text = '';
+        response.on('data', (part) => (text += part));
+        response.on('error', fail);
+        response.on('end', () => done({ status: response.statusCode ?? 0, headers: response.headers, body: text }));
+      },
+    );
     call.on('error', fail);
     call.end(body);
   });
+
+const withKey = (shown = key) => ({ [DOOR_KEY.header]: shown });
+const pathOf = (address: string): string => address.slice(door.origin.length);
+/** The key that an address hands a browser, if any. */
+const keyFrom = async (address: string): Promise<string | undefined> =>
+  /setItem\(".+?", "(.+?)"\)/.exec((await ask(pathOf(address))).body)?.[1];
+const opens = async (shown: string): Promise<boolean> => (await ask(DOOR_KEY.checkPath, withKey(shown))).status === 204;
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'door-'));
@@ -63,10 +79,7 @@ beforeAll(async () => {
   });
   await new Promise<void>((done) => service.listen(0, '127.0.0.1', done));
   door = await openDoor(options((service.address() as AddressInfo).port));
-  const entered = await ask(door.invite('/?view=tavo').slice(door.origin.length));
-  expect(entered).toMatchObject({ status: 302, headers: { location: '/?view=tavo' } });
-  expect(entered.headers['set-cookie']?.[0]).toMatch(/HttpOnly; SameSite=Strict$/);
-  cookie = entered.headers['set-cookie']?.[0]?.split(';')[0] ?? '';
+  key = (await keyFrom(door.invite())) ?? '';
 });
 
 afterAll(async () => {
@@ -76,56 +89,83 @@ afterAll(async () => {
 });
 
 describe('over HTTP', () => {
+  const otherName = () => `shop.example.com:${new URL(door.origin).port}`;
+
   test.each([
-    ['the program itself', () => ({ cookie }), 200],
-    ['a page of this origin', () => ({ cookie, origin: door.origin }), 200],
-    ['a request without the cookie', () => ({}), 401],
-    ['a request with a made-up cookie', () => ({ cookie: `${cookie.split('=')[0]}=guess` }), 401],
-    ['a page of another site', () => ({ cookie, origin: 'https://example.com' }), 403],
-    [
-      'a name that leads to this computer',
-      () => ({ cookie, host: `shop.example.com:${new URL(door.origin).port}` }),
-      403,
-    ],
-  ])('%s gets %s', async (_who, headers, status) => {
-    for (const path of ['/', '/service/cloud/me']) {
-      const answer = await ask(path, headers());
-      expect(answer.status).toBe(status === 200 && path !== '/' ? 201 : status);
-      if (status !== 200) expect(answer.body).not.toContain('the program');
-    }
+    ['the program itself', () => withKey(), 200, 201],
+    ['a page of this origin', () => ({ ...withKey(), origin: door.origin }), 200, 201],
+    ['a request without the key', () => ({}), 200, 403],
+    ['a request with a made-up key', () => withKey('guess'), 200, 403],
+    ['the key as a cookie', () => ({ cookie: `tavo_${new URL(door.origin).port}=${key}` }), 200, 403],
+    ['a page of another site', () => ({ ...withKey(), origin: 'https://example.com' }), 403, 403],
+    ['a name that leads to this computer', () => ({ ...withKey(), host: otherName() }), 403, 403],
+  ])('%s', async (_who, headers, ofScreens, ofService) => {
+    expect((await ask('/', headers())).status).toBe(ofScreens);
+    expect((await ask('/service/cloud/me', headers())).status).toBe(ofService);
   });
 
-  test('an invitation works once', async () => {
-    const path = door.invite().slice(door.origin.length);
-    expect((await ask(path)).status).toBe(302);
-    expect((await ask(path)).status).toBe(401);
+  test('an invitation works once, sets no cookie, and leads where it was meant to', async () => {
+    const address = door.invite('/?view=tavo');
+    const { body, headers } = await ask(pathOf(address));
+    expect(body).toContain(key);
+    expect(body).toContain('location.replace("/?view=tavo")');
+    expect(headers['cache-control']).toBe('no-store');
+    expect(headers['set-cookie']).toBeUndefined();
+    expect(await keyFrom(address)).toBeUndefined();
+  });
+
+  test('an invitation that nobody used ends', async () => {
+    const [early, late] = [door.invite(), door.invite()];
+    await clock.advance(INVITATION_LIFE_MS - 1);
+    expect(await keyFrom(early)).toBe(key);
+    await clock.advance(1);
+    expect(await keyFrom(late)).toBeUndefined();
+  });
+
+  test('knocking makes no new invitation', async () => {
+    const printed = vi.spyOn(console, 'log');
+    expect(await keyFrom(`${door.origin}/enter?ticket=guess`)).toBeUndefined();
+    expect(printed).not.toHaveBeenCalled();
+  });
+
+  test.each([
+    ['dark', 'dark'],
+    ['system', 'light dark'],
+    ['"><meta http-equiv="refresh" content="0;url=https://example.com', 'light'],
+  ])('the theme %s makes the empty page %s', async (theme, scheme) => {
+    const other = await openDoor({ ...options(1), dataFolder: join(folder, 'themed'), colours: () => theme });
+    const page = await (await fetch(`${other.origin}/empty`)).text();
+    await other.close();
+    expect(page).toBe(`<!doctype html><meta name="color-scheme" content="${scheme}"><title>TAVO</title>`);
   });
 });
 
 describe('over WebSocket', () => {
-  const connect = (headers: Record<string, string>): Promise<string> =>
+  const connect = (shown: string, headers: Record<string, string>): Promise<string> =>
     new Promise((done) => {
-      const socket = new WebSocket(`${door.origin.replace('http', 'ws')}/bridge?session=one`, { headers });
+      const socket = new WebSocket(`${door.origin.replace('http', 'ws')}/bridge?session=one&key=${shown}`, { headers });
       socket.on('open', () => done('in'));
       socket.on('error', (error) => done(error.message));
     });
 
-  test('only a page of this origin with the cookie gets in', async () => {
+  test('only a page of this origin with the key gets in', async () => {
     const refused = 'Unexpected server response: 403';
-    expect(await connect({ cookie, origin: door.origin })).toBe('in');
-    expect(await connect({ cookie })).toBe(refused);
-    expect(await connect({ origin: door.origin })).toBe(refused);
-    expect(await connect({ cookie, origin: 'https://example.com' })).toBe(refused);
-    expect(await connect({ cookie, origin: door.origin, host: 'shop.example.com' })).toBe(refused);
+    const { origin, port } = new URL(door.origin);
+    expect(await connect(key, { origin })).toBe('in');
+    expect(await connect(key, {})).toBe(refused);
+    expect(await connect('', { origin })).toBe(refused);
+    expect(await connect('', { origin, cookie: `tavo_${port}=${key}` })).toBe(refused);
+    expect(await connect(key, { origin: 'https://example.com' })).toBe(refused);
+    expect(await connect(key, { origin, host: 'shop.example.com' })).toBe(refused);
   });
 });
 
 describe('calls to services', () => {
-  test('arrive with what they need and without the cookie', async () => {
+  test('arrive with what they need and without the key', async () => {
     asked = [];
     const answer = await ask(
       '/service/cloud/login?from=till',
-      { cookie, authorization: 'Bearer t', 'content-type': 'application/json', 'x-own': '1' },
+      { ...withKey(), cookie: 'ours=1', authorization: 'Bearer t', 'content-type': 'application/json', 'x-own': '1' },
       '{"phone":"0300"}',
     );
     expect(answer).toMatchObject({ status: 201, body: '{"ok":true}' });
@@ -136,6 +176,7 @@ describe('calls to services', () => {
     ]);
     expect(asked[0]?.headers).not.toHaveProperty('cookie');
     expect(asked[0]?.headers).not.toHaveProperty('x-own');
+    expect(JSON.stringify(asked)).not.toContain(key);
   });
 
   test('reach no other machine, and of a service only its own part', async () => {
@@ -148,15 +189,15 @@ describe('calls to services', () => {
       '/service/cloud/%2e%2e/private',
       '/service/cloud/..',
     ];
-    const answers = await Promise.all(paths.map((path) => ask(path, { cookie })));
+    const answers = await Promise.all(paths.map((path) => ask(path, withKey())));
     expect(answers.map(({ status }) => status)).toEqual([201, 201, 200, 400, 400, 400]);
     expect(asked.every(({ headers }) => headers.host?.startsWith('127.0.0.1:'))).toBe(true);
   });
 
   test('say when the service gives no answer, and fail when it breaks off', async () => {
-    const unreached = await ask('/service/fiscal/api', { cookie });
+    const unreached = await ask('/service/fiscal/api', withKey());
     expect(unreached.headers[UNREACHED_HEADER]).toBe('1');
-    await expect(ask('/service/sales-tax/break', { cookie })).rejects.toThrow();
+    await expect(ask('/service/sales-tax/break', withKey())).rejects.toThrow();
   });
 });
 
@@ -175,5 +216,32 @@ test('the port and the key stay from run to run', async () => {
   await door.close();
   door = await openDoor(options(1));
   expect(door.origin).toBe(origin);
-  expect((await ask('/', { cookie })).body).toBe('the program');
+  expect(await opens(key)).toBe(true);
+});
+
+test('a key that went to another program on our port opens nothing, then or later', async () => {
+  const { origin, port } = new URL(door.origin);
+  await door.close();
+  const squatter = createServer().listen(Number(port), '127.0.0.1');
+  await once(squatter, 'listening');
+  door = await openDoor(options(1));
+  const keyOfTheDay = (await keyFrom(door.invite())) ?? '';
+  expect([await opens(key), await opens(keyOfTheDay)]).toEqual([false, true]);
+
+  await door.close();
+  await once(squatter.close(), 'close');
+  door = await openDoor(options(1));
+  expect(door.origin).toBe(origin);
+  expect([await opens(key), await opens(keyOfTheDay)]).toEqual([false, false]);
+});
+
+test('the key of a version that kept it in a cookie opens nothing', async () => {
+  const cookieKey = 'k'.repeat(43);
+  await door.close();
+  await writeFile(
+    join(folder, 'door.json'),
+    JSON.stringify({ port: Number(new URL(door.origin).port), key: cookieKey }),
+  );
+  door = await openDoor(options(1));
+  expect(await opens(cookieKey)).toBe(false);
 });

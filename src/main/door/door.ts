@@ -3,11 +3,15 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo, Socket } from 'node:net';
 import { join } from 'node:path';
 import { WebSocketServer } from 'ws';
+import { DOOR_KEY } from '#bridge/doorKey';
 import type { BridgeServer } from '#bridge/server';
 import { readJsonFile, writeJsonFile } from '#platform/files';
 import { isPlainObject } from '#shared/settings/merge';
+import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
-import { passThrough, type ServiceAddresses } from './passThrough';
+import { showEmpty, showEntrance, showOutside } from './doorPages';
+import { createInvitations } from './invitations';
+import { isServicePath, passThrough, type ServiceAddresses } from './passThrough';
 
 /** An empty page that needs no invitation. */
 export const EMPTY_PAGE = '/empty';
@@ -23,14 +27,15 @@ interface DoorOptions {
   /** Lets a development server listen on the same port. */
   onServer?: (server: Server) => void;
   contentPolicy?: string;
+  clock: Clock;
   log: Log;
   /** What a new window shows before its page: light, dark, or as the system has it. */
-  colours?: () => 'light' | 'dark' | 'system';
+  colours?: () => string;
 }
 
 export interface Door {
   origin: string;
-  /** An address that lets one browser in, once, and leads it to `path`. */
+  /** An address that lets one browser in, once and soon, and leads it to `path`. */
   invite(path?: string): string;
   close(): Promise<void>;
 }
@@ -49,8 +54,9 @@ const CONTENT_POLICY = [
 ].join('; ');
 
 /**
- * The only way in for pages: loopback HTTP and WebSocket. A page gets in with an invitation, which is traded for a
- * cookie; another site that is open in the same browser gets nothing.
+ * The only way in for pages: loopback HTTP and WebSocket. A browser trades an invitation for the key, which opens the
+ * bridge and the services. Without it there are only the screens' own files, which hold nothing of the shop; another
+ * site that is open in the same browser doesn't even get those.
  */
 export async function openDoor({
   dataFolder,
@@ -59,11 +65,10 @@ export async function openDoor({
   pages,
   onServer,
   contentPolicy = CONTENT_POLICY,
+  clock,
   log,
   colours = () => 'light',
 }: DoorOptions): Promise<Door> {
-  const file = join(dataFolder, 'door.json');
-  const kept = parseKept(await readJsonFile(file).catch(() => undefined));
   const server = createServer();
   const connections = new Set<Socket>();
   server.on('connection', (socket) => {
@@ -72,43 +77,21 @@ export async function openDoor({
     socket.on('error', () => undefined);
     socket.once('close', () => connections.delete(socket));
   });
-  const port = await listen(server, kept.port);
-  if (kept.port === undefined) await writeJsonFile(file, { port, key: kept.key }, { mode: 0o600 });
+  const { port, key } = await takePlace(server, join(dataFolder, 'door.json'));
 
   const host = `127.0.0.1:${port}`;
   const origin = `http://${host}`;
-  // Cookies know no ports, so each shop on this computer needs a name of its own.
-  const cookie = `tavo_${port}`;
-  const invitations = new Map<string, string>();
-  const invite = (path = '/'): string => {
-    const ticket = randomBytes(24).toString('base64url');
-    invitations.set(ticket, path);
-    return `${origin}/enter?ticket=${ticket}`;
-  };
+  const invitations = createInvitations(clock);
 
   const isOwn = ({ headers }: IncomingMessage): boolean =>
     headers.host === host && (headers.origin === undefined || headers.origin === origin);
-  const hasKey = ({ headers }: IncomingMessage): boolean =>
-    (headers.cookie ?? '')
-      .split(/; */)
-      .some((part) => part.startsWith(`${cookie}=`) && sameText(part.slice(cookie.length + 1), kept.key));
+  const isKey = (shown: unknown): boolean => typeof shown === 'string' && sameText(shown, key);
 
   const enter = (request: IncomingMessage, response: ServerResponse): void => {
-    const ticket = readQuery(request).get('ticket') ?? '';
-    const path = invitations.get(ticket);
-    if (path === undefined && !hasKey(request)) {
-      // Not to the log: whoever reads the address is let in.
-      console.log(`To open TAVO in this browser, use this address once: ${invite()}`);
-      return refuse(response, 'This address was used before. You find a new one in the terminal that TAVO runs in.');
-    }
-    invitations.delete(ticket);
-    response.writeHead(302, {
-      'set-cookie': `${cookie}=${kept.key}; Path=/; HttpOnly; SameSite=Strict`,
-      'cache-control': 'no-store',
-      'referrer-policy': 'no-referrer',
-      location: path ?? '/',
-    });
-    response.end();
+    const path = invitations.redeem(readQuery(request).get('ticket') ?? '');
+    if (path !== undefined) return showEntrance(response, key, path, colours());
+    // A browser that has the key from before comes in with that.
+    response.writeHead(302, { location: '/', 'cache-control': 'no-store' }).end();
   };
 
   server.on('request', (request, response) => {
@@ -116,12 +99,14 @@ export async function openDoor({
     response.setHeader('x-content-type-options', 'nosniff');
     response.setHeader('referrer-policy', 'no-referrer');
     if (contentPolicy) response.setHeader('content-security-policy', contentPolicy);
-    if (request.url === EMPTY_PAGE)
-      return void response.writeHead(200, { 'content-type': 'text/html' }).end(emptyPage(colours()));
-    if (request.method === 'GET' && request.url?.startsWith('/enter?')) return enter(request, response);
-    if (!hasKey(request))
-      return refuse(response, "This browser hasn't been let in yet. Use the address that TAVO shows in its terminal.");
-    if (!passThrough(services, request, response)) pages(request, response);
+    const { method, url = '/', headers } = request;
+    if (url === EMPTY_PAGE) return showEmpty(response, colours());
+    if (url === DOOR_KEY.outsidePath) return showOutside(response, colours());
+    if (method === 'GET' && url.startsWith('/enter?')) return enter(request, response);
+    if (url !== DOOR_KEY.checkPath && !isServicePath(url)) return pages(request, response);
+    // Not 401, which the screens take for the end of a sign-in.
+    if (!isKey(headers[DOOR_KEY.header])) return void response.writeHead(403).end();
+    if (!passThrough(services, request, response)) response.writeHead(204, { 'cache-control': 'no-store' }).end();
   });
 
   const sockets = new WebSocketServer({ noServer: true, maxPayload: 256 * 1024 * 1024 });
@@ -133,7 +118,7 @@ export async function openDoor({
     const query = readQuery(request);
     const session = query.get('session');
     // A browser always names the origin of a page that opens a socket.
-    if (!isOwn(request) || request.headers.origin !== origin || !hasKey(request) || !session) {
+    if (!isOwn(request) || request.headers.origin !== origin || !isKey(query.get(DOOR_KEY.parameter)) || !session) {
       socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
       return;
     }
@@ -150,7 +135,7 @@ export async function openDoor({
 
   return {
     origin,
-    invite,
+    invite: (path = '/') => `${origin}/enter?ticket=${invitations.issue(path)}`,
     close: async () => {
       const closed = new Promise((done) => server.close(done));
       // Also those that are no longer HTTP, which the server itself leaves open.
@@ -163,34 +148,35 @@ export async function openDoor({
 /** Not by way of a URL: whoever can connect can send an address that is none. */
 const readQuery = ({ url = '' }: IncomingMessage): URLSearchParams => new URLSearchParams(url.slice(url.indexOf('?')));
 
-const emptyPage = (colours: string): string =>
-  `<!doctype html><meta name="color-scheme" content="${colours === 'system' ? 'light dark' : colours}"><title>TAVO</title>`;
+/** Port and key stay the same from run to run, because a page's local storage belongs to its address. */
+async function takePlace(server: Server, file: string): Promise<{ port: number; key: string }> {
+  const kept = parseKept(await readJsonFile(file).catch(() => undefined));
+  const port = await listen(server, kept.port ?? 0).catch(() => listen(server, 0));
+  if (port === kept.port && kept.key) return { port, key: kept.key };
 
-function refuse(response: ServerResponse, sentence: string): void {
-  response.writeHead(401, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' });
-  response.end(
-    `<!doctype html><title>TAVO</title><p style="font: 16px system-ui; margin: 20vh auto; max-width: 30em">${sentence}</p>`,
-  );
+  const usual = { port: kept.port ?? port, pageKey: newKey() };
+  await writeJsonFile(file, usual, { mode: 0o600 });
+  // Open pages send their key to whoever has their port. So the one of a port that another program has taken is
+  // spent, and the one of a port that is ours only today is not kept.
+  return { port, key: port === usual.port ? usual.pageKey : newKey() };
 }
 
-/** The port stays the same from run to run, because a page's local storage belongs to its address. */
-async function listen(server: Server, wanted: number | undefined): Promise<number> {
-  const attempt = (port: number): Promise<number> =>
-    new Promise((done, fail) => {
-      server.once('error', fail);
-      server.listen(port, '127.0.0.1', () => {
-        server.off('error', fail);
-        done((server.address() as AddressInfo).port);
-      });
+const newKey = (): string => randomBytes(32).toString('base64url');
+
+const listen = (server: Server, port: number): Promise<number> =>
+  new Promise((done, fail) => {
+    server.once('error', fail);
+    server.listen(port, '127.0.0.1', () => {
+      server.off('error', fail);
+      done((server.address() as AddressInfo).port);
     });
-  return wanted === undefined ? attempt(0) : attempt(wanted).catch(() => attempt(0));
-}
+  });
 
-function parseKept(stored: unknown): { port: number | undefined; key: string } {
-  const { port, key } = isPlainObject(stored) ? stored : {};
+function parseKept(stored: unknown): { port: number | undefined; key: string | undefined } {
+  const { port, pageKey } = isPlainObject(stored) ? stored : {};
   return {
     port: typeof port === 'number' ? port : undefined,
-    key: typeof key === 'string' && key.length >= 32 ? key : randomBytes(32).toString('base64url'),
+    key: typeof pageKey === 'string' && pageKey.length >= 32 ? pageKey : undefined,
   };
 }
 

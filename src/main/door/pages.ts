@@ -8,6 +8,9 @@ interface Pages {
   contentPolicy?: string;
 }
 
+/** Anybody on this computer may ask for the screens' files, so a data folder inside the project must be none of them. */
+const SOURCES = ['.', '../src', '../node_modules'];
+
 /** The screens' files: as they were built, or fresh from their sources while somebody works on them. */
 export async function servePages(isDevelopment: boolean): Promise<Pages> {
   if (!isDevelopment) {
@@ -25,7 +28,10 @@ export async function servePages(isDevelopment: boolean): Promise<Pages> {
   let attach: (server: Server) => void = () => undefined;
   const server = new Promise<Server>((done) => (attach = done));
   const starting = server.then((httpServer) =>
-    createServer({ server: { middlewareMode: true, hmr: { server: httpServer } }, clearScreen: false }),
+    createServer({
+      server: { middlewareMode: true, hmr: { server: httpServer }, fs: { allow: SOURCES } },
+      clearScreen: false,
+    }),
   );
   return {
     pages: (request, response) => void starting.then((vite) => vite.middlewares(request, response)),

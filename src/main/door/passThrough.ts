@@ -5,14 +5,14 @@ import { SERVICES, UNREACHED_HEADER, type ServiceName } from '#bridge/services';
 /** Where each service really is; empty for one that isn't there. */
 export type ServiceAddresses = Record<ServiceName, string>;
 
-// Nothing that belongs to the bridge goes along, the cookie least of all.
+// Nothing that belongs to the bridge goes along, the door's key least of all.
 const SENT_ON = ['accept', 'accept-language', 'authorization', 'content-type', 'content-length', 'x-api-key'];
 const HANDED_BACK = ['content-type', 'content-length', 'retry-after', 'date'];
 
 /** Hands a page's call on to its service and streams the answer back. Answers false when the path names no service. */
 export function passThrough(addresses: ServiceAddresses, request: IncomingMessage, response: ServerResponse): boolean {
   const path = request.url ?? '/';
-  const name = serviceNames().find((service) => path === SERVICES[service] || path.startsWith(`${SERVICES[service]}/`));
+  const name = serviceAt(path);
   if (!name) return false;
 
   const fail = (): void => {
@@ -44,6 +44,11 @@ export function passThrough(addresses: ServiceAddresses, request: IncomingMessag
   request.pipe(call);
   return true;
 }
+
+export const isServicePath = (path: string): boolean => serviceAt(path) !== undefined;
+
+const serviceAt = (path: string): ServiceName | undefined =>
+  serviceNames().find((service) => path === SERVICES[service] || path.startsWith(`${SERVICES[service]}/`));
 
 const serviceNames = (): ServiceName[] => Object.keys(SERVICES) as ServiceName[];
 

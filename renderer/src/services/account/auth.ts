@@ -1,5 +1,6 @@
 import { resetAndRehydrate } from '#data/books';
 import { getSettings, resetSettings, setSettings } from '#data/settings/settingsStore';
+import { clearPageStorage } from '#device/doorKey';
 import { reasonOf } from '#kit/dialogs/runAction';
 import { notify } from '#kit/toasts/notify';
 import type { OnboardingSettings } from '#shared/settings/settings';
@@ -191,14 +192,4 @@ async function wipeIfSynced(): Promise<void> {
   savePendingBusinessProfile({});
   writeDataOwner(null);
   clearPageStorage();
-}
-
-function clearPageStorage(): void {
-  for (const storage of ['localStorage', 'sessionStorage'] as const) {
-    try {
-      globalThis[storage].clear();
-    } catch {
-      continue;
-    }
-  }
 }

@@ -1,4 +1,5 @@
 import { SERVICES, UNREACHED_HEADER } from '#bridge/services';
+import { fetchWithKey } from '#device/doorKey';
 import type { Deployment } from '#shared/deployment/deployment';
 import { isPlainObject } from '#shared/settings/merge';
 
@@ -131,7 +132,7 @@ export async function performFetch(
   let response: Response;
   let text: string;
   try {
-    response = await fetch(base + endpoint.path, {
+    response = await fetchWithKey(base + endpoint.path, {
       method,
       headers,
       body,

@@ -1,5 +1,6 @@
 import { SERVICES } from '#bridge/services';
 import { printLogoRef, printSignatureRef } from '#data/settings/settingsStore';
+import { fetchWithKey } from '#device/doorKey';
 import type { PrintDoc } from '#shared/printing/document';
 import type { PrintImages } from '#shared/printing/printModel';
 import { TAX_QR_WIDTH, taxQrValue } from '#shared/printing/taxQr';
@@ -12,7 +13,7 @@ import { generateQrCode } from '../scanning/codeImages';
 export async function printImagesOf(settings: Pick<ScreenSettings, 'print' | 'vals'>): Promise<PrintImages> {
   const references = [printLogoRef(settings), printSignatureRef(settings)];
   const [logoDataUrl, signatureDataUrl] = await Promise.all(
-    references.map(async (reference) => embedded(readable(await resolveStoredImage(reference)))),
+    references.map(async (reference) => carried(await resolveStoredImage(reference))),
   );
   return { logoDataUrl, signatureDataUrl };
 }
@@ -27,10 +28,16 @@ export async function taxQrImageOf(
 }
 
 /** The cloud service shows its pictures to any page, but lets none read their dots. The host may. */
-const readable = (address: string | null): string | null =>
-  globalThis.api && API_BASE_URL && address?.startsWith(`${API_BASE_URL}/`)
-    ? SERVICES.cloud + address.slice(API_BASE_URL.length)
-    : address;
+async function carried(address: string | null): Promise<string | null> {
+  if (!globalThis.api || !API_BASE_URL || !address?.startsWith(`${API_BASE_URL}/`)) return embedded(address);
+  const path = SERVICES.cloud + address.slice(API_BASE_URL.length);
+  const picture = await fetchWithKey(path, { signal: AbortSignal.timeout(PATIENCE_MS) })
+    .then((answer) => answer.blob())
+    .catch(() => undefined);
+  if (!picture) return null;
+  const local = URL.createObjectURL(picture);
+  return embedded(local).finally(() => URL.revokeObjectURL(local));
+}
 
 const PATIENCE_MS = 5000;
 /** More dots than any printer gives a logo. */

@@ -141,13 +141,16 @@ function withoutInternet(answer = (): Promise<never> => Promise.reject(new Error
 
 it('reads pictures that the cloud keeps through the host, and others where they are', async () => {
   const asked = withoutInternet();
+  const fetched = vi.fn(async (_path: string) => new Response('dots'));
+  vi.stubGlobal('fetch', fetched);
   setDeployment({ apiBaseUrl: 'https://cloud.test', apiKey: '' });
   await printImagesOf({
     ...getSettings(),
     print: { ...getSettings().print, companyLogo: '/uploads/logo.png', signature: 'https://shop.test/name.png' },
   });
   setDeployment({ apiBaseUrl: '', apiKey: '' });
-  expect(asked).toEqual(['/service/cloud/uploads/logo.png', 'https://shop.test/name.png']);
+  expect(fetched.mock.calls.map(([path]) => path)).toEqual(['/service/cloud/uploads/logo.png']);
+  expect(asked.sort()).toEqual([expect.stringMatching(/^blob:/), 'https://shop.test/name.png']);
 });
 
 it("doesn't wait for ever for a logo whose site says nothing", async () => {

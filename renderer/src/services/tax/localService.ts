@@ -1,4 +1,5 @@
 import { SERVICES, UNREACHED_HEADER } from '#bridge/services';
+import { fetchWithKey } from '#device/doorKey';
 
 export interface LocalEndpoint {
   /** How people know it: "FBR IMS service". */
@@ -46,7 +47,7 @@ export async function postToService(
 ): Promise<ServiceAnswer> {
   const limit = AbortSignal.timeout(TIMEOUT_MS);
   try {
-    const response = await fetch((globalThis.api ? endpoint.throughHost : endpoint.origin) + endpoint.path, {
+    const response = await fetchWithKey((globalThis.api ? endpoint.throughHost : endpoint.origin) + endpoint.path, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', ...headers },
       body: JSON.stringify(body),

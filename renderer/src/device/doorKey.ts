@@ -1,0 +1,35 @@
+import { DOOR_KEY } from '#bridge/doorKey';
+
+let key = '';
+
+/** Takes up the key that the host left in this browser when it let it in. Empty when it left none. */
+export function takeDoorKey(): string {
+  try {
+    key = localStorage.getItem(DOOR_KEY.storedAs) ?? '';
+  } catch {
+    key = '';
+  }
+  return key;
+}
+
+/**
+ * `fetch` for the host's own paths, such as those of `SERVICES`, which answer only a call with the key. Any other
+ * address is called without it.
+ */
+export function fetchWithKey(address: string, init: RequestInit = {}): Promise<Response> {
+  if (!key || new URL(address, location.href).origin !== location.origin) return fetch(address, init);
+  const headers = new Headers(init.headers);
+  headers.set(DOOR_KEY.header, key);
+  return fetch(address, { ...init, headers });
+}
+
+/** Forgets all that this browser stores for the screens. The key stays, or the next reload would end outside. */
+export function clearPageStorage(): void {
+  try {
+    localStorage.clear();
+    if (key) localStorage.setItem(DOOR_KEY.storedAs, key);
+    sessionStorage.clear();
+  } catch {
+    // A browser that refuses its storage has kept nothing in it.
+  }
+}

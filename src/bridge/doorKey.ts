@@ -1,0 +1,16 @@
+/**
+ * How a page shows the host that it was let in. The key lies in the page's local storage, which belongs to one port,
+ * and goes along only where the page puts it. A cookie would not do: browsers send it to every port of the computer.
+ */
+export const DOOR_KEY = {
+  /** Its name in the local storage. */
+  storedAs: 'tavo.doorKey',
+  /** Carries it in a call over HTTP. */
+  header: 'x-tavo-key',
+  /** Carries it in the address of the bridge, since a page can give a WebSocket no header. */
+  parameter: 'key',
+  /** Answers 403 to a call without the right key. */
+  checkPath: '/door/check',
+  /** Tells a browser without the right key how to get in. */
+  outsidePath: '/door/outside',
+} as const;

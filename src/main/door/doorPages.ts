@@ -1,0 +1,43 @@
+// The few pages that the door shows itself, before the screens.
+import { createHash } from 'node:crypto';
+import type { ServerResponse } from 'node:http';
+import { DOOR_KEY } from '#bridge/doorKey';
+
+/** Hands a browser the key and leads it on, so that the key stands in no address and no history. */
+export function showEntrance(response: ServerResponse, key: string, path: string, theme: string): void {
+  const script = `localStorage.setItem(${quoted(DOOR_KEY.storedAs)}, ${quoted(key)}); location.replace(${quoted(path)});`;
+  const hash = createHash('sha256').update(script).digest('base64');
+  response.setHeader('content-security-policy', `default-src 'none'; script-src 'sha256-${hash}'`);
+  show(response, 200, `${headFor(theme)}<script>${script}</script>`);
+}
+
+export function showEmpty(response: ServerResponse, theme: string): void {
+  show(response, 200, headFor(theme));
+}
+
+export function showOutside(response: ServerResponse, theme: string): void {
+  const sentences =
+    "This browser hasn't been let in. An address works once, and only for a short while. " +
+    'For a new one, start TAVO once more and look in the terminal that it runs in.';
+  show(
+    response,
+    403,
+    `${headFor(theme)}<p style="font: 16px system-ui; margin: 20vh auto; max-width: 30em">${sentences}</p>`,
+  );
+}
+
+/** The theme comes from the settings, which a page or a file may have filled with any text. */
+const COLOUR_SCHEMES = new Map([
+  ['dark', 'dark'],
+  ['system', 'light dark'],
+]);
+
+const headFor = (theme: string): string =>
+  `<!doctype html><meta name="color-scheme" content="${COLOUR_SCHEMES.get(theme) ?? 'light'}"><title>TAVO</title>`;
+
+/** As a text of a script, which can't end the script's element. */
+const quoted = (text: string): string => JSON.stringify(text).replaceAll('<', '\\u003c');
+
+function show(response: ServerResponse, status: number, html: string): void {
+  response.writeHead(status, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' }).end(html);
+}

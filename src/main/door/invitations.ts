@@ -1,0 +1,30 @@
+import { randomBytes } from 'node:crypto';
+import type { Clock } from '../clock/clock';
+
+/** An address stays in the terminal long after it was of use, where the next person may read it. */
+export const INVITATION_LIFE_MS = 15 * 60_000;
+
+/** Tickets that let one browser in: once, and only for a while. */
+export interface Invitations {
+  /** Answers a ticket that leads to `path`. */
+  issue(path: string): string;
+  /** Answers where the ticket leads; undefined for one that is made up, used or too old. */
+  redeem(ticket: string): string | undefined;
+}
+
+export function createInvitations(clock: Clock): Invitations {
+  const paths = new Map<string, string>();
+  return {
+    issue(path) {
+      const ticket = randomBytes(24).toString('base64url');
+      paths.set(ticket, path);
+      clock.at(clock.now() + INVITATION_LIFE_MS, () => paths.delete(ticket));
+      return ticket;
+    },
+    redeem(ticket) {
+      const path = paths.get(ticket);
+      paths.delete(ticket);
+      return path;
+    },
+  };
+}

@@ -1,0 +1,65 @@
+import { once } from 'node:events';
+import { createServer, type IncomingMessage } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest';
+import { WebSocket } from 'ws';
+import { SERVICES } from '#bridge/services';
+import { launchBrowser } from './browser';
+import { passWelcome } from './program';
+import { startShop, type Shop } from './shop';
+
+let shop: Shop;
+let origin: string;
+
+beforeAll(async () => {
+  shop = await startShop();
+  origin = new URL(shop.office.url()).origin;
+});
+afterAll(() => shop?.program.remove());
+
+it('tells another port of the computer nothing that opens the bridge or a service', async () => {
+  const heard: IncomingMessage[] = [];
+  const listener = createServer((request, response) => {
+    heard.push(request);
+    response.end();
+  });
+  await once(listener.listen(0, '127.0.0.1'), 'listening');
+  onTestFinished(() => void listener.close());
+  const picture = `http://127.0.0.1:${(listener.address() as AddressInfo).port}/a.png`;
+  await shop.office.evaluate((address) => void (new Image().src = address), picture);
+  await expect.poll(() => heard.length).toBe(1);
+  const tab = await shop.office.context().newPage();
+  await tab.goto(picture);
+  await tab.close();
+
+  for (const { headers } of heard) {
+    const replayed = { cookie: headers.cookie ?? '', origin };
+    const bridge = new WebSocket(`${origin.replace('http', 'ws')}/bridge?session=thief`, { headers: replayed });
+    await expect(once(bridge, 'open')).rejects.toThrow('403');
+    expect((await fetch(`${origin}${SERVICES.cloud}/api/deploy-status/1`, { headers: replayed })).status).toBe(403);
+  }
+  const key = await shop.office.evaluate(() => localStorage.getItem('tavo.doorKey'));
+  expect(JSON.stringify(heard.map(({ url, headers }) => [url, headers]))).not.toContain(key);
+});
+
+it('says how to get in to a browser that has no key, or a wrong one, and lets it in by a new address', async () => {
+  const browser = await launchBrowser();
+  onTestFinished(() => browser.close());
+  const stranger = await browser.newPage();
+  const outside = stranger.getByText("This browser hasn't been let in.");
+  const [usedAddress] = await shop.program.said(/http:\S+ticket=\S+/);
+  await stranger.goto(usedAddress, { waitUntil: 'commit' });
+  await outside.waitFor();
+  await stranger.evaluate(() => localStorage.setItem('tavo.doorKey', 'guess'));
+  await stranger.goto(origin, { waitUntil: 'commit' });
+  await outside.waitFor();
+
+  const before = shop.program.output().length;
+  await shop.program.startSecond();
+  const [address] = await shop.program.said(/http:\S+ticket=\S+/, before);
+  await stranger.goto(address);
+  await stranger.getByRole('dialog', { name: 'Welcome to TAVO beta' }).waitFor();
+
+  await shop.office.goto(usedAddress);
+  await passWelcome(shop.office);
+});
