@@ -5,6 +5,8 @@ import { createRoot } from 'react-dom/client';
 import { Button, FluentProvider, Tab, TabList, makeStyles, tokens } from '@fluentui/react-components';
 import { ArrowDownloadRegular, DeleteRegular, MoneyRegular, PrintRegular } from '@fluentui/react-icons';
 import { PrintAndExport } from '#app/gallery/PrintAndExport';
+import { ChartsPage } from '#app/gallery/ChartsPage';
+import { QuickAddPage } from '#app/gallery/QuickAddPage';
 import { lookOf } from '#app/theme/appearance';
 import {
   ActionDialog,
@@ -393,6 +395,8 @@ const PAGES: Record<string, { label: string; page: ReactNode }> = {
   dialogs: { label: 'Dialogs and toasts', page: <DialogPage /> },
   parts: { label: 'List and detail', page: <PartsPage /> },
   print: { label: 'Print and export', page: <PrintAndExport count={SALES.length} /> },
+  charts: { label: 'Charts', page: <ChartsPage count={SALES.length} /> },
+  quickAdd: { label: 'Quick-add', page: <QuickAddPage /> },
 };
 
 const useStyles = makeStyles({

@@ -52,7 +52,8 @@ export { labelText } from './grid/labelText';
 export type { RowId } from './grid/gridSelection';
 export { textWidth } from './grid/columnWidths';
 export { RowMenu } from './grid/RowMenu';
-export { TxnListToolbar, provideVisualizeButton, type GridContent } from './lists/TxnListToolbar';
+export { TxnListToolbar, type GridContent } from './lists/TxnListToolbar';
+export { DataVisualizerDialog, GridVisualizeButton } from './visualiser/GridVisualizeButton';
 export { BulkDeleteBar } from './lists/BulkDeleteBar';
 
 // Pages

@@ -1,13 +1,14 @@
-import { useRef, useState, type ComponentType } from 'react';
+import { useRef, useState } from 'react';
 import { Button, Input, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
 import { DismissRegular, PrintRegular, SearchRegular } from '@fluentui/react-icons';
-import type { GridColumn, GridRow } from '../grid/gridModel';
+import type { GridColumn, RowSource } from '../grid/gridModel';
+import { GridVisualizeButton } from '../visualiser/GridVisualizeButton';
 
 /** A list as it is printed, exported or drawn as a chart. */
 export interface GridContent {
   title: string;
   columns: readonly GridColumn[];
-  rows: readonly GridRow[];
+  rows: RowSource;
 }
 
 interface TxnListToolbarProps {
@@ -19,13 +20,6 @@ interface TxnListToolbarProps {
   onExport?: () => void;
   /** What the chart button draws; without it there is no such button. */
   visualize?: GridContent;
-}
-
-let VisualizeButton: ComponentType<GridContent> | undefined;
-
-/** Hands the kit the chart button of the reports, which themselves are built on the kit. Called once, at start. */
-export function provideVisualizeButton(button: ComponentType<GridContent>): void {
-  VisualizeButton = button;
 }
 
 const useStyles = makeStyles({
@@ -116,7 +110,7 @@ export function TxnListToolbar({
             onClick={() => setSearching(true)}
           />
         )}
-        {visualize && VisualizeButton && <VisualizeButton {...visualize} />}
+        {visualize && <GridVisualizeButton {...visualize} />}
         {onPrint && (
           <Button appearance="subtle" size="small" icon={<PrintRegular />} aria-label="Print" onClick={onPrint} />
         )}

@@ -1,0 +1,68 @@
+import { useCallback, useMemo, useState } from 'react';
+import { Page, SummaryCard, TavoDataGrid, TxnListToolbar, toGridRows, type ListColumn } from '#kit';
+import { formatDmy } from '#shared/rules/dates';
+
+const PARTIES = [
+  'Ahmed Traders',
+  'عائشہ بیکرز اینڈ سویٹس',
+  '<b>Noor</b>',
+  'Bismillah General Store',
+  'Walk-in customer',
+];
+
+const amountOf = (sale: number): number => (((sale * sale * 37) % 900) + 100) * 10;
+const balanceOf = (sale: number): number => (sale % PARTIES.length === 2 ? -amountOf(sale) : amountOf(sale) / 10);
+const partyOf = (sale: number): string => PARTIES[sale % PARTIES.length] ?? '';
+
+const grouped = new Intl.NumberFormat('en');
+const rupees = (amount: number): string => `${amount < 0 ? '-' : ''}Rs ${grouped.format(Math.abs(amount))}`;
+
+// A sale is only its number here. Each has an invoice and a day of its own, so there are as many groups as rows.
+const COLUMNS: ListColumn<number>[] = [
+  { key: 'party', label: 'Party', value: partyOf },
+  { key: 'phone', label: 'Phone', sortType: 'text', value: (sale) => `0300123456${sale % PARTIES.length}` },
+  { key: 'invoice', label: 'Invoice', value: (sale) => `INV-${sale + 1}` },
+  { key: 'date', label: 'Date', sortType: 'date', value: (sale) => formatDmy(new Date(2025, 11, 31 - sale)) },
+  {
+    key: 'amount',
+    label: 'Amount',
+    align: 'right',
+    sortType: 'num',
+    value: (sale) => rupees(amountOf(sale)),
+    sortBy: amountOf,
+  },
+  { key: 'balance', label: 'Balance', align: 'right', value: (sale) => rupees(balanceOf(sale)) },
+];
+
+/** A list with its totals and its chart button. */
+export function ChartsPage({ count }: { count: number }) {
+  const [search, setSearch] = useState('');
+  const sales = useMemo(
+    () => [...Array(count).keys()].filter((sale) => partyOf(sale).toLowerCase().includes(search.toLowerCase())),
+    [count, search],
+  );
+  const rows = useMemo(() => toGridRows(sales, COLUMNS, { id: (sale) => sale }), [sales]);
+  const askForRows = useCallback(() => rows, [rows]);
+  const sumOf = (figureOf: (sale: number) => number): string =>
+    rupees(sales.reduce((sum, sale) => sum + figureOf(sale), 0));
+
+  return (
+    <Page>
+      <SummaryCard
+        label="Total Sales"
+        value={sumOf(amountOf)}
+        subs={[
+          { label: 'Invoices', value: String(sales.length) },
+          { label: 'Balance', value: sumOf(balanceOf) },
+        ]}
+      />
+      <TxnListToolbar
+        title="Sale invoices"
+        search={search}
+        onSearchChange={setSearch}
+        visualize={{ title: 'Sale invoices', columns: COLUMNS, rows: askForRows }}
+      />
+      <TavoDataGrid columns={COLUMNS} rows={rows} />
+    </Page>
+  );
+}

@@ -1,0 +1,133 @@
+import { useId, useMemo, useState, type PointerEvent } from 'react';
+import { makeStyles, tokens } from '@fluentui/react-components';
+import { ChartFrame } from './ChartFrame';
+import type { ChartProps } from './chartModel';
+import { HoverCard } from './HoverCard';
+import { PAD_BOTTOM, PAD_TOP, VB_H, VB_W, acrossPct, labelledPoints, traceTrend } from './trendLine';
+
+interface SalesTrendChartProps<Key> extends ChartProps<Key> {
+  formatDate: (key: Key) => string;
+}
+
+const BRAND = tokens.colorCompoundBrandBackground;
+
+const useStyles = makeStyles({
+  drawing: {
+    position: 'absolute',
+    inset: 0,
+    width: '100%',
+    height: '100%',
+    '& line, & path': { vectorEffect: 'non-scaling-stroke' },
+  },
+  label: { position: 'absolute', bottom: 0, lineHeight: '16px', whiteSpace: 'nowrap', pointerEvents: 'none' },
+  marker: {
+    position: 'absolute',
+    boxSizing: 'border-box',
+    aspectRatio: '1',
+    translate: '-50% -50%',
+    border: `2.5px solid ${BRAND}`,
+    borderRadius: tokens.borderRadiusCircular,
+    backgroundColor: tokens.colorNeutralBackground1,
+    pointerEvents: 'none',
+    transition: 'inset 0.12s',
+    '@media (prefers-reduced-motion: reduce)': { transition: 'none' },
+  },
+});
+
+/** Evenly spaced points as a line over a shaded area. The pointer reads out the point that it is nearest to. */
+export function SalesTrendChart<Key>({
+  data,
+  formatValue,
+  formatAxisValue = formatValue,
+  formatDate,
+  ariaLabel,
+}: SalesTrendChartProps<Key>) {
+  const styles = useStyles();
+  const shade = useId();
+  const { lineD, areaD, ticks, yOf } = useMemo(() => traceTrend(data.map(({ y }) => y)), [data]);
+  // A fraction of the box and no index, so that it still names a point when the data changes under the pointer.
+  const [pointer, setPointer] = useState<number>();
+  const follow = ({ clientX, currentTarget }: PointerEvent): void => {
+    const { left, width } = currentTarget.getBoundingClientRect();
+    if (width > 0) setPointer(Math.min(1, Math.max(0, (clientX - left) / width)));
+  };
+
+  const last = data.length - 1;
+  const index = Math.round((pointer ?? 1) * last);
+  const marked = data[index];
+  const isReading = pointer !== undefined && marked !== undefined;
+  const across = acrossPct(index, data.length);
+  const downPct = (value: number): number => (yOf(value) / VB_H) * 100;
+
+  return (
+    <ChartFrame
+      ariaLabel={ariaLabel}
+      ticks={ticks.map((tick) => ({ text: formatAxisValue(tick), top: `${downPct(tick)}%` }))}
+    >
+      <svg
+        className={styles.drawing}
+        viewBox={`0 0 ${VB_W} ${VB_H}`}
+        preserveAspectRatio="none"
+        onPointerMove={follow}
+        onPointerLeave={() => setPointer(undefined)}
+      >
+        <linearGradient id={shade} x2={0} y2={1}>
+          <stop stopColor={BRAND} stopOpacity={0.32} />
+          <stop offset={1} stopColor={BRAND} stopOpacity={0} />
+        </linearGradient>
+        <g stroke={tokens.colorNeutralStroke2}>
+          {ticks.map((tick) => (
+            <line key={tick} x2={VB_W} y1={yOf(tick)} y2={yOf(tick)} strokeDasharray={tick === 0 ? undefined : '3 4'} />
+          ))}
+        </g>
+        <path d={areaD} fill={`url(#${shade})`} />
+        <path
+          d={lineD}
+          fill="none"
+          stroke={BRAND}
+          strokeWidth={2.5}
+          strokeLinecap="round"
+          strokeLinejoin="round"
+          data-chart="line"
+        />
+        {isReading && (
+          <line
+            x1={`${across}%`}
+            x2={`${across}%`}
+            y1={PAD_TOP}
+            y2={VB_H - PAD_BOTTOM}
+            stroke="currentColor"
+            strokeDasharray="3 3"
+          />
+        )}
+      </svg>
+      {labelledPoints(data.length).map((place) => {
+        const point = data[place];
+        // The outer labels begin and end at their points, which keeps them inside the box.
+        const shift = place === 0 ? 0 : place === last ? -100 : -50;
+        const style = { left: `${acrossPct(place, data.length)}%`, translate: `${shift}%` };
+        return (
+          <span key={place} className={styles.label} style={style} data-chart="label">
+            {point && formatDate(point.x)}
+          </span>
+        );
+      })}
+      {marked && (
+        <span
+          className={styles.marker}
+          style={{ left: `${across}%`, top: `${downPct(marked.y)}%`, width: isReading ? 13 : 11 }}
+        />
+      )}
+      {isReading && (
+        <HoverCard
+          label={formatDate(marked.x)}
+          value={formatValue(marked.y)}
+          color={BRAND}
+          across={across}
+          down={downPct(marked.y)}
+          lift={16}
+        />
+      )}
+    </ChartFrame>
+  );
+}

@@ -1,0 +1,72 @@
+import { useMemo } from 'react';
+import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { CategoryBarChart, SalesTrendChart } from '../charts';
+import type { GridColumn, GridRow } from '../grid/gridModel';
+import { compact, counted, formatNum, labelOf, truncate } from './chartTexts';
+import { sumByGroup } from './grouping';
+import { detectUnit } from './measures';
+
+interface ChartCardProps {
+  rows: readonly GridRow[];
+  measure: GridColumn;
+  groupBy: GridColumn;
+}
+
+const useStyles = makeStyles({
+  card: {
+    display: 'grid',
+    gridTemplate: 'auto minmax(160px, 1fr) / minmax(0, 1fr)',
+    gap: tokens.spacingVerticalS,
+    flexGrow: 1,
+    padding: tokens.spacingHorizontalL,
+    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    borderRadius: tokens.borderRadiusXLarge,
+  },
+  head: {
+    display: 'flex',
+    justifyContent: 'space-between',
+    gap: tokens.spacingHorizontalM,
+    color: tokens.colorNeutralForeground3,
+    fontSize: tokens.fontSizeBase200,
+  },
+  total: {
+    color: tokens.colorNeutralForeground1,
+    fontSize: tokens.fontSizeBase600,
+    lineHeight: tokens.lineHeightBase600,
+    fontWeight: tokens.fontWeightBold,
+  },
+  loss: { color: tokens.colorStatusDangerForeground1 },
+  empty: { placeSelf: 'center', color: tokens.colorNeutralForeground3 },
+});
+
+/** The total of a measure over its chart: a line over two or more dates, else a bar for each group. */
+export function ChartCard({ rows, measure, groupBy }: ChartCardProps) {
+  const styles = useStyles();
+  const unit = useMemo(() => detectUnit(measure, rows), [measure, rows]);
+  const { points, total } = useMemo(() => sumByGroup(rows, measure, groupBy), [rows, measure, groupBy]);
+  const chart = {
+    data: points,
+    formatValue: (value: number) => unit + formatNum(value),
+    formatAxisValue: (value: number) => unit + compact(value),
+    ariaLabel: `${labelOf(measure)} by ${labelOf(groupBy)}`,
+  };
+
+  return (
+    <div className={styles.card}>
+      <div className={styles.head}>
+        <div>
+          <div>Total {labelOf(measure)}</div>
+          <div className={mergeClasses(styles.total, total < 0 && styles.loss)}>{chart.formatValue(total)}</div>
+        </div>
+        <div>{counted(points.length, labelOf(groupBy) || 'group')}</div>
+      </div>
+      {points.length === 0 ? (
+        <div className={styles.empty}>No values to chart for this selection.</div>
+      ) : groupBy.sortType === 'date' && points.length > 1 ? (
+        <SalesTrendChart {...chart} formatDate={truncate} />
+      ) : (
+        <CategoryBarChart {...chart} formatLabel={truncate} formatTooltipLabel={(label) => label} />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,42 @@
+import { Suspense, lazy, useDeferredValue, useState } from 'react';
+import { Button, Tooltip } from '@fluentui/react-components';
+import { DataTrendingRegular } from '@fluentui/react-icons';
+import { useOpener } from '../dialogs/dialogFocus';
+import type { VisualizedList } from './Visualizer';
+
+const Visualizer = lazy(async () => ({ default: (await import('./Visualizer')).Visualizer }));
+
+/** The button that shows a list as a chart. */
+export function GridVisualizeButton({ size = 'small', ...list }: VisualizedList & { size?: 'small' | 'medium' }) {
+  const [open, setOpen] = useState(false);
+  return (
+    <>
+      <Tooltip content="Visualize this list" relationship="description">
+        <Button
+          appearance="subtle"
+          size={size}
+          icon={<DataTrendingRegular />}
+          aria-label="Visualize"
+          data-tour="grid-visualize"
+          onClick={() => setOpen(true)}
+        />
+      </Tooltip>
+      <DataVisualizerDialog {...list} open={open} onOpenChange={setOpen} />
+    </>
+  );
+}
+
+interface DataVisualizerDialogProps extends VisualizedList {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+}
+
+/** A list as a chart. While it is closed it loads nothing, asks for no rows and remembers no choices. */
+export function DataVisualizerDialog({ open, onOpenChange, ...list }: DataVisualizerDialogProps) {
+  const opener = useOpener(open);
+  // Deferred, the dialog shows as soon as it is loaded; behind a fallback React would hold it back for 300 ms.
+  const isDue = useDeferredValue(open);
+  return (
+    <Suspense>{open && isDue && <Visualizer {...list} opener={opener} onClose={() => onOpenChange(false)} />}</Suspense>
+  );
+}

@@ -1,0 +1,139 @@
+import { useMemo, useState } from 'react';
+import {
+  Button,
+  Dialog,
+  DialogSurface,
+  Dropdown,
+  Field,
+  Option,
+  makeStyles,
+  mergeClasses,
+  tokens,
+} from '@fluentui/react-components';
+import { DataBarVerticalRegular, DismissRegular } from '@fluentui/react-icons';
+import { ReturnFocus } from '../dialogs/dialogFocus';
+import { rowsOf, type GridColumn, type RowSource } from '../grid/gridModel';
+import { useResponsiveLayout } from '../window/layout';
+import { ChartCard } from './ChartCard';
+import { counted, labelOf } from './chartTexts';
+import { chosenColumns, offerOf, type Choices } from './grouping';
+
+export interface VisualizedList {
+  title?: string;
+  columns: readonly GridColumn[];
+  /** The sums are made anew whenever this is another list or function, so keep it the same between changes. */
+  rows: RowSource;
+}
+
+interface VisualizerProps extends VisualizedList {
+  opener: HTMLElement | null;
+  onClose: () => void;
+}
+
+const useStyles = makeStyles({
+  surface: {
+    display: 'flex',
+    flexDirection: 'column',
+    gap: tokens.spacingVerticalM,
+    maxWidth: 'none',
+    maxHeight: 'none',
+    overflowY: 'auto',
+  },
+  phone: { width: '100%', height: '100%', padding: tokens.spacingHorizontalM, border: 'none', borderRadius: 0 },
+  tablet: { width: 'min(760px, 92vw)', height: 'min(640px, 88vh)' },
+  desktop: { width: 'min(1120px, 94vw)', height: 'min(720px, 90vh)' },
+  header: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr) auto', alignItems: 'start' },
+  title: {
+    margin: 0,
+    overflow: 'hidden',
+    textOverflow: 'ellipsis',
+    whiteSpace: 'nowrap',
+    fontSize: tokens.fontSizeBase500,
+    lineHeight: tokens.lineHeightBase500,
+    fontWeight: tokens.fontWeightSemibold,
+  },
+  muted: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
+  choices: { display: 'grid', gridTemplateColumns: 'repeat(2, minmax(0, 240px))', gap: tokens.spacingHorizontalM },
+  dropdown: { minWidth: 0 },
+  nothing: { display: 'grid', justifyItems: 'center', gap: tokens.spacingVerticalXS, margin: 'auto' },
+  nothingIcon: { fontSize: '48px', color: tokens.colorNeutralForeground4 },
+});
+
+/** The open dialog: the choice of a measure and a grouping, over their chart. */
+export function Visualizer({ title = 'Data', columns, rows: source, opener, onClose }: VisualizerProps) {
+  const styles = useStyles();
+  const { layout } = useResponsiveLayout();
+  const rows = useMemo(() => rowsOf(source), [source]);
+  const offer = useMemo(() => offerOf(columns, rows), [columns, rows]);
+  const [choices, setChoices] = useState<Choices>({});
+  const chosen = chosenColumns(offer, choices);
+  // A default or a fallback becomes the choice, so that picking one column never moves the other.
+  if (chosen && (chosen.measure.key !== choices.measure || chosen.groupBy.key !== choices.groupBy))
+    setChoices({ measure: chosen.measure.key, groupBy: chosen.groupBy.key });
+
+  return (
+    <Dialog open onOpenChange={onClose}>
+      <DialogSurface className={mergeClasses(styles.surface, styles[layout])} aria-label={`Visualize ${title}`}>
+        <div className={styles.header}>
+          <div>
+            <h2 className={styles.title}>Visualize — {title}</h2>
+            <div className={styles.muted}>{counted(rows.length, 'record')}</div>
+          </div>
+          <Button appearance="subtle" icon={<DismissRegular />} aria-label="Close" onClick={onClose} />
+        </div>
+        {chosen ? (
+          <>
+            <div className={styles.choices}>
+              <ColumnChoice
+                label="Measure (value)"
+                columns={offer.measures}
+                chosen={chosen.measure}
+                onChoose={(measure) => setChoices({ ...choices, measure })}
+              />
+              <ColumnChoice
+                label="Group by"
+                columns={offer.groupings}
+                chosen={chosen.groupBy}
+                onChoose={(groupBy) => setChoices({ ...choices, groupBy })}
+              />
+            </div>
+            <ChartCard rows={rows} {...chosen} />
+          </>
+        ) : (
+          <div className={styles.nothing}>
+            <DataBarVerticalRegular className={styles.nothingIcon} />
+            <strong>Nothing to visualize</strong>
+            <span className={styles.muted}>This list has no numeric column to chart.</span>
+          </div>
+        )}
+        <ReturnFocus to={opener} />
+      </DialogSurface>
+    </Dialog>
+  );
+}
+
+interface ColumnChoiceProps {
+  label: string;
+  columns: readonly GridColumn[];
+  chosen: GridColumn;
+  onChoose: (key: string | undefined) => void;
+}
+
+function ColumnChoice({ label, columns, chosen, onChoose }: ColumnChoiceProps) {
+  return (
+    <Field label={label}>
+      <Dropdown
+        className={useStyles().dropdown}
+        value={labelOf(chosen)}
+        selectedOptions={[chosen.key]}
+        onOptionSelect={(_, { optionValue }) => onChoose(optionValue)}
+      >
+        {columns.map((column) => (
+          <Option key={column.key} value={column.key}>
+            {labelOf(column)}
+          </Option>
+        ))}
+      </Dropdown>
+    </Field>
+  );
+}

@@ -1,0 +1,49 @@
+// Which columns of a list hold numbers, and which numbers. A list says nothing of that but by its cells.
+import type { GridColumn, GridRow } from '../grid/gridModel';
+
+/** A currency mark. The end of "Traders" or "3 orders" is none. */
+const UNIT_RE = /(?<![a-z])(?:rs|pkr|usd)(?![a-z])|[₨$€£]/i;
+/** The point of "Rs. 500" goes with its mark: left behind, it would make the amount a half. */
+const MARKS_RE = new RegExp(`(?<![a-z])rs\\.|${UNIT_RE.source}`, 'gi');
+/** The share of a column's filled cells that must read as numbers. */
+const MEASURE_SHARE = 0.6;
+
+/** Whether a column can be summed. Phones, references and rates look like numbers, and say `sortType: 'text'`. */
+export function isNumericColumn(column: GridColumn, rows: readonly GridRow[]): boolean {
+  if (column.sortType) return column.sortType === 'num';
+  let filled = 0;
+  let valued = 0;
+  for (const row of rows) {
+    if (!textIn(column, row)) continue;
+    filled++;
+    if (!Number.isNaN(parseNumeric(column, row))) valued++;
+  }
+  return filled > 0 && valued / filled >= MEASURE_SHARE;
+}
+
+/** A row's number in a column: what it sorts by, else what its cell reads as. `NaN` without one. */
+export function parseNumeric(column: GridColumn, row: GridRow): number {
+  if (column.sortType === 'date') return NaN;
+  const sortsBy = row.sortVals?.[column.key];
+  if (typeof sortsBy === 'number' && Number.isFinite(sortsBy)) return sortsBy;
+
+  const bare = textIn(column, row).replace(MARKS_RE, '');
+  // Words, dates and times are no numbers.
+  if (/[a-z/:]/i.test(bare) || !/\d/.test(bare)) return NaN;
+  const value = Number(bare.replace(/[^\d.-]/g, ''));
+  return Number.isFinite(value) ? value : NaN;
+}
+
+/** What stands before a column's sums: its first currency mark as the cell spells it and a blank, or nothing. */
+export function detectUnit(column: GridColumn, rows: readonly GridRow[]): string {
+  for (const row of rows) {
+    const [mark] = UNIT_RE.exec(textIn(column, row)) ?? [];
+    if (mark) return `${mark} `;
+  }
+  return '';
+}
+
+export const cellToText = (value: unknown): string =>
+  typeof value === 'string' || typeof value === 'number' ? String(value) : '';
+
+export const textIn = ({ key }: GridColumn, { cells }: GridRow): string => cellToText(cells[key]).trim();
