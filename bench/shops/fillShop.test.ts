@@ -45,5 +45,8 @@ test('even the smallest shop has done every kind of business, over years and up 
   expect(all('SELECT DISTINCT status FROM purchases ORDER BY 1')).toEqual(['received', 'returned']);
   expect(all('SELECT DISTINCT type FROM deposits ORDER BY 1')).toEqual([0, 1]);
   expect(all('SELECT count(*) FROM expenses UNION ALL SELECT count(*) FROM quotes')).not.toContain(0);
+  expect(
+    all('SELECT count(*) FROM products JOIN units u ON u.id = unit JOIN categories c ON c.id = category_id'),
+  ).toEqual([SIZE.items]);
   expect(all('SELECT substr(min(date), 1, 4), max(date) FROM sales')).toEqual(['2022', '2026-03-10']);
 });

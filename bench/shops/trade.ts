@@ -25,8 +25,9 @@ export interface Deed {
 const DAYS = 4 * 365;
 const CATEGORIES = 20;
 const EXPENSE_CATEGORIES = ['Rent', 'Wages', 'Electricity', 'Transport', 'Tea'];
-// The ids that the first unit and the first account of an empty shop get.
-const PIECE = 1;
+// The first ids that an empty shop deals. Its migrations have used up some for units and categories.
+const PIECE = 17;
+const FIRST_CATEGORY = 31;
 const BANK = 1;
 
 /**
@@ -52,7 +53,7 @@ function* setUp({ items, parties }: ShopSize): Generator<ErpWriteOp> {
   for (let n = 1; n <= CATEGORIES; n++) yield { kind: 'createCategory', name: `Category ${n}` };
   for (let n = 1; n <= items; n++) {
     const prices = { salePrice: priceOf(n), purchasePrice: costOf(n) };
-    const place = { unitId: PIECE, categoryId: 1 + (n % CATEGORIES) };
+    const place = { unitId: PIECE, categoryId: FIRST_CATEGORY + (n % CATEGORIES) };
     yield { kind: 'createItem', form: { name: `Item ${n}`, itemCode: barcodeOf(n), stock: 1000, ...prices, ...place } };
   }
   for (let n = 1; n <= parties; n++)
