@@ -341,6 +341,14 @@ describe('prices', () => {
     expect(getPriceForUnit(spice, GRAM, 'purchasePrice')).toBe(0.9);
   });
 
+  it('are not rounded for a unit that is smaller than the base unit', () => {
+    const rice = item(1, { salePrice: 400, secondaryUnitId: GRAM, conversionRate: 1000 });
+    setSettings({ toggles: { txn_auto_round: true } });
+    const prices = [getPriceForUnit(rice, GRAM), getPartyPriceForUnit(rice, GRAM, null)];
+    setSettings({ toggles: { txn_auto_round: false } });
+    expect(prices).toEqual([0.4, 0.4]);
+  });
+
   it('remember what a party last paid, per base unit', () => {
     const soap = item(1, { salePrice: 12, packQty: 6, boxPrice: 60, isWholesaleEnabled: true, minWholesaleQty: 10 });
     applyHydration({

@@ -33,7 +33,14 @@ export function getItemUnitPriceFactor(item: Item, unitId: Id): number {
 
 /** What one `unitId` of the item costs. */
 export const getPriceForUnit = (item: Item, unitId: Id, field: 'salePrice' | 'purchasePrice' = 'salePrice'): number =>
-  item ? applyRoundOff(withoutDust(item[field] * getItemUnitPriceFactor(item, unitId))) : 0;
+  item ? priceOfUnit(item, unitId, item[field]) : 0;
+
+/** Round-off spares a unit that is smaller than the base unit: a gram at 400 a kg would cost nothing. */
+function priceOfUnit(item: ItemRow, unitId: Id, basePrice: number): number {
+  const factor = getItemUnitPriceFactor(item, unitId);
+  const price = withoutDust(basePrice * factor);
+  return factor < 1 ? price : applyRoundOff(price);
+}
 
 /** What a party last paid for one base unit of an item. A walk-in customer has no last price. */
 export function getPartyItemLastPrice(partyId: Id, itemId: Id): number | undefined {
@@ -46,8 +53,7 @@ export function getPartyItemLastPrice(partyId: Id, itemId: Id): number | undefin
 /** What one `unitId` of the item costs this party: by its last price, if it has one. */
 export function getPartyPriceForUnit(item: Item, unitId: Id, partyId: Id): number {
   if (!item) return 0;
-  const price = getPartyItemLastPrice(partyId, item.id) ?? item.salePrice;
-  return applyRoundOff(withoutDust(price * getItemUnitPriceFactor(item, unitId)));
+  return priceOfUnit(item, unitId, getPartyItemLastPrice(partyId, item.id) ?? item.salePrice);
 }
 
 /** What one pack of the item costs this party. */
