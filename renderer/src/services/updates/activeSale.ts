@@ -6,12 +6,15 @@ let following: (() => void) | undefined;
 
 /**
  * Counts the carts and forms of this window that hold unsaved rows. While there are any in some window, no update is
- * installed. Each caller says false once for every true.
+ * installed, and that window asks before it is closed or reloaded. Each caller says false once for every true.
  */
 export function setActiveSaleInProgress(active: boolean): void {
   const before = openSales;
   openSales = Math.max(0, openSales + (active ? 1 : -1));
-  if (openSales > 0 !== before > 0) report();
+  if (openSales > 0 !== before > 0) {
+    report();
+    askBeforeLeaving(openSales > 0);
+  }
   // Another run of the host knows nothing of the sale that is open here.
   following ??= onHostRestarted(() => openSales > 0 && report());
   if (openSales === 0) runWaiting();
@@ -22,6 +25,17 @@ export function whenNoSaleIsOpen(work: () => void): void {
   waiting.add(work);
   if (openSales === 0) runWaiting();
 }
+
+/**
+ * The question is the browser's own, since nothing else can stop the title bar's close button or the context menu's
+ * reload. The host's quitting passes it by.
+ */
+function askBeforeLeaving(isWanted: boolean): void {
+  if (isWanted) globalThis.addEventListener?.('beforeunload', ask);
+  else globalThis.removeEventListener?.('beforeunload', ask);
+}
+
+const ask = (event: Event): void => event.preventDefault();
 
 function runWaiting(): void {
   const works = [...waiting];
