@@ -179,7 +179,7 @@ it('asks one thing after another about what is scanned into an open form', async
 });
 
 it('shows the change together with the box for the money', async () => {
-  await open({ viewport: { width: 1280, height: 600 } });
+  await open({ viewport: { width: 800, height: 450 } });
   await scanFirst('soap');
   const bottomOf = (part: Locator) => part.evaluate((box) => box.getBoundingClientRect().bottom);
   // The box just shows above the footer, and the change beneath it doesn't.
@@ -260,12 +260,12 @@ it('keeps toasts off the sale, and lets a quick row of scans not pile them up', 
   const toasts = page.locator('[data-toaster-position] [role=listitem]');
   await eventually(() => toasts.count()).toBe(2);
   const reach = async (part: Locator) => (await part.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
-  const [lowest, search, sale] = [
-    await reach(toasts.last()),
-    await reach(page.getByLabel(SEARCH_BOX)),
-    await reach(page.locator('tbody')),
+  const [highest, bill, sale] = [
+    await reach(toasts.first()),
+    await reach(page.locator('[data-tour=pos-totals]')),
+    await reach(page.locator('[data-tour=pos-items-table]')),
   ];
-  expect([lowest.x > search.x + search.width, lowest.y + lowest.height < sale.y]).toEqual([true, true]);
+  expect([highest.x + highest.width < bill.x, highest.y > sale.y + sale.height]).toEqual([true, true]);
   await expect.poll(() => toasts.count(), { timeout: 5000 }).toBe(0);
 });
 

@@ -265,3 +265,18 @@ it('greets once in the life of a window, until told to stop', async () => {
   await open('', 'desktop', true);
   await staysAway();
 });
+
+it.each([
+  ['only views sales', {}, 0],
+  ['only views the settings too', { view: true }, 0],
+  ['may change the settings', { view: true, edit: true }, 1],
+])(
+  'offers new tax rates and the invoice settings at the till by the right: a role that %s',
+  async (_, settings, offered) => {
+    await open(`view=tavo&${withRights({ sale: { view: true }, settings })}`);
+    expect(await button('Invoice settings').count()).toBe(offered);
+    await page.getByRole('combobox', { name: 'Tax' }).click();
+    await page.getByRole('option', { name: 'None' }).waitFor();
+    expect(await page.getByRole('option', { name: '+ Add Tax' }).count()).toBe(offered);
+  },
+);

@@ -5,7 +5,8 @@ import { AddOption } from '#kit';
 interface TaxPickerProps {
   taxId: string;
   onChoose: (taxId: string) => void;
-  onAdd: () => void;
+  /** Missing for who may not change the shop's settings. */
+  onAdd?: () => void;
 }
 
 const ADD_TAX = '__add_tax__';
@@ -24,14 +25,13 @@ export function TaxPicker({ taxId, onChoose, onAdd }: TaxPickerProps) {
   return (
     <Dropdown
       aria-label="Tax"
-      size="large"
       className={styles.box}
       button={{ className: styles.button, children: <span className={styles.name}>{name}</span> }}
       value={name}
       selectedOptions={[taxId || 'none']}
-      onOptionSelect={(_, { optionValue }) => (optionValue === ADD_TAX ? onAdd() : onChoose(optionValue ?? 'none'))}
+      onOptionSelect={(_, { optionValue }) => (optionValue === ADD_TAX ? onAdd?.() : onChoose(optionValue ?? 'none'))}
     >
-      <AddOption value={ADD_TAX}>+ Add Tax</AddOption>
+      {onAdd && <AddOption value={ADD_TAX}>+ Add Tax</AddOption>}
       <Option value="none">None</Option>
       {taxRates.map(({ id, name }) => (
         <Option key={id} value={id}>

@@ -9,6 +9,8 @@ interface DecimalBoxProps {
   'aria-label': string;
   placeholder?: string;
   disabled?: boolean;
+  /** Large, unless it says otherwise. */
+  size?: 'medium' | 'large';
   className?: string;
   inputRef?: Ref<HTMLInputElement>;
 }
@@ -39,8 +41,8 @@ export function DecimalBox({
   };
   return (
     <Input
-      {...field}
       size="large"
+      {...field}
       inputMode="decimal"
       autoComplete="off"
       className={mergeClasses(styles.box, className)}

@@ -34,6 +34,8 @@ interface PickBoxProps<Option extends PickOption> {
   'aria-label'?: string;
   id?: string;
   placeholder?: string;
+  /** Large, unless it says otherwise. */
+  size?: 'medium' | 'large';
   contentAfter?: ReactElement;
   className?: string;
   inputRef?: Ref<HTMLInputElement>;
@@ -171,8 +173,8 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
   return (
     <>
       <Input
-        {...field}
         size="large"
+        {...field}
         className={mergeClasses(styles.box, className)}
         root={{ ref: targetRef }}
         ref={useMergedRefs(input, inputRef)}
@@ -247,7 +249,7 @@ function Lines<Option extends PickOption>({ ref, id, lines, active, onPick }: Li
                 onClick={() => onPick(line)}
               >
                 <span className={styles.text}>{line.text}</span>
-                {line.detail && <span className={styles.detail}>{line.detail}</span>}
+                {line.detail && <bdi className={styles.detail}>{line.detail}</bdi>}
               </div>
             )
           );

@@ -8,7 +8,6 @@ const useStyles = makeStyles({
     alignItems: 'center',
     boxSizing: 'border-box',
     width: '100%',
-    minHeight: '44px',
     borderRadius: tokens.borderRadiusMedium,
     border: `1px dashed ${tokens.colorNeutralStroke1}`,
   },
@@ -17,12 +16,13 @@ const useStyles = makeStyles({
   press: {
     flexGrow: 1,
     minWidth: 0,
-    minHeight: '42px',
+    minHeight: '26px',
     padding: '0 12px',
     border: 'none',
     backgroundColor: 'transparent',
     color: tokens.colorNeutralForeground3,
-    font: 'inherit',
+    fontFamily: 'inherit',
+    fontSize: tokens.fontSizeBase200,
     fontWeight: tokens.fontWeightSemibold,
     textAlign: 'start',
     overflow: 'hidden',
@@ -52,7 +52,13 @@ function Tile({ label, value, onPress, onRemove, children }: TileProps) {
         {value || label}
       </button>
       {value && (
-        <Button appearance="transparent" icon={<DeleteRegular />} aria-label={`Remove ${label}`} onClick={onRemove} />
+        <Button
+          size="small"
+          appearance="transparent"
+          icon={<DeleteRegular />}
+          aria-label={`Remove ${label}`}
+          onClick={onRemove}
+        />
       )}
       {children}
     </div>

@@ -1,17 +1,17 @@
 import { useEffect, useSyncExternalStore, type RefObject } from 'react';
 
-/** The corner that new toasts go to, their distance from its two edges in pixels, and how many it holds. */
+/** How far toasts stand from the window's bottom and end edges in pixels, and how many with good news show at once. */
 interface ToastPlace {
-  position: 'bottom-end' | 'top-end';
+  kind: 'corner' | 'besideWork';
   vertical: number;
   horizontal: number;
   most: number;
 }
 
-const CORNER: ToastPlace = { position: 'bottom-end', vertical: 16, horizontal: 20, most: Infinity };
-/** What a toast takes, with some air to both sides. */
-const TOAST_WIDTH = 330;
-const MOST_BESIDE_WORK = 2;
+const CORNER: ToastPlace = { kind: 'corner', vertical: 16, horizontal: 20, most: Infinity };
+/** Wider than in the corner, so that a sentence takes fewer lines. */
+export const WIDTH_BESIDE_WORK = 340;
+const AIR = 12;
 
 let place = CORNER;
 const listeners = new Set<() => void>();
@@ -31,26 +31,31 @@ export const useToastPlace = (): ToastPlace => useSyncExternalStore(subscribe, t
 
 /**
  * Keeps toasts out of the way of a page where one thing quickly follows another, for as long as it shows. They stand
- * beside its `head` where there is room, else above its `foot`, and the oldest one goes when there would be more than
- * two.
+ * above its `foot`, before its `figures` where there is room, and good news two at a time.
  */
-export function useToastsClearOf(head: RefObject<HTMLElement | null>, foot: RefObject<HTMLElement | null>): void {
+export function useToastsClearOf(figures: RefObject<HTMLElement | null>, foot: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const measure = (): void => {
-      const above = head.current?.getBoundingClientRect();
+      const beside = figures.current?.getBoundingClientRect();
       const below = foot.current?.getBoundingClientRect();
-      if (!above || !below) return;
-      const isMirrored = getComputedStyle(document.documentElement).direction === 'rtl';
-      const room = isMirrored ? above.left : innerWidth - above.right;
-      if (room >= TOAST_WIDTH)
-        move({ ...CORNER, position: 'top-end', vertical: above.top - CORNER.vertical, most: MOST_BESIDE_WORK });
-      else move({ ...CORNER, vertical: innerHeight - below.top + CORNER.vertical, most: MOST_BESIDE_WORK });
+      if (!beside || !below) return;
+      const page = getComputedStyle(document.documentElement);
+      // Boxes are measured on the screen, and toasts are placed in the page's own pixels.
+      const zoom = Number(page.zoom) || 1;
+      const room = (page.direction === 'rtl' ? innerWidth - beside.right : beside.left) / zoom;
+      move({
+        kind: 'besideWork',
+        vertical: (innerHeight - below.top) / zoom + AIR,
+        horizontal: room >= WIDTH_BESIDE_WORK + AIR ? innerWidth / zoom - room + AIR : AIR,
+        most: 2,
+      });
     };
     const sizes = new ResizeObserver(measure);
-    for (const element of [head.current, foot.current, document.documentElement]) if (element) sizes.observe(element);
+    for (const element of [figures.current, foot.current, document.documentElement])
+      if (element) sizes.observe(element);
     return () => {
       sizes.disconnect();
       move(CORNER);
     };
-  }, [head, foot]);
+  }, [figures, foot]);
 }

@@ -6,6 +6,7 @@ import {
   ToastTitle,
   Toaster,
   makeStyles,
+  mergeClasses,
   tokens,
   useToastController,
 } from '@fluentui/react-components';
@@ -16,8 +17,9 @@ import {
   InfoFilled,
   WarningFilled,
 } from '@fluentui/react-icons';
-import { registerToastDispatch, type Dispatch } from './notify';
-import { toastPlace, useToastPlace } from './toastPlace';
+import { crowdedOut } from './crowding';
+import { registerToastDispatch, type Dispatch, type ToastMessage } from './notify';
+import { WIDTH_BESIDE_WORK, toastPlace, useToastPlace } from './toastPlace';
 
 /** The one toaster of a window. */
 export const APP_TOASTER_ID = 'tavo-app-toaster';
@@ -35,6 +37,9 @@ const useStyles = makeStyles({
     padding: tokens.spacingHorizontalXXS,
     marginBlock: `calc(-1 * ${tokens.spacingVerticalXXS})`,
   },
+  wide: { width: `${WIDTH_BESIDE_WORK}px`, maxWidth: 'calc(100vw - 24px)' },
+  low: { paddingBlock: '8px' },
+  lowBody: { paddingTop: 0 },
   text: { overflowWrap: 'anywhere' },
 });
 
@@ -42,11 +47,13 @@ const useStyles = makeStyles({
 export function ToastHost() {
   const { dispatchToast, dismissToast } = useToastController(APP_TOASTER_ID);
   const styles = useStyles();
-  const { position, vertical, horizontal } = useToastPlace();
+  const { kind, vertical, horizontal } = useToastPlace();
 
   useEffect(() => {
-    let shown: string[] = [];
-    const show: Dispatch = ({ title, body, intent = 'success', until }) => {
+    let shown: (ToastMessage & { toastId: string })[] = [];
+    const show: Dispatch = (message) => {
+      const { title, body, intent = 'success', until } = message;
+      const isLow = toastPlace().kind === 'besideWork';
       const toastId = crypto.randomUUID();
       const dismiss = (
         <Button
@@ -59,31 +66,37 @@ export function ToastHost() {
         />
       );
       dispatchToast(
-        <Toast>
+        <Toast className={mergeClasses(isLow && styles.low)}>
           <ToastTitle media={ICONS[intent]} action={dismiss} className={styles.text}>
             {title}
           </ToastTitle>
-          {body && <ToastBody className={styles.text}>{body}</ToastBody>}
+          {body && <ToastBody className={mergeClasses(styles.text, isLow && styles.lowBody)}>{body}</ToastBody>}
         </Toast>,
         {
           toastId,
           intent,
-          position: toastPlace().position,
           timeout: until ? -1 : 3000,
           pauseOnHover: false,
           pauseOnWindowBlur: false,
           onStatusChange: (_, { status }) => {
-            if (status === 'dismissed') shown = shown.filter((id) => id !== toastId);
+            if (status === 'dismissed') shown = shown.filter((toast) => toast.toastId !== toastId);
           },
         },
       );
-      shown.push(toastId);
+      shown.push({ ...message, toastId });
       const end = (): void => dismissToast(toastId);
       until?.then(end, end);
-      for (const oldest of shown.slice(0, -toastPlace().most)) dismissToast(oldest);
+      for (const early of crowdedOut(shown, toastPlace().most)) dismissToast(early.toastId);
     };
     return registerToastDispatch(show);
   }, [dispatchToast, dismissToast, styles]);
 
-  return <Toaster toasterId={APP_TOASTER_ID} position="bottom-end" offset={{ [position]: { horizontal, vertical } }} />;
+  return (
+    <Toaster
+      toasterId={APP_TOASTER_ID}
+      position="bottom-end"
+      className={mergeClasses(kind === 'besideWork' && styles.wide)}
+      offset={{ horizontal, vertical }}
+    />
+  );
 }

@@ -5,12 +5,15 @@ import { useSettings } from '#data/settings/settingsStore';
 import { TaxPicker } from '#forms/bill/TaxPicker';
 import { useEnterToAdvance, DecimalBox } from '#kit';
 import { isSrbTaxActive } from './core';
+import { ROOMY } from './layout';
 import { useCheckout, useSale } from './useSale';
 
 interface BillBoxProps {
+  boxRef: Ref<HTMLDivElement>;
   discountRef: Ref<HTMLInputElement>;
   receivedRef: Ref<HTMLInputElement>;
-  onAddTax: () => void;
+  /** Missing for who may not add tax rates. */
+  onAddTax?: () => void;
   /** Enter in the last box. */
   onDone: () => void;
 }
@@ -19,43 +22,61 @@ const useStyles = makeStyles({
   box: {
     boxSizing: 'border-box',
     width: 'min(420px, 100%)',
-    padding: '8px 16px',
+    paddingInline: '14px',
     borderRadius: tokens.borderRadiusLarge,
     border: `1px solid ${tokens.colorNeutralStroke2}`,
     backgroundColor: tokens.colorNeutralBackground1,
+    // Side by side the two halves leave their height to the rows of the sale.
+    [ROOMY]: {
+      display: 'grid',
+      gridTemplateColumns: '1fr auto',
+      columnGap: '14px',
+      alignSelf: 'end',
+      width: 'auto',
+    },
   },
-  line: { display: 'flex', alignItems: 'center', gap: '12px', minHeight: '44px' },
+  half: { display: 'flex', flexDirection: 'column', justifyContent: 'space-between', paddingBlock: '6px' },
+  charges: { [ROOMY]: { minWidth: '300px' } },
+  money: {
+    [ROOMY]: {
+      minWidth: '260px',
+      paddingInlineStart: '14px',
+      borderLeft: `1px solid ${tokens.colorNeutralStroke2}`,
+    },
+  },
+  line: { display: 'flex', alignItems: 'center', gap: '10px', minHeight: '35px' },
   label: { flexGrow: 1 },
-  amount: { flexShrink: 0, textAlign: 'end', fontVariantNumeric: 'tabular-nums', whiteSpace: 'nowrap' },
+  amount: {
+    flexShrink: 0,
+    minWidth: '72px',
+    textAlign: 'end',
+    fontVariantNumeric: 'tabular-nums',
+    whiteSpace: 'nowrap',
+  },
   semibold: { fontWeight: tokens.fontWeightSemibold },
-  bold: { fontWeight: tokens.fontWeightBold },
   green: { color: tokens.colorPaletteGreenForeground1, fontWeight: tokens.fontWeightSemibold },
   red: { color: tokens.colorPaletteRedForeground1 },
   small: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
   total: {
-    marginBlock: '4px',
-    minHeight: '52px',
+    marginBottom: '4px',
+    minHeight: '46px',
     borderTop: `1px solid ${tokens.colorNeutralStroke2}`,
     borderBottom: `1px solid ${tokens.colorNeutralStroke2}`,
     fontWeight: tokens.fontWeightBold,
     fontSize: tokens.fontSizeBase500,
+    [ROOMY]: { borderTopStyle: 'none' },
   },
   brand: { color: tokens.colorBrandForeground1, fontSize: tokens.fontSizeBase600 },
-  switch: {
-    display: 'flex',
-    justifyContent: 'space-between',
-    minHeight: '44px',
-    alignItems: 'center',
-    marginInline: '-8px',
-  },
+  balance: { fontWeight: tokens.fontWeightBold, fontSize: tokens.fontSizeBase500 },
+  switch: { display: 'flex', justifyContent: 'space-between', alignItems: 'center', marginInline: '-8px' },
   discount: { width: '80px' },
-  tax: { width: '150px', minWidth: '120px' },
+  tax: { width: '130px' },
   received: { width: '130px' },
-  payment: { scrollMarginBottom: '12px' },
+  payment: { display: 'grid', gap: '4px', scrollMarginBottom: '12px' },
 });
 
 /** What the sale comes to, and what was taken for it. */
-export function BillBox({ discountRef, receivedRef, onAddTax, onDone }: BillBoxProps) {
+export function BillBox({ boxRef, discountRef, receivedRef, onAddTax, onDone }: BillBoxProps) {
   const styles = useStyles();
   const checkout = useCheckout();
   const draft = useSale((state) => state.draft);
@@ -64,67 +85,76 @@ export function BillBox({ discountRef, receivedRef, onAddTax, onDone }: BillBoxP
   const { itemWiseDiscount, itemWiseTax } = figures.rules;
 
   return (
-    <div className={styles.box} data-tour="pos-totals" onKeyDown={advance}>
-      <Line label="Subtotal" amount={formatRs(figures.subtotal)} look={styles.semibold} />
-      {figures.wholesaleSavings > 0 && (
-        <Line
-          label={<span className={styles.green}>Wholesale Price Applied</span>}
-          amount={`-${formatRs(figures.wholesaleSavings)}`}
-          look={styles.green}
-        />
-      )}
-      {itemWiseDiscount ? (
-        <Line
-          label="Discount (Item Wise)"
-          amount={`-${formatRs(figures.discountRs)}`}
-          look={mergeClasses(styles.red, styles.semibold)}
-        />
-      ) : (
-        <Line label="Discount %" amount={`-${formatRs(figures.discountRs)}`} look={styles.red}>
-          <DecimalBox
-            aria-label="Discount %"
-            className={styles.discount}
-            inputRef={discountRef}
-            value={draft.discountPct}
-            onType={(discountPct) => checkout.update({ discountPct })}
+    <div ref={boxRef} className={styles.box} data-tour="pos-totals" onKeyDown={advance}>
+      <div className={mergeClasses(styles.half, styles.charges)}>
+        <Line label="Subtotal" amount={formatRs(figures.subtotal)} look={styles.semibold} />
+        {figures.wholesaleSavings > 0 && (
+          <Line
+            label={<span className={styles.green}>Wholesale Price Applied</span>}
+            amount={`-${formatRs(figures.wholesaleSavings)}`}
+            look={styles.green}
           />
-        </Line>
-      )}
-      {itemWiseTax ? (
-        <Line label="Tax (Item Wise)" amount={formatRs(figures.taxRs)} look={styles.semibold} />
-      ) : (
-        <Line label="Tax" amount={formatRs(figures.taxRs)}>
-          <BillTax onAddTax={onAddTax} />
-        </Line>
-      )}
-      <Switch
-        label="Round Off"
-        labelPosition="before"
-        className={styles.switch}
-        checked={draft.roundOff}
-        onChange={(_, { checked }) => checkout.update({ roundOff: checked })}
-      />
-      <div className={mergeClasses(styles.line, styles.total)}>
-        <span className={styles.label}>Total</span>
-        <bdi className={mergeClasses(styles.amount, styles.brand)}>{formatRs(figures.grandTotal)}</bdi>
+        )}
+        {itemWiseDiscount ? (
+          <Line
+            label="Discount (Item Wise)"
+            amount={`-${formatRs(figures.discountRs)}`}
+            look={mergeClasses(styles.red, styles.semibold)}
+          />
+        ) : (
+          <Line label="Discount %" amount={`-${formatRs(figures.discountRs)}`} look={styles.red}>
+            <DecimalBox
+              size="medium"
+              aria-label="Discount %"
+              className={styles.discount}
+              inputRef={discountRef}
+              value={draft.discountPct}
+              onType={(discountPct) => checkout.update({ discountPct })}
+            />
+          </Line>
+        )}
+        {itemWiseTax ? (
+          <Line label="Tax (Item Wise)" amount={formatRs(figures.taxRs)} look={styles.semibold} />
+        ) : (
+          <Line label="Tax" amount={formatRs(figures.taxRs)}>
+            <BillTax onAddTax={onAddTax} />
+          </Line>
+        )}
+        <Switch
+          label="Round Off"
+          labelPosition="before"
+          className={styles.switch}
+          checked={draft.roundOff}
+          onChange={(_, { checked }) => checkout.update({ roundOff: checked })}
+        />
       </div>
-      {/* The change to give comes into view with the box for the money. */}
-      <div
-        className={styles.payment}
-        onFocus={({ currentTarget }) => currentTarget.scrollIntoView({ block: 'nearest' })}
-      >
-        <div className={styles.line}>
-          <span className={styles.label}>Received</span>
-          <DecimalBox
-            aria-label="Received"
-            className={styles.received}
-            inputRef={receivedRef}
-            disabled={draft.paymentMethod === 'credit'}
-            value={draft.received}
-            onType={checkout.typeReceived}
+      <div className={mergeClasses(styles.half, styles.money)}>
+        <div className={mergeClasses(styles.line, styles.total)}>
+          <span className={styles.label}>Total</span>
+          <bdi className={mergeClasses(styles.amount, styles.brand)}>{formatRs(figures.grandTotal)}</bdi>
+        </div>
+        {/* The change to give comes into view with the box for the money. */}
+        <div
+          className={styles.payment}
+          onFocus={({ currentTarget }) => currentTarget.scrollIntoView({ block: 'nearest' })}
+        >
+          <div className={styles.line}>
+            <span className={styles.label}>Received</span>
+            <DecimalBox
+              aria-label="Received"
+              className={styles.received}
+              inputRef={receivedRef}
+              disabled={draft.paymentMethod === 'credit'}
+              value={draft.received}
+              onType={checkout.typeReceived}
+            />
+          </div>
+          <Line
+            label={<b>Balance</b>}
+            amount={formatRs(figures.balance)}
+            look={mergeClasses(styles.red, styles.balance)}
           />
         </div>
-        <Line label={<b>Balance</b>} amount={formatRs(figures.balance)} look={mergeClasses(styles.red, styles.bold)} />
       </div>
     </div>
   );

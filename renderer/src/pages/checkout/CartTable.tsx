@@ -1,4 +1,4 @@
-import { memo, useEffect, useRef, type KeyboardEvent, type ReactNode } from 'react';
+import { memo, useEffect, useRef, type KeyboardEvent, type ReactNode, type RefObject } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useSettings } from '#data/settings/settingsStore';
 import { useItemOptions } from '#forms/bill/itemOptions';
@@ -19,7 +19,8 @@ import {
   UnitCell,
   type CellProps,
 } from './cartCells';
-import type { CartRow, RowFigures } from './core';
+import { lastAddedRow, type CartDraft, type CartRow } from './core';
+import { ROOMY } from './layout';
 import { useCheckout, useSale } from './useSale';
 
 interface CartTableProps extends Pick<CellProps, 'onRowDone' | 'onAddTax'> {
@@ -36,19 +37,32 @@ interface Column {
   Cell: (props: CellProps) => ReactNode;
 }
 
+const HEAD_HEIGHT = 28;
+const ROW_HEIGHT = 37;
+
 const useStyles = makeStyles({
   card: {
+    flexShrink: 0,
     overflowX: 'auto',
     border: `1px solid ${tokens.colorNeutralStroke2}`,
     borderRadius: tokens.borderRadiusLarge,
     backgroundColor: tokens.colorNeutralBackground1,
+    [ROOMY]: {
+      flex: '1 1 0',
+      minHeight: `${HEAD_HEIGHT + 2 * ROW_HEIGHT}px`,
+      overflowY: 'auto',
+      scrollPaddingTop: `${HEAD_HEIGHT}px`,
+    },
   },
   // A table for who can't see it. Laid out as grids, whose rows cost nothing while they are out of view.
   table: { display: 'block', width: '100%' },
   rows: { display: 'block' },
+  head: { display: 'block', position: 'sticky', top: 0, zIndex: 1 },
   headers: { display: 'grid', backgroundColor: tokens.colorNeutralBackground3 },
   header: {
-    padding: '8px 6px',
+    paddingBlock: 0,
+    paddingInline: '6px',
+    lineHeight: `${HEAD_HEIGHT}px`,
     color: tokens.colorNeutralForeground2,
     fontSize: '11.5px',
     fontWeight: tokens.fontWeightSemibold,
@@ -60,12 +74,14 @@ const useStyles = makeStyles({
   row: {
     display: 'grid',
     alignItems: 'center',
-    borderTop: `1px solid ${tokens.colorNeutralStroke2}`,
-    scrollMarginBlock: '72px 12px',
+    borderBottom: `1px solid ${tokens.colorNeutralStroke3}`,
+    // The row beneath comes into view with it, which after a new item is the blank one.
+    scrollMarginBottom: `${ROW_HEIGHT}px`,
     contentVisibility: 'auto',
-    containIntrinsicSize: 'auto none auto 50px',
+    containIntrinsicSize: `auto none auto ${ROW_HEIGHT - 1}px`,
   },
-  cell: { minWidth: 0, padding: '5px 4px' },
+  lastAdded: { backgroundColor: tokens.colorBrandBackground2 },
+  cell: { minWidth: 0, padding: '2px 4px' },
   center: { textAlign: 'center' },
   end: { textAlign: 'end' },
 });
@@ -126,12 +142,13 @@ export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) 
     columns.reduce((sum, { width = ITEM_WIDTH }) => sum + width, 0),
   );
   const body = useRef<HTMLTableSectionElement>(null);
-  useChangedRowInView(body, rows);
+  const lastAdded = useSale(({ draft }) => draft.rows.find(({ key }) => key === draft.lastAddedKey));
+  useNewsInView(body, rows.length, lastAdded);
 
   return (
     <div className={styles.card} data-tour="pos-items-table">
       <table role="table" className={styles.table} style={{ minWidth }}>
-        <thead role="rowgroup" className={styles.rows}>
+        <thead role="rowgroup" className={styles.head}>
           <tr role="row" className={styles.headers} style={{ gridTemplateColumns }}>
             {columns.map(({ header, align, required }) => (
               <th key={header} role="columnheader" className={mergeClasses(styles.header, align && styles[align])}>
@@ -152,6 +169,7 @@ export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) 
               key={figures.row.key}
               place={place}
               figures={figures}
+              isLastAdded={figures.row.key === lastAdded?.key}
               itemOptions={itemOptions}
               checkout={checkout}
               onRowDone={onRowDone}
@@ -169,14 +187,21 @@ export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) 
 const shownColumns = (settings: ScreenSettings): Column[] =>
   COLUMNS.filter(({ isShown }) => !isShown || isShown(settings));
 
-const Row = memo(function Row({
-  gridTemplateColumns,
-  settings,
-  ...props
-}: CellProps & { gridTemplateColumns: string; settings: ScreenSettings }) {
+interface RowProps extends CellProps {
+  gridTemplateColumns: string;
+  settings: ScreenSettings;
+  isLastAdded: boolean;
+}
+
+const Row = memo(function Row({ gridTemplateColumns, settings, isLastAdded, ...props }: RowProps) {
   const styles = useStyles();
   return (
-    <tr role="row" className={styles.row} style={{ gridTemplateColumns }}>
+    <tr
+      role="row"
+      data-row={props.figures.row.key}
+      className={mergeClasses(styles.row, isLastAdded && styles.lastAdded)}
+      style={{ gridTemplateColumns }}
+    >
       {shownColumns(settings).map(({ header, align, Cell }) => (
         <td key={header} role="cell" className={mergeClasses(styles.cell, align && styles[align])}>
           <Cell {...props} />
@@ -186,24 +211,21 @@ const Row = memo(function Row({
   );
 });
 
-/** Keeps the row in view that a scan has just changed. A row that somebody types in stays where it is. */
-function useChangedRowInView(
-  body: { current: HTMLTableSectionElement | null },
-  rows: readonly RowFigures<CartRow>[],
-): void {
-  const before = useRef(rows);
+/** Brings a new blank row into view, and above all the row that a scan has just changed. */
+function useNewsInView(body: RefObject<HTMLElement | null>, rowCount: number, lastAdded: CartRow | undefined): void {
+  const countBefore = useRef(rowCount);
   useEffect(() => {
-    const old = new Map(before.current.map(({ row }) => [row.key, row]));
-    before.current = rows;
-    if (body.current?.contains(document.activeElement)) return;
-    const changed = rows.findIndex(
-      ({ row }) =>
-        row.itemId !== null && (old.get(row.key)?.qty !== row.qty || old.get(row.key)?.itemId !== row.itemId),
-    );
-    if (changed >= 0) body.current?.rows[changed]?.scrollIntoView({ block: 'nearest' });
-  }, [body, rows]);
+    if (rowCount > countBefore.current) body.current?.lastElementChild?.scrollIntoView({ block: 'nearest' });
+    countBefore.current = rowCount;
+  }, [body, rowCount]);
+
+  const { key, qty, itemId } = lastAdded ?? {};
+  useEffect(() => {
+    if (key) body.current?.querySelector(rowOf(key))?.scrollIntoView({ block: 'nearest' });
+  }, [body, key, qty, itemId]);
 }
 
+const rowOf = (key: string): string => `[data-row="${key}"]`;
 const QTY = '[data-qty] input';
 
 /** Up and down go from quantity to quantity. */
@@ -215,8 +237,8 @@ function goToOtherRow(event: KeyboardEvent<HTMLElement>): void {
   boxes[boxes.findIndex((box) => box === event.target) + by]?.focus();
 }
 
-/** Goes to the quantity of the item that was added last. */
-export function focusLastQty(): void {
-  const boxes = [...document.querySelectorAll<HTMLInputElement>(QTY)];
-  (boxes.findLast((box) => box.value !== '') ?? boxes.at(-1))?.focus();
+/** Goes to the quantity of the item that was scanned last. */
+export function focusLastQty(draft: CartDraft): void {
+  const row = lastAddedRow(draft) ?? draft.rows.at(-1);
+  if (row) document.querySelector<HTMLInputElement>(`${rowOf(row.key)} ${QTY}`)?.focus();
 }

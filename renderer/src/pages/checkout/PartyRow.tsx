@@ -9,10 +9,10 @@ import { useCheckout, useSale } from './useSale';
 
 interface PartyRowProps {
   partyRef: Ref<HTMLInputElement>;
-  /** Missing for who may not add parties. */
+  /** Each of these is missing for who lacks its right. */
   onAddParty?: () => void;
   onAddBank?: () => void;
-  onOpenSettings: () => void;
+  onOpenSettings?: () => void;
 }
 
 const METHODS: readonly [SalePaymentMethod, string][] = [
@@ -28,8 +28,9 @@ const useStyles = makeStyles({
   phone: { flex: '1 1 150px', maxWidth: '200px' },
   method: { minWidth: '132px', whiteSpace: 'nowrap' },
   bank: { flex: '0 1 200px', minWidth: '180px' },
+  label: { paddingBlock: 0 },
   control: { width: '100%', minWidth: 0 },
-  settings: { flexShrink: 0, minWidth: '40px', height: '40px' },
+  settings: { flexShrink: 0 },
 });
 
 /** Who buys, and how they pay. */
@@ -45,7 +46,14 @@ export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings }: Pa
     return () =>
       (options ??= [
         ...add,
-        ...PARTIES.map((party) => ({ key: party.id, text: party.name, findBy: party.phone, party })),
+        // The phone tells two parties of one name apart.
+        ...PARTIES.map((party) => ({
+          key: party.id,
+          text: party.name,
+          detail: party.phone,
+          findBy: party.phone,
+          party,
+        })),
       ]);
     // eslint-disable-next-line react-hooks/exhaustive-deps -- the list changes with the books
   }, [version, mayAddParty]);
@@ -53,8 +61,13 @@ export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings }: Pa
   return (
     <div className={styles.row}>
       <div className={styles.fields} data-tour="pos-party">
-        <Field label="Party (by name)" required className={styles.party}>
+        <Field
+          label={{ children: 'Party (by name)', size: 'small', className: styles.label }}
+          required
+          className={styles.party}
+        >
           <PickBox
+            size="medium"
             inputRef={partyRef}
             placeholder="Search party by name / phone"
             value={draft.party}
@@ -64,9 +77,12 @@ export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings }: Pa
             onLeave={checkout.leaveParty}
           />
         </Field>
-        <Field label="Phone No" required className={styles.phone}>
+        <Field
+          label={{ children: 'Phone No', size: 'small', className: styles.label }}
+          required
+          className={styles.phone}
+        >
           <Input
-            size="large"
             type="tel"
             autoComplete="off"
             placeholder="Phone No."
@@ -75,9 +91,12 @@ export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings }: Pa
             onChange={(_, { value }) => checkout.update({ phone: sanitizePosPhoneInput(value) })}
           />
         </Field>
-        <Field label="Payment Method" required className={styles.method}>
+        <Field
+          label={{ children: 'Payment Method', size: 'small', className: styles.label }}
+          required
+          className={styles.method}
+        >
           <Dropdown
-            size="large"
             className={styles.control}
             value={METHODS.find(([method]) => method === draft.paymentMethod)?.[1] ?? 'Credit'}
             selectedOptions={[draft.paymentMethod]}
@@ -94,9 +113,12 @@ export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings }: Pa
           </Dropdown>
         </Field>
         {draft.paymentMethod === 'bank' && (
-          <Field label="Bank Selection" required className={styles.bank}>
+          <Field
+            label={{ children: 'Bank Selection', size: 'small', className: styles.label }}
+            required
+            className={styles.bank}
+          >
             <Dropdown
-              size="large"
               className={styles.control}
               placeholder="Bank Selection"
               value={BANK_ACCOUNTS.find(({ id }) => id === draft.bankAccountId)?.name ?? ''}
@@ -115,14 +137,16 @@ export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings }: Pa
           </Field>
         )}
       </div>
-      <Tooltip content="Invoice settings" relationship="label">
-        <Button
-          className={styles.settings}
-          icon={<SettingsRegular />}
-          data-tour="pos-settings"
-          onClick={onOpenSettings}
-        />
-      </Tooltip>
+      {onOpenSettings && (
+        <Tooltip content="Invoice settings" relationship="label">
+          <Button
+            className={styles.settings}
+            icon={<SettingsRegular />}
+            data-tour="pos-settings"
+            onClick={onOpenSettings}
+          />
+        </Tooltip>
+      )}
     </div>
   );
 }

@@ -8,6 +8,7 @@ import { useKeyboardShortcut } from '#services/shortcuts/useShortcuts';
 import { BillBox } from './BillBox';
 import { CartTable, focusLastQty } from './CartTable';
 import { createCheckout, type CheckoutServices } from './core';
+import { ROOMY } from './layout';
 import { PartyRow } from './PartyRow';
 import { SaleDialogs, type OpenDialog } from './SaleDialogs';
 import { SearchRow } from './SearchRow';
@@ -17,15 +18,30 @@ import { CheckoutContext, useCheckout, useSale } from './useSale';
 export type PosPageProps = Pick<CheckoutServices, 'submitTaxInvoice' | 'printReceipt'>;
 
 const useStyles = makeStyles({
-  page: { display: 'flex', flexDirection: 'column', height: '100%', minHeight: 0, minWidth: 0 },
-  scroll: { flexGrow: 1, minHeight: 0, overflowY: 'auto', paddingBottom: '12px' },
-  regions: { display: 'flex', flexDirection: 'column', gap: '12px' },
-  // The scan box stays where it is, however long the sale gets.
-  top: { position: 'sticky', top: 0, zIndex: 2, paddingBottom: '4px', backgroundColor: tokens.colorNeutralBackground2 },
+  page: { display: 'flex', flexDirection: 'column', height: '100%', minWidth: 0, containerType: 'size' },
+  // Between the scan box and the footer, which stay where they are however long the sale gets.
+  regions: {
+    display: 'flex',
+    flexDirection: 'column',
+    gap: '8px',
+    flex: '1 1 0',
+    minHeight: 0,
+    marginTop: '6px',
+    paddingBottom: '8px',
+    overflowY: 'auto',
+  },
   rowLine: { display: 'flex', alignItems: 'center', gap: '16px' },
   totalQty: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
-  lower: { display: 'flex', flexWrap: 'wrap', alignItems: 'start', justifyContent: 'space-between', gap: '12px 24px' },
-  tiles: { display: 'flex', flexDirection: 'column', gap: '8px', flex: '1 1 260px', maxWidth: '420px' },
+  lower: {
+    display: 'flex',
+    flexWrap: 'wrap',
+    alignItems: 'start',
+    justifyContent: 'space-between',
+    gap: '8px 16px',
+    [ROOMY]: { flexWrap: 'nowrap' },
+  },
+  extras: { display: 'grid', gap: '6px', flex: '1 1 260px', minWidth: 0, maxWidth: '420px', [ROOMY]: { flexGrow: 0 } },
+  tiles: { display: 'flex', flexDirection: 'column', gap: '4px', minWidth: 0 },
   footer: {
     display: 'flex',
     flexWrap: 'wrap',
@@ -33,7 +49,7 @@ const useStyles = makeStyles({
     justifyContent: 'space-between',
     gap: '8px 24px',
     flexShrink: 0,
-    paddingTop: '10px',
+    paddingTop: '8px',
     borderTop: `1px solid ${tokens.colorNeutralStroke2}`,
   },
   receivable: {
@@ -53,7 +69,6 @@ const useStyles = makeStyles({
   },
   buttons: { display: 'flex', gap: '10px', flexGrow: 1, justifyContent: 'flex-end' },
   button: {
-    minHeight: '48px',
     whiteSpace: 'nowrap',
     '@media (max-width: 600px)': { minWidth: 0, paddingInline: '12px' },
   },
@@ -99,14 +114,15 @@ function Till({
   const styles = useStyles();
   const checkout = useCheckout();
   const { can } = usePermissions();
+  const maySetUp = can('settings', 'edit');
   const [opened, setOpened] = useState<OpenDialog>(null);
   const party = useRef<HTMLInputElement>(null);
   const discount = useRef<HTMLInputElement>(null);
   const received = useRef<HTMLInputElement>(null);
   const save = useRef<HTMLButtonElement>(null);
-  const searchBox = useRef<HTMLDivElement>(null);
+  const bill = useRef<HTMLDivElement>(null);
   const footer = useRef<HTMLElement>(null);
-  useToastsClearOf(searchBox, footer);
+  useToastsClearOf(bill, footer);
   const saving = useSale((state) => state.saving);
   const close = useCallback(() => setOpened(null), []);
   const addTaxOfRow = useCallback((taxAddRowKey: string) => setOpened({ taxAddRowKey }), []);
@@ -131,33 +147,35 @@ function Till({
 
   return (
     <div className={styles.page}>
-      <div className={styles.scroll}>
-        <div className={styles.regions}>
-          <div className={styles.top}>
-            <SearchRow
-              boxRef={searchBox}
-              searchRef={searchRef}
-              mayAddItems={can('items', 'add')}
-              onLeaveUpwards={focusLastQty}
-            />
-          </div>
-          <PartyRow
-            partyRef={party}
-            onAddParty={can('parties', 'add') ? () => setOpened('party') : undefined}
-            onAddBank={can('cashbank', 'add') ? () => setOpened('bank') : undefined}
-            onOpenSettings={() => setOpened('settings')}
-          />
-          <CartTable mayAddItems={can('items', 'add')} onRowDone={focusSearch} onAddTax={addTaxOfRow} />
-          <RowLine />
-          <div className={styles.lower}>
+      <SearchRow
+        searchRef={searchRef}
+        mayAddItems={can('items', 'add')}
+        onLeaveUpwards={() => focusLastQty(checkout.getState().draft)}
+      />
+      <div className={styles.regions}>
+        <PartyRow
+          partyRef={party}
+          onAddParty={can('parties', 'add') ? () => setOpened('party') : undefined}
+          onAddBank={can('cashbank', 'add') ? () => setOpened('bank') : undefined}
+          onOpenSettings={maySetUp ? () => setOpened('settings') : undefined}
+        />
+        <CartTable
+          mayAddItems={can('items', 'add')}
+          onRowDone={focusSearch}
+          onAddTax={maySetUp ? addTaxOfRow : undefined}
+        />
+        <div className={styles.lower}>
+          <div className={styles.extras}>
+            <RowLine />
             <Attachments />
-            <BillBox
-              discountRef={discount}
-              receivedRef={received}
-              onAddTax={() => setOpened({ taxAddRowKey: null })}
-              onDone={() => save.current?.focus()}
-            />
           </div>
+          <BillBox
+            boxRef={bill}
+            discountRef={discount}
+            receivedRef={received}
+            onAddTax={maySetUp ? () => setOpened({ taxAddRowKey: null }) : undefined}
+            onDone={() => save.current?.focus()}
+          />
         </div>
       </div>
       <footer ref={footer} className={styles.footer}>
@@ -202,7 +220,7 @@ function RowLine() {
   const totalQty = useSale(({ figures }) => figures.totalQty);
   return (
     <div className={styles.rowLine}>
-      <Button appearance="outline" icon={<AddRegular />} onClick={checkout.addRow}>
+      <Button size="small" appearance="outline" icon={<AddRegular />} onClick={checkout.addRow}>
         Add Row
       </Button>
       <span className={styles.totalQty}>

@@ -27,18 +27,14 @@ interface SearchBoxProps {
   onLeaveUpwards: () => void;
 }
 
-interface SearchRowProps extends SearchBoxProps {
-  boxRef: Ref<HTMLDivElement>;
-}
-
 /** Where items come into the sale, with the sale's number and date. */
-export function SearchRow({ boxRef, searchRef, mayAddItems, onLeaveUpwards }: SearchRowProps) {
+export function SearchRow({ searchRef, mayAddItems, onLeaveUpwards }: SearchBoxProps) {
   const styles = useStyles();
   const checkout = useCheckout();
   const number = useSale(({ draft }) => draft.number);
   return (
     <div className={styles.row}>
-      <div ref={boxRef} className={styles.search} data-tour="pos-barcode">
+      <div className={styles.search} data-tour="pos-barcode">
         <SearchBox
           searchRef={searchRef}
           mayAddItems={mayAddItems}

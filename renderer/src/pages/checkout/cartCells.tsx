@@ -15,7 +15,8 @@ export interface CellProps {
   checkout: Checkout;
   /** Enter in a row's number: back to scanning. */
   onRowDone: () => void;
-  onAddTax: (rowKey: string) => void;
+  /** Missing for who may not add tax rates. */
+  onAddTax?: (rowKey: string) => void;
 }
 
 const useStyles = makeStyles({
@@ -78,6 +79,7 @@ export function ItemCell({ figures: { row }, itemOptions, checkout }: CellProps)
   return (
     <>
       <PickBox
+        size="medium"
         aria-label="Item"
         placeholder="Enter item name"
         value={row.item}
@@ -131,6 +133,7 @@ export function QtyCell({ figures: { row }, checkout, onRowDone }: CellProps) {
   return (
     <span data-qty>
       <DecimalBox
+        size="medium"
         aria-label="Qty"
         value={row.qty}
         onType={(qty) => checkout.setRow(row.key, { qty })}
@@ -162,6 +165,7 @@ export function UnitCell({ figures: { row }, checkout }: CellProps) {
 export function PriceCell({ figures: { row }, checkout, onRowDone }: CellProps) {
   return (
     <DecimalBox
+      size="medium"
       aria-label="Price/Unit"
       value={row.price}
       onType={(price) => checkout.setRow(row.key, { price })}
@@ -173,6 +177,7 @@ export function PriceCell({ figures: { row }, checkout, onRowDone }: CellProps) 
 export function DiscountCell({ figures: { row }, checkout, onRowDone }: CellProps) {
   return (
     <DecimalBox
+      size="medium"
       aria-label="Disc %"
       value={row.discountPct}
       onType={(discountPct) => checkout.setRow(row.key, { discountPct })}
@@ -186,7 +191,7 @@ export function TaxCell({ figures: { row }, checkout, onAddTax }: CellProps) {
     <TaxPicker
       taxId={row.taxId}
       onChoose={(taxId) => checkout.setRow(row.key, { taxId })}
-      onAdd={() => onAddTax(row.key)}
+      onAdd={onAddTax && (() => onAddTax(row.key))}
     />
   );
 }
@@ -260,7 +265,6 @@ function Choice({ label, value, text, options, onChoose }: ChoiceProps) {
   return (
     <Dropdown
       aria-label={label}
-      size="large"
       className={styles.control}
       button={{ className: styles.choice, children: <span className={styles.choiceText}>{text}</span> }}
       value={text}

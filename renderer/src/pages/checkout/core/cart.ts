@@ -34,6 +34,8 @@ export interface CartDraft {
   phone: string;
   /** Never empty. */
   rows: readonly CartRow[];
+  /** The row that an item last came into, or that last counted one more. It may be gone since. */
+  lastAddedKey: string | null;
   discountPct: string;
   /** "none" or the id of a tax rate. */
   taxId: string;
@@ -100,6 +102,7 @@ export const newSale = (): CartDraft => ({
   partyId: null,
   phone: '',
   rows: [newRow()],
+  lastAddedKey: null,
   discountPct: '',
   taxId: 'none',
   received: '',
@@ -154,7 +157,7 @@ export function withItem(draft: CartDraft, item: ItemRow, packing: Packing, part
   const free = draft.rows.find((row) => row.item === '' && row.itemId === null);
   const roomy = free ? draft : withNewRow(draft);
   const target = free ?? roomy.rows.at(-1);
-  return target ? withRow(roomy, target.key, rowFieldsFor(item, packing, partyId, target.qty)) : draft;
+  return target ? withAdded(roomy, target.key, rowFieldsFor(item, packing, partyId, target.qty)) : draft;
 }
 
 /** Puts an item into a row. If another row has it already, that one counts one more and this one is blank again. */
@@ -162,14 +165,24 @@ export function withItemInRow(draft: CartDraft, key: string, item: ItemRow, part
   const other = otherRowHolding(draft, key, item.id);
   if (other) return patchRow(oneMore(draft, other), key, NO_ITEM);
   const row = draft.rows.find((one) => one.key === key);
-  return row ? withRow(draft, key, rowFieldsFor(item, 'unit', partyId, row.qty)) : draft;
+  return row ? withAdded(draft, key, rowFieldsFor(item, 'unit', partyId, row.qty)) : draft;
 }
 
 export const otherRowHolding = (draft: CartDraft, key: string, itemId: number): CartRow | undefined =>
   draft.rows.find((row) => row.key !== key && row.itemId === itemId && !isBoxRow(row));
 
 const oneMore = (draft: CartDraft, { key, qty }: CartRow): CartDraft =>
-  patchRow(draft, key, { qty: textOf(num(qty) + 1) });
+  withAdded(draft, key, { qty: textOf(num(qty) + 1) });
+
+/** Changes a row because an item came into it. */
+export const withAdded = (draft: CartDraft, key: string, patch: Partial<CartRow>): CartDraft => ({
+  ...withRow(draft, key, patch),
+  lastAddedKey: key,
+});
+
+/** The row that was scanned last, or the lowest one with an item when that is gone. */
+export const lastAddedRow = ({ rows, lastAddedKey }: CartDraft): CartRow | undefined =>
+  rows.find(({ key }) => key === lastAddedKey) ?? rows.findLast(({ itemId }) => itemId !== null);
 
 /** Everything in a row that follows from its item. */
 export function rowFieldsFor(item: ItemRow, packing: Packing, partyId: number | null, qty: string): Partial<CartRow> {

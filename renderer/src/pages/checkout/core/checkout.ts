@@ -31,6 +31,7 @@ import {
   repriced,
   rowFieldsFor,
   rowHolding,
+  withAdded,
   withItem,
   withItemInRow,
   withNewRow,
@@ -356,7 +357,7 @@ export function createCheckout(services: CheckoutServices) {
           : undefined;
       if (item && rowKey) {
         const { qty: _one, ...fields } = rowFieldsFor(item, 'unit', partyRatePartyId(state.draft), '');
-        change((draft) => withRow(draft, rowKey, fields));
+        change((draft) => withAdded(draft, rowKey, fields));
         services.notify({ title: 'Item added', body: item.name });
       } else if (item) {
         add(item, 'unit');

@@ -8,7 +8,7 @@ export {
   type PlainRowFields,
   type PlainSaleFields,
 } from './checkout';
-export { isBoxRow, newRow, newSale, type CartDraft, type CartRow, type SalePaymentMethod } from './cart';
+export { isBoxRow, lastAddedRow, newRow, newSale, type CartDraft, type CartRow, type SalePaymentMethod } from './cart';
 export { LOW_STOCK_THRESHOLD } from './prompts';
 export type { SaleFigures } from './figures';
 export type { CompletedSale, EnteredSale } from './completion';

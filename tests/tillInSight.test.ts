@@ -1,0 +1,146 @@
+import type { Locator, Page } from 'playwright-core';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { holdToasts } from './pages/toasts';
+import { passWelcome } from './program';
+import { startShop, type Shop } from './shop';
+import { SEARCH_BOX, cartOf } from './till';
+
+const ITEMS = ['Bread', 'Shampoo', ...Array.from({ length: 38 }, (_, place) => `Spice ${place + 3}`)];
+const SCREEN = { width: 1366, height: 768 };
+/** What the system's title bar and task bar leave of that screen. */
+const WINDOW = { width: 1366, height: 690 };
+
+let shop: Shop;
+beforeAll(async () => {
+  shop = await startShop();
+  await shop.addItems(ITEMS);
+});
+afterAll(() => shop?.program.remove());
+
+const OPEN = {
+  till: () => shop.openTill(),
+  async main(): Promise<Page> {
+    await shop.office.evaluate(() => globalThis.api?.settings.set({ onboarding: { landingKey: 'tavo' } }));
+    const page = await shop.program.openPage();
+    await passWelcome(page);
+    return page;
+  },
+};
+
+async function open(window: keyof typeof OPEN, size: typeof SCREEN): Promise<Page> {
+  const page = await OPEN[window]();
+  await page.setViewportSize(size);
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  await holdToasts(page);
+  return page;
+}
+
+async function add(page: Page, ...names: string[]): Promise<void> {
+  for (const name of names) {
+    await page.getByLabel(SEARCH_BOX).fill(name);
+    await page.keyboard.press('Enter');
+  }
+}
+
+/** Whether all of it is inside the window, with nothing in front of it. */
+const isInSight = (part: Locator): Promise<boolean> =>
+  part.evaluate((element) => {
+    const { left, top, width, height } = element.getBoundingClientRect();
+    const across = Array.from({ length: 21 }, (_, step) => left + 3 + ((width - 6) * step) / 20);
+    return across.every((x) =>
+      [top + 3, top + height - 3].every((y) => element.contains(document.elementFromPoint(x, y))),
+    );
+  });
+
+const rowAt = (page: Page, place: number) => page.locator('tbody tr').nth(place - 1);
+const toasts = (page: Page) => page.locator('.fui-ToastContainer');
+
+/** The names of what the cashier needs and can't see. */
+async function outOfSight(page: Page, row: number): Promise<string[]> {
+  const line = (label: string) => page.locator('[data-tour=pos-totals]').getByText(label, { exact: true });
+  const parts = {
+    Total: line('Total').locator('..'),
+    Received: line('Received').locator('..'),
+    Balance: line('Balance').locator('../..'),
+    row: rowAt(page, row),
+    headers: page.locator('thead'),
+    party: page.getByLabel('Party (by name)'),
+    settings: page.getByRole('button', { name: 'Invoice settings' }),
+    Save: page.getByRole('button', { name: 'Save', exact: true }),
+  };
+  const hidden: string[] = [];
+  for (const [name, part] of Object.entries(parts)) if (!(await isInSight(part))) hidden.push(name);
+  return hidden;
+}
+
+describe.each(['till', 'main'] as const)('in the %s window', (window) => {
+  it.each([SCREEN, WINDOW])('the money and the last row are in sight at $width × $height', async (size) => {
+    const page = await open(window, size);
+    let rows = 0;
+    for (const wanted of [1, 5, 40]) {
+      await add(page, ...ITEMS.slice(rows, wanted));
+      rows = wanted;
+      await expect.poll(() => cartOf(page)).toHaveLength(rows);
+      await expect.poll(() => toasts(page).count()).toBe(Math.min(rows, 2));
+      await expect.poll(() => outOfSight(page, rows)).toEqual([]);
+    }
+    // One more of the first item, whose row had left the table's view.
+    expect(await isInSight(rowAt(page, 1))).toBe(false);
+    await add(page, 'Bread');
+    await expect.poll(() => outOfSight(page, 1)).toEqual([]);
+    await page.getByRole('button', { name: 'Add Row' }).click();
+    await expect.poll(() => outOfSight(page, 42)).toEqual([]);
+    await page.close();
+  });
+});
+
+it('scrolls a small window as a page, where the party box shows when it has the focus', async () => {
+  const page = await open('till', { width: 800, height: 600 });
+  await add(page, ...ITEMS.slice(0, 15));
+  const party = page.getByLabel('Party (by name)');
+  await expect.poll(() => isInSight(party)).toBe(false);
+  // Just far enough to be out of sight.
+  await party.evaluate((box) => {
+    box.scrollIntoView({ block: 'start' });
+    box.closest('[data-tour]')?.parentElement?.parentElement?.scrollBy(0, 40);
+  });
+  expect(await isInSight(party)).toBe(false);
+  await page.keyboard.press('Alt+c');
+  await expect.poll(() => isInSight(party)).toBe(true);
+  await page.close();
+});
+
+it('goes up from the search box to the row that was scanned last', async () => {
+  const page = await open('till', SCREEN);
+  await add(page, 'Bread', 'Shampoo', 'Bread');
+  for (const key of ['ArrowUp', '6', 'Enter']) await page.keyboard.press(key, { delay: 60 });
+  await expect.poll(() => cartOf(page)).toEqual(['6 Bread 250', '1 Shampoo 250']);
+
+  // When that row is gone, to the lowest.
+  await rowAt(page, 1).getByRole('button', { name: 'Remove row' }).click();
+  await page.getByLabel(SEARCH_BOX).focus();
+  for (const key of ['ArrowUp', '3', 'Enter']) await page.keyboard.press(key, { delay: 60 });
+  await expect.poll(() => cartOf(page)).toEqual(['3 Shampoo 250']);
+  await page.close();
+});
+
+it('lets no scan push out a warning', async () => {
+  const page = await open('till', SCREEN);
+  await page.keyboard.press('F2');
+  await toasts(page).waitFor();
+  await add(page, ...ITEMS.slice(0, 3));
+  await expect
+    .poll(() => toasts(page).allTextContents())
+    .toEqual(['Complete the saleAdd at least one item to this sale', 'Item addedShampoo', 'Item addedSpice 3']);
+  await page.close();
+});
+
+it('tells two parties of one name apart by their phones', async () => {
+  const page = await open('till', SCREEN);
+  for (const phone of ['+923001234567', '+923217654321'])
+    await shop.write({ kind: 'createParty', form: { name: 'Ali', phone } });
+  await page.getByLabel('Party (by name)').click();
+  await page.getByRole('option', { name: /Ali.*\+923217654321/ }).click();
+  expect(await page.getByLabel('Phone No').inputValue()).toBe('+923217654321');
+  await page.close();
+});
