@@ -1,5 +1,5 @@
 import type { LedgerDraft, LedgerSource, NonLedgerDraft } from '../records/documents';
-import type { ItemInput } from '../records/items';
+import type { ItemEdit, ItemInput } from '../records/items';
 import type {
   ChequeStatus,
   DepositForm,
@@ -11,7 +11,7 @@ import type {
 import type { PartyForm } from '../records/parties';
 
 /** The fields of each kind of business write. Dates are "DD/MM/YYYY", amounts rupees, stock counts in base units. */
-interface WriteFields {
+export interface WriteFields {
   postLedgerTxn: { draft: LedgerDraft; source?: LedgerSource };
   removeLedgerTxn: { source: LedgerSource };
   postNonLedgerDoc: { draft: NonLedgerDraft; source?: LedgerSource };
@@ -24,7 +24,7 @@ interface WriteFields {
   deleteParty: { id: number };
 
   createItem: { form: ItemInput };
-  updateItem: { id: number; form: ItemInput };
+  updateItem: { id: number; form: ItemEdit };
   deleteItem: { id: number };
   adjustStock: { itemId: number; delta: number; reason?: string };
   setItemCategory: { itemId: number; categoryId?: number | null };
@@ -56,9 +56,9 @@ interface WriteFields {
   updateBankAccount: { id: number; name: string; accountNo: string; opening: number };
   deleteBankAccount: { id: number };
   postBankTxn: { accountId: number; amount: number; direction: MoneyDirection; txnType: string; ref: string };
-  postCashTxn: { amount: number; direction: MoneyDirection; txnType: string; desc: string };
+  postCashTxn: { amount: number; direction: MoneyDirection; txnType: string; desc?: string };
   removeMoneyTxn: { id: number };
-  moneyTransfer: { bankAccountId: number; direction: 'bankToCash' | 'cashToBank'; amount: number; date: string };
+  moneyTransfer: { bankAccountId: number; direction: 'bankToCash' | 'cashToBank'; amount: number; date?: string };
 
   createLoanAccount: { name: string; amount: number; ref: string; date?: string };
   postLoanTxn: {

@@ -102,11 +102,28 @@ export interface ItemInput extends Partial<Omit<ItemRow, 'id' | 'name' | 'custom
   bom?: (Partial<BomLine> & Pick<BomLine, 'lineType'>)[];
   batches?: (Partial<BatchLine> & Pick<BatchLine, 'batchNo'>)[];
   serials?: (Partial<SerialLine> & Pick<SerialLine, 'serialNo'>)[];
-  /** The stock that the form showed when it opened; equal to `stock` when the user left it alone. */
-  stockWas?: number | null;
-  /** The batches that the form showed when it opened. */
-  batchesWas?: BatchLine[];
 }
+
+/**
+ * An item as an edit hands it over. Sales go on while a form is open, so an edit says which stock it started from, and
+ * only the difference is booked. `itemEditOf` makes one from an item.
+ */
+export interface ItemEdit extends ItemInput {
+  stock: number | null;
+  /** The stock that the form showed when it opened; equal to `stock` when the user left it alone. */
+  stockWas: number | null;
+  /** The batches that the form showed when it opened. */
+  batchesWas: NonNullable<ItemInput['batches']>;
+}
+
+/** An item, as it was when its form opened, with these changes. */
+export const itemEditOf = (opened: ItemRow, changes: Partial<ItemInput>): ItemEdit => ({
+  ...opened,
+  ...changes,
+  stock: changes.stock === undefined ? opened.stock : changes.stock,
+  stockWas: opened.stock,
+  batchesWas: opened.batches,
+});
 
 /** One line of a stock adjustment, with what its header says. */
 export interface AdjustmentRow {

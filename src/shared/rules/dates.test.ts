@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { dbDateToDisplay, displayDateToDb, parseDmy, todayStr } from './dates';
+import { dbDateToDisplay, displayDateToDb, isRealDate, parseDmy, todayStr } from './dates';
 
 it.each([
   ['2024-03-07', '07/03/2024'],
@@ -23,6 +23,12 @@ it.each([
   ['', ''],
   [null, ''],
 ])('stores the typed date %j as %j', (typed, stored) => expect(displayDateToDb(typed)).toBe(stored));
+
+it('tells the days of the calendar from what only looks like one', () => {
+  const real = ['29/02/2024', '7/3/2024', ' 31/12/2025 ', '2024-03-07T10:00:00Z'];
+  const unreal = ['29/02/2025', '31/04/2025', '00/01/2025', '01/13/2025', '15/12/24', '15/12/0024', '2024-13-01', ''];
+  expect([...real, ...unreal].filter(isRealDate)).toEqual(real);
+});
 
 it('orders dates as they are written, and what is none before all of them', () => {
   const dates = ['01/02/2024', '31/12/2023', '', 'soon', '1/1/2024'];

@@ -35,3 +35,11 @@ export function displayDateToDb(value: unknown): string {
   if (day && month && year) return `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`;
   return /^\d{4}-\d{2}-\d{2}/.test(text) ? text.slice(0, 10) : '';
 }
+
+/** Whether a typed date, as `displayDateToDb` reads it, is a day of the calendar. An earlier year than 1900 is a slip. */
+export function isRealDate(text: string): boolean {
+  const iso = displayDateToDb(text);
+  const day = new Date(`${iso}T00:00:00Z`);
+  // The 31st of February would come back as a day of March.
+  return day.getUTCFullYear() >= 1900 && day.toISOString().startsWith(iso);
+}

@@ -1,6 +1,6 @@
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerDraft, LedgerSource, LedgerTxnRow, NonLedgerDraft } from '#shared/records/documents';
-import type { ItemInput } from '#shared/records/items';
+import type { ItemEdit, ItemInput } from '#shared/records/items';
 import type { ChequeStatus, ExpenseForm, LoanKind, MoneyDirection } from '#shared/records/money';
 import type { PartyForm } from '#shared/records/parties';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
@@ -18,7 +18,8 @@ export const updatePartyAction = (id: number, form: PartyForm) =>
 export const deletePartyAction = (id: number) => runWrite({ kind: 'deleteParty', id }, 'Could not delete the party');
 
 export const createItemAction = (form: ItemInput) => runWrite({ kind: 'createItem', form }, 'Could not save the item');
-export const updateItemAction = (id: number, form: ItemInput) =>
+/** `itemEditOf(item, changes)` makes the form. */
+export const updateItemAction = (id: number, form: ItemEdit) =>
   runWrite({ kind: 'updateItem', id, form }, 'Could not update the item');
 export const deleteItemAction = (id: number) => runWrite({ kind: 'deleteItem', id }, 'Could not delete the item');
 export const adjustStockAction = (itemId: number, delta: number, reason?: string) =>

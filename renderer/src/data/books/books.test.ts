@@ -7,6 +7,7 @@ import type { ErpDelta } from '#shared/erp/delta';
 import { FAILING } from '#shared/erp/write/testShop';
 import type { ErpWriteKind } from '#shared/erp/writeOp';
 import type { LedgerDocKey } from '#shared/records/documents';
+import { itemEditOf } from '#shared/records/items';
 
 type Data = typeof import('./index');
 
@@ -102,7 +103,10 @@ const WRITES: Record<ErpWriteKind, (data: Data) => Promise<boolean>> = {
   updateBrand: (data) => data.updateBrandAction(last(data.ITEM_BRANDS).id, 'Dove'),
   createItem: (data) => data.createItemAction({ name: 'Soap', kind: 'product', stock: 100, salePrice: 50 }),
   updateItem: (data) =>
-    data.updateItemAction(last(data.ITEMS).id, { ...last(data.ITEMS), name: 'Good soap', altBarcodes: ['77'] }),
+    data.updateItemAction(
+      last(data.ITEMS).id,
+      itemEditOf(last(data.ITEMS), { name: 'Good soap', altBarcodes: ['77'] }),
+    ),
   adjustStock: (data) => data.adjustStockAction(last(data.ITEMS).id, -3, 'broken'),
   setItemCategory: (data) => data.setItemCategoryAction(last(data.ITEMS).id, last(data.ITEM_CATEGORIES).id),
   setItemBrand: (data) => data.setItemBrandAction(last(data.ITEMS).id, last(data.ITEM_BRANDS).id),

@@ -45,8 +45,7 @@ export async function storedStock(exec: ErpExecutor, id: number): Promise<Stored
       FROM products WHERE id = ?`,
     [DEFAULT_WAREHOUSE_ID, id],
   );
-  if (!item) throw new Error('This item has been deleted, so it can’t be changed any more.');
-  return { inWarehouse: item.in_warehouse, shown: num(item.in_warehouse ?? item.quantity) };
+  return { inWarehouse: item?.in_warehouse ?? null, shown: num(item?.in_warehouse ?? item?.quantity) };
 }
 
 /** Keeps a change of stock that no document explains, for the adjustments report. */

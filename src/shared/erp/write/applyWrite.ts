@@ -1,4 +1,5 @@
 import type { ErpExecutor } from '../../db/executor';
+import { checkWrite } from '../checks/checkWrite';
 import type { ErpDomain } from '../snapshot';
 import type { ErpWriteKind, ErpWriteOp } from '../writeOp';
 import { bankAndCashWrites } from './bankAndCash';
@@ -44,7 +45,8 @@ export async function applyWrite(
   return { domains };
 }
 
-function plan<Kind extends ErpWriteKind>(op: ErpWriteOp<Kind>, context: WriteContext): WritePlan | Promise<WritePlan> {
+async function plan<Kind extends ErpWriteKind>(op: ErpWriteOp<Kind>, context: WriteContext): Promise<WritePlan> {
   // A kind that only a newer version knows writes nothing.
-  return Object.hasOwn(HANDLERS, op.kind) ? HANDLERS[op.kind](op, context) : { statements: [], domains: [] };
+  if (!Object.hasOwn(HANDLERS, op.kind)) return { statements: [], domains: [] };
+  return HANDLERS[op.kind](await checkWrite(context.exec, op), context);
 }

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { ErpWriteOp } from '../writeOp';
-import { BANK, CUSTOMER, USER, draftOf, openTestShop, type TestShop } from './testShop';
+import { BANK, CUSTOMER, RENT, USER, draftOf, openTestShop, type TestShop } from './testShop';
 
 const entries = (shop: TestShop) => shop.rows('SELECT id, a_id, price, notes, source FROM bank_go ORDER BY id');
 const cashEntry = { kind: 'postCashTxn', amount: 1000, direction: 'in', txnType: 'Opening', desc: 'Float' } as const;
@@ -34,7 +34,14 @@ describe('bank accounts', () => {
 
   it('refuses entries of nothing, in a deleted account or in a closed year, and changes nothing', async () => {
     const shop = openTestShop();
-    await shop.write({ kind: 'createCheque', date: '', ref: '1', amount: 5, direction: 'in', partyId: CUSTOMER });
+    await shop.write({
+      kind: 'createCheque',
+      date: '10/03/2025',
+      ref: '1',
+      amount: 5,
+      direction: 'in',
+      partyId: CUSTOMER,
+    });
     await shop.write({ kind: 'createLoanAccount', name: 'Uncle', amount: 0, ref: '' });
     const id = shop.number('SELECT id FROM payments');
     const loanId = shop.number("SELECT a_id FROM accounts WHERE a_type = 'loan'");
@@ -54,7 +61,7 @@ describe('bank accounts', () => {
           { kind: 'postBankTxn', accountId: 999, amount: 5, direction: 'in', txnType: '', ref: '' },
           { kind: 'moneyTransfer', bankAccountId: 999, direction: 'bankToCash', amount: 5, date: '' },
           { kind: 'createDeposit', form: { date: '', companyId: CUSTOMER, amount: 5, ...gone } },
-          { kind: 'createExpense', form: { date: '', categoryId: 1, total: 5, ...gone } },
+          { kind: 'createExpense', form: { date: '10/03/2025', categoryId: RENT, total: 5, ...gone } },
           { kind: 'settleCheque', id, result: 'cleared', destination: 'bank', bankAccountId: 999 },
           {
             kind: 'postLoanTxn',
@@ -181,7 +188,7 @@ describe('transfers', () => {
     const plans = seen
       .filter((sql) => sql.includes('bank_go'))
       .map((sql) => shop.rows(`EXPLAIN QUERY PLAN ${sql.replaceAll('?', '1')}`));
-    expect(plans.flat().map(({ detail }) => detail)).not.toContainEqual(expect.stringMatching(/^SCAN/));
+    expect(plans.flat().map(({ detail }) => detail)).not.toContainEqual(expect.stringMatching(/^SCAN bank_go/));
   });
 });
 

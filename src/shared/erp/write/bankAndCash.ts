@@ -7,15 +7,7 @@ import { A_TYPE_BANK } from '../codes';
 import { todayIso } from './closedYear';
 import { DELETED_TAVO_TYPE, buildDeletedTavoRecord, deleteRecord } from './deletions';
 import { MONEY_DOMAINS, type WriteHandlers } from './handler';
-import {
-  ACCT_TOUCH,
-  accountPaidBy,
-  assertAccountExists,
-  assertAmount,
-  moneyEntryStatements,
-  moneyLegStatements,
-  removeEntries,
-} from './moneyBook';
+import { ACCT_TOUCH, accountPaidBy, moneyEntryStatements, moneyLegStatements, removeEntries } from './moneyBook';
 import { buildPaymentDelete } from './payments';
 import { insertRow } from './rowStatements';
 
@@ -56,10 +48,8 @@ export const bankAndCashWrites: WriteHandlers<
     domains: ['bankAccounts', 'bankTxns'],
   }),
 
-  async postBankTxn({ accountId, amount, direction, txnType, ref }, { exec, createdBy, assertOpen }) {
+  postBankTxn({ accountId, amount, direction, txnType, ref }, { createdBy, assertOpen }) {
     assertOpen(todayIso());
-    assertAmount(amount);
-    await assertAccountExists(exec, accountId);
     const price = direction === 'out' ? -amount : amount;
     return {
       statements: moneyEntryStatements({ account: accountId, price, notes: { t: txnType, r: ref }, createdBy }),
@@ -69,7 +59,6 @@ export const bankAndCashWrites: WriteHandlers<
 
   postCashTxn({ amount, direction, txnType, desc }, { createdBy, assertOpen }) {
     assertOpen(todayIso());
-    assertAmount(amount);
     const price = direction === 'out' ? -amount : amount;
     return {
       statements: moneyEntryStatements({ account: 'cash', price, notes: { t: txnType, d: desc }, createdBy }),
@@ -87,8 +76,6 @@ export const bankAndCashWrites: WriteHandlers<
   },
 
   async moneyTransfer({ bankAccountId, direction, amount }, { exec, createdBy }) {
-    assertAmount(amount);
-    await assertAccountExists(exec, bankAccountId);
     const transferId = await newTransferId(exec);
     const [t, intoCash] = direction === 'bankToCash' ? ['Bank to Cash', amount] : ['Cash to Bank', -amount];
     return {
@@ -103,12 +90,11 @@ export const bankAndCashWrites: WriteHandlers<
     };
   },
 
-  async createDeposit({ form }, { exec, createdBy, assertOpen }) {
+  createDeposit({ form }, { createdBy, assertOpen }) {
     const date = displayDateToDb(form.date);
     assertOpen(date);
-    const price = num(form.amount);
+    const price = form.amount;
     const account = accountPaidBy(form.paymentMethod, form.bankAccountId);
-    await assertAccountExists(exec, account);
     const notes = { t: 'Deposit', r: str(form.companyId) };
     return {
       statements: [
@@ -163,7 +149,7 @@ const buildDepositInsert = (form: DepositForm, date: string, createdBy: number):
   insertRow('deposits', {
     date,
     company_id: form.companyId,
-    amount: num(form.amount),
+    amount: form.amount,
     paid_by: form.paymentMethod,
     cheque_no: form.chequeNo,
     // The last four digits tell a card apart; whoever reads the database has no use for more.

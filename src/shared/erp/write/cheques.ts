@@ -6,7 +6,7 @@ import { encodeChequeStatus, parseChequeStatus } from '../notes';
 import type { ErpWriteOp } from '../writeOp';
 import { deleteRecord } from './deletions';
 import { MONEY_DOMAINS, type WriteHandlers } from './handler';
-import { accountPaidBy, assertAccountExists, moneyLegStatements, reverseMoneyLegs } from './moneyBook';
+import { accountPaidBy, moneyLegStatements, reverseMoneyLegs } from './moneyBook';
 import { insertRow, updateRow } from './rowStatements';
 
 /** Writes of cheques. Their money moves when they clear. */
@@ -21,7 +21,6 @@ export const chequeWrites: WriteHandlers<'createCheque' | 'settleCheque' | 'remo
     if (parseChequeStatus(cheque.note) === 'cleared') throw new Error('This cheque has already been cleared.');
     const account =
       result === 'cleared' ? accountPaidBy(destination === 'bank' ? 'bank' : 'cash', bankAccountId) : null;
-    await assertAccountExists(exec, account);
     const price = bringsMoneyIn(cheque) ? cheque.amount : -cheque.amount;
     return {
       statements: [

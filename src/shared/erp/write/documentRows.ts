@@ -1,7 +1,6 @@
 import type { ErpExecutor } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import type { LedgerDraft, LedgerSource, NonLedgerDraft } from '../../records/documents';
-import { assertItemsExist } from './items';
 import { Computed } from './rowStatements';
 
 /** The columns for note, amounts and tax, which all documents with lines share. */
@@ -32,14 +31,11 @@ export async function partyDisplayName(exec: ErpExecutor, partyId: number | null
   return party?.name ?? '';
 }
 
-/**
- * Refuses a number that another document of the table has, and a line whose item is gone. `replaced` may keep its
- * number.
- */
-export async function assertStorable(
+/** Refuses a number that another document of the table has. `replaced` may keep its number. */
+export async function assertNumberFree(
   exec: ErpExecutor,
   table: 'sales' | 'purchases' | 'quotes',
-  { ref, items }: LedgerDraft | NonLedgerDraft,
+  { ref }: LedgerDraft | NonLedgerDraft,
   replaced?: LedgerSource,
 ): Promise<void> {
   const ownId = replaced?.table === table ? replaced.pk : 0;
@@ -48,17 +44,4 @@ export async function assertStorable(
     throw new Error(
       `The number ${ref} is already taken, so nothing was saved. Try again, or give this document another number.`,
     );
-  const itemIds = items.map((line) => line.itemId);
-  await assertItemsExist(
-    exec,
-    itemIds,
-    'An item of this document no longer exists. Choose it again or take it off, then save.',
-  );
-}
-
-/** Refuses to replace a document that is gone: stored again, its stock and money would count twice. */
-export async function assertStored(exec: ErpExecutor, table: LedgerSource['table'], pk: number): Promise<void> {
-  const found = await exec.query(`SELECT id FROM ${table} WHERE id = ?`, [pk]);
-  if (found.length === 0)
-    throw new Error('This document has been changed or deleted since you opened it. Open it again to edit it.');
 }

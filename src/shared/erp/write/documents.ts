@@ -5,7 +5,7 @@ import type { PaymentMethod } from '../../records/money';
 import { str } from '../../records/values';
 import { displayDateToDb } from '../../rules/dates';
 import type { ErpDomain } from '../snapshot';
-import { assertStorable, assertStored, partyDisplayName } from './documentRows';
+import { assertNumberFree, partyDisplayName } from './documentRows';
 import { MONEY_DOMAINS, type WriteHandlers } from './handler';
 import { allocationsOfPayment, buildPaymentDelete, buildPaymentInsert, buildPurchasePaymentInsert } from './payments';
 import { buildPurchaseDelete, buildPurchaseInsert, paymentsOfEditedPurchase, paymentsOfNewPurchase } from './purchases';
@@ -19,10 +19,7 @@ export const documentWrites: WriteHandlers<
 > = {
   async postLedgerTxn({ draft, source }, { exec, createdBy, assertOpen }) {
     assertOpen(displayDateToDb(draft.date));
-    if (source) {
-      await assertStored(exec, ledgerTable(source), source.pk);
-      assertOpen(await ledgerSourceDateIso(exec, source));
-    }
+    if (source) assertOpen(await ledgerSourceDateIso(exec, source));
     return {
       statements: [
         ...(source ? await buildLedgerDelete(exec, source, createdBy) : []),
@@ -41,8 +38,7 @@ export const documentWrites: WriteHandlers<
   },
 
   async postNonLedgerDoc({ draft, source }, { exec, createdBy }) {
-    if (source) await assertStored(exec, nonLedgerTable(source), source.pk);
-    await assertStorable(exec, draft.docKey === 'proforma' ? 'sales' : 'quotes', draft, source);
+    await assertNumberFree(exec, draft.docKey === 'proforma' ? 'sales' : 'quotes', draft, source);
     const name = await partyDisplayName(exec, draft.partyId);
     const domains: ErpDomain[] = ['nonLedgerDocs', ...(await chequesOf(exec, source, draft.paymentMethod))];
     if (source?.table === 'quotes' && draft.docKey !== 'proforma')
@@ -92,7 +88,7 @@ async function buildLedgerInsert(
   switch (draft.docKey) {
     case 'purchase-bills':
     case 'purchase-return': {
-      await assertStorable(exec, 'purchases', draft, replaced);
+      await assertNumberFree(exec, 'purchases', draft, replaced);
       const payments =
         replaced?.table === 'purchases'
           ? await paymentsOfEditedPurchase(exec, draft, replaced)
@@ -106,7 +102,7 @@ async function buildLedgerInsert(
       return [...(await buildPurchasePaymentInsert(exec, draft, createdBy, givenBack)), ...leg(settlementOf(draft))];
     }
     default: {
-      await assertStorable(exec, 'sales', draft, replaced);
+      await assertNumberFree(exec, 'sales', draft, replaced);
       const report = replaced?.table === 'sales' ? await reportOfSale(exec, replaced.pk) : undefined;
       return [...(await buildSaleInsert(exec, draft, name, createdBy, { report })), ...leg(settlementOf(draft))];
     }
@@ -122,11 +118,8 @@ function buildLedgerDelete(exec: ErpExecutor, source: LedgerSource, createdBy: n
 }
 
 const buildNonLedgerDelete = (exec: ErpExecutor, source: LedgerSource, createdBy: number): Promise<SqlStatement[]> =>
-  nonLedgerTable(source) === 'sales'
-    ? buildSaleDelete(exec, source, createdBy)
-    : buildQuoteDelete(exec, source.pk, createdBy);
+  source.table === 'sales' ? buildSaleDelete(exec, source, createdBy) : buildQuoteDelete(exec, source.pk, createdBy);
 
-const nonLedgerTable = ({ table }: LedgerSource) => (table === 'sales' ? table : 'quotes');
 const ledgerTable = ({ table }: LedgerSource) => (table === 'purchases' || table === 'deposits' ? table : 'sales');
 
 /** The stored date of a ledger document (YYYY-MM-DD), or null when it is gone. */

@@ -1,8 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { ExpenseForm } from '../../records/money';
-import { BANK, USER, openTestShop, type TestShop } from './testShop';
+import { BANK, RENT, USER, openTestShop, type TestShop } from './testShop';
 
-const RENT = 61;
 const form = (fields: Partial<ExpenseForm> = {}): ExpenseForm => ({
   categoryId: RENT,
   date: '05/03/2025',

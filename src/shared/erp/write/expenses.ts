@@ -1,13 +1,13 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import type { ExpenseForm } from '../../records/money';
-import { num, str, word } from '../../records/values';
+import { str, word } from '../../records/values';
 import { displayDateToDb } from '../../rules/dates';
+import { checkReference, needsBank } from '../checks/references';
 import { deleteRecord } from './deletions';
 import { MONEY_DOMAINS, type WriteContext, type WriteHandlers } from './handler';
 import {
   accountPaidBy,
-  assertAccountExists,
   legsOf,
   moneyLegStatements,
   removeEntries,
@@ -29,12 +29,11 @@ export const expenseWrites: WriteHandlers<
   | 'clearExpenseCategory'
   | 'deleteExpenseCategory'
 > = {
-  async createExpense({ form }, { exec, createdBy, assertOpen }) {
+  createExpense({ form }, { createdBy, assertOpen }) {
     const columns = expenseColumns(form);
     assertOpen(columns.date);
     const method = form.paymentMethod || 'cash';
     const account = accountPaidBy(method, form.bankAccountId);
-    await assertAccountExists(exec, account);
     const notes = { t: 'Expense', r: form.ref };
     return {
       statements: [
@@ -57,12 +56,12 @@ export const expenseWrites: WriteHandlers<
       'SELECT date, paid_by FROM expenses WHERE id = ?',
       [id],
     );
-    if (!stored) throw new Error('This expense has been deleted, so it can’t be changed any more.');
-    assertOpen(stored.date.slice(0, 10));
+    assertOpen(stored?.date.slice(0, 10));
     const legs = await legsOf(exec, 'expenses', [id]);
     // An expense stays paid as it was. One of nothing has no entry to tell its account.
-    const account = legs[0]?.a_id ?? accountPaidBy(word(stored.paid_by, 'cash'), form.bankAccountId);
-    await assertAccountExists(exec, account);
+    const account = legs[0]?.a_id ?? accountPaidBy(word(stored?.paid_by, 'cash'), form.bankAccountId);
+    // Only the stored expense tells whether the form's account counts.
+    if (legs.length === 0) await checkReference(exec, needsBank(str(stored?.paid_by), form.bankAccountId));
     const notes = legs[0]?.notes ?? { t: 'Expense' };
     return {
       statements: [
@@ -112,7 +111,7 @@ export const expenseWrites: WriteHandlers<
 const expenseColumns = (form: ExpenseForm) => ({
   category_id: form.categoryId,
   date: displayDateToDb(form.date),
-  amount: num(form.total),
+  amount: form.total,
   note: str(form.item) || 'Expense',
   last_updated: new Date().toISOString(),
 });

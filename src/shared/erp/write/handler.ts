@@ -17,7 +17,7 @@ export interface WritePlan {
   domains: readonly ErpDomain[];
 }
 
-/** Plans one kind of write: first its refusals, then its reads. It changes nothing itself. */
+/** Plans one kind of write that `checkWrite` has let in: first its own refusals, then its reads. It changes nothing. */
 export type WriteHandler<Kind extends ErpWriteKind> = (
   op: ErpWriteOp<Kind>,
   context: WriteContext,

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
-import type { ItemInput } from '../../records/items';
+import { itemEditOf, type ItemEdit, type ItemInput } from '../../records/items';
 import { hydrateItems } from '../read/items';
-import { SOAP, TEA, USER, openTestShop, type TestShop } from './testShop';
+import { BOX, DOZEN, PIECE, SOAP, TEA, USER, draftOf, openTestShop, type TestShop } from './testShop';
 
 const readBack = async (shop: TestShop, id: number) => (await hydrateItems(shop.exec, [id]))[0];
 const newest = (shop: TestShop) => shop.number('SELECT max(id) FROM products');
@@ -10,18 +10,34 @@ const adjustments = (shop: TestShop) =>
     'SELECT quantity, type, header.note, reason, created_by, reference_no FROM adjustment_items AS line JOIN adjustments AS header ON header.id = adjustment_id',
   );
 
+const [GIFTS, ACME, CRATE] = [903, 908, 907];
+
+/** A shop that has everything that `FULL` names. */
+function openGiftShop(): TestShop {
+  const shop = openTestShop();
+  shop.db.exec(`
+    INSERT INTO categories (id, code, name) VALUES (${GIFTS}, 'Gifts', 'Gifts');
+    INSERT INTO brands (id, name) VALUES (${ACME}, 'Acme');
+    INSERT INTO units (id, code, name) VALUES (${CRATE}, 'crt', 'Crate');
+  `);
+  return shop;
+}
+
+/** An edit that sets the stock, as that of a form which showed none. */
+const edit = (form: ItemInput): ItemEdit => ({ stock: 0, stockWas: null, batchesWas: [], ...form });
+
 const FULL: ItemInput = {
   name: 'Gift box',
   kind: 'product',
   itemCode: ' GB-1 ',
   barcode: '111',
-  categoryId: 3,
-  unitId: 4,
-  saleUnitId: 5,
-  purchaseUnitId: 6,
-  secondaryUnitId: 7,
+  categoryId: GIFTS,
+  unitId: PIECE,
+  saleUnitId: DOZEN,
+  purchaseUnitId: BOX,
+  secondaryUnitId: CRATE,
   conversionRate: 12,
-  brandId: 8,
+  brandId: ACME,
   salePrice: 90.5,
   purchasePrice: 70,
   stock: 25,
@@ -58,7 +74,7 @@ const FULL: ItemInput = {
 
 describe('items', () => {
   it('reads back what the form said, after creation and after an edit', async () => {
-    const shop = openTestShop();
+    const shop = openGiftShop();
     await shop.write({ kind: 'createItem', form: FULL });
     const id = newest(shop);
     const expected = {
@@ -82,14 +98,14 @@ describe('items', () => {
     expect(adjustments(shop)).toEqual([]);
 
     shop.db.exec('UPDATE products SET sync = 1');
-    await shop.write({ kind: 'updateItem', id, form: FULL });
+    await shop.write({ kind: 'updateItem', id, form: edit(FULL) });
     expect(await readBack(shop, id)).toMatchObject(expected);
     expect(shop.rows('SELECT sync, created_by FROM products WHERE id = ?', id)).toEqual([
       { sync: 1, created_by: USER },
     ]);
     expect(adjustments(shop)).toEqual([]);
 
-    await shop.write({ kind: 'updateItem', id, form: { name: 'Bare', itemCode: 'GB-1', stock: 25 } });
+    await shop.write({ kind: 'updateItem', id, form: edit({ name: 'Bare', itemCode: 'GB-1', stock: 25 }) });
     expect(await readBack(shop, id)).toMatchObject({
       name: 'Bare',
       mrp: null,
@@ -139,12 +155,12 @@ describe('items', () => {
     await expect(shop.write({ kind: 'createItem', form: { name: 'New', itemCode: 'soap' } })).rejects.toThrow(
       '“Soap” already has the code soap',
     );
-    await expect(shop.write({ kind: 'updateItem', id: TEA, form: { name: 'Tea', itemCode: 'soap' } })).rejects.toThrow(
-      '“Soap” already has the code soap',
-    );
+    await expect(
+      shop.write({ kind: 'updateItem', id: TEA, form: edit({ name: 'Tea', itemCode: 'soap' }) }),
+    ).rejects.toThrow('“Soap” already has the code soap');
     const bom = [{ lineType: 'material' as const, rawMaterialId: 99999 }];
     await expect(
-      shop.write({ kind: 'updateItem', id: TEA, form: { name: 'Tea', itemCode: 'tea', bom } }),
+      shop.write({ kind: 'updateItem', id: TEA, form: edit({ name: 'Tea', itemCode: 'tea', bom }) }),
     ).rejects.toThrow('has been deleted');
     await expect(shop.write({ kind: 'adjustStock', itemId: 99999, delta: 5 })).rejects.toThrow('has been deleted');
     expect(shop.everything()).toEqual(before);
@@ -157,13 +173,13 @@ describe('items', () => {
   ])(
     'deletes an item with all that belongs to it, known to the cloud as $known at sync $sync',
     async ({ known, sync, reported, deletion }) => {
-      const shop = openTestShop();
+      const shop = openGiftShop();
       await shop.write({ kind: 'createItem', form: FULL });
       const box = newest(shop);
       await shop.write({
         kind: 'updateItem',
         id: SOAP,
-        form: { ...FULL, name: 'Soap', itemCode: 'soap', bom: [{ lineType: 'material', rawMaterialId: TEA }] },
+        form: edit({ ...FULL, name: 'Soap', itemCode: 'soap', bom: [{ lineType: 'material', rawMaterialId: TEA }] }),
       });
       shop.db.prepare('UPDATE products SET sync = ?, remote_id = ? WHERE id = ?').run(sync, known || null, SOAP);
       await shop.write({ kind: 'deleteItem', id: SOAP });
@@ -187,8 +203,7 @@ describe('items', () => {
 describe('stock', () => {
   const batches = (...quantities: number[]) => quantities.map((qty, id) => ({ id, batchNo: `B${id}`, qty }));
   // The form opened at a stock of 100; by the time it is saved, 2 have been sold.
-  it.each<[string, Partial<ItemInput>, number]>([
-    ['is set by a form that doesn’t say what it showed', { stock: 7 }, 7],
+  it.each<[string, Partial<ItemEdit>, number]>([
     ['stays when the user left it alone', { stock: 100, stockWas: 100 }, 98],
     ['takes on what the user added', { stock: 110, stockWas: 100 }, 108],
     [
@@ -210,7 +225,7 @@ describe('stock', () => {
   ])('%s', async (_, form, left) => {
     const shop = openTestShop();
     shop.db.prepare('UPDATE warehouses_products SET quantity = 98 WHERE product_id = ?').run(SOAP);
-    await shop.write({ kind: 'updateItem', id: SOAP, form: { name: 'Soap', itemCode: 'soap', ...form } });
+    await shop.write({ kind: 'updateItem', id: SOAP, form: edit({ name: 'Soap', itemCode: 'soap', ...form }) });
     expect(shop.stock(SOAP)).toBe(left);
     expect(shop.number('SELECT quantity FROM products WHERE id = ?', SOAP)).toBe(left);
     const record = {
@@ -222,10 +237,22 @@ describe('stock', () => {
     expect(adjustments(shop)).toMatchObject(left === 98 ? [] : [record]);
   });
 
+  it('keeps a sale that was made while the item’s name was being edited', async () => {
+    const shop = openTestShop();
+    const opened = await readBack(shop, SOAP);
+    if (!opened) throw new Error('There is no soap');
+    await shop.post(draftOf('sale-invoices'));
+    // @ts-expect-error An item by itself doesn't say which stock its edit started from.
+    const unsafe = shop.write({ kind: 'updateItem', id: SOAP, form: { ...opened, name: 'Good soap' } });
+    await expect(unsafe).rejects.toThrow('The stock that the form opened with');
+    await shop.write({ kind: 'updateItem', id: SOAP, form: itemEditOf(opened, { name: 'Good soap' }) });
+    expect(await readBack(shop, SOAP)).toMatchObject({ name: 'Good soap', stock: 95 });
+  });
+
   it('appears in the warehouse when an edit gives it to an item without any', async () => {
     const shop = openTestShop();
     shop.db.prepare('DELETE FROM warehouses_products WHERE product_id = ?').run(SOAP);
-    await shop.write({ kind: 'updateItem', id: SOAP, form: { name: 'Soap', stock: 5 } });
+    await shop.write({ kind: 'updateItem', id: SOAP, form: edit({ name: 'Soap', stock: 5 }) });
     expect(shop.stock(SOAP)).toBe(5);
     expect(adjustments(shop)).toMatchObject([{ quantity: 5, type: 'addition' }]);
   });
@@ -233,7 +260,7 @@ describe('stock', () => {
   it('is not adjusted by what fractions left behind', async () => {
     const shop = openTestShop();
     shop.db.prepare('UPDATE warehouses_products SET quantity = 0.1 + 0.2 WHERE product_id = ?').run(SOAP);
-    await shop.write({ kind: 'updateItem', id: SOAP, form: { name: 'Soap', stock: 0.3 } });
+    await shop.write({ kind: 'updateItem', id: SOAP, form: edit({ name: 'Soap', stock: 0.3 }) });
     expect(adjustments(shop)).toEqual([]);
   });
 

@@ -1,5 +1,5 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import type { BatchLine, ItemInput } from '../../records/items';
+import type { BatchLine, ItemEdit, ItemInput } from '../../records/items';
 import { num, str } from '../../records/values';
 import { buildAdjustStock, setStock, stockRow, storedStock, type StoredStock } from './adjustments';
 import { deleteRecord } from './deletions';
@@ -12,14 +12,12 @@ export const itemWrites: WriteHandlers<
 > = {
   async createItem({ form }, { exec, createdBy }) {
     const code = await itemCode(exec, form);
-    await assertMaterialsExist(exec, form);
     return { statements: buildItemInsert(form, code, createdBy), domains: ['items'] };
   },
 
   async updateItem({ id, form }, { exec, createdBy }) {
     const stored = await storedStock(exec, id);
     const code = await itemCode(exec, form, id);
-    await assertMaterialsExist(exec, form);
     return { statements: buildItemUpdate(id, form, code, stored, createdBy), domains: ['items', 'adjustments'] };
   },
 
@@ -28,13 +26,10 @@ export const itemWrites: WriteHandlers<
     domains: ['items'],
   }),
 
-  async adjustStock({ itemId, delta, reason }, { exec, createdBy }) {
-    await storedStock(exec, itemId);
-    return {
-      statements: buildAdjustStock(itemId, delta, createdBy, reason),
-      domains: delta === 0 ? ['items'] : ['items', 'adjustments'],
-    };
-  },
+  adjustStock: ({ itemId, delta, reason }, { createdBy }) => ({
+    statements: buildAdjustStock(itemId, delta, createdBy, reason),
+    domains: delta === 0 ? ['items'] : ['items', 'adjustments'],
+  }),
 
   setItemCategory: ({ itemId, categoryId }) => editColumn(itemId, { category_id: categoryId ?? null }),
   setItemPrice: ({ itemId, price }) => editColumn(itemId, { price }),
@@ -63,7 +58,7 @@ function buildItemInsert(form: ItemInput, code: string, createdBy: number): SqlS
 /** Rewrites an item from its form: what the form leaves out is cleared. */
 function buildItemUpdate(
   id: number,
-  form: ItemInput,
+  form: ItemEdit,
   code: string,
   stored: StoredStock,
   createdBy: number,
@@ -101,21 +96,6 @@ async function itemCode(exec: ErpExecutor, form: ItemInput, ownId = 0): Promise<
   let number = Date.now();
   while (await holder(`ITM-${number}`)) number += 1;
   return `ITM-${number}`;
-}
-
-function assertMaterialsExist(exec: ErpExecutor, { bom = [] }: ItemInput): Promise<void> {
-  const ids = bom.flatMap((line) => (line.lineType === 'material' && line.rawMaterialId ? [line.rawMaterialId] : []));
-  return assertItemsExist(exec, ids, 'A material that this item is made of has been deleted. Choose another one.');
-}
-
-/** Refuses items that have been deleted, with the given sentence. */
-export async function assertItemsExist(exec: ErpExecutor, itemIds: readonly number[], refusal: string): Promise<void> {
-  const ids = [...new Set(itemIds)];
-  if (ids.length === 0) return;
-  const found = await exec.query('SELECT id FROM products WHERE id IN (SELECT value FROM json_each(?))', [
-    JSON.stringify(ids),
-  ]);
-  if (found.length < ids.length) throw new Error(refusal);
 }
 
 const itemColumns = (form: ItemInput) => ({
@@ -196,11 +176,11 @@ const clearItemLists = (id: number): SqlStatement[] =>
  * The stock that an edit leaves. Sales may have moved it since the form opened, so what the user changed there counts
  * from the stock as it is now. A form that showed no stock sets it.
  */
-function stockAfterEdit({ stock, stockWas, batches, batchesWas }: ItemInput, now: number): number {
-  if (stockWas === undefined || stockWas === null) return num(stock);
+function stockAfterEdit({ stock, stockWas, batches, batchesWas }: ItemEdit, now: number): number {
+  if (stockWas === null) return num(stock);
   // Sales don't touch the quantities of batches, so their total tells nothing about the stock; only its change does.
-  if (batches?.length && batchesWas?.length) return now + (totalOf(batches) - totalOf(batchesWas));
-  return now + (num(stock) - num(stockWas));
+  if (batches?.length && batchesWas.length) return now + (totalOf(batches) - totalOf(batchesWas));
+  return now + (num(stock) - stockWas);
 }
 
 const totalOf = (batches: readonly Partial<BatchLine>[]): number =>

@@ -107,7 +107,7 @@ it('refuses a loan that is gone and a closed date', async () => {
   const shop = openTestShop();
   const { loanId, book } = await borrow(shop);
   await expect(
-    shop.write({ kind: 'postLoanTxn', loanId: BANK, loanKind: 'payment', txnType: '', amount: 5, ref: '' }),
+    shop.write({ kind: 'postLoanTxn', loanId: 999, loanKind: 'payment', txnType: '', amount: 5, ref: '' }),
   ).rejects.toThrow('no longer exists');
   await shop.write({ kind: 'closeFiscalYear', periodStart: '01/01/2025', periodEnd: '02/02/2025' });
   await expect(book('payment', 5)).rejects.toThrow('closed financial year');

@@ -8,16 +8,7 @@ import type { ErpWriteOp } from '../writeOp';
 import { todayIso } from './closedYear';
 import { DELETED_TAVO_TYPE, buildDeletedTavoRecord } from './deletions';
 import { MONEY_DOMAINS, type WriteHandlers } from './handler';
-import {
-  ACCT_TOUCH,
-  accountPaidBy,
-  assertAccountExists,
-  assertAmount,
-  legsOf,
-  moneyLegStatements,
-  removeEntries,
-  type MoneyAccount,
-} from './moneyBook';
+import { ACCT_TOUCH, accountPaidBy, legsOf, moneyLegStatements, removeEntries, type MoneyAccount } from './moneyBook';
 import { LAST_ROW_ID, insertRow } from './rowStatements';
 
 /** Writes of loans that the shop took. The balance of a loan account is what the shop still owes. */
@@ -27,15 +18,11 @@ export const loanWrites: WriteHandlers<'createLoanAccount' | 'postLoanTxn' | 're
     domains: ['loanAccounts', 'loanTxns'],
   }),
 
-  async postLoanTxn(op, { exec, createdBy, assertOpen }) {
-    const { loanId, loanKind, amount, date, settlementMethod, settlementAccountId } = op;
+  postLoanTxn(op, { createdBy, assertOpen }) {
+    const { loanKind, date, settlementMethod, settlementAccountId } = op;
     assertOpen(date ? displayDateToDb(date) : todayIso());
-    assertAmount(amount);
-    const [loan] = await exec.query(`SELECT a_id FROM accounts WHERE a_id = ? AND a_type = '${A_TYPE_LOAN}'`, [loanId]);
-    if (!loan) throw new Error('This loan account no longer exists.');
     // Interest and charges are owed, not received.
     const account = loanKind === 'charge' ? null : accountPaidBy(settlementMethod, settlementAccountId);
-    await assertAccountExists(exec, account);
     return {
       statements: buildPostLoanTxn(op, account, createdBy),
       domains: ['loanAccounts', 'loanTxns', ...(settlementMethod ? MONEY_DOMAINS : [])],
@@ -60,7 +47,7 @@ function buildCreateLoanAccount(
   createdBy: number,
 ): SqlStatement[] {
   const account = { a_title: name, a_type: A_TYPE_LOAN };
-  if (!(amount > 0)) return [insertRow('accounts', { ...account, a_balance: 0 })];
+  if (amount <= 0) return [insertRow('accounts', { ...account, a_balance: 0 })];
   return [
     insertRow('accounts', { ...account, a_balance: amount, updated_at: new Date().toISOString() }),
     insertRow('bank_go', {

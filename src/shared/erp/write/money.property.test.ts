@@ -1,8 +1,9 @@
 import fc from 'fast-check';
 import { expect, it } from 'vitest';
 import type { ErpWriteOp } from '../writeOp';
-import { BANK, CUSTOMER, openTestShop, type TestShop } from './testShop';
+import { BANK, CUSTOMER, RENT, openTestShop, type TestShop } from './testShop';
 
+const date = '10/03/2025';
 const amount = fc.integer({ min: 1, max: 9999 }).map((paisa) => paisa / 100);
 const means = fc.constantFrom('cash' as const, 'bank' as const);
 const direction = fc.constantFrom('in' as const, 'out' as const);
@@ -32,12 +33,12 @@ function opFor(shop: TestShop, loanId: number, { kind, amount, means, direction,
       amount,
       date: '',
     }),
-    () => ({ kind: 'createExpense', form: { categoryId: 1, date: '', total: amount, ...paid } }),
+    () => ({ kind: 'createExpense', form: { categoryId: RENT, date, total: amount, ...paid } }),
     () => {
       const id = one('SELECT id FROM expenses');
-      return id ? { kind: 'updateExpense', id, form: { categoryId: 1, date: '', total: amount } } : null;
+      return id ? { kind: 'updateExpense', id, form: { categoryId: RENT, date, total: amount } } : null;
     },
-    () => ({ kind: 'createCheque', date: '', ref: '1', amount, direction, partyId: CUSTOMER }),
+    () => ({ kind: 'createCheque', date, ref: '1', amount, direction, partyId: CUSTOMER }),
     () => {
       const id = one("SELECT id FROM payments WHERE note = 'status:open'");
       return id ? { kind: 'settleCheque', id, result: 'cleared', destination: means, bankAccountId: BANK } : null;

@@ -1,6 +1,7 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import type { PaymentMethod } from '../../records/money';
+import { num } from '../../records/values';
 import { A_TYPE_CASH, DEPOSIT_LEG_TYPE, EXPENSE_LEG_TYPE, MONEY_LEG_TYPE } from '../codes';
 import { encodeMoneyNotes, isLoanLeg, type MoneyNotes } from '../notes';
 import { Computed, insertRow, type RowValues } from './rowStatements';
@@ -15,18 +16,6 @@ export type MoneyAccount = number | 'cash';
 export function accountPaidBy(method: PaymentMethod | undefined, bankAccountId?: number | null): MoneyAccount | null {
   if (method === 'cash') return 'cash';
   return method === 'bank' ? bankAccountId || null : null;
-}
-
-/** Refuses an account that another window has deleted, where money would be lost from sight. */
-export async function assertAccountExists(exec: ErpExecutor, account: MoneyAccount | null): Promise<void> {
-  if (account === null || account === 'cash') return;
-  const found = await exec.query('SELECT a_id FROM accounts WHERE a_id = ?', [account]);
-  if (found.length === 0) throw new Error('This account has been deleted. Choose another one.');
-}
-
-/** Refuses an amount that moves no money. The direction is told apart from it. */
-export function assertAmount(amount: number): void {
-  if (!(amount > 0)) throw new Error('Enter an amount above zero.');
 }
 
 /** One movement of money. A positive price comes into the account, a negative one leaves it. */
@@ -85,7 +74,7 @@ export function removeEntries(
   touch = ACCT_TOUCH,
 ): SqlStatement[] {
   return entries.flatMap((entry) => [
-    moveBalance(entry.a_id, -(entry.price ?? 0), touch),
+    moveBalance(entry.a_id, -num(entry.price), touch),
     { sql: 'DELETE FROM bank_go WHERE id = ?', params: [entry.id] },
   ]);
 }

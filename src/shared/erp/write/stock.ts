@@ -1,6 +1,7 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { LedgerDraft, LedgerLine } from '../../records/documents';
 import type { UnitConversionRow } from '../../records/items';
+import { num } from '../../records/values';
 import { unitFactor, type UnitsOfItem } from '../../rules/units';
 import { DEFAULT_WAREHOUSE_ID } from '../codes';
 
@@ -74,7 +75,7 @@ async function resolveBaseUnitQtys(exec: ErpExecutor, lines: readonly CountedLin
     ),
   ]);
   const byId = new Map(items.map((item) => [item.id, item]));
-  return lines.map((line) => line.qty * unitFactor(byId.get(line.itemId), line.unitId, conversions));
+  return lines.map((line) => num(line.qty) * unitFactor(byId.get(line.itemId), line.unitId, conversions));
 }
 
 // Every row is of the same warehouse, so the plus keeps SQLite from walking through all of them by that index.

@@ -19,6 +19,7 @@ export const CUSTOMER = 701;
 export const SUPPLIER = 702;
 export const OTHER_SUPPLIER = 703;
 export const BANK = 801;
+export const RENT = 61;
 export const USER = 7;
 
 type Values = Record<string, SqlValue>;
@@ -35,6 +36,7 @@ export function openTestShop() {
     INSERT INTO companies (id, group_name, name, company, phone, city) VALUES
       (${CUSTOMER}, 'c', 'Asif', 'Asif', '', ''), (${SUPPLIER}, 'c', 'Bilal', 'Bilal', '', ''), (${OTHER_SUPPLIER}, 'c', 'Chand', 'Chand', '', '');
     INSERT INTO accounts (a_id, a_title, a_balance, a_type) VALUES (${BANK}, 'Habib', 5000, 'bank');
+    INSERT INTO expense_categories (id, code, name) VALUES (${RENT}, 'Premises', 'Premises');
   `);
   const rows = (sql: string, ...params: SqlValue[]) => db.prepare<SqlValue[], Values>(sql).all(...params);
   const number = (sql: string, ...params: SqlValue[]) =>

@@ -1,0 +1,34 @@
+import type { z } from 'zod';
+import type { ErpExecutor } from '../../db/executor';
+import type { ErpWriteKind, ErpWriteOp, WriteFields } from '../writeOp';
+import { checkReference } from './references';
+import { WRITE_CHECKS, type WriteCheck } from './writeChecks';
+
+const CHECKS: { [Kind in ErpWriteKind]: WriteCheck<WriteFields[Kind]> } = WRITE_CHECKS;
+
+/**
+ * Answers a write as its handler can rely on it: its values sound, and the rows that it names there. Any other is
+ * refused with a sentence about the first field that is wrong.
+ */
+export async function checkWrite<Kind extends ErpWriteKind>(
+  exec: ErpExecutor,
+  sent: ErpWriteOp<Kind>,
+): Promise<ErpWriteOp<Kind>> {
+  const { fields, rule, references } = CHECKS[sent.kind];
+  const op = { ...sent };
+  for (const field in fields) Object.assign(op, { [field]: read(fields[field], sent[field]) });
+  if (rule && !rule.holds(op)) throw new Error(rule.otherwise);
+  for (const reference of references?.(op) ?? []) await checkReference(exec, reference);
+  return op;
+}
+
+function read<Value>(schema: z.ZodType<Value>, value: unknown): Value {
+  const { success, data, error } = schema.safeParse(value);
+  if (success) return data;
+  throw new Error(error.issues.map(refusalOf)[0]);
+}
+
+function refusalOf({ path, message }: z.core.$ZodIssue): string {
+  const place = path.find((step) => typeof step === 'number');
+  return place === undefined ? message : `Row ${place + 1}: ${message}`;
+}

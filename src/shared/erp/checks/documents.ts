@@ -1,0 +1,150 @@
+import { z } from 'zod';
+import type { SqlStatement } from '../../db/executor';
+import {
+  LEDGER_DOC_KEYS,
+  NON_LEDGER_DOC_KEYS,
+  type LedgerDraft,
+  type LedgerLine,
+  type LedgerSource,
+  type NonLedgerDraft,
+} from '../../records/documents';
+import { DOC_KINDS } from '../../rules/documentKinds';
+import { unitsOfItems } from './items';
+import { OTHER_DOCUMENT, needs, needsBank, type Reference, type Sort } from './references';
+import {
+  LARGEST_NUMBER,
+  aboveZero,
+  amount,
+  choice,
+  date,
+  flag,
+  id,
+  idOrNone,
+  list,
+  optionalId,
+  optionalText,
+  paymentMethod,
+  percentOff,
+  record,
+  signed,
+  text,
+  type Fields,
+} from './values';
+
+const line = record('row', {
+  itemId: id('item'),
+  qty: aboveZero('quantity'),
+  unitId: idOrNone('unit'),
+  price: amount('price'),
+  batchNo: optionalText('batch number'),
+  serialNo: optionalText('serial number'),
+  expDate: optionalText('expiry date'),
+  mfgDate: optionalText('manufacturing date'),
+  taxId: optionalText('tax'),
+  taxRate: amount('tax rate').optional(),
+  taxAmt: amount('tax').optional(),
+  discountPct: percentOff('discount').optional(),
+  discountAmt: amount('discount').optional(),
+} satisfies Fields<LedgerLine>).refine(
+  ({ qty, price }) => qty * price <= LARGEST_NUMBER,
+  'The amount is too large. Check the quantity and the price.',
+);
+
+/** The rows stand before the sums, so that a wrong sum is blamed on the row that made it. */
+const everyDocument = {
+  ref: text('document’s number'),
+  date: date('date'),
+  partyId: idOrNone('party'),
+  items: list('list of items', line),
+  total: amount('total'),
+  subtotal: amount('subtotal').optional(),
+  discount: amount('discount').optional(),
+  tax: amount('tax').optional(),
+  taxRate: amount('tax rate').optional(),
+  balance: amount('balance').optional(),
+  note: optionalText('description'),
+  bankAccountId: optionalId('bank account'),
+};
+
+/** A payment is shown under a number made from its id. */
+const hasNumber = ({ docKey, ref }: Pick<LedgerDraft | NonLedgerDraft, 'docKey' | 'ref'>): boolean =>
+  DOC_KINDS[docKey].kind === 'payment' || ref.trim() !== '';
+const NO_NUMBER = 'Enter the document’s number.';
+
+export const ledgerDraft = record('document', {
+  docKey: choice('kind of document', LEDGER_DOC_KEYS),
+  type: text('document’s title'),
+  ...everyDocument,
+  paymentMethod,
+  allowNegativeStock: flag('setting for negative stock'),
+  taxAuthorityPending: flag('setting for the tax authority'),
+} satisfies Fields<LedgerDraft>).refine(hasNumber, NO_NUMBER);
+
+export const nonLedgerDraft = record('document', {
+  docKey: choice('kind of document', NON_LEDGER_DOC_KEYS),
+  isSale: flag('kind of document'),
+  ...everyDocument,
+  status: optionalText('status'),
+  paymentMethod: paymentMethod.optional(),
+} satisfies Fields<NonLedgerDraft>).refine(hasNumber, NO_NUMBER);
+
+type Table = LedgerSource['table'];
+
+const sourceIn = (tables: readonly Table[]) =>
+  record('document', {
+    table: z.enum(tables, OTHER_DOCUMENT),
+    pk: id('document'),
+    allocated: signed('amount paid').optional(),
+  } satisfies Fields<LedgerSource>);
+
+export const ledgerSource = sourceIn(['sales', 'purchases', 'deposits']);
+export const nonLedgerSource = sourceIn(['sales', 'quotes']);
+
+type SortsByTable = Record<Table, Sort>;
+
+/** What a handle names. The sales share their table with the proformas. */
+export const LEDGER_SORTS: SortsByTable = {
+  sales: 'sale',
+  purchases: 'purchase',
+  deposits: 'payment',
+  quotes: 'quote',
+};
+export const NON_LEDGER_SORTS: SortsByTable = { ...LEDGER_SORTS, sales: 'proforma' };
+
+/** What a draft names. One that replaces a stored document may keep that one's party and units, deleted or not. */
+export function referencesOfDraft(
+  draft: LedgerDraft | NonLedgerDraft,
+  source: LedgerSource | undefined,
+  sorts: SortsByTable,
+): Reference[] {
+  const itemIds = draft.items.map((line) => line.itemId);
+  const unitIds = draft.items.map((line) => line.unitId);
+  const stored = (what: 'party' | 'units'): SqlStatement[] => {
+    const sql = source && NAMED_BY[source.table][what];
+    return source && sql ? [{ sql, params: [source.pk] }] : [];
+  };
+  return [
+    ...(source ? [needs(sorts[source.table], [source.pk])] : []),
+    needs('party', [draft.partyId], ...stored('party')),
+    needs('itemOfLine', itemIds),
+    // An item whose unit is gone must still sell.
+    needs('unit', unitIds, unitsOfItems(itemIds), ...stored('units')),
+    needsBank(draft.paymentMethod, draft.bankAccountId),
+  ];
+}
+
+const NAMED_BY: Record<Table, { party: string; units?: string }> = {
+  sales: {
+    party: 'SELECT customer_id AS id FROM sales WHERE id = ?',
+    units: 'SELECT product_unit_id AS id FROM sale_items WHERE sale_id = ?',
+  },
+  purchases: {
+    party: 'SELECT supplier_id AS id FROM purchases WHERE id = ?',
+    units: 'SELECT product_unit_id AS id FROM purchase_items WHERE purchase_id = ?',
+  },
+  quotes: {
+    party: 'SELECT coalesce(nullif(customer_id, 0), supplier_id) AS id FROM quotes WHERE id = ?',
+    units: 'SELECT product_unit_id AS id FROM quote_items WHERE quote_id = ?',
+  },
+  deposits: { party: 'SELECT company_id AS id FROM deposits WHERE id = ?' },
+};

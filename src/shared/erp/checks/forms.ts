@@ -1,0 +1,62 @@
+import { z } from 'zod';
+import type { DepositForm, ExpenseForm } from '../../records/money';
+import type { PartyForm } from '../../records/parties';
+import {
+  amount,
+  date,
+  dateOrToday,
+  id,
+  idOrZero,
+  optionalId,
+  optionalText,
+  paymentMethod,
+  record,
+  typedNumber,
+  type Fields,
+} from './values';
+
+export const partyForm = record('party', {
+  name: optionalText('party’s name').transform((name) => name ?? ''),
+  phone: optionalText('phone number'),
+  email: optionalText('email address'),
+  gstin: optionalText('tax number'),
+  openingBalance: typedNumber('opening balance').optional(),
+  address: optionalText('address'),
+} satisfies Fields<PartyForm>);
+
+const everyExpense = {
+  categoryId: id('expense category'),
+  date: date('date'),
+  ref: optionalText('expense’s number'),
+  item: optionalText('expense’s item'),
+  total: amount('amount'),
+  paymentMethod: paymentMethod.optional(),
+  bankAccountId: optionalId('bank account'),
+} satisfies Fields<ExpenseForm>;
+
+export const newExpense = record('expense', everyExpense);
+
+/** An expense that came without a category is listed under 0, and may stay there. */
+export const editedExpense = record('expense', { ...everyExpense, categoryId: idOrZero('expense category') });
+
+export const depositForm = record('deposit', {
+  date: dateOrToday('date').transform((date) => date ?? ''),
+  companyId: idOrZero('party'),
+  amount: amount('amount'),
+  paymentMethod: paymentMethod.optional(),
+  bankAccountId: optionalId('bank account'),
+  chequeNo: optionalText('cheque number'),
+  ccNo: optionalText('card number'),
+  ccHolder: optionalText('card holder'),
+  ccMonth: optionalText('card’s month'),
+  ccYear: optionalText('card’s year'),
+  ccType: optionalText('kind of card'),
+  note: optionalText('note'),
+  type: z
+    .number('Choose the kind of deposit.')
+    .refine((type) => type === 0 || type === 1, 'Choose the kind of deposit.')
+    .optional(),
+  salesmanId: optionalId('salesman'),
+  location: optionalText('location'),
+  warehouseId: optionalId('warehouse'),
+} satisfies Fields<DepositForm>);

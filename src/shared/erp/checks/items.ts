@@ -1,0 +1,124 @@
+import { z } from 'zod';
+import type { SqlStatement } from '../../db/executor';
+import type { BatchLine, BomLine, CustomItemFields, ItemEdit, ItemInput, SerialLine } from '../../records/items';
+import { needs, type Reference } from './references';
+import {
+  amount,
+  choice,
+  filledText,
+  flag,
+  list,
+  optionalId,
+  optionalText,
+  percentOff,
+  record,
+  signed,
+  text,
+  unitRate,
+  unreadable,
+  type Fields,
+} from './values';
+
+const bomLine = record('material or cost', {
+  lineType: choice('kind of material or cost', ['material', 'cost']),
+  rawMaterialId: optionalId('material'),
+  label: optionalText('name of the cost'),
+  qty: amount('material’s quantity').nullish(),
+  pricePerUnit: amount('material’s price').nullish(),
+  cost: amount('cost').optional(),
+} satisfies Fields<Partial<Omit<BomLine, 'id' | 'unitId'>>>);
+
+const batches = list(
+  'list of batches',
+  record('batch', {
+    batchNo: text('batch number'),
+    qty: signed('batch’s quantity').optional(),
+  } satisfies Fields<Partial<Omit<BatchLine, 'id'>>>),
+);
+
+const serial = record('serial number', { serialNo: text('serial number') } satisfies Fields<Omit<SerialLine, 'id'>>);
+
+const custom = record('custom fields', {
+  field1: optionalText('first custom field'),
+  field2: optionalText('second custom field'),
+  field3: optionalText('third custom field'),
+} satisfies Fields<Partial<CustomItemFields>>);
+
+const stock = signed('stock').nullable();
+
+const everyItem = {
+  name: filledText('item’s name'),
+  kind: choice('kind of item', ['product', 'service']).optional(),
+  categoryId: optionalId('category'),
+  brandId: optionalId('brand'),
+  unitId: optionalId('unit'),
+  saleUnitId: optionalId('sale unit'),
+  purchaseUnitId: optionalId('purchase unit'),
+  secondaryUnitId: optionalId('secondary unit'),
+  // A rate of 0 says that there is none.
+  conversionRate: z.preprocess((rate) => (rate === 0 ? null : rate), unitRate('conversion rate').nullish()),
+  salePrice: amount('sale price').optional(),
+  purchasePrice: amount('purchase price').optional(),
+  stock: stock.optional(),
+  barcode: optionalText('barcode'),
+  itemCode: optionalText('item code'),
+  pctCode: optionalText('PCT code'),
+  modelNumber: optionalText('model number'),
+  size: optionalText('size'),
+  altBarcodes: list('list of barcodes', text('barcode')).optional(),
+  boxBarcode: optionalText('box barcode'),
+  barcodeSymbology: optionalText('kind of barcode'),
+  packQty: amount('quantity in a box').nullish(),
+  boxPrice: amount('box price').nullish(),
+  packCost: amount('box cost').nullish(),
+  mrp: amount('MRP').nullish(),
+  mrpDiscPercent: percentOff('discount on the MRP').nullish(),
+  isWholesaleEnabled: flag('setting for wholesale'),
+  wholesalePrice: amount('wholesale price').nullish(),
+  minWholesaleQty: amount('minimum wholesale quantity').nullish(),
+  expiryDate: optionalText('expiry date'),
+  mfgDate: optionalText('manufacturing date'),
+  description: optionalText('description'),
+  custom: custom.optional(),
+  image: optionalText('picture'),
+  bom: list('list of materials and costs', bomLine).optional(),
+  batches: batches.optional(),
+  serials: list('list of serial numbers', serial).optional(),
+} satisfies Fields<ItemInput>;
+
+/** Only a service has no stock. Of a product, null is what JSON made of a number that couldn't be read. */
+const hasStock = ({ kind, stock }: ItemInput): boolean => kind === 'service' || stock !== null;
+const NO_STOCK = 'Enter the stock as a number.';
+
+export const itemInput = record('item', everyItem).refine(hasStock, NO_STOCK);
+
+const STOCK_WAS = 'stock that the form opened with';
+
+export const itemEdit = record('item', {
+  ...everyItem,
+  stock,
+  stockWas: z.number(unreadable(STOCK_WAS)).pipe(signed(STOCK_WAS)).nullable(),
+  batchesWas: batches,
+} satisfies Fields<ItemEdit>).refine(hasStock, NO_STOCK);
+
+/** What an item's form names. An edit of the item `id` may keep its category, brand and units, deleted or not. */
+export function referencesOfItem(form: ItemInput, id = 0): Reference[] {
+  const stored = (column: 'category_id' | 'brand'): SqlStatement => ({
+    sql: `SELECT ${column} AS id FROM products WHERE id = ?`,
+    params: [id],
+  });
+  const materials = (form.bom ?? []).map((line) => (line.lineType === 'material' ? line.rawMaterialId : null));
+  return [
+    needs('item', [id]),
+    needs('category', [form.categoryId], stored('category_id')),
+    needs('brand', [form.brandId], stored('brand')),
+    needs('unit', [form.unitId, form.saleUnitId, form.purchaseUnitId, form.secondaryUnitId], unitsOfItems([id])),
+    needs('material', materials),
+  ];
+}
+
+export const unitsOfItems = (itemIds: readonly number[]): SqlStatement => ({
+  sql: `SELECT own.value AS id FROM products, json_each(json_array(unit, sale_unit, purchase_unit, secondary_unit_id)) AS own
+    WHERE products.id IN (SELECT value FROM json_each(?))`,
+  params: [JSON.stringify(itemIds)],
+});

@@ -1,0 +1,97 @@
+import { z } from 'zod';
+import type { PaymentMethod } from '../../records/money';
+import { formatNum } from '../../rules/amounts';
+import { balanceOrNothing } from '../../rules/balances';
+import { isRealDate } from '../../rules/dates';
+
+// The values that writes are made of. Each is given the name by which a shopkeeper knows its field, for its refusals.
+
+/** A schema for every field of a record, and for no other. */
+export type Fields<T> = { [Field in keyof Required<T>]: z.ZodType<T[Field]> };
+
+/** Beside a larger number a balance loses its paisas, and doesn't get them back when that number is taken off again. */
+export const LARGEST_NUMBER = 1e12;
+
+/** Quantities are divided by the rate between two units. */
+const SMALLEST_RATE = 1e-6;
+
+/** For what nobody typed, so that nobody can correct it. */
+export const unreadable = (name: string): string => `The ${name} can’t be read. Open the form again, then save.`;
+
+export const record = <Shape extends z.ZodRawShape>(name: string, shape: Shape) => z.object(shape, unreadable(name));
+
+export const list = <Entry extends z.ZodType>(name: string, entry: Entry) => z.array(entry, unreadable(name));
+
+/**
+ * A number of either sign. JSON turns NaN and Infinity into null, so null must not pass for a number that was left out.
+ */
+export const signed = (name: string) =>
+  z
+    .number(`Enter the ${name} as a number.`)
+    .refine(
+      (value) => Math.abs(value) <= LARGEST_NUMBER,
+      `The ${name} is too large. Enter at most ${formatNum(LARGEST_NUMBER)}.`,
+    );
+
+/** Zero or more. A discount of everything can leave the dust of fractions below zero. */
+export const amount = (name: string) =>
+  signed(name).refine((value) => balanceOrNothing(value) >= 0, `The ${name} can’t be negative. Enter zero or more.`);
+
+export const aboveZero = (name: string) => signed(name).gt(0, `The ${name} must be above zero.`);
+
+/** Money that moves. Its direction is told apart from it. */
+export const movedAmount = signed('amount').gt(0, 'Enter an amount above zero.');
+
+export const percentOff = (name: string) => amount(name).max(100, `The ${name} can’t be more than 100%.`);
+
+export const unitRate = (name: string) =>
+  aboveZero(name).min(SMALLEST_RATE, `The ${name} is too small. Enter at least ${SMALLEST_RATE}.`);
+
+/** A number, or the text of a box that holds one or is empty. */
+export const typedNumber = (name: string) =>
+  z.preprocess((value) => (typeof value === 'string' ? Number(value) : value), signed(name));
+
+export const text = (name: string) => z.string(`Enter the ${name} as text.`);
+
+export const optionalText = (name: string) =>
+  text(name)
+    .nullish()
+    .transform((value) => value ?? undefined);
+
+export const filledText = (name: string) => z.string(`Enter the ${name}.`).regex(/\S/, `Enter the ${name}.`);
+
+export const flag = (name: string) => z.boolean(unreadable(name)).optional();
+
+export const choice = <const Words extends readonly string[]>(name: string, words: Words) =>
+  z.enum(words, `Choose the ${name}.`);
+
+/** Any word: an imported document or another device may know more ways to pay, which then move no account. */
+export const paymentMethod = z.custom<PaymentMethod>(
+  (value) => typeof value === 'string' && value.trim() !== '',
+  'Choose the payment method.',
+);
+
+const enterDate = (name: string): string => `Enter the ${name} as a day of the calendar, such as 31/12/2025.`;
+
+export const date = (name: string) => z.string(enterDate(name)).refine(isRealDate, enterDate(name));
+
+/** Left out or empty, it stands for today. */
+export const dateOrToday = (name: string) =>
+  optionalText(name).refine((value) => !value || isRealDate(value), enterDate(name));
+
+/** A row's id, or 0 for none. */
+export const idOrZero = (name: string) => z.int(`Choose the ${name}.`).min(0, `Choose the ${name}.`);
+
+export const id = (name: string) => idOrZero(name).min(1, `Choose the ${name}.`);
+
+/** A row's id. None, however it is written, becomes 0. */
+export const idOrNone = (name: string) =>
+  idOrZero(name)
+    .nullish()
+    .transform((value) => value ?? 0);
+
+/** A row's id. None, however it is written, is left out. */
+export const optionalId = (name: string) =>
+  idOrZero(name)
+    .nullish()
+    .transform((value) => value || undefined);

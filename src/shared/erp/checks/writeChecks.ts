@@ -1,0 +1,250 @@
+import type { z } from 'zod';
+import { displayDateToDb } from '../../rules/dates';
+import type { ErpWriteKind, WriteFields } from '../writeOp';
+import {
+  LEDGER_SORTS,
+  NON_LEDGER_SORTS,
+  ledgerDraft,
+  ledgerSource,
+  nonLedgerDraft,
+  nonLedgerSource,
+  referencesOfDraft,
+} from './documents';
+import { depositForm, editedExpense, newExpense, partyForm } from './forms';
+import { itemEdit, itemInput, referencesOfItem } from './items';
+import { needs, needsBank, removes, type Reference } from './references';
+import {
+  amount,
+  choice,
+  date,
+  dateOrToday,
+  filledText,
+  flag,
+  id,
+  idOrNone,
+  movedAmount,
+  optionalId,
+  optionalText,
+  signed,
+  text,
+  unitRate,
+  type Fields,
+} from './values';
+
+/** What a write of one kind must be before its handler sees it. */
+export interface WriteCheck<Op> {
+  fields: Fields<Op>;
+  /** What must hold between its fields. */
+  rule?: { holds: (op: Op) => boolean; otherwise: string };
+  /** The rows that it names. */
+  references?: (op: Op) => Reference[];
+}
+
+const direction = choice('direction of the money', ['in', 'out']);
+const cashOrBank = (name: string) => choice(name, ['cash', 'bank']).optional();
+const unitNames = { full: text('unit’s name'), short: text('unit’s short name') };
+const UNIT_IS_NAMED = {
+  holds: ({ full, short }: WriteFields['createUnit']) => (full + short).trim() !== '',
+  otherwise: 'Enter the unit’s name.',
+};
+const bankAccount = {
+  name: filledText('account’s name'),
+  accountNo: text('account number'),
+  opening: signed('opening balance'),
+};
+
+export const WRITE_CHECKS = {
+  postLedgerTxn: {
+    fields: { draft: ledgerDraft, source: ledgerSource.optional() },
+    references: ({ draft, source }) => referencesOfDraft(draft, source, LEDGER_SORTS),
+  },
+  removeLedgerTxn: {
+    fields: { source: ledgerSource },
+    references: ({ source }) => [removes(LEDGER_SORTS[source.table], source.pk)],
+  },
+  postNonLedgerDoc: {
+    fields: { draft: nonLedgerDraft, source: nonLedgerSource.optional() },
+    references: ({ draft, source }) => referencesOfDraft(draft, source, NON_LEDGER_SORTS),
+  },
+  removeNonLedgerDoc: {
+    fields: { source: nonLedgerSource },
+    references: ({ source }) => [removes(NON_LEDGER_SORTS[source.table], source.pk)],
+  },
+  setSaleTaxAuthorityStatus: {
+    fields: {
+      saleRef: text('sale’s number'),
+      status: choice('status with the tax authority', ['not_applicable', 'pending', 'synced', 'failed']),
+      invoiceNo: optionalText('tax authority’s invoice number'),
+      error: optionalText('tax authority’s answer'),
+    },
+  },
+  closeFiscalYear: {
+    fields: { periodStart: date('start of the year'), periodEnd: date('end of the year') },
+    rule: {
+      holds: ({ periodStart, periodEnd }) => displayDateToDb(periodStart) <= displayDateToDb(periodEnd),
+      otherwise: 'The end of the year lies before its start. Check both dates.',
+    },
+  },
+
+  createParty: { fields: { form: partyForm } },
+  updateParty: { fields: { id: id('party'), form: partyForm }, references: ({ id }) => [needs('party', [id])] },
+  deleteParty: { fields: { id: id('party') } },
+
+  createItem: { fields: { form: itemInput }, references: ({ form }) => referencesOfItem(form) },
+  updateItem: { fields: { id: id('item'), form: itemEdit }, references: ({ id, form }) => referencesOfItem(form, id) },
+  deleteItem: { fields: { id: id('item') } },
+  adjustStock: {
+    fields: { itemId: id('item'), delta: signed('quantity'), reason: optionalText('reason') },
+    references: ({ itemId }) => [needs('item', [itemId])],
+  },
+  setItemCategory: {
+    fields: { itemId: id('item'), categoryId: optionalId('category') },
+    references: ({ itemId, categoryId }) => [needs('item', [itemId]), needs('category', [categoryId])],
+  },
+  setItemPrice: {
+    fields: { itemId: id('item'), price: amount('price') },
+    references: ({ itemId }) => [needs('item', [itemId])],
+  },
+  setItemBrand: {
+    fields: { itemId: id('item'), brandId: optionalId('brand') },
+    references: ({ itemId, brandId }) => [needs('item', [itemId]), needs('brand', [brandId])],
+  },
+
+  createCategory: { fields: { name: filledText('category’s name') } },
+  updateCategory: {
+    fields: { id: id('category'), name: filledText('category’s name') },
+    references: ({ id }) => [needs('category', [id])],
+  },
+  deleteCategory: { fields: { id: id('category') } },
+  createUnit: { fields: unitNames, rule: UNIT_IS_NAMED },
+  updateUnit: {
+    fields: { id: id('unit'), ...unitNames },
+    rule: UNIT_IS_NAMED,
+    references: ({ id }) => [needs('unit', [id])],
+  },
+  createUnitConversion: {
+    fields: { bigUnitId: id('big unit'), smallUnitId: id('small unit'), factor: unitRate('conversion rate') },
+    rule: {
+      holds: ({ bigUnitId, smallUnitId }) => bigUnitId !== smallUnitId,
+      otherwise: 'Choose two different units.',
+    },
+    references: ({ bigUnitId, smallUnitId }) => [needs('unit', [bigUnitId, smallUnitId])],
+  },
+  deleteUnitConversion: { fields: { id: id('conversion') } },
+  createBrand: { fields: { name: filledText('brand’s name') } },
+  updateBrand: {
+    fields: { id: id('brand'), name: filledText('brand’s name') },
+    references: ({ id }) => [needs('brand', [id])],
+  },
+  deleteBrand: { fields: { id: id('brand') } },
+
+  createExpense: {
+    fields: { form: newExpense },
+    references: ({ form }) => [
+      needs('expenseCategory', [form.categoryId]),
+      needsBank(form.paymentMethod, form.bankAccountId),
+    ],
+  },
+  updateExpense: {
+    fields: { id: id('expense'), form: editedExpense },
+    references: ({ id, form }) => [
+      needs('expense', [id]),
+      needs('expenseCategory', [form.categoryId], {
+        sql: 'SELECT category_id AS id FROM expenses WHERE id = ?',
+        params: [id],
+      }),
+    ],
+  },
+  deleteExpense: { fields: { id: id('expense') } },
+  createExpenseCategory: { fields: { name: filledText('category’s name') } },
+  updateExpenseCategory: {
+    fields: { id: id('expense category'), name: filledText('category’s name') },
+    references: ({ id }) => [needs('expenseCategory', [id])],
+  },
+  clearExpenseCategory: { fields: { id: id('expense category') } },
+  deleteExpenseCategory: { fields: { id: id('expense category'), cascade: flag('choice to delete its expenses') } },
+  createDeposit: {
+    fields: { form: depositForm },
+    references: ({ form }) => [needs('party', [form.companyId]), needsBank(form.paymentMethod, form.bankAccountId)],
+  },
+  deleteDeposit: { fields: { id: id('deposit') } },
+
+  createBankAccount: { fields: bankAccount },
+  updateBankAccount: {
+    fields: { id: id('bank account'), ...bankAccount },
+    references: ({ id }) => [needs('bankAccount', [id])],
+  },
+  deleteBankAccount: { fields: { id: id('bank account') }, references: ({ id }) => [removes('bankAccount', id)] },
+  postBankTxn: {
+    fields: {
+      accountId: id('bank account'),
+      amount: movedAmount,
+      direction,
+      txnType: text('kind of entry'),
+      ref: text('reference'),
+    },
+    references: ({ accountId }) => [needs('bankAccount', [accountId])],
+  },
+  postCashTxn: {
+    fields: { amount: movedAmount, direction, txnType: text('kind of entry'), desc: optionalText('description') },
+  },
+  removeMoneyTxn: { fields: { id: id('entry') }, references: ({ id }) => [removes('moneyEntry', id)] },
+  moneyTransfer: {
+    fields: {
+      bankAccountId: id('bank account'),
+      direction: choice('direction of the transfer', ['bankToCash', 'cashToBank']),
+      amount: movedAmount,
+      date: dateOrToday('date'),
+    },
+    references: ({ bankAccountId }) => [needs('bankAccount', [bankAccountId])],
+  },
+
+  createLoanAccount: {
+    fields: {
+      name: filledText('loan’s name'),
+      amount: amount('amount'),
+      ref: text('reference'),
+      date: dateOrToday('date'),
+    },
+  },
+  postLoanTxn: {
+    fields: {
+      loanId: id('loan account'),
+      loanKind: choice('kind of entry', ['disbursement', 'payment', 'charge']),
+      txnType: text('kind of entry'),
+      amount: movedAmount,
+      ref: text('reference'),
+      date: dateOrToday('date'),
+      settlementMethod: cashOrBank('payment method'),
+      settlementAccountId: optionalId('bank account'),
+    },
+    references: ({ loanId, settlementMethod, settlementAccountId }) => [
+      needs('loanAccount', [loanId]),
+      needsBank(settlementMethod, settlementAccountId),
+    ],
+  },
+  removeLoanTxn: { fields: { id: id('entry') }, references: ({ id }) => [removes('loanEntry', id)] },
+  createCheque: {
+    fields: {
+      date: date('date'),
+      ref: text('cheque number'),
+      amount: movedAmount,
+      direction,
+      partyId: idOrNone('party'),
+    },
+    references: ({ partyId }) => [needs('party', [partyId])],
+  },
+  settleCheque: {
+    fields: {
+      id: id('cheque'),
+      result: choice('cheque’s status', ['open', 'cleared', 'bounced']),
+      destination: cashOrBank('account for the cheque'),
+      bankAccountId: optionalId('bank account'),
+    },
+    references: ({ id, destination, bankAccountId }) => [needs('cheque', [id]), needsBank(destination, bankAccountId)],
+  },
+  removeCheque: { fields: { id: id('cheque') }, references: ({ id }) => [removes('cheque', id)] },
+} satisfies { [Kind in ErpWriteKind]: WriteCheck<WriteFields[Kind]> };
+
+/** What the checks of each kind let in. */
+export type CheckedFields = { [Kind in ErpWriteKind]: z.input<z.ZodObject<(typeof WRITE_CHECKS)[Kind]['fields']>> };
