@@ -108,6 +108,13 @@ it('charts what the search leaves, starts afresh each time, and gives the keyboa
   await dialog().getByText('No values to chart for this selection.').waitFor();
 });
 
+it('has nothing to draw of a list whose only numbers are phones', async () => {
+  await openList();
+  await button('Chart without amounts').click();
+  await page.getByRole('dialog', { name: 'Visualize Data' }).getByText('Nothing to visualize').waitFor();
+  expect(await page.getByRole('combobox').count()).toBe(0);
+});
+
 it('loads the charts when the first one is asked for', async () => {
   await openList();
   const hasCharts = (): Promise<boolean> =>

@@ -1,5 +1,14 @@
 import { useCallback, useMemo, useState } from 'react';
-import { Page, SummaryCard, TavoDataGrid, TxnListToolbar, toGridRows, type ListColumn } from '#kit';
+import { Button } from '@fluentui/react-components';
+import {
+  DataVisualizerDialog,
+  Page,
+  SummaryCard,
+  TavoDataGrid,
+  TxnListToolbar,
+  toGridRows,
+  type ListColumn,
+} from '#kit';
 import { formatDmy } from '#shared/rules/dates';
 
 const PARTIES = [
@@ -33,10 +42,12 @@ const COLUMNS: ListColumn<number>[] = [
   },
   { key: 'balance', label: 'Balance', align: 'right', value: (sale) => rupees(balanceOf(sale)) },
 ];
+const WITHOUT_AMOUNTS = COLUMNS.filter(({ align }) => align !== 'right');
 
 /** A list with its totals and its chart button. */
 export function ChartsPage({ count }: { count: number }) {
   const [search, setSearch] = useState('');
+  const [bare, setBare] = useState(false);
   const sales = useMemo(
     () => [...Array(count).keys()].filter((sale) => partyOf(sale).toLowerCase().includes(search.toLowerCase())),
     [count, search],
@@ -63,6 +74,8 @@ export function ChartsPage({ count }: { count: number }) {
         visualize={{ title: 'Sale invoices', columns: COLUMNS, rows: askForRows }}
       />
       <TavoDataGrid columns={COLUMNS} rows={rows} />
+      <Button onClick={() => setBare(true)}>Chart without amounts</Button>
+      <DataVisualizerDialog open={bare} onOpenChange={setBare} columns={WITHOUT_AMOUNTS} rows={rows} />
     </Page>
   );
 }
