@@ -47,6 +47,7 @@ import { findOutOfStockItem, validateSale } from './checks';
 import { storeSale, type CompletedSale, type EnteredSale } from './completion';
 import { figuresOf, type SaleFigures } from './figures';
 import { pickedParty, resolvedParty, typedParty } from './party';
+import { PHASES, type Phase } from './phase';
 import { promptsFor, type Prompts } from './prompts';
 
 /** Who presses Save twice, or keeps the key down, means one sale. */
@@ -113,8 +114,7 @@ export function createCheckout(services: CheckoutServices) {
   const listeners = new Set<() => void>();
   const answered = { skippedSerialRowKeys: new Set<string>(), notifiedLowStockRowKeys: new Set<string>() };
 
-  /** From Save until the sale is in the database. */
-  let storing = false;
+  let phase: Phase = { kind: 'entering' };
   let storedAt = -Infinity;
 
   // One dialog is gone before the next one comes. Else the page would show the old one with other contents, and a
@@ -139,6 +139,16 @@ export function createCheckout(services: CheckoutServices) {
     for (const listener of [...listeners]) listener();
   };
 
+  const enter = (next: Phase): void => {
+    phase = next;
+    set({
+      saving: PHASES[next.kind].saving,
+      priceUpdateChanges: next.kind === 'askingAboutPrices' ? next.changes : null,
+    });
+  };
+  /** The form for a new item is open, or a dialog is on its way out. */
+  const isDialogInTheWay = (): boolean => justClosed || state.newItemFor !== null;
+
   /** Shows a draft with everything that follows from it. `afresh` is for a change of what the figures are made from. */
   const show = (next: CartDraft, patch: Partial<CheckoutState> = {}, afresh = false): void => {
     const partyId = partyRatePartyId(next);
@@ -150,8 +160,7 @@ export function createCheckout(services: CheckoutServices) {
       draft = { ...draft, received };
       figures = { ...figures, balance: balanceOf(figures.grandTotal, received) };
     }
-    // A sale that was just stored has lowered the stock, which is no news for its own rows.
-    const mayAsk = !storing && !justClosed && !state.newItemFor;
+    const mayAsk = PHASES[phase.kind].prompts && !isDialogInTheWay();
     set({ ...patch, draft, figures, ...promptsFor(figures.rows, { ...state, ...patch }, answered, mayAsk) });
   };
 
@@ -179,7 +188,7 @@ export function createCheckout(services: CheckoutServices) {
     addWaiting();
   };
   const addWaiting = (): void => {
-    while (!storing && !justClosed && !state.newItemFor && !state.priceUpdateChanges) {
+    while (PHASES[phase.kind].takesItems && !isDialogInTheWay()) {
       const add = waiting.shift();
       if (!add) return;
       add();
@@ -225,19 +234,17 @@ export function createCheckout(services: CheckoutServices) {
   };
 
   const proceedCompleteSale = async (pricesToStore: readonly PriceChange[]): Promise<void> => {
-    if (state.saving) return;
     const sale: EnteredSale = { draft: state.draft, figures: state.figures };
     const draftNo = drafts;
-    storing = true;
-    set({ saving: true, priceUpdateChanges: null });
+    enter({ kind: 'storing' });
     try {
       for (const { itemId, newPrice } of pricesToStore) await setItemPriceAction(itemId, newPrice);
       const posted = await storeSale(sale, services.notify);
-      if (posted) storedAt = performance.now();
-      if (posted && drafts === draftNo) startAfresh(notIn(sale.draft, state.draft));
-      storing = false;
-      addWaiting();
       if (!posted) return;
+      storedAt = performance.now();
+      if (drafts === draftNo) startAfresh(notIn(sale.draft, state.draft));
+      enter({ kind: 'reporting' });
+      addWaiting();
 
       const authorityInvoiceNumber = posted.taxAuthorityPending
         ? await reportStoredSale(posted.ref, services.submitTaxInvoice)
@@ -245,8 +252,7 @@ export function createCheckout(services: CheckoutServices) {
       if (getSettings().txnEntry.autoPrintOnSave !== false)
         services.printReceipt({ ...sale, ref: posted.ref, authorityInvoiceNumber });
     } finally {
-      storing = false;
-      set({ saving: false });
+      enter({ kind: 'entering' });
       addWaiting();
     }
   };
@@ -472,7 +478,7 @@ export function createCheckout(services: CheckoutServices) {
      * asks, and the sale stays as it is; so it does when it couldn't be stored.
      */
     async completeSale(): Promise<void> {
-      if (state.saving || state.priceUpdateChanges) return;
+      if (phase.kind !== 'entering') return;
       if (state.draft.rows.every(isBlank) && performance.now() - storedAt < SAME_PRESS_MS) return;
       if (!services.can('sale', 'add')) {
         return services.notify({
@@ -489,23 +495,22 @@ export function createCheckout(services: CheckoutServices) {
       if (short) return set({ outOfStockItemName: short.name });
       const changes =
         getSettings().checks.it_updateSale && services.can('items', 'edit') ? detectPriceChanges(draft.rows) : [];
-      if (changes.length > 0) return set({ priceUpdateChanges: changes });
+      if (changes.length > 0) return enter({ kind: 'askingAboutPrices', changes });
       await proceedCompleteSale([]);
     },
     closeOutOfStock: (): void => set({ outOfStockItemName: null }),
     /** Stores the typed prices of these items, and then the sale. */
     async handlePriceUpdateConfirm(itemIds: readonly number[]): Promise<void> {
-      const { priceUpdateChanges } = state;
-      if (priceUpdateChanges)
-        await proceedCompleteSale(priceUpdateChanges.filter(({ itemId }) => itemIds.includes(itemId)));
+      if (phase.kind === 'askingAboutPrices')
+        await proceedCompleteSale(phase.changes.filter(({ itemId }) => itemIds.includes(itemId)));
     },
     /** Stores the sale alone. */
     async handlePriceUpdateSkip(): Promise<void> {
-      if (state.priceUpdateChanges) await proceedCompleteSale([]);
+      if (phase.kind === 'askingAboutPrices') await proceedCompleteSale([]);
     },
     /** Throws the sale away, at once. One that is being stored is stored all the same. */
     cancelSale(): void {
-      set({ priceUpdateChanges: null });
+      if (phase.kind === 'askingAboutPrices') enter({ kind: 'entering' });
       startAfresh();
       addWaiting();
     },
