@@ -28,9 +28,14 @@ export const loanBalanceDelta = ({ kind, amount }: Pick<LoanTxnRow, 'kind' | 'am
 export const loanBalance = (entries: readonly Pick<LoanTxnRow, 'kind' | 'amount'>[]): number =>
   Math.max(0, balanceOrNothing(entries.reduce((sum, entry) => sum + loanBalanceDelta(entry), 0)));
 
+type MoneyEntry = { amount: number; direction: MoneyDirection };
+
+/** The effect of one bank or cash entry on its account. */
+export const moneyDelta = ({ amount, direction }: MoneyEntry): number => (direction === 'out' ? -amount : amount);
+
 /** What entries brought into an account less what they took out. */
-export const netOf = (entries: readonly { amount: number; direction: MoneyDirection }[]): number =>
-  balanceOrNothing(entries.reduce((sum, { amount, direction }) => sum + (direction === 'out' ? -amount : amount), 0));
+export const netOf = (entries: readonly MoneyEntry[]): number =>
+  balanceOrNothing(entries.reduce((sum, entry) => sum + moneyDelta(entry), 0));
 
 /**
  * A computed balance. Less than half a paisa, to either side, is what sums of fractions leave behind, and counts as

@@ -5,18 +5,17 @@ import type {
   FiscalYearClose,
   LoanAccountRow,
 } from '#shared/records/money';
-import { netOf } from '#shared/rules/balances';
+import { balanceOrNothing } from '#shared/rules/balances';
 import type { Id } from './lists';
 import {
   BANK_ACCOUNTS,
-  BANK_TXNS,
-  CASH_TXNS,
   FISCAL_YEAR_CLOSE,
   bankAccountById,
+  bankNet,
+  cashNet,
   chequeById,
   expenseCategoryById,
   loanAccountById,
-  sumOnce,
 } from './mirror';
 
 export const getBankAccountById = (id: Id): BankAccountRow | undefined => bankAccountById(id);
@@ -28,9 +27,9 @@ export const getChequeById = (id: Id): ChequeRow | undefined => chequeById(id);
 export const getFiscalYearClose = (): FiscalYearClose | null => FISCAL_YEAR_CLOSE.current;
 
 /** What the entries of a bank account come to. */
-export const bankTxnsNet = (accountId: number): number => sumOnce(netOf, BANK_TXNS[accountId]);
+export const bankTxnsNet = (accountId: number): number => balanceOrNothing(bankNet(accountId).sum.value);
 
 export const getTotalBankBalance = (): number => BANK_ACCOUNTS.reduce((sum, account) => sum + account.balance, 0);
 
 /** What the cash entries come to. */
-export const getCashInHand = (): number => sumOnce(netOf, CASH_TXNS);
+export const getCashInHand = (): number => balanceOrNothing(cashNet().sum.value);

@@ -5,7 +5,7 @@ import type { ChequeStatus, ExpenseForm, LoanKind, MoneyDirection } from '#share
 import type { PartyForm } from '#shared/records/parties';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { nextRef } from '#shared/rules/numbering';
-import { CHEQUES, EXPENSE_TXNS, LOAN_TXNS, SAMPLE_TXNS, txnsByRef } from './mirror';
+import { CHEQUES, EXPENSE_TXNS, LOAN_TXNS, txnsByRef } from './mirror';
 import { runWrite } from './store';
 
 // One action for each thing that people change. Each answers whether it was done, never fails, and has told the user
@@ -75,11 +75,6 @@ export function postLedgerTxnAction(
 }
 export const removeLedgerTxnAction = (source: LedgerSource) =>
   runWrite({ kind: 'removeLedgerTxn', source }, 'Could not delete the transaction');
-/** Deletes the ledger document at this place of the mirror. */
-export async function deleteLedgerByMirrorId(mirrorId: number): Promise<boolean> {
-  const txn = SAMPLE_TXNS[mirrorId - 1];
-  return txn ? removeLedgerTxnAction(txn.__src) : false;
-}
 export const setSaleTaxAuthorityStatusAction = (params: FieldsOf<'setSaleTaxAuthorityStatus'>) =>
   runWrite({ kind: 'setSaleTaxAuthorityStatus', ...params }, 'Could not save the tax authority sync result');
 export const postNonLedgerDocAction = (draft: NonLedgerDraft, source?: LedgerSource) =>

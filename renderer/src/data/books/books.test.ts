@@ -130,7 +130,7 @@ const WRITES: Record<ErpWriteKind, (data: Data) => Promise<boolean>> = {
   },
   setSaleTaxAuthorityStatus: (data) =>
     data.setSaleTaxAuthorityStatusAction({ saleRef: 'next', status: 'synced', invoiceNo: 'F-1' }),
-  removeLedgerTxn: (data) => data.deleteLedgerByMirrorId(1),
+  removeLedgerTxn: (data) => data.removeLedgerTxnAction((data.SAMPLE_TXNS[0] ?? expect.unreachable()).__src),
   postNonLedgerDoc: async (data) => {
     const draft = { ref: 'N-1', date: '10/08/2025', partyId: last(data.PARTIES).id, items: [], total: 5 };
     return (

@@ -1,34 +1,8 @@
 import type { GridColumn } from '#kit/grid/gridModel';
-import type { DocKey, LedgerDocKey, LedgerTxnRow, NonLedgerDocKey, NonLedgerDocRow } from '#shared/records/documents';
-import type { PaymentMethod } from '#shared/records/money';
+import type { DocKey, LedgerDocKey, NonLedgerDocKey, NonLedgerDocRow } from '#shared/records/documents';
 import { DOC_KINDS, type DocKind } from '#shared/rules/documentKinds';
+import { ledgerRecords, type DocListRecord } from './documentRecords';
 import { getNonLedgerDocs } from './documents';
-import { txnsByKind } from './mirror';
-
-/** A ledger document as its list shows it. */
-export interface DocListRecord extends Pick<
-  LedgerTxnRow,
-  | 'id'
-  | 'date'
-  | 'ref'
-  | 'partyId'
-  | 'partyName'
-  | 'itemId'
-  | 'total'
-  | 'balance'
-  | 'bankAccountId'
-  | 'taxAuthorityStatus'
-  | 'taxAuthorityInvoiceNo'
-  | 'taxAuthorityError'
-> {
-  /** The same as `id`: the document's place in the mirror, by which the list deletes it. */
-  txnId: number;
-  /** Payments alone have these two, and all other documents the two after them. */
-  amount?: number;
-  type?: string;
-  status?: 'Closed' | 'Paid' | 'Open';
-  paymentMethod?: string;
-}
 
 export interface DocConfigEntry<
   Doc extends DocListRecord | NonLedgerDocRow = DocListRecord | NonLedgerDocRow,
@@ -85,46 +59,3 @@ export const DOC_CONFIG = {
 const isDocKey = (key: string): key is DocKey => Object.hasOwn(DOC_KINDS, key);
 
 export const getDocConfig = (key: string): DocConfigEntry | undefined => (isDocKey(key) ? DOC_CONFIG[key] : undefined);
-
-export const ledgerRecords = (docKey: LedgerDocKey): DocListRecord[] => txnsByKind(docKey).map(txnToRecord);
-
-export const PAYMENT_METHOD_LABELS: Readonly<Record<PaymentMethod, string>> = {
-  bank: 'Bank Transfer',
-  cheque: 'Cheque',
-  cash: 'Cash',
-  credit: 'Credit',
-};
-
-export function txnToRecord(txn: LedgerTxnRow): DocListRecord {
-  const { id, docKey, date, ref, partyId, partyName, itemId, total, balance = 0, paymentMethod, bankAccountId } = txn;
-  const { taxAuthorityStatus, taxAuthorityInvoiceNo, taxAuthorityError } = txn;
-  const record: DocListRecord = {
-    id,
-    txnId: id,
-    date,
-    ref,
-    partyId,
-    partyName,
-    itemId,
-    total,
-    balance,
-    bankAccountId,
-    taxAuthorityStatus,
-    taxAuthorityInvoiceNo,
-    taxAuthorityError,
-  };
-  const label = PAYMENT_METHOD_LABELS[paymentMethod];
-  if (DOC_KINDS[docKey].kind === 'payment') {
-    return {
-      ...record,
-      amount: total,
-      type: paymentMethod === 'bank' || paymentMethod === 'cheque' ? label : PAYMENT_METHOD_LABELS.cash,
-    };
-  }
-  return { ...record, status: statusOf(docKey, balance), paymentMethod: label ?? paymentMethod ?? '' };
-}
-
-function statusOf(docKey: LedgerDocKey, balance: number): DocListRecord['status'] {
-  if (docKey === 'sale-return' || docKey === 'purchase-return') return 'Closed';
-  return balance <= 0 ? 'Paid' : 'Open';
-}

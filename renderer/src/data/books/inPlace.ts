@@ -1,5 +1,4 @@
 import { firstIndex } from '#shared/erp/books';
-import type { GroupsDelta } from '#shared/erp/delta';
 
 /** What a list lost and gained. A changed row comes as a new object, so its old one is gone. */
 export interface ListChange<Row> {
@@ -23,16 +22,6 @@ export function replaceInPlace<Row>(target: Row[], rows: readonly Row[] | undefi
   for (const row of rows) target.push(row);
 }
 
-/** Fills a map with other entries, as `replaceInPlace` does a list. */
-export function replaceKeyedInPlace<Value>(
-  target: Record<PropertyKey, Value>,
-  next: Readonly<Record<PropertyKey, Value>> | undefined,
-): void {
-  if (!next) return;
-  for (const key of Object.keys(target)) delete target[key];
-  Object.assign(target, next);
-}
-
 /** Puts rows into an ordered list and takes others out by their rank. Up to the place `from` nothing has moved. */
 export function mergeInPlace<Row>(
   target: Row[],
@@ -42,43 +31,15 @@ export function mergeInPlace<Row>(
 ): ListChange<Row> & { from: number } {
   const left: Row[] = [];
   let from = target.length;
-  const placeOf = (rank: number): { place: number; taken: 0 | 1 } => {
-    const place = firstIndex(target, (row) => rankOf(row) >= rank);
-    const row = target[place];
-    from = Math.min(from, place);
-    return { place, taken: row !== undefined && rankOf(row) === rank ? 1 : 0 };
+  const place = (rank: number, ...rows: Row[]): void => {
+    const at = firstIndex(target, (row) => rankOf(row) >= rank);
+    const holder = target[at];
+    const isTaken = holder !== undefined && rankOf(holder) === rank;
+    if (!isTaken && rows.length === 0) return;
+    from = Math.min(from, at);
+    left.push(...target.splice(at, isTaken ? 1 : 0, ...rows));
   };
-  for (const rank of gone) {
-    const { place, taken } = placeOf(rank);
-    left.push(...target.splice(place, taken));
-  }
-  for (const row of put) {
-    const { place, taken } = placeOf(rankOf(row));
-    left.push(...target.splice(place, taken, row));
-  }
+  for (const rank of gone) place(rank);
+  for (const row of put) place(rankOf(row), row);
   return { gone: left, added: put, from };
-}
-
-/** Merges changes into lists that are kept by group, newest first, and answers the lists that changed. */
-export function mergeGroupsInPlace<Row extends Stored>(
-  target: Record<number, Row[]>,
-  changes: GroupsDelta<number, Row> = {},
-): Row[][] {
-  const changed: Row[][] = [];
-  for (const [key, change] of Object.entries(changes)) {
-    const group = Number(key);
-    if (change) {
-      const list = (target[group] ??= []);
-      mergeInPlace(
-        list,
-        change.put ?? [],
-        (change.gone ?? []).map((id) => -id),
-        newestFirst,
-      );
-      changed.push(list);
-    } else {
-      delete target[group];
-    }
-  }
-  return changed;
 }

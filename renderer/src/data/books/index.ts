@@ -21,6 +21,7 @@ export {
   applyChanges,
   applyHydration,
   reconcileAll,
+  getTxnBySource,
 } from './mirror';
 export { ensureHydrated, isHydrated, resetAndRehydrate, runWrite, useErpReady } from './store';
 export { bump, subscribe, useBooks, useErpVersion, versionOf } from './versions';
@@ -31,6 +32,8 @@ export * from './items';
 export * from './prices';
 export * from './documents';
 export * from './documentLists';
+export * from './documentRecords';
+export * from './days';
 export * from './justStored';
 export * from './accounts';
 export * from './money';

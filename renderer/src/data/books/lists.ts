@@ -1,11 +1,17 @@
 import { firstIndex } from '#shared/erp/books';
-import type { ListDelta } from '#shared/erp/delta';
+import type { GroupsDelta, ListDelta } from '#shared/erp/delta';
 import type { ErpDomain } from '#shared/erp/snapshot';
 import { mergeInPlace, newestFirst, oldestFirst, replaceInPlace, type ListChange, type Stored } from './inPlace';
 import { noteChanged } from './versions';
 
 /** An id as records hold it: 0 or nothing when they name no other record. */
 export type Id = number | null | undefined;
+
+/** What is kept beside a list so that nobody has to walk it: an index or a sum. */
+export interface Follower<Row> {
+  add(row: Row): void;
+  remove(row: Row): void;
+}
 
 /** A list of the mirror, with ways to find rows that cost the same at any length. */
 export interface MirrorList<Row> {
@@ -18,108 +24,151 @@ export interface MirrorList<Row> {
    * once, not kept.
    */
   findBy<Key>(keysOf: (row: Row) => readonly Key[]): (key: Key) => readonly Row[];
-  /** Brings what `findBy` made up to date after a merge that the list did not do itself. */
+  /** Makes a way to get a follower. It is given all rows when it is first asked for, and after that only the changes. */
+  follow<Kept extends Follower<Row>>(create: () => Kept): () => Kept;
+  /** Brings the followers up to date after a merge that the list did not do itself. */
   noteChange(change: ListChange<Row>): void;
 }
+
+/** Above this many changed rows a follower is cheaper made anew, when it is next asked for. */
+const MANY = 200;
 
 export function mirrorList<Row extends Stored>(
   domain: ErpDomain,
   order: 'oldest first' | 'newest first' = 'oldest first',
 ): MirrorList<Row> {
   const rows: Row[] = [];
-  const indexes: Index<Row>[] = [];
   const [rankOf, sign] = order === 'oldest first' ? [oldestFirst, 1] : [newestFirst, -1];
-  // Each row at the place of its id. Ids count up from 1, and a place is found in the same time at any size; a map
-  // slows down.
-  let slots: (Row | undefined)[] | undefined;
-  const noteChange = (change: ListChange<Row>): void => {
-    if (change.gone.length + change.added.length === 0) return;
-    noteChanged(domain);
-    if (slots) {
-      for (const { id } of change.gone) slots[id] = undefined;
-      for (const row of change.added) slots[row.id] = row;
-    }
-    for (const index of indexes) index.update(change);
+  const followers: { kept?: Follower<Row> }[] = [];
+
+  const follow = <Kept extends Follower<Row>>(create: () => Kept): (() => Kept) => {
+    const follower: { kept?: Kept } = {};
+    followers.push(follower);
+    return () => {
+      if (follower.kept) return follower.kept;
+      const kept = create();
+      for (const row of rows) kept.add(row);
+      return (follower.kept = kept);
+    };
   };
+  const forget = (): void => {
+    for (const follower of followers) follower.kept = undefined;
+  };
+  const noteChange = ({ gone, added }: ListChange<Row>): void => {
+    if (gone.length + added.length === 0) return;
+    noteChanged(domain);
+    if (gone.length + added.length > MANY) forget();
+    for (const { kept } of followers) {
+      for (const row of gone) kept?.remove(row);
+      for (const row of added) kept?.add(row);
+    }
+  };
+  const slots = follow(slotsById<Row>);
+
   return {
     rows,
-    byId(id) {
-      if (!slots) {
-        slots = [];
-        for (const row of rows) slots[row.id] = row;
-      }
-      return id ? slots[id] : undefined;
-    },
+    byId: (id) => (id ? slots().rows[id] : undefined),
     replace(next) {
       if (!next) return;
       replaceInPlace(rows, next);
       noteChanged(domain);
-      slots = undefined;
-      for (const index of indexes) index.forget();
+      forget();
     },
     merge({ put = [], gone = [] } = {}) {
-      const change = mergeInPlace(
-        rows,
-        put,
-        gone.map((id) => id * sign),
-        rankOf,
-      );
+      const goneRanks = gone.map((id) => id * sign);
+      const change = mergeInPlace(rows, put, goneRanks, rankOf);
       noteChange(change);
       return change;
     },
     findBy(keysOf) {
-      const index = createIndex(rows, keysOf);
-      indexes.push(index);
-      return index.find;
+      const index = follow(() => indexBy(keysOf));
+      return (key) => index().groups.get(key) ?? [];
     },
+    follow,
     noteChange,
   };
 }
 
-interface Index<Row> {
-  update(change: ListChange<Row>): void;
-  forget(): void;
+/** Lists of the mirror that are kept by the id of an account or a category, each newest first. */
+export interface MirrorGroups<Row> {
+  rows: Record<number, Row[]>;
+  replace(next: Readonly<Record<number, readonly Row[]>> | undefined): void;
+  merge(changes: GroupsDelta<number, Row> | undefined): void;
+  /** As for one list. A group that isn't there has a follower without rows. */
+  follow<Kept extends Follower<Row>>(create: () => Kept): (group: number) => Kept;
 }
 
-/** Above this many changed rows an index is cheaper made anew, when it is next asked. */
-const MANY = 200;
+export function mirrorGroups<Row extends Stored>(domain: ErpDomain): MirrorGroups<Row> {
+  const rows: Record<number, Row[]> = {};
+  const lists = new Map<number, MirrorList<Row>>();
 
-function createIndex<Row extends Stored, Key>(rows: readonly Row[], keysOf: (row: Row) => readonly Key[]) {
-  let groups: Map<Key, Row[]> | undefined;
-
-  const put = (into: Map<Key, Row[]>, row: Row): void => {
-    for (const key of keysOf(row)) {
-      const group = into.get(key);
-      if (group) insertById(group, row);
-      else into.set(key, [row]);
-    }
+  const listOf = (group: number): MirrorList<Row> => {
+    const known = lists.get(group);
+    if (known) return known;
+    const list = mirrorList<Row>(domain, 'newest first');
+    lists.set(group, list);
+    rows[group] = list.rows;
+    noteChanged(domain);
+    return list;
   };
-  const take = (from: Map<Key, Row[]>, row: Row): void => {
-    for (const key of keysOf(row)) {
-      const group = from.get(key);
-      const place = group?.lastIndexOf(row) ?? -1;
-      if (!group || place < 0) continue;
-      if (group.length === 1) from.delete(key);
-      else group.splice(place, 1);
-    }
+  const drop = (group: number): void => {
+    if (lists.delete(group)) noteChanged(domain);
+    delete rows[group];
   };
 
   return {
-    find(key: Key): readonly Row[] {
-      if (!groups) {
-        groups = new Map();
-        for (const row of rows) put(groups, row);
+    rows,
+    replace(next) {
+      if (!next) return;
+      noteChanged(domain);
+      for (const group of lists.keys()) drop(group);
+      for (const [group, entries] of Object.entries(next)) listOf(Number(group)).replace(entries);
+    },
+    merge(changes = {}) {
+      for (const [group, change] of Object.entries(changes)) {
+        if (change) listOf(Number(group)).merge(change);
+        else drop(Number(group));
       }
-      return groups.get(key) ?? [];
     },
-    update({ gone, added }: ListChange<Row>): void {
-      if (gone.length + added.length > MANY) groups = undefined;
-      if (!groups) return;
-      for (const row of gone) take(groups, row);
-      for (const row of added) put(groups, row);
+    follow<Kept extends Follower<Row>>(create: () => Kept) {
+      const followers = new WeakMap<MirrorList<Row>, () => Kept>();
+      return (group: number) => {
+        const list = lists.get(group);
+        if (!list) return create();
+        const follower = followers.get(list) ?? list.follow(create);
+        followers.set(list, follower);
+        return follower();
+      };
     },
-    forget(): void {
-      groups = undefined;
+  };
+}
+
+/**
+ * Each row at the place of its id. Ids count up from 1, and a place is found in the same time at any size; a map slows
+ * down.
+ */
+function slotsById<Row extends Stored>(): Follower<Row> & { rows: (Row | undefined)[] } {
+  const rows: (Row | undefined)[] = [];
+  return { rows, add: (row) => void (rows[row.id] = row), remove: ({ id }) => void (rows[id] = undefined) };
+}
+
+function indexBy<Row extends Stored, Key>(keysOf: (row: Row) => readonly Key[]) {
+  const groups = new Map<Key, Row[]>();
+  return {
+    groups,
+    add(row: Row): void {
+      for (const key of keysOf(row)) {
+        const group = groups.get(key);
+        if (group) insertById(group, row);
+        else groups.set(key, [row]);
+      }
+    },
+    remove(row: Row): void {
+      for (const key of keysOf(row)) {
+        const group = groups.get(key);
+        if (group) takeOut(group, row);
+        if (group?.length === 0) groups.delete(key);
+      }
     },
   };
 }
@@ -127,6 +176,16 @@ function createIndex<Row extends Stored, Key>(rows: readonly Row[], keysOf: (row
 /** Puts a row in its place, once, however many of its keys are the same. */
 function insertById<Row extends Stored>(group: Row[], row: Row): void {
   const last = group[group.length - 1];
-  const place = last && last.id > row.id ? firstIndex(group, ({ id }) => id > row.id) : group.length;
+  if (!last || last.id < row.id) {
+    group.push(row);
+    return;
+  }
+  const place = firstIndex(group, ({ id }) => id > row.id);
   if (group[place - 1] !== row) group.splice(place, 0, row);
+}
+
+/** Looks from the end, as what changes is mostly new. */
+export function takeOut<Row>(group: Row[], row: Row): void {
+  const place = group.lastIndexOf(row);
+  if (place >= 0) group.splice(place, 1);
 }

@@ -9,7 +9,8 @@ import { balanceOrNothing, netOf, partyLedgerDelta } from '#shared/rules/balance
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { setSettings } from '../settings/settingsStore';
 import { bankTxnsNet, getCashInHand } from './accounts';
-import { getDocConfig, txnToRecord } from './documentLists';
+import { getDocConfig } from './documentLists';
+import { txnToRecord } from './documentRecords';
 import { getDocKeyForTxnType, getNonLedgerDocs, getTxnByRef, nextFormattedRef, txnsForDocKey } from './documents';
 import { getItemById, getItemName, getItemsByText, getUnitIdByShort, txnsForItem } from './items';
 import {
@@ -157,7 +158,7 @@ describe('applying a snapshot', () => {
       'payment-in',
       'payment-out',
     ] as const;
-    const money = fc.double({ min: 0, max: 1000, noNaN: true });
+    const money = fc.integer({ min: 0, max: 100_000 }).map((paisas) => paisas / 100);
     const doc = fc.record({
       kind: fc.constantFrom(...KINDS),
       pk: fc.integer({ min: 1, max: 12 }),
@@ -225,12 +226,14 @@ describe('applying a snapshot', () => {
             books.data.bankTxns,
             books.data.nonLedgerDocs,
           ]);
-          expect([getCashInHand(), bankTxnsNet(1)]).toEqual([netOf(CASH_TXNS), netOf(BANK_TXNS[1] ?? [])]);
+          expect(getCashInHand()).toBeCloseTo(netOf(CASH_TXNS), 4);
+          expect(bankTxnsNet(1)).toBeCloseTo(netOf(BANK_TXNS[1] ?? []), 4);
           for (const { id, openingBalance, balance } of PARTIES) {
             const own = rows.filter((row) => row.partyId === id);
             expect(txnsForParty(id)).toEqual(own);
-            expect(balance).toBe(
+            expect(balance).toBeCloseTo(
               balanceOrNothing(own.reduce((sum, row) => sum + partyLedgerDelta(row), openingBalance)),
+              4,
             );
           }
           for (const id of [1, 2, 3])
@@ -408,7 +411,9 @@ describe('document kinds', () => {
       nonLedgerDocs: { ...noBooks().data.nonLedgerDocs, estimate: [quote('estimate', 1, 'EST-1')] },
     });
     const [payments, estimates] = [getDocConfig('payment-out'), getDocConfig('estimate')];
-    expect(payments?.records).toMatchObject([{ id: 1, txnId: 1, amount: 100, type: 'Cash' }]);
+    expect(payments?.records).toMatchObject([
+      { id: 'deposits:4', __src: { table: 'deposits', pk: 4 }, amount: 100, type: 'Cash' },
+    ]);
     expect(payments?.columns.map(({ key, label }) => `${key}: ${String(label)}`)).toEqual([
       'date: Date',
       'ref: Voucher No',

@@ -1,3 +1,4 @@
+import { firstIndex } from '#shared/erp/books';
 import type { DomainDelta, ErpDelta, LedgerTable } from '#shared/erp/delta';
 import type { ErpSnapshot } from '#shared/erp/snapshot';
 import {
@@ -20,10 +21,11 @@ import type {
   LoanTxnRow,
 } from '#shared/records/money';
 import type { PartyRow } from '#shared/records/parties';
-import { balanceOrNothing, loanBalance, netOf, partyLedgerDelta } from '#shared/rules/balances';
+import { balanceOrNothing, loanBalance, moneyDelta, partyLedgerDelta } from '#shared/rules/balances';
 import { createReferenceCounter } from '#shared/rules/numbering';
-import { mergeGroupsInPlace, mergeInPlace, replaceKeyedInPlace, type ListChange } from './inPlace';
-import { mirrorList, type MirrorList } from './lists';
+import { mergeInPlace, type ListChange } from './inPlace';
+import { mirrorGroups, mirrorList, type MirrorList } from './lists';
+import { sumOf, sumsBy } from './sums';
 import { noteChanged } from './versions';
 
 const parties = mirrorList<PartyRow>('parties');
@@ -39,6 +41,9 @@ const cheques = mirrorList<ChequeRow>('cheques', 'newest first');
 const unitConversions = mirrorList<UnitConversionRow>('unitConversions');
 const cashTxns = mirrorList<CashTxnRow>('cashTxns', 'newest first');
 const adjustments = mirrorList<AdjustmentRow>('adjustments', 'newest first');
+const expenseTxns = mirrorGroups<ExpenseRow>('expenseTxns');
+const bankTxns = mirrorGroups<BankTxnRow>('bankTxns');
+const loanTxns = mirrorGroups<LoanTxnRow>('loanTxns');
 const nonLedgerDocs = {
   estimate: mirrorList<NonLedgerDocRow>('nonLedgerDocs', 'newest first'),
   proforma: mirrorList<NonLedgerDocRow>('nonLedgerDocs', 'newest first'),
@@ -59,14 +64,14 @@ export const ITEMS = items.rows;
 export const SAMPLE_TXNS = ledger.rows;
 export const EXPENSE_CATEGORIES = expenseCategories.rows;
 /** By expense category. */
-export const EXPENSE_TXNS: Record<number, ExpenseRow[]> = {};
+export const EXPENSE_TXNS = expenseTxns.rows;
 export const BANK_ACCOUNTS = bankAccounts.rows;
 /** By bank account. */
-export const BANK_TXNS: Record<number, BankTxnRow[]> = {};
+export const BANK_TXNS = bankTxns.rows;
 export const CASH_TXNS = cashTxns.rows;
 export const LOAN_ACCOUNTS = loanAccounts.rows;
 /** By loan account. */
-export const LOAN_TXNS: Record<number, LoanTxnRow[]> = {};
+export const LOAN_TXNS = loanTxns.rows;
 export const CHEQUES = cheques.rows;
 export const ADJUSTMENTS = adjustments.rows;
 export const NON_LEDGER_DOCS: Record<NonLedgerDocKey, NonLedgerDocRow[]> = {
@@ -100,6 +105,14 @@ export const txnsByItem = ledger.findBy((txn) =>
   txn.items.length > 0 ? txn.items.map((line) => line.itemId) : [txn.itemId],
 );
 export const txnsByRef = ledger.findBy((txn) => [txn.ref]);
+export const followLedger = ledger.follow;
+export const followExpenses = expenseTxns.follow;
+
+// What documents and entries come to, without adding them all up after each sale.
+const owedByParty = ledger.follow(() => sumsBy<LedgerTxnRow>((txn) => txn.partyId, partyLedgerDelta));
+const spentOn = expenseTxns.follow(() => sumOf<ExpenseRow>((expense) => expense.total));
+export const bankNet = bankTxns.follow(() => sumOf(moneyDelta));
+export const cashNet = cashTxns.follow(() => sumOf(moneyDelta));
 
 type AnyDoc = LedgerTxnRow | NonLedgerDocRow;
 const allDocs = (): AnyDoc[] => [...SAMPLE_TXNS, ...Object.values(NON_LEDGER_DOCS).flat()];
@@ -124,21 +137,19 @@ export function applyHydration(snapshot: ErpSnapshot): void {
   items.replace(snapshot.items);
   ledger.replace(snapshot.ledger);
   expenseCategories.replace(snapshot.expenseCategories);
-  replaceKeyedInPlace(EXPENSE_TXNS, snapshot.expenseTxns);
+  expenseTxns.replace(snapshot.expenseTxns);
   bankAccounts.replace(snapshot.bankAccounts);
-  replaceKeyedInPlace(BANK_TXNS, snapshot.bankTxns);
+  bankTxns.replace(snapshot.bankTxns);
   cashTxns.replace(snapshot.cashTxns);
   loanAccounts.replace(snapshot.loanAccounts);
-  replaceKeyedInPlace(LOAN_TXNS, snapshot.loanTxns);
+  loanTxns.replace(snapshot.loanTxns);
   cheques.replace(snapshot.cheques);
   adjustments.replace(snapshot.adjustments);
   if (snapshot.nonLedgerDocs)
     for (const docKey of NON_LEDGER_DOC_KEYS) nonLedgerDocs[docKey].replace(snapshot.nonLedgerDocs[docKey] ?? []);
-  if (snapshot.fiscalYearClose !== undefined) FISCAL_YEAR_CLOSE.current = snapshot.fiscalYearClose;
-  noteUnlisted(snapshot);
+  replaceYearClose(snapshot.fiscalYearClose);
 
   for (const references of Object.values(REFERENCES)) references.forget();
-  sums = new WeakMap();
   reconcileAll();
 }
 
@@ -156,36 +167,36 @@ export function applyChanges(changes: ErpDelta['changes']): void {
   loanAccounts.merge(changes.loanAccounts);
   cheques.merge(changes.cheques);
   adjustments.merge(changes.adjustments);
-  if (changes.cashTxns) {
-    cashTxns.merge(changes.cashTxns);
-    sums.delete(CASH_TXNS);
-  }
-  const changedEntries = [
-    ...mergeGroupsInPlace(EXPENSE_TXNS, changes.expenseTxns),
-    ...mergeGroupsInPlace(BANK_TXNS, changes.bankTxns),
-    ...mergeGroupsInPlace(LOAN_TXNS, changes.loanTxns),
-  ];
-  for (const entries of changedEntries) sums.delete(entries);
+  cashTxns.merge(changes.cashTxns);
+  expenseTxns.merge(changes.expenseTxns);
+  bankTxns.merge(changes.bankTxns);
+  loanTxns.merge(changes.loanTxns);
   countReferences(changedTxns);
   for (const docKey of NON_LEDGER_DOC_KEYS)
     countReferences(nonLedgerDocs[docKey].merge(changes.nonLedgerDocs?.[docKey] ?? undefined));
-  if (changes.fiscalYearClose !== undefined) FISCAL_YEAR_CLOSE.current = changes.fiscalYearClose;
-  noteUnlisted(changes);
+  replaceYearClose(changes.fiscalYearClose);
 
   const touched = [...changedTxns.gone, ...changedTxns.added].map((txn) => txn.partyId);
   reconcileParties(new Set([...changedParties.added.map((party) => party.id), ...touched]));
   reconcileAccounts();
 }
 
-/** Notes the domains that are no lists. Lists note their own changes. */
-function noteUnlisted(given: ErpSnapshot | ErpDelta['changes']): void {
-  for (const domain of ['expenseTxns', 'bankTxns', 'loanTxns', 'fiscalYearClose'] as const)
-    if (given[domain] !== undefined) noteChanged(domain);
+function replaceYearClose(close: FiscalYearClose | null | undefined): void {
+  if (close === undefined) return;
+  FISCAL_YEAR_CLOSE.current = close;
+  noteChanged('fiscalYearClose');
 }
 
 const TABLE_RANK: Record<LedgerTable, number> = { sales: 0, purchases: 1e15, deposits: 2e15 };
-const ledgerRank = ({ __src: { table, pk } }: LedgerTxnRow): number =>
-  table === 'quotes' ? NaN : TABLE_RANK[table] + pk;
+const rankOf = ({ table, pk }: LedgerSource): number => (table === 'quotes' ? NaN : TABLE_RANK[table] + pk);
+const ledgerRank = ({ __src }: LedgerTxnRow): number => rankOf(__src);
+
+/** The ledger document that is stored under a handle. */
+export function getTxnBySource(source: LedgerSource): LedgerTxnRow | undefined {
+  const rank = rankOf(source);
+  const txn = SAMPLE_TXNS[firstIndex(SAMPLE_TXNS, (row) => ledgerRank(row) >= rank)];
+  return txn && ledgerRank(txn) === rank ? txn : undefined;
+}
 
 /** Merges documents into the ledger, and numbers all by their new place. */
 function mergeLedger(changes: DomainDelta<'ledger'> = {}): ListChange<LedgerTxnRow> {
@@ -210,16 +221,16 @@ export function reconcileAll(): void {
 function reconcileParties(ids: Iterable<number>): void {
   const touched = [...ids].flatMap((id) => partyById(id) ?? []);
   derive(parties, touched, 'balance', ({ id, openingBalance }) =>
-    balanceOrNothing(txnsByParty(id).reduce((balance, txn) => balance + partyLedgerDelta(txn), openingBalance)),
+    balanceOrNothing(openingBalance + owedByParty().of(id)),
   );
 }
 
 function reconcileAccounts(): void {
   derive(bankAccounts, BANK_ACCOUNTS, 'balance', ({ id, opening }) =>
-    balanceOrNothing(opening + sumOnce(netOf, BANK_TXNS[id])),
+    balanceOrNothing(opening + bankNet(id).sum.value),
   );
-  derive(loanAccounts, LOAN_ACCOUNTS, 'balance', ({ id }) => sumOnce(loanBalance, LOAN_TXNS[id]));
-  derive(expenseCategories, EXPENSE_CATEGORIES, 'total', ({ id }) => sumOnce(totalOf, EXPENSE_TXNS[id]));
+  derive(loanAccounts, LOAN_ACCOUNTS, 'balance', ({ id }) => loanBalance(LOAN_TXNS[id] ?? []));
+  derive(expenseCategories, EXPENSE_CATEGORIES, 'total', ({ id }) => spentOn(id).sum.value);
 }
 
 /** Gives records the figure that follows for them. One whose figure differs is replaced, never edited. */
@@ -234,23 +245,6 @@ function derive<Field extends string, Row extends Record<Field, number>>(
     return figure === row[field] ? [] : [{ ...row, [field]: figure }];
   });
   list.merge({ put });
-}
-
-const totalOf = (expenses: readonly ExpenseRow[]): number => expenses.reduce((sum, { total }) => sum + total, 0);
-
-/** What the entries of each list come to, until the list changes. */
-let sums = new WeakMap<readonly unknown[], number>();
-
-export function sumOnce<Entry>(
-  sumOf: (entries: readonly Entry[]) => number,
-  entries: readonly Entry[] | undefined,
-): number {
-  if (!entries) return 0;
-  const known = sums.get(entries);
-  if (known !== undefined) return known;
-  const sum = sumOf(entries);
-  sums.set(entries, sum);
-  return sum;
 }
 
 function countReferences(change: ListChange<AnyDoc>): void {

@@ -2,6 +2,7 @@ import type { LedgerTxnRow } from '#shared/records/documents';
 import type { PartyRow } from '#shared/records/parties';
 import { balanceOrNothing, partyLedgerDelta } from '#shared/rules/balances';
 import { parseDmy } from '#shared/rules/dates';
+import { ExactSum } from '#shared/rules/exactSum';
 import type { Id } from './lists';
 import { CHEQUES, NON_LEDGER_DOCS, partiesByEmail, partiesByName, partyById, txnsByParty } from './mirror';
 
@@ -43,10 +44,11 @@ export function partyRunningBalances(partyId: number): Map<number, number> {
   const dated = txnsByParty(partyId).map((txn) => ({ txn, day: parseDmy(txn.date) }));
   dated.sort((a, b) => a.day - b.day);
   const balances = new Map<number, number>();
-  let balance = partyById(partyId)?.openingBalance ?? 0;
+  const opening = partyById(partyId)?.openingBalance ?? 0;
+  const owed = new ExactSum();
   for (const { txn } of dated) {
-    balance += partyLedgerDelta(txn);
-    balances.set(txn.id, balanceOrNothing(balance));
+    owed.add(partyLedgerDelta(txn));
+    balances.set(txn.id, balanceOrNothing(opening + owed.value));
   }
   return balances;
 }

@@ -186,29 +186,3 @@ it('numbers what it writes', async () => {
     ['EXP-5', 'PMT-2', 'PMT-1', 'LN-7', 'LN-7', '77', 'CHQ-3'].map((ref) => ({ ref })),
   );
 });
-
-it('deletes a ledger document by its place, if there is one', async () => {
-  const page = await openPage();
-  const __src = { table: 'sales' as const, pk: 40 };
-  page.applyHydration({
-    ledger: [
-      {
-        id: 1,
-        docKey: 'sale-invoices',
-        type: '',
-        ref: '',
-        date: '',
-        partyId: 0,
-        itemId: null,
-        items: [],
-        total: 0,
-        balance: 0,
-        paymentMethod: 'cash',
-        __src,
-      },
-    ],
-  });
-  expect([await page.deleteLedgerByMirrorId(2), toasts, page.sent()]).toEqual([false, [], []]);
-  expect(await page.deleteLedgerByMirrorId(1)).toBe(true);
-  expect(page.sent()).toEqual([{ kind: 'removeLedgerTxn', source: __src }]);
-});

@@ -1,0 +1,99 @@
+import type { LedgerDocKey, LedgerTxnRow } from '#shared/records/documents';
+import type { ExpenseRow } from '#shared/records/money';
+import { parseDmy } from '#shared/rules/dates';
+import { ExactSum } from '#shared/rules/exactSum';
+import { takeOut, type Follower } from './lists';
+import { EXPENSE_TXNS, followExpenses, followLedger } from './mirror';
+
+/**
+ * The days whose local midnight lies from `from` to `to`, both included, as `parseDmy` or `Date.getTime` count time. An
+ * end that is left out is open.
+ */
+export interface DaySpan {
+  from?: number;
+  to?: number;
+}
+
+/** The ledger documents of some kinds that are dated within a span, in the order of the ledger. */
+export const txnsBetween = (kinds: readonly LedgerDocKey[], span: DaySpan): LedgerTxnRow[] =>
+  rowsOf(kinds.flatMap((kind) => ledgerDays().of(kind).within(span))).sort((a, b) => a.id - b.id);
+
+/** What the totals of one kind's documents within a span come to. It costs the days, not the documents. */
+export const totalBetween = (kind: LedgerDocKey, span: DaySpan): number => totalOf(ledgerDays().of(kind).within(span));
+
+/** The same for each day that has such documents, by the day's midnight, oldest first. */
+export function totalsByDay(kind: LedgerDocKey, span: DaySpan): Map<number, number> {
+  // Old rows may write one day in two ways.
+  const alike = new Map<number, Day<LedgerTxnRow>[]>();
+  const days = ledgerDays().of(kind).within(span);
+  for (const day of days.sort((a, b) => a.midnight - b.midnight))
+    alike.set(day.midnight, [...(alike.get(day.midnight) ?? []), day]);
+  return new Map([...alike].map(([midnight, same]) => [midnight, totalOf(same)]));
+}
+
+/** The expenses of a category within a span, newest first as in the mirror. */
+export const expensesBetween = (categoryId: number, span: DaySpan): ExpenseRow[] =>
+  rowsOf(expenseDays(categoryId).within(span)).sort((a, b) => b.id - a.id);
+
+/** What the expenses within a span come to: those of one category, or all. */
+export function expenseTotalBetween(span: DaySpan, categoryId?: number): number {
+  const categories = categoryId === undefined ? Object.keys(EXPENSE_TXNS).map(Number) : [categoryId];
+  return totalOf(categories.flatMap((id) => expenseDays(id).within(span)));
+}
+
+interface Day<Row> {
+  midnight: number;
+  rows: Row[];
+  total: ExactSum;
+}
+
+interface DayIndex<Row> extends Follower<Row> {
+  within(span: DaySpan): Day<Row>[];
+}
+
+/** Days are kept by their text, so that each date is parsed once and not for each of its rows. */
+function dayIndex<Row extends { date: string; total: number }>(): DayIndex<Row> {
+  const days = new Map<string, Day<Row>>();
+  return {
+    add(row) {
+      let day = days.get(row.date);
+      if (!day) days.set(row.date, (day = { midnight: parseDmy(row.date), rows: [], total: new ExactSum() }));
+      day.rows.push(row);
+      day.total.add(row.total);
+    },
+    remove(row) {
+      const day = days.get(row.date);
+      if (!day) return;
+      takeOut(day.rows, row);
+      day.total.add(row.total, -1);
+      if (day.rows.length === 0) days.delete(row.date);
+    },
+    within: ({ from = -Infinity, to = Infinity }) =>
+      [...days.values()].filter(({ midnight }) => midnight >= from && midnight <= to),
+  };
+}
+
+const expenseDays = followExpenses(dayIndex<ExpenseRow>);
+
+const ledgerDays = followLedger(() => {
+  const kinds: Partial<Record<LedgerDocKey, DayIndex<LedgerTxnRow>>> = {};
+  const of = (kind: LedgerDocKey) => (kinds[kind] ??= dayIndex());
+  return {
+    of,
+    add: (txn: LedgerTxnRow) => of(txn.docKey).add(txn),
+    remove: (txn: LedgerTxnRow) => of(txn.docKey).remove(txn),
+  };
+});
+
+function totalOf(days: readonly Day<unknown>[]): number {
+  const sum = new ExactSum();
+  for (const { total } of days) sum.add(total.value);
+  return sum.value;
+}
+
+/** `flatMap` takes several times as long for a year of sales. */
+function rowsOf<Row>(days: readonly Day<Row>[]): Row[] {
+  const all: Row[] = [];
+  for (const { rows } of days) for (const row of rows) all.push(row);
+  return all;
+}

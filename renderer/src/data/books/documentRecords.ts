@@ -1,0 +1,112 @@
+import type { LedgerDocKey, LedgerSource, LedgerTxnRow } from '#shared/records/documents';
+import type { PaymentMethod } from '#shared/records/money';
+import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { mergeInPlace } from './inPlace';
+import { followLedger } from './mirror';
+
+/** The documents of a kind, oldest first, in a list of the caller's own. An unchanged one keeps its record. */
+export const ledgerRecords = (docKey: LedgerDocKey): DocListRecord[] => recordsByKind().of(docKey).slice();
+
+export const txnToRecord = (txn: LedgerTxnRow): DocListRecord => new DocListRecord(txn);
+
+/** Names a stored document among those of all kinds, as a row's key or a tick. Its place in the ledger shifts. */
+export const sourceKey = ({ table, pk }: LedgerSource): string => `${table}:${pk}`;
+
+export const PAYMENT_METHOD_LABELS: Readonly<Record<PaymentMethod, string>> = {
+  bank: 'Bank Transfer',
+  cheque: 'Cheque',
+  cash: 'Cash',
+  credit: 'Credit',
+};
+
+/**
+ * A ledger document as its list shows it. It reads each field from the document when asked: a list shows thirty of its
+ * records, and copies of them all would take a large shop's window a hundred megabytes.
+ */
+export class DocListRecord {
+  /** The whole document, with its lines. */
+  readonly txn: LedgerTxnRow;
+
+  constructor(txn: LedgerTxnRow) {
+    this.txn = txn;
+  }
+
+  get id(): string {
+    return sourceKey(this.txn.__src);
+  }
+  get __src() {
+    return this.txn.__src;
+  }
+  get date() {
+    return this.txn.date;
+  }
+  get ref() {
+    return this.txn.ref;
+  }
+  get partyId() {
+    return this.txn.partyId;
+  }
+  get partyName() {
+    return this.txn.partyName;
+  }
+  get itemId() {
+    return this.txn.itemId;
+  }
+  get total() {
+    return this.txn.total;
+  }
+  get bankAccountId() {
+    return this.txn.bankAccountId;
+  }
+  get taxAuthorityStatus() {
+    return this.txn.taxAuthorityStatus;
+  }
+  get taxAuthorityInvoiceNo() {
+    return this.txn.taxAuthorityInvoiceNo;
+  }
+  get taxAuthorityError() {
+    return this.txn.taxAuthorityError;
+  }
+  get balance(): number {
+    return this.txn.balance ?? 0;
+  }
+
+  // Payments alone have the first two of these, and all other documents the last two.
+  get amount(): number | undefined {
+    return isPayment(this.txn) ? this.txn.total : undefined;
+  }
+  get type(): string | undefined {
+    if (!isPayment(this.txn)) return undefined;
+    const method = this.txn.paymentMethod;
+    return PAYMENT_METHOD_LABELS[method === 'bank' || method === 'cheque' ? method : 'cash'];
+  }
+  get status(): 'Closed' | 'Paid' | 'Open' | undefined {
+    if (isPayment(this.txn)) return undefined;
+    if (this.txn.docKey === 'sale-return' || this.txn.docKey === 'purchase-return') return 'Closed';
+    return this.balance <= 0 ? 'Paid' : 'Open';
+  }
+  get paymentMethod(): string | undefined {
+    const method = this.txn.paymentMethod;
+    return isPayment(this.txn) ? undefined : (PAYMENT_METHOD_LABELS[method] ?? method ?? '');
+  }
+}
+
+const isPayment = ({ docKey }: LedgerTxnRow): boolean => DOC_KINDS[docKey].kind === 'payment';
+
+/** The documents of one kind are stored in one table, so its keys give their order. */
+const keyOf = ({ txn }: DocListRecord): number => txn.__src.pk;
+
+const recordsByKind = followLedger(() => {
+  const kinds: Partial<Record<LedgerDocKey, DocListRecord[]>> = {};
+  const of = (kind: LedgerDocKey) => (kinds[kind] ??= []);
+  return {
+    of,
+    add(txn: LedgerTxnRow): void {
+      const records = of(txn.docKey);
+      const last = records[records.length - 1];
+      if (!last || last.txn.id < txn.id) records.push(txnToRecord(txn));
+      else mergeInPlace(records, [txnToRecord(txn)], [], keyOf);
+    },
+    remove: (txn: LedgerTxnRow) => void mergeInPlace(of(txn.docKey), [], [txn.__src.pk], keyOf),
+  };
+});
