@@ -105,17 +105,27 @@ const LONGEST_WHOLE_WORD = 16;
 
 /**
  * Words may break anywhere, so that no table is wider than its paper. Left at that, one column of long notes squeezes
- * the others until amounts and dates break too. So each column keeps room for a whole word, as far as the paper allows.
+ * the others until amounts and dates break too. So each column keeps room for a whole word, and where the paper is too
+ * narrow for that, figures are the last to give way.
  */
 function leastWidths(grid: ReportGrid, { widthMm }: Paper): number[] {
   const { cells } = longestTexts(grid);
-  const wanted = grid.columns.map(({ key, label }) =>
-    Math.max(longestWord(label) * CHARACTER.heading, longestWord(String(cells[key])) * CHARACTER.cell),
-  );
-  const room = pixelsOf(widthMm - PAGE_MARGIN_MM.left - PAGE_MARGIN_MM.right) - wanted.length * 2 * CELL_SIDE;
-  const share = Math.min(1, Math.max(0, room) / (wanted.reduce((sum, width) => sum + width, 0) || 1));
-  return wanted.map((width) => Math.floor(width * share) + 2 * CELL_SIDE);
+  const columns = grid.columns.map(({ key, label }) => {
+    const text = String(cells[key]);
+    const whole = Math.max(longestWord(label) * CHARACTER.heading, longestWord(text) * CHARACTER.cell);
+    const needed = Math.max(whole / 2, longestWord(text.replace(WORDS_WITHOUT_DIGITS, ' ')) * CHARACTER.cell);
+    return { needed, wished: whole - needed };
+  });
+  const sum = (part: 'needed' | 'wished'): number => columns.reduce((total, column) => total + column[part], 0);
+  const room = pixelsOf(widthMm - PAGE_MARGIN_MM.left - PAGE_MARGIN_MM.right) - columns.length * 2 * CELL_SIDE;
+  const [ofNeeded, ofWished] = [share(room, sum('needed')), share(room - sum('needed'), sum('wished'))];
+  return columns.map(({ needed, wished }) => Math.floor(needed * ofNeeded + wished * ofWished) + 2 * CELL_SIDE);
 }
+
+const WORDS_WITHOUT_DIGITS = /(^|\s)[^\d\s]+(?=\s|$)/g;
+
+/** How much of `wanted` fits into `room`, from 0 to 1. */
+const share = (room: number, wanted: number): number => Math.min(1, Math.max(0, room) / (wanted || 1));
 
 const longestWord = (text: string): number =>
   text.split(/\s/).reduce((most, { length }) => Math.max(most, Math.min(length, LONGEST_WHOLE_WORD)), 0);
