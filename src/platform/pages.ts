@@ -1,7 +1,7 @@
 import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { launch, type Browser, type Page } from 'puppeteer-core';
+import { launch, type Browser, type Page, type PDFOptions } from 'puppeteer-core';
 import { folderForBrowser, quietArguments } from './browser';
 import { printPdf, turnedFor, type PaperSize } from './printers';
 
@@ -111,10 +111,7 @@ export function openPages({
       const size = paper
         ? { width: inches(paper.width), height: inches(paper.height) }
         : { preferCSSPageSize: true, format: 'a4' as const };
-      return {
-        paper,
-        pdf: await page.pdf({ ...size, printBackground: true, margin: { top: 0, right: 0, bottom: 0, left: 0 } }),
-      };
+      return { paper, pdf: await pdfOf(page, size) };
     });
 
   return {
@@ -130,6 +127,16 @@ export function openPages({
       if (started) await discard(started.place);
     },
   };
+}
+
+/** Tags for screen readers make a long table's PDF twenty times as large, and hundreds of sheets take minutes. */
+async function pdfOf(page: Page, size: PDFOptions): Promise<Uint8Array> {
+  const margin = { top: 0, right: 0, bottom: 0, left: 0 };
+  try {
+    return await page.pdf({ ...size, margin, printBackground: true, tagged: false, timeout: 180_000 });
+  } catch (cause) {
+    throw new Error("The pages couldn't be made. Try again; if they are very many, print a part at a time.", { cause });
+  }
 }
 
 /** A browser that has just ended may still hold its folder for a moment. */

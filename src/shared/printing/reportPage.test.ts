@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { pageSizeToPrintOption, paperOf } from './pageSizes';
+import { pageSizeToPrintOption, paperOf, pixelsOf } from './pageSizes';
 import {
   gridReportFirstPage,
   gridReportPage,
@@ -50,6 +50,19 @@ describe('the page of a list', () => {
     const withFont = { ...stationery, fontDataUrl: 'data:font' };
     expect(gridReportPage(listOf(1), withFont)).not.toContain('data:font');
     expect(gridReportPage(listOf(1), { ...withFont, company: 'دکان' })).toContain('data:font');
+  });
+
+  it('keeps room for whole figures on narrow paper, at the cost of words', () => {
+    const cells = { Phone: '+923001234567', Amount: 'Rs 1,234,567.00', Note: 'Incomprehensible handwriting' };
+    const columns = Object.keys(cells).map((key) => ({ key, label: key }));
+    const widthsOn = (size: string): number[] => {
+      const paper = paperOf(size, 'portrait');
+      const page = gridReportPage({ title: '', columns, rows: [{ cells }] }, { ...stationery, paper });
+      return [...page.matchAll(/min-width:(\d+)px/g)].map(([, width]) => Number(width));
+    };
+    const [wide, narrow] = [widthsOn('A4'), widthsOn('A6')];
+    expect(narrow.slice(0, 2)).toEqual(wide.slice(0, 2));
+    expect(narrow.reduce((sum, width) => sum + width)).toBeLessThanOrEqual(pixelsOf(105 - 2 * 16));
   });
 
   it('holds one sheet of rows for a preview, and counts them all', () => {
