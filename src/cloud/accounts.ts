@@ -1,8 +1,10 @@
 import { randomBytes } from 'node:crypto';
-import { newLinkCode, newTypedCode, useLinkCode, useTypedCode } from './codes';
+import { newTypedCode, useTypedCode } from './codes';
 import { Refusal, record, text, type Account, type CloudCall, type Endpoint } from './endpoint';
 import { readGoogleIdentity } from './googleIdentity';
-import { digest, hashPassword, isPassword } from './passwords';
+import { countTry, forgetTries } from './guessing';
+import { SHORTEST_PASSWORD, digest, hashPassword, isPassword } from './passwords';
+import type { CloudStore } from './store';
 
 /** How long each step of a new shop's set-up takes. */
 const SETUP_STEP_MS = 600;
@@ -14,8 +16,7 @@ export const ACCOUNT_ENDPOINTS: Endpoint[] = [
   { method: 'GET', path: '/api/deploy-status/:saleId', run: readSetUp },
   { method: 'POST', path: '/api/login', run: logIn },
   { method: 'POST', path: '/api/google-login', run: logInWithGoogle },
-  { method: 'POST', path: '/api/forgot-password', run: startReset },
-  { method: 'POST', path: '/api/reset-password', run: resetPassword },
+  { method: 'POST', path: '/api/forgot-password', run: refuseReset },
 ];
 
 async function signUp(call: CloudCall): Promise<unknown> {
@@ -35,7 +36,7 @@ async function signUp(call: CloudCall): Promise<unknown> {
   if (!company) errors.company = 'Company name is required';
   if (!phone) errors.phone = 'Please enter a valid phone number';
   if (!email || !username) errors.email = 'Enter a valid email address';
-  if (password.length < 8) errors.password = 'Minimum 8 characters';
+  if (password.length < SHORTEST_PASSWORD) errors.password = `Minimum ${SHORTEST_PASSWORD} characters`;
   if (isTaken(call, 'phone', phone)) errors.phone = 'This phone number already has an account. Sign in instead.';
   if (isTaken(call, 'username', username))
     errors.email = `Another account is already called "${username}". Use an email address that starts differently.`;
@@ -85,13 +86,11 @@ function readSetUp(call: CloudCall): unknown {
 }
 
 async function logIn(call: CloudCall): Promise<unknown> {
-  const name = text(call.body.username);
-  const password = passwordIn(call.body);
-  const found = call.store
-    .prepare<[string, string], Account>('SELECT * FROM accounts WHERE username = ? OR email = ?')
-    .get(name, name);
-  const matches = await isPassword(password, found?.password ?? '');
-  if (!found?.verified_at || !matches) throw new Refusal(401, 'Login failed. Please check your username and password.');
+  const found = accountNamed(call.store, text(call.body.username));
+  if (found) countTry(call, found.id);
+  if (!found || !(await isPassword(passwordIn(call.body), found.password)))
+    throw new Refusal(401, 'Login failed. Please check your username and password.');
+  forgetTries(call.store, found.id);
   return signedIn(call, found);
 }
 
@@ -107,28 +106,13 @@ async function logInWithGoogle(call: CloudCall): Promise<unknown> {
   return signedIn(call, found);
 }
 
-function startReset(call: CloudCall): unknown {
-  const email = text(call.body.email);
-  const found = call.store
-    .prepare<[string], Account>('SELECT * FROM accounts WHERE email = ? AND verified_at IS NOT NULL')
-    .get(email);
-  if (!found) throw new Refusal(404, 'We could not find that email address.');
-  const link = `${call.origin}/reset-password#${newLinkCode(call, found.id)}`;
-  call.tellOwner('Reset your TAVO password', `Open ${link}`, link);
-  return {
-    success: true,
-    message: 'The link is on this computer: it opens in your browser, and is in the terminal that TAVO runs in.',
-  };
-}
-
-async function resetPassword(call: CloudCall): Promise<unknown> {
-  const password = passwordIn(call.body);
-  if (password.length < 8) throw new Refusal(422, 'Choose a password of at least 8 characters.');
-  const id = useLinkCode(call, text(call.body.code));
-  if (id === undefined) throw new Refusal(422, 'This link was used already or is too old. Ask for a new one.');
-  call.store.prepare('UPDATE accounts SET password = ? WHERE id = ?').run(await hashPassword(password), id);
-  call.store.prepare('DELETE FROM tokens WHERE account_id = ?').run(id);
-  return { success: true, message: 'Your password is changed. Go back to TAVO and sign in.' };
+/** This service can only speak to whoever sits at the computer, and that may be anybody. */
+function refuseReset(): never {
+  throw new Refusal(
+    403,
+    'No email can be sent: the accounts of this shop are on this computer. ' +
+      'To set a new password, run "npm run reset-password" in TAVO\'s folder on this computer.',
+  );
 }
 
 function signedIn(call: CloudCall, account: Account): unknown {
@@ -179,16 +163,28 @@ export function accountOfToken(call: Pick<CloudCall, 'store'>, token: string): A
     .get(digest(token));
 }
 
+/** The account of a user name or an e-mail address, once its code was typed. */
+export function accountNamed(store: CloudStore, name: string): Account | undefined {
+  return store
+    .prepare<[string, string], Account>(
+      'SELECT * FROM accounts WHERE verified_at IS NOT NULL AND (username = ? OR email = ?)',
+    )
+    .get(name, name);
+}
+
 function accountById({ store }: CloudCall, id: number): Account {
   const account = store.prepare<[number], Account>('SELECT * FROM accounts WHERE id = ?').get(id);
   if (!account) throw new Refusal(404, 'There is no such account.');
   return account;
 }
 
+/**
+ * Whatever the case, also beyond the letters that SQLite folds: the screens would take two names that are the same in
+ * lower case for one owner.
+ */
 function isTaken({ store }: CloudCall, column: 'email' | 'username' | 'phone', value: string): boolean {
-  return (
-    store.prepare(`SELECT 1 FROM accounts WHERE ${column} = ? AND verified_at IS NOT NULL`).get(value) !== undefined
-  );
+  const taken = store.prepare<[], string>(`SELECT ${column} FROM accounts WHERE verified_at IS NOT NULL`).pluck().all();
+  return taken.some((other) => other.toLowerCase() === value.toLowerCase());
 }
 
 function newToken({ store, now }: CloudCall, accountId: number): string {

@@ -16,8 +16,7 @@ export interface Account {
   last_login_at: number | null;
 }
 
-/** A link opens by itself: nobody can click on it in a notification. */
-export type TellOwner = (title: string, text: string, link?: string) => void;
+export type TellOwner = (title: string, text: string) => void;
 
 export interface CloudCall {
   store: CloudStore;
@@ -27,10 +26,8 @@ export interface CloudCall {
   params: Record<string, string>;
   body: Record<string, unknown>;
   account: Account | undefined;
-  /** Reaches the owner outside the program, as a message to a phone would. */
+  /** Reaches whoever sits at the computer, in place of a message to a phone. That is no proof of who it is. */
   tellOwner: TellOwner;
-  /** Where this service is reached. */
-  origin: string;
 }
 
 export interface Endpoint {

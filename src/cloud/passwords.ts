@@ -1,6 +1,8 @@
 import { createHash, randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
 
+export const SHORTEST_PASSWORD = 8;
+
 const derive = promisify<string, Buffer, number, Buffer>(scrypt);
 
 /** Salted and slow to guess. */

@@ -84,17 +84,61 @@ test('of a registration that is sent twice at once, the newest code works', asyn
   expect((await verify(newestCode())).status).toBe(200);
 });
 
-test('a new password comes through the link alone and ends older sign-ins', async () => {
-  await post('/api/signup', { data: shop });
-  const token = String((await verify(newestCode())).body.token);
-  const ticket = { type: 'issue', subject: 'Printer', message: 'It is silent.' };
-  expect((await post('/api/tickets', ticket, token)).body).toMatchObject({ data: { id: 1 } });
-  await post('/api/forgot-password', { email: shop.email });
-  const code = told.at(-1)?.split('#')[1];
-  expect((await post('/api/reset-password', { code, password: 'another one' })).status).toBe(200);
-  expect((await post('/api/reset-password', { code, password: 'a third one' })).status).toBe(422);
-  expect((await post('/api/tickets', ticket, token)).status).toBe(401);
-  expect((await post('/api/login', { username: 'amna', password: 'another one' })).status).toBe(200);
+const logIn = (password: string, username = 'amna') => post('/api/login', { username, password });
+async function register(details = shop): Promise<string> {
+  await post('/api/signup', { data: details });
+  return String((await verify(newestCode())).body.token);
+}
+
+test('who forgot a password gets the same answer for every address, and no way in', async () => {
+  await register();
+  told = [];
+  const answer = await post('/api/forgot-password', { email: shop.email });
+  expect(answer).toMatchObject({ status: 403, body: { message: expect.stringContaining('npm run reset-password') } });
+  expect(await post('/api/forgot-password', { email: 'nobody@shop.pk' })).toEqual(answer);
+  expect(told).toEqual([]);
+  expect((await post('/api/reset-password', { code: '', password: 'another one' })).status).toBe(404);
+});
+
+test('of many passwords sent at once only a few are tried, under either name, and other accounts stay open', async () => {
+  await register();
+  await register({ ...shop, username: 'bilal', email: 'bilal@shop.pk', phone: '+923007654321' });
+  const guesses = Array.from({ length: 50 }, (_, index) => logIn(`guess ${index}`, index % 2 ? 'amna' : shop.email));
+  const statuses = (await Promise.all(guesses)).map(({ status }) => status);
+  expect(statuses.filter((status) => status !== 429)).toEqual([401, 401, 401, 401, 401]);
+  expect((await logIn(shop.password)).body.message).toBe('Too many wrong passwords. Wait a minute, then try again.');
+  expect((await logIn(shop.password, 'bilal')).status).toBe(200);
+});
+
+test('the wait grows with each wrong password up to a quarter of an hour, and the right one ends it', async () => {
+  await register();
+  for (let attempt = 0; attempt < 5; attempt++) await logIn('wrong');
+  for (const seconds of [30, 60, 120, 240, 480, 900, 900]) {
+    now += seconds * 1000 - 1;
+    expect((await logIn('wrong')).status).toBe(429);
+    now += 1;
+    expect((await logIn('wrong')).status).toBe(401);
+  }
+  now += 900_000;
+  expect((await logIn(shop.password)).status).toBe(200);
+  expect((await logIn('wrong')).status).toBe(401);
+  expect((await logIn(shop.password)).status).toBe(200);
+});
+
+test("nobody registers a name that the screens would take for the owner's", async () => {
+  await register({ ...shop, username: 'khan' });
+  const withKelvinSign = { ...shop, username: '\u212Ahan', email: 'other@shop.pk', phone: '+923007654321' };
+  expect((await post('/api/signup', { data: withKelvinSign })).status).toBe(422);
+});
+
+test('only who is signed in may send much', async () => {
+  const token = await register();
+  const much = 'x'.repeat(100_000);
+  const events = { events: [{ name: 'opened', params: { much } }] };
+  expect((await post('/api/analytics/collect', events)).status).toBe(413);
+  expect((await post('/api/analytics/collect', events, 'made up')).status).toBe(413);
+  expect(cloud.store.prepare('SELECT * FROM usage_events').all()).toEqual([]);
+  expect((await post('/api/tickets', { subject: 'Printer', message: much }, token)).status).toBe(200);
 });
 
 test('neither passwords nor codes nor tokens can be read from its store', async () => {

@@ -2,12 +2,13 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net';
 import { ACCOUNT_ENDPOINTS, accountOfToken } from './accounts';
 import { Refusal, record, type Endpoint, type TellOwner } from './endpoint';
-import { RESET_PAGE } from './resetPage';
 import { openCloudStore, type CloudStore } from './store';
 import { SUPPORT_ENDPOINTS } from './support';
 
 const ENDPOINTS: Endpoint[] = [...ACCOUNT_ENDPOINTS, ...SUPPORT_ENDPOINTS];
 const BODY_LIMIT = 32 * 1024 * 1024;
+/** Enough for a registration or a batch of usage events. Anybody on this computer can send those. */
+const STRANGERS_BODY_LIMIT = 64 * 1024;
 
 /** What a test makes of the next answers of a path. */
 export type Trouble =
@@ -43,10 +44,6 @@ export async function startCloud({ path, tellOwner, now = Date.now }: CloudOptio
     // Pages of other sites may not use the browser to come in here.
     if (request.headers.host !== new URL(origin).host || (request.headers.origin ?? origin) !== origin)
       return answer(403, { message: 'Not from there.' });
-    if (asked === '/reset-password')
-      return void response
-        .writeHead(200, { 'content-type': 'text/html', 'referrer-policy': 'no-referrer' })
-        .end(RESET_PAGE);
     try {
       const trouble = troubles.get(asked);
       if (trouble?.kind === 'break') return void response.destroy();
@@ -57,8 +54,8 @@ export async function startCloud({ path, tellOwner, now = Date.now }: CloudOptio
       const token = /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1];
       const account = token === undefined ? undefined : accountOfToken({ store }, token);
       if (endpoint.needsAccount && !account) throw new Refusal(401, 'Please sign in again.');
-      const body = await readBody(request);
-      answer(200, await endpoint.run({ store, now: now(), params, body, account, tellOwner, origin }));
+      const body = await readBody(request, account ? BODY_LIMIT : STRANGERS_BODY_LIMIT);
+      answer(200, await endpoint.run({ store, now: now(), params, body, account, tellOwner }));
     } catch (error) {
       if (error instanceof Refusal)
         answer(error.status, { success: false, message: error.message, errors: error.errors });
@@ -93,12 +90,12 @@ function find(method: string | undefined, path: string): { endpoint: Endpoint; p
   throw new Refusal(404, 'There is no such service.');
 }
 
-async function readBody(request: IncomingMessage): Promise<Record<string, unknown>> {
+async function readBody(request: IncomingMessage, limit: number): Promise<Record<string, unknown>> {
   const parts: Buffer[] = [];
   let size = 0;
   for await (const part of request as AsyncIterable<Buffer>) {
     size += part.length;
-    if (size > BODY_LIMIT) throw new Refusal(413, 'That is too much at once.');
+    if (size > limit) throw new Refusal(413, 'That is too much at once.');
     parts.push(part);
   }
   const body = Buffer.concat(parts).toString('utf8');

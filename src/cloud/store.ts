@@ -27,6 +27,11 @@ const SCHEMA = `
     account_id INTEGER NOT NULL REFERENCES accounts(id) ON DELETE CASCADE,
     created_at INTEGER NOT NULL
   );
+  CREATE TABLE IF NOT EXISTS password_tries (
+    account_id INTEGER PRIMARY KEY REFERENCES accounts(id) ON DELETE CASCADE,
+    tries INTEGER NOT NULL,
+    last_at INTEGER NOT NULL
+  );
   CREATE TABLE IF NOT EXISTS tickets (
     id INTEGER PRIMARY KEY,
     account_id INTEGER REFERENCES accounts(id) ON DELETE CASCADE,

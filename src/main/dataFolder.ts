@@ -1,5 +1,7 @@
+import { mkdir, readdir } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
+import { makeNewFilesPrivate, makePrivate } from '#platform/files';
 
 /** Where this shop's data lies: `TAVO_DATA_DIR`, else the system's usual place for a user's programs. */
 export function dataFolderOf(
@@ -10,4 +12,52 @@ export function dataFolderOf(
   if (system === 'win32') return join(env.APPDATA ?? join(homedir(), 'AppData', 'Roaming'), 'TAVO');
   if (system === 'darwin') return join(homedir(), 'Library', 'Application Support', 'TAVO');
   return join(env.XDG_DATA_HOME ?? join(homedir(), '.local', 'share'), 'tavo');
+}
+
+/** The accounts of a shop that has no cloud service. */
+export const accountsPath = (dataFolder: string): string => join(dataFolder, 'cloud', 'cloud.db');
+
+/**
+ * Makes the folder, and keeps the computer's other users out of all that the program has there or will put there. A
+ * folder that was there before keeps its own rights: it may hold other things too.
+ */
+export async function prepareDataFolder(dataFolder: string): Promise<void> {
+  makeNewFilesPrivate();
+  await mkdir(dataFolder, { recursive: true });
+  const own = (await readdir(dataFolder)).filter(ownEntryOf);
+  await Promise.all(own.map((name) => makePrivate(join(dataFolder, name))));
+}
+
+/** "keys" let somebody in, and never leave the host. */
+export type OwnEntry = 'keys' | 'data';
+
+/** All that the program keeps in the data folder. */
+const OWN_ENTRIES: Record<string, OwnEntry> = {
+  'secrets.key': 'keys',
+  'secrets.json': 'keys',
+  'door.json': 'keys',
+  'instance.json': 'keys',
+  'gmail-account.json': 'keys',
+  cloud: 'keys',
+  browser: 'keys',
+  'tavo.db': 'data',
+  'instance.lock': 'data',
+  'settings.json': 'data',
+  'device.json': 'data',
+  'printers.json': 'data',
+  'reminders.json': 'data',
+  'shortcuts.json': 'data',
+  images: 'data',
+  kept: 'data',
+  logs: 'data',
+  pages: 'data',
+  updates: 'data',
+};
+
+/** What a name in the data folder is to the program. A file's companions count too, such as "tavo.db-wal". */
+export function ownEntryOf(name: string): OwnEntry | undefined {
+  // Some systems take any case for the same name.
+  const asked = name.toLowerCase();
+  const isIt = (own: string): boolean => asked === own || (own.includes('.') && asked.startsWith(own));
+  return Object.entries(OWN_ENTRIES).find(([own]) => isIt(own))?.[1];
 }

@@ -1,4 +1,4 @@
-import { chmod, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { chmod, mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -6,6 +6,7 @@ import { CHANNELS, areaOf } from '#bridge/channels';
 import { BridgeServer } from '#bridge/server';
 import { dialogs } from '#platform/dialogs';
 import { closeDatabase, databasePath, initDatabase } from './db/database';
+import { ownEntryOf } from './dataFolder';
 import { startHost } from './host';
 
 const STILL_TO_COME = ['backup', 'sync', 'sharedUsers', 'customRoles'];
@@ -43,6 +44,22 @@ test('the shop opens also when the accounts of this computer are damaged, and sa
   expect(await start()).toBe('running');
   expect(vi.mocked(console.log).mock.calls.join()).toContain(`put ${join(folder, 'cloud', 'cloud.db')} back`);
 });
+
+test.skipIf(process.platform === 'win32')(
+  "in a folder that others may read, all that is the program's is its owner's alone",
+  async () => {
+    process.umask(0o022);
+    await chmod(folder, 0o755);
+    await writeFile(join(folder, 'settings.json'), '{}');
+    await writeFile(join(folder, 'notes.txt'), '');
+    await start();
+    const names = await readdir(folder, { recursive: true });
+    const modes = await Promise.all(names.map(async (name) => (await stat(join(folder, name))).mode));
+    expect(names).toEqual(expect.arrayContaining(['tavo.db', 'tavo.db-wal', 'logs', join('cloud', 'cloud.db')]));
+    expect(names.filter((_name, index) => (modes[index] ?? 0) & 0o077)).toEqual(['notes.txt']);
+    expect((await readdir(folder)).filter((name) => !ownEntryOf(name))).toEqual(['notes.txt']);
+  },
+);
 
 async function makeReadOnly(): Promise<void> {
   for (const name of await readdir(folder)) await chmod(join(folder, name), 0o444);

@@ -1,4 +1,3 @@
-import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { BridgeServer } from '#bridge/server';
 import { startCloud, type Cloud } from '#cloud/server';
@@ -16,6 +15,7 @@ import { messageOf } from '#shared/errors';
 import { version } from '../../package.json';
 import { keepCopy } from './account/keepCopy';
 import { systemClock } from './clock/clock';
+import { accountsPath, prepareDataFolder } from './dataFolder';
 import { closeDatabase, databasePath, getDb, initDatabase } from './db/database';
 import { explainRefusal } from './db/refusals';
 import { EMPTY_PAGE, openDoor } from './door/door';
@@ -193,8 +193,7 @@ async function claimFolder(
   onSecondStart: () => void,
 ): Promise<OnlyInstance | undefined | 'refused'> {
   try {
-    // Other people who use this computer have no business in there.
-    await mkdir(dataFolder, { recursive: true, mode: 0o700 });
+    await prepareDataFolder(dataFolder);
     return await becomeOnlyInstance(dataFolder, onSecondStart);
   } catch (error) {
     const refusal = explainRefusal(error, databasePath(dataFolder));
@@ -230,13 +229,12 @@ async function startOwnCloud(
   showNotification: (notification: Notification) => Promise<boolean>,
   log: Log,
 ): Promise<Cloud | undefined> {
-  const tellOwner = (title: string, text: string, link?: string): void => {
+  const tellOwner = (title: string, text: string): void => {
     // To the terminal and the desktop, but not to the log file: it may hold a code.
     console.log(`\n  ${title}: ${text}\n`);
     void showNotification({ title, body: text });
-    if (link) void openExternal(link).catch(() => log.warn('No browser opened the link'));
   };
-  const path = join(dataFolder, 'cloud', 'cloud.db');
+  const path = accountsPath(dataFolder);
   try {
     return await startCloud({ path, tellOwner });
   } catch (error) {

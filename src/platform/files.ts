@@ -1,4 +1,4 @@
-import { mkdir, open, readFile, rename, rm } from 'node:fs/promises';
+import { chmod, mkdir, open, readFile, rename, rm, stat } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { Turns } from './turns';
@@ -74,6 +74,29 @@ export class JsonFile<T> {
   }
 }
 
+/** The rights that new files lacked before `makeNewFilesPrivate`. */
+let usualMask: number | undefined;
+
+/** From now on, what this process and those that it starts create is for this user alone. */
+export function makeNewFilesPrivate(): void {
+  const before = process.umask(0o077);
+  usualMask ??= before;
+}
+
+/** Takes other users' rights from a file or a folder. */
+export const makePrivate = (path: string): Promise<void> =>
+  stat(path)
+    .then(({ mode }) => chmod(path, mode & 0o700))
+    .catch(leaveRights);
+
+/** Gives a file the rights that this user's other programs would give it, for one that is meant to be handed on. */
+export async function makeOrdinary(path: string): Promise<void> {
+  if (usualMask !== undefined) await chmod(path, 0o666 & ~usualMask).catch(leaveRights);
+}
+
+/** A memory stick or a network drive may know no rights, and somebody else's file keeps its own. */
+const leaveRights = (): void => undefined;
+
 export function isMissing(error: unknown): boolean {
   return error instanceof Error && 'code' in error && error.code === 'ENOENT';
 }
@@ -120,7 +143,7 @@ async function renameOver(from: string, to: string): Promise<void> {
 }
 
 /** Makes the new name itself survive a power cut. Windows has no such call for folders. */
-async function syncFolder(path: string): Promise<void> {
+export async function syncFolder(path: string): Promise<void> {
   if (process.platform !== 'win32') await flush(path, 'r');
 }
 

@@ -191,13 +191,14 @@ it('goes back to signing in when a new shop leaves the device to its owner', asy
   await heading('Welcome back').waitFor();
 });
 
-it('has a link sent for a new password, which works once', async () => {
+it('has an outside service send a link for a new password, and passes on that the own one cannot', async () => {
   await makeAccount();
   await open();
   await button('Forgot password?').click();
-  await box('Email').fill('nobody@shop.pk');
+  await box('Email').fill('amna@shop.pk');
   await page.keyboard.press('Enter');
-  await page.getByText('We could not find that email address.').waitFor();
+  await page.getByRole('alert').getByText('npm run reset-password').waitFor();
+  expect(await page.getByText('Reset email sent').count()).toBe(0);
   cloud.trouble('/api/forgot-password', {
     kind: 'refuse',
     status: 200,
@@ -205,25 +206,16 @@ it('has a link sent for a new password, which works once', async () => {
   });
   await button('Send reset link').click();
   await page.getByRole('alert').getByText('Mail is down.').waitFor();
-  cloud.trouble('/api/forgot-password');
+  cloud.trouble('/api/forgot-password', { kind: 'refuse', status: 200, body: '{"success":true}' });
   await box('Email').fill('amna@shop');
   await button('Send reset link').click();
   await page.getByText('Enter a valid email address.').waitFor();
   await box('Email').fill('amna@shop.pk');
   await button('Send reset link').click();
   await page.getByText('Reset email sent — check your inbox.').waitFor();
-  const [link = ''] = /http:\S+/.exec(told.at(-1) ?? '') ?? [];
-  for (const answer of ['Your password is changed.', 'This link was used already']) {
-    const reset = await served.browser.newPage();
-    await reset.goto(link);
-    await reset.getByLabel('New password').fill('brand new one');
-    await reset.getByRole('button', { name: 'Save' }).click();
-    await reset.getByText(answer).waitFor();
-    await reset.close();
-  }
   await button('Back to sign in').click();
   await box('Username or Email').fill('amna@shop.pk');
-  await box('Password').fill('brand new one');
+  await box('Password').fill('long enough');
   await button('Sign in').click();
   await heading('Shop of amna').waitFor();
 });

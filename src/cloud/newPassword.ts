@@ -1,0 +1,18 @@
+import { forgetTries } from './guessing';
+import { SHORTEST_PASSWORD, hashPassword } from './passwords';
+import type { CloudStore } from './store';
+
+/**
+ * Gives an account a new password and ends its sign-ins. No call of the service leads here: only who can open the
+ * store's file may do it.
+ */
+export async function setNewPassword(store: CloudStore, accountId: number, password: string): Promise<void> {
+  if (password.length < SHORTEST_PASSWORD)
+    throw new Error(`Choose a password of at least ${SHORTEST_PASSWORD} characters.`);
+  const hash = await hashPassword(password);
+  store.transaction(() => {
+    store.prepare('UPDATE accounts SET password = ? WHERE id = ?').run(hash, accountId);
+    store.prepare('DELETE FROM tokens WHERE account_id = ?').run(accountId);
+    forgetTries(store, accountId);
+  })();
+}

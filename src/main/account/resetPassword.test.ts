@@ -1,0 +1,92 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { startCloud, type Cloud } from '#cloud/server';
+import { findProgram } from '#platform/programs';
+import { accountsPath } from '../dataFolder';
+
+const COMMAND = [process.execPath, '--import', 'tsx', 'src/main/account/resetPassword.ts'];
+const OLD = 'long enough';
+const NEW = 'brand new one';
+
+let folder: string;
+let cloud: Cloud;
+let token: string;
+
+const post = (path: string, body: object, headers = {}) =>
+  fetch(cloud.origin + path, { method: 'POST', headers, body: JSON.stringify(body) });
+const logIn = async (password: string) => (await post('/api/login', { username: 'amna', password })).status;
+const useToken = async () =>
+  (await post('/api/tickets', { subject: 'a', message: 'b' }, { authorization: `Bearer ${token}` })).status;
+
+/** Runs the command, and types the next answer whenever it asks. */
+async function run([program = '', ...args]: string[], answers: string[], env = {}) {
+  const child = spawn(program, args, { env: { ...process.env, API_BASE_URL: '', TAVO_DATA_DIR: folder, ...env } });
+  const left = [...answers];
+  let shown = '';
+  for (const stream of [child.stdout, child.stderr])
+    stream.on('data', (text: Buffer) => {
+      shown += String(text);
+      if (!/(email|password|again): /.test(String(text))) return;
+      if (left.length > 0) child.stdin.write(`${left.shift()}\n`);
+      else child.stdin.end();
+    });
+  await once(child, 'close');
+  return { code: child.exitCode, shown };
+}
+
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'tavo-reset-'));
+  let told = '';
+  cloud = await startCloud({ path: accountsPath(folder), tellOwner: (_title, text) => (told = text) });
+  const data = {
+    name: 'Amna',
+    company: 'Shop',
+    phone: '+92300',
+    email: 'amna@shop.pk',
+    username: 'amna',
+    password: OLD,
+  };
+  await post('/api/signup', { data });
+  const verified = await post('/api/validate-otp', { data: { otp_code: told.slice(0, 6) } });
+  ({ token } = (await verified.json()) as { token: string });
+});
+afterEach(async () => {
+  await cloud.close();
+  rmSync(folder, { recursive: true });
+});
+
+test("sets a new password while the service runs, and ends the account's sign-ins and its wait", async () => {
+  expect(await useToken()).toBe(200);
+  for (let attempt = 0; attempt < 5; attempt++) await logIn('forgotten');
+  expect(await run(COMMAND, ['AMNA@shop.pk', NEW, NEW])).toMatchObject({ code: 0 });
+  expect([await useToken(), await logIn(OLD), await logIn(NEW)]).toEqual([401, 401, 200]);
+});
+
+test.skipIf(process.platform !== 'linux' || !findProgram('script'))('shows no password in a terminal', async () => {
+  const { shown } = await run(['script', '-qec', COMMAND.join(' '), '/dev/null'], ['amna@shop.pk', NEW, NEW]);
+  expect(shown).toContain('amna@shop.pk');
+  expect(shown).not.toContain(NEW);
+  expect(await logIn(NEW)).toBe(200);
+});
+
+test.each([
+  { why: 'no such account', answers: ['bilal'] },
+  { why: 'two passwords differ', answers: ['amna', NEW, 'brand new two'] },
+  { why: 'at least 8 characters', answers: ['amna', 'short', 'short'] },
+  { why: 'no answer', answers: ['amna', NEW] },
+  { why: 'with nothing after it', args: ['amna', NEW] },
+  { why: 'with its cloud service', env: { API_BASE_URL: 'https://cloud.example.com' } },
+])('changes nothing and says "$why"', async ({ why, answers = [], args = [], env }) => {
+  expect(await run([...COMMAND, ...args], answers, env)).toEqual({ code: 1, shown: expect.stringContaining(why) });
+  expect([await useToken(), await logIn(OLD)]).toEqual([200, 200]);
+});
+
+test('makes no data folder where there is none', async () => {
+  const { shown } = await run(COMMAND, [], { TAVO_DATA_DIR: join(folder, 'other') });
+  expect(shown).toContain('No accounts were found');
+  expect(readdirSync(folder)).toEqual(['cloud']);
+});
