@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { readFile } from 'node:fs/promises';
+import { readFile, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
@@ -148,6 +148,10 @@ describe('without a display', () => {
     await dialog.getByRole('textbox', { name: 'File name' }).press('Enter');
     await saved;
     expect(await readFile(join(program.dataFolder, 'items.csv'), 'utf8')).toBe('Rice');
+    // It is meant to be handed on, unlike the program's own files.
+    await writeFile(join(program.dataFolder, 'ordinary.csv'), '');
+    const modeOf = async (name: string) => (await stat(join(program.dataFolder, name))).mode;
+    expect(await modeOf('items.csv')).toBe(await modeOf('ordinary.csv'));
     await page.close();
   });
 

@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -130,6 +131,19 @@ test('each subscription hears every push until it ends, and a closed page is gon
   bridge.push('shortcuts:trigger', 'sale.void');
   await vi.waitFor(() => expect(heard.slice(3)).toEqual(['b sale.void']));
 });
+
+test.each(['no JSON', 'null', '{"seen":0,"call":7}'])(
+  'the frame %s ends its connection, and no other',
+  async (frame) => {
+    bridge.register('share', { revealInFolder: () => ({ revealed: true }), openExternal: () => ({ opened: true }) });
+    const { api } = openPage();
+    const socket = new WebSocket(`ws://127.0.0.1:${port}/?session=odd`);
+    await once(socket, 'open');
+    socket.send(frame);
+    await vi.waitFor(() => expect(socket.readyState).toBe(WebSocket.CLOSED), { timeout: 5000 });
+    expect(await api.share.openExternal('https://example.com')).toEqual({ opened: true });
+  },
+);
 
 test('two handlers of one name are refused', () => {
   const handlers = {

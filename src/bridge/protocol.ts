@@ -1,3 +1,5 @@
+import { isPlainObject } from '#shared/settings/merge';
+
 /** What a page sends. Calls are numbered, so that one sent again after a lost connection runs only once. */
 export interface PageMessage {
   call?: { number: number; channel: string; args: unknown[] };
@@ -10,6 +12,25 @@ export type HostMessage =
   | { number: number; answer: number; result?: unknown; error?: string }
   | { number: number; push: string; value: unknown }
   | { hello: { resumed: boolean; lastCall: number } };
+
+/** Undefined for a text that is no such message. */
+export function readPageMessage(text: string): PageMessage | undefined {
+  try {
+    const message: unknown = JSON.parse(text);
+    return isPageMessage(message) ? message : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+const isPageMessage = (message: unknown): message is PageMessage =>
+  isPlainObject(message) && typeof message.seen === 'number' && (message.call === undefined || isCall(message.call));
+
+const isCall = (call: unknown): boolean =>
+  isPlainObject(call) &&
+  typeof call.number === 'number' &&
+  typeof call.channel === 'string' &&
+  Array.isArray(call.args);
 
 const BYTES = '$bytes';
 

@@ -7,7 +7,7 @@ import {
   type PushChannel,
   type ValueOf,
 } from './channels';
-import { unpackArgs, type HostMessage, type PageMessage } from './protocol';
+import { readPageMessage, unpackArgs, type HostMessage, type PageMessage } from './protocol';
 
 /** One open page. It outlives a lost connection for a while, so that nothing is lost with it. */
 export interface Caller {
@@ -91,7 +91,9 @@ export class BridgeServer {
     this.pages.set(info.session, page);
     page.take(socket, info.seen, known !== undefined);
     socket.on('message', (data) => {
-      const message = JSON.parse(data.toString()) as PageMessage;
+      const message = readPageMessage(data.toString());
+      // A page of the program connects again, and repeats the calls that didn't arrive.
+      if (!message) return socket.close();
       page.forget(message.seen);
       if (message.call && page.accept(message.call.number)) void this.answer(page, message.call);
     });

@@ -16,3 +16,19 @@ test.each([
 test.each(['cloud.example.com', 'javascript:alert(1)', 'https://'])('%s is no address of a service', (address) =>
   expect(() => readEnvironment({ API_BASE_URL: address })).toThrow('API_BASE_URL must be a web address'),
 );
+
+test.each([
+  ['http://127.0.0.1:4000', true],
+  ['http://localhost:4000', true],
+  ['http://[::1]:4000', true],
+  ['http://cloud.example.com', false],
+  ['http://192.168.1.5:4000', false],
+  ['http://127.0.0.1.example.com', false],
+  ['http://localhost@example.com', false],
+])('without encryption, %s is accepted: %s', (address, isAccepted) => {
+  for (const name of ['API_BASE_URL', 'CLOUD_API_BASE_URL', 'UPDATE_FEED_URL']) {
+    const read = () => readEnvironment({ [name]: address });
+    if (isAccepted) expect(read).not.toThrow();
+    else expect(read).toThrow(`${name} must be a web address that begins with https://.`);
+  }
+});

@@ -19,7 +19,7 @@ export function readEnvironment(env: Record<string, string | undefined> = proces
   const read = (name: string): string => (env[name] ?? '').trim();
   const address = (name: string): string => {
     const given = read(name).replace(/\/+$/, '');
-    if (given !== '' && !isWebAddress(given))
+    if (given !== '' && !isSafeAddress(given))
       throw new Error(`${name} must be a web address that begins with https://.`);
     return given;
   };
@@ -43,8 +43,12 @@ export function readEnvironment(env: Record<string, string | undefined> = proces
   };
 }
 
-const isWebAddress = (text: string): boolean =>
-  URL.canParse(text) && ['http:', 'https:'].includes(new URL(text).protocol);
+/** Passwords and tokens go there, so without encryption they may not leave this computer. */
+function isSafeAddress(text: string): boolean {
+  if (!URL.canParse(text)) return false;
+  const { protocol, hostname } = new URL(text);
+  return protocol === 'https:' || (protocol === 'http:' && /^(localhost|127(\.\d+){3}|\[::1\])$/.test(hostname));
+}
 
 export const deploymentOf = ({ apiKey, google }: Environment, apiBaseUrl: string): Deployment => ({
   apiBaseUrl,

@@ -1,7 +1,7 @@
-import { mkdtemp, readFile, readdir, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, readdir, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, describe, expect, test } from 'vitest';
 import type { AreaHandlers } from '#bridge/channels';
 import { BridgeServer, type Caller } from '#bridge/server';
 import { createTestClock } from '../clock/testClock';
@@ -39,6 +39,35 @@ test('only what a dialog returned is read or written', async () => {
   await files.writeBase64(caller, chosen, btoa('new'));
   expect(await readFile(chosen, 'utf8')).toBe('new');
   await expect(files.readAsBase64(caller, join(folder, 'settings.json'))).rejects.toThrow('Choose the file');
+});
+
+describe.skipIf(process.platform !== 'linux')("the program's own files", () => {
+  const OWN = ['secrets.key', 'secrets.json', 'door.json', 'cloud/cloud.db', 'browser/storage', 'tavo.db'];
+  const choose = async (name: string): Promise<void> => {
+    chosen = name.startsWith('/proc') ? name.replace('DATA', folder) : `${folder}/${name}`;
+    await Promise.all([files.pick(caller), files.pickSaveLocation(caller)]);
+  };
+  beforeEach(async () => {
+    for (const name of ['cloud', 'browser']) await mkdir(join(folder, name));
+    for (const name of OWN) await writeFile(join(folder, name), 'own');
+    await symlink(join(folder, 'secrets.key'), join(folder, 'link.png'));
+    await symlink(folder, join(folder, 'same'));
+  });
+  const WAYS_ROUND = ['link.png', 'same/secrets.key', 'cloud/../secrets.key', '/proc/self/rootDATA/secrets.key'];
+
+  test.each([...OWN.slice(0, -1), ...WAYS_ROUND, '/proc/self/environ'])('%s is not handed out', async (name) => {
+    await choose(name);
+    await expect(files.readAsBase64(caller, chosen)).rejects.toThrow("TAVO's own keys");
+  });
+
+  test.each([...OWN, ...WAYS_ROUND, 'tavo.db-wal', 'same/instance.json', 'browser/new/file'])(
+    '%s is not written',
+    async (name) => {
+      await choose(name);
+      await expect(files.writeBase64(caller, chosen, btoa('new'))).rejects.toThrow('keeps its own data there');
+      for (const own of OWN) expect(await readFile(join(folder, own), 'utf8')).toBe('own');
+    },
+  );
 });
 
 test('pictures stored in one moment keep names of their own', async () => {

@@ -2,10 +2,11 @@ import { readFile } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import type { FileFilter, OpenDialogAnswer, SaveDialogAnswer } from '#bridge/channels';
 import type { BridgeServer, Caller } from '#bridge/server';
-import { writeFileWhole } from '#platform/files';
+import { makeOrdinary, writeFileWhole } from '#platform/files';
 import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
 import type { FileDialogs } from './fileDialogs';
+import { assertMayHandOut, assertMayOverwrite } from './ownFiles';
 import { imagesDir, readUploadedImageAsDataUrl, saveUploadedImage } from './storedImages';
 
 const IMAGES: FileFilter = { name: 'Images', extensions: ['png', 'jpg', 'jpeg', 'gif', 'webp'] };
@@ -43,11 +44,14 @@ export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, cl
   };
   const readFileAsBase64 = async (path: string): Promise<string> => {
     if (!readable.has(resolve(path))) throw new Error('Choose the file in the dialog first.');
-    return (await readFile(path)).toString('base64');
+    await assertMayHandOut(dataFolder, path);
+    return (await readFile(resolve(path))).toString('base64');
   };
   const writeBase64ToFile = async (path: string, base64: string): Promise<{ path: string }> => {
     if (!writable.has(resolve(path))) throw new Error('Choose where to save the file first.');
+    await assertMayOverwrite(dataFolder, path);
     await writeFileWhole(path, Buffer.from(base64, 'base64'));
+    await makeOrdinary(resolve(path));
     return { path };
   };
 

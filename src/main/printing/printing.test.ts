@@ -1,7 +1,9 @@
+import { once } from 'node:events';
+import { createServer, type AddressInfo } from 'node:net';
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { AreaHandlers } from '#bridge/channels';
 import { BridgeServer, type Caller } from '#bridge/server';
 import type { Pages } from '#platform/pages';
@@ -68,6 +70,22 @@ describe('the register of printers', () => {
     const printers = await Promise.all(Array.from({ length: 10 }, () => add()));
     await Promise.all(printers.slice(5).map(({ id }) => printing.removePrinter(inWindow, id)));
     expect(await printing.listPrinters(inWindow)).toEqual(printers.slice(0, 5));
+  });
+
+  test('alone says where a receipt may go', async () => {
+    const received: string[] = [];
+    const listener = createServer((socket) => socket.on('data', (bytes) => received.push(String(bytes))));
+    await once(listener.listen(0, '127.0.0.1'), 'listening');
+    onTestFinished(() => void listener.close());
+    const address = `127.0.0.1:${(listener.address() as AddressInfo).port}`;
+    const elsewhere = await add();
+    const send = (id: string, text: string) =>
+      printing.printReceipt(inWindow, { ...elsewhere, id, address }, Buffer.from(text));
+
+    await expect(send('made up', 'unknown')).rejects.toThrow("isn't registered");
+    await expect(send(elsewhere.id, 'redirected')).rejects.toThrow();
+    await send((await add({ address })).id, 'receipt');
+    await expect.poll(() => received).toEqual(['receipt']);
   });
 
   test('notes how a test went, unless the printer has gone', async () => {

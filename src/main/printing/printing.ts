@@ -30,7 +30,12 @@ export function registerPrintingIpc(bridge: BridgeServer, { dataFolder, pages, w
       await registry.updatePrinterStatus(printer.id, status);
       return status;
     },
-    printReceipt: (_caller, printer, bytes) => printReceipt(printer, bytes),
+    printReceipt: async (_caller, { id }, bytes) => {
+      // At the address in the register, not the one that the page names: else any machine and port could be sent to.
+      const printer = (await registry.listPrinters()).find((registered) => registered.id === id);
+      if (!printer) throw new Error("That printer isn't registered any more. Choose another one, or add it again.");
+      return printReceipt(printer, bytes);
+    },
     printRawToOsPrinter: (_caller, deviceName, bytes) => printRawBytesToOsPrinter(deviceName, bytes),
     listSystemPrinters,
     printDocument: (caller, options) => documents.printDocument(caller, options),
