@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
@@ -124,7 +124,7 @@ it('says so when the service has no answer', async () => {
     .waitFor();
 });
 
-it('keeps a copy of every sale when another user takes the computer over, and no secret of either', async () => {
+it('keeps a copy of the shop when another user takes the computer over, leaves them nothing of it, and no secret of either', async () => {
   await startAfresh();
   const secrets = [OWNER.password, BILAL.password, await verifyShop(program, page, OWNER)];
   await passWelcome(page);
@@ -153,6 +153,14 @@ it('keeps a copy of every sale when another user takes the computer over, and no
       );
     }
   });
+  writeFileSync(join(program.dataFolder, 'gmail-account.json'), JSON.stringify({ email: 'amna@gmail.com' }));
+  const signature = await page.evaluate(async () => {
+    const { files, settings, reminders } = globalThis.api!;
+    const { fileName } = await files.saveStoredImage(btoa('Amna'), 'name.png', 'signature');
+    await settings.set({ vals: { companySignature: fileName }, print: { signature: fileName } });
+    await reminders.add({ title: 'Ask Asif for his debt', body: '', at: '2099-01-01T09:00:00Z' });
+    return fileName;
+  });
   const till = await openTill();
   const row = till.getByRole('combobox', { name: 'Item', exact: true }).first();
   await till.getByPlaceholder('Scan or enter barcode').fill('Sugar');
@@ -179,11 +187,29 @@ it('keeps a copy of every sale when another user takes the computer over, and no
     return sales;
   };
   const [copy = ''] = readdirSync(join(program.dataFolder, 'kept'));
-  expect(salesIn(join(program.dataFolder, 'kept', copy))).toEqual([
+  expect(salesIn(join(program.dataFolder, 'kept', copy, 'tavo.db'))).toEqual([
     ['INV-1', 300],
     ['INV-2', 300],
     ['INV-3', 300],
   ]);
   expect(salesIn(join(program.dataFolder, 'tavo.db'))).toEqual([]);
+
+  const kept = (...path: string[]): string => readFileSync(join(program.dataFolder, 'kept', copy, ...path), 'utf8');
+  expect(JSON.parse(kept('settings.json'))).toMatchObject({
+    vals: { companyName: OWNER.company },
+    print: { signature },
+  });
+  expect(kept('reminders.json')).toContain('Ask Asif');
+  expect(kept('images', signature)).toBe('Amna');
+  const left = await page.evaluate(async (reference) => {
+    const { email, reminders, files, settings } = globalThis.api!;
+    return {
+      sender: await email.getGmailAccount(),
+      reminders: await reminders.list(),
+      picture: await files.readStoredImageAsDataUrl(reference),
+      isSigned: JSON.stringify(await settings.get()).includes(reference),
+    };
+  }, signature);
+  expect(left).toEqual({ sender: null, reminders: [], picture: null, isSigned: false });
   await expectNoTraceOf(secrets);
 });

@@ -149,6 +149,7 @@ export const CHANNELS = {
   'device:describe': request<[], DeviceInfo>(),
 
   'account:keepCopy': request<[owner: string], { path: string }>(),
+  'account:forgetShop': request<[options: { keepPictures: boolean }], void>(),
 
   // What a desktop platform would do around the page, and here the page does itself with the host's help.
   'menu:get': request<[], MenuEntry[]>(),

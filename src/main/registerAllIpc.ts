@@ -76,7 +76,13 @@ export function registerAllIpc(
   registerSettingsIpc(bridge, settings);
   registerSecretsIpc(bridge, services.secrets);
   registerDeviceIpc(bridge, { dataFolder, deployment: services.deployment });
-  registerAccountIpc(bridge, { dataFolder, getDb, isSaleOpen: services.updates.hasActiveSaleAnywhere });
+  registerAccountIpc(bridge, {
+    dataFolder,
+    getDb,
+    isSaleOpen: services.updates.hasActiveSaleAnywhere,
+    reminders: services.reminders,
+    email: services.email,
+  });
   bridge.register('erp', services.erp.handlers);
   const refocus = (caller: Caller): void =>
     void shopWindows

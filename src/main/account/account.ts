@@ -1,21 +1,37 @@
+import { rm } from 'node:fs/promises';
 import type { Database } from 'better-sqlite3';
 import type { BridgeServer } from '#bridge/server';
-import { keepCopy } from './keepCopy';
+import { imagesDir } from '../files/storedImages';
+import type { Reminders } from '../reminders/reminders';
+import { keepShop } from './keepCopy';
 
 interface AccountOptions {
   dataFolder: string;
   getDb: () => Database;
   /** Whether any window has a sale that isn't stored yet. */
   isSaleOpen: () => boolean;
+  reminders: Reminders;
+  email: { clearGmailAccount(): Promise<unknown> };
 }
 
-/** Keeps the data of a shop that another one is about to replace on this computer. */
-export function registerAccountIpc(bridge: BridgeServer, { dataFolder, getDb, isSaleOpen }: AccountOptions): void {
+/**
+ * Makes room for another shop on this computer: keeps a copy of the one that leaves, and removes what it has here
+ * besides its books and its settings.
+ */
+export function registerAccountIpc(
+  bridge: BridgeServer,
+  { dataFolder, getDb, isSaleOpen, reminders, email }: AccountOptions,
+): void {
   bridge.register('account', {
     keepCopy: async (_caller, owner) => {
       if (isSaleOpen())
         throw new Error('A sale is still open in another window. Save or cancel it there, then try again.');
-      return { path: await keepCopy(getDb(), dataFolder, owner) };
+      return { path: await keepShop(getDb(), dataFolder, owner) };
+    },
+    forgetShop: async (_caller, { keepPictures }) => {
+      await email.clearGmailAccount();
+      await reminders.clearReminders();
+      if (!keepPictures) await rm(imagesDir(dataFolder), { recursive: true, force: true });
     },
   });
 }

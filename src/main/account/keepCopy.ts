@@ -1,7 +1,10 @@
-import { mkdir, rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { existsSync } from 'node:fs';
+import { copyFile, mkdir, readdir, rm } from 'node:fs/promises';
+import { dirname, join, relative } from 'node:path';
 import Database from 'better-sqlite3';
-import { flush, moveIntoPlace } from '#platform/files';
+import { allWritten, flush, moveIntoPlace, syncFolder } from '#platform/files';
+import { databasePath } from '../db/database';
+import { imagesDir } from '../files/storedImages';
 
 /** Where copies of a shop's data lie that had to make room for another shop. No clean-up touches this folder. */
 export const keptFolder = (dataFolder: string): string => join(dataFolder, 'kept');
@@ -10,22 +13,55 @@ export const keptFolder = (dataFolder: string): string => join(dataFolder, 'kept
  * Copies the shop's database as it is now, and answers where the copy lies. It answers only once the copy is whole,
  * opens and is on the disk; when that fails, nothing is left of it.
  */
-export async function keepCopy(db: Database.Database, dataFolder: string, owner: string): Promise<string> {
-  const folder = keptFolder(dataFolder);
+export const keepCopy = (db: Database.Database, dataFolder: string, name: string): Promise<string> =>
+  keepWhole(`${keptPath(dataFolder, name)}.db`, (partial) => copyDatabase(db, partial));
+
+/** The same for all that a shop has here but its passwords. The copy is a folder, laid out as a data folder is. */
+export const keepShop = (db: Database.Database, dataFolder: string, owner: string): Promise<string> =>
+  keepWhole(keptPath(dataFolder, owner), async (partial) => {
+    await mkdir(imagesDir(partial), { recursive: true });
+    await copyDatabase(db, databasePath(partial));
+    await allWritten();
+    for (const name of ['settings.json', 'reminders.json', ...(await picturesIn(dataFolder))])
+      await copyIfThere(join(dataFolder, name), join(partial, name));
+    for (const folder of [imagesDir(partial), partial]) await syncFolder(folder);
+  });
+
+function keptPath(dataFolder: string, name: string): string {
   const time = new Date().toISOString().replace(/[:.]/g, '-');
-  const path = join(folder, `${owner.replace(/[^a-z0-9]+/gi, '-').slice(0, 60)}-${time}.db`);
+  return join(keptFolder(dataFolder), `${name.replace(/[^a-z0-9]+/gi, '-').slice(0, 60)}-${time}`);
+}
+
+async function keepWhole(path: string, fill: (partial: string) => Promise<void>): Promise<string> {
   const partial = `${path}.partial`;
-  await mkdir(folder, { recursive: true });
+  await mkdir(dirname(path), { recursive: true });
   try {
-    await db.backup(partial);
-    check(partial);
-    await flush(partial);
+    await fill(partial);
     await moveIntoPlace(partial, path);
     return path;
   } catch (error) {
-    await Promise.all(['', '-wal', '-shm', '-journal'].map((end) => rm(partial + end, { force: true })));
+    for (const end of ['', '-wal', '-shm', '-journal']) await rm(partial + end, { force: true, recursive: true });
     throw error;
   }
+}
+
+async function copyDatabase(db: Database.Database, path: string): Promise<void> {
+  await db.backup(path);
+  check(path);
+  await flush(path);
+}
+
+/** Their paths inside the data folder. */
+async function picturesIn(dataFolder: string): Promise<string[]> {
+  const folder = imagesDir(dataFolder);
+  if (!existsSync(folder)) return [];
+  return (await readdir(folder)).map((name) => relative(dataFolder, join(folder, name)));
+}
+
+async function copyIfThere(from: string, to: string): Promise<void> {
+  if (!existsSync(from)) return;
+  await copyFile(from, to);
+  await flush(to);
 }
 
 /** Also makes one file of it, which can be carried anywhere. */

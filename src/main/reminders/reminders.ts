@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import type { BridgeServer } from '#bridge/server';
-import { JsonFile } from '#platform/files';
+import { JsonFile, writeJsonFile } from '#platform/files';
 import type { Reminder, ReminderInput } from '#shared/reminders/reminder';
 import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
@@ -18,6 +18,8 @@ export interface Reminders {
   addReminder(input: ReminderInput): Promise<Reminder>;
   cancelReminder(id: string): Promise<{ removed: boolean }>;
   listReminders(): Promise<Reminder[]>;
+  /** Also when their file is damaged. */
+  clearReminders(): Promise<void>;
   /** Arms what the file holds; called once, at the start. */
   initReminders(): Promise<void>;
 }
@@ -89,6 +91,10 @@ export function openReminders({ dataFolder, clock, showNotification, log }: Opti
       return { removed };
     },
     listReminders: () => file.read(),
+    async clearReminders() {
+      for (const id of [...alarms.keys()]) disarm(id);
+      await file.change(() => []).catch(() => writeJsonFile(file.path, []));
+    },
     async initReminders() {
       const reminders = await file.read();
       reminders.forEach(armTimer);

@@ -334,7 +334,7 @@ describe('another user on a device with data', () => {
   it('comes in after a copy was kept and the device was cleared', async () => {
     const { auth, isIn, settings } = await arrive();
     await auth.takeOverDevice();
-    expect(computer.log).toEqual(['copy amna: Asif', 'wipe Asif']);
+    expect(computer.log).toEqual(['copy amna: Asif', 'wipe Asif', 'forget shop']);
     expect([isIn(), sync.running, computer.pageStorage.get(DATA_OWNER_KEY)]).toEqual([true, 1, 'bilal']);
     expect(settings.getSettings()).toMatchObject({
       vals: { companyName: 'Bilal & Sons' },
@@ -372,7 +372,7 @@ describe('another user on a device with data', () => {
     await auth.takeOverDevice();
     expect([isIn(), computer.log, settings.getSettings().onboarding.landingKey]).toEqual([
       true,
-      ['copy amna: Asif', 'wipe Asif'],
+      ['copy amna: Asif', 'wipe Asif', 'forget shop', 'forget shop'],
       'profile-manager',
     ]);
   });
@@ -451,7 +451,7 @@ describe('signing out', () => {
     expect(toasts[0]?.until).toBeInstanceOf(Promise);
     if (reason === null) {
       expect([computer.log, computer.pageStorage.size, toasts.length]).toEqual([
-        ['wipe Asif', 'forget sync session'],
+        ['wipe Asif', 'forget all but pictures', 'forget sync session'],
         0,
         1,
       ]);

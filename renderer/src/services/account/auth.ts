@@ -137,7 +137,7 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
       if (!session || !previousOwner) return;
       cleared ??= { copy: await copyAndWipe(previousOwner), landingKey: getSettings().onboarding.landingKey };
       const { copy, landingKey } = cleared;
-      await resetSettings().catch((cause: unknown) => {
+      await forgetShop({ keepPictures: false }).catch((cause: unknown) => {
         const why = reasonOf(cause, 'Try again.');
         throw new Error(
           `${previousOwner}'s data was moved to ${copy}, but their settings could not be removed. ${why}`,
@@ -176,6 +176,12 @@ async function copyAndWipe(owner: string): Promise<string> {
   return path;
 }
 
+/** Removes what a shop has here besides its books, so that the next one doesn't mail or sign in its name. */
+async function forgetShop(options: { keepPictures: boolean }): Promise<void> {
+  await globalThis.api?.account.forgetShop(options);
+  await resetSettings();
+}
+
 /** Clears the device when everything on it is in the cloud too, and says so when it isn't. */
 async function wipeIfSynced(): Promise<void> {
   const { safeToWipe, reason } = await syncBeforeLogout().catch(() => ({ safeToWipe: false, reason: null }));
@@ -188,7 +194,8 @@ async function wipeIfSynced(): Promise<void> {
   }
   // Where the data stays, so must the note of whose it is.
   if (!(await resetAndRehydrate())) return;
-  await resetSettings();
+  // No copy is kept here, and the cloud's records name pictures that only this device has.
+  await forgetShop({ keepPictures: true });
   savePendingBusinessProfile({});
   writeDataOwner(null);
   clearPageStorage();

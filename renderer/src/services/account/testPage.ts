@@ -109,6 +109,7 @@ export async function startComputer(): Promise<Computer> {
         log.push(`copy ${owner}: ${books.parties.join()}`);
         return { path: `/data/kept/${owner}.db` };
       },
+      forgetShop: async ({ keepPictures }) => void log.push(keepPictures ? 'forget all but pictures' : 'forget shop'),
     },
     autoUpdate: { reportActiveSale: () => undefined },
     sync: { clearSession: async () => void log.push('forget sync session') },
