@@ -1,0 +1,36 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { DOOR_KEY } from '#bridge/doorKey';
+import { clearPageStorage, fetchWithKey, takeDoorKey } from './doorKey';
+
+const stored = new Map<string, string>();
+
+beforeEach(() => {
+  stored.set(DOOR_KEY.storedAs, 'the key').set('tavo.dataOwnerUsername', 'amna');
+  vi.stubGlobal('location', new URL('http://127.0.0.1:4100/?view=tavo'));
+  vi.stubGlobal('sessionStorage', new Map());
+  vi.stubGlobal('localStorage', {
+    getItem: (name: string) => stored.get(name) ?? null,
+    setItem: (name: string, value: string) => stored.set(name, value),
+    clear: () => stored.clear(),
+  });
+  takeDoorKey();
+});
+afterEach(() => vi.unstubAllGlobals());
+
+it.each([
+  ['/service/cloud/api/login', 'the key'],
+  ['http://127.0.0.1:8524/api', null],
+  ['//127.0.0.1:8524/api', null],
+  ['https://cloud.test/api/login', null],
+])('a call to %s carries %s', async (address, key) => {
+  const fetched = vi.fn<typeof fetch>();
+  vi.stubGlobal('fetch', fetched);
+  await fetchWithKey(address, { headers: { accept: 'text/plain' } });
+  const headers = new Headers(fetched.mock.calls[0]?.[1]?.headers);
+  expect([headers.get(DOOR_KEY.header), headers.get('accept')]).toEqual([key, 'text/plain']);
+});
+
+it('only the key outlasts the clearing of the storage', () => {
+  clearPageStorage();
+  expect([...stored]).toEqual([[DOOR_KEY.storedAs, 'the key']]);
+});
