@@ -1,6 +1,9 @@
 import type { BackupEntry, BackupKind, HostBackupSettings } from '#shared/backup/backups';
 import type { DeviceInfo } from '#shared/deployment/deployment';
 import type { ErpDelta } from '#shared/erp/delta';
+import type { HistoryTable } from '#shared/erp/history';
+import type { HistoryKeys, HistoryPart, HistorySlice } from '#shared/erp/read/history';
+import type { Keys } from '#shared/erp/read/reading';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { StoredImageRef } from '#shared/images/storedImageRef';
 import type { PageOptions, PrinterInput, RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
@@ -93,7 +96,10 @@ export const CHANNELS = {
   'settings:changed': push<HostSettings, 'onChanged'>('onChanged'),
 
   'erp:hydrate': request<[knownRevision?: number], ErpDelta>(),
-  'erp:write': request<[op: ErpWriteOp, createdBy?: number], ErpDelta>(),
+  'erp:historyKeys': request<[part: HistoryPart], HistoryKeys>(),
+  'erp:historySlice': request<[table: HistoryTable, keys: Keys], HistorySlice>(),
+  'erp:largestSaleNumber': request<[prefix: string], number>(),
+  'erp:write': request<[op: ErpWriteOp, createdBy?: number, writeId?: string], ErpDelta>(),
   'erp:reset': request<[], ErpDelta>(),
   'erp:changed': push<ErpDelta, 'onChanged'>('onChanged'),
 

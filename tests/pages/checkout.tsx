@@ -2,6 +2,7 @@
 import { createRoot } from 'react-dom/client';
 import { tokens } from '@fluentui/react-components';
 import { AppearanceProvider } from '#app/theme/AppearanceProvider';
+import type { HostApi } from '#bridge/channels';
 import { ensureHydrated } from '#data/books';
 import { ensureInit } from '#data/settings/settingsStore';
 import { ToastHost } from '#kit';
@@ -12,12 +13,17 @@ import { playHost } from './host';
 
 declare global {
   /** The books, as the test gives them to the page. */
-  function askHost(channel: 'hydrate' | 'write' | 'settings', ...args: unknown[]): Promise<never>;
+  function askHost(channel: keyof HostApi['erp'] | 'settings', ...args: unknown[]): Promise<never>;
 }
 
 playHost({
   settings: { get: () => askHost('settings') },
-  erp: { hydrate: () => askHost('hydrate'), write: (...args: unknown[]) => askHost('write', ...args) },
+  erp: Object.fromEntries(
+    (['hydrate', 'historyKeys', 'historySlice', 'largestSaleNumber', 'write'] as const).map((channel) => [
+      channel,
+      (...args: unknown[]) => askHost(channel, ...args),
+    ]),
+  ),
   shortcuts: { getBindings: async () => DEFAULT_SHORTCUTS },
 });
 

@@ -20,7 +20,7 @@ const books: ErpDelta = { revision: 1, follows: null, changes: { parties: { put:
 
 const appearance = { themeMode: address.get('theme') ?? 'light', language: address.get('language') ?? 'en' };
 playHost({
-  erp: { hydrate: async () => books },
+  erp: { hydrate: async () => books, historyKeys: async () => ({}) },
   settings: { get: async () => ({ appearance }) },
   secrets: { load: async () => ({ 'account.session': JSON.stringify({ user, token: 'token', clientId: 1 }) }) },
   shortcuts: { getBindings: async () => DEFAULT_SHORTCUTS },

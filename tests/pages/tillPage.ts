@@ -1,10 +1,8 @@
 import type { Browser, Page } from 'playwright-core';
-import type { Caller } from '#bridge/server';
-import { ErpService } from '#main/erp/erpService';
+import type { HostApi } from '#bridge/channels';
+import { startTestHost } from '#data/books/testHost';
 import { openTestShop } from '#shared/erp/write/testShop';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
-
-const caller: Caller = { id: 'till', windowId: undefined, push() {}, onGone() {} };
 
 export interface TillOptions {
   settings?: object;
@@ -25,13 +23,12 @@ export async function openTillPage(
   // The short names that people see.
   shop.db.exec("UPDATE units SET code = 'old ' || id WHERE id < 500; UPDATE units SET code = name WHERE id > 500");
   prepare?.(shop);
-  const { handlers } = new ErpService(() => shop.db, { pushExcept() {} }, { info() {}, warn() {}, error() {} });
+  const { erp } = startTestHost(() => shop.db);
   const page: Page = await browser.newPage({ viewport: viewport ?? { width: 1280, height: 800 } });
-  await page.exposeFunction('askHost', async (channel: string, op: ErpWriteOp, createdBy?: number) => {
+  await page.exposeFunction('askHost', async (channel: keyof HostApi['erp'] | 'settings', ...args: [ErpWriteOp]) => {
     if (channel === 'settings') return settings;
-    if (channel === 'hydrate') return handlers.hydrate(caller);
-    await beforeWrite?.(op);
-    return handlers.write(caller, op, createdBy);
+    if (channel === 'write') await beforeWrite?.(args[0]);
+    return Reflect.apply(erp[channel], erp, args);
   });
   const problems: string[] = [];
   page.on('pageerror', (error) => problems.push(String(error)));

@@ -1,14 +1,20 @@
 import { existsSync } from 'node:fs';
 import type { Database, Statement } from 'better-sqlite3';
-import type { ErpExecutor, SqlParams } from '#shared/db/executor';
+import type { ErpExecutor, SqlParams, SqlValue } from '#shared/db/executor';
+import type { PackedRows } from '#shared/erp/read/reading';
 
 const KEPT_STATEMENTS = 500;
+
+export interface HostExecutor extends ErpExecutor {
+  /** As `query`, for rows that only pass through the host. */
+  queryPacked(sql: string, params?: SqlParams): PackedRows;
+}
 
 /**
  * The data layer's way to the host's database. It asks for the open connection at every call, so it goes on working
  * when the database was closed and opened again.
  */
-export function createExecutor(getDb: () => Database): ErpExecutor {
+export function createExecutor(getDb: () => Database): HostExecutor {
   const prepared = new WeakMap<Database, Map<string, Statement>>();
 
   function prepare(db: Database, sql: string): Statement {
@@ -23,6 +29,17 @@ export function createExecutor(getDb: () => Database): ErpExecutor {
     async query<R extends object>(sql: string, params?: SqlParams) {
       // What a row holds is the caller's to name; SQLite itself knows no types.
       return prepare(getDb(), sql).all(...bind(params)) as R[];
+    },
+    queryPacked(sql, params) {
+      const statement = prepare(getDb(), sql).raw();
+      try {
+        return {
+          columns: statement.columns().map(({ name }) => name),
+          rows: statement.all(...bind(params)) as SqlValue[][],
+        };
+      } finally {
+        statement.raw(false);
+      }
     },
     async writeTx(statements) {
       const db = getDb();

@@ -52,6 +52,8 @@ const PUBLISHED = {
   '0038_update_check_marker_2.sqm': '658c192926dd540cf639a4c75e973832c3e9b164d306d54ae84d5f64e364d300',
   '0039_update_check_marker_3.sqm': 'bb7146a06e43355a0f3e77341ea4b78359e25c2109bd2c52b8c36033ddc5335f',
   '0040_transfer_sides.sqm': 'edeac0828c39804c26d4c0f623b1e8737b139259a531d2e568b5fbb880a3d78f',
+  '0041_stored_writes.sqm': 'ad45075b991ad84d742e9a72e900c1ed62f5f6bc84574e3e16cead840e4f5455',
+  '0042_sale_numbers.sqm': '7c7979a6e4718d6cc89146c6af98727a65b3b4c38ac99f378f281ee12bbcdf9a',
 };
 
 test('published migrations keep their text and their order', () => {
@@ -223,5 +225,5 @@ test('a migration that fails leaves no trace, and the ones before it stay', () =
   );
   db.exec("UPDATE purchases SET reference_no = 'P-2' WHERE id = 2");
   update(db);
-  expect(db.prepare('SELECT count(*) FROM _migrations').pluck().get()).toBe(46);
+  expect(db.prepare('SELECT count(*) FROM _migrations').pluck().get()).toBe(48);
 });

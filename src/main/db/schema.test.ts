@@ -16,7 +16,7 @@ test('a new database has every table, and no rows but the marks of three updates
     .pluck()
     .all() as string[];
   expect(names.toSorted()).toEqual([...Object.keys(TABLES), ...UNUSED_TABLES, '_migrations'].toSorted());
-  expect(names).toHaveLength(376);
+  expect(names).toHaveLength(377);
   const filled = names.filter((name) => db.prepare(`SELECT 1 FROM "${name}"`).get());
   expect(filled.toSorted()).toEqual(['_migrations', 'update_check_marker']);
   expect(db.prepare('SELECT note FROM update_check_marker ORDER BY id').pluck().all()).toEqual([
@@ -65,8 +65,16 @@ test.each(tables)('$name has the indexes that its description lists', ({ name, p
 
 function columnsOf(index: string): string {
   const columns = db
-    .prepare<[string], { name: string; coll: string }>('SELECT name, coll FROM pragma_index_xinfo(?) WHERE key = 1')
+    .prepare<[string], { name: string | null; coll: string }>(
+      'SELECT name, coll FROM pragma_index_xinfo(?) WHERE key = 1',
+    )
     .all(index);
+  // Of an expression SQLite keeps only the text.
+  if (columns.some(({ name }) => name === null))
+    return String(db.prepare('SELECT sql FROM sqlite_master WHERE name = ?').pluck().get(index)).replace(
+      /^.*?\(|\)$/g,
+      '',
+    );
   return columns.map(({ name, coll }) => (coll === 'BINARY' ? name : `${name} COLLATE ${coll}`)).join(', ');
 }
 

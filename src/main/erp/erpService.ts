@@ -1,28 +1,32 @@
 import type { Database } from 'better-sqlite3';
 import type { AreaHandlers } from '#bridge/channels';
 import type { BridgeServer, Caller } from '#bridge/server';
-import type { ErpExecutor } from '#shared/db/executor';
 import type { ErpDelta } from '#shared/erp/delta';
+import type { HistoryTable } from '#shared/erp/history';
+import { readHistoryChange, readMasterChanges } from '#shared/erp/read/changes';
+import { HISTORY_READINGS, keyAfter, keysOfHistory, type HistorySlice } from '#shared/erp/read/history';
+import { statementsOf, type Keys } from '#shared/erp/read/reading';
+import { largestSaleNumber } from '#shared/erp/read/saleNumbers';
 import { resetAll } from '#shared/erp/reset';
 import { applyWrite } from '#shared/erp/write/applyWrite';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
-import { createExecutor } from '../db/executor';
+import { createExecutor, type HostExecutor } from '../db/executor';
 import type { Log } from '../log';
 import { logItemDeletion, logItemToDelete } from './itemDeletionLog';
-import { KeptBooks } from './keptBooks';
 import { takeTouched, watchRecords } from './touchedRecords';
 
-/** With more changed records than this, reading everything afresh is quicker. */
-const MANY_RECORDS = 20_000;
-
-/** Serves the books to the screens: the whole at first, and after each change what it changed. */
+/**
+ * Serves the books to the screens: the master data at first, the history in slices, and after each change what it
+ * changed. It keeps none of them, so its memory and the length of a turn don't grow with the shop.
+ */
 export class ErpService {
-  readonly executor: ErpExecutor;
-  private watched: Database | null = null;
-  private kept: KeptBooks | null = null;
+  readonly executor: HostExecutor;
+  /** The connection of which every change is told. None while the pages have to start afresh. */
+  private followed: Database | null = null;
   // Starts from the clock, so that a page left over from an earlier run of the host is never taken to be up to date.
   private revision = Date.now();
   private lastTurn: Promise<unknown> = Promise.resolve();
+  private lastSlice: Promise<unknown> = Promise.resolve();
 
   constructor(
     private readonly getDb: () => Database,
@@ -38,14 +42,22 @@ export class ErpService {
       this.inTurn(async () => {
         const before = this.revision;
         const delta = await this.publish(caller);
-        if (delta.follows === null || known === before || !this.kept) return delta;
-        return { revision: this.revision, follows: null, changes: this.kept.whole() };
+        if (delta.follows === null || known === before) return delta;
+        return { revision: this.revision, follows: null, changes: await readMasterChanges(this.executor) };
       }),
-    write: (caller, op, createdBy) => this.inTurn(() => this.write(caller, op, createdBy)),
+    historyKeys: (_caller, part) => this.inTurn(() => keysOfHistory(this.executor, part)),
+    // A slice joins the queue only when the one before it is done, so a sale never waits for more than one.
+    historySlice: (_caller, table, keys) => {
+      const slice = this.lastSlice.then(() => this.inTurn(() => this.readSlice(table, keys)));
+      this.lastSlice = slice.then(nextRound, nextRound);
+      return slice;
+    },
+    largestSaleNumber: (_caller, prefix) => this.inTurn(() => largestSaleNumber(this.executor, prefix)),
+    write: (caller, op, createdBy, writeId) => this.inTurn(() => this.write(caller, op, createdBy, writeId)),
     reset: (caller) =>
       this.inTurn(async () => {
         await resetAll(this.executor);
-        this.kept = null;
+        this.followed = null;
         return this.publish(caller);
       }),
   };
@@ -67,10 +79,10 @@ export class ErpService {
     return turn;
   }
 
-  private async write(caller: Caller, op: ErpWriteOp, createdBy?: number): Promise<ErpDelta> {
+  private async write(caller: Caller, op: ErpWriteOp, createdBy?: number, writeId?: string): Promise<ErpDelta> {
     try {
       if (op.kind === 'deleteItem') await logItemToDelete(this.executor, this.log, op.id);
-      await applyWrite(this.executor, op, createdBy);
+      await applyWrite(this.executor, op, createdBy, writeId);
     } catch (error) {
       this.log.error({ err: error }, `erp: write failed for op.kind=${op.kind}`);
       throw error;
@@ -101,24 +113,36 @@ export class ErpService {
 
   private async readChanges(): Promise<ErpDelta> {
     const db = this.getDb();
-    if (this.watched !== db) {
-      // The first time, or after a backup was restored.
-      watchRecords(db);
-      this.watched = db;
-      this.kept = null;
-    }
+    // Not the first time, after a reset, nor after a backup was restored.
+    const isFollowed = this.followed === db;
+    if (!isFollowed) watchRecords(db);
     const touched = takeTouched(db);
-    let touchedCount = 0;
-    for (const keys of touched.values()) touchedCount += keys.length;
-    const kept = touchedCount > MANY_RECORDS ? null : this.kept;
-    // If reading fails, what is kept can't be trusted; the next time everything is read again.
-    this.kept = null;
-    const now = kept ?? new KeptBooks();
-    const changes = await now.update(this.executor, kept ? touched : undefined);
-    this.kept = now;
-    const follows = kept && this.revision;
-    if (changes || !kept) this.revision++;
-    return { revision: this.revision, follows, changes: changes ?? {} };
+    const follows = this.revision;
+    if (isFollowed && touched?.size === 0) return { revision: follows, follows, changes: {} };
+
+    // If reading fails, what was touched is lost; the next time the pages start afresh.
+    this.followed = null;
+    const told =
+      isFollowed && touched
+        ? {
+            follows,
+            changes: await readMasterChanges(this.executor, touched),
+            history: await readHistoryChange(this.executor, touched),
+          }
+        : { follows: null, changes: await readMasterChanges(this.executor) };
+    this.followed = db;
+    return { revision: ++this.revision, ...told };
+  }
+
+  private async readSlice(table: HistoryTable, keys: Keys): Promise<HistorySlice> {
+    if (!Object.hasOwn(HISTORY_READINGS, table)) throw new Error('The books have no such history.');
+    // A page hears of other books, or of any change, before it gets rows that show it.
+    await this.publish();
+    const statements = statementsOf(HISTORY_READINGS[table], keys);
+    return {
+      rows: statements.map(({ sql, params }) => this.executor.queryPacked(sql, params)),
+      next: 'to' in keys ? await keyAfter(this.executor, table, keys.to) : undefined,
+    };
   }
 }
 

@@ -1,9 +1,10 @@
 import type { Database } from 'better-sqlite3';
 import { DEPOSIT_LEG_TYPE, EXPENSE_LEG_TYPE, MONEY_LEG_TYPE } from '#shared/erp/codes';
+import type { Touched } from '#shared/erp/read/changes';
 import { BOOK_COLUMNS, type BookTable } from '#shared/erp/read/columns';
 
 /** The tables whose rows each make one record of the books. Rows of the other tables are parts of such a record. */
-export type RecordTable = Exclude<
+type RecordTable = Exclude<
   BookTable,
   | 'sale_items'
   | 'purchase_items'
@@ -100,14 +101,19 @@ export function watchRecords(db: Database): void {
   }
 }
 
-/** The keys of the records that changed since this was last asked. */
-export function takeTouched(db: Database): Map<string, number[]> {
-  const touched = new Map<string, number[]>();
-  const rows = db.prepare('SELECT DISTINCT record_table, key FROM touched_records WHERE key IS NOT NULL').all() as {
-    record_table: string;
-    key: number;
-  }[];
+/** With more changed records than this, a window is quicker to read everything afresh. */
+const MANY_RECORDS = 10_000;
+
+/** The keys of the records that changed since this was last asked, or null when they are too many to tell. */
+export function takeTouched(db: Database): Touched | null {
+  const rows = db
+    .prepare<[number], { record_table: string; key: number }>(
+      'SELECT DISTINCT record_table, key FROM touched_records WHERE key IS NOT NULL LIMIT ?',
+    )
+    .all(MANY_RECORDS + 1);
   if (rows.length > 0) db.exec('DELETE FROM touched_records');
+  if (rows.length > MANY_RECORDS) return null;
+  const touched = new Map<string, number[]>();
   for (const { record_table, key } of rows) {
     const keys = touched.get(record_table);
     if (keys) keys.push(key);

@@ -1,14 +1,17 @@
 import type { LedgerSource, LedgerTxnRow } from '../records/documents';
+import type { HistoryChange } from './history';
 import type { BusinessData, ErpDomain } from './snapshot';
 
 /**
  * What changed in the books from one revision to the next. A reader of exactly the revision `follows` can apply it;
- * with `follows` null it holds the books whole and any reader can. Rows come in the order of their list.
+ * with `follows` null it holds all master data, any reader can, and the history has to be read anew. Rows come in the
+ * order of their list.
  */
 export interface ErpDelta {
   revision: number;
   follows: number | null;
   changes: { [D in ErpDomain]?: DomainDelta<D> };
+  history?: HistoryChange;
 }
 
 /** What changed in one list: the rows that are new or differ, and the ids of those that are gone. */

@@ -1,5 +1,5 @@
 import type { LedgerDocKey, LedgerTxnRow } from '../records/documents';
-import type { LoanTxnRow, MoneyDirection } from '../records/money';
+import type { BankAccountRow, LoanTxnRow, MoneyDirection } from '../records/money';
 
 type Owing = Pick<LedgerTxnRow, 'total' | 'balance' | 'allocated' | 'refunded'>;
 
@@ -20,6 +20,10 @@ const EFFECTS: Record<LedgerDocKey, (row: Owing) => number> = {
 export const partyLedgerDelta = (row: Owing & Pick<LedgerTxnRow, 'docKey' | 'partyId'>): number =>
   row.partyId ? EFFECTS[row.docKey](row) || 0 : 0;
 
+/** What a party owes after all its documents. */
+export const partyBalance = ({ openingBalance }: { openingBalance: number }, txns: readonly LedgerTxnRow[]): number =>
+  balanceOrNothing(txns.reduce((balance, txn) => balance + partyLedgerDelta(txn), openingBalance));
+
 /** The effect of one entry on what is left of a loan. */
 export const loanBalanceDelta = ({ kind, amount }: Pick<LoanTxnRow, 'kind' | 'amount'>): number =>
   kind === 'payment' ? -amount : amount;
@@ -36,6 +40,13 @@ export const moneyDelta = ({ amount, direction }: MoneyEntry): number => (direct
 /** What entries brought into an account less what they took out. */
 export const netOf = (entries: readonly MoneyEntry[]): number =>
   balanceOrNothing(entries.reduce((sum, entry) => sum + moneyDelta(entry), 0));
+
+/** An account with its opening balance, which isn't stored: it is the balance less what the entries come to. */
+export const withOpening = (account: BankAccountRow, net: number): BankAccountRow => ({
+  ...account,
+  // Sums of fractions differ in their last digits by the order of adding. An opening balance has no such digits.
+  opening: Math.round((account.balance - net) * 10_000) / 10_000 || 0,
+});
 
 /**
  * A computed balance. Less than half a paisa, to either side, is what sums of fractions leave behind, and counts as

@@ -3,6 +3,7 @@ import type { NavKey, Navigate } from '#data/navigation/nav';
 import { moduleForNavKey } from '#data/rights/navRights';
 import type { Rights } from '#data/rights/rights';
 import { CheckoutPage } from '#pages/checkout/CheckoutPage';
+import { HistoryGate } from './HistoryGate';
 import { PageBoundary } from './PageBoundary';
 import { PermissionLockedNotice } from './PermissionLockedNotice';
 import { PlaceholderPage } from './PlaceholderPage';
@@ -55,6 +56,9 @@ export function renderRoute(
   const page =
     PAGES[resolved] ??
     (() => <PlaceholderPage title={label} onNavigate={resolved === 'home' ? undefined : onNavigate} />);
+  const content = page({ key: resolved, label, onNavigate });
   // Named by its key, so that no page inherits the search and selection of another one of its kind.
-  return <PageBoundary key={resolved}>{page({ key: resolved, label, onNavigate })}</PageBoundary>;
+  return (
+    <PageBoundary key={resolved}>{resolved === 'tavo' ? content : <HistoryGate>{content}</HistoryGate>}</PageBoundary>
+  );
 }

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react';
-import { ensureHydrated } from '#data/books';
+import { ensureHistory } from '#data/books';
 import { isNavKey, type NavKey } from '#data/navigation/nav';
 import { usePermissions } from '#data/rights/usePermissions';
 import { getSettings, setOnboarding } from '#data/settings/settingsStore';
@@ -33,7 +33,7 @@ export function MainApp() {
   useEffect(() => {
     // It steers one opening only.
     if (getSettings().onboarding.landingKey) setOnboarding({ landingKey: null });
-    void ensureHydrated();
+    void ensureHistory();
     analyticsService.track('app_open');
   }, []);
   useEffect(() => {

@@ -1,12 +1,13 @@
+import { UnansweredError } from '#bridge/client';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
-import type { LedgerDraft, LedgerSource, LedgerTxnRow, NonLedgerDraft } from '#shared/records/documents';
+import type { LedgerDraft, LedgerSource, NonLedgerDraft } from '#shared/records/documents';
 import type { ItemEdit, ItemInput } from '#shared/records/items';
 import type { ChequeStatus, ExpenseForm, LoanKind, MoneyDirection } from '#shared/records/money';
 import type { PartyForm } from '#shared/records/parties';
-import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { nextRef } from '#shared/rules/numbering';
-import { CHEQUES, EXPENSE_TXNS, LOAN_TXNS, txnsByRef } from './mirror';
-import { runWrite } from './store';
+import { nextSaleRef } from './documents';
+import { CHEQUES, EXPENSE_TXNS, LOAN_TXNS } from './mirror';
+import { runWrite, tellingFailure, write } from './store';
 
 // One action for each thing that people change. Each answers whether it was done, never fails, and has told the user
 // when it was not. Dates are "DD/MM/YYYY", amounts rupees, stock counts in base units.
@@ -51,27 +52,27 @@ export const updateBrandAction = (id: number, name: string) =>
   runWrite({ kind: 'updateBrand', id, name }, 'Could not update the brand');
 export const deleteBrandAction = (id: number) => runWrite({ kind: 'deleteBrand', id }, 'Could not delete the brand');
 
-/**
- * Posts a document. With `source` it replaces that stored one. `renumbered` gives a new one its next number when
- * another window was quicker to take the first; without it the user is told.
- */
-export function postLedgerTxnAction(
-  draft: LedgerDraft,
-  source?: LedgerSource,
-  renumbered?: () => LedgerDraft,
-): Promise<boolean> {
-  let sent = draft;
-  const mend = (isUnanswered: boolean): boolean | ErpWriteOp => {
-    const holder = source ? undefined : holderOfNumber(sent);
-    if (!holder) return false;
-    // Where the document itself is there, only the answer was lost.
-    if (isUnanswered) return isStoredAs(sent, holder);
-    const next = renumbered?.();
-    if (!next || next.ref === sent.ref) return false;
-    sent = next;
-    return { kind: 'postLedgerTxn', draft: next };
+const NOT_POSTED = 'Could not save the transaction';
+/** Posts a document. With `source` it replaces that stored one. */
+export const postLedgerTxnAction = (draft: LedgerDraft, source?: LedgerSource) =>
+  runWrite({ kind: 'postLedgerTxn', draft, source }, NOT_POSTED);
+
+/** Posts a sale under the next free reference, and answers that, or nothing when the sale was refused. */
+export async function postNewSaleAction(sale: Omit<LedgerDraft, 'ref'>): Promise<string | undefined> {
+  let storedAs: string | undefined;
+  const post = async (ref: string): Promise<void> => {
+    try {
+      await write({ kind: 'postLedgerTxn', draft: { ...sale, ref } });
+      storedAs = ref;
+    } catch (error) {
+      // Another till may have been quicker to take the reference. Without an answer it may be this very sale.
+      const next = error instanceof UnansweredError ? ref : await nextSaleRef();
+      if (next === ref) throw error;
+      await post(next);
+    }
   };
-  return runWrite({ kind: 'postLedgerTxn', draft, source }, 'Could not save the transaction', mend);
+  await tellingFailure(NOT_POSTED, async () => post(await nextSaleRef()));
+  return storedAs;
 }
 export const removeLedgerTxnAction = (source: LedgerSource) =>
   runWrite({ kind: 'removeLedgerTxn', source }, 'Could not delete the transaction');
@@ -172,17 +173,5 @@ export const removeChequeAction = (id: number) => runWrite({ kind: 'removeCheque
 
 export const closeFiscalYearAction = (periodStart: string, periodEnd: string) =>
   runWrite({ kind: 'closeFiscalYear', periodStart, periodEnd }, 'Could not close the financial year');
-
-/**
- * The document that has a draft's number. A supplier's bill may carry the number of a sale without being in its way.
- */
-const holderOfNumber = ({ docKey, ref }: LedgerDraft): LedgerTxnRow | undefined =>
-  txnsByRef(ref).find((txn) => txn.__src.table === DOC_KINDS[docKey].table);
-
-/** Whether a stored document is this draft, and not another till's under the same number. */
-const isStoredAs = (draft: LedgerDraft, txn: LedgerTxnRow): boolean => contentOf(draft) === contentOf(txn);
-
-const contentOf = ({ docKey, partyId, total, items }: LedgerDraft | LedgerTxnRow): string =>
-  JSON.stringify([docKey, partyId || 0, total, items.map(({ itemId, qty, price }) => [itemId, qty, price])]);
 
 type FieldsOf<Kind extends ErpWriteOp['kind']> = Omit<ErpWriteOp<Kind>, 'kind'>;

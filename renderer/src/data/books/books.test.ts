@@ -47,13 +47,16 @@ function startShop() {
     },
     { info() {}, warn() {}, error() {} },
   );
-  const { hydrate, write, reset } = service.handlers;
+  const { hydrate, historyKeys, historySlice, largestSaleNumber, write, reset } = service.handlers;
 
   async function openPage(name: string) {
     const page: Caller = { id: name, windowId: name, push() {}, onGone() {} };
     const erp: HostApi['erp'] = {
       hydrate: async () => cross(await hydrate(page)),
-      write: async (op, createdBy) => cross(await write(page, cross(op), createdBy)),
+      historyKeys: async (part) => cross(await historyKeys(page, part)),
+      historySlice: async (table, keys) => cross(await historySlice(page, table, keys)),
+      largestSaleNumber: async (prefix) => largestSaleNumber(page, prefix),
+      write: async (op, createdBy, writeId) => cross(await write(page, cross(op), createdBy, writeId)),
       reset: async () => cross(await reset(page)),
       onChanged: (listener) => {
         listeners.set(page, listener);
@@ -67,7 +70,7 @@ function startShop() {
       globalThis.api = { erp } as unknown as HostApi;
       return work(data);
     };
-    await run(() => data.ensureHydrated());
+    await run(() => data.ensureHistory());
     return { run, books: () => booksOf(data), close: () => listeners.delete(page) };
   }
   return { db, executor: service.executor, openPage };

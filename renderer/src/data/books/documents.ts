@@ -10,6 +10,7 @@ import {
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { formatReference, largestNumber } from '#shared/rules/numbering';
 import { getSettings } from '../settings/settingsStore';
+import { erpRepository } from './erpRepository';
 import { NON_LEDGER_DOCS, REFERENCES, SAMPLE_TXNS, txnsByKind, txnsByRef } from './mirror';
 
 export const isLedgerDocKey = (key: string): key is LedgerDocKey => LEDGER_DOC_KEYS.some((one) => one === key);
@@ -32,12 +33,25 @@ export const getNonLedgerDocs = (docKey: NonLedgerDocKey): NonLedgerDocRow[] => 
  * are stored together, so all of them count, whatever their kind. `list` may add some that are not stored yet.
  */
 export function nextFormattedRef(docKey: DocKey, list: Iterable<{ ref?: string }>, fallbackPrefix: string): string {
-  const format = getSettings().docNumberFormats[docKey];
-  const prefix = format?.prefix || fallbackPrefix;
+  const { prefix, after } = numberingOf(docKey, fallbackPrefix);
   const isStored = list === SAMPLE_TXNS || NON_LEDGER_DOC_KEYS.some((key) => list === NON_LEDGER_DOCS[key]);
   const largest = Math.max(
     REFERENCES[DOC_KINDS[docKey].table].largest(prefix),
     isStored ? 0 : largestNumber(prefix, list),
   );
-  return formatReference(prefix, Math.max(largest + 1, format?.startNumber || 1), format?.digits || 1);
+  return after(largest);
+}
+
+/** The next free number for a sale invoice, by what is stored at this moment. It needs no history in the mirror. */
+export async function nextSaleRef(): Promise<string> {
+  const { prefix, after } = numberingOf('sale-invoices', 'INV');
+  return after(await erpRepository.largestSaleNumber(prefix));
+}
+
+function numberingOf(docKey: DocKey, fallbackPrefix: string) {
+  const format = getSettings().docNumberFormats[docKey];
+  const prefix = format?.prefix || fallbackPrefix;
+  const after = (largest: number): string =>
+    formatReference(prefix, Math.max(largest + 1, format?.startNumber || 1), format?.digits || 1);
+  return { prefix, after };
 }

@@ -1,6 +1,10 @@
 import type { HostApi } from '#bridge/channels';
+import { UnansweredError } from '#bridge/client';
 import { onHostRestarted } from '#device/connection';
 import type { ErpDelta } from '#shared/erp/delta';
+import type { HistoryTable } from '#shared/erp/history';
+import type { HistoryPart } from '#shared/erp/read/history';
+import type { Keys } from '#shared/erp/read/reading';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 
 let signedInUserId: () => number | undefined = () => undefined;
@@ -12,16 +16,23 @@ export function setWriter(userId: () => number | undefined): void {
 
 /** Reads and writes the business data where it is stored. Every operation fails with a sentence for the user. */
 export const erpRepository = {
-  /** The whole books, or what has changed in them since a revision that the page holds. */
-  hydrate: async (knownRevision?: number): Promise<ErpDelta> => host().hydrate(knownRevision),
+  /** All master data, or what has changed in the books since a revision that the page holds. */
+  hydrate: (knownRevision?: number): Promise<ErpDelta> => untilAnswered(() => host().hydrate(knownRevision)),
 
-  /** Answers what the write changed. */
-  write: async (op: ErpWriteOp): Promise<ErpDelta> => host().write(op, signedInUserId()),
+  historyKeys: (part: HistoryPart) => untilAnswered(() => host().historyKeys(part)),
+  historySlice: (table: HistoryTable, keys: Keys) => untilAnswered(() => host().historySlice(table, keys)),
+  largestSaleNumber: (prefix: string) => untilAnswered(() => host().largestSaleNumber(prefix)),
+
+  /** Answers what the write changed. By its id it is stored once, however often it has to be sent. */
+  write(op: ErpWriteOp): Promise<ErpDelta> {
+    const [createdBy, writeId] = [signedInUserId(), crypto.randomUUID()];
+    return untilAnswered(() => host().write(op, createdBy, writeId));
+  },
 
   /** Empties the books. */
   reset: async (): Promise<ErpDelta> => host().reset(),
 
-  /** Reports what other windows or the cloud changed, and the whole books when the host was started anew. */
+  /** Reports what other windows or the cloud changed, and all master data when the host was started anew. */
   onErpChanged(callback: (delta: ErpDelta) => void): () => void {
     const ends = [
       host().onChanged(callback),
@@ -30,6 +41,20 @@ export const erpRepository = {
     return () => ends.forEach((end) => end());
   },
 };
+
+/** Should a call itself be what ends the host, it is given up. */
+const MOST_TRIES = 3;
+
+/** Asks again when the host ended before it could answer, and was started anew. */
+async function untilAnswered<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
+  for (let tries = 1; ; tries++) {
+    try {
+      return await ask();
+    } catch (error) {
+      if (!(error instanceof UnansweredError) || tries === MOST_TRIES) throw error;
+    }
+  }
+}
 
 function host(): HostApi['erp'] {
   if (!globalThis.api) throw new Error('This page has no connection to the program. Open it from the program again.');

@@ -23,7 +23,9 @@ export {
   reconcileAll,
   getTxnBySource,
 } from './mirror';
-export { ensureHydrated, isHydrated, resetAndRehydrate, runWrite, useErpReady } from './store';
+export { currentBalanceOf, ensurePartyLedger, findStoredSale, hasPartyLedger } from './excerpts';
+export { isHistoryLoaded, useHistory } from './history';
+export { ensureHistory, ensureHydrated, isHydrated, resetAndRehydrate, runWrite, useErpReady } from './store';
 export { bump, subscribe, useBooks, useErpVersion, versionOf } from './versions';
 export { setWriter } from './erpRepository';
 export * from './actions';

@@ -2,9 +2,10 @@ import type { ItemRow } from '#shared/records/items';
 import { withoutDust } from '#shared/rules/amounts';
 import { isPackUnit, lastPricedLine } from '#shared/rules/prices';
 import { areConverted, conversionFactor, unitFactor } from '#shared/rules/units';
+import { partyLedger } from './excerpts';
 import { getUnitShort } from './items';
 import type { Id } from './lists';
-import { UNIT_CONVERSIONS, itemById, txnsByParty } from './mirror';
+import { UNIT_CONVERSIONS, itemById } from './mirror';
 import { applyRoundOff } from './money';
 
 type Item = ItemRow | null | undefined;
@@ -42,11 +43,14 @@ function priceOfUnit(item: ItemRow, unitId: Id, basePrice: number): number {
   return factor < 1 ? price : applyRoundOff(price);
 }
 
-/** What a party last paid for one base unit of an item. A walk-in customer has no last price. */
+/**
+ * What a party last paid for one base unit of an item. A walk-in customer has no last price. The checkout, which has no
+ * history, sees to `ensurePartyLedger` first.
+ */
 export function getPartyItemLastPrice(partyId: Id, itemId: Id): number | undefined {
   if (!partyId || !itemId) return undefined;
   const item = itemById(itemId);
-  const line = lastPricedLine(txnsByParty(partyId), itemId, item);
+  const line = lastPricedLine(partyLedger(partyId), itemId, item);
   return line && line.price / getItemUnitPriceFactor(item, line.unitId);
 }
 

@@ -1,9 +1,8 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { HostApi } from '#bridge/channels';
 import type { ToastMessage } from '#kit/toasts/notify';
-import type { ErpDelta, UnnumberedTxn } from '#shared/erp/delta';
+import type { ErpDelta } from '#shared/erp/delta';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
-import type { LedgerDraft } from '#shared/records/documents';
 
 const toasts: ToastMessage[] = [];
 vi.mock('#kit/toasts/notify', () => ({ notify: (message: ToastMessage) => toasts.push(message) }));
@@ -35,7 +34,7 @@ function startHost() {
       pages.add(listener);
       return () => void pages.delete(listener);
     },
-  } satisfies HostApi['erp'];
+  } satisfies Partial<HostApi['erp']>;
   return { erp, add, push: (delta: ErpDelta) => pages.forEach((page) => page(delta)) };
 }
 
@@ -94,7 +93,7 @@ it('shows the outcome of a write when it answers', async () => {
   page.setWriter(() => 0);
   expect(await page.createBrandAction('Dove')).toBe(true);
   expect(page.brands()).toEqual(['Lux', 'Dove']);
-  expect(host.erp.write).toHaveBeenCalledWith({ kind: 'createBrand', name: 'Dove' }, 0);
+  expect(host.erp.write).toHaveBeenCalledWith({ kind: 'createBrand', name: 'Dove' }, 0, expect.any(String));
 });
 
 it('tells the reason of a refused write, and shows what is stored', async () => {
@@ -109,52 +108,6 @@ it('tells the reason of a refused write, and shows what is stored', async () => 
   host.erp.hydrate.mockRejectedValueOnce(new Error('gone'));
   expect(await page.createBrandAction('Lux')).toBe(false);
   expect([toasts.length, page.redrawn.mock.calls.length]).toEqual([2, 2]);
-});
-
-describe('a sale whose number is in the books when its write fails', () => {
-  const items = [{ itemId: 1, qty: 2, unitId: 0, price: 5 }];
-  const sale: LedgerDraft = {
-    docKey: 'sale-invoices',
-    type: '',
-    ref: 'INV-1',
-    date: '',
-    partyId: null,
-    items,
-    total: 10,
-    paymentMethod: 'cash',
-  };
-  const stored = (table: 'sales' | 'purchases', fields: Partial<UnnumberedTxn> = {}): ErpDelta => ({
-    revision: 200,
-    follows: null,
-    changes: {
-      ledger: {
-        [table]: { put: [{ ...sale, partyId: 0, itemId: 1, balance: 0, __src: { table, pk: 1 }, ...fields }] },
-      },
-    },
-  });
-  const suppliersBill = stored('purchases', { docKey: 'purchase-bills' });
-
-  it.each([
-    ['the sale itself', stored('sales'), true],
-    ['another till’s sale', stored('sales', { items: [{ itemId: 2, qty: 1, unitId: 0, price: 10 }] }), false],
-    ['a supplier’s bill', suppliersBill, false],
-  ])('and its answer is lost, with %s under it', async (_, books, isSaved) => {
-    const page = await openPage();
-    const { UnansweredError } = await import('#bridge/client');
-    await page.ensureHydrated();
-    host.erp.write.mockRejectedValueOnce(new UnansweredError('TAVO was started again.'));
-    host.erp.hydrate.mockResolvedValue(books);
-    expect([await page.postLedgerTxnAction(sale), toasts.length]).toEqual([isSaved, isSaved ? 0 : 1]);
-  });
-
-  it('is refused once, and not tried over and over, when a supplier’s bill has the number', async () => {
-    host.erp.hydrate.mockResolvedValue(suppliersBill);
-    const page = await openPage();
-    await page.ensureHydrated();
-    host.erp.write.mockRejectedValueOnce(new Error('The disk is full.'));
-    expect(await page.postLedgerTxnAction(sale, undefined, () => sale)).toBe(false);
-    expect([page.sent().length, toasts.map(({ body }) => body)]).toEqual([1, ['The disk is full.']]);
-  });
 });
 
 it('empties the mirror with the books', async () => {

@@ -1,20 +1,29 @@
 import { useSyncExternalStore } from 'react';
-import { UnansweredError } from '#bridge/client';
 import { notify } from '#kit/toasts/notify';
-import { applyDelta, noBooks } from '#shared/erp/books';
 import type { ErpDelta } from '#shared/erp/delta';
+import { noRecords } from '#shared/erp/history';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { messageOf } from '#shared/errors';
+import type { BankAccountRow } from '#shared/records/money';
+import { withOpening } from '#shared/rules/balances';
+import { bankTxnsNet } from './accounts';
 import { erpRepository } from './erpRepository';
+import { forgetExcerpts, tellExcerpts } from './excerpts';
+import { historyState, isHistoryLoaded, loadHistory } from './history';
+import { changesToMirror } from './historyChanges';
 import { applyChanges, applyHydration, reconcileAll } from './mirror';
+import { tellReads, voidReads } from './slices';
 import { bump, subscribe } from './versions';
 
-/** The revision of the books that the mirror holds. */
+/** The revision of the books that the mirror holds; 0 before it holds any. */
 let revision = 0;
 let ready = false;
 let firstLoad: Promise<void> | undefined;
 
-/** Loads the books, once for each page. It never fails: the user is told, and the page opens on what there is. */
+/**
+ * Loads the master data, once for each page: all that the checkout needs to open. It never fails: the user is told,
+ * and the page opens on what there is.
+ */
 export const ensureHydrated = (): Promise<void> => (firstLoad ??= load());
 
 /** Whether the first load is over. */
@@ -22,24 +31,29 @@ export const isHydrated = (): boolean => ready;
 
 export const useErpReady = (): boolean => useSyncExternalStore(subscribe, isHydrated, isHydrated);
 
-/**
- * What else there is to do about a write that failed: nothing, nothing as it is in the books after all, or another
- * write in its place. The write is unanswered when the host ended while it had it.
- */
-export type Mend = (isUnanswered: boolean) => boolean | ErpWriteOp;
+/** Loads the history too, or tries again if that failed. From then on the page keeps it. */
+export async function ensureHistory(): Promise<void> {
+  await ensureHydrated();
+  if (revision === 0) await catchUp();
+  if (!isHistoryLoaded()) await loadHistory();
+}
 
 /** Runs one business write. When it answers, the mirror shows the outcome; a failure was told to the user. */
-export async function runWrite(op: ErpWriteOp, failMsg: string, mend: Mend = () => false): Promise<boolean> {
+export const runWrite = (op: ErpWriteOp, failMsg: string): Promise<boolean> => tellingFailure(failMsg, () => write(op));
+
+/** Runs one business write, and fails with the reason when it is refused. */
+export async function write(op: ErpWriteOp): Promise<void> {
+  await takeIn(await erpRepository.write(op));
+}
+
+/** Answers whether work on the books was done. If not, the user is told, and the mirror shows what is stored. */
+export async function tellingFailure(title: string, work: () => Promise<void>): Promise<boolean> {
   try {
-    await takeIn(await erpRepository.write(op));
+    await work();
     return true;
   } catch (error) {
-    const isUnanswered = error instanceof UnansweredError;
-    if (isUnanswered) await reload().catch(() => undefined);
-    const mended = mend(isUnanswered);
-    if (mended) return mended === true || runWrite(mended, failMsg, mend);
-    tellFailure(failMsg, error);
-    await reload().catch(() => undefined);
+    tellFailure(title, error);
+    await catchUp();
     return false;
   }
 }
@@ -47,12 +61,14 @@ export async function runWrite(op: ErpWriteOp, failMsg: string, mend: Mend = () 
 /** Empties the books and the mirror. Answers whether it did; a failure was told to the user. */
 export async function resetAndRehydrate(): Promise<boolean> {
   try {
-    await takeIn(await erpRepository.reset());
+    startAfresh(await erpRepository.reset());
+    if (historyState().kind === 'loading') await loadHistory();
     return true;
   } catch (error) {
     tellFailure('Database error', error);
-    bump();
     return false;
+  } finally {
+    bump();
   }
 }
 
@@ -68,35 +84,62 @@ async function load(): Promise<void> {
   if (globalThis.api) erpRepository.onErpChanged((delta) => void takeIn(delta));
 }
 
-/**
- * Shows what was changed, or everything when the page missed an earlier change. What is stored stays so if that fails.
- */
+/** Shows what was changed, or starts afresh when the page missed an earlier change. */
 async function takeIn(delta: ErpDelta): Promise<void> {
   if (layOver(delta)) bump();
-  else await reload().catch(() => undefined);
+  else await catchUp();
 }
 
-async function reload(): Promise<void> {
-  layOver(await erpRepository.hydrate(revision));
-  bump();
+/** What is stored stays so if this fails, and the next change makes the page try again. */
+async function catchUp(): Promise<void> {
+  const delta = await erpRepository.hydrate(revision).catch(() => undefined);
+  if (delta && layOver(delta)) bump();
 }
 
 /** Lays a change over the mirror. False when an earlier one is missing. */
 function layOver(delta: ErpDelta): boolean {
-  const { follows, changes } = delta;
-  if (follows === null) {
-    const books = applyDelta(noBooks(), delta);
-    if (books) applyHydration(books.data);
-  } else if (delta.revision <= revision) {
-    return true;
-  } else if (follows === revision) {
-    applyChanges(changes);
-  } else {
-    return false;
-  }
-  revision = delta.revision;
+  // After a restart the host may both push the books and answer with them.
+  if (delta.revision === revision) return true;
+  if (delta.follows === null) startAfresh(delta);
+  else if (delta.follows === revision) follow(delta);
+  else return delta.revision < revision;
   return true;
 }
+
+/** An earlier history stays in the mirror until the new one is whole, so that an open page keeps what it shows. */
+function startAfresh({ revision: now, changes }: ErpDelta): void {
+  revision = now;
+  voidReads();
+  forgetExcerpts();
+  applyHydration({
+    parties: changes.parties?.put ?? [],
+    categories: changes.categories?.put ?? [],
+    units: changes.units?.put ?? [],
+    unitConversions: changes.unitConversions?.put ?? [],
+    brands: changes.brands?.put ?? [],
+    items: changes.items?.put ?? [],
+    expenseCategories: changes.expenseCategories?.put ?? [],
+    bankAccounts: withOpenings(changes.bankAccounts?.put),
+    loanAccounts: changes.loanAccounts?.put ?? [],
+    fiscalYearClose: changes.fiscalYearClose ?? null,
+  });
+  if (historyState().kind !== 'unasked') void loadHistory();
+}
+
+function follow({ revision: now, changes, history }: ErpDelta): void {
+  revision = now;
+  if (history) {
+    tellReads(history);
+    if (isHistoryLoaded()) forgetExcerpts();
+    else tellExcerpts(history);
+  }
+  // Entries come before their accounts, whose opening balances are told from them.
+  if (isHistoryLoaded()) applyChanges(changesToMirror(history ?? { keys: {}, records: noRecords() }, changes));
+  applyChanges({ ...changes, bankAccounts: { ...changes.bankAccounts, put: withOpenings(changes.bankAccounts?.put) } });
+}
+
+const withOpenings = (accounts: readonly BankAccountRow[] = []): BankAccountRow[] =>
+  accounts.map((account) => withOpening(account, bankTxnsNet(account.id)));
 
 function tellFailure(title: string, error: unknown): void {
   notify({ title, body: messageOf(error), intent: 'error' });

@@ -33,7 +33,7 @@ it.each([false, true])(
     const [sale] = printed;
     const stored = getTxnByRef('INV-1');
     if (!sale || !stored) throw new Error('Nothing was sold');
-    const model = build(getSettings(), txnToDoc(receiptOf(sale)));
+    const model = build(getSettings(), txnToDoc(await receiptOf(sale)));
     const totals = Object.fromEntries(model.thTotals.map(({ label, value }) => [label, Number(value)]));
     expect(totals).toMatchObject({
       Total: stored.total,
@@ -56,6 +56,7 @@ it.each(['Gold ring', ''])(
     checkout.setRow(keyOf(SOAP), { item: typed });
     checkout.setRow(checkout.getState().draft.rows.at(-1)?.key ?? '', { item: ' ' });
     await checkout.completeSale();
-    expect(printed.flatMap((sale) => txnToDoc(receiptOf(sale)).items.map(({ name }) => name))).toEqual(['Soap', 'Tea']);
+    const receipts = await Promise.all(printed.map(receiptOf));
+    expect(receipts.flatMap((receipt) => txnToDoc(receipt).items.map(({ name }) => name))).toEqual(['Soap', 'Tea']);
   },
 );

@@ -1,4 +1,4 @@
-import { getPartyById } from '#data/books';
+import { currentBalanceOf, getPartyById } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import { findExactPartyMatch } from '#forms/bill';
 import { autoPrint } from '#services/printing';
@@ -9,10 +9,10 @@ import type { CompletedSale, SalePaymentMethod } from './core';
 const PAY_MODES: Record<SalePaymentMethod, string> = { cash: 'Cash', bank: 'Bank', credit: 'Credit' };
 
 /** Prints the receipt of a sale that was just saved at the checkout. Nobody waits for it. */
-export const printSaleReceipt = (sale: CompletedSale): void => void autoPrint(receiptOf(sale));
+export const printSaleReceipt = (sale: CompletedSale): void => void receiptOf(sale).then(autoPrint);
 
 /** The sale with the figures that were charged, and the names that the books have for its party and its items. */
-export function receiptOf({ ref, draft, figures, authorityInvoiceNumber }: CompletedSale): TxnDocInput {
+export async function receiptOf({ ref, draft, figures, authorityInvoiceNumber }: CompletedSale): Promise<TxnDocInput> {
   const party = draft.partyId === null ? findExactPartyMatch(draft.party) : getPartyById(draft.partyId);
   const { itemWiseTax, itemWiseDiscount } = figures.rules;
   const storedRows = figures.rows.filter(({ row }) => row.itemId !== null);
@@ -37,7 +37,8 @@ export function receiptOf({ ref, draft, figures, authorityInvoiceNumber }: Compl
     received: draft.received,
     grandTotal: figures.grandTotal,
     roundOff: draft.roundOff,
-    currentBal: party?.balance,
+    // A receipt without the balance is better than none.
+    currentBal: party && (await currentBalanceOf(party.id).catch(() => undefined)),
     payMode: PAY_MODES[draft.paymentMethod],
     authorityInvoiceNumber,
     notes: draft.description,

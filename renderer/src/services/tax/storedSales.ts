@@ -1,4 +1,4 @@
-import { getTxnByRef, setSaleTaxAuthorityStatusAction } from '#data/books';
+import { findStoredSale, setSaleTaxAuthorityStatusAction } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import type { ToastMessage } from '#kit/toasts/notify';
 import type { LedgerTxnRow } from '#shared/records/documents';
@@ -14,7 +14,7 @@ export async function reportStoredSale(
   submit: (sale: LedgerTxnRow) => Promise<TaxSubmitResult>,
 ): Promise<string | undefined> {
   try {
-    const sale = getTxnByRef(ref);
+    const sale = await findStoredSale(ref);
     if (!sale) return undefined;
     const answer = await submit(sale);
     console.info('Tax authority sync result', answer);

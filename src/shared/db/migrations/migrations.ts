@@ -103,6 +103,8 @@ UPDATE bank_go SET sync = 1 WHERE type <> 0;`,
     after: "INSERT INTO update_check_marker (note) VALUES ('migration 0039 applied');",
   },
   { name: '0040_transfer_sides.sqm' },
+  { name: '0041_stored_writes.sqm' },
+  { name: '0042_sale_numbers.sqm' },
 ];
 
 export function loadMigrations(): Migration[] {

@@ -136,6 +136,12 @@ export const documents = tables({
           idx_sales_sync: 'sync',
         },
       },
+      // Among references of one length the largest number comes last.
+      '0042_sale_numbers.sqm': {
+        indexes: {
+          idx_sales_number: 'length(reference_no), reference_no COLLATE NOCASE',
+        },
+      },
     },
   },
 

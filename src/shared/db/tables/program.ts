@@ -13,6 +13,18 @@ export const program = tables({
     },
   },
 
+  /** The ids of the latest business writes, so that one which is sent again is not stored again. */
+  stored_writes: {
+    since: '0041_stored_writes.sqm',
+    columns: {
+      id: 'INTEGER PRIMARY KEY',
+      write_id: 'TEXT NOT NULL',
+    },
+    unique: {
+      idx_stored_writes_write_id: 'write_id',
+    },
+  },
+
   /** Usage events waiting to be sent. */
   analytics_events: {
     since: '0018_analytics_events.sqm',

@@ -1,5 +1,6 @@
 import type { ErpExecutor } from '../../db/executor';
 import type { ColumnName, Row, TableName } from '../../db/rows';
+import { among, type Keys } from './reading';
 
 /** The stored columns that the books are made of. A change of any other column doesn't show in them. */
 export const BOOK_COLUMNS = {
@@ -177,16 +178,15 @@ export type Stored<T extends BookTable> = Pick<Row<T>, (typeof BOOK_COLUMNS)[T][
 export const columnsOf = (table: BookTable): string =>
   BOOK_COLUMNS[table].map((column) => `${table}.${column}`).join(', ');
 
-/** The keys of the rows to read; all rows when left out. */
-export type Keys = readonly number[];
-
 /** Runs a SELECT for the given keys of one column only, or for all. */
 export function rowsFor<R extends object>(
   exec: ErpExecutor,
   keys: Keys | undefined,
   query: { select: string; key: string; where?: string; order?: string },
 ): Promise<R[]> {
-  const conditions = [query.where, keys && `${query.key} IN (SELECT value FROM json_each(?))`].filter(Boolean);
-  const where = conditions.length > 0 ? ` WHERE ${conditions.join(' AND ')}` : '';
-  return exec.query<R>(`SELECT ${query.select}${where} ${query.order ?? ''}`, keys && [JSON.stringify(keys)]);
+  const { condition, values } = among(query.key, keys);
+  return exec.query<R>(
+    `SELECT ${query.select} WHERE ${query.where ?? 'TRUE'} AND ${condition} ${query.order ?? ''}`,
+    values,
+  );
 }

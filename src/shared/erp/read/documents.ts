@@ -1,7 +1,7 @@
-import type { ErpExecutor } from '../../db/executor';
 import {
   NON_LEDGER_DOC_KEYS,
   type LedgerLine,
+  type LedgerTxnRow,
   type NonLedgerDocKey,
   type NonLedgerDocRow,
 } from '../../records/documents';
@@ -10,9 +10,9 @@ import { openBalance } from '../../rules/balances';
 import { dbDateToDisplay } from '../../rules/dates';
 import { DOC_KINDS } from '../../rules/documentKinds';
 import { DEPOSIT_LEG_TYPE, MONEY_LEG_TYPE, PURCHASE_STATUS, SALE_STATUS } from '../codes';
-import type { UnnumberedTxn } from '../delta';
 import { decodePurchaseAllocations } from '../notes';
-import { columnsOf, rowsFor, type BookTable, type Keys, type Stored } from './columns';
+import { columnsOf, type Stored } from './columns';
+import { reading, type Select } from './reading';
 
 /** What else belongs to a stored document when it is read. */
 interface Settled {
@@ -23,8 +23,6 @@ interface Refundable {
   /** Money that was paid with the document, by whatever means but credit. */
   settled: number | null;
 }
-
-const PROFORMA = `coalesce(sales.sale_status, '') = '${SALE_STATUS.proforma}' COLLATE NOCASE`;
 
 /**
  * The account of the oldest money leg of a sale's payments. Legs of loans have the same type; their notes carry the
@@ -37,96 +35,71 @@ const moneyPaidBack = (table: 'sales' | 'purchases', status: string, key: string
   `CASE WHEN lower(${table}.${status}) = 'returned' THEN
     (SELECT sum(amount) FROM payments WHERE payments.${key} = ${table}.id AND payments.paid_by <> 'credit') END AS settled`;
 
-/** Sale invoices and sale returns, oldest first. */
-export async function readSales(exec: ErpExecutor, keys?: Keys): Promise<UnnumberedTxn[]> {
-  const sales = await rowsFor<Stored<'sales'> & Settled & Refundable>(exec, keys, {
-    select: `${columnsOf('sales')}, ${SALE_ACCOUNT}, ${moneyPaidBack('sales', 'sale_status', 'sale_id')} FROM sales`,
-    key: 'sales.id',
-    where: `NOT ${PROFORMA}`,
-    order: 'ORDER BY sales.id',
-  });
-  if (sales.length === 0) return [];
-  const lines = await linesOf<Stored<'sale_items'>>(exec, 'sale_items', 'sale_id', keys);
-  return sales.map((sale) => mapSaleToTxn(sale, lines.get(sale.id)));
-}
+const SALE_ROWS: Select<Stored<'sales'> & Settled & Refundable> = (among) =>
+  `SELECT ${columnsOf('sales')}, ${SALE_ACCOUNT}, ${moneyPaidBack('sales', 'sale_status', 'sale_id')}
+  FROM sales WHERE ${among('sales.id')} ORDER BY sales.id`;
 
-/** Purchase bills and purchase returns, oldest first. */
-export async function readPurchases(exec: ErpExecutor, keys?: Keys): Promise<UnnumberedTxn[]> {
-  const purchases = await rowsFor<Stored<'purchases'> & Refundable>(exec, keys, {
-    select: `${columnsOf('purchases')}, ${moneyPaidBack('purchases', 'status', 'purchase_id')} FROM purchases`,
-    key: 'purchases.id',
-    order: 'ORDER BY purchases.id',
-  });
-  if (purchases.length === 0) return [];
-  const lines = await linesOf<Stored<'purchase_items'>>(exec, 'purchase_items', 'purchase_id', keys);
-  const allocated = await allocatedTo(exec, purchases);
-  return purchases.map((purchase) => mapPurchaseToTxn(purchase, lines.get(purchase.id), allocated.get(purchase.id)));
-}
+const PURCHASE_ROWS: Select<Stored<'purchases'> & Refundable> = (among) =>
+  `SELECT ${columnsOf('purchases')}, ${moneyPaidBack('purchases', 'status', 'purchase_id')}
+  FROM purchases WHERE ${among('purchases.id')} ORDER BY purchases.id`;
 
-/** Payments in and out, oldest first. */
-export async function readPayments(exec: ErpExecutor, keys?: Keys): Promise<UnnumberedTxn[]> {
-  const payments = await rowsFor<Stored<'deposits'> & Settled>(exec, keys, {
-    select: `${columnsOf('deposits')}, ${DEPOSIT_ACCOUNT} FROM deposits`,
-    key: 'deposits.id',
-    order: 'ORDER BY deposits.id',
-  });
-  return payments.map(mapPaymentToTxn);
-}
+/** The payments to the suppliers of some purchases whose notes may name one of them. */
+const SUPPLIER_PAYMENTS: Select<SupplierPayment> = (among) =>
+  `SELECT company_id, note FROM deposits
+  WHERE type = 1 AND company_id IN (SELECT supplier_id FROM purchases WHERE ${among('purchases.id')})
+  AND EXISTS (SELECT 1 FROM json_tree(CASE WHEN json_valid(note) THEN note END, '$.alloc') AS share
+    WHERE share.key = 'id' AND ${among('share.atom')})`;
+type SupplierPayment = Pick<Stored<'deposits'>, 'company_id' | 'note'>;
 
-/** Proforma invoices, newest first. */
-export async function readProformas(exec: ErpExecutor, keys?: Keys): Promise<NonLedgerDocRow[]> {
-  const proformas = await rowsFor<Stored<'sales'>>(exec, keys, {
-    select: `${columnsOf('sales')} FROM sales`,
-    key: 'sales.id',
-    where: PROFORMA,
-    order: 'ORDER BY sales.id DESC',
-  });
-  if (proformas.length === 0) return [];
-  const ids = proformas.map((proforma) => proforma.id);
-  const lines = await linesOf<Stored<'sale_items'>>(exec, 'sale_items', 'sale_id', ids);
-  return proformas.map((proforma) => mapPerformaSaleToRecord(proforma, lines.get(proforma.id)));
-}
+const PAYMENT_ROWS: Select<Stored<'deposits'> & Settled> = (among) =>
+  `SELECT ${columnsOf('deposits')}, ${DEPOSIT_ACCOUNT} FROM deposits WHERE ${among('deposits.id')} ORDER BY deposits.id`;
 
-/**
- * Estimates, sale orders, delivery challans and purchase orders, newest first. What is marked as another kind is left
- * out.
- */
-export async function readQuotes(exec: ErpExecutor, keys?: Keys): Promise<NonLedgerDocRow[]> {
-  const quotes = await rowsFor<Stored<'quotes'>>(exec, keys, {
-    select: `${columnsOf('quotes')} FROM quotes`,
-    key: 'quotes.id',
-    order: 'ORDER BY quotes.id DESC',
-  });
-  if (quotes.length === 0) return [];
-  const lines = await linesOf<Stored<'quote_items'>>(exec, 'quote_items', 'quote_id', keys);
-  return quotes.map((quote) => mapQuoteToRecord(quote, lines.get(quote.id))).filter((row) => row !== null);
-}
+const QUOTE_ROWS: Select<Stored<'quotes'>> = (among) =>
+  `SELECT ${columnsOf('quotes')} FROM quotes WHERE ${among('quotes.id')} ORDER BY quotes.id`;
 
-/** The lines of documents, by document, in the order in which they were entered. */
-async function linesOf<Line extends object>(
-  exec: ErpExecutor,
-  table: BookTable,
-  document: keyof Line & string,
-  keys?: Keys,
-): Promise<Map<number, Line[]>> {
-  return groupByFk(
-    await rowsFor<Line>(exec, keys, {
-      select: `${columnsOf(table)} FROM ${table}`,
-      key: document,
-      order: 'ORDER BY id',
-    }),
-    document,
-  );
-}
+/** The lines of documents, those of each in the order in which they were entered. */
+const linesIn =
+  <Table extends 'sale_items' | 'purchase_items' | 'quote_items'>(
+    table: Table,
+    document: keyof Stored<Table> & string,
+  ): Select<Stored<Table>> =>
+  (among) =>
+    `SELECT ${columnsOf(table)} FROM ${table} WHERE ${among(document)} ORDER BY ${document}, id`;
+
+/** Sale invoices and sale returns, and the proforma invoices that are stored with them. */
+export const SALES = reading([SALE_ROWS, linesIn('sale_items', 'sale_id')], (sales, allLines) => {
+  const lines = groupByFk(allLines, 'sale_id');
+  return {
+    sales: sales.filter((sale) => !isProforma(sale)).map((sale) => mapSaleToTxn(sale, lines.get(sale.id))),
+    proformas: sales.filter(isProforma).map((sale) => mapPerformaSaleToRecord(sale, lines.get(sale.id))),
+  };
+});
+
+/** Purchase bills and purchase returns. */
+export const PURCHASES = reading(
+  [PURCHASE_ROWS, linesIn('purchase_items', 'purchase_id'), SUPPLIER_PAYMENTS],
+  (purchases, allLines, payments) => {
+    const lines = groupByFk(allLines, 'purchase_id');
+    const allocated = allocatedTo(purchases, payments);
+    return { purchases: purchases.map((one) => mapPurchaseToTxn(one, lines.get(one.id), allocated.get(one.id))) };
+  },
+);
+
+/** Payments in and out. */
+export const PAYMENTS = reading([PAYMENT_ROWS], (payments) => ({ deposits: payments.map(mapPaymentToTxn) }));
+
+/** Estimates, sale orders, delivery challans and purchase orders. What is marked as another kind is left out. */
+export const QUOTES = reading([QUOTE_ROWS, linesIn('quote_items', 'quote_id')], (quotes, allLines) => {
+  const lines = groupByFk(allLines, 'quote_id');
+  return { quotes: quotes.flatMap((quote) => mapQuoteToRecord(quote, lines.get(quote.id)) ?? []) };
+});
 
 /** How much of the payments to its supplier went to each purchase. */
-async function allocatedTo(exec: ErpExecutor, purchases: readonly Stored<'purchases'>[]): Promise<Map<number, number>> {
+function allocatedTo(
+  purchases: readonly Stored<'purchases'>[],
+  payments: readonly SupplierPayment[],
+): Map<number, number> {
   const supplierOf = new Map(purchases.map((purchase) => [purchase.id, purchase.supplier_id]));
-  const payments = await rowsFor<{ company_id: number; note: string }>(exec, [...new Set(supplierOf.values())], {
-    select: 'company_id, note FROM deposits',
-    key: 'company_id',
-    where: 'type = 1 AND note IS NOT NULL',
-  });
   const allocated = new Map<number, number>();
   for (const { company_id, note } of payments) {
     for (const { id, amt } of decodePurchaseAllocations(note)) {
@@ -135,6 +108,8 @@ async function allocatedTo(exec: ErpExecutor, purchases: readonly Stored<'purcha
   }
   return allocated;
 }
+
+const isProforma = (sale: Stored<'sales'>): boolean => str(sale.sale_status).toLowerCase() === SALE_STATUS.proforma;
 
 /** Of a sale that is no proforma; those are read by themselves. */
 export const deriveSaleDocKey = (sale: Pick<Stored<'sales'>, 'sale_status'>): 'sale-invoices' | 'sale-return' =>
@@ -158,12 +133,13 @@ export function deriveNonLedgerDocKey(quote: Pick<Stored<'quotes'>, 'staff_note'
 const QUOTE_BACKED_DOC_KEYS = NON_LEDGER_DOC_KEYS.filter((key) => key !== 'proforma');
 
 // The amounts are written out for each kind of document: spreading a shared part into thousands of them slows the first
-// load.
+// load. A ledger document gets its `id` from whoever puts it into a ledger.
 
-function mapSaleToTxn(sale: Stored<'sales'> & Settled & Refundable, lines: Stored<'sale_items'>[] = []): UnnumberedTxn {
+function mapSaleToTxn(sale: Stored<'sales'> & Settled & Refundable, lines: Stored<'sale_items'>[] = []): LedgerTxnRow {
   const docKey = deriveSaleDocKey(sale);
   const total = num(sale.grand_total);
-  const txn: UnnumberedTxn = {
+  const txn: LedgerTxnRow = {
+    id: 0,
     docKey,
     type: DOC_KINDS[docKey].txnTitle,
     ref: str(sale.reference_no),
@@ -194,10 +170,11 @@ function mapPurchaseToTxn(
   purchase: Stored<'purchases'> & Refundable,
   lines: Stored<'purchase_items'>[] = [],
   allocated = 0,
-): UnnumberedTxn {
+): LedgerTxnRow {
   const docKey = derivePurchaseDocKey(purchase);
   const total = num(purchase.grand_total);
-  const txn: UnnumberedTxn = {
+  const txn: LedgerTxnRow = {
+    id: 0,
     docKey,
     type: DOC_KINDS[docKey].txnTitle,
     ref: str(purchase.reference_no),
@@ -221,9 +198,10 @@ function mapPurchaseToTxn(
   return txn;
 }
 
-function mapPaymentToTxn(payment: Stored<'deposits'> & Settled): UnnumberedTxn {
+function mapPaymentToTxn(payment: Stored<'deposits'> & Settled): LedgerTxnRow {
   const docKey = num(payment.type) === 1 ? 'payment-out' : 'payment-in';
-  const txn: UnnumberedTxn = {
+  const txn: LedgerTxnRow = {
+    id: 0,
     docKey,
     type: DOC_KINDS[docKey].txnTitle,
     ref: `DEP-${payment.id}`,

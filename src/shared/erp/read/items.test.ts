@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { hydrateAdjustments, hydrateItems } from './items';
+import { hydrateItems } from './items';
+import { hydrateAdjustments } from './snapshot';
 import { openTestRows } from './testRows';
 
 it.each([

@@ -3,7 +3,8 @@ import type { AdjustmentRow, BatchLine, BomLine, ItemRow, SerialLine } from '../
 import { groupByFk, num, str } from '../../records/values';
 import { dbDateToDisplay } from '../../rules/dates';
 import { countedStock } from '../../rules/stock';
-import { columnsOf, rowsFor, type BookTable, type Keys, type Stored } from './columns';
+import { columnsOf, rowsFor, type BookTable, type Stored } from './columns';
+import { reading, type Keys, type Select } from './reading';
 
 const NO_PICTURE = 'no_image.png';
 
@@ -74,16 +75,14 @@ async function byItem<R extends { product_id: number | null }>(
   );
 }
 
-/** The lines of all stock adjustments, newest first. One whose header is gone still shows. */
-export async function hydrateAdjustments(exec: ErpExecutor, keys?: Keys): Promise<AdjustmentRow[]> {
-  const lines = await rowsFor<StoredAdjustmentLine>(exec, keys, {
-    select: `${columnsOf('adjustment_items')}, header.date, header.reference_no, header.reason, header.note AS header_note
-      FROM adjustment_items LEFT JOIN adjustments AS header ON header.id = adjustment_items.adjustment_id`,
-    key: 'adjustment_items.id',
-    order: 'ORDER BY adjustment_items.id DESC',
-  });
-  return lines.map(mapAdjustmentRow);
-}
+/** A line whose header is gone still shows. */
+const ADJUSTMENT_LINES: Select<StoredAdjustmentLine> = (among) =>
+  `SELECT ${columnsOf('adjustment_items')}, header.date, header.reference_no, header.reason, header.note AS header_note
+  FROM adjustment_items LEFT JOIN adjustments AS header ON header.id = adjustment_items.adjustment_id
+  WHERE ${among('adjustment_items.id')} ORDER BY adjustment_items.id`;
+
+/** The lines of stock adjustments. */
+export const ADJUSTMENTS = reading([ADJUSTMENT_LINES], (lines) => ({ adjustments: lines.map(mapAdjustmentRow) }));
 
 function mapItemRow(product: Stored<'products'>, extras: ItemExtras): ItemRow {
   const isService = str(product.type).toLowerCase() === 'service';

@@ -3,7 +3,8 @@ import type { BrandRow, CategoryRow, UnitConversionRow, UnitRow } from '../../re
 import type { ExpenseCategoryRow } from '../../records/money';
 import type { PartyRow } from '../../records/parties';
 import { num, str } from '../../records/values';
-import { columnsOf, rowsFor, type BookTable, type Keys, type Stored } from './columns';
+import { columnsOf, rowsFor, type BookTable, type Stored } from './columns';
+import type { Keys } from './reading';
 
 /**
  * Customers and suppliers, oldest first. Their balance here is the opening balance; what they bought and paid comes on

@@ -1,8 +1,15 @@
 import { expect, it } from 'vitest';
 import { noBooks } from '../books';
 import { hydrateParties } from './masterData';
-import { hydrateCheques, hydrateFiscalYearClose } from './money';
-import { hydrateAll, hydrateBankAndCash, hydrateDomain, hydrateExpenseTxns, hydrateLoans } from './snapshot';
+import { hydrateFiscalYearClose } from './money';
+import {
+  hydrateAll,
+  hydrateBankAndCash,
+  hydrateCheques,
+  hydrateDomain,
+  hydrateExpenseTxns,
+  hydrateLoans,
+} from './snapshot';
 import { openTestRows } from './testRows';
 
 it('reads an empty shop, and with a domain those that belong to it', async () => {

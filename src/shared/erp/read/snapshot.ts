@@ -1,18 +1,13 @@
 import type { ErpExecutor } from '../../db/executor';
 import type { LedgerTxnRow, NonLedgerDocKey, NonLedgerDocRow } from '../../records/documents';
-import type {
-  BankAccountRow,
-  BankTxnRow,
-  CashTxnRow,
-  ExpenseRow,
-  LoanAccountRow,
-  LoanTxnRow,
-} from '../../records/money';
+import type { AdjustmentRow } from '../../records/items';
+import type { ChequeRow, ExpenseRow } from '../../records/money';
+import { netOf, withOpening } from '../../rules/balances';
 import { noBooks } from '../books';
-import type { UnnumberedTxn } from '../delta';
+import { HISTORY_TABLES, noRecords, type HistoryRecords, type HistoryTable, type Listed } from '../history';
 import type { BusinessData, ErpDomain, ErpSnapshot } from '../snapshot';
-import { readPayments, readProformas, readPurchases, readQuotes, readSales } from './documents';
-import { hydrateAdjustments, hydrateItems } from './items';
+import { HISTORY_READINGS } from './history';
+import { hydrateItems } from './items';
 import {
   hydrateBrands,
   hydrateCategories,
@@ -21,37 +16,43 @@ import {
   hydrateUnitConversions,
   hydrateUnits,
 } from './masterData';
-import {
-  hydrateCheques,
-  hydrateFiscalYearClose,
-  readBankAccounts,
-  readBankNets,
-  readBankTxns,
-  readCashTxns,
-  readExpenses,
-  readLoanAccounts,
-  readLoanTxns,
-  type Listed,
-} from './money';
+import { hydrateFiscalYearClose, readBankAccounts, readLoanAccounts } from './money';
+import { read } from './reading';
 
-/** The whole books as stored. */
-export const hydrateAll = async (exec: ErpExecutor): Promise<BusinessData> => ({
-  parties: await hydrateParties(exec),
-  categories: await hydrateCategories(exec),
-  units: await hydrateUnits(exec),
-  unitConversions: await hydrateUnitConversions(exec),
-  brands: await hydrateBrands(exec),
-  items: await hydrateItems(exec),
-  ledger: await hydrateLedger(exec),
-  expenseCategories: await hydrateExpenseCategories(exec),
-  expenseTxns: await hydrateExpenseTxns(exec),
-  ...(await hydrateBankAndCash(exec)),
-  ...(await hydrateLoans(exec)),
-  cheques: await hydrateCheques(exec),
-  nonLedgerDocs: await hydrateNonLedgerDocs(exec),
-  fiscalYearClose: await hydrateFiscalYearClose(exec),
-  adjustments: await hydrateAdjustments(exec),
-});
+/** The whole books as stored, in one go. A window reads them in slices instead. */
+export async function hydrateAll(exec: ErpExecutor): Promise<BusinessData> {
+  const accounts = { bankAccounts: await readBankAccounts(exec), loanAccounts: await readLoanAccounts(exec) };
+  return {
+    parties: await hydrateParties(exec),
+    categories: await hydrateCategories(exec),
+    units: await hydrateUnits(exec),
+    unitConversions: await hydrateUnitConversions(exec),
+    brands: await hydrateBrands(exec),
+    items: await hydrateItems(exec),
+    expenseCategories: await hydrateExpenseCategories(exec),
+    loanAccounts: accounts.loanAccounts,
+    fiscalYearClose: await hydrateFiscalYearClose(exec),
+    ...historyOf(await readRecords(exec, ...HISTORY_TABLES), accounts),
+  };
+}
+
+type Accounts = Pick<BusinessData, 'bankAccounts' | 'loanAccounts'>;
+
+/** All records of the history as the lists of the books, and the bank accounts with the openings that follow. */
+export function historyOf(records: HistoryRecords, { bankAccounts, loanAccounts }: Accounts) {
+  const bankTxns = lists(records.bankTxns, bankAccounts);
+  return {
+    ledger: ledgerOf(records),
+    nonLedgerDocs: nonLedgerDocsOf(records),
+    expenseTxns: lists(records.expenses),
+    bankAccounts: bankAccounts.map((account) => withOpening(account, netOf(bankTxns[account.id] ?? []))),
+    bankTxns,
+    cashTxns: records.cashTxns.toReversed(),
+    loanTxns: lists(records.loanTxns, loanAccounts),
+    cheques: records.cheques.toReversed(),
+    adjustments: records.adjustments.toReversed(),
+  } satisfies ErpSnapshot;
+}
 
 /** One domain of the books, with those that can only be read together with it. */
 export const hydrateDomain = (exec: ErpExecutor, domain: ErpDomain): Promise<ErpSnapshot> =>
@@ -78,38 +79,57 @@ const DOMAIN_READERS: Record<ErpDomain, (exec: ErpExecutor) => Promise<ErpSnapsh
   adjustments: async (exec) => ({ adjustments: await hydrateAdjustments(exec) }),
 };
 
-/** Sales, then purchases, then payments, each oldest first and numbered by place. */
-export async function hydrateLedger(exec: ErpExecutor): Promise<LedgerTxnRow[]> {
-  const txns: UnnumberedTxn[] = (await readSales(exec)).concat(await readPurchases(exec), await readPayments(exec));
-  return txns.map((txn, index) => ({ id: index + 1, ...txn }));
-}
+export const hydrateLedger = async (exec: ErpExecutor): Promise<LedgerTxnRow[]> =>
+  ledgerOf(await readRecords(exec, 'sales', 'purchases', 'deposits'));
 
-export async function hydrateNonLedgerDocs(exec: ErpExecutor): Promise<Record<NonLedgerDocKey, NonLedgerDocRow[]>> {
-  const docs = noBooks().data.nonLedgerDocs;
-  for (const doc of [...(await readProformas(exec)), ...(await readQuotes(exec))]) docs[doc.docKey].push(doc);
-  return docs;
-}
+export const hydrateNonLedgerDocs = async (exec: ErpExecutor): Promise<Record<NonLedgerDocKey, NonLedgerDocRow[]>> =>
+  nonLedgerDocsOf(await readRecords(exec, 'sales', 'quotes'));
 
 export const hydrateExpenseTxns = async (exec: ErpExecutor): Promise<Record<number, ExpenseRow[]>> =>
-  lists(await readExpenses(exec));
+  lists((await readRecords(exec, 'expenses')).expenses);
+
+export const hydrateCheques = async (exec: ErpExecutor): Promise<ChequeRow[]> =>
+  (await readRecords(exec, 'payments')).cheques.reverse();
+
+export const hydrateAdjustments = async (exec: ErpExecutor): Promise<AdjustmentRow[]> =>
+  (await readRecords(exec, 'adjustment_items')).adjustments.reverse();
 
 export async function hydrateBankAndCash(
   exec: ErpExecutor,
-): Promise<{ bankAccounts: BankAccountRow[]; bankTxns: Record<number, BankTxnRow[]>; cashTxns: CashTxnRow[] }> {
-  const bankAccounts = await readBankAccounts(exec, await readBankNets(exec));
-  return { bankAccounts, bankTxns: lists(await readBankTxns(exec), bankAccounts), cashTxns: await readCashTxns(exec) };
+): Promise<Pick<BusinessData, 'bankAccounts' | 'bankTxns' | 'cashTxns'>> {
+  const accounts = { bankAccounts: await readBankAccounts(exec), loanAccounts: [] };
+  const { bankAccounts, bankTxns, cashTxns } = historyOf(await readRecords(exec, 'bank_go'), accounts);
+  return { bankAccounts, bankTxns, cashTxns };
 }
 
-export async function hydrateLoans(
-  exec: ErpExecutor,
-): Promise<{ loanAccounts: LoanAccountRow[]; loanTxns: Record<number, LoanTxnRow[]> }> {
+export async function hydrateLoans(exec: ErpExecutor): Promise<Pick<BusinessData, 'loanAccounts' | 'loanTxns'>> {
   const loanAccounts = await readLoanAccounts(exec);
-  return { loanAccounts, loanTxns: lists(await readLoanTxns(exec), loanAccounts) };
+  return { loanAccounts, loanTxns: lists((await readRecords(exec, 'bank_go')).loanTxns, loanAccounts) };
 }
 
-/** Rows by what they are listed under. Every one of `owners` has a list, if only an empty one. */
+async function readRecords(exec: ErpExecutor, ...tables: HistoryTable[]): Promise<HistoryRecords> {
+  const records = noRecords();
+  for (const table of tables) Object.assign(records, await read(exec, HISTORY_READINGS[table]));
+  return records;
+}
+
+/** Sales, then purchases, then payments, each oldest first and numbered by place. */
+export function ledgerOf({ sales, purchases, deposits }: HistoryRecords): LedgerTxnRow[] {
+  const ledger = sales.concat(purchases, deposits);
+  ledger.forEach((txn, place) => (txn.id = place + 1));
+  return ledger;
+}
+
+/** By kind, newest first. */
+function nonLedgerDocsOf({ proformas, quotes }: HistoryRecords): Record<NonLedgerDocKey, NonLedgerDocRow[]> {
+  const docs = noBooks().data.nonLedgerDocs;
+  for (const doc of proformas.concat(quotes).reverse()) docs[doc.docKey].push(doc);
+  return docs;
+}
+
+/** Rows by what they are listed under, newest first. Every one of `owners` has a list, if only an empty one. */
 function lists<Row>(rows: readonly Listed<Row>[], owners: readonly { id: number }[] = []): Record<number, Row[]> {
   const byOwner: Record<number, Row[]> = Object.fromEntries(owners.map(({ id }) => [id, []]));
-  for (const { under, row } of rows) (byOwner[under] ??= []).push(row);
+  for (const { under, row } of rows.toReversed()) (byOwner[under] ??= []).push(row);
   return byOwner;
 }

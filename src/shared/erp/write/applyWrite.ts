@@ -12,6 +12,7 @@ import { itemWrites } from './items';
 import { loanWrites } from './loans';
 import { masterDataWrites } from './masterData';
 import { partyWrites } from './parties';
+import { isStoredWrite, rememberWrite } from './storedWrites';
 
 /** One table per area of the books. */
 const HANDLERS: WriteHandlers<ErpWriteKind> = {
@@ -28,20 +29,23 @@ const HANDLERS: WriteHandlers<ErpWriteKind> = {
 
 /**
  * Carries out one business write as one transaction and names the domains to read again. It relies on no other write
- * running between its first read and its commit. A failure leaves the books as they were.
+ * running between its first read and its commit. A failure leaves the books as they were. A write whose
+ * `writeId` is stored already is a repeat, and does nothing more.
  */
 export async function applyWrite(
   exec: ErpExecutor,
   op: ErpWriteOp,
   createdBy?: number | null,
+  writeId?: string,
 ): Promise<{ domains: readonly ErpDomain[] }> {
+  if (writeId && (await isStoredWrite(exec, writeId))) return { domains: [] };
   const lockEnd = lockEndOf(await latestFiscalYearClose(exec));
   const { statements, domains } = await plan(op, {
     exec,
     createdBy: createdBy ?? 1,
     assertOpen: (dateIso) => assertNotClosed(lockEnd, dateIso),
   });
-  await exec.writeTx(statements);
+  await exec.writeTx(writeId ? [...statements, ...rememberWrite(writeId)] : statements);
   return { domains };
 }
 

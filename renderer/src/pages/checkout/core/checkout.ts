@@ -1,4 +1,12 @@
-import { getItemById, getUnitShort, packOf, setItemPriceAction, subscribe as subscribeToBooks } from '#data/books';
+import {
+  ensurePartyLedger,
+  hasPartyLedger,
+  getItemById,
+  getUnitShort,
+  packOf,
+  setItemPriceAction,
+  subscribe as subscribeToBooks,
+} from '#data/books';
 import type { Rights } from '#data/rights/rights';
 import { getSettings, subscribe as subscribeToSettings } from '#data/settings/settingsStore';
 import {
@@ -18,6 +26,7 @@ import { listenForKeyboardWedgeScans, playScanBeep } from '#services/scanning';
 import type { TaxSubmitResult } from '#services/tax/invoice';
 import { reportStoredSale } from '#services/tax/storedSales';
 import { setActiveSaleInProgress } from '#services/updates/activeSale';
+import { messageOf } from '#shared/errors';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
 import type { PartyRow } from '#shared/records/parties';
@@ -129,9 +138,9 @@ export function createCheckout(services: CheckoutServices) {
     });
   };
 
-  /** The party whose own prices the rows have. */
-  const partyRatePartyId = ({ partyId }: CartDraft): number | null =>
-    getSettings().checks.it_partyRate ? partyId : null;
+  /** The party whose own prices the rows have. Until its documents are read, they have the items' prices. */
+  const partyRatePartyId = (draft: CartDraft): number | null =>
+    getSettings().checks.it_partyRate && partyWithUnreadPrices(draft) === null ? draft.partyId : null;
   let pricedFor: number | null = null;
 
   const set = (patch: Partial<CheckoutState>): void => {
@@ -151,6 +160,9 @@ export function createCheckout(services: CheckoutServices) {
 
   /** Shows a draft with everything that follows from it. `afresh` is for a change of what the figures are made from. */
   const show = (next: CartDraft, patch: Partial<CheckoutState> = {}, afresh = false): void => {
+    const unread = partyWithUnreadPrices(next);
+    // The books tell when they are read, and Save says so if they can't be.
+    if (unread !== null) ensurePartyLedger(unread).catch(() => undefined);
     const partyId = partyRatePartyId(next);
     let draft = partyId === pricedFor ? next : repriced(next, partyId);
     pricedFor = partyId;
@@ -254,6 +266,23 @@ export function createCheckout(services: CheckoutServices) {
     } finally {
       enter({ kind: 'entering' });
       addWaiting();
+    }
+  };
+
+  /** Holds a save back until the rows have the party's prices. Scans meanwhile are for the next sale. */
+  const waitForPartyPrices = async (partyId: number): Promise<boolean> => {
+    storing = true;
+    set({ saving: true });
+    try {
+      await ensurePartyLedger(partyId);
+      return true;
+    } catch (error) {
+      services.notify({ title: "Could not read this party's prices", body: messageOf(error), intent: 'error' });
+      return false;
+    } finally {
+      storing = false;
+      show(state.draft, { saving: false });
+      setTimeout(addWaiting);
     }
   };
 
@@ -488,6 +517,8 @@ export function createCheckout(services: CheckoutServices) {
         });
       }
       change((draft) => ({ ...draft, ...resolvedParty(draft) }));
+      const unread = partyWithUnreadPrices(state.draft);
+      if (unread !== null && !(await waitForPartyPrices(unread))) return;
       const { draft } = state;
       const problem = validateSale(draft);
       if (problem) return services.notify({ title: 'Complete the sale', body: problem, intent: 'warning' });
@@ -516,6 +547,10 @@ export function createCheckout(services: CheckoutServices) {
     },
   };
 }
+
+/** The party of a sale, if it is to get its own prices and these are not at hand yet. */
+const partyWithUnreadPrices = ({ partyId }: CartDraft): number | null =>
+  getSettings().checks.it_partyRate && partyId !== null && !hasPartyLedger(partyId) ? partyId : null;
 
 /** The received amount, which is the total until the cashier types one. */
 function receivedFor({ receivedTouched, paymentMethod, received }: CartDraft, grandTotal: number): string {

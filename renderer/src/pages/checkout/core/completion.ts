@@ -1,4 +1,4 @@
-import { SAMPLE_TXNS, formatRs, nextFormattedRef, postLedgerTxnAction } from '#data/books';
+import { formatRs, postNewSaleAction } from '#data/books';
 import type { ToastMessage } from '#kit/toasts/notify';
 import { missingPctCodeWarning } from '#services/tax/storedSales';
 import { analyticsService } from '#services/usage/analyticsService';
@@ -32,15 +32,10 @@ export async function storeSale({ draft, figures }: EnteredSale, notify: Notify)
     'this sale will still complete',
   );
   if (warning) notify(warning);
-  const numbered = (): LedgerDraft =>
-    ledgerDraftOf(draft, figures, nextFormattedRef('sale-invoices', SAMPLE_TXNS, 'INV'));
-  let posted = numbered();
-  const renumber = (): LedgerDraft => {
-    posted = numbered();
-    return posted;
-  };
-  const isStored = await postLedgerTxnAction(posted, undefined, renumber);
-  if (!isStored) return undefined;
+  const sale = ledgerDraftOf(draft, figures);
+  const ref = await postNewSaleAction(sale);
+  if (ref === undefined) return undefined;
+  const posted = { ...sale, ref };
 
   notify({
     title: 'Sale completed',

@@ -9,13 +9,12 @@ import type { CartDraft, CartRow } from './cart';
 import type { SaleFigures } from './figures';
 
 /** The sale as it is posted. Quantities and prices count in base units. */
-export function ledgerDraftOf(draft: CartDraft, figures: SaleFigures, ref: string): LedgerDraft {
+export function ledgerDraftOf(draft: CartDraft, figures: SaleFigures): Omit<LedgerDraft, 'ref'> {
   const { toggles } = getSettings();
   const { subtotal, discountRs, taxRs, taxRate, grandTotal, rules } = figures;
   return {
     docKey: 'sale-invoices',
     type: 'Sale Invoice',
-    ref,
     date: (toggles.txn_backdate === true && draft.date) || todayStr(),
     partyId: draft.partyId,
     items: figures.rows.flatMap((row) => (row.row.itemId === null ? [] : [lineOf(row, row.row.itemId, rules)])),

@@ -174,19 +174,31 @@ it('keeps the cart when the sale is refused, and saves it with the next try', as
 });
 
 it.each([
-  ['is there', true],
-  ['is not there', false],
-])('looks in the books when the program ended before it could answer: the sale %s', async (_where, isStored) => {
+  ['had stored it', 'this sale', 'INV-1', 99],
+  ['had not stored it', 'nothing', 'INV-1', 99],
+  ['had stored another till’s sale just like it', 'its twin', 'INV-2', 98],
+])('stores a sale once when the program ended before it could answer, and %s', async (_, stored, ref, stock) => {
   const till = await openTill();
   till.checkout.applyBarcode('soap');
-  till.onWrite(async (_op, store) => {
-    if (isStored) await store();
+  till.onWrite(async (op, store) => {
+    till.onWrite(async () => {});
+    if (stored === 'this sale') await store();
+    if (stored === 'its twin') await till.writeElsewhere(op);
     throw new UnansweredError('TAVO was started again.');
   });
   await till.checkout.completeSale();
-  expect([till.rows(), failures.length, till.shop.stock(SOAP)]).toEqual(
-    isStored ? [[], 0, 99] : [['1 Piece Soap 10'], 1, 100],
-  );
+  expect([till.rows(), failures, till.printed[0]?.ref, till.shop.stock(SOAP)]).toEqual([[], [], ref, stock]);
+});
+
+it('says that it doesn’t know, and takes no second number, when the program ends at every try', async () => {
+  const till = await openTill();
+  till.checkout.applyBarcode('soap');
+  till.onWrite(async (_op, store) => {
+    await store();
+    throw new UnansweredError('Look whether your last change was saved.');
+  });
+  await till.checkout.completeSale();
+  expect([failures, till.shop.stock(SOAP)]).toMatchObject([[{ body: 'Look whether your last change was saved.' }], 99]);
 });
 
 it('takes the next number when another till was quicker', async () => {

@@ -1,43 +1,40 @@
 import type { HostApi } from '#bridge/channels';
-import type { Caller } from '#bridge/server';
-import { ensureHydrated, getItemById, resetAndRehydrate } from '#data/books';
+import { ensureHistory, ensureHydrated, getItemById, resetAndRehydrate } from '#data/books';
+import { startTestHost } from '#data/books/testHost';
 import type { ToastMessage } from '#kit/toasts/notify';
-import { ErpService } from '#main/erp/erpService';
 import type { ErpDelta } from '#shared/erp/delta';
 import { openTestShop } from '#shared/erp/write/testShop';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { createCheckout, type CheckoutServices } from './checkout';
 
-const page: Caller = { id: 'till', windowId: undefined, push() {}, onGone() {} };
-const otherPage: Caller = { ...page, id: 'other till' };
 /** The page loads its books once, and hears of changes from then on. */
 let hear = (_delta: ErpDelta): void => {};
 
 /**
  * A checkout on a shop of its own, with the real books behind it. `prepare` fills the shop before the page reads it.
+ * A page that has loaded the history keeps it, so tests `withoutHistory` need a file of their own.
  */
 export async function openTill(
   prepare: (shop: ReturnType<typeof openTestShop>) => void = () => {},
-  services: Partial<CheckoutServices> = {},
+  { withoutHistory, ...services }: Partial<CheckoutServices> & { withoutHistory?: true } = {},
 ) {
   const shop = openTestShop();
   shop.db.exec("UPDATE units SET code = 'old ' || id WHERE id < 500; UPDATE units SET code = name WHERE id > 500");
   prepare(shop);
-  const host = new ErpService(
+  const host = startTestHost(
     () => shop.db,
-    { pushExcept: (except, _channel, delta) => except !== page && hear(delta as ErpDelta) },
-    { info() {}, warn() {}, error() {} },
+    (delta) => hear(delta),
   );
   let beforeWrite = async (_op: ErpWriteOp, _store: () => Promise<unknown>): Promise<void> => {};
   const erp: HostApi['erp'] = {
-    hydrate: async () => host.handlers.hydrate(page),
-    write: async (op, createdBy) => {
-      const store = async () => host.handlers.write(page, op, createdBy);
+    ...host.erp,
+    write: async (op, createdBy, writeId) => {
+      const store = () => host.erp.write(op, createdBy, writeId);
       await beforeWrite(op, store);
       return store();
     },
     // The page loads its books once. A reset that empties nothing makes it load those of the next shop.
-    reset: async () => host.handlers.hydrate(page),
+    reset: () => host.erp.hydrate(),
     onChanged: (listener) => {
       hear = listener;
       return () => {};
@@ -54,6 +51,7 @@ export async function openTill(
   } as unknown as HostApi;
   await ensureHydrated();
   await resetAndRehydrate();
+  if (!withoutHistory) await ensureHistory();
 
   const toasts: ToastMessage[] = [];
   const printed: Parameters<CheckoutServices['printReceipt']>[0][] = [];
@@ -85,8 +83,8 @@ export async function openTill(
       if (!item) throw new Error(`No item ${id}`);
       return item;
     },
-    /** Writes as another window of the shop does. */
-    writeElsewhere: (op: ErpWriteOp) => host.handlers.write(otherPage, op, undefined),
+    erp,
+    writeElsewhere: host.writeElsewhere,
     /** Lets the test act, or fail, before a write reaches the books. It may also store it itself, and then fail. */
     onWrite(act: typeof beforeWrite) {
       beforeWrite = act;

@@ -1,0 +1,67 @@
+import { Button, ProgressBar, Text, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { WarningRegular } from '@fluentui/react-icons';
+import { useState, type ReactNode } from 'react';
+import { ensureHistory, useHistory } from '#data/books';
+import { NoticeCard } from './NoticeCard';
+
+const useStyles = makeStyles({
+  page: { display: 'contents' },
+  hidden: { display: 'none' },
+  waiting: {
+    display: 'grid',
+    placeContent: 'center',
+    justifyItems: 'center',
+    gap: '12px',
+    minHeight: '100%',
+    textAlign: 'center',
+    // A small shop's history is there before this would show.
+    animationName: { from: { opacity: 0 }, to: { opacity: 1 } },
+    animationDuration: '0.2s',
+    animationDelay: '0.25s',
+    animationFillMode: 'both',
+  },
+  bar: { width: 'min(320px, 70vw)' },
+  hint: { color: tokens.colorNeutralForeground3 },
+});
+
+/**
+ * Shows a page only while the books' history is whole. When that has to be loaded again, the page is hidden but kept,
+ * with whatever was typed into it.
+ */
+export function HistoryGate({ children }: { children: ReactNode }) {
+  const styles = useStyles();
+  const history = useHistory();
+  const isWhole = history.kind === 'whole';
+  const [wasShown, setWasShown] = useState(isWhole);
+  if (isWhole && !wasShown) setWasShown(true);
+
+  return (
+    <>
+      {wasShown && <div className={mergeClasses(styles.page, !isWhole && styles.hidden)}>{children}</div>}
+      {history.kind === 'failed' && (
+        <NoticeCard
+          icon={<WarningRegular />}
+          title="Your history could not be loaded"
+          action={<Button onClick={() => void ensureHistory()}>Try again</Button>}
+        >
+          {history.reason}
+        </NoticeCard>
+      )}
+      {(history.kind === 'loading' || history.kind === 'unasked') && (
+        <div className={styles.waiting}>
+          <Text size={400} weight="semibold">
+            Loading your history…
+          </Text>
+          <ProgressBar
+            aria-label="Loading your history"
+            className={styles.bar}
+            thickness="large"
+            max={100}
+            value={history.kind === 'loading' ? history.percent : 0}
+          />
+          <Text className={styles.hint}>The checkout is ready: you can sell meanwhile.</Text>
+        </div>
+      )}
+    </>
+  );
+}

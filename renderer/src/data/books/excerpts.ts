@@ -1,0 +1,71 @@
+// What the checkout needs of the history, which it doesn't wait for: it asks the host for just that, whole.
+import { noRecords, type HistoryChange, type HistoryRecords } from '#shared/erp/history';
+import { ledgerOf } from '#shared/erp/read/snapshot';
+import type { LedgerTxnRow } from '#shared/records/documents';
+import { partyBalance } from '#shared/rules/balances';
+import { isHistoryLoaded } from './history';
+import { layOverRecords } from './historyChanges';
+import { partyById, txnsByParty } from './mirror';
+import { readHistory } from './slices';
+import { bump } from './versions';
+
+/** The sale or sale return that is stored under a reference. */
+export async function findStoredSale(ref: string): Promise<LedgerTxnRow | undefined> {
+  let found: LedgerTxnRow | undefined;
+  await readHistory({ kind: 'sale', ref }, ({ sales }) => (found = sales.find((sale) => sale.ref === ref)));
+  return found;
+}
+
+interface PartyLedger {
+  records: HistoryRecords;
+  /** Made when it is next asked for. */
+  txns?: readonly LedgerTxnRow[];
+}
+
+const ledgers = new Map<number, PartyLedger>();
+const loads = new Map<number, Promise<void>>();
+
+/** Whether all ledger documents of a party are at hand, and with them its last prices. */
+export const hasPartyLedger = (partyId: number): boolean => isHistoryLoaded() || ledgers.has(partyId);
+
+/** Fetches the documents of a party unless they are at hand. From then on they follow every change. */
+export async function ensurePartyLedger(partyId: number): Promise<void> {
+  if (hasPartyLedger(partyId)) return;
+  const load = loads.get(partyId) ?? loadPartyLedger(partyId).finally(() => loads.delete(partyId));
+  loads.set(partyId, load);
+  await load;
+}
+
+/** The ledger documents of a party for which `hasPartyLedger` holds. */
+export function partyLedger(partyId: number): readonly LedgerTxnRow[] {
+  const ledger = isHistoryLoaded() ? undefined : ledgers.get(partyId);
+  return ledger ? (ledger.txns ??= ledgerOf(ledger.records)) : txnsByParty(partyId);
+}
+
+/** What a party owes now, also in a window without the history. */
+export async function currentBalanceOf(partyId: number): Promise<number | undefined> {
+  await ensurePartyLedger(partyId);
+  const party = partyById(partyId);
+  return party && partyBalance(party, partyLedger(partyId));
+}
+
+export function tellExcerpts({ keys, records }: HistoryChange): void {
+  for (const [partyId, ledger] of ledgers) {
+    layOverRecords(ledger.records, { keys, records: ownedBy(partyId, records) });
+    ledger.txns = undefined;
+  }
+}
+
+export const forgetExcerpts = (): void => ledgers.clear();
+
+const loadPartyLedger = (partyId: number): Promise<void> =>
+  readHistory({ kind: 'party', partyId }, (records) => {
+    ledgers.set(partyId, { records: ownedBy(partyId, records) });
+    bump();
+  });
+
+function ownedBy(partyId: number, { sales, purchases, deposits }: HistoryRecords): HistoryRecords {
+  // Copies, since each ledger numbers its documents by their place in it.
+  const own = (txns: LedgerTxnRow[]) => txns.filter((txn) => txn.partyId === partyId).map((txn) => ({ ...txn }));
+  return { ...noRecords(), sales: own(sales), purchases: own(purchases), deposits: own(deposits) };
+}

@@ -1,0 +1,71 @@
+import { useEffect, useSyncExternalStore } from 'react';
+import { historyOf } from '#shared/erp/read/snapshot';
+import { messageOf } from '#shared/errors';
+import { BANK_ACCOUNTS, LOAN_ACCOUNTS, applyHydration } from './mirror';
+import { readHistory } from './slices';
+import { bump } from './versions';
+
+/**
+ * Whether the mirror holds the history: documents, entries, cheques and adjustments, and the balances and totals that
+ * follow from them. Nothing may be computed from these unless it is `whole`. A window that only sells never asks for it.
+ */
+export type HistoryState =
+  { kind: 'unasked' } | { kind: 'loading'; percent: number } | { kind: 'whole' } | { kind: 'failed'; reason: string };
+
+let state: HistoryState = { kind: 'unasked' };
+let load: Promise<void> = Promise.resolve();
+const listeners = new Set<() => void>();
+
+export const historyState = (): HistoryState => state;
+export const isHistoryLoaded = (): boolean => state.kind === 'whole';
+
+/** For a view that can't show without the history. While it is on the screen, the load gives way to nothing. */
+export function useHistory(): HistoryState {
+  useEffect(() => {
+    waitingViews++;
+    return () => void waitingViews--;
+  }, []);
+  return useSyncExternalStore(subscribe, historyState, historyState);
+}
+
+/** Loads the history, or joins the load that is under way. It never fails; the state tells how it ended. */
+export function loadHistory(): Promise<void> {
+  if (state.kind === 'loading') return load;
+  set({ kind: 'loading', percent: 0 });
+  globalThis.window?.addEventListener('keydown', noteInput, true);
+  globalThis.window?.addEventListener('pointerdown', noteInput, true);
+  return (load = readHistory(
+    { kind: 'all' },
+    (records) => {
+      applyHydration(historyOf(records, { bankAccounts: BANK_ACCOUNTS, loanAccounts: LOAN_ACCOUNTS }));
+      set({ kind: 'whole' });
+      bump();
+    },
+    showAndGiveWay,
+  ).catch((error: unknown) => set({ kind: 'failed', reason: messageOf(error) })));
+}
+
+/** How long the load rests after a key or a click, when nobody waits for it: the cashier comes first. */
+const REST_MS = 1500;
+const LOOK_AGAIN_MS = 100;
+let waitingViews = 0;
+let lastInput = -Infinity;
+
+const noteInput = (): void => void (lastInput = performance.now());
+
+async function showAndGiveWay(share: number): Promise<void> {
+  const percent = Math.floor(share * 100);
+  if (state.kind === 'loading' && percent !== state.percent) set({ kind: 'loading', percent });
+  while (waitingViews === 0 && performance.now() - lastInput < REST_MS)
+    await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_MS));
+}
+
+function set(next: HistoryState): void {
+  state = next;
+  for (const listener of [...listeners]) listener();
+}
+
+function subscribe(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}

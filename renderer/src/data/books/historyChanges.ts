@@ -1,0 +1,97 @@
+// The host tells which keys a write touched and what they hold now. What that takes out of which list is found here.
+import { firstIndex } from '#shared/erp/books';
+import type { ErpDelta, GroupsDelta, ListDelta } from '#shared/erp/delta';
+import type { HistoryChange, HistoryRecords, Listed } from '#shared/erp/history';
+import type { LedgerTxnRow, NonLedgerDocKey } from '#shared/records/documents';
+import { mergeInPlace, type Stored } from './inPlace';
+import { BANK_TXNS, EXPENSE_TXNS, LOAN_TXNS } from './mirror';
+
+type Changes = ErpDelta['changes'];
+
+/** Brings records that were read before a change, or after it, to how it left them. */
+export function layOverRecords(all: HistoryRecords, { keys, records }: HistoryChange): void {
+  mergeInPlace(all.sales, records.sales, keys.sales ?? [], keyOfTxn);
+  mergeInPlace(all.proformas, records.proformas, keys.sales ?? [], idOf);
+  mergeInPlace(all.purchases, records.purchases, keys.purchases ?? [], keyOfTxn);
+  mergeInPlace(all.deposits, records.deposits, keys.deposits ?? [], keyOfTxn);
+  mergeInPlace(all.quotes, records.quotes, keys.quotes ?? [], idOf);
+  mergeInPlace(all.expenses, records.expenses, keys.expenses ?? [], idOfListed);
+  mergeInPlace(all.bankTxns, records.bankTxns, keys.bank_go ?? [], idOfListed);
+  mergeInPlace(all.cashTxns, records.cashTxns, keys.bank_go ?? [], idOf);
+  mergeInPlace(all.loanTxns, records.loanTxns, keys.bank_go ?? [], idOfListed);
+  mergeInPlace(all.cheques, records.cheques, keys.payments ?? [], idOf);
+  mergeInPlace(all.adjustments, records.adjustments, keys.adjustment_items ?? [], idOf);
+}
+
+/** What a change does to the lists of the history in the mirror. A new account gets a list, one that is gone loses it. */
+export function changesToMirror({ keys, records }: HistoryChange, master: Changes): Changes {
+  const quotesOf = (docKey: NonLedgerDocKey) =>
+    inList(
+      records.quotes.filter((doc) => doc.docKey === docKey),
+      keys.quotes,
+      idOf,
+    );
+  return {
+    ledger: {
+      sales: inList(records.sales, keys.sales, keyOfTxn),
+      purchases: inList(records.purchases, keys.purchases, keyOfTxn),
+      deposits: inList(records.deposits, keys.deposits, keyOfTxn),
+    },
+    nonLedgerDocs: {
+      proforma: inList(records.proformas, keys.sales, idOf),
+      estimate: quotesOf('estimate'),
+      'sale-order': quotesOf('sale-order'),
+      'delivery-challan': quotesOf('delivery-challan'),
+      'purchase-order': quotesOf('purchase-order'),
+    },
+    expenseTxns: ifAny(withoutEmptied(EXPENSE_TXNS, inGroups(EXPENSE_TXNS, records.expenses, keys.expenses))),
+    bankTxns: ifAny(withAccounts(BANK_TXNS, inGroups(BANK_TXNS, records.bankTxns, keys.bank_go), master.bankAccounts)),
+    loanTxns: ifAny(withAccounts(LOAN_TXNS, inGroups(LOAN_TXNS, records.loanTxns, keys.bank_go), master.loanAccounts)),
+    cashTxns: keys.bank_go && inList(records.cashTxns, keys.bank_go, idOf),
+    cheques: inList(records.cheques, keys.payments, idOf),
+    adjustments: inList(records.adjustments, keys.adjustment_items, idOf),
+  };
+}
+
+const idOf = ({ id }: Stored): number => id;
+const idOfListed = ({ row }: Listed<Stored>): number => row.id;
+const keyOfTxn = ({ __src }: LedgerTxnRow): number => __src.pk;
+
+function inList<Row>(put: Row[], touched: readonly number[] = [], keyOf: (row: Row) => number): ListDelta<Row> {
+  const found = new Set(put.map(keyOf));
+  return { put, gone: touched.filter((key) => !found.has(key)) };
+}
+
+type Groups<Row> = Readonly<Record<number, readonly Row[]>>;
+
+function inGroups<Row extends Stored>(
+  groups: Groups<Row>,
+  now: readonly Listed<Row>[],
+  touched: readonly number[] = [],
+) {
+  const delta: GroupsDelta<number, Row> = {};
+  for (const { under, row } of now) ((delta[under] ??= {}).put ??= []).push(row);
+  const groupOf = new Map(now.map(({ under, row }) => [row.id, under]));
+  for (const [name, newestFirst] of touched.length > 0 ? Object.entries(groups) : []) {
+    const group = Number(name);
+    const holds = (key: number) => newestFirst[firstIndex(newestFirst, ({ id }) => id <= key)]?.id === key;
+    const gone = touched.filter((key) => groupOf.get(key) !== group && holds(key));
+    if (gone.length > 0) (delta[group] ??= {}).gone = gone;
+  }
+  return delta;
+}
+
+function withoutEmptied<Row>(groups: Groups<Row>, delta: GroupsDelta<number, Row>): GroupsDelta<number, Row> {
+  for (const group of Object.keys(delta).map(Number))
+    if (!delta[group]?.put && delta[group]?.gone?.length === groups[group]?.length) delta[group] = null;
+  return delta;
+}
+
+function withAccounts<Row>(groups: Groups<Row>, delta: GroupsDelta<number, Row>, accounts: ListDelta<Stored> = {}) {
+  for (const { id } of accounts.put ?? []) if (!groups[id]) delta[id] ??= {};
+  for (const id of accounts.gone ?? []) if (groups[id]) delta[id] = null;
+  return delta;
+}
+
+const ifAny = <Delta extends object>(delta: Delta): Delta | undefined =>
+  Object.keys(delta).length > 0 ? delta : undefined;

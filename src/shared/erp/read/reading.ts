@@ -1,0 +1,78 @@
+import type { ErpExecutor, SqlParams, SqlValue } from '../../db/executor';
+
+/** The keys of some records: a list, or all from one key to another, both included. */
+export type Keys = readonly number[] | KeyRange;
+export interface KeyRange {
+  from: number;
+  to: number;
+}
+
+/** A SELECT of rows of one shape. `among` gives the condition that a column holds one of the keys asked for. */
+export interface Select<Row> {
+  (among: (column: string) => string): string;
+  /** Only names the type of the rows. */
+  row?: Row;
+}
+
+/**
+ * How records are read: what is selected, and what is made of the rows. The two can run apart, so that the host reads
+ * years of history without ever building its records.
+ */
+export interface Reading<Records> {
+  selects: readonly Select<unknown>[];
+  build(rows: readonly object[][]): Records;
+}
+
+export const reading = <Rows extends object[], Records>(
+  selects: { [Place in keyof Rows]: Select<Rows[Place]> },
+  build: (...rows: { [Place in keyof Rows]: Rows[Place][] }) => Records,
+): Reading<Records> => ({
+  selects,
+  // What a row holds is its SELECT's to name; SQLite itself knows no types.
+  build: (rows) => build(...(rows as Parameters<typeof build>)),
+});
+
+/** The records of these keys, or all. */
+export async function read<Records>(exec: ErpExecutor, how: Reading<Records>, keys?: Keys): Promise<Records> {
+  const rows: object[][] = [];
+  for (const { sql, params } of statementsOf(how, keys)) rows.push(await exec.query(sql, params));
+  return how.build(rows);
+}
+
+export const statementsOf = ({ selects }: Reading<unknown>, keys?: Keys): { sql: string; params: SqlParams }[] =>
+  selects.map((select) => {
+    const params: SqlValue[] = [];
+    const sql = select((column) => {
+      const { condition, values } = among(column, keys);
+      params.push(...values);
+      return condition;
+    });
+    return { sql, params };
+  });
+
+/** The condition that a column holds one of the keys, with the values for its placeholders. */
+export function among(column: string, keys?: Keys): { condition: string; values: SqlValue[] } {
+  if (!keys) return { condition: 'TRUE', values: [] };
+  return 'from' in keys
+    ? { condition: `${column} BETWEEN ? AND ?`, values: [keys.from, keys.to] }
+    : { condition: `${column} IN (SELECT value FROM json_each(?))`, values: [JSON.stringify(keys)] };
+}
+
+/** The rows of a SELECT as they travel: plain lists, which are read and sent in half the time that objects take. */
+export interface PackedRows {
+  columns: string[];
+  rows: SqlValue[][];
+}
+
+export function unpack({ columns, rows }: PackedRows): object[] {
+  // Copies of one blank row share its layout, which keeps them quick to fill and to read.
+  const blank: Record<string, SqlValue> = Object.fromEntries(columns.map((column) => [column, null]));
+  return rows.map((values) => {
+    const row = { ...blank };
+    columns.forEach((column, place) => {
+      const value = values[place] ?? null;
+      if (value !== null) row[column] = value;
+    });
+    return row;
+  });
+}
