@@ -271,8 +271,7 @@ export function createCheckout(services: CheckoutServices) {
 
   /** Holds a save back until the rows have the party's prices. Scans meanwhile are for the next sale. */
   const waitForPartyPrices = async (partyId: number): Promise<boolean> => {
-    storing = true;
-    set({ saving: true });
+    enter({ kind: 'readingPrices' });
     try {
       await ensurePartyLedger(partyId);
       return true;
@@ -280,8 +279,8 @@ export function createCheckout(services: CheckoutServices) {
       services.notify({ title: "Could not read this party's prices", body: messageOf(error), intent: 'error' });
       return false;
     } finally {
-      storing = false;
-      show(state.draft, { saving: false });
+      show(state.draft);
+      enter({ kind: 'entering' });
       setTimeout(addWaiting);
     }
   };
