@@ -110,8 +110,8 @@ async function logInWithGoogle(call: CloudCall): Promise<unknown> {
 function refuseReset(): never {
   throw new Refusal(
     403,
-    'No email can be sent: the accounts of this shop are on this computer. ' +
-      'To set a new password, run "npm run reset-password" in TAVO\'s folder on this computer.',
+    `Run "npm run reset-password" in TAVO's folder to set a new password. ` +
+      'No email can be sent: the accounts of this shop are on this computer.',
   );
 }
 
