@@ -2,7 +2,53 @@
 export interface Benchmark {
   name: string;
   limit: number;
-  measure: () => Promise<number>;
+  /** Left out of a plain run, as too long for it. */
+  onRequest?: true;
+  /** The ratio, or the two figures that it is made of, which are then printed beside it. */
+  measure: () => Promise<number | Comparison>;
+}
+
+export interface Comparison {
+  figure: number;
+  against: number;
+  unit: 'ms' | 'MB' | 'bytes';
+}
+
+/** Compares the medians of two series. */
+export const compare = (figures: number[], against: number[], unit: Comparison['unit'] = 'ms'): Comparison => ({
+  figure: median(figures),
+  against: median(against),
+  unit,
+});
+
+/** Compares one figure of the rounds with a large thing and with a small one. */
+export function compareBy<Figure extends string>(
+  { large, small }: Record<'large' | 'small', Record<NoInfer<Figure>, number>[]>,
+  figure: Figure,
+  unit?: Comparison['unit'],
+): Comparison {
+  const figures = (rounds: Record<Figure, number>[]) => rounds.map((round) => round[figure]);
+  return compare(figures(large), figures(small), unit);
+}
+
+/** A run that several benchmarks read their figures from. It takes place when the first of them asks. */
+export function shared<Result>(run: () => Promise<Result>): () => Promise<Result> {
+  let result: Promise<Result> | undefined;
+  return () => (result ??= run());
+}
+
+/** Does the same with a large and a small thing, by turns, so that whatever else the machine does slows both. */
+export async function byTurns<Thing, Result>(
+  rounds: number,
+  things: { large: Thing; small: Thing },
+  run: (thing: Thing, round: number) => Promise<Result>,
+): Promise<{ large: Result[]; small: Result[] }> {
+  const [large, small]: [Result[], Result[]] = [[], []];
+  for (let round = 0; round < rounds; round++) {
+    small.push(await run(things.small, round));
+    large.push(await run(things.large, round));
+  }
+  return { large, small };
 }
 
 /** The median time of `run` in milliseconds, after a few unmeasured rounds that warm caches and the compiler. */
@@ -25,12 +71,7 @@ export async function medianRatio(
   rounds = 20,
   warmUp = 5,
 ): Promise<number> {
-  const large: number[] = [];
-  const small: number[] = [];
-  for (let round = 0; round < warmUp + rounds; round++) {
-    small.push(await timeSmall());
-    large.push(await timeLarge());
-  }
+  const { large, small } = await byTurns(warmUp + rounds, { large: timeLarge, small: timeSmall }, (time) => time());
   return median(large.slice(warmUp)) / median(small.slice(warmUp));
 }
 

@@ -7,10 +7,10 @@ import { openPages } from '#platform/pages';
 import { sampleDoc } from '#shared/printing/document';
 import { printPage } from '#shared/printing/printPage';
 import { DEFAULTS } from '#shared/settings/defaults';
-import { median, type Benchmark } from './benchmark';
+import { compare, type Benchmark, type Comparison } from './benchmark';
 
 /** Printing a page once the browser runs, to printing the first one. */
-async function nextToFirst(): Promise<number> {
+async function nextToFirst(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'tavo-bench-'));
   const { executablePath } = findBrowser('pages');
   const pages = openPages(
@@ -28,7 +28,7 @@ async function nextToFirst(): Promise<number> {
   await pages.close();
   rmSync(folder, { recursive: true, force: true });
   const [first = NaN, ...next] = times;
-  return median(next) / first;
+  return compare(next, [first]);
 }
 
 export const benchmarks: Benchmark[] = [

@@ -1,22 +1,46 @@
-// Runs every benchmark and prints a line for each: name, ratio, limit. Ends with an error when a ratio is over its
-// limit. `npm run bench -- word` runs only those whose name holds the word.
+// Runs the benchmarks and prints a line for each: name, ratio, limit, and the figures behind the ratio. Ends with an
+// error when one is over its limit or fails. `npm run bench -- word` runs only those whose name holds the word.
 import { readdirSync } from 'node:fs';
 import { fileURLToPath, pathToFileURL } from 'node:url';
-import type { Benchmark } from './benchmark';
+import type { Benchmark, Comparison } from './benchmark';
 
 const folder = fileURLToPath(new URL('.', import.meta.url));
-const word = process.argv[2] ?? '';
-let failed = false;
+const word = process.argv[2];
 
-for (const file of readdirSync(folder)
-  .filter((name) => name.endsWith('.bench.ts'))
-  .sort()) {
+const all: Benchmark[] = [];
+for (const file of readdirSync(folder).sort()) {
+  if (!file.endsWith('.bench.ts')) continue;
   const { benchmarks } = (await import(pathToFileURL(folder + file).href)) as { benchmarks: Benchmark[] };
-  for (const { name, limit, measure } of benchmarks.filter((benchmark) => benchmark.name.includes(word))) {
-    const ratio = await measure();
-    const over = !(ratio <= limit);
-    failed ||= over;
-    console.log(`${name} ${ratio.toFixed(2)} ${limit}${over ? '  over its limit' : ''}`);
+  all.push(...benchmarks);
+}
+
+// One that runs on request only is asked for by its first word, so that "start" doesn't bring it along.
+const chosen = all.filter(({ name, onRequest }) =>
+  onRequest ? name.startsWith(`${word}:`) : name.includes(word ?? ''),
+);
+if (chosen.length === 0)
+  console.error(`No benchmark has "${word}" in its name:\n${all.map(({ name }) => name).join('\n')}`);
+
+const told = new Set<unknown>();
+let failed = chosen.length === 0;
+for (const benchmark of chosen) if (!(await holds(benchmark))) failed = true;
+process.exit(failed ? 1 : 0);
+
+async function holds({ name, limit, measure }: Benchmark): Promise<boolean> {
+  try {
+    const result = await measure();
+    const ratio = typeof result === 'number' ? result : result.figure / result.against;
+    const figures = typeof result === 'number' ? '' : `  (${figuresOf(result)})`;
+    console.log(`${name} ${ratio.toFixed(2)} ${limit}${figures}${ratio <= limit ? '' : '  over its limit'}`);
+    return ratio <= limit;
+  } catch (error) {
+    // Benchmarks that share a run share its failure.
+    console.error(`${name} failed`, told.has(error) ? 'with it' : error);
+    told.add(error);
+    return false;
   }
 }
-process.exit(failed ? 1 : 0);
+
+function figuresOf({ figure, against, unit }: Comparison): string {
+  return [figure, against].map((value) => `${Math.round(value).toLocaleString('en')} ${unit}`).join(' against ');
+}

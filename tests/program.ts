@@ -10,7 +10,8 @@ import { findBrowser, launchBrowser } from './browser';
 
 const HOST = fileURLToPath(new URL('../dist/host/main.js', import.meta.url));
 const PATIENCE_MS = 60_000;
-const ADDRESS = /http:\/\/127\.0\.0\.1:\d+\/enter\?ticket=\S+/;
+/** What the terminal shows where there is no display. */
+export const ADDRESS = /http:\/\/127\.0\.0\.1:\d+\/enter\?ticket=\S+/;
 const WINDOW_ADDRESS = /[?&]window=\d+/;
 
 /** The code for a new account, as the terminal shows it. */
@@ -49,6 +50,8 @@ export interface Program {
   openPage(path?: string): Promise<Page>;
   /** The pages in the program's own windows, once `count` of them show it. Only with a display. */
   windows(count: number): Promise<Page[]>;
+  /** Where a driver can reach the browser of the program's own windows, once that runs. */
+  browserUrl(): Promise<string | undefined>;
   /** Ends everything and removes the folder. */
   remove(): Promise<void>;
 }
@@ -124,11 +127,14 @@ export async function startProgram({
     return page;
   };
 
+  const browserUrl = async (): Promise<string | undefined> => {
+    const [port] = (await readFile(portFile, 'utf8').catch(() => '')).split('\n');
+    return port ? `http://127.0.0.1:${port}` : undefined;
+  };
   const windows = async (count: number): Promise<Page[]> => {
     for (const deadline = Date.now() + PATIENCE_MS; ;) {
-      const port = await readFile(portFile, 'utf8').catch(() => '');
-      if (port && !watcher)
-        watcher = await chromium.connectOverCDP(`http://127.0.0.1:${port.split('\n')[0]}`).catch(() => undefined);
+      const url = await browserUrl();
+      if (url && !watcher) watcher = await chromium.connectOverCDP(url).catch(() => undefined);
       const pages = watcher?.contexts()[0]?.pages() ?? [];
       // A window opens on an empty page, and whatever a test began there would end with that page.
       if (pages.length === count && pages.every((page) => WINDOW_ADDRESS.test(page.url()))) return pages;
@@ -151,6 +157,7 @@ export async function startProgram({
     said,
     openPage,
     windows,
+    browserUrl,
     remove: async () => {
       await context?.browser()?.close();
       // A killed program's browser would write into the folder for a moment yet.

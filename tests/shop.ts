@@ -66,8 +66,8 @@ export async function startShop({ env }: { env?: Record<string, string> } = {}):
 }
 
 /** Makes the account at the service itself, which spares the registration, the wait for the set-up and the welcome. */
-async function signInOwner(program: Program): Promise<Page> {
-  const page = await program.openPage();
+export async function signInOwner(program: Program, opened?: Page): Promise<Page> {
+  const page = opened ?? (await program.openPage());
   await askService(page, 'signup', { ...OWNER, phone: `+92${OWNER.phone}`, username: 'amna' });
   const [code] = await program.said(TYPED_CODE);
   await askService(page, 'validate-otp', { otp_code: code });
