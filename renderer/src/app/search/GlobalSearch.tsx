@@ -7,8 +7,9 @@ import type { NavKey } from '#data/navigation/nav';
 import { usePermissions } from '#data/rights/usePermissions';
 import { isDialogOpen } from '#kit';
 import { acceleratorFromEvent } from '#shared/shortcuts/accelerator';
-import { getSuggestedPages, prepareSearch, searchEverything, type SearchHit } from './searchEverything';
+import { getSuggestedPages, searchEverything, type SearchHit } from './searchEverything';
 import { SearchPanel, type PanelRow } from './SearchPanel';
+import { usePreparedSearch } from './usePreparedSearch';
 import { useSearchBox } from './useSearchBox';
 
 const useStyles = makeStyles({
@@ -32,6 +33,7 @@ export function GlobalSearch({
   const [active, setActive] = useState<string>();
   const { canForNavKey } = usePermissions();
   const books = useErpVersion();
+  const withHistory = usePreparedSearch(open, books);
 
   useEffect(() => {
     if (!catchesCtrlF) return undefined;
@@ -51,10 +53,10 @@ export function GlobalSearch({
     const isBlank = !query.trim();
     const hits: SearchHit[] = isBlank
       ? getSuggestedPages(undefined, canForNavKey)
-      : searchEverything(query, undefined, canForNavKey);
+      : searchEverything(query, undefined, canForNavKey, withHistory);
     return inGroups(hits, isBlank ? 'Suggested Pages' : undefined);
     // eslint-disable-next-line react-hooks/exhaustive-deps -- the books are read from the mirror
-  }, [open, query, canForNavKey, books]);
+  }, [open, query, canForNavKey, books, withHistory]);
   const rows = groups.flatMap((group) => group.rows);
 
   const pick = ({ hit }: Row): void => {
@@ -107,11 +109,7 @@ export function GlobalSearch({
           setOpen(true);
         }}
         onKeyDown={onKeyDown}
-        onFocus={() => {
-          prepareSearch();
-          focusProps.onFocus();
-        }}
-        onBlur={focusProps.onBlur}
+        {...focusProps}
       />
       {open && (
         <SearchPanel
@@ -119,7 +117,7 @@ export function GlobalSearch({
           label="Search results"
           groups={groups}
           active={active}
-          empty={`No matches for “${query}”`}
+          empty={withHistory ? `No matches for “${query}”` : 'Searching…'}
           onPick={pick}
           onPoint={(row) => setActive(row.key)}
           style={{ insetBlockStart: 'calc(100% + 6px)', maxHeight: 'min(420px, 60vh)', zIndex: 500 }}

@@ -14,8 +14,15 @@ export function createRanking<Hit>(limit: number) {
   const last = (): Ranked<Hit> | undefined => (best.length < limit ? undefined : best.at(-1));
   return {
     best,
-    /** Whether a hit of this score can still be among the best, so that the others needn't be looked at. */
-    mayTake: (score: number): boolean => score >= (last()?.score ?? 1),
+    /**
+     * The score that a hit needs to be among the best if its label comes no earlier than this text, so that the others
+     * needn't be looked at. Records score in whole numbers.
+     */
+    neededFrom(earliest: string): number {
+      const worst = last();
+      if (!worst) return 1;
+      return byLabel(earliest, worst.label) < 0 ? worst.score : Math.floor(worst.score) + 1;
+    },
     offer(score: number, label: string, hit: Hit): void {
       const comesAfter = (other: Ranked<Hit>): boolean =>
         other.score < score || (other.score === score && byLabel(label, other.label) < 0);

@@ -1,19 +1,17 @@
+import fc from 'fast-check';
 import { beforeEach, describe, expect, it } from 'vitest';
-import { applyHydration, bump } from '#data/books';
-import { testItem, testParty } from '#data/books/testRows';
+import { ITEMS, PARTIES, SAMPLE_TXNS, applyChanges, applyHydration, getItemName, getPartyName } from '#data/books';
+import { testItem, testParty, testTxn } from '#data/books/testRows';
 import { moduleForNavKey } from '#data/rights/navRights';
 import { noBooks } from '#shared/erp/books';
 import type { ErpSnapshot } from '#shared/erp/snapshot';
 import type { ItemRow } from '#shared/records/items';
 import type { PartyRow } from '#shared/records/parties';
-import { getSuggestedPages, searchEverything } from './searchEverything';
+import { getSuggestedPages, prepareSearch, searchEverything } from './searchEverything';
 import { SETTINGS_SEARCH_INDEX, searchSettings } from './searchSettings';
 import { createTextIndex, matchScore } from './textIndex';
 
-const fill = (books: Partial<ErpSnapshot> = {}): void => {
-  applyHydration({ ...noBooks().data, ...books });
-  bump();
-};
+const fill = (books: Partial<ErpSnapshot> = {}): void => applyHydration({ ...noBooks().data, ...books });
 const party = (id: number, name: string, rest: Partial<PartyRow> = {}): PartyRow => testParty({ id, name, ...rest });
 const item = (id: number, name: string): ItemRow =>
   testItem({ id, name, categoryId: 1, unitId: 1, salePrice: 1250, stock: 100 });
@@ -136,5 +134,87 @@ describe('everything', () => {
     const mayOpen = (key: string): boolean => moduleForNavKey(key) === 'items';
     expect(searchEverything('sale', 14, mayOpen).map(({ label }) => label)).toEqual(['Sale tag']);
     expect(getSuggestedPages(8, mayOpen).map(({ label }) => label)).toEqual(['Items']);
+  });
+});
+
+describe('the index', () => {
+  const text = fc.string({ unit: fc.constantFrom('q', 'Q', 'z', '1', '-', ' '), maxLength: 3 });
+  const id = fc.integer({ min: 1, max: 3 });
+  // Keys on both sides of the edges of blocks.
+  const pk = fc.constantFrom(1, 2, 3, 1022, 1023, 1024, 1025, 2047, 2048, 2049, 9000);
+  const sale = fc.record({ pk, ref: text, partyId: fc.nat(3), partyName: text, itemId: fc.option(id) });
+  const named = fc.record({
+    put: fc.array(fc.tuple(id, text), { maxLength: 1 }),
+    gone: fc.array(id, { maxLength: 1 }),
+  });
+  const step = fc.record({
+    sales: fc.uniqueArray(sale, { maxLength: 6, selector: (one) => one.pk }),
+    gone: fc.array(pk, { maxLength: 2 }),
+    parties: named,
+    items: named,
+    query: fc.constantFrom('q', 'z', 'qz', 'q1', 'qq', 'z-'),
+    limit: fc.integer({ min: 1, max: 5 }),
+  });
+
+  function byReadingAll(query: string, limit: number): string[] {
+    const sales = SAMPLE_TXNS.map(({ ref, partyId, partyName, itemId }) => {
+      const who = getPartyName(partyId) || partyName || '';
+      const scores = [ref, who, getItemName(itemId)].map((one) => matchScore(query, one));
+      return { score: Math.max(...scores) - 2, label: `${ref} — ${who}` };
+    });
+    const others = [...PARTIES, ...ITEMS].map(({ name }) => ({ score: matchScore(query, name), label: name }));
+    return [...others, ...sales]
+      .filter(({ score }) => score > 0)
+      .sort((a, b) => b.score - a.score || a.label.localeCompare(b.label))
+      .slice(0, limit)
+      .map(shown);
+  }
+  const mayOpen = (key: string): boolean => ['party-details', 'items', 'sale-invoices'].includes(key);
+  const shown = ({ score, label }: { score: number; label: string }): string => `${score} ${label}`;
+
+  it('answers as a reading of every record would, through any run of changes', { retry: 0 }, () => {
+    fc.assert(
+      fc.property(fc.array(step, { maxLength: 12 }), (steps) => {
+        fill();
+        for (const { sales, gone, parties, items, query, limit } of steps) {
+          const put = sales.map(({ pk: key, ...rest }) => testTxn('sale-invoices', key, rest));
+          applyChanges({
+            ledger: { sales: { put, gone } },
+            parties: { ...parties, put: parties.put.map((fields) => party(...fields)) },
+            items: { ...items, put: items.put.map((fields) => item(...fields)) },
+          });
+          expect(searchEverything(query, limit, mayOpen).map(shown)).toEqual(byReadingAll(query, limit));
+        }
+      }),
+    );
+  });
+
+  it('is made in steps, and after a sale only its neighbours are read again', () => {
+    let reads = 0;
+    const counted = (key: number) => ({
+      id: key,
+      ...testTxn('sale-invoices', key),
+      get ref() {
+        reads++;
+        return `INV-${key}`;
+      },
+    });
+    fill({ ledger: Array.from({ length: 50_000 }, (_, place) => counted(place + 1)) });
+    expect(searchEverything('inv-4', 14, undefined, false)).toEqual([]);
+    const steps = prepareSearch();
+    steps.next();
+    expect(reads).toBeLessThan(20_000);
+
+    // A document goes while the index is being made.
+    applyChanges({ ledger: { sales: { gone: [1, 40_000] } } });
+    expect([...steps]).not.toEqual([]);
+    expect(found('inv-4000', 2)).toEqual(['98 Sale Invoices: INV-4000 — ', '68 Sale Invoices: INV-40001 — ']);
+
+    applyChanges({ ledger: { sales: { put: [testTxn('sale-invoices', 50_001, { ref: 'INV-0' })] } } });
+    reads = 0;
+    expect([...prepareSearch()]).toEqual([]);
+    expect(reads).toBeLessThan(1100);
+    expect(found('inv-', 2)).toEqual(['68 Sale Invoices: INV-0 — ', '68 Sale Invoices: INV-10 — ']);
+    expect(reads).toBeLessThan(5000);
   });
 });

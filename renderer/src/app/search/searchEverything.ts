@@ -7,33 +7,22 @@ import {
   LOAN_ACCOUNTS,
   PARTIES,
   formatRs,
-  getItemName,
   getNonLedgerDocs,
   getPartyName,
   isLedgerDocKey,
-  subscribe,
-  txnsForDocKey,
+  txnsByKind,
 } from '#data/books';
-import type { NavIntent } from '#data/navigation/intent';
 import { MAIN_NAV, SETTINGS_NAV_ITEM, type NavItem, type NavKey } from '#data/navigation/nav';
 import { REPORT_GROUPS } from '#data/navigation/reportGroups';
 import type { DocKey, LedgerTxnRow, NonLedgerDocRow } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { nameScoresFor } from './names';
 import { createRanking } from './ranking';
 import { searchSettings } from './searchSettings';
-import { createTextIndex, matchScore } from './textIndex';
+import { source, type IndexedSource, type Ranking, type SearchHit } from './source';
+import { matchScore } from './textIndex';
 
-/** What picking a hit does, and how the hit shows. */
-export interface SearchHit {
-  /** The heading under which it shows. */
-  group: string;
-  label: string;
-  sub?: string;
-  navKey: NavKey;
-  navLabel: string;
-  /** What the page should bring forward. */
-  intent?: NavIntent;
-}
+export type { SearchHit };
 
 export interface SearchResult extends SearchHit {
   /** The higher, the better. */
@@ -42,26 +31,6 @@ export interface SearchResult extends SearchHit {
 
 /** Whether the user may view a page. */
 export type MayOpen = (key: NavKey) => boolean;
-
-type Ranking = ReturnType<typeof createRanking<() => SearchHit>>;
-
-/** One kind of record that can be found. All its hits lead to one page. */
-interface Source<Row> {
-  navKey: NavKey;
-  navLabel: string;
-  group: string;
-  rows: () => readonly Row[];
-  /** The texts by which a record is found, each with what a match in it counts less than others. */
-  texts: readonly (readonly [text: (row: Row) => string, less: number])[];
-  label: (row: Row) => string;
-  sub: (row: Row) => string;
-  intent: (row: Row) => NavIntent;
-}
-
-interface IndexedSource {
-  navKey: NavKey;
-  search: (query: string, ranking: Ranking) => void;
-}
 
 const page = ({ key, label }: NavItem, section?: NavItem): SearchHit => ({
   group: 'Pages',
@@ -83,8 +52,16 @@ const everything: MayOpen = () => true;
 export const getSuggestedPages = (limit = 8, mayOpen: MayOpen = everything): SearchHit[] =>
   PAGE_ENTRIES.filter(({ navKey }) => mayOpen(navKey)).slice(0, limit);
 
-/** The best hits among pages, records, reports and settings. What `mayOpen` refuses is left out. */
-export function searchEverything(query: string, limit = 14, mayOpen: MayOpen = everything): SearchResult[] {
+/**
+ * The best hits among pages, records, reports and settings. What `mayOpen` refuses is left out, and without
+ * `withHistory` so are documents and cheques.
+ */
+export function searchEverything(
+  query: string,
+  limit = 14,
+  mayOpen: MayOpen = everything,
+  withHistory = true,
+): SearchResult[] {
   const wanted = query.trim().toLowerCase();
   if (!wanted) return [];
   const ranking: Ranking = createRanking(limit);
@@ -94,7 +71,9 @@ export function searchEverything(query: string, limit = 14, mayOpen: MayOpen = e
     const score = matchScore(wanted, entry.label);
     if (score > 0 && mayOpen(entry.navKey)) offer(score + PAGE_BONUS, entry);
   }
-  for (const { navKey, search } of currentIndex()) if (mayOpen(navKey)) search(wanted, ranking);
+  const names = nameScoresFor(wanted);
+  for (const { navKey, isHistory, search } of SOURCES)
+    if (mayOpen(navKey) && (withHistory || !isHistory)) search(wanted, names, ranking);
   if (mayOpen('settings'))
     for (const found of searchSettings(wanted, 6)) offer(30 + found.score / 10, settingHit(found));
 
@@ -110,53 +89,26 @@ const settingHit = ({ category, categoryLabel, label }: ReturnType<typeof search
   intent: { type: 'setting', category, label },
 });
 
-let index: readonly IndexedSource[] | undefined;
-subscribe(() => void (index = undefined));
-const currentIndex = (): readonly IndexedSource[] => (index ??= SOURCES.map((makeIndex) => makeIndex()));
+/** About ten milliseconds of work: short enough for a key or a scan not to wait. */
+const RECORDS_IN_A_STEP = 16_000;
 
-/** Makes the index anew if the books have changed, so that the first key doesn't have to wait for it. */
-export const prepareSearch = (): void => void currentIndex();
+/**
+ * Indexes what is new in the books, so that no search has to, and pauses after each step. A change of the books between
+ * two steps does no harm, as every search looks for changes itself.
+ */
+export function* prepareSearch(): Generator<void> {
+  let taken = 0;
+  for (const { prepare } of SOURCES) {
+    for (const records of prepare()) {
+      taken += records;
+      if (taken < RECORDS_IN_A_STEP) continue;
+      taken = 0;
+      yield;
+    }
+  }
+}
 
-const source =
-  <Row>({ navKey, navLabel, group, rows, texts, label, sub, intent }: Source<Row>) =>
-  (): IndexedSource => {
-    const indexed = [...rows()];
-    const all: string[] = [];
-    for (const row of indexed) for (const [text] of texts) all.push(text(row));
-    const textIndex = createTextIndex(all);
-    return {
-      navKey,
-      search(query, ranking) {
-        const offer = (place: number, score: number): void => {
-          const row = indexed[place];
-          if (!row || !ranking.mayTake(score)) return;
-          ranking.offer(score, label(row), () => ({
-            group,
-            label: label(row),
-            sub: sub(row),
-            navKey,
-            navLabel,
-            intent: intent(row),
-          }));
-        };
-        let best = 0;
-        let bestPlace = -1;
-        textIndex.find(query, (textPlace, score) => {
-          const place = Math.floor(textPlace / texts.length);
-          const [, less] = texts[textPlace % texts.length] ?? [undefined, 0];
-          const counted = score - less;
-          if (place === bestPlace) {
-            best = Math.max(best, counted);
-          } else {
-            offer(bestPlace, best);
-            best = counted;
-            bestPlace = place;
-          }
-        });
-        offer(bestPlace, best);
-      },
-    };
-  };
+const idOf = ({ id }: { id: number }): number => id;
 
 type Doc = LedgerTxnRow | NonLedgerDocRow;
 const partyOf = ({ partyId, partyName }: Doc): string => getPartyName(partyId) || partyName || '';
@@ -168,24 +120,26 @@ const documents = (docKey: DocKey) => {
     navKey: docKey,
     navLabel: title,
     group: title,
-    rows: () => (isLedgerDocKey(docKey) ? txnsForDocKey(docKey) : getNonLedgerDocs(docKey)),
-    texts: [
-      [({ ref }) => ref, 2],
-      [partyOf, 2],
-      [({ itemId }) => getItemName(itemId), 2],
-    ],
+    isHistory: true,
+    rows: () => (isLedgerDocKey(docKey) ? txnsByKind(docKey) : getNonLedgerDocs(docKey).toReversed()),
+    keyOf: ({ __src }) => __src.pk,
+    texts: [[({ ref }) => ref, 2]],
+    names: [(doc) => doc, 2],
     label: (doc) => withParty(doc.ref, partyOf(doc)),
     sub: ({ total }) => `${txnTitle} · ${formatRs(total)}`,
     intent: ({ ref }) => ({ type: 'doc', docKey, ref }),
   });
 };
 
-const SOURCES: readonly (() => IndexedSource)[] = [
+const REPORTS = REPORT_GROUPS.flatMap(({ reports }) => reports);
+
+const SOURCES: readonly IndexedSource[] = [
   source({
     navKey: 'party-details',
     navLabel: 'Party Details',
     group: 'Parties',
     rows: () => PARTIES,
+    keyOf: idOf,
     texts: [
       [({ name }) => name, 0],
       [({ phone }) => phone, 0],
@@ -199,6 +153,7 @@ const SOURCES: readonly (() => IndexedSource)[] = [
     navLabel: 'Items',
     group: 'Items',
     rows: () => ITEMS,
+    keyOf: idOf,
     texts: [[({ name }) => name, 0]],
     label: ({ name }) => name,
     sub: ({ kind, salePrice }) => `${kind === 'service' ? 'Service' : 'Product'} · ${formatRs(salePrice)}`,
@@ -209,6 +164,7 @@ const SOURCES: readonly (() => IndexedSource)[] = [
     navLabel: 'Items',
     group: 'Items',
     rows: () => ITEM_CATEGORIES,
+    keyOf: idOf,
     texts: [[({ name }) => name, 5]],
     label: ({ name }) => name,
     sub: () => 'Item category',
@@ -219,7 +175,8 @@ const SOURCES: readonly (() => IndexedSource)[] = [
     navKey: 'reports',
     navLabel: 'Reports',
     group: 'Reports',
-    rows: () => REPORT_GROUPS.flatMap(({ reports }) => reports),
+    rows: () => REPORTS,
+    keyOf: (report) => REPORTS.indexOf(report),
     texts: [
       [({ label }) => label, 0],
       [({ description }) => description, 20],
@@ -233,6 +190,7 @@ const SOURCES: readonly (() => IndexedSource)[] = [
     navLabel: 'Expenses',
     group: 'Expenses',
     rows: () => EXPENSE_CATEGORIES,
+    keyOf: idOf,
     texts: [[({ name }) => name, 4]],
     label: ({ name }) => name,
     sub: ({ total }) => `Expense category · ${formatRs(total)}`,
@@ -243,6 +201,7 @@ const SOURCES: readonly (() => IndexedSource)[] = [
     navLabel: 'Bank Accounts',
     group: 'Cash & Bank',
     rows: () => BANK_ACCOUNTS,
+    keyOf: idOf,
     texts: [[({ name }) => name, 0]],
     label: ({ name }) => name,
     sub: ({ balance }) => `Bank account · ${formatRs(balance)}`,
@@ -253,6 +212,7 @@ const SOURCES: readonly (() => IndexedSource)[] = [
     navLabel: 'Loan Accounts',
     group: 'Cash & Bank',
     rows: () => LOAN_ACCOUNTS,
+    keyOf: idOf,
     texts: [[({ name }) => name, 0]],
     label: ({ name }) => name,
     sub: ({ balance }) => `Loan account · ${formatRs(balance)}`,
@@ -262,11 +222,11 @@ const SOURCES: readonly (() => IndexedSource)[] = [
     navKey: 'cheques',
     navLabel: 'Cheques',
     group: 'Cash & Bank',
-    rows: () => CHEQUES,
-    texts: [
-      [({ ref }) => ref, 4],
-      [({ partyId }) => getPartyName(partyId), 14],
-    ],
+    isHistory: true,
+    rows: () => CHEQUES.toReversed(),
+    keyOf: idOf,
+    texts: [[({ ref }) => ref, 4]],
+    names: [(cheque) => cheque, 14],
     label: ({ ref, partyId }) => withParty(ref, getPartyName(partyId)),
     sub: ({ amount }) => `Cheque · ${formatRs(amount)}`,
     intent: ({ id }) => ({ type: 'cheque', id }),

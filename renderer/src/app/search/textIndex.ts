@@ -17,10 +17,7 @@ export function createTextIndex(texts: readonly string[]): TextIndex {
       let place = 0;
       for (let at = all.indexOf(query); at > 0; at = all.indexOf(query, ends[place])) {
         while ((ends[place] ?? Infinity) < at) place++;
-        const begins = all[at - 1] === BETWEEN;
-        const isWhole = begins && at + query.length === ends[place];
-        if (isWhole) report(place, 100);
-        else report(place, begins ? 70 : 45);
+        report(place, scoreOf(all[at - 1] === BETWEEN, at + query.length === ends[place]));
       }
     },
   };
@@ -31,7 +28,12 @@ export function createTextIndex(texts: readonly string[]): TextIndex {
  * case.
  */
 export function matchScore(query: string, text: string): number {
-  let found = 0;
-  createTextIndex([text]).find(query, (_place, score) => (found = score));
-  return found;
+  const lower = text.toLowerCase();
+  const at = lower.indexOf(query);
+  return at < 0 ? 0 : scoreOf(at === 0, lower.length === query.length);
+}
+
+function scoreOf(atStart: boolean, toEnd: boolean): number {
+  if (!atStart) return 45;
+  return toEnd ? 100 : 70;
 }

@@ -20,8 +20,9 @@ export {
   UNIT_CONVERSIONS,
   applyChanges,
   applyHydration,
-  reconcileAll,
   getTxnBySource,
+  reconcileAll,
+  txnsByKind,
 } from './mirror';
 export { currentBalanceOf, ensurePartyLedger, findStoredSale, hasPartyLedger } from './excerpts';
 export { isHistoryLoaded, useHistory } from './history';

@@ -99,6 +99,7 @@ export const expenseCategoryById = expenseCategories.byId;
 export const bankAccountById = bankAccounts.byId;
 export const loanAccountById = loanAccounts.byId;
 export const chequeById = cheques.byId;
+/** The mirror's own list, to be read at once; `txnsForDocKey` makes a copy to keep. */
 export const txnsByKind = ledger.findBy((txn) => [txn.docKey]);
 export const txnsByParty = ledger.findBy((txn) => [txn.partyId]);
 export const txnsByItem = ledger.findBy((txn) =>

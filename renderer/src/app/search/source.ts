@@ -1,0 +1,99 @@
+import type { NavIntent } from '#data/navigation/intent';
+import type { NavKey } from '#data/navigation/nav';
+import { createBlocks } from './blocks';
+import { namingsOf, type NameScores, type Naming } from './names';
+import { byLabel, type createRanking } from './ranking';
+import { createTextIndex } from './textIndex';
+
+/** What picking a hit does, and how the hit shows. */
+export interface SearchHit {
+  /** The heading under which it shows. */
+  group: string;
+  label: string;
+  sub?: string;
+  navKey: NavKey;
+  navLabel: string;
+  /** What the page should bring forward. */
+  intent?: NavIntent;
+}
+
+export type Ranking = ReturnType<typeof createRanking<() => SearchHit>>;
+
+/** One kind of record that can be found. All its hits lead to one page. */
+interface Source<Row extends object> {
+  navKey: NavKey;
+  navLabel: string;
+  group: string;
+  /** Whether its records grow with every day of trade. */
+  isHistory?: true;
+  /** By ascending key. */
+  rows: () => readonly Row[];
+  keyOf: (row: Row) => number;
+  /** A record's own texts, each with what a match in it counts less than others. Its label begins with the first. */
+  texts: readonly (readonly [text: (row: Row) => string, less: number])[];
+  /** The party and the item by whose names it is found too. */
+  names?: readonly [naming: (row: Row) => Naming, less: number];
+  label: (row: Row) => string;
+  sub: (row: Row) => string;
+  intent: (row: Row) => NavIntent;
+}
+
+export interface IndexedSource {
+  navKey: NavKey;
+  isHistory: boolean;
+  /** Brings the index up to date block by block, and tells after each how many records it took in. */
+  prepare: () => Iterable<number>;
+  search: (query: string, names: NameScores, ranking: Ranking) => void;
+}
+
+export function source<Row extends object>(kind: Source<Row>): IndexedSource {
+  const { navKey, navLabel, group, rows, keyOf, texts, names, label, sub, intent } = kind;
+  const [namingOf, namesLess = 0] = names ?? [];
+  const textsLess = texts.map(([, less]) => less);
+  const hitOf = (row: Row) => () => ({
+    group,
+    label: label(row),
+    sub: sub(row),
+    navKey,
+    navLabel,
+    intent: intent(row),
+  });
+
+  const blocksOf = createBlocks(keyOf, (own: readonly Row[]) => {
+    const all: string[] = [];
+    for (const row of own) for (const [text] of texts) all.push(text(row));
+    const labelStarts = all.filter((_, place) => place % texts.length === 0);
+    return {
+      rows: own,
+      texts: createTextIndex(all),
+      namings: namingOf && namingsOf(own.map(namingOf)),
+      earliest: labelStarts.reduce((earliest, text) => (byLabel(text, earliest) < 0 ? text : earliest)),
+    };
+  });
+
+  return {
+    navKey,
+    isHistory: kind.isHistory ?? false,
+    *prepare() {
+      // A copy, as the mirror may change while the walk pauses.
+      for (const { block, isNew } of blocksOf([...rows()])) if (isNew) yield block.rows.length;
+    },
+    search(query, nameScores, ranking) {
+      for (const { block } of blocksOf(rows())) {
+        const byText = new Int8Array(block.rows.length);
+        block.texts.find(query, (textPlace, score) => {
+          const place = Math.floor(textPlace / texts.length);
+          byText[place] = Math.max(byText[place] ?? 0, score - (textsLess[textPlace % texts.length] ?? 0));
+        });
+        const byName = block.namings && nameScores(block.namings);
+        // "inv" is in every sale. Comparing all their labels would take longer than the rest of the search.
+        const needed = ranking.neededFrom(block.earliest);
+        for (let place = 0; place < byText.length; place++) {
+          const score = Math.max(byText[place] ?? 0, (byName?.[place] ?? 0) - namesLess);
+          const row = score >= needed ? block.rows[place] : undefined;
+          if (row) ranking.offer(score, label(row), hitOf(row));
+        }
+      }
+    },
+  };
+}
