@@ -7,6 +7,7 @@ import { ArrowDownloadRegular, DeleteRegular, MoneyRegular, PrintRegular } from 
 import { PrintAndExport } from '#app/gallery/PrintAndExport';
 import { ChartsPage } from '#app/gallery/ChartsPage';
 import { QuickAddPage } from '#app/gallery/QuickAddPage';
+import { LongPartyList, LongSaleList } from '#app/gallery/LongLists';
 import { lookOf } from '#app/theme/appearance';
 import {
   ActionDialog,
@@ -24,11 +25,13 @@ import {
   ToastHost,
   TxnListToolbar,
   notify,
-  toGridRows,
+  useListRows,
+  useListSort,
   useWindowControls,
   useResponsiveLayout,
   type ActionDialogField,
   type ListColumn,
+  type ListTable,
   type RowId,
   type ToastIntent,
 } from '#kit';
@@ -104,6 +107,12 @@ const SALE_COLUMNS: ListColumn<Sale>[] = [
   },
 ];
 
+const SALE_TABLE: ListTable<Sale> = {
+  columns: SALE_COLUMNS,
+  id: (sale) => sale.id,
+  searchText: (sale) => `${sale.party} ${sale.invoice}`,
+};
+
 function GridPage() {
   const [sales, setSales] = useState(SALES);
   const [search, setSearch] = useState('');
@@ -111,21 +120,18 @@ function GridPage() {
   const [deleting, setDeleting] = useState<Sale>();
   const remove = (id: RowId): void => setSales((all) => all.filter((sale) => sale.id !== id));
 
-  const rows = useMemo(() => {
-    const word = search.trim().toLowerCase();
-    return toGridRows(
-      sales.filter(({ party, invoice }) => `${party} ${invoice}`.toLowerCase().includes(word)),
-      SALE_COLUMNS,
-      {
-        id: (sale) => sale.id,
-        strike: (sale) => sale.cancelled,
-        menu: (sale) => [
-          { label: 'Open', onClick: () => notify({ title: `${sale.invoice} opened`, intent: 'info' }) },
-          { label: 'Delete', color: tokens.colorStatusDangerForeground1, onClick: () => setDeleting(sale) },
-        ],
-      },
-    );
-  }, [sales, search]);
+  const table = useMemo(
+    (): ListTable<Sale> => ({
+      ...SALE_TABLE,
+      strike: (sale) => sale.cancelled,
+      menu: (sale) => [
+        { label: 'Open', onClick: () => notify({ title: `${sale.invoice} opened`, intent: 'info' }) },
+        { label: 'Delete', color: tokens.colorStatusDangerForeground1, onClick: () => setDeleting(sale) },
+      ],
+    }),
+    [],
+  );
+  const rows = useListRows(sales, table, { search });
 
   return (
     <Page>
@@ -277,37 +283,24 @@ const PICTURE = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www
 function PartsPage() {
   const { layout } = useResponsiveLayout();
   const [search, setSearch] = useState('');
-  const [sort, setSort] = useState<{ field: 'name' | 'amount'; dir: 'asc' | 'desc' }>({ field: 'name', dir: 'asc' });
+  const { sort, sortButton } = useListSort('party');
   const [filter, setFilter] = useState('all');
   const [selected, setSelected] = useState(2);
   const [detailOpen, setDetailOpen] = useState(false);
   const [overlay, setOverlay] = useState(false);
   const phone = layout === 'phone';
-  const order = (field: 'name' | 'amount', label: string) => ({
-    label,
-    active: sort.field === field,
-    dir: sort.dir,
-    onClick: () => setSort({ field, dir: sort.field === field && sort.dir === 'asc' ? 'desc' : 'asc' }),
-  });
-  const items = SALES.filter(
-    ({ party, balance }) => party.toLowerCase().includes(search.toLowerCase()) && (filter === 'all' || balance > 0),
-  )
-    .sort(
-      (a, b) =>
-        (sort.dir === 'asc' ? 1 : -1) *
-        (sort.field === 'name' ? a.party.localeCompare(b.party) : a.balance - b.balance),
-    )
-    .map(({ id, party, balance }) => ({
-      id,
-      name: `${party} ${id}`,
-      right: rupees(balance),
-      rightColor: balance > 0 ? tokens.colorStatusDangerForeground1 : undefined,
-      selected: id === selected,
-      onClick: () => {
-        setSelected(id);
-        setDetailOpen(true);
-      },
-    }));
+  const listed = filter === 'all' ? SALES : SALES.filter(({ balance }) => balance > 0);
+  const items = useListRows(listed, SALE_TABLE, { search, sort }).shownAs(({ id, party, balance }) => ({
+    id,
+    name: `${party} ${id}`,
+    right: rupees(balance),
+    rightColor: balance > 0 ? tokens.colorStatusDangerForeground1 : undefined,
+    selected: id === selected,
+    onClick: () => {
+      setSelected(id);
+      setDetailOpen(true);
+    },
+  }));
   const own = SALES.filter(({ id }) => id % 9 === selected % 9);
   const name = `${SALES.find(({ id }) => id === selected)?.party ?? ''} ${selected}`;
 
@@ -330,8 +323,8 @@ function PartsPage() {
             search={search}
             onSearchChange={setSearch}
             searchPlaceholder="Search parties…"
-            leftSort={order('name', 'Party name')}
-            rightSort={order('amount', 'Balance')}
+            leftSort={sortButton('party', 'Party name')}
+            rightSort={sortButton('balance', 'Balance')}
             filterOptions={[
               { value: 'all', label: 'All' },
               { value: 'due', label: 'With a balance' },
@@ -381,7 +374,7 @@ function PartsPage() {
 
 function PaneGrid({ sales }: { sales: readonly Sale[] }) {
   const styles = useStyles();
-  const rows = useMemo(() => toGridRows(sales, SALE_COLUMNS, { id: ({ id }) => id }), [sales]);
+  const rows = useListRows(sales, SALE_TABLE);
   return (
     <div className={styles.pane}>
       <TxnListToolbar onExport={() => notify('Exported')} />
@@ -396,6 +389,8 @@ const PAGES: Record<string, { label: string; page: ReactNode }> = {
   parts: { label: 'List and detail', page: <PartsPage /> },
   print: { label: 'Print and export', page: <PrintAndExport count={SALES.length} /> },
   charts: { label: 'Charts', page: <ChartsPage count={SALES.length} /> },
+  sales: { label: 'Sale list', page: <LongSaleList /> },
+  parties: { label: 'Party list', page: <LongPartyList /> },
   quickAdd: { label: 'Quick-add', page: <QuickAddPage /> },
 };
 

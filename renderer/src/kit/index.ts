@@ -20,6 +20,7 @@ export { useFreshForm, type SaveRecord } from './dialogs/useFreshForm';
 
 // Boxes to type in and to pick from
 export { PickBox, type PickOption } from './fields/PickBox';
+export { ChoiceBox, type Choice } from './fields/ChoiceBox';
 export { AddOption } from './fields/AddOption';
 export { DecimalBox } from './fields/DecimalBox';
 export { FileAttachmentTile, TextAttachmentTile } from './fields/attachmentTiles';
@@ -39,17 +40,17 @@ export {
   rowsOf,
   sortRows,
   sortValue,
-  toGridRows,
   type GridColumn,
   type GridRow,
+  type GridRows,
   type GridSort,
-  type ListColumn,
-  type RowLook,
+  type RowId,
   type RowMenuItem,
   type RowSource,
 } from './grid/gridModel';
 export { labelText } from './grid/labelText';
-export type { RowId } from './grid/gridSelection';
+export { useListRows } from './grid/useListRows';
+export type { ListColumn, ListRows, ListTable } from './grid/recordRows';
 export { textWidth } from './grid/columnWidths';
 export { RowMenu } from './grid/RowMenu';
 export { TxnListToolbar, type GridContent } from './lists/TxnListToolbar';
@@ -63,6 +64,7 @@ export { SummaryCard } from './page/SummaryCard';
 export { ListDetailLayout } from './lists/ListDetailLayout';
 export { MasterListPane, type MasterListItem } from './lists/MasterListPane';
 export { SortButton, type SortConfig } from './lists/SortButton';
+export { useListSort } from './lists/useListSort';
 export { DetailHeader } from './lists/DetailHeader';
 export { MobileDetailOverlay } from './lists/MobileDetailOverlay';
 export {

@@ -1,4 +1,4 @@
-import { useCallback, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
 import { Button } from '@fluentui/react-components';
 import {
   DataVisualizerDialog,
@@ -6,8 +6,9 @@ import {
   SummaryCard,
   TavoDataGrid,
   TxnListToolbar,
-  toGridRows,
+  useListRows,
   type ListColumn,
+  type ListTable,
 } from '#kit';
 import { formatDmy } from '#shared/rules/dates';
 
@@ -42,6 +43,7 @@ const COLUMNS: ListColumn<number>[] = [
   },
   { key: 'balance', label: 'Balance', align: 'right', value: (sale) => rupees(balanceOf(sale)) },
 ];
+const TABLE: ListTable<number> = { columns: COLUMNS, id: (sale) => sale };
 const WITHOUT_AMOUNTS = COLUMNS.filter(({ align }) => align !== 'right');
 
 /** A list with its totals and its chart button. */
@@ -52,8 +54,7 @@ export function ChartsPage({ count }: { count: number }) {
     () => [...Array(count).keys()].filter((sale) => partyOf(sale).toLowerCase().includes(search.toLowerCase())),
     [count, search],
   );
-  const rows = useMemo(() => toGridRows(sales, COLUMNS, { id: (sale) => sale }), [sales]);
-  const askForRows = useCallback(() => rows, [rows]);
+  const rows = useListRows(sales, TABLE);
   const sumOf = (figureOf: (sale: number) => number): string =>
     rupees(sales.reduce((sum, sale) => sum + figureOf(sale), 0));
 
@@ -71,11 +72,11 @@ export function ChartsPage({ count }: { count: number }) {
         title="Sale invoices"
         search={search}
         onSearchChange={setSearch}
-        visualize={{ title: 'Sale invoices', columns: COLUMNS, rows: askForRows }}
+        visualize={{ title: 'Sale invoices', columns: COLUMNS, rows: rows.all }}
       />
       <TavoDataGrid columns={COLUMNS} rows={rows} />
       <Button onClick={() => setBare(true)}>Chart without amounts</Button>
-      <DataVisualizerDialog open={bare} onOpenChange={setBare} columns={WITHOUT_AMOUNTS} rows={rows} />
+      <DataVisualizerDialog open={bare} onOpenChange={setBare} columns={WITHOUT_AMOUNTS} rows={rows.all} />
     </Page>
   );
 }

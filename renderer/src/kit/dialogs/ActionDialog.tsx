@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import {
   Dropdown,
   Field,
@@ -11,6 +11,7 @@ import {
   tokens,
 } from '@fluentui/react-components';
 import { DatePicker } from '@fluentui/react-datepicker-compat';
+import { ChoiceBox } from '../fields/ChoiceBox';
 import { formatDateValue, parseDateStr } from '../fields/dates';
 import { checkFields, optOf, startValues, type ActionDialogField, type FieldValues } from './actionFields';
 import { FormDialog, type FormDialogProps } from './FormDialog';
@@ -155,7 +156,7 @@ function FormField({ error, ...props }: ControlProps & { error: string | undefin
 }
 
 function Control({ field, value, onChange, ...fieldProps }: ControlProps) {
-  const { type, placeholder, options = [], noNegative, maxLength, rows = 3, prefix } = field;
+  const { type, placeholder, noNegative, maxLength, rows = 3, prefix } = field;
   const styles = useStyles();
   switch (type) {
     case 'textarea':
@@ -171,25 +172,8 @@ function Control({ field, value, onChange, ...fieldProps }: ControlProps) {
           onChange={(_, data) => onChange(data.value)}
         />
       );
-    case 'select': {
-      const choices = options.map(optOf);
-      return (
-        <Dropdown
-          {...fieldProps}
-          className={styles.control}
-          placeholder={placeholder}
-          value={choices.find((choice) => choice.value === value)?.label ?? value}
-          selectedOptions={[value]}
-          onOptionSelect={(_, { optionValue }) => onChange(optionValue ?? '')}
-        >
-          {choices.map((choice) => (
-            <Option key={choice.value} value={choice.value}>
-              {choice.label}
-            </Option>
-          ))}
-        </Dropdown>
-      );
-    }
+    case 'select':
+      return <Select field={field} value={value} onChange={onChange} />;
     case 'date':
       return (
         <DatePicker
@@ -219,6 +203,32 @@ function Control({ field, value, onChange, ...fieldProps }: ControlProps) {
       );
     }
   }
+}
+
+/** More than a drop-down list shows at a glance. */
+const MANY_OPTIONS = 10;
+
+function Select({ field: { options, placeholder }, value, onChange }: ControlProps) {
+  const styles = useStyles();
+  const choices = useMemo(() => options?.map(optOf) ?? [], [options]);
+  if (choices.length > MANY_OPTIONS) {
+    return <ChoiceBox choices={choices} placeholder={placeholder} value={value} onChange={onChange} />;
+  }
+  return (
+    <Dropdown
+      className={styles.control}
+      placeholder={placeholder}
+      value={choices.find((choice) => choice.value === value)?.label ?? value}
+      selectedOptions={[value]}
+      onOptionSelect={(_, { optionValue }) => onChange(optionValue ?? '')}
+    >
+      {choices.map((choice) => (
+        <Option key={choice.value} value={choice.value}>
+          {choice.label}
+        </Option>
+      ))}
+    </Dropdown>
+  );
 }
 
 function Chips({ field, value, onChange, group }: ControlProps & { group: object }) {

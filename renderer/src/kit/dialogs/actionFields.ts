@@ -1,7 +1,8 @@
+import type { Choice } from '../fields/ChoiceBox';
 import { isValidDate } from '../fields/dates';
 
 /** A choice: a text that is both stored and shown, or the two apart. */
-export type FieldOption = string | { value: string; label: string };
+export type FieldOption = string | Choice;
 
 /** One field of an `ActionDialog`. */
 export interface ActionDialogField {
@@ -14,7 +15,8 @@ export interface ActionDialogField {
   placeholder?: string;
   /** A line of help under the field, replaced by its error while there is one. */
   hint?: string;
-  options?: FieldOption[];
+  /** A `select` with many of them can be searched, and draws only those in view. */
+  options?: readonly FieldOption[];
   /** The box refuses a minus sign. */
   noNegative?: boolean;
   maxLength?: number;
@@ -29,7 +31,7 @@ export interface ActionDialogField {
 export type FieldValues = Record<string, string>;
 
 /** An option as its value and label. */
-export const optOf = (option: FieldOption): { value: string; label: string } =>
+export const optOf = (option: FieldOption): Choice =>
   typeof option === 'string' ? { value: option, label: option } : option;
 
 /** What each field starts with. */

@@ -8,6 +8,7 @@ import {
   useMergedRefs,
   usePositioning,
 } from '@fluentui/react-components';
+import { ChevronDownRegular } from '@fluentui/react-icons';
 import { useVirtualizer } from '@tanstack/react-virtual';
 
 /** One line of a `PickBox` list. */
@@ -31,6 +32,10 @@ interface PickBoxProps<Option extends PickOption> {
   /** Takes Enter over, unless the arrows went to a line. They then put the text of that line into the box. */
   onEnter?: () => void;
   onLeave?: () => void;
+  /** The line that the list opens on, where the text alone wouldn't tell: two parties may have one name. */
+  pickedKey?: Option['key'];
+  /** Looks like the drop-down lists of a dialog, and what is typed replaces the text. */
+  asDropdown?: boolean;
   'aria-label'?: string;
   id?: string;
   placeholder?: string;
@@ -47,6 +52,7 @@ const OPENS_AFTER_MS = 120;
 
 const useStyles = makeStyles({
   box: { width: '100%', minWidth: 0 },
+  chevron: { cursor: 'pointer' },
   list: {
     boxSizing: 'border-box',
     zIndex: 1000,
@@ -90,7 +96,8 @@ const useStyles = makeStyles({
  * draws only the lines in view, so that a shop's ten thousand items open as quickly as ten.
  */
 export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) {
-  const { value, onType, options, onPick, onEnter, onLeave, contentAfter, className, inputRef, ...field } = props;
+  const { value, onType, options, onPick, onEnter, onLeave, pickedKey, ...look } = props;
+  const { asDropdown = false, contentAfter, className, inputRef, ...field } = look;
   const styles = useStyles();
   const listId = useId();
   const [open, setOpen] = useState(false);
@@ -108,7 +115,10 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
 
   const typed = chosen?.typed ?? value;
   const lines = useMemo(() => (open ? options(typed) : []), [open, options, typed]);
-  const found = useMemo(() => (onEnter ? -1 : findLine(lines, typed)), [onEnter, lines, typed]);
+  const found = useMemo(() => {
+    if (pickedKey !== undefined) return lines.findIndex(({ key }) => key === pickedKey);
+    return onEnter ? -1 : findLine(lines, typed);
+  }, [pickedKey, onEnter, lines, typed]);
   const active = chosen?.line ?? found;
 
   const close = (): void => {
@@ -170,10 +180,23 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
     act();
   };
 
+  const chevron = (
+    <ChevronDownRegular
+      className={styles.chevron}
+      // The box keeps the focus, and with it its list.
+      onMouseDown={(event) => event.preventDefault()}
+      onClick={() => {
+        if (open) return close();
+        input.current?.focus();
+        input.current?.click();
+      }}
+    />
+  );
+
   return (
     <>
       <Input
-        size="large"
+        size={asDropdown ? 'medium' : 'large'}
         {...field}
         className={mergeClasses(styles.box, className)}
         root={{ ref: targetRef }}
@@ -185,7 +208,8 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
         aria-controls={open ? listId : undefined}
         aria-activedescendant={open && active >= 0 ? `${listId}-${active}` : undefined}
         value={value}
-        contentAfter={contentAfter}
+        contentAfter={asDropdown ? chevron : contentAfter}
+        onFocus={(event) => asDropdown && event.target.select()}
         onChange={(event, data) => type(data.value, event.nativeEvent.isTrusted)}
         onClick={() => setOpen(true)}
         onKeyDown={press}

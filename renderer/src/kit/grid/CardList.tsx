@@ -1,14 +1,13 @@
-import { useCallback } from 'react';
 import { Checkbox, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useVirtualizer } from '@tanstack/react-virtual';
-import type { GridColumn, GridRow } from './gridModel';
-import { useGridScroll } from './gridScroll';
+import type { GridColumn, GridRow, RowList } from './gridModel';
+import { useGridScroll, useScrollToTop } from './gridScroll';
 import { withToggled, type GridSelection } from './gridSelection';
 import { RowMenu } from './RowMenu';
 
 interface CardListProps {
   columns: readonly GridColumn[];
-  rows: readonly GridRow[];
+  rows: RowList;
   onRowClick: ((row: GridRow) => void) | undefined;
   selection: GridSelection | undefined;
 }
@@ -49,12 +48,11 @@ const filled = (value: string | number | null | undefined): boolean => String(va
 export function CardList({ columns, rows, onRowClick, selection }: CardListProps) {
   const styles = useStyles();
   const { scroller, scrollerProps } = useGridScroll(Math.min(rows.length, 3) * 90, false);
+  useScrollToTop(scroller, rows.search);
   const virtualizer = useVirtualizer({
     count: rows.length,
     getScrollElement: () => scroller.current,
     estimateSize: () => 130,
-    // With each new function here, the places of all cards are worked out again.
-    getItemKey: useCallback((index: number) => rows[index]?.id ?? index, [rows]),
     overscan: 4,
     initialRect: { width: 0, height: 800 },
     useFlushSync: false,
@@ -67,7 +65,7 @@ export function CardList({ columns, rows, onRowClick, selection }: CardListProps
     <div {...scrollerProps}>
       <div className={styles.list} style={{ height: virtualizer.getTotalSize() }}>
         {virtualizer.getVirtualItems().map(({ index, key, start }) => {
-          const row = rows[index];
+          const row = rows.at(index);
           return (
             row && (
               <div
@@ -78,6 +76,7 @@ export function CardList({ columns, rows, onRowClick, selection }: CardListProps
                 style={{ transform: `translateY(${start}px)` }}
               >
                 <Card
+                  key={row.id}
                   row={row}
                   title={title}
                   amount={amount}

@@ -1,14 +1,14 @@
+import { useMemo } from 'react';
 import { makeStyles, tokens } from '@fluentui/react-components';
 import { useResponsiveLayout } from '../window/layout';
 import { CardList } from './CardList';
 import { GridTable } from './GridTable';
-import type { GridColumn, GridRow } from './gridModel';
-import type { RowId } from './gridSelection';
+import { rowListOf, type GridColumn, type GridRow, type GridRows, type RowId } from './gridModel';
 
 export interface DataGridProps {
   columns: readonly GridColumn[];
-  /** In the order to show before any sorting. Keep the list itself the same while nothing changed. */
-  rows: readonly GridRow[];
+  /** In the order to show before any sorting. Keep an array of them the same while nothing changed. */
+  rows: GridRows;
   emptyText?: string;
   onRowClick?: (row: GridRow) => void;
   /** Shows tick boxes, once the two below are given too. The caller keeps the selection. */
@@ -37,6 +37,7 @@ export function TavoDataGrid({
 }: DataGridProps) {
   const styles = useStyles();
   const { layout } = useResponsiveLayout();
+  const list = useMemo(() => rowListOf(rows, columns), [rows, columns]);
   if (rows.length === 0) {
     return (
       <div className={styles.empty} data-tour="data-grid">
@@ -47,5 +48,5 @@ export function TavoDataGrid({
   const selection =
     selectable && selectedIds && onSelectedIdsChange ? { ids: selectedIds, change: onSelectedIdsChange } : undefined;
   const View = layout === 'phone' && columns.length > 2 ? CardList : GridTable;
-  return <View columns={columns} rows={rows} onRowClick={onRowClick} selection={selection} />;
+  return <View columns={columns} rows={list} onRowClick={onRowClick} selection={selection} />;
 }

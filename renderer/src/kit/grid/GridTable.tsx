@@ -15,8 +15,8 @@ import {
 } from '@fluentui/react-components';
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { ACTIONS_WIDTH, SELECTION_WIDTH } from './columnWidths';
-import { sortRows, type GridColumn, type GridRow, type GridSort } from './gridModel';
-import { useGridScroll } from './gridScroll';
+import { afterPressing, type GridColumn, type GridRow, type GridSort, type RowList } from './gridModel';
+import { useGridScroll, useScrollToTop } from './gridScroll';
 import { withToggled, type GridSelection } from './gridSelection';
 import { useRowFocus } from './rowFocus';
 import { RowMenu } from './RowMenu';
@@ -26,7 +26,7 @@ const ROW_HEIGHT = 34;
 
 interface GridTableProps {
   columns: readonly GridColumn[];
-  rows: readonly GridRow[];
+  rows: RowList;
   onRowClick: ((row: GridRow) => void) | undefined;
   selection: GridSelection | undefined;
 }
@@ -73,20 +73,12 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
     (Math.min(rows.length, 6) + 1) * ROW_HEIGHT + 2,
     true,
   );
-  const hasActions = useMemo(() => rows.some(({ menuItems }) => menuItems && menuItems.length > 0), [rows]);
-  const { template, resize } = useColumnWidths(columns, rows, {
-    available: width - (hasActions ? ACTIONS_WIDTH : 0) - (selection ? SELECTION_WIDTH : 0),
-    measured: width > 0,
-    textScale,
-  });
+  useScrollToTop(scroller, rows.search);
 
   const [sort, setSort] = useState<GridSort>();
-  const sorted = useMemo(() => sortRows(rows, columns, sort), [rows, columns, sort]);
+  const sorted = useMemo(() => (sort ? rows.sortedBy(sort) : rows), [rows, sort]);
   const press = (key: string): void => {
-    setSort((current) => ({
-      key,
-      direction: current?.key === key && current.direction === 'ascending' ? 'descending' : 'ascending',
-    }));
+    setSort(afterPressing(sort, key));
     scroller.current?.scrollTo({ top: 0 });
   };
 
@@ -103,6 +95,19 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
     rangeExtractor,
   });
 
+  const drawn = virtualizer.getVirtualItems().flatMap(({ index, start }) => {
+    const row = sorted.at(index);
+    return row ? [{ row, index, start }] : [];
+  });
+  const inView = drawn.map(({ row }) => row);
+  const sample = rows.sample();
+  const hasActions = useMemo(() => sample.some(hasMenu), [sample]) || inView.some(hasMenu);
+  const { template, resize } = useColumnWidths(columns, sample, inView, {
+    available: width - (hasActions ? ACTIONS_WIDTH : 0) - (selection ? SELECTION_WIDTH : 0),
+    measured: width > 0,
+    textScale,
+  });
+
   const { dir } = useFluent();
   const keyDown = (event: KeyboardEvent<HTMLElement>): void => {
     const { target, currentTarget, key } = event;
@@ -116,7 +121,7 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
     )
       return;
     const row = target.closest<HTMLElement>('[data-index]');
-    const record = sorted[active];
+    const record = sorted.at(active);
     if (!row || !record) return;
     const reached = step(key);
     if (reached !== undefined) {
@@ -139,7 +144,7 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
 
   const tickedIds = selection?.ids;
   const ticked = useMemo(
-    () => (tickedIds?.size ? rows.filter(({ id }) => tickedIds.has(id)).length : 0),
+    () => (tickedIds?.size ? rows.ids().filter((id) => tickedIds.has(id)).length : 0),
     [rows, tickedIds],
   );
   const allOrSomeTicked = ticked === rows.length ? true : 'mixed';
@@ -163,7 +168,7 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
                 <Checkbox
                   aria-label="Select all rows"
                   checked={ticked === 0 ? false : allOrSomeTicked}
-                  onChange={(_, { checked }) => selection.change(new Set(checked ? rows.map(({ id }) => id) : []))}
+                  onChange={(_, { checked }) => selection.change(new Set(checked ? rows.ids() : []))}
                 />
               </TableHeaderCell>
             )}
@@ -188,31 +193,28 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
           </TableRow>
         </TableHeader>
         <TableBody className={styles.body} style={{ height: virtualizer.getTotalSize() }} onKeyDown={keyDown}>
-          {virtualizer.getVirtualItems().map(({ index, start }) => {
-            const row = sorted[index];
-            return (
-              row && (
-                <Row
-                  key={row.id}
-                  row={row}
-                  index={index}
-                  top={start - ROW_HEIGHT}
-                  columns={columns}
-                  hasActions={hasActions}
-                  tabbable={index === active}
-                  selection={selection}
-                  selected={selection?.ids.has(row.id) ?? false}
-                  onRowClick={onRowClick}
-                  onFocused={setActive}
-                />
-              )
-            );
-          })}
+          {drawn.map(({ row, index, start }) => (
+            <Row
+              key={row.id}
+              row={row}
+              index={index}
+              top={start - ROW_HEIGHT}
+              columns={columns}
+              hasActions={hasActions}
+              tabbable={index === active}
+              selection={selection}
+              selected={selection?.ids.has(row.id) ?? false}
+              onRowClick={onRowClick}
+              onFocused={setActive}
+            />
+          ))}
         </TableBody>
       </Table>
     </div>
   );
 }
+
+const hasMenu = ({ menuItems }: GridRow): boolean => menuItems !== undefined && menuItems.length > 0;
 
 /** Moves the focus between a row and what can be pressed in it. */
 function goAlong(row: HTMLElement, from: HTMLElement, steps: number): void {

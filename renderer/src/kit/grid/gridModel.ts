@@ -21,9 +21,11 @@ export interface RowMenuItem {
   color?: string;
 }
 
+export type RowId = string | number;
+
 /** One finished row: what each cell shows, and how. */
 export interface GridRow {
-  id: string | number;
+  id: RowId;
   cells: Record<string, string | number | null | undefined>;
   /** What a column sorts by when that isn't what it shows: the number behind a formatted amount. */
   sortVals?: Record<string, string | number | null | undefined>;
@@ -39,60 +41,37 @@ export type RowSource = readonly GridRow[] | (() => readonly GridRow[]);
 
 export const rowsOf = (source: RowSource): readonly GridRow[] => (typeof source === 'function' ? source() : source);
 
-/** A column that also knows how to read itself from a record, so that one table describes a list screen. */
-export interface ListColumn<T> extends GridColumn {
-  value: (record: T) => string | number | null | undefined;
-  sortBy?: (record: T) => string | number | null | undefined;
-  color?: (record: T) => string | undefined;
-  bold?: boolean | ((record: T) => boolean);
+/** A list of which only what is in view needs to exist. An array is one too. */
+export interface Windowed<Item> {
+  readonly length: number;
+  at(index: number): Item | undefined;
 }
 
-/** What a list screen says about a whole row besides its columns. */
-export interface RowLook<T> {
-  id: (record: T) => string | number;
-  menu?: (record: T) => RowMenuItem[];
-  strike?: (record: T) => boolean;
-  opacity?: (record: T) => number;
+/** Rows as a grid reads them. */
+export interface RowList extends Windowed<GridRow> {
+  /** What they were searched for, where that is known. */
+  readonly search?: string;
+  /** The ids of all of them, whatever they are sorted by. */
+  ids(): readonly RowId[];
+  /** The rows that the columns are fitted to. The same array while they are the same. */
+  sample(): readonly GridRow[];
+  sortedBy(sort: GridSort): RowList;
 }
 
-type Cells = GridRow['cells'];
+/** Finished rows, as a report has them, or those of `useListRows`. */
+export type GridRows = readonly GridRow[] | RowList;
 
-/**
- * The rows of a grid from plain records and a table of columns. Keep the result in `useMemo`: widths are measured when
- * it changes.
- */
-export function toGridRows<T>(
-  records: readonly T[],
-  columns: readonly ListColumn<T>[],
-  { id, menu, strike, opacity }: RowLook<T>,
-): GridRow[] {
-  const sorting = columns.filter(({ sortBy }) => sortBy);
-  const coloured = columns.filter(({ color }) => color);
-  const alwaysBold = columns.filter(({ bold }) => bold === true).map(({ key }) => key);
-  const atTimesBold = columns.filter(({ bold }) => typeof bold === 'function');
+export const idsOf = (rows: GridRows): readonly RowId[] => ('ids' in rows ? rows.ids() : rows.map(({ id }) => id));
 
-  return records.map((record) => {
-    const cells: Cells = {};
-    for (const { key, value } of columns) cells[key] = value(record);
-    const row: GridRow = { id: id(record), cells, boldKeys: alwaysBold, menuItems: menu?.(record) };
-    if (sorting.length > 0) {
-      const sortVals: Cells = (row.sortVals = {});
-      for (const { key, sortBy } of sorting) sortVals[key] = sortBy?.(record);
-    }
-    if (coloured.length > 0) {
-      const colors: Record<string, string | undefined> = (row.colors = {});
-      for (const { key, color } of coloured) colors[key] = color?.(record);
-    }
-    if (atTimesBold.length > 0) {
-      row.boldKeys = [
-        ...alwaysBold,
-        ...atTimesBold.filter(({ bold }) => typeof bold === 'function' && bold(record)).map(({ key }) => key),
-      ];
-    }
-    if (strike) row.strike = strike(record);
-    if (opacity) row.opacity = opacity(record);
-    return row;
-  });
+export function rowListOf(rows: GridRows, columns: readonly GridColumn[]): RowList {
+  if ('ids' in rows) return rows;
+  return {
+    length: rows.length,
+    at: (index) => rows[index],
+    ids: () => idsOf(rows),
+    sample: () => rows,
+    sortedBy: (sort) => rowListOf(sortRows(rows, columns, sort), columns),
+  };
 }
 
 /** What `row` sorts by in the column `key`: its sort value, else its cell, else an empty text. */
@@ -100,44 +79,73 @@ export function sortValue(row: GridRow, key: string): string | number {
   return row.sortVals?.[key] ?? row.cells?.[key] ?? '';
 }
 
-const asNumber = (value: string | number): number => {
+export type SortKey = string | number;
+
+const asNumber = (value: SortKey): number => {
   const number = Number(value);
   return Number.isNaN(number) ? 0 : number;
 };
 
-const asDay = (value: string | number): number => {
+/** A shop has far fewer days than documents, so each is read once. */
+const days = new Map<SortKey, number>();
+const MOST_DAYS = 20_000;
+function asDay(value: SortKey): number {
+  const known = days.get(value);
+  if (known !== undefined) return known;
   const [day = 0, month = 0, year = 0] = String(value).split('/').map(asNumber);
-  return year * 10_000 + month * 100 + day;
-};
+  const key = year * 10_000 + month * 100 + day;
+  if (days.size >= MOST_DAYS) days.clear();
+  days.set(value, key);
+  return key;
+}
 
 const { compare: compareTexts } = new Intl.Collator();
 
-interface Ordering {
-  keyOf: (value: string | number) => string | number;
-  compare: (a: string | number, b: string | number) => number;
+/** What things are sorted by, and how two such keys compare. */
+export interface Ordering<Item> {
+  keyOf: (item: Item) => SortKey;
+  compare: (a: SortKey, b: SortKey) => number;
 }
-const byNumber = (a: string | number, b: string | number): number => (a < b ? -1 : a > b ? 1 : 0);
-const ORDERINGS: Record<'num' | 'date' | 'text', Ordering> = {
+const byNumber = (a: SortKey, b: SortKey): number => (a < b ? -1 : a > b ? 1 : 0);
+const ORDERINGS: Record<'num' | 'date' | 'text', Ordering<SortKey>> = {
   num: { keyOf: asNumber, compare: byNumber },
   date: { keyOf: asDay, compare: byNumber },
   text: { keyOf: String, compare: (a, b) => compareTexts(String(a), String(b)) },
 };
 
-/** How two rows compare in `column`; nothing for a column that can't be sorted. */
-export function makeCompare({
-  key,
-  sortType = 'text',
-  sortable,
-}: GridColumn): ((a: GridRow, b: GridRow) => number) | undefined {
+/** How things are ordered whose value in `column` is `valueOf`; nothing for a column that can't be sorted. */
+export function orderingOf<Item>(
+  { sortType = 'text', sortable }: GridColumn,
+  direction: GridSort['direction'],
+  valueOf: (item: Item) => SortKey,
+): Ordering<Item> | undefined {
   if (sortable === false) return undefined;
   const { keyOf, compare } = ORDERINGS[sortType];
-  return (a, b) => compare(keyOf(sortValue(a, key)), keyOf(sortValue(b, key)));
+  return {
+    keyOf: (item) => keyOf(valueOf(item)),
+    compare: direction === 'ascending' ? compare : (a, b) => compare(b, a),
+  };
+}
+
+const orderingOfRows = (column: GridColumn, direction: GridSort['direction']): Ordering<GridRow> | undefined =>
+  orderingOf(column, direction, (row) => sortValue(row, column.key));
+
+/** How two rows compare in `column`; nothing for a column that can't be sorted. */
+export function makeCompare(column: GridColumn): ((a: GridRow, b: GridRow) => number) | undefined {
+  const ordering = orderingOfRows(column, 'ascending');
+  return ordering && ((a, b) => ordering.compare(ordering.keyOf(a), ordering.keyOf(b)));
 }
 
 export interface GridSort {
   key: string;
   direction: 'ascending' | 'descending';
 }
+
+/** The order after a press on the heading of the column `key`: ascending, and reversed by the next press. */
+export const afterPressing = (sort: GridSort | undefined, key: string): GridSort => ({
+  key,
+  direction: sort?.key === key && sort.direction === 'ascending' ? 'descending' : 'ascending',
+});
 
 /** The rows in the order of `sort`. Each key is read once, not once for each comparison. */
 export function sortRows(
@@ -146,11 +154,10 @@ export function sortRows(
   sort: GridSort | undefined,
 ): readonly GridRow[] {
   const column = columns.find(({ key }) => key === sort?.key);
-  if (!sort || !column || column.sortable === false) return rows;
-  const { keyOf, compare } = ORDERINGS[column.sortType ?? 'text'];
-  const sign = sort.direction === 'ascending' ? 1 : -1;
+  const ordering = sort && column && orderingOfRows(column, sort.direction);
+  if (!ordering) return rows;
   return rows
-    .map((row) => ({ row, value: keyOf(sortValue(row, column.key)) }))
-    .sort((a, b) => sign * compare(a.value, b.value))
+    .map((row) => ({ row, key: ordering.keyOf(row) }))
+    .sort((a, b) => ordering.compare(a.key, b.key))
     .map(({ row }) => row);
 }

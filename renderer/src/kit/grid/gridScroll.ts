@@ -82,3 +82,12 @@ export function useGridScroll(
     textScale,
   };
 }
+
+/** What a new search finds is shown from its beginning. */
+export function useScrollToTop(scroller: RefObject<HTMLElement | null>, search: string | undefined): void {
+  const last = useRef(search);
+  useLayoutEffect(() => {
+    if (last.current !== search) scroller.current?.scrollTo({ top: 0 });
+    last.current = search;
+  }, [scroller, search]);
+}

@@ -1,6 +1,4 @@
-import type { GridRow } from './gridModel';
-
-export type RowId = GridRow['id'];
+import type { RowId } from './gridModel';
 
 /** The ticked rows of a grid, which its caller keeps, and the way to change them. */
 export interface GridSelection {

@@ -12,15 +12,13 @@ interface Dragged {
 /** The tracks of a grid's columns in pixels, and the way to drag one of them wider. */
 export function useColumnWidths(
   columns: readonly GridColumn[],
-  rows: readonly GridRow[],
+  sample: readonly GridRow[],
+  inView: readonly GridRow[],
   { available, measured, textScale }: { available: number; measured: boolean; textScale: number },
 ): { template: string; resize: (event: PointerEvent<HTMLElement>, key: string, dir: 'ltr' | 'rtl') => void } {
-  const least = useMemo(() => contentWidths(columns, rows, textScale), [columns, rows, textScale]);
+  const least = useLeastWidths(columns, sample, inView, textScale);
   const [dragged, setDragged] = useState<Record<string, Dragged>>({});
-  const computed = useMemo(
-    () => (measured ? shareWidth(columns, least, available) : least),
-    [columns, least, available, measured],
-  );
+  const computed = measured ? shareWidth(columns, least, available) : least;
   const wanted = columns.map(({ key }, index) => {
     const own = dragged[key];
     const width = computed[index] ?? 0;
@@ -48,4 +46,22 @@ export function useColumnWidths(
     });
   };
   return { template: widths.map((width) => `${width}px`).join(' '), resize };
+}
+
+/**
+ * What the columns need for the sample. One grows when a longer text comes into view, and stays so: columns that also
+ * shrank would dance while the list scrolls.
+ */
+function useLeastWidths(
+  columns: readonly GridColumn[],
+  sample: readonly GridRow[],
+  inView: readonly GridRow[],
+  textScale: number,
+): readonly number[] {
+  const widen = useMemo(() => {
+    let widths = contentWidths(columns, sample, textScale);
+    return (rows: readonly GridRow[]): number[] =>
+      (widths = contentWidths(columns, rows, textScale).map((width, index) => Math.max(width, widths[index] ?? 0)));
+  }, [columns, sample, textScale]);
+  return widen(inView);
 }

@@ -4,13 +4,13 @@ import { DeleteRegular, DismissRegular } from '@fluentui/react-icons';
 import { ActionDialog } from '../dialogs/ActionDialog';
 import { useDangerStyle } from '../dialogs/ActionFrame';
 import { attempt, type ActionOutcome } from '../dialogs/runAction';
-import type { RowId } from '../grid/gridSelection';
+import { idsOf, type GridRows, type RowId } from '../grid/gridModel';
 import { notify, type ToastMessage } from '../toasts/notify';
 
 interface BulkDeleteBarProps<Id extends RowId> {
   selectedIds: readonly Id[];
-  /** The rows that the list shows now. Ticked rows that a search hides since then are left alone. */
-  rows?: readonly { id: RowId }[];
+  /** The rows that the list shows now. Ticks that a search hides, or that were set in another list, delete nothing. */
+  rows: GridRows;
   /** One record in the singular: "item". */
   entityLabel?: string;
   /** Deletes one record. Throw, or answer `false`, when it stays. */
@@ -101,9 +101,9 @@ export function BulkDeleteBar<Id extends RowId>({
   );
 }
 
-function stillListed<Id extends RowId>(ids: readonly Id[], rows: readonly { id: RowId }[] | undefined): readonly Id[] {
-  if (!rows || ids.length === 0) return ids;
-  const listed = new Set(rows.map(({ id }) => id));
+function stillListed<Id extends RowId>(ids: readonly Id[], rows: GridRows): readonly Id[] {
+  if (ids.length === 0) return ids;
+  const listed = new Set(idsOf(rows));
   return ids.filter((id) => listed.has(id));
 }
 

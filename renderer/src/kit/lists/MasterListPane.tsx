@@ -13,7 +13,10 @@ import {
 } from '@fluentui/react-components';
 import { FilterRegular, SearchRegular } from '@fluentui/react-icons';
 import { useVirtualizer } from '@tanstack/react-virtual';
+import type { Windowed } from '../grid/gridModel';
+import { useScrollToTop } from '../grid/gridScroll';
 import { useRowFocus } from '../grid/rowFocus';
+import { MultiFilter, type MultiFilterConfig } from './MultiFilter';
 import { SortButton, type SortConfig } from './SortButton';
 
 /** One row of a master list. */
@@ -30,16 +33,20 @@ export interface MasterListItem {
   onClick: () => void;
 }
 
-interface MasterListPaneProps {
+interface MasterListPaneProps<Filter extends string> {
   search: string;
   onSearchChange: (text: string) => void;
   searchPlaceholder?: string;
   leftSort?: SortConfig;
   rightSort?: SortConfig;
+  /** A filter by several choices, beside the left sort. */
+  multiFilter?: MultiFilterConfig<Filter>;
+  /** A filter by one choice, in the middle. */
   filterOptions?: readonly { value: string; label: string }[];
   filterValue?: string;
   onFilterChange?: (value: string) => void;
-  items: readonly MasterListItem[];
+  /** An array, or `shownAs` of `useListRows`. */
+  items: Windowed<MasterListItem>;
   emptyText?: string;
   /** "amount" sets the right value as bold text, "pill" as a count in a pill. */
   variant?: 'amount' | 'pill';
@@ -130,12 +137,13 @@ const useStyles = makeStyles({
 });
 
 /** A list to search, sort and choose from, beside a detail. It draws only the rows in view. */
-export function MasterListPane({
+export function MasterListPane<Filter extends string>({
   search,
   onSearchChange,
   searchPlaceholder = 'Search…',
   leftSort,
   rightSort,
+  multiFilter,
   filterOptions,
   filterValue,
   onFilterChange,
@@ -145,9 +153,10 @@ export function MasterListPane({
   listBottomSpace = 0,
   rowInset = 0,
   noSelectedState = false,
-}: MasterListPaneProps) {
+}: MasterListPaneProps<Filter>) {
   const styles = useStyles();
   const scroller = useRef<HTMLDivElement>(null);
+  useScrollToTop(scroller, search);
   const { active, setActive, rangeExtractor, step } = useRowFocus(scroller, items.length, ROW_HEIGHT);
   const virtualizer = useVirtualizer({
     count: items.length,
@@ -178,10 +187,11 @@ export function MasterListPane({
           onChange={(_, { value }) => onSearchChange(value)}
         />
       </div>
-      {(leftSort || rightSort || filterOptions) && (
+      {(leftSort || rightSort || multiFilter || filterOptions) && (
         <div className={styles.sortBar} data-tour="list-sort">
           <span className={styles.start}>
             <SortButton config={leftSort} />
+            {multiFilter && <MultiFilter {...multiFilter} />}
           </span>
           {filterOptions ? (
             <Menu
@@ -218,7 +228,7 @@ export function MasterListPane({
             onKeyDown={keyDown}
           >
             {virtualizer.getVirtualItems().map(({ index, start }) => {
-              const item = items[index];
+              const item = items.at(index);
               return (
                 item && (
                   <ListRow

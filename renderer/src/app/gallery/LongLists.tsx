@@ -1,0 +1,184 @@
+import { useMemo, useState } from 'react';
+import { Button, tokens } from '@fluentui/react-components';
+import { setNavIntent, useNavIntent } from '#data/navigation/intent';
+import {
+  ActionDialog,
+  BulkDeleteBar,
+  DetailHeader,
+  ListDetailLayout,
+  MasterListPane,
+  Page,
+  PageActionHeader,
+  SummaryCard,
+  TavoDataGrid,
+  TxnListToolbar,
+  notify,
+  useListRows,
+  useListSort,
+  type GridSort,
+  type ListTable,
+  type RowId,
+} from '#kit';
+import { rupees as formatRupees } from '#shared/rules/amounts';
+import { PARTIES, SALES, addSale, partyName, renameParty, useLongBooks, type Party, type Sale } from './longBooks';
+
+const rupees = (amount: number): string => formatRupees(amount, false);
+
+const amountColumn = <T,>(key: string, label: string, amountOf: (record: T) => number) =>
+  ({
+    key,
+    label,
+    align: 'right',
+    sortType: 'num',
+    value: (record: T) => rupees(amountOf(record)),
+    sortBy: amountOf,
+  }) as const;
+
+const SALE_TABLE: ListTable<Sale> = {
+  columns: [
+    { key: 'date', label: 'Date', sortType: 'date', width: 110, value: (sale) => sale.date },
+    { key: 'ref', label: 'Invoice No', value: (sale) => sale.ref },
+    { key: 'party', label: 'Party Name', width: 200, value: (sale) => partyName(sale.partyId) },
+    { ...amountColumn('total', 'Total', (sale: Sale) => sale.total), bold: true },
+    amountColumn('balance', 'Balance', (sale: Sale) => sale.balance),
+  ],
+  id: (sale) => sale.id,
+  searchText: (sale) => `${sale.ref} ${partyName(sale.partyId)} ${sale.date}`,
+  menu: ({ partyId }) => [
+    {
+      label: 'Rename party',
+      onClick: () => renameParty(partyId, 'The Quetta Dry Fruit and General Merchants Company'),
+    },
+    { label: 'Show party next', onClick: () => setNavIntent({ type: 'party', id: partyId }) },
+  ],
+};
+
+const NEWEST_FIRST: GridSort = { key: 'date', direction: 'descending' };
+
+/** A list of documents under its totals. */
+export function LongSaleList() {
+  const version = useLongBooks();
+  const [search, setSearch] = useState('');
+  const [ticked, setTicked] = useState<ReadonlySet<RowId>>(new Set());
+  const rows = useListRows(SALES, SALE_TABLE, { version, search, sort: NEWEST_FIRST });
+  const { total, balance } = useMemo(() => totalsOf(rows.records), [rows.records]);
+  useNavIntent(
+    'doc',
+    ({ ref }) => setSearch(ref),
+    ({ docKey }) => docKey === 'sale-invoices',
+  );
+  const find = (docKey: string, ref: string) => ({
+    label: `Find ${ref}`,
+    onClick: () => setNavIntent({ type: 'doc', docKey, ref }),
+  });
+  return (
+    <Page>
+      <PageActionHeader
+        title="Sale Invoices"
+        addLabel="Add Sale"
+        onAdd={addSale}
+        menuItems={[find('sale-invoices', 'INV-77'), find('estimate', 'EST-5')]}
+      />
+      <SummaryCard label="Total Sales" value={rupees(total)} subs={[{ label: 'Balance', value: rupees(balance) }]} />
+      <TxnListToolbar
+        search={search}
+        onSearchChange={setSearch}
+        visualize={{ title: 'Sale Invoices', columns: SALE_TABLE.columns, rows: rows.all }}
+      />
+      <BulkDeleteBar
+        selectedIds={[...ticked]}
+        rows={rows}
+        entityLabel="sale"
+        onConfirm={(id) => notify(`${rows.recordOf(id)?.ref} would be deleted`)}
+        onClear={() => setTicked(new Set())}
+      />
+      <TavoDataGrid
+        columns={SALE_TABLE.columns}
+        rows={rows}
+        selectable
+        selectedIds={ticked}
+        onSelectedIdsChange={setTicked}
+      />
+    </Page>
+  );
+}
+
+function totalsOf(sales: readonly Sale[]): { total: number; balance: number } {
+  let total = 0;
+  let balance = 0;
+  for (const sale of sales) {
+    total += sale.total;
+    balance += sale.balance;
+  }
+  return { total, balance };
+}
+
+const PARTY_TABLE: ListTable<Party> = {
+  columns: [
+    { key: 'name', label: 'Party Name', value: (party) => party.name },
+    amountColumn('balance', 'Amount', (party: Party) => party.balance),
+  ],
+  id: (party) => party.id,
+  searchText: (party) => party.name,
+};
+
+const FILTERS = [
+  { value: 'all', label: 'All', keeps: () => true },
+  { value: 'to_receive', label: 'To Receive', keeps: ({ balance }: Party) => balance > 0 },
+  { value: 'to_pay', label: 'To Pay', keeps: ({ balance }: Party) => balance < 0 },
+];
+
+/** A master list with several filters, and a dialog that chooses among all its records. */
+export function LongPartyList() {
+  useLongBooks();
+  const [search, setSearch] = useState('');
+  const [applied, setApplied] = useState<readonly string[]>(['all']);
+  const [selected, setSelected] = useState(1);
+  const [choosing, setChoosing] = useState(false);
+  const { sort, sortButton } = useListSort('name');
+  const filters = FILTERS.filter(({ value }) => applied.includes(value));
+  const parties = applied.includes('all')
+    ? PARTIES
+    : PARTIES.filter((party) => filters.some(({ keeps }) => keeps(party)));
+  const rows = useListRows(parties, PARTY_TABLE, { search, sort });
+  useNavIntent('party', ({ id }) => setSelected(id));
+  const options = choosing ? PARTIES.map(({ id, name }) => ({ value: String(id), label: name })) : [];
+  return (
+    <Page>
+      <PageActionHeader title="Parties" extraActions={<Button onClick={() => setChoosing(true)}>Go to</Button>} />
+      <ListDetailLayout
+        attachedTop
+        list={
+          <MasterListPane
+            search={search}
+            onSearchChange={setSearch}
+            searchPlaceholder="Search Party Name"
+            leftSort={sortButton('name', 'Party Name')}
+            rightSort={sortButton('balance', 'Amount')}
+            multiFilter={{ label: 'Filter Parties', options: FILTERS, applied, onApply: setApplied }}
+            items={rows.shownAs(({ id, name, balance }) => ({
+              id,
+              name,
+              right: rupees(balance),
+              rightColor: balance < 0 ? tokens.colorStatusDangerForeground1 : undefined,
+              selected: id === selected,
+              onClick: () => setSelected(id),
+            }))}
+          />
+        }
+        detail={<DetailHeader title={partyName(selected)} />}
+      />
+      <ActionDialog
+        open={choosing}
+        onOpenChange={setChoosing}
+        title="Go to a party"
+        noSuccess
+        fields={[
+          { key: 'party', label: 'Party', type: 'select', options, value: String(selected), required: true },
+          { key: 'why', label: 'Reason', type: 'select', options: ['To look', 'To edit'], value: 'To look' },
+        ]}
+        onSubmit={({ party }) => setSelected(Number(party))}
+      />
+    </Page>
+  );
+}

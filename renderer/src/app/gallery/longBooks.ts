@@ -1,0 +1,85 @@
+// Made-up books that behave like the mirror: lists that are changed in place, and a version that tells of it.
+import { useSyncExternalStore } from 'react';
+import { formatDmy } from '#shared/rules/dates';
+
+export interface Party {
+  id: number;
+  name: string;
+  balance: number;
+}
+
+export interface Sale {
+  id: number;
+  date: string;
+  ref: string;
+  partyId: number;
+  total: number;
+  balance: number;
+}
+
+const COUNT = Number(new URLSearchParams(location.search).get('rows') ?? 200);
+const FIRST_NAMES = [
+  'Noor',
+  'Ahmed',
+  'Madina',
+  'Çelik',
+  'عائشہ',
+  'Bismillah',
+  'Zubair',
+  'Karim',
+  'Hina',
+  'Sadiq',
+  'Ali',
+];
+const TRADES = ['Traders', 'General Store', 'Fabrics', 'Cash & Carry', 'Bakers', '& Sons', 'Medicos'];
+const DAYS = 1000;
+
+/** One record of each list has a letter that no other has, for a search that finds little. */
+const numbered = (id: number): string => (id === 123 ? '123X' : String(id));
+const dayOf = (day: number): string => formatDmy(new Date(2023, 0, 1 + day));
+
+export const PARTIES: Party[] = Array.from({ length: COUNT }, (_, index) => ({
+  id: index + 1,
+  name: `${FIRST_NAMES[index % FIRST_NAMES.length]} ${TRADES[index % TRADES.length]} ${numbered(index + 1)}`,
+  balance: ((index % 3) - 1) * ((index * 7919) % 9000),
+}));
+
+export const partyName = (id: number): string => PARTIES[id - 1]?.name ?? '';
+
+function saleOf(id: number, day: number): Sale {
+  const total = ((id * 7919) % 90_000) + 120.5;
+  const partyId = ((id * 31) % Math.min(COUNT, 2000)) + 1;
+  return { id, date: dayOf(day), ref: `INV-${numbered(id)}`, partyId, total, balance: id % 4 === 2 ? total / 2 : 0 };
+}
+
+// Every tenth one was entered late.
+export const SALES: Sale[] = Array.from({ length: COUNT }, (_, index) =>
+  saleOf(index + 1, Math.floor((index * DAYS) / COUNT) - (index % 10 === 3 ? 20 : 0)),
+);
+
+let version = 0;
+const listeners = new Set<() => void>();
+
+function subscribe(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+export const useLongBooks = (): number => useSyncExternalStore(subscribe, () => version);
+
+function changed(): void {
+  version++;
+  for (const listener of listeners) listener();
+}
+
+export function addSale(): void {
+  const id = SALES.length + 1;
+  SALES.push(saleOf(id, DAYS + id - COUNT));
+  changed();
+}
+
+export function renameParty(id: number, name: string): void {
+  const party = PARTIES[id - 1];
+  if (party) PARTIES[id - 1] = { ...party, name };
+  changed();
+}

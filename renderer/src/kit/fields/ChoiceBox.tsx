@@ -1,0 +1,62 @@
+import { useCallback, useMemo, useState } from 'react';
+import { PickBox } from './PickBox';
+
+/** What is stored, and what is shown for it. */
+export interface Choice {
+  value: string;
+  label: string;
+}
+
+interface ChoiceBoxProps {
+  /** The same list while nothing changed. */
+  choices: readonly Choice[];
+  /** Empty while nothing is chosen. */
+  value: string;
+  onChange: (value: string) => void;
+  'aria-label'?: string;
+  placeholder?: string;
+  className?: string;
+}
+
+/**
+ * One of a great many choices, such as the shop's items or parties. Typing narrows the list and takes the former choice
+ * back, so that a form is never saved with another one than it shows.
+ */
+export function ChoiceBox({ choices, value, onChange, ...field }: ChoiceBoxProps) {
+  const [typed, setTyped] = useState<string>();
+  const lines = useMemo(() => choices.map(({ value: key, label }) => ({ key, text: label })), [choices]);
+  const isTyping = typed !== undefined;
+  const options = useCallback(
+    (text: string) => {
+      const sought = isTyping ? text.trim().toLowerCase() : '';
+      return sought ? lines.filter((line) => line.text.toLowerCase().includes(sought)) : lines;
+    },
+    [lines, isTyping],
+  );
+  const choose = (key: string): void => {
+    setTyped(undefined);
+    onChange(key);
+  };
+  const leave = (): void => {
+    if (!isTyping) return;
+    const sought = typed.trim().toLowerCase();
+    const found = sought ? options(typed) : [];
+    const meant = found.length > 1 ? found.filter(({ text }) => text.toLowerCase() === sought) : found;
+    choose(meant.length === 1 && meant[0] ? meant[0].key : '');
+  };
+  return (
+    <PickBox
+      {...field}
+      asDropdown
+      value={typed ?? lines.find(({ key }) => key === value)?.text ?? value}
+      pickedKey={isTyping ? undefined : value}
+      options={options}
+      onType={(text) => {
+        setTyped(text);
+        onChange('');
+      }}
+      onPick={({ key }) => choose(key)}
+      onLeave={leave}
+    />
+  );
+}

@@ -1,0 +1,51 @@
+import { useEffect, useMemo } from 'react';
+import type { GridSort } from './gridModel';
+import { emptyListing, type Listing, type ListRows, type ListTable } from './recordRows';
+
+export interface ListView {
+  /** Changes whenever something changes that the table reads beside the record: a party's name, a setting. */
+  version?: number | string;
+  search?: string;
+  /** The list's own order, in which it is also printed; that of the records when absent. */
+  sort?: GridSort;
+}
+
+/**
+ * The rows of a list page, for `TavoDataGrid`, `BulkDeleteBar` and `MasterListPane`.
+ *
+ * `records` may be an array that is changed in place, or a new one at each call: the records in it are compared. Keep
+ * `table` the same object (a constant, or `useMemo` where its menu needs the page), as a new one starts afresh.
+ */
+export function useListRows<T>(
+  records: readonly T[],
+  table: ListTable<T>,
+  { version, search = '', sort }: ListView = {},
+): ListRows<T> {
+  // eslint-disable-next-line react-hooks/exhaustive-deps -- the version stands for what the table looks up
+  const follow = useMemo(() => follower(table), [table, version]);
+  const listing = follow(records);
+  useEffect(() => prepareSearchSoon(listing), [listing]);
+  const { key, direction } = sort ?? {};
+  return useMemo(
+    () => listing.rows(search, key !== undefined && direction ? { key, direction } : undefined),
+    [listing, search, key, direction],
+  );
+}
+
+function follower<T>(table: ListTable<T>): (records: readonly T[]) => Listing<T> {
+  let listing = emptyListing(table);
+  return (records) => (listing = listing.following(records));
+}
+
+/** After the paint and in short turns, so that neither the opening nor the first keystroke waits for the texts. */
+function prepareSearchSoon<T>(listing: Listing<T>): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const nextTurn = (): void => {
+    timer = setTimeout(() => listing.prepareSearch() && nextTurn());
+  };
+  const frame = requestAnimationFrame(nextTurn);
+  return () => {
+    cancelAnimationFrame(frame);
+    clearTimeout(timer);
+  };
+}
