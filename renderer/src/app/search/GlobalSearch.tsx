@@ -1,6 +1,6 @@
 import { Input, makeStyles } from '@fluentui/react-components';
 import { useEffect, useId, useMemo, useState, type KeyboardEvent } from 'react';
-import { useErpVersion } from '#data/books';
+import { isHistoryLoaded, useErpVersion, useHistory } from '#data/books';
 import { ChromeIcons } from '#data/navigation/icons';
 import { setNavIntent } from '#data/navigation/intent';
 import type { NavKey } from '#data/navigation/nav';
@@ -33,7 +33,8 @@ export function GlobalSearch({
   const [active, setActive] = useState<string>();
   const { canForNavKey } = usePermissions();
   const books = useErpVersion();
-  const withHistory = usePreparedSearch(open, books);
+  const hasHistory = isHistoryLoaded();
+  const withHistory = usePreparedSearch(open && hasHistory, books) && hasHistory;
 
   useEffect(() => {
     if (!catchesCtrlF) return undefined;
@@ -117,7 +118,8 @@ export function GlobalSearch({
           label="Search results"
           groups={groups}
           active={active}
-          empty={withHistory ? `No matches for “${query}”` : 'Searching…'}
+          empty={withHistory ? `No matches for “${query}”` : hasHistory && 'Searching…'}
+          note={!hasHistory && query.trim() && <HistoryNote />}
           onPick={pick}
           onPoint={(row) => setActive(row.key)}
           style={{ insetBlockStart: 'calc(100% + 6px)', maxHeight: 'min(420px, 60vh)', zIndex: 500 }}
@@ -125,6 +127,12 @@ export function GlobalSearch({
       )}
     </div>
   );
+}
+
+function HistoryNote() {
+  return useHistory().kind === 'failed'
+    ? 'Your history could not be loaded, so no documents are found. Open Home to try again.'
+    : 'Still loading your history. Documents will show in a moment.';
 }
 
 /** Under their headings, which come in the order of their first hits. */

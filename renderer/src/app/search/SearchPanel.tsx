@@ -61,6 +61,8 @@ interface PanelProps<Row extends PanelRow> {
   active?: string;
   /** What stands there when there are no rows. */
   empty: ReactNode;
+  /** What stands below the rows. */
+  note?: ReactNode;
   onPick: (row: Row) => void;
   onPoint?: (row: Row) => void;
   style?: CSSProperties;
@@ -73,6 +75,7 @@ export function SearchPanel<Row extends PanelRow>({
   groups,
   active,
   empty,
+  note,
   onPick,
   onPoint,
   style,
@@ -92,7 +95,7 @@ export function SearchPanel<Row extends PanelRow>({
       style={style}
       onMouseDown={(event) => event.preventDefault()}
     >
-      {groups.every(({ rows }) => rows.length === 0) && <div className={styles.empty}>{empty}</div>}
+      {empty && groups.every(({ rows }) => rows.length === 0) && <div className={styles.empty}>{empty}</div>}
       {groups.map(({ heading, rows }, place) => (
         <div key={heading ?? place} role="group" aria-label={heading}>
           {heading && <div className={styles.heading}>{heading}</div>}
@@ -113,6 +116,7 @@ export function SearchPanel<Row extends PanelRow>({
           ))}
         </div>
       ))}
+      {note && <div className={styles.empty}>{note}</div>}
     </div>
   );
 }

@@ -54,7 +54,7 @@ export const getSuggestedPages = (limit = 8, mayOpen: MayOpen = everything): Sea
 
 /**
  * The best hits among pages, records, reports and settings. What `mayOpen` refuses is left out, and without
- * `withHistory` so are documents and cheques.
+ * `withHistory` so are documents and cheques, and the balances that follow from them.
  */
 export function searchEverything(
   query: string,
@@ -73,7 +73,7 @@ export function searchEverything(
   }
   const names = nameScoresFor(wanted);
   for (const { navKey, isHistory, search } of SOURCES)
-    if (mayOpen(navKey) && (withHistory || !isHistory)) search(wanted, names, ranking);
+    if (mayOpen(navKey) && (withHistory || !isHistory)) search(wanted, names, ranking, withHistory);
   if (mayOpen('settings'))
     for (const found of searchSettings(wanted, 6)) offer(30 + found.score / 10, settingHit(found));
 
@@ -145,7 +145,8 @@ const SOURCES: readonly IndexedSource[] = [
       [({ phone }) => phone, 0],
     ],
     label: ({ name }) => name,
-    sub: ({ type, balance }) => `${type === 'supplier' ? 'Supplier' : 'Customer'} · ${formatRs(balance)}`,
+    sub: ({ type }) => (type === 'supplier' ? 'Supplier' : 'Customer'),
+    figure: ({ balance }) => formatRs(balance),
     intent: ({ id }) => ({ type: 'party', id }),
   }),
   source({
@@ -193,7 +194,8 @@ const SOURCES: readonly IndexedSource[] = [
     keyOf: idOf,
     texts: [[({ name }) => name, 4]],
     label: ({ name }) => name,
-    sub: ({ total }) => `Expense category · ${formatRs(total)}`,
+    sub: () => 'Expense category',
+    figure: ({ total }) => formatRs(total),
     intent: ({ id }) => ({ type: 'expense-category', id }),
   }),
   source({
@@ -215,7 +217,8 @@ const SOURCES: readonly IndexedSource[] = [
     keyOf: idOf,
     texts: [[({ name }) => name, 0]],
     label: ({ name }) => name,
-    sub: ({ balance }) => `Loan account · ${formatRs(balance)}`,
+    sub: () => 'Loan account',
+    figure: ({ balance }) => formatRs(balance),
     intent: ({ id }) => ({ type: 'loan-account', id }),
   }),
   source({

@@ -35,6 +35,8 @@ interface Source<Row extends object> {
   names?: readonly [naming: (row: Row) => Naming, less: number];
   label: (row: Row) => string;
   sub: (row: Row) => string;
+  /** Shown after `sub`: a balance or total, which only the whole history tells. */
+  figure?: (row: Row) => string;
   intent: (row: Row) => NavIntent;
 }
 
@@ -43,17 +45,17 @@ export interface IndexedSource {
   isHistory: boolean;
   /** Brings the index up to date block by block, and tells after each how many records it took in. */
   prepare: () => Iterable<number>;
-  search: (query: string, names: NameScores, ranking: Ranking) => void;
+  search: (query: string, names: NameScores, ranking: Ranking, withHistory: boolean) => void;
 }
 
 export function source<Row extends object>(kind: Source<Row>): IndexedSource {
-  const { navKey, navLabel, group, rows, keyOf, texts, names, label, sub, intent } = kind;
+  const { navKey, navLabel, group, rows, keyOf, texts, names, label, sub, figure, intent } = kind;
   const [namingOf, namesLess = 0] = names ?? [];
   const textsLess = texts.map(([, less]) => less);
-  const hitOf = (row: Row) => () => ({
+  const hitOf = (row: Row, withHistory: boolean) => () => ({
     group,
     label: label(row),
-    sub: sub(row),
+    sub: figure && withHistory ? `${sub(row)} · ${figure(row)}` : sub(row),
     navKey,
     navLabel,
     intent: intent(row),
@@ -78,7 +80,7 @@ export function source<Row extends object>(kind: Source<Row>): IndexedSource {
       // A copy, as the mirror may change while the walk pauses.
       for (const { block, isNew } of blocksOf([...rows()])) if (isNew) yield block.rows.length;
     },
-    search(query, nameScores, ranking) {
+    search(query, nameScores, ranking, withHistory) {
       for (const { block } of blocksOf(rows())) {
         const byText = new Int8Array(block.rows.length);
         block.texts.find(query, (textPlace, score) => {
@@ -91,7 +93,7 @@ export function source<Row extends object>(kind: Source<Row>): IndexedSource {
         for (let place = 0; place < byText.length; place++) {
           const score = Math.max(byText[place] ?? 0, (byName?.[place] ?? 0) - namesLess);
           const row = score >= needed ? block.rows[place] : undefined;
-          if (row) ranking.offer(score, label(row), hitOf(row));
+          if (row) ranking.offer(score, label(row), hitOf(row, withHistory));
         }
       }
     },
