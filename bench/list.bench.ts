@@ -12,19 +12,24 @@ const tab = (page: Page, name: string) => page.getByRole('tab', { name });
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 const LISTS = [
-  { list: 'sales by date', tabName: 'Sale list', enterSearch: (page: Page) => button(page, 'Search').click() },
-  { list: 'parties by name', tabName: 'Party list', enterSearch: (page: Page) => page.getByRole('textbox').click() },
-];
-
-const KEYS = [
-  { key: 'k', finds: 'many' },
-  { key: 'x', finds: 'one' },
+  {
+    list: 'sales by date',
+    tabName: 'Sale list',
+    keys: { many: 'k', one: 'x' },
+    enterSearch: (page: Page) => button(page, 'Search').click(),
+  },
+  {
+    list: 'parties by name',
+    tabName: 'Party list',
+    keys: { many: 'k', one: 'w' },
+    enterSearch: (page: Page) => page.getByRole('textbox').click(),
+  },
 ];
 
 export const benchmarks: Benchmark[] = [
-  ...LISTS.flatMap(({ list, tabName, enterSearch }) => [
+  ...LISTS.flatMap(({ list, tabName, keys, enterSearch }) => [
     benchmark(`opening ${list}`, (page) => timeToRows(page, 'click', () => tab(page, tabName).click(), '.')),
-    ...KEYS.map(({ key, finds }) =>
+    ...Object.entries(keys).map(([finds, key]) =>
       benchmark(`first keystroke in ${list}, finding ${finds}`, async (page) => {
         await tab(page, tabName).click();
         await enterSearch(page);

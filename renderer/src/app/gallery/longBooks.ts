@@ -35,12 +35,12 @@ const TRADES = ['Traders', 'General Store', 'Fabrics', 'Cash & Carry', 'Bakers',
 const DAYS = 1000;
 
 /** One record of each list has a letter that no other has, for a search that finds little. */
-const numbered = (id: number): string => (id === 123 ? '123X' : String(id));
+const numbered = (id: number, letter: string): string => (id === 123 ? id + letter : String(id));
 const dayOf = (day: number): string => formatDmy(new Date(2023, 0, 1 + day));
 
 export const PARTIES: Party[] = Array.from({ length: COUNT }, (_, index) => ({
   id: index + 1,
-  name: `${FIRST_NAMES[index % FIRST_NAMES.length]} ${TRADES[index % TRADES.length]} ${numbered(index + 1)}`,
+  name: `${FIRST_NAMES[index % FIRST_NAMES.length]} ${TRADES[index % TRADES.length]} ${numbered(index + 1, 'W')}`,
   balance: ((index % 3) - 1) * ((index * 7919) % 9000),
 }));
 
@@ -49,7 +49,14 @@ export const partyName = (id: number): string => PARTIES[id - 1]?.name ?? '';
 function saleOf(id: number, day: number): Sale {
   const total = ((id * 7919) % 90_000) + 120.5;
   const partyId = ((id * 31) % Math.min(COUNT, 2000)) + 1;
-  return { id, date: dayOf(day), ref: `INV-${numbered(id)}`, partyId, total, balance: id % 4 === 2 ? total / 2 : 0 };
+  return {
+    id,
+    date: dayOf(day),
+    ref: `INV-${numbered(id, 'X')}`,
+    partyId,
+    total,
+    balance: id % 4 === 2 ? total / 2 : 0,
+  };
 }
 
 // Every tenth one was entered late.

@@ -146,6 +146,8 @@ function listingOf<T>(
   return listing;
 }
 
+const entryOf = <T>(record: T, place: number): Entry<T> => ({ record, place, text: undefined, row: undefined });
+
 const asGiven = <T>(entries: readonly Entry<T>[]): Order<T> => ({
   length: entries.length,
   at: (index) => entries[index],
@@ -163,6 +165,10 @@ function areSame<T>(these: readonly T[], those: readonly T[]): boolean {
  * end. That finds all but those between two far-apart insertions, and needs no map of 50,000 records.
  */
 function carryOver<T>(before: readonly Entry<T>[], records: readonly T[]): { all: Entry<T>[]; added: Entry<T>[] } {
+  if (before.length === 0) {
+    const all = records.map(entryOf);
+    return { all, added: all };
+  }
   const shift = before.length - records.length;
   const added: Entry<T>[] = [];
   // Old entries keep their order among themselves, on which the sorted ones rely.
@@ -175,7 +181,7 @@ function carryOver<T>(before: readonly Entry<T>[], records: readonly T[]): { all
       old.place = place;
       return old;
     }
-    const entry: Entry<T> = { record, place, text: undefined, row: undefined };
+    const entry = entryOf(record, place);
     added.push(entry);
     return entry;
   });
