@@ -149,6 +149,13 @@ describe('a choice among many in a dialog', () => {
     await shown(name);
   });
 
+  it('keeps its value when the list is walked and closed again', async () => {
+    await openDialog();
+    for (const key of ['ArrowDown', 'ArrowDown', 'Escape', 'ArrowDown']) await page.keyboard.press(key);
+    await page.getByRole('option', { name: 'Noor Traders 1', selected: true }).waitFor();
+    expect(await page.getByRole('option', { name: 'Madina Fabrics 3' }).count()).toBe(1);
+  });
+
   it('never falls back on the former choice when the text is unclear', async () => {
     await openDialog();
     await page.keyboard.type('Ahmed');

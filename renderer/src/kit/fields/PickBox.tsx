@@ -149,7 +149,7 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
     if (onEnter && line) onType(line.isAction ? typed : line.text);
   };
   const escape = (): void => {
-    if (chosen) onType(typed);
+    if (typed !== value) onType(typed);
     close();
   };
 

@@ -102,7 +102,7 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
   const inView = drawn.map(({ row }) => row);
   const sample = rows.sample();
   const hasActions = useMemo(() => sample.some(hasMenu), [sample]) || inView.some(hasMenu);
-  const { template, resize } = useColumnWidths(columns, sample, inView, {
+  const { template, resize } = useColumnWidths(columns, rows, inView, {
     available: width - (hasActions ? ACTIONS_WIDTH : 0) - (selection ? SELECTION_WIDTH : 0),
     measured: width > 0,
     textScale,

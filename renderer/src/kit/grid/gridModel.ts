@@ -55,6 +55,8 @@ export interface RowList extends Windowed<GridRow> {
   ids(): readonly RowId[];
   /** The rows that the columns are fitted to. The same array while they are the same. */
   sample(): readonly GridRow[];
+  /** Whether those are only some of the rows. */
+  readonly isSampled: boolean;
   sortedBy(sort: GridSort): RowList;
 }
 
@@ -70,6 +72,7 @@ export function rowListOf(rows: GridRows, columns: readonly GridColumn[]): RowLi
     at: (index) => rows[index],
     ids: () => idsOf(rows),
     sample: () => rows,
+    isSampled: false,
     sortedBy: (sort) => rowListOf(sortRows(rows, columns, sort), columns),
   };
 }

@@ -124,6 +124,7 @@ function listingOf<T>(
       all: once(() => order.all().map(rowOf)),
       ids: once(() => found().map(({ record }) => table.id(record))),
       sample: () => (sample ??= spreadOver(entries, WIDTH_SAMPLE).map(rowOf)),
+      isSampled: entries.length > WIDTH_SAMPLE,
       sortedBy: (other) => rows(search, other),
       recordOf: (id) => byId().get(id),
       shownAs: (make) => shownAs(({ record }) => make(record)),

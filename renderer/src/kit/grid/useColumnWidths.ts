@@ -1,6 +1,6 @@
 import { useMemo, useState, type PointerEvent } from 'react';
 import { contentWidths, fitWidths, shareWidth } from './columnWidths';
-import type { GridColumn, GridRow } from './gridModel';
+import type { GridColumn, GridRow, RowList } from './gridModel';
 
 /** A width that the user dragged, kept as long as the grid itself would still give the column the same width. */
 interface Dragged {
@@ -12,11 +12,11 @@ interface Dragged {
 /** The tracks of a grid's columns in pixels, and the way to drag one of them wider. */
 export function useColumnWidths(
   columns: readonly GridColumn[],
-  sample: readonly GridRow[],
+  rows: RowList,
   inView: readonly GridRow[],
   { available, measured, textScale }: { available: number; measured: boolean; textScale: number },
 ): { template: string; resize: (event: PointerEvent<HTMLElement>, key: string, dir: 'ltr' | 'rtl') => void } {
-  const least = useLeastWidths(columns, sample, inView, textScale);
+  const least = useLeastWidths(columns, rows, inView, textScale);
   const [dragged, setDragged] = useState<Record<string, Dragged>>({});
   const computed = measured ? shareWidth(columns, least, available) : least;
   const wanted = columns.map(({ key }, index) => {
@@ -49,19 +49,23 @@ export function useColumnWidths(
 }
 
 /**
- * What the columns need for the sample. One grows when a longer text comes into view, and stays so: columns that also
- * shrank would dance while the list scrolls.
+ * What the columns need. Where only a sample is measured, a column grows when a longer text comes into view, and stays
+ * so: columns that also shrank would dance with each scroll and each new record.
  */
 function useLeastWidths(
   columns: readonly GridColumn[],
-  sample: readonly GridRow[],
+  rows: RowList,
   inView: readonly GridRow[],
   textScale: number,
 ): readonly number[] {
+  const sample = rows.sample();
+  const fitted = useMemo(() => contentWidths(columns, sample, textScale), [columns, sample, textScale]);
   const widen = useMemo(() => {
-    let widths = contentWidths(columns, sample, textScale);
-    return (rows: readonly GridRow[]): number[] =>
-      (widths = contentWidths(columns, rows, textScale).map((width, index) => Math.max(width, widths[index] ?? 0)));
-  }, [columns, sample, textScale]);
-  return widen(inView);
+    let widths: readonly number[] = [];
+    return (least: readonly number[], seen: readonly GridRow[]): readonly number[] =>
+      (widths = contentWidths(columns, seen, textScale).map((width, index) =>
+        Math.max(width, least[index] ?? 0, widths[index] ?? 0),
+      ));
+  }, [columns, textScale]);
+  return rows.isSampled ? widen(fitted, inView) : fitted;
 }
