@@ -14,54 +14,55 @@ export interface Naming {
 /** The same for many records, side by side: reading it from each of them takes a large shop several times as long. */
 export interface Namings {
   partyIds: Uint32Array;
-  /** Each stored name once, and for each record which of them it has. */
-  partyNames: readonly string[];
-  partyNamePlaces: Uint16Array;
+  partyNames: Uint32Array;
   itemIds: Uint32Array;
 }
 
+/** Each party name that was ever met in a record, numbered as they came. There are about as many as parties. */
+const storedNames = new Map<string, number>();
+
 export function namingsOf(records: readonly Naming[]): Namings {
-  const partyIds = new Uint32Array(records.length);
-  const itemIds = new Uint32Array(records.length);
-  const partyNamePlaces = new Uint16Array(records.length);
-  const names = new Map<string, number>();
+  const column = () => new Uint32Array(records.length);
+  const namings = { partyIds: column(), partyNames: column(), itemIds: column() };
   records.forEach(({ partyId, partyName = '', itemId }, place) => {
-    if (!names.has(partyName)) names.set(partyName, names.size);
-    partyIds[place] = partyId;
-    itemIds[place] = itemId ?? 0;
-    partyNamePlaces[place] = names.get(partyName) ?? 0;
+    let name = storedNames.get(partyName);
+    if (name === undefined) storedNames.set(partyName, (name = storedNames.size));
+    namings.partyIds[place] = partyId;
+    namings.partyNames[place] = name;
+    namings.itemIds[place] = itemId ?? 0;
   });
-  return { partyIds, itemIds, partyNames: [...names.keys()], partyNamePlaces };
+  return namings;
 }
 
-/** How well the names of each record answer a query. */
-export type NameScores = (namings: Namings) => Int8Array;
+/** Reports each record whose names answer the query with at least a score. */
+export type NameFinder = (namings: Namings, least: number, report: (place: number, score: number) => void) => void;
 
 const NAMELESS = -1;
 
-/** Judges each party and item once, however many records name it. */
-export function nameScoresFor(query: string): NameScores {
-  let judged: { parties: Int8Array; items: Int8Array } | undefined;
-
-  return ({ partyIds, itemIds, partyNames, partyNamePlaces }) => {
-    const { parties, items } = (judged ??= { parties: scoresById(query, PARTIES), items: scoresById(query, ITEMS) });
-    const stored = new Int8Array(partyNames.length).fill(NAMELESS);
-    const scores = new Int8Array(partyIds.length);
-    for (let place = 0; place < scores.length; place++) {
-      let party = parties[partyIds[place] ?? 0] ?? NAMELESS;
-      if (party === NAMELESS) {
-        const name = partyNamePlaces[place] ?? 0;
-        if (stored[name] === NAMELESS) stored[name] = matchScore(query, partyNames[name] ?? '');
-        party = stored[name] ?? 0;
-      }
-      scores[place] = Math.max(party, items[itemIds[place] ?? 0] ?? 0);
-    }
+/** Judges each name once, however many records have it. It serves the namings that were made before it. */
+export function nameFinderFor(query: string): NameFinder {
+  let best = 0;
+  const scoreOf = (name: string): number => {
+    const score = matchScore(query, name);
+    best = Math.max(best, score);
+    return score;
+  };
+  const byId = (oldestFirst: readonly { id: number; name: string }[]): Int8Array => {
+    const scores = new Int8Array((oldestFirst.at(-1)?.id ?? 0) + 1).fill(NAMELESS);
+    for (const { id, name } of oldestFirst) if (name) scores[id] = scoreOf(name);
     return scores;
   };
-}
+  const parties = byId(PARTIES);
+  const items = byId(ITEMS);
+  const stored = Int8Array.from(storedNames.keys(), scoreOf);
 
-function scoresById(query: string, oldestFirst: readonly { id: number; name: string }[]): Int8Array {
-  const scores = new Int8Array((oldestFirst.at(-1)?.id ?? 0) + 1).fill(NAMELESS);
-  for (const { id, name } of oldestFirst) if (name) scores[id] = matchScore(query, name);
-  return scores;
+  return ({ partyIds, partyNames, itemIds }, least, report) => {
+    if (best < least) return;
+    for (let place = 0; place < partyIds.length; place++) {
+      const known = parties[partyIds[place] ?? 0] ?? NAMELESS;
+      const party = known === NAMELESS ? (stored[partyNames[place] ?? 0] ?? 0) : known;
+      const score = Math.max(party, items[itemIds[place] ?? 0] ?? 0);
+      if (score >= least) report(place, score);
+    }
+  };
 }

@@ -1,6 +1,5 @@
-const collator = new Intl.Collator();
-
-export const byLabel = (a: string, b: string): number => collator.compare(a, b);
+/** In the window's own language, `localeCompare` is several times as fast as a collator. */
+export const byLabel = (a: string, b: string): number => a.localeCompare(b);
 
 interface Ranked<Hit> {
   score: number;

@@ -1,9 +1,19 @@
 import fc from 'fast-check';
 import { beforeEach, describe, expect, it } from 'vitest';
-import { ITEMS, PARTIES, SAMPLE_TXNS, applyChanges, applyHydration, getItemName, getPartyName } from '#data/books';
+import {
+  ITEMS,
+  PARTIES,
+  SAMPLE_TXNS,
+  applyChanges,
+  applyHydration,
+  bump,
+  getItemName,
+  getPartyName,
+} from '#data/books';
 import { testItem, testParty, testTxn } from '#data/books/testRows';
 import { moduleForNavKey } from '#data/rights/navRights';
 import { noBooks } from '#shared/erp/books';
+import type { ErpDelta } from '#shared/erp/delta';
 import type { ErpSnapshot } from '#shared/erp/snapshot';
 import type { ItemRow } from '#shared/records/items';
 import type { PartyRow } from '#shared/records/parties';
@@ -11,7 +21,14 @@ import { getSuggestedPages, prepareSearch, searchEverything } from './searchEver
 import { SETTINGS_SEARCH_INDEX, searchSettings } from './searchSettings';
 import { createTextIndex, matchScore } from './textIndex';
 
-const fill = (books: Partial<ErpSnapshot> = {}): void => applyHydration({ ...noBooks().data, ...books });
+const fill = (books: Partial<ErpSnapshot> = {}): void => {
+  applyHydration({ ...noBooks().data, ...books });
+  bump();
+};
+const change = (changes: ErpDelta['changes']): void => {
+  applyChanges(changes);
+  bump();
+};
 const party = (id: number, name: string, rest: Partial<PartyRow> = {}): PartyRow => testParty({ id, name, ...rest });
 const item = (id: number, name: string): ItemRow =>
   testItem({ id, name, categoryId: 1, unitId: 1, salePrice: 1250, stock: 100 });
@@ -178,7 +195,7 @@ describe('the index', () => {
         fill();
         for (const { sales, gone, parties, items, query, limit } of steps) {
           const put = sales.map(({ pk: key, ...rest }) => testTxn('sale-invoices', key, rest));
-          applyChanges({
+          change({
             ledger: { sales: { put, gone } },
             parties: { ...parties, put: parties.put.map((fields) => party(...fields)) },
             items: { ...items, put: items.put.map((fields) => item(...fields)) },
@@ -186,6 +203,7 @@ describe('the index', () => {
           expect(searchEverything(query, limit, mayOpen).map(shown)).toEqual(byReadingAll(query, limit));
         }
       }),
+      { numRuns: 500 },
     );
   });
 
@@ -206,11 +224,11 @@ describe('the index', () => {
     expect(reads).toBeLessThan(20_000);
 
     // A document goes while the index is being made.
-    applyChanges({ ledger: { sales: { gone: [1, 40_000] } } });
+    change({ ledger: { sales: { gone: [1, 40_000] } } });
     expect([...steps]).not.toEqual([]);
     expect(found('inv-4000', 2)).toEqual(['98 Sale Invoices: INV-4000 — ', '68 Sale Invoices: INV-40001 — ']);
 
-    applyChanges({ ledger: { sales: { put: [testTxn('sale-invoices', 50_001, { ref: 'INV-0' })] } } });
+    change({ ledger: { sales: { put: [testTxn('sale-invoices', 50_001, { ref: 'INV-0' })] } } });
     reads = 0;
     expect([...prepareSearch()]).toEqual([]);
     expect(reads).toBeLessThan(1100);

@@ -16,7 +16,7 @@ import { MAIN_NAV, SETTINGS_NAV_ITEM, type NavItem, type NavKey } from '#data/na
 import { REPORT_GROUPS } from '#data/navigation/reportGroups';
 import type { DocKey, LedgerTxnRow, NonLedgerDocRow } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
-import { nameScoresFor } from './names';
+import { nameFinderFor } from './names';
 import { createRanking } from './ranking';
 import { searchSettings } from './searchSettings';
 import { source, type IndexedSource, type Ranking, type SearchHit } from './source';
@@ -71,9 +71,10 @@ export function searchEverything(
     const score = matchScore(wanted, entry.label);
     if (score > 0 && mayOpen(entry.navKey)) offer(score + PAGE_BONUS, entry);
   }
-  const names = nameScoresFor(wanted);
-  for (const { navKey, isHistory, search } of SOURCES)
-    if (mayOpen(navKey) && (withHistory || !isHistory)) search(wanted, names, ranking, withHistory);
+  const sources = SOURCES.filter(({ navKey, isHistory }) => mayOpen(navKey) && (withHistory || !isHistory));
+  const searches = sources.map(({ open }) => open());
+  const findNames = nameFinderFor(wanted);
+  for (const search of searches) search(wanted, findNames, ranking, withHistory);
   if (mayOpen('settings'))
     for (const found of searchSettings(wanted, 6)) offer(30 + found.score / 10, settingHit(found));
 

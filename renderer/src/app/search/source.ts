@@ -1,7 +1,8 @@
+import { subscribe } from '#data/books';
 import type { NavIntent } from '#data/navigation/intent';
 import type { NavKey } from '#data/navigation/nav';
 import { createBlocks } from './blocks';
-import { namingsOf, type NameScores, type Naming } from './names';
+import { namingsOf, type NameFinder, type Naming } from './names';
 import { byLabel, type createRanking } from './ranking';
 import { createTextIndex } from './textIndex';
 
@@ -45,7 +46,8 @@ export interface IndexedSource {
   isHistory: boolean;
   /** Brings the index up to date block by block, and tells after each how many records it took in. */
   prepare: () => Iterable<number>;
-  search: (query: string, names: NameScores, ranking: Ranking, withHistory: boolean) => void;
+  /** Brings the index up to date at once, and answers the way to search it as it is then. */
+  open: () => (query: string, findNames: NameFinder, ranking: Ranking, withHistory: boolean) => void;
 }
 
 export function source<Row extends object>(kind: Source<Row>): IndexedSource {
@@ -61,7 +63,7 @@ export function source<Row extends object>(kind: Source<Row>): IndexedSource {
     intent: intent(row),
   });
 
-  const blocksOf = createBlocks(keyOf, (own: readonly Row[]) => {
+  const blockOf = (own: readonly Row[]) => {
     const all: string[] = [];
     for (const row of own) for (const [text] of texts) all.push(text(row));
     const labelStarts = all.filter((_, place) => place % texts.length === 0);
@@ -71,7 +73,11 @@ export function source<Row extends object>(kind: Source<Row>): IndexedSource {
       namings: namingOf && namingsOf(own.map(namingOf)),
       earliest: labelStarts.reduce((earliest, text) => (byLabel(text, earliest) < 0 ? text : earliest)),
     };
-  });
+  };
+  const blocksOf = createBlocks(keyOf, blockOf);
+  /** Until the books change, no key has to look for changes. */
+  let current: ReturnType<typeof blockOf>[] | undefined;
+  subscribe(() => void (current = undefined));
 
   return {
     navKey,
@@ -80,22 +86,27 @@ export function source<Row extends object>(kind: Source<Row>): IndexedSource {
       // A copy, as the mirror may change while the walk pauses.
       for (const { block, isNew } of blocksOf([...rows()])) if (isNew) yield block.rows.length;
     },
-    search(query, nameScores, ranking, withHistory) {
-      for (const { block } of blocksOf(rows())) {
-        const byText = new Int8Array(block.rows.length);
-        block.texts.find(query, (textPlace, score) => {
-          const place = Math.floor(textPlace / texts.length);
-          byText[place] = Math.max(byText[place] ?? 0, score - (textsLess[textPlace % texts.length] ?? 0));
-        });
-        const byName = block.namings && nameScores(block.namings);
-        // "inv" is in every sale. Comparing all their labels would take longer than the rest of the search.
-        const needed = ranking.neededFrom(block.earliest);
-        for (let place = 0; place < byText.length; place++) {
-          const score = Math.max(byText[place] ?? 0, (byName?.[place] ?? 0) - namesLess);
-          const row = score >= needed ? block.rows[place] : undefined;
-          if (row) ranking.offer(score, label(row), hitOf(row, withHistory));
+    open() {
+      const blocks = (current ??= Array.from(blocksOf(rows()), ({ block }) => block));
+      return (query, findNames, ranking, withHistory) => {
+        for (const block of blocks) {
+          // "inv" is in every sale. Comparing all their labels would take longer than the rest of the search.
+          const needed = ranking.neededFrom(block.earliest);
+          const scores = new Map<number, number>();
+          const count = (place: number, score: number): void => {
+            if (score >= needed && score > (scores.get(place) ?? 0)) scores.set(place, score);
+          };
+          const countText = (textPlace: number, score: number): void =>
+            count(Math.floor(textPlace / texts.length), score - (textsLess[textPlace % texts.length] ?? 0));
+          block.texts.find(query, countText, needed + Math.min(...textsLess));
+          if (block.namings)
+            findNames(block.namings, needed + namesLess, (place, score) => count(place, score - namesLess));
+          for (const [place, score] of scores) {
+            const row = block.rows[place];
+            if (row) ranking.offer(score, label(row), hitOf(row, withHistory));
+          }
         }
-      }
+      };
     },
   };
 }

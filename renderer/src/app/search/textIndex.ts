@@ -1,19 +1,30 @@
 /** Texts that are searched together. One long string is read from end to end far faster than many short ones. */
 export interface TextIndex {
-  /** Reports each text that answers the query, in order, with its score. The query comes in lower case. */
-  find(query: string, report: (place: number, score: number) => void): void;
+  /**
+   * Reports each text that answers the query, in order, with its score. The query comes in lower case. Texts that score
+   * less than `least` may be left out.
+   */
+  find(query: string, report: (place: number, score: number) => void, least?: number): void;
 }
 
 const BETWEEN = '\0';
+const SCORES = { same: 100, begins: 70, contains: 45 };
 
 export function createTextIndex(texts: readonly string[]): TextIndex {
   const all = `${BETWEEN}${texts.join(BETWEEN)}${BETWEEN}`.toLowerCase();
   // Where each text ends. Lower case can be longer, so this is read from the outcome.
   const ends = new Uint32Array(texts.length);
-  for (let at = 1, place = 0; at < all.length; at++) if (all.charCodeAt(at) === 0) ends[place++] = at;
+  let shortest = Infinity;
+  for (let at = 1, start = 1, place = 0; at < all.length; at++) {
+    if (all.charCodeAt(at) !== 0) continue;
+    ends[place++] = at;
+    shortest = Math.min(shortest, at - start);
+    start = at + 1;
+  }
 
   return {
-    find(query, report) {
+    find(query, report, least = 0) {
+      if (least > (query.length < shortest ? SCORES.begins : SCORES.same)) return;
       let place = 0;
       for (let at = all.indexOf(query); at > 0; at = all.indexOf(query, ends[place])) {
         while ((ends[place] ?? Infinity) < at) place++;
@@ -34,6 +45,6 @@ export function matchScore(query: string, text: string): number {
 }
 
 function scoreOf(atStart: boolean, toEnd: boolean): number {
-  if (!atStart) return 45;
-  return toEnd ? 100 : 70;
+  if (!atStart) return SCORES.contains;
+  return toEnd ? SCORES.same : SCORES.begins;
 }

@@ -16,12 +16,11 @@ export function usePreparedSearch(isWanted: boolean, books: number): boolean {
 
   useEffect(() => {
     if (!unfinished) return undefined;
-    const step = (): void => {
-      if (unfinished.next().done) setFinished(unfinished);
-      else timer = setTimeout(step);
-    };
-    let timer = setTimeout(step);
-    return () => clearTimeout(timer);
+    // A chain of timers would rest four milliseconds after each step.
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = () => (unfinished.next().done ? setFinished(unfinished) : port2.postMessage(null));
+    port2.postMessage(null);
+    return () => port1.close();
   }, [unfinished]);
 
   return !unfinished || unfinished === finished;
