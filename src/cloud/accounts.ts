@@ -10,6 +10,10 @@ import type { CloudStore } from './store';
 const SETUP_STEP_MS = 600;
 const SETUP_STEPS = 4;
 
+type UniqueColumn = 'username' | 'email' | 'phone';
+/** Either one signs in, so a user name that is another account's address would shut that account out. */
+const SIGN_IN_NAMES: UniqueColumn[] = ['username', 'email'];
+
 export const ACCOUNT_ENDPOINTS: Endpoint[] = [
   { method: 'POST', path: '/api/signup', run: signUp },
   { method: 'POST', path: '/api/validate-otp', run: validateCode },
@@ -37,10 +41,10 @@ async function signUp(call: CloudCall): Promise<unknown> {
   if (!phone) errors.phone = 'Please enter a valid phone number';
   if (!email || !username) errors.email = 'Enter a valid email address';
   if (password.length < SHORTEST_PASSWORD) errors.password = `Minimum ${SHORTEST_PASSWORD} characters`;
-  if (isTaken(call, 'phone', phone)) errors.phone = 'This phone number already has an account. Sign in instead.';
-  if (isTaken(call, 'username', username))
+  if (isTaken(call, ['phone'], phone)) errors.phone = 'This phone number already has an account. Sign in instead.';
+  if (isTaken(call, SIGN_IN_NAMES, username))
     errors.email = `Another account is already called "${username}". Use an email address that starts differently.`;
-  if (isTaken(call, 'email', email)) errors.email = 'This email already has an account. Sign in instead.';
+  if (isTaken(call, SIGN_IN_NAMES, email)) errors.email = 'This email already has an account. Sign in instead.';
   if (Object.keys(errors).length > 0) throw new Refusal(422, 'Some details need another look.', errors);
 
   // Who never typed the code can start over with the same address.
@@ -182,9 +186,9 @@ function accountById({ store }: CloudCall, id: number): Account {
  * Whatever the case, also beyond the letters that SQLite folds: the screens would take two names that are the same in
  * lower case for one owner.
  */
-function isTaken({ store }: CloudCall, column: 'email' | 'username' | 'phone', value: string): boolean {
-  const taken = store.prepare<[], string>(`SELECT ${column} FROM accounts WHERE verified_at IS NOT NULL`).pluck().all();
-  return taken.some((other) => other.toLowerCase() === value.toLowerCase());
+function isTaken({ store }: CloudCall, columns: UniqueColumn[], value: string): boolean {
+  const accounts = store.prepare<[], Account>('SELECT * FROM accounts WHERE verified_at IS NOT NULL').all();
+  return accounts.some((other) => columns.some((column) => other[column].toLowerCase() === value.toLowerCase()));
 }
 
 function newToken({ store, now }: CloudCall, accountId: number): string {

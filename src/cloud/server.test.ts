@@ -131,6 +131,23 @@ test("nobody registers a name that the screens would take for the owner's", asyn
   expect((await post('/api/signup', { data: withKelvinSign })).status).toBe(422);
 });
 
+test.each([
+  { username: 'Amna@shop.pk', email: 'other@shop.pk' },
+  { username: 'other', email: 'amna' },
+])('nobody registers %j, which the owner signs in with', async (names) => {
+  await register();
+  expect((await post('/api/signup', { data: { ...shop, ...names, phone: '+923007654321' } })).status).toBe(422);
+});
+
+test.each([
+  ['a long id', 'x'.repeat(30_000), 25],
+  ['very many events', 'x', 10_000],
+])('a small batch with %s does not grow in the store', async (_what, client_id, count) => {
+  const events = Array.from({ length: count }, () => ({}));
+  expect((await post('/api/analytics/collect', { client_id, events })).status).toBe(413);
+  expect(cloud.store.prepare('SELECT id FROM usage_events').all()).toEqual([]);
+});
+
 test('only who is signed in may send much', async () => {
   const token = await register();
   const much = 'x'.repeat(100_000);
