@@ -112,6 +112,20 @@ it('registers a shop, is still signed in tomorrow, signs out and in with the pas
   await expectNoTraceOf([...secrets, 'wrong one', await readToken()]);
 });
 
+it.each([
+  { service: 'its own', address: '', says: 'npm run reset-password', boxes: 0 },
+  { service: 'an outside', address: 'http://127.0.0.1:9', says: "We'll email you a link", boxes: 1 },
+])('with $service service, tells who forgot a password "$says"', async ({ address, says, boxes }) => {
+  program = await startProgram({ env: { API_BASE_URL: address } });
+  page = await program.openPage();
+  await button('Forgot password?').click();
+  await page.getByRole('heading', { name: 'Reset your password' }).waitFor();
+  expect(await page.locator('body').innerText()).toContain(says);
+  expect(await box('Email').count()).toBe(boxes);
+  await button('Back to sign in').click();
+  await page.getByRole('heading', { name: 'Welcome back' }).waitFor();
+});
+
 it('says so when the service has no answer', async () => {
   program = await startProgram({ env: { API_BASE_URL: 'http://127.0.0.1:9' } });
   page = await program.openPage();

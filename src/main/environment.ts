@@ -50,10 +50,11 @@ function isSafeAddress(text: string): boolean {
   return protocol === 'https:' || (protocol === 'http:' && /^(localhost|127(\.\d+){3}|\[::1\])$/.test(hostname));
 }
 
-export const deploymentOf = ({ apiKey, google }: Environment, apiBaseUrl: string): Deployment => ({
+export const deploymentOf = ({ apiBaseUrl: named, apiKey, google }: Environment, apiBaseUrl: string): Deployment => ({
   apiBaseUrl,
   apiKey,
   googleWebClientId: google.webClientId,
+  hasOwnAccounts: named === '',
 });
 
 /** Where usage events go. */

@@ -12,7 +12,7 @@ test.each(['', '{"systemId": "a', '[]'])('a device whose file holds %j gets a ne
     let handlers: AreaHandlers<'device', never> | undefined;
     registerDeviceIpc({ register: (_area: string, given: typeof handlers) => (handlers = given) } as never, {
       dataFolder,
-      deployment: { apiBaseUrl: '', apiKey: '', googleWebClientId: '' },
+      deployment: { apiBaseUrl: '', apiKey: '', googleWebClientId: '', hasOwnAccounts: false },
     });
     const answers = await Promise.all([handlers?.describe(undefined as never), handlers?.describe(undefined as never)]);
     return answers.map((answer) => answer?.systemId ?? '');

@@ -4,6 +4,8 @@ export interface Deployment {
   apiBaseUrl: string;
   apiKey: string;
   googleWebClientId: string;
+  /** No service was named, so the shop's own computer keeps the accounts. It can send no e-mail. */
+  hasOwnAccounts: boolean;
 }
 
 /** What the host tells a page before the page starts. */

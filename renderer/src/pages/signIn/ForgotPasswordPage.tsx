@@ -1,13 +1,40 @@
 import { useState } from 'react';
 import { Field, Input, Link } from '@fluentui/react-components';
 import { Mail20Regular } from '@fluentui/react-icons';
-import { forgotPassword } from '#services/account';
+import { HAS_OWN_ACCOUNTS, forgotPassword } from '#services/account';
 import { AuthForm, Message, SubmitButton, useSubmission } from './AuthForm';
 import type { OnNavigate } from './screens';
 import { AuthFooter, AuthHeader, AuthLayout } from './AuthLayout';
 import { isEmail } from './registration';
 
+const TITLE = 'Reset your password';
+
 export function ForgotPasswordPage({ onNavigate }: { onNavigate: OnNavigate }) {
+  return (
+    <AuthLayout>
+      {HAS_OWN_ACCOUNTS ? <ResetByCommand /> : <ResetByEmail />}
+      <AuthFooter>
+        <Link as="button" type="button" onClick={() => onNavigate('login')}>
+          Back to sign in
+        </Link>
+      </AuthFooter>
+    </AuthLayout>
+  );
+}
+
+function ResetByCommand() {
+  return (
+    <>
+      <AuthHeader title={TITLE} subtitle="The accounts of this shop are on this computer, so no email can be sent." />
+      <Message intent="info">
+        Open a terminal in TAVO's folder and run <code style={{ whiteSpace: 'nowrap' }}>npm run reset-password</code>.
+        It asks for your account and a new password.
+      </Message>
+    </>
+  );
+}
+
+function ResetByEmail() {
   const [email, setEmail] = useState('');
   /** What the service says of the link's way, once it is sent. */
   const [sent, setSent] = useState<string>();
@@ -22,8 +49,8 @@ export function ForgotPasswordPage({ onNavigate }: { onNavigate: OnNavigate }) {
     }, 'We could not find that email address.');
 
   return (
-    <AuthLayout>
-      <AuthHeader title="Reset your password" subtitle="We'll email you a link to reset your password." />
+    <>
+      <AuthHeader title={TITLE} subtitle="We'll email you a link to reset your password." />
       {error && <Message intent="error">{error}</Message>}
       {sent !== undefined && <Message intent="success">Reset email sent — check your inbox.</Message>}
       <AuthForm onSubmit={send}>
@@ -39,11 +66,6 @@ export function ForgotPasswordPage({ onNavigate }: { onNavigate: OnNavigate }) {
         </Field>
         <SubmitButton label="Send reset link" busy={busy} />
       </AuthForm>
-      <AuthFooter>
-        <Link as="button" type="button" onClick={() => onNavigate('login')}>
-          Back to sign in
-        </Link>
-      </AuthFooter>
-    </AuthLayout>
+    </>
   );
 }

@@ -25,6 +25,14 @@ export {
   type Registration,
   type SignupResult,
 } from './accountCalls';
-export { API_BASE_URL, API_KEY, ApiError, request, type ApiEndpoint, type RequestOptions } from '../cloud/client';
+export {
+  API_BASE_URL,
+  API_KEY,
+  HAS_OWN_ACCOUNTS,
+  ApiError,
+  request,
+  type ApiEndpoint,
+  type RequestOptions,
+} from '../cloud/client';
 export { genericResponseSchema, type GenericResponse, type SessionBiller, type SessionUser } from '../cloud/answers';
 export { applyBusinessDetails, applyRegistration } from './businessDetails';

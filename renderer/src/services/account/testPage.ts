@@ -70,7 +70,7 @@ export async function startComputer(): Promise<Computer> {
       describe: async () => ({
         systemId: 'till-1',
         macAddress: '02:00:00:00:00:01',
-        deployment: { apiBaseUrl: cloud.origin, apiKey: 'key', googleWebClientId: '' },
+        deployment: { apiBaseUrl: cloud.origin, apiKey: 'key', googleWebClientId: '', hasOwnAccounts: false },
       }),
     },
     secrets: {

@@ -6,10 +6,13 @@ import { isPlainObject } from '#shared/settings/merge';
 /** The cloud service's address without a slash at its end, and its key. Both are known once `startAccount` has run. */
 export let API_BASE_URL = '';
 export let API_KEY = '';
+/** Whether that service is the shop's own computer. */
+export let HAS_OWN_ACCOUNTS = false;
 
-export function setDeployment({ apiBaseUrl, apiKey }: Pick<Deployment, 'apiBaseUrl' | 'apiKey'>): void {
+export function setDeployment({ apiBaseUrl = '', apiKey = '', hasOwnAccounts = false }: Partial<Deployment>): void {
   API_BASE_URL = apiBaseUrl;
   API_KEY = apiKey;
+  HAS_OWN_ACCOUNTS = hasOwnAccounts;
 }
 
 export interface ApiEndpoint {
