@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { Caller } from '#bridge/server';
-import { noBooks } from '#shared/erp/books';
+import { noBooks } from '#shared/erp/snapshot';
 import type { ErpDelta } from '#shared/erp/delta';
 import { hydrateAll } from '#shared/erp/read/snapshot';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
@@ -172,7 +172,7 @@ it('empties the shop on a reset, tables that point at others included', async ()
     expect(shop.newsOf(page)).toMatchObject([
       { follows: null, changes: { items: { put: [] }, fiscalYearClose: null } },
     ]);
-  expect(await hydrateAll(shop.service.executor)).toEqual(noBooks().data);
+  expect(await hydrateAll(shop.service.executor)).toEqual(noBooks());
   expect(shop.open.db.prepare("SELECT value FROM app_kv WHERE key = 'kept'").get()).toEqual({ value: '1' });
 });
 
@@ -189,5 +189,5 @@ it('empties nothing, and says so, when one table cannot be emptied', async () =>
   expect(await hydrateAll(shop.service.executor)).toEqual(before);
   shop.open.db.exec('DROP TRIGGER no_room');
   await shop.reset(shop.till);
-  expect(await hydrateAll(shop.service.executor)).toEqual(noBooks().data);
+  expect(await hydrateAll(shop.service.executor)).toEqual(noBooks());
 });

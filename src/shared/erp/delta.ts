@@ -1,26 +1,30 @@
 import type { LedgerSource, LedgerTxnRow } from '../records/documents';
-import type { HistoryChange } from './history';
+import type { HistoryChange, HistoryDomain } from './history';
 import type { BusinessData, ErpDomain } from './snapshot';
 
 /**
- * What changed in the books from one revision to the next. A reader of exactly the revision `follows` can apply it;
- * with `follows` null it holds all master data, any reader can, and the history has to be read anew. Rows come in the
- * order of their list.
+ * What changed in the books from one revision to the next. A reader of exactly the revision `follows` can apply it.
+ * With `follows` null it holds all master data: any reader can, and has to read the history anew.
  */
 export interface ErpDelta {
   revision: number;
   follows: number | null;
-  changes: { [D in ErpDomain]?: DomainDelta<D> };
+  changes: MasterChanges;
   history?: HistoryChange;
 }
 
-/** What changed in one list: the rows that are new or differ, and the ids of those that are gone. */
+/** What changed in each domain of the books. */
+export type BookChanges = { [D in ErpDomain]?: DomainDelta<D> };
+
+export type MasterChanges = Omit<BookChanges, HistoryDomain>;
+
+/** What changed in one list: the rows that were written, and the ids of those that are not in it any more. */
 export interface ListDelta<Row> {
   put?: Row[];
   gone?: number[];
 }
 
-/** A posted document as it travels. Its place in the ledger is the reader's to count. */
+/** A posted document among changes. Its place in the ledger is the reader's to count. */
 export type UnnumberedTxn = Omit<LedgerTxnRow, 'id'>;
 export type LedgerTable = Exclude<LedgerSource['table'], 'quotes'>;
 

@@ -3,6 +3,9 @@ import type { LedgerTxnRow, NonLedgerDocRow } from '../records/documents';
 import type { AdjustmentRow } from '../records/items';
 import type { BankTxnRow, CashTxnRow, ChequeRow, ExpenseRow, LoanTxnRow } from '../records/money';
 
+export type HistoryDomain =
+  'ledger' | 'nonLedgerDocs' | 'expenseTxns' | 'bankTxns' | 'cashTxns' | 'loanTxns' | 'cheques' | 'adjustments';
+
 /** The tables whose rows are the records of the history. */
 export const HISTORY_TABLES = [
   'sales',

@@ -43,3 +43,24 @@ export type ErpDomain = keyof BusinessData;
 
 /** The books, whole or in part. A domain that is present is complete and replaces what the reader had. */
 export type ErpSnapshot = Partial<BusinessData>;
+
+export const noBooks = (): BusinessData => ({
+  parties: [],
+  categories: [],
+  units: [],
+  unitConversions: [],
+  brands: [],
+  items: [],
+  ledger: [],
+  expenseCategories: [],
+  expenseTxns: {},
+  bankAccounts: [],
+  bankTxns: {},
+  cashTxns: [],
+  loanAccounts: [],
+  loanTxns: {},
+  cheques: [],
+  nonLedgerDocs: { estimate: [], proforma: [], 'sale-order': [], 'delivery-challan': [], 'purchase-order': [] },
+  fiscalYearClose: null,
+  adjustments: [],
+});

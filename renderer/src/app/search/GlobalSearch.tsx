@@ -34,7 +34,8 @@ export function GlobalSearch({
   const { canForNavKey } = usePermissions();
   const books = useErpVersion();
   const hasHistory = isHistoryLoaded();
-  const withHistory = usePreparedSearch(open && hasHistory, books) && hasHistory;
+  // The index is made as soon as there is a history, and follows the books only while somebody searches.
+  const withHistory = usePreparedSearch(hasHistory, open ? books : undefined) && hasHistory;
 
   useEffect(() => {
     if (!catchesCtrlF) return undefined;

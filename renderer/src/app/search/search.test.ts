@@ -12,9 +12,8 @@ import {
 } from '#data/books';
 import { testItem, testParty, testTxn } from '#data/books/testRows';
 import { moduleForNavKey } from '#data/rights/navRights';
-import { noBooks } from '#shared/erp/books';
-import type { ErpDelta } from '#shared/erp/delta';
-import type { ErpSnapshot } from '#shared/erp/snapshot';
+import type { BookChanges } from '#shared/erp/delta';
+import { noBooks, type ErpSnapshot } from '#shared/erp/snapshot';
 import type { ItemRow } from '#shared/records/items';
 import type { PartyRow } from '#shared/records/parties';
 import { getSuggestedPages, prepareSearch, searchEverything } from './searchEverything';
@@ -22,10 +21,10 @@ import { SETTINGS_SEARCH_INDEX, searchSettings } from './searchSettings';
 import { createTextIndex, matchScore } from './textIndex';
 
 const fill = (books: Partial<ErpSnapshot> = {}): void => {
-  applyHydration({ ...noBooks().data, ...books });
+  applyHydration({ ...noBooks(), ...books });
   bump();
 };
-const change = (changes: ErpDelta['changes']): void => {
+const change = (changes: BookChanges): void => {
   applyChanges(changes);
   bump();
 };

@@ -5,7 +5,7 @@ import { prepareSearch } from './searchEverything';
  * Brings the index up to date with a version of the books while it is wanted, and answers whether it is. Mostly it is at
  * once; the first time in a large shop, keys and painting get their turn between the steps.
  */
-export function usePreparedSearch(isWanted: boolean, books: number): boolean {
+export function usePreparedSearch(isWanted: boolean, books?: number): boolean {
   const unfinished = useMemo(() => {
     if (!isWanted) return undefined;
     const steps = prepareSearch();

@@ -1,8 +1,8 @@
 // What is kept beside the lists follows their changes. It must never differ from what a fresh load makes.
 import fc from 'fast-check';
 import { beforeEach, expect, it } from 'vitest';
-import { applyDelta, noBooks } from '#shared/erp/books';
-import type { ErpDelta, LedgerTable } from '#shared/erp/delta';
+import { noBooks, type BusinessData } from '#shared/erp/snapshot';
+import type { BookChanges, LedgerTable } from '#shared/erp/delta';
 import { LEDGER_DOC_KEYS } from '#shared/records/documents';
 import { parseDmy } from '#shared/rules/dates';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
@@ -19,12 +19,13 @@ import {
   applyHydration,
   getTxnBySource,
 } from './mirror';
+import { booksAfter } from './testModel';
 import { testParty, testTxn } from './testRows';
 
 const MARCH = { from: parseDmy('01/03/2024'), to: parseDmy('31/03/2024') };
 const IN_MARCH = ['01/03/2024', '1/3/2024', '31/03/2024'];
 const masterData = () => ({
-  ...noBooks().data,
+  ...noBooks(),
   parties: [1, 2].map((id) => testParty({ id, name: `Party ${id}`, openingBalance: 0.1 })),
   bankAccounts: [{ id: 1, name: 'Bank', accountNo: '', balance: 0, opening: 0.1 }],
   expenseCategories: [1, 2].map((id) => ({ id, name: `Category ${id}`, total: 0 })),
@@ -50,7 +51,7 @@ const anyChanges = fc
     entries: fc.uniqueArray(entry, { maxLength: 5, selector: ({ id }) => id }),
     gone: fc.array(key, { maxLength: 3 }),
   })
-  .map(({ entries, gone }): ErpDelta['changes'] => {
+  .map(({ entries, gone }): BookChanges => {
     entries.sort((a, b) => a.id - b.id);
     const inTable = (table: LedgerTable) => ({
       gone,
@@ -94,12 +95,11 @@ it('ends, to the last digit, as a fresh load does', { retry: 0 }, () => {
   fc.assert(
     fc.property(fc.array(anyChanges, { maxLength: 10 }), (run) => {
       applyHydration(masterData());
-      let books = { revision: 0, data: masterData() };
+      let books: BusinessData = masterData();
       for (const changes of run) {
         everythingKept();
         applyChanges(changes);
-        books =
-          applyDelta(books, { revision: books.revision + 1, follows: books.revision, changes }) ?? expect.unreachable();
+        books = booksAfter(books, changes);
 
         const inMarch = ({ date }: { date: string }): boolean => IN_MARCH.includes(date);
         expect(txnsBetween(['payment-in', 'sale-invoices'], MARCH)).toEqual(
@@ -110,7 +110,7 @@ it('ends, to the last digit, as a fresh load does', { retry: 0 }, () => {
           expect(ledgerRecords(kind).map(({ txn }) => txn)).toEqual(SAMPLE_TXNS.filter((txn) => txn.docKey === kind));
       }
       const followed = everythingKept();
-      applyHydration(books.data);
+      applyHydration(books);
       expect(followed).toEqual(everythingKept());
     }),
   );

@@ -1,12 +1,10 @@
 // The host tells which keys a write touched and what they hold now. What that takes out of which list is found here.
-import { firstIndex } from '#shared/erp/books';
-import type { ErpDelta, GroupsDelta, ListDelta } from '#shared/erp/delta';
+import { firstIndex } from '#shared/firstIndex';
+import type { BookChanges, GroupsDelta, ListDelta, MasterChanges } from '#shared/erp/delta';
 import type { HistoryChange, HistoryRecords, Listed } from '#shared/erp/history';
 import type { LedgerTxnRow, NonLedgerDocKey } from '#shared/records/documents';
 import { mergeInPlace, type Stored } from './inPlace';
 import { BANK_TXNS, EXPENSE_TXNS, LOAN_TXNS } from './mirror';
-
-type Changes = ErpDelta['changes'];
 
 /** Brings records that were read before a change, or after it, to how it left them. */
 export function layOverRecords(all: HistoryRecords, { keys, records }: HistoryChange): void {
@@ -24,7 +22,7 @@ export function layOverRecords(all: HistoryRecords, { keys, records }: HistoryCh
 }
 
 /** What a change does to the lists of the history in the mirror. A new account gets a list, one that is gone loses it. */
-export function changesToMirror({ keys, records }: HistoryChange, master: Changes): Changes {
+export function changesToMirror({ keys, records }: HistoryChange, master: MasterChanges): BookChanges {
   const quotesOf = (docKey: NonLedgerDocKey) =>
     inList(
       records.quotes.filter((doc) => doc.docKey === docKey),

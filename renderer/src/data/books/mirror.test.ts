@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import { beforeEach, describe, expect, it } from 'vitest';
-import { applyDelta, noBooks } from '#shared/erp/books';
-import type { UnnumberedTxn } from '#shared/erp/delta';
+import { noBooks } from '#shared/erp/snapshot';
+import type { BookChanges, UnnumberedTxn } from '#shared/erp/delta';
 import type { LedgerDocKey, LedgerTxnRow, NonLedgerDocKey, NonLedgerDocRow } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
 import type { PartyRow } from '#shared/records/parties';
@@ -36,6 +36,7 @@ import {
   txnsForParty,
 } from './parties';
 import { getPartyBoxPrice, getPartyItemLastPrice, getPartyPriceForUnit, getPriceForUnit, toBaseQty } from './prices';
+import { booksAfter } from './testModel';
 import { testItem, testParty, testTxn as txn } from './testRows';
 
 const party = (id: number, rest: Partial<PartyRow> = {}): PartyRow =>
@@ -65,7 +66,7 @@ const quote = (docKey: NonLedgerDocKey, id: number, ref: string): NonLedgerDocRo
 });
 
 beforeEach(() => {
-  applyHydration(noBooks().data);
+  applyHydration(noBooks());
   setSettings({ toggles: { txn_auto_round: false } });
 });
 
@@ -77,7 +78,7 @@ describe('applying a snapshot', () => {
       ledger: ledger(txn('sale-invoices', 1, { balance: 30 })),
       fiscalYearClose: { periodStart: '01/07/2023', periodEnd: '30/06/2024' },
     });
-    applyHydration({ nonLedgerDocs: { ...noBooks().data.nonLedgerDocs, estimate: [quote('estimate', 1, 'EST-1')] } });
+    applyHydration({ nonLedgerDocs: { ...noBooks().nonLedgerDocs, estimate: [quote('estimate', 1, 'EST-1')] } });
     applyHydration({ parties: [party(1, { openingBalance: 5 })] });
     expect(heldItems.map((row) => row.id)).toEqual([1]);
     expect(heldEstimates).toHaveLength(1);
@@ -177,7 +178,7 @@ describe('applying a snapshot', () => {
     });
     fc.assert(
       fc.property(fc.array(step, { maxLength: 12 }), (steps) => {
-        applyHydration(noBooks().data);
+        applyHydration(noBooks());
         let books = noBooks();
         for (const { docs, gone, changedParty, opening, amount } of steps) {
           const put = (table: string) =>
@@ -191,40 +192,36 @@ describe('applying a snapshot', () => {
                   }),
               ).values(),
             ].sort((a, b) => a.__src.pk - b.__src.pk);
-          const delta = {
-            revision: books.revision + 1,
-            follows: books.revision,
-            changes: {
-              parties: { put: [party(changedParty, { openingBalance: opening })] },
-              cashTxns: {
-                put: [{ id: changedParty, date: '', type: '', desc: '', amount, direction: 'in' as const }],
-                gone,
-              },
-              bankTxns: gone.includes(3)
-                ? { 1: null }
-                : {
-                    1: {
-                      put: [{ id: changedParty, date: '', type: '', ref: '', amount, direction: 'out' as const }],
-                      gone,
-                    },
+          const changes: BookChanges = {
+            parties: { put: [party(changedParty, { openingBalance: opening })] },
+            cashTxns: {
+              put: [{ id: changedParty, date: '', type: '', desc: '', amount, direction: 'in' as const }],
+              gone,
+            },
+            bankTxns: gone.includes(3)
+              ? { 1: null }
+              : {
+                  1: {
+                    put: [{ id: changedParty, date: '', type: '', ref: '', amount, direction: 'out' as const }],
+                    gone,
                   },
-              nonLedgerDocs: { estimate: { put: [quote('estimate', changedParty, '')], gone } },
-              ledger: {
-                sales: { put: put('sales'), gone },
-                purchases: { put: put('purchases') },
-                deposits: { put: put('deposits'), gone },
-              },
+                },
+            nonLedgerDocs: { estimate: { put: [quote('estimate', changedParty, '')], gone } },
+            ledger: {
+              sales: { put: put('sales'), gone },
+              purchases: { put: put('purchases') },
+              deposits: { put: put('deposits'), gone },
             },
           };
-          books = applyDelta(books, delta) ?? expect.unreachable();
-          applyChanges(delta.changes);
+          books = booksAfter(books, changes);
+          applyChanges(changes);
 
-          const rows = books.data.ledger;
+          const rows = books.ledger;
           expect(SAMPLE_TXNS).toEqual(rows);
           expect([CASH_TXNS, BANK_TXNS, NON_LEDGER_DOCS]).toEqual([
-            books.data.cashTxns,
-            books.data.bankTxns,
-            books.data.nonLedgerDocs,
+            books.cashTxns,
+            books.bankTxns,
+            books.nonLedgerDocs,
           ]);
           expect(getCashInHand()).toBeCloseTo(netOf(CASH_TXNS), 4);
           expect(bankTxnsNet(1)).toBeCloseTo(netOf(BANK_TXNS[1] ?? []), 4);
@@ -286,7 +283,7 @@ describe('finding records', () => {
     applyHydration({
       ledger: ledger(txn('sale-invoices', 1), txn('payment-in', 1, { partyId: 2 })),
       cheques: [cheque],
-      nonLedgerDocs: { ...noBooks().data.nonLedgerDocs, proforma: [quote('proforma', 2, 'PF-1')] },
+      nonLedgerDocs: { ...noBooks().nonLedgerDocs, proforma: [quote('proforma', 2, 'PF-1')] },
     });
     expect([partyRefCount(1), partyRefCount(2), partyRefCount(3)]).toEqual([3, 1, 0]);
   });
@@ -384,7 +381,7 @@ describe('numbers of new documents', () => {
         txn('purchase-bills', 1, { ref: 'INV-5000' }),
       ),
       nonLedgerDocs: {
-        ...noBooks().data.nonLedgerDocs,
+        ...noBooks().nonLedgerDocs,
         proforma: [quote('proforma', 3, 'inv12')],
         estimate: [quote('estimate', 1, 'SO-4')],
       },
@@ -408,7 +405,7 @@ describe('document kinds', () => {
   it('show ledger documents as records, and others as they are', () => {
     applyHydration({
       ledger: ledger(txn('payment-out', 4)),
-      nonLedgerDocs: { ...noBooks().data.nonLedgerDocs, estimate: [quote('estimate', 1, 'EST-1')] },
+      nonLedgerDocs: { ...noBooks().nonLedgerDocs, estimate: [quote('estimate', 1, 'EST-1')] },
     });
     const [payments, estimates] = [getDocConfig('payment-out'), getDocConfig('estimate')];
     expect(payments?.records).toMatchObject([

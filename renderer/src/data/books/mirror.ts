@@ -1,5 +1,5 @@
-import { firstIndex } from '#shared/erp/books';
-import type { DomainDelta, ErpDelta, LedgerTable } from '#shared/erp/delta';
+import { firstIndex } from '#shared/firstIndex';
+import type { DomainDelta, BookChanges, LedgerTable } from '#shared/erp/delta';
 import type { ErpSnapshot } from '#shared/erp/snapshot';
 import {
   NON_LEDGER_DOC_KEYS,
@@ -155,7 +155,7 @@ export function applyHydration(snapshot: ErpSnapshot): void {
 }
 
 /** Lays what a write changed over the books. It costs what the write touched, and ends as a fresh load would. */
-export function applyChanges(changes: ErpDelta['changes']): void {
+export function applyChanges(changes: BookChanges): void {
   const changedParties = parties.merge(changes.parties);
   categories.merge(changes.categories);
   units.merge(changes.units);

@@ -1,12 +1,11 @@
 import { beforeEach, expect, it } from 'vitest';
-import { noBooks } from '#shared/erp/books';
-import type { ErpDelta } from '#shared/erp/delta';
-import type { ErpDomain } from '#shared/erp/snapshot';
+import type { BookChanges } from '#shared/erp/delta';
+import { noBooks, type ErpDomain } from '#shared/erp/snapshot';
 import { BANK_ACCOUNTS, PARTIES, applyChanges, applyHydration } from './mirror';
 import { testParty, testTxn } from './testRows';
 import { versionOf } from './versions';
 
-const DOMAINS = Object.keys(noBooks().data) as ErpDomain[];
+const DOMAINS = Object.keys(noBooks()) as ErpDomain[];
 const entry = { id: 1, date: '', type: '', ref: '', amount: 5 };
 const sale = (balance: number) => ({ sales: { put: [testTxn('sale-invoices', 1, { balance })] } });
 
@@ -18,7 +17,7 @@ function changedBy(change: () => void): ErpDomain[] {
 
 beforeEach(() =>
   applyHydration({
-    ...noBooks().data,
+    ...noBooks(),
     parties: [testParty({ id: 1, name: 'Asif' }), testParty({ id: 2, name: 'Noor' })],
     bankAccounts: [{ id: 1, name: 'Bank', accountNo: '', balance: 0, opening: 0 }],
     loanAccounts: [{ id: 1, name: 'Loan', balance: 0, emi: 0, rate: 0 }],
@@ -26,7 +25,7 @@ beforeEach(() =>
   }),
 );
 
-it.each<[string, ErpDelta['changes'], ErpDomain[]]>([
+it.each<[string, BookChanges, ErpDomain[]]>([
   ['a paid sale', { ledger: sale(0) }, ['ledger']],
   ['a sale on credit', { ledger: sale(30) }, ['parties', 'ledger']],
   ['a bank entry', { bankTxns: { 1: { put: [{ ...entry, direction: 'in' }] } } }, ['bankAccounts', 'bankTxns']],
@@ -45,7 +44,7 @@ it.each<[string, ErpDelta['changes'], ErpDomain[]]>([
 it('counts what a snapshot holds, and the balances that follow from it', () => {
   const ledger = [{ id: 1, ...testTxn('sale-invoices', 1, { balance: 30 }) }];
   expect(changedBy(() => applyHydration({ ledger, bankTxns: {} }))).toEqual(['parties', 'ledger', 'bankTxns']);
-  expect(changedBy(() => applyHydration(noBooks().data))).toEqual(DOMAINS);
+  expect(changedBy(() => applyHydration(noBooks()))).toEqual(DOMAINS);
 });
 
 it('replaces a record whose balance changes, and keeps the others', () => {

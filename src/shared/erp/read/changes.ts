@@ -1,5 +1,5 @@
 import type { ErpExecutor } from '../../db/executor';
-import type { ErpDelta, ListDelta } from '../delta';
+import type { ListDelta, MasterChanges } from '../delta';
 import { HISTORY_TABLES, noRecords, type HistoryChange } from '../history';
 import { HISTORY_READINGS } from './history';
 import { hydrateItems } from './items';
@@ -18,7 +18,7 @@ import { read, type Keys } from './reading';
 export type Touched = ReadonlyMap<string, readonly number[]>;
 
 /** The master data that was touched as it is now, or all of it. What is no longer found is gone. */
-export async function readMasterChanges(exec: ErpExecutor, touched?: Touched): Promise<ErpDelta['changes']> {
+export async function readMasterChanges(exec: ErpExecutor, touched?: Touched): Promise<MasterChanges> {
   async function list<Row extends { id: number }>(
     table: string,
     readRows: (exec: ErpExecutor, keys?: Keys) => Promise<Row[]>,

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { noBooks } from '../books';
+import { noBooks } from '../snapshot';
 import { hydrateParties } from './masterData';
 import { hydrateFiscalYearClose } from './money';
 import {
@@ -17,7 +17,7 @@ it('reads an empty shop, and with a domain those that belong to it', async () =>
   db.exec(
     'DELETE FROM units; DELETE FROM unit_conversions; DELETE FROM expense_categories; DELETE FROM companies; DELETE FROM categories',
   );
-  expect(await hydrateAll(exec)).toEqual(noBooks().data);
+  expect(await hydrateAll(exec)).toEqual(noBooks());
   expect(await hydrateDomain(exec, 'cashTxns')).toEqual({ bankAccounts: [], bankTxns: {}, cashTxns: [] });
   expect(await hydrateDomain(exec, 'loanTxns')).toEqual({ loanAccounts: [], loanTxns: {} });
   expect(await hydrateDomain(exec, 'fiscalYearClose')).toEqual({ fiscalYearClose: null });

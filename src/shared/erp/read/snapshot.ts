@@ -3,9 +3,8 @@ import type { LedgerTxnRow, NonLedgerDocKey, NonLedgerDocRow } from '../../recor
 import type { AdjustmentRow } from '../../records/items';
 import type { ChequeRow, ExpenseRow } from '../../records/money';
 import { netOf, withOpening } from '../../rules/balances';
-import { noBooks } from '../books';
 import { HISTORY_TABLES, noRecords, type HistoryRecords, type HistoryTable, type Listed } from '../history';
-import type { BusinessData, ErpDomain, ErpSnapshot } from '../snapshot';
+import { noBooks, type BusinessData, type ErpDomain, type ErpSnapshot } from '../snapshot';
 import { HISTORY_READINGS } from './history';
 import { hydrateItems } from './items';
 import {
@@ -122,7 +121,7 @@ export function ledgerOf({ sales, purchases, deposits }: HistoryRecords): Ledger
 
 /** By kind, newest first. */
 function nonLedgerDocsOf({ proformas, quotes }: HistoryRecords): Record<NonLedgerDocKey, NonLedgerDocRow[]> {
-  const docs = noBooks().data.nonLedgerDocs;
+  const docs = noBooks().nonLedgerDocs;
   for (const doc of proformas.concat(quotes).reverse()) docs[doc.docKey].push(doc);
   return docs;
 }
