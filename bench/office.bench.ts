@@ -26,9 +26,9 @@ async function visit({ start, size, databaseFile }: InstalledShop, round: number
   const { office } = shop;
   await wholeHistory(office);
   const history = performance.now() - shop.startedAt;
-  const firstSearch = await search(office, 'INV-499');
+  const firstSearch = await search(office, 499);
   // A gate that opens too soon would pass for a quick load.
-  for (const sale of [1, size.sales]) await search(office, `INV-${sale}`);
+  for (const sale of [1, size.sales]) await search(office, sale);
 
   const till = await openTill(shop);
   const received = await countBytes(office);
@@ -36,7 +36,7 @@ async function visit({ start, size, databaseFile }: InstalledShop, round: number
   for (let sale = 1; sale <= SALES_PER_VISIT; sale++) {
     await till.bringToFront();
     await sell(till, 1);
-    searches.push(await search(office, `INV-${size.sales + round * SALES_PER_VISIT + sale}`));
+    searches.push(await search(office, size.sales + round * SALES_PER_VISIT + sale));
   }
   const saleBytes = received() / SALES_PER_VISIT;
   await shop.stop();

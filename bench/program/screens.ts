@@ -42,21 +42,24 @@ export async function sell(till: Page, firstItem: number): Promise<{ savedAt: nu
   return { savedAt, time };
 }
 
-/** Looks a document up in the main window, and answers the time from the click into the box to the painted hit. */
-export async function search(office: Page, ref: string): Promise<number> {
+/** Looks a sale up in the main window, and answers the time from the click into the box to the painted hit. */
+export async function search(office: Page, sale: number): Promise<number> {
+  const ref = `INV-${sale}`;
   const hit = { selector: '[role=listbox] [role=option]', text: `^${ref} ` };
   await office.bringToFront();
   const { x, y } = await placeOf(office, GLOBAL_SEARCH);
   const time = await timeUntilShown(office, hit, async () => {
     await office.mouse.click(x, y);
-    await press(office, [...ref]);
+    await press(office, [...'INV-']);
+    // In one piece, or a long history would be searched more often for its longer numbers.
+    await office.keyboard.sendCharacter(String(sale));
   });
   await press(office, [...Array.from(ref, () => 'Backspace'), 'Escape']);
   return time;
 }
 
 /** Whether the main window still waits for the history. */
-export const isLoadingHistory = (office: Page): Promise<boolean> =>
+const isLoadingHistory = (office: Page): Promise<boolean> =>
   office.evaluate(() => document.querySelector('[role=progressbar][aria-label="Loading your history"]') !== null);
 
 /** Resolves when the main window has the whole history and can be used. */
