@@ -50,6 +50,7 @@ export {
 } from './grid/gridModel';
 export { labelText } from './grid/labelText';
 export { useListRows } from './grid/useListRows';
+export { useNamesVersion } from './grid/namesVersion';
 export type { ListColumn, ListRows, ListTable } from './grid/recordRows';
 export { textWidth } from './grid/columnWidths';
 export { RowMenu } from './grid/RowMenu';

@@ -15,6 +15,7 @@ import {
   notify,
   useListRows,
   useListSort,
+  useNamesVersion,
   type GridSort,
   type ListTable,
   type RowId,
@@ -57,7 +58,8 @@ const NEWEST_FIRST: GridSort = { key: 'date', direction: 'descending' };
 
 /** A list of documents under its totals. */
 export function LongSaleList() {
-  const version = useLongBooks();
+  useLongBooks();
+  const version = useNamesVersion(PARTIES);
   const [search, setSearch] = useState('');
   const [ticked, setTicked] = useState<ReadonlySet<RowId>>(new Set());
   const rows = useListRows(SALES, SALE_TABLE, { version, search, sort: NEWEST_FIRST });

@@ -81,7 +81,10 @@ function changed(): void {
 
 export function addSale(): void {
   const id = SALES.length + 1;
-  SALES.push(saleOf(id, DAYS + id - COUNT));
+  const sale = saleOf(id, DAYS + id - COUNT);
+  SALES.push(sale);
+  const party = PARTIES[sale.partyId - 1];
+  if (party) PARTIES[sale.partyId - 1] = { ...party, balance: party.balance + sale.balance };
   changed();
 }
 

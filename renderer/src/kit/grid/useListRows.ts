@@ -3,7 +3,10 @@ import type { GridSort } from './gridModel';
 import { emptyListing, type Listing, type ListRows, type ListTable } from './recordRows';
 
 export interface ListView {
-  /** Changes whenever something changes that the table reads beside the record: a party's name, a setting. */
+  /**
+   * Changes whenever something changes that the table reads beside the record, and then all rows are made anew: a
+   * setting, or a party's name (`useNamesVersion`). Join several into a text.
+   */
   version?: number | string;
   search?: string;
   /** The list's own order, in which it is also printed; that of the records when absent. */
