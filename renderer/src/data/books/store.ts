@@ -43,7 +43,9 @@ export const runWrite = (op: ErpWriteOp, failMsg: string): Promise<boolean> => t
 
 /** Runs one business write, and fails with the reason when it is refused. */
 export async function write(op: ErpWriteOp): Promise<void> {
-  await takeIn(await erpRepository.write(op));
+  const delta = await erpRepository.write(op);
+  // It is stored. A caller that heard of a failure would store the same again.
+  await takeIn(delta).catch((error: unknown) => tellFailure('Database error', error));
 }
 
 /** Answers whether work on the books was done. If not, the user is told, and the mirror shows what is stored. */

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { UnansweredError } from '#bridge/client';
-import { getPartyById, getTxnByRef, todayStr } from '#data/books';
+import { getPartyById, getTxnByRef, todayStr, subscribe } from '#data/books';
 import { resetSettings, setSettings } from '#data/settings/settingsStore';
 import type { ToastMessage } from '#kit/toasts/notify';
 import type { TaxSubmitResult } from '#services/tax/invoice';
@@ -211,6 +211,17 @@ it('takes the next number when another till was quicker', async () => {
   await till.checkout.completeSale();
   expect([failures, till.rows(), till.printed[0]?.ref]).toEqual([[], [], 'INV-2']);
   expect(till.shop.rows('SELECT reference_no AS ref FROM sales')).toEqual([{ ref: 'INV-1' }, { ref: 'INV-2' }]);
+});
+
+it('sells once when the page fails to show the stored sale', async () => {
+  const till = await openTill();
+  till.checkout.applyBarcode('soap');
+  const stop = subscribe(() => {
+    if (till.shop.stock(SOAP) > 96) throw new Error('A view is broken');
+  });
+  await till.checkout.completeSale().finally(stop);
+  expect([till.shop.stock(SOAP), till.rows(), till.printed[0]?.ref]).toEqual([99, [], 'INV-1']);
+  expect(failures).toMatchObject([{ title: 'Database error', body: 'A view is broken' }]);
 });
 
 it('puts what is scanned while a sale is stored and reported into the next one', async () => {
