@@ -37,11 +37,17 @@ export async function receiptOf({ ref, draft, figures, authorityInvoiceNumber }:
     received: draft.received,
     grandTotal: figures.grandTotal,
     roundOff: draft.roundOff,
-    // A receipt without the balance is better than none.
-    currentBal: party && (await currentBalanceOf(party.id).catch(() => undefined)),
+    currentBal: party && (await printedBalanceOf(party.id)),
     payMode: PAY_MODES[draft.paymentMethod],
     authorityInvoiceNumber,
     notes: draft.description,
     partyGstin: party?.gstin,
   };
+}
+
+/** It takes all of a party's documents, for which only a receipt that shows it waits. */
+async function printedBalanceOf(partyId: number): Promise<number | undefined> {
+  if (!getSettings().checks.pr_currentBal) return undefined;
+  // A receipt without the balance is better than none.
+  return currentBalanceOf(partyId).catch(() => undefined);
 }
