@@ -6,6 +6,7 @@ import { startShop, type Shop } from './shop';
 import { SEARCH_BOX, cartOf } from './till';
 
 const ITEMS = ['Bread', 'Shampoo', ...Array.from({ length: 38 }, (_, place) => `Spice ${place + 3}`)];
+const LONG_NAME = 'Bombay Biryani Masala Family Pack with Free Recipe Book 130 g (Pack of 2), Export Quality';
 const SCREEN = { width: 1366, height: 768 };
 /** What the system's title bar and task bar leave of that screen. */
 const WINDOW = { width: 1366, height: 690 };
@@ -13,7 +14,7 @@ const WINDOW = { width: 1366, height: 690 };
 let shop: Shop;
 beforeAll(async () => {
   shop = await startShop();
-  await shop.addItems(ITEMS);
+  await shop.addItems([...ITEMS, LONG_NAME]);
 });
 afterAll(() => shop?.program.remove());
 
@@ -94,6 +95,31 @@ describe.each(['till', 'main'] as const)('in the %s window', (window) => {
   });
 });
 
+it('keeps the toasts of long names off the rows', async () => {
+  const page = await open('till', SCREEN);
+  await add(page, ...ITEMS.slice(0, 12), LONG_NAME, LONG_NAME);
+  await expect
+    .poll(() => toasts(page).allTextContents())
+    .toEqual([`Item added${LONG_NAME}`, `Quantity increased${LONG_NAME}`]);
+  await expect.poll(() => outOfSight(page, 13)).toEqual([]);
+  await expect.poll(() => outOfSight(page, 14)).toEqual([]);
+  await page.close();
+});
+
+it('leaves the rows their room whatever the bank account is called', async () => {
+  await shop.write({ kind: 'createBankAccount', name: LONG_NAME, accountNo: '1', opening: 0 });
+  const page = await open('till', SCREEN);
+  const table = () => page.locator('[data-tour=pos-items-table]').boundingBox();
+  const before = await table();
+  await page.getByLabel('Payment Method').click();
+  await page.getByRole('option', { name: 'Bank' }).click();
+  await page.getByLabel('Bank Selection').click();
+  await page.getByRole('option', { name: LONG_NAME }).click();
+  await expect.poll(() => page.getByLabel('Bank Selection').first().textContent()).toBe(LONG_NAME);
+  expect(await table()).toEqual(before);
+  await page.close();
+});
+
 it('scrolls a small window as a page, where the party box shows when it has the focus', async () => {
   const page = await open('till', { width: 800, height: 600 });
   await add(page, ...ITEMS.slice(0, 15));
@@ -118,7 +144,7 @@ it('goes up from the search box to the row that was scanned last', async () => {
 
   // When that row is gone, to the lowest.
   await rowAt(page, 1).getByRole('button', { name: 'Remove row' }).click();
-  await page.getByLabel(SEARCH_BOX).focus();
+  await page.getByLabel(SEARCH_BOX).and(page.locator(':focus')).waitFor({ timeout: 10_000 });
   for (const key of ['ArrowUp', '3', 'Enter']) await page.keyboard.press(key, { delay: 60 });
   await expect.poll(() => cartOf(page)).toEqual(['3 Shampoo 250']);
   await page.close();
@@ -142,5 +168,10 @@ it('tells two parties of one name apart by their phones', async () => {
   await page.getByLabel('Party (by name)').click();
   await page.getByRole('option', { name: /Ali.*\+923217654321/ }).click();
   expect(await page.getByLabel('Phone No').inputValue()).toBe('+923217654321');
+
+  // As a customer says the number.
+  await page.getByLabel('Party (by name)').fill('0300123');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => page.getByLabel('Phone No').inputValue()).toBe('+923001234567');
   await page.close();
 });

@@ -116,6 +116,9 @@ export function normalizeLocalPhoneForOutput(text: string | null | undefined): s
   return hasDialCode ? `+${digits}` : `+${DEFAULT_PHONE_DIAL_CODE}${digits.replace(/^0/, '')}`;
 }
 
+/** A number of the default country as its people say it, with a 0 in place of the dialling code. Others stay. */
+export const asDialledAtHome = (phone: StoredPhone): string => phone.replace(`+${DEFAULT_PHONE_DIAL_CODE}`, '0');
+
 const digitsOf = (text: string): string => text.replace(/\D/g, '');
 
 function countryOf(countryIso: string | null | undefined): CountryCode | undefined {

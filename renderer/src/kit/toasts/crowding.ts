@@ -12,5 +12,6 @@ export function crowdedOut<Toast extends ToastMessage>(shown: readonly Toast[], 
   return shown.filter((toast, place) => (mustBeRead(toast) ? isSaidAgain(toast, place) : oldNews.includes(toast)));
 }
 
-const mustBeRead = ({ intent, until }: ToastMessage): boolean =>
+/** Anything but good news. */
+export const mustBeRead = ({ intent, until }: ToastMessage): boolean =>
   intent === 'error' || intent === 'warning' || until !== undefined;

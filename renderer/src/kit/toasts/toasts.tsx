@@ -17,7 +17,7 @@ import {
   InfoFilled,
   WarningFilled,
 } from '@fluentui/react-icons';
-import { crowdedOut } from './crowding';
+import { crowdedOut, mustBeRead } from './crowding';
 import { registerToastDispatch, type Dispatch, type ToastMessage } from './notify';
 import { WIDTH_BESIDE_WORK, toastPlace, useToastPlace } from './toastPlace';
 
@@ -40,6 +40,8 @@ const useStyles = makeStyles({
   wide: { width: `${WIDTH_BESIDE_WORK}px`, maxWidth: 'calc(100vw - 24px)' },
   low: { paddingBlock: '8px' },
   lowBody: { paddingTop: 0 },
+  // Good news with a long name in it would grow up into the work.
+  oneLine: { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
   text: { overflowWrap: 'anywhere' },
 });
 
@@ -54,6 +56,7 @@ export function ToastHost() {
     const show: Dispatch = (message) => {
       const { title, body, intent = 'success', until } = message;
       const isLow = toastPlace().kind === 'besideWork';
+      const isCut = isLow && !mustBeRead(message);
       const toastId = crypto.randomUUID();
       const dismiss = (
         <Button
@@ -70,7 +73,11 @@ export function ToastHost() {
           <ToastTitle media={ICONS[intent]} action={dismiss} className={styles.text}>
             {title}
           </ToastTitle>
-          {body && <ToastBody className={mergeClasses(styles.text, isLow && styles.lowBody)}>{body}</ToastBody>}
+          {body && (
+            <ToastBody className={mergeClasses(styles.text, isLow && styles.lowBody, isCut && styles.oneLine)}>
+              {body}
+            </ToastBody>
+          )}
         </Toast>,
         {
           toastId,

@@ -3,7 +3,7 @@ import { Button, Dropdown, Field, Input, Option, Tooltip, makeStyles } from '@fl
 import { SettingsRegular } from '@fluentui/react-icons';
 import { BANK_ACCOUNTS, PARTIES, useBooks, type PartyRow as Party } from '#data/books';
 import { AddOption, PickBox, type PickOption } from '#kit';
-import { sanitizePosPhoneInput } from '#shared/phoneNumbers/phoneNumbers';
+import { asDialledAtHome, sanitizePosPhoneInput } from '#shared/phoneNumbers/phoneNumbers';
 import { ADD_BANK, ADD_PARTY, type SalePaymentMethod } from './core';
 import { useCheckout, useSale } from './useSale';
 
@@ -30,6 +30,7 @@ const useStyles = makeStyles({
   bank: { flex: '0 1 200px', minWidth: '180px' },
   label: { paddingBlock: 0 },
   control: { width: '100%', minWidth: 0 },
+  bankName: { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
   settings: { flexShrink: 0 },
 });
 
@@ -39,6 +40,7 @@ export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings }: Pa
   const checkout = useCheckout();
   const draft = useSale((state) => state.draft);
   const version = useBooks('parties', 'bankAccounts');
+  const bankName = BANK_ACCOUNTS.find(({ id }) => id === draft.bankAccountId)?.name ?? '';
   const mayAddParty = onAddParty !== undefined;
   const parties = useMemo(() => {
     let options: (PickOption & { party?: Party })[] | undefined;
@@ -51,7 +53,7 @@ export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings }: Pa
           key: party.id,
           text: party.name,
           detail: party.phone,
-          findBy: party.phone,
+          findBy: `${party.phone}\n${asDialledAtHome(party.phone)}`,
           party,
         })),
       ]);
@@ -121,7 +123,8 @@ export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings }: Pa
             <Dropdown
               className={styles.control}
               placeholder="Bank Selection"
-              value={BANK_ACCOUNTS.find(({ id }) => id === draft.bankAccountId)?.name ?? ''}
+              button={bankName ? { children: <span className={styles.bankName}>{bankName}</span> } : undefined}
+              value={bankName}
               selectedOptions={[String(draft.bankAccountId ?? '')]}
               onOptionSelect={(_, { optionValue }) =>
                 optionValue === ADD_BANK ? onAddBank?.() : checkout.chooseBankAccount(Number(optionValue))

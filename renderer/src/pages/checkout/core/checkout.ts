@@ -429,8 +429,10 @@ export function createCheckout(services: CheckoutServices) {
     /** The delete button of a row: asks first where the shop wants that. */
     requestRemoveRow({ key, item }: CartRow): void {
       if (getSettings().txnEntry.confirmBeforeDeleteRow === true && item.trim() !== '')
-        set({ confirmDeleteRowKey: key });
-      else removeRow(key);
+        return set({ confirmDeleteRowKey: key });
+      removeRow(key);
+      // The button that had the focus went with its row.
+      services.focusSearch();
     },
     /** Answers that question. */
     closeRemoveQuestion(remove: boolean): void {
