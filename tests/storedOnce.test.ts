@@ -118,5 +118,6 @@ it('stores a payment and an expense once, and calls them saved', async () => {
       await power.over();
       expect([isSaved, count(table), told.mock.calls], `${table}, ${moment}`).toEqual([true, before + 1, []]);
     }
+  expect(shop.stored('SELECT reference FROM expenses').flat()).toEqual(['EXP-1', 'EXP-2']);
   connection.close();
 });

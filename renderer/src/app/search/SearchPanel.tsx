@@ -61,7 +61,7 @@ interface PanelProps<Row extends PanelRow> {
   active?: string;
   /** What stands there when there are no rows. */
   empty: ReactNode;
-  /** What stands below the rows. */
+  /** What stands above the rows, in sight however many they are. */
   note?: ReactNode;
   onPick: (row: Row) => void;
   onPoint?: (row: Row) => void;
@@ -95,6 +95,7 @@ export function SearchPanel<Row extends PanelRow>({
       style={style}
       onMouseDown={(event) => event.preventDefault()}
     >
+      {note && <div className={styles.empty}>{note}</div>}
       {empty && groups.every(({ rows }) => rows.length === 0) && <div className={styles.empty}>{empty}</div>}
       {groups.map(({ heading, rows }, place) => (
         <div key={heading ?? place} role="group" aria-label={heading}>
@@ -116,7 +117,6 @@ export function SearchPanel<Row extends PanelRow>({
           ))}
         </div>
       ))}
-      {note && <div className={styles.empty}>{note}</div>}
     </div>
   );
 }

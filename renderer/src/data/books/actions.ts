@@ -7,7 +7,7 @@ import type { PartyForm } from '#shared/records/parties';
 import { nextRef } from '#shared/rules/numbering';
 import { nextSaleRef } from './documents';
 import { CHEQUES, EXPENSE_TXNS, LOAN_TXNS } from './mirror';
-import { runWrite, tellingFailure, write } from './store';
+import { runWrite, runWriteOnHistory, tellingFailure, write } from './store';
 
 // One action for each thing that people change. Each answers whether it was done, never fails, and has told the user
 // when it was not. Dates are "DD/MM/YYYY", amounts rupees, stock counts in base units.
@@ -55,7 +55,7 @@ export const deleteBrandAction = (id: number) => runWrite({ kind: 'deleteBrand',
 const NOT_POSTED = 'Could not save the transaction';
 /** Posts a document. With `source` it replaces that stored one. */
 export const postLedgerTxnAction = (draft: LedgerDraft, source?: LedgerSource) =>
-  runWrite({ kind: 'postLedgerTxn', draft, source }, NOT_POSTED);
+  runWriteOnHistory(() => ({ kind: 'postLedgerTxn', draft, source }), NOT_POSTED);
 
 /** Posts a sale under the next free reference, and answers that, or nothing when the sale was refused. */
 export async function postNewSaleAction(sale: Omit<LedgerDraft, 'ref'>): Promise<string | undefined> {
@@ -79,13 +79,13 @@ export const removeLedgerTxnAction = (source: LedgerSource) =>
 export const setSaleTaxAuthorityStatusAction = (params: FieldsOf<'setSaleTaxAuthorityStatus'>) =>
   runWrite({ kind: 'setSaleTaxAuthorityStatus', ...params }, 'Could not save the tax authority sync result');
 export const postNonLedgerDocAction = (draft: NonLedgerDraft, source?: LedgerSource) =>
-  runWrite({ kind: 'postNonLedgerDoc', draft, source }, 'Could not save the document');
+  runWriteOnHistory(() => ({ kind: 'postNonLedgerDoc', draft, source }), 'Could not save the document');
 export const removeNonLedgerDocAction = (source: LedgerSource) =>
   runWrite({ kind: 'removeNonLedgerDoc', source }, 'Could not delete the document');
 
 export const createExpenseAction = (form: ExpenseForm) =>
-  runWrite(
-    { kind: 'createExpense', form: { ...form, ref: nextRef('EXP', ...Object.values(EXPENSE_TXNS)) } },
+  runWriteOnHistory(
+    () => ({ kind: 'createExpense', form: { ...form, ref: nextRef('EXP', ...Object.values(EXPENSE_TXNS)) } }),
     'Could not save the expense',
   );
 export const updateExpenseAction = (id: number, form: ExpenseForm) =>
@@ -129,7 +129,10 @@ export const moneyTransferAction = (
 
 const nextLoanRef = (): string => nextRef('LN', ...Object.values(LOAN_TXNS));
 export const createLoanAccountAction = (name: string, amount: number, date?: string) =>
-  runWrite({ kind: 'createLoanAccount', name, amount, ref: nextLoanRef(), date }, 'Could not create the loan account');
+  runWriteOnHistory(
+    () => ({ kind: 'createLoanAccount', name, amount, ref: nextLoanRef(), date }),
+    'Could not create the loan account',
+  );
 const OWN_LOAN_PREFIXES: Partial<Record<LoanKind, string>> = { payment: 'PMT', charge: 'CHG' };
 /** Payments and charges are numbered within their loan, everything else over all loans. */
 export function postLoanTxnAction(
@@ -142,9 +145,10 @@ export function postLoanTxnAction(
   settlementAccountId?: number,
 ): Promise<boolean> {
   const ownPrefix = OWN_LOAN_PREFIXES[loanKind];
-  const ref = ownPrefix ? nextRef(ownPrefix, LOAN_TXNS[loanId] ?? []) : nextLoanRef();
-  return runWrite(
-    { kind: 'postLoanTxn', loanId, loanKind, txnType, amount, ref, date, settlementMethod, settlementAccountId },
+  const nextEntryRef = () => (ownPrefix ? nextRef(ownPrefix, LOAN_TXNS[loanId] ?? []) : nextLoanRef());
+  const entry = { loanId, loanKind, txnType, amount, date, settlementMethod, settlementAccountId };
+  return runWriteOnHistory(
+    () => ({ kind: 'postLoanTxn', ...entry, ref: nextEntryRef() }),
     'Could not save the transaction',
   );
 }
@@ -159,8 +163,8 @@ export const createChequeAction = (
   amount: number,
   ref = '',
 ) =>
-  runWrite(
-    { kind: 'createCheque', date, partyId, direction, ref: ref.trim() || nextRef('CHQ', CHEQUES), amount },
+  runWriteOnHistory(
+    () => ({ kind: 'createCheque', date, partyId, direction, ref: ref.trim() || nextRef('CHQ', CHEQUES), amount }),
     'Could not save the cheque',
   );
 export const settleChequeAction = (

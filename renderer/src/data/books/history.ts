@@ -42,8 +42,10 @@ export function loadHistory(): Promise<void> {
       bump();
     },
     showAndGiveWay,
-  ).catch((error: unknown) => set({ kind: 'failed', reason: messageOf(error) })));
+  ).catch(failHistory));
 }
+
+export const failHistory = (error: unknown): void => set({ kind: 'failed', reason: messageOf(error) });
 
 /** How long the load rests after a key or a click, when nobody waits for it: the cashier comes first. */
 const REST_MS = 1500;

@@ -7,7 +7,7 @@ import { openTestDatabase } from '#main/db/testDatabase';
 import { TABLES } from '#shared/db/tables';
 import { BOOK_COLUMNS, type BookTable } from '#shared/erp/read/columns';
 import { hydrateAll } from '#shared/erp/read/snapshot';
-import { CUSTOMER, SOAP, openTestShop } from '#shared/erp/write/testShop';
+import { CUSTOMER, RENT, SOAP, openTestShop } from '#shared/erp/write/testShop';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { startTestHost } from './testHost';
 
@@ -185,6 +185,50 @@ it('says why the history could not be loaded, shows none of it, and tries again 
   ]);
   await shop.page.ensureHistory();
   await shop.expectAsStored();
+});
+
+it('begins again, instead of failing, when a slice failed because the books were being replaced', async () => {
+  const shop = await openPage(await openBusyShop());
+  shop.onSlice(async () => {
+    shop.onSlice(async () => undefined);
+    shop.open.db = await openBusyShop();
+    await shop.host.broadcast();
+    throw new Error('The database is closed.');
+  });
+  await shop.page.ensureHistory();
+  expect(shop.page.historyState()).toEqual({ kind: 'whole' });
+});
+
+it('shows no history without the master data, and gets both at the next try', async () => {
+  const shop = await openPage(await openBusyShop());
+  const hydrate = vi.spyOn(api!.erp, 'hydrate').mockRejectedValue(new Error('The disk cannot be read.'));
+  await shop.host.broadcast();
+  await shop.page.ensureHistory();
+  expect(shop.page.historyState()).toEqual({ kind: 'failed', reason: 'The disk cannot be read.' });
+  hydrate.mockRestore();
+  await shop.page.ensureHistory();
+  await shop.expectAsStored();
+});
+
+it('numbers an expense by the whole history, or not at all', async () => {
+  const shop = await openPage(openTestShop().db);
+  const form = { categoryId: RENT, date: '07/03/2024', total: 5 };
+  await shop.host.writeElsewhere({ kind: 'createExpense', form: { ...form, ref: 'EXP-7' } });
+  shop.historySlice.mockRejectedValueOnce(new Error('The disk cannot be read.'));
+  expect([await shop.page.createExpenseAction(form), await shop.page.createExpenseAction(form)]).toEqual([false, true]);
+  expect(shop.page.EXPENSE_TXNS[RENT]?.map(({ ref }) => ref)).toEqual(['EXP-8', 'EXP-7']);
+});
+
+it('has a posted document in the mirror when it answers, also if the host was started anew meanwhile', async () => {
+  const { page, host } = await openPage(await openBusyShop());
+  await page.ensureHistory();
+  vi.spyOn(api!.erp, 'write').mockImplementationOnce(async (...sent) => {
+    await host.erp.write(...sent);
+    await host.restart();
+    throw new (await import('#bridge/client')).UnansweredError();
+  });
+  expect(await page.postLedgerTxnAction(sale('INV-5000').draft)).toBe(true);
+  expect(page.nextFormattedRef('sale-invoices', page.SAMPLE_TXNS, 'INV')).toBe('INV-5001');
 });
 
 // Whatever changes in any table, the differences lead to the same books as reading everything afresh.

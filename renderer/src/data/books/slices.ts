@@ -31,7 +31,11 @@ export async function readHistory(
   const read: Read = { meanwhile: [], isVoid: false };
   reads.add(read);
   try {
-    const records = await gather(part, read, pause);
+    const records = await gather(part, read, pause).catch((error: unknown) => {
+      // What failed in books that have been replaced since says nothing about the new ones.
+      if (!read.isVoid) throw error;
+      return noRecords();
+    });
     if (read.isVoid) return readHistory(part, take, pause);
     for (const change of read.meanwhile) layOverRecords(records, change);
     take(records);

@@ -30,6 +30,7 @@ function startHost() {
       revision++;
       return whole();
     }),
+    historyKeys: async () => ({}),
     onChanged: (listener: (delta: ErpDelta) => void) => {
       pages.add(listener);
       return () => void pages.delete(listener);
@@ -120,7 +121,7 @@ it('empties the mirror with the books', async () => {
 
 it('numbers what it writes', async () => {
   const page = await openPage();
-  await page.ensureHydrated();
+  await page.ensureHistory();
   const entry = { date: '', type: '', amount: 1 };
   const loan = (id: number, ref: string) => ({ ...entry, id, ref, kind: 'payment' as const });
   page.applyHydration({

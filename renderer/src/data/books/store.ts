@@ -9,7 +9,7 @@ import { withOpening } from '#shared/rules/balances';
 import { bankTxnsNet } from './accounts';
 import { erpRepository } from './erpRepository';
 import { forgetExcerpts, tellExcerpts } from './excerpts';
-import { historyState, isHistoryLoaded, loadHistory } from './history';
+import { failHistory, historyState, isHistoryLoaded, loadHistory } from './history';
 import { changesToMirror } from './historyChanges';
 import { applyChanges, applyHydration, reconcileAll } from './mirror';
 import { tellReads, voidReads } from './slices';
@@ -34,14 +34,32 @@ export const useErpReady = (): boolean => useSyncExternalStore(subscribe, isHydr
 /** Loads the history too, or tries again if that failed. From then on the page keeps it. */
 export async function ensureHistory(): Promise<void> {
   await ensureHydrated();
-  if (revision === 0) await catchUp();
+  try {
+    // Documents make no sense without their parties, items and accounts.
+    if (revision === 0) await readMissed();
+  } catch (error) {
+    return failHistory(error);
+  }
   if (!isHistoryLoaded()) await loadHistory();
 }
 
 /** Runs one business write. When it answers, the mirror shows the outcome; a failure was told to the user. */
 export const runWrite = (op: ErpWriteOp, failMsg: string): Promise<boolean> => tellingFailure(failMsg, () => write(op));
 
-/** Runs one business write, and fails with the reason when it is refused. */
+/**
+ * Runs a write that takes its number from the history, or after which a page reads on in it. The history is whole when
+ * `opOf` is called, and is waited for again if it had to be loaded anew meanwhile. Not for the checkout, which never waits.
+ */
+export const runWriteOnHistory = (opOf: () => ErpWriteOp, failMsg: string): Promise<boolean> =>
+  tellingFailure(failMsg, async () => {
+    await ensureHistory();
+    const history = historyState();
+    if (history.kind === 'failed') throw new Error(history.reason);
+    await write(opOf());
+    await ensureHistory();
+  });
+
+/** Runs one business write. It fails, with the reason, only when the host refused it or never answered. */
 export async function write(op: ErpWriteOp): Promise<void> {
   const delta = await erpRepository.write(op);
   // It is stored. A caller that heard of a failure would store the same again.
@@ -63,7 +81,7 @@ export async function tellingFailure(title: string, work: () => Promise<void>): 
 /** Empties the books and the mirror. Answers whether it did; a failure was told to the user. */
 export async function resetAndRehydrate(): Promise<boolean> {
   try {
-    startAfresh(await erpRepository.reset());
+    layOver(await erpRepository.reset());
     if (historyState().kind === 'loading') await loadHistory();
     return true;
   } catch (error) {
@@ -93,9 +111,10 @@ async function takeIn(delta: ErpDelta): Promise<void> {
 }
 
 /** What is stored stays so if this fails, and the next change makes the page try again. */
-async function catchUp(): Promise<void> {
-  const delta = await erpRepository.hydrate(revision).catch(() => undefined);
-  if (delta && layOver(delta)) bump();
+const catchUp = (): Promise<void> => readMissed().catch(() => undefined);
+
+async function readMissed(): Promise<void> {
+  if (layOver(await erpRepository.hydrate(revision))) bump();
 }
 
 /** Lays a change over the mirror. False when an earlier one is missing. */
@@ -105,12 +124,13 @@ function layOver(delta: ErpDelta): boolean {
   if (delta.follows === null) startAfresh(delta);
   else if (delta.follows === revision) follow(delta);
   else return delta.revision < revision;
+  // Only now: a change that was laid over in part counts as missed.
+  revision = delta.revision;
   return true;
 }
 
 /** An earlier history stays in the mirror until the new one is whole, so that an open page keeps what it shows. */
-function startAfresh({ revision: now, changes }: ErpDelta): void {
-  revision = now;
+function startAfresh({ changes }: ErpDelta): void {
   voidReads();
   forgetExcerpts();
   applyHydration({
@@ -128,8 +148,7 @@ function startAfresh({ revision: now, changes }: ErpDelta): void {
   if (historyState().kind !== 'unasked') void loadHistory();
 }
 
-function follow({ revision: now, changes, history }: ErpDelta): void {
-  revision = now;
+function follow({ changes, history }: ErpDelta): void {
   if (history) {
     tellReads(history);
     if (isHistoryLoaded()) forgetExcerpts();

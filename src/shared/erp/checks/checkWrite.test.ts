@@ -222,6 +222,15 @@ describe('what looks odd but is meant', () => {
     expect(await refusalOf(shop, { kind: 'updateItem', id: SOAP, form: forms[0] })).toBe('Stored');
   });
 
+  it('a service becomes a product without a word about its stock', async () => {
+    const shop = openTestShop();
+    await shop.write({ kind: 'createItem', form: { name: 'Wrapping', kind: 'service' } });
+    const id = shop.number('SELECT max(id) FROM products');
+    const forms = (await hydrateItems(shop.exec, [id])).map((item) => itemEditOf(item, { kind: 'product' }));
+    await shop.write({ kind: 'updateItem', id, form: forms[0] ?? expect.unreachable() });
+    expect(await hydrateItems(shop.exec, [id])).toMatchObject([{ kind: 'product', stock: 0 }]);
+  });
+
   it.each(["'abc'", '-5', '1e23', '9e999'])(
     'an old sale stored with %s for its numbers can be deleted',
     async (odd) => {

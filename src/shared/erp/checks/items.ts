@@ -94,12 +94,15 @@ export const itemInput = record('item', everyItem).refine(hasStock, NO_STOCK);
 
 const STOCK_WAS = 'stock that the form opened with';
 
+/** A service that becomes a product starts with no stock, unless the edit names one. */
+const wasService = ({ stockWas }: Pick<ItemEdit, 'stockWas'>): boolean => stockWas === null;
+
 export const itemEdit = record('item', {
   ...everyItem,
   stock,
   stockWas: z.number(unreadable(STOCK_WAS)).pipe(signed(STOCK_WAS)).nullable(),
   batchesWas: batches,
-} satisfies Fields<ItemEdit>).refine(hasStock, NO_STOCK);
+} satisfies Fields<ItemEdit>).refine((edit) => hasStock(edit) || wasService(edit), NO_STOCK);
 
 /** What an item's form names. An edit of the item `id` may keep its category, brand and units, deleted or not. */
 export function referencesOfItem(form: ItemInput, id = 0): Reference[] {
