@@ -46,7 +46,7 @@ it('shows 200 rows as bars, with their names as they are written', async () => {
   );
   await button('Visualize').click();
   await chart('Amount by Party').waitFor();
-  expect(await dialog().innerText()).toMatch(/200 records.*Total Amount\nRs 1,026,000\n5 Partys/s);
+  expect(await dialog().innerText()).toMatch(/200 records.*Total Amount\nRs 1,026,000\n5 Parties/s);
   await textsOf('label').toEqual([
     'Ahmed Traders',
     'عائشہ بیکرز این…',

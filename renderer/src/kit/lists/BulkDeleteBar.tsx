@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { Button, makeStyles, tokens } from '@fluentui/react-components';
 import { DeleteRegular, DismissRegular } from '@fluentui/react-icons';
+import { counted } from '#shared/rules/counted';
 import { ActionDialog } from '../dialogs/ActionDialog';
 import { useDangerStyle } from '../dialogs/ActionFrame';
 import { attempt, type ActionOutcome } from '../dialogs/runAction';
@@ -56,7 +57,7 @@ export function BulkDeleteBar<Id extends RowId>({
     return null;
   }
 
-  const counted = count(ids.length, entityLabel);
+  const howMany = counted(ids.length, entityLabel);
   const deleteAll = async (): Promise<void> => {
     setRunning(ids);
     try {
@@ -69,7 +70,7 @@ export function BulkDeleteBar<Id extends RowId>({
 
   return (
     <div className={styles.bar}>
-      <span className={styles.count}>{counted} selected</span>
+      <span className={styles.count}>{howMany} selected</span>
       <div className={styles.tools}>
         <Button appearance="subtle" size="small" icon={<DismissRegular />} disabled={busy} onClick={onClear}>
           Clear
@@ -88,7 +89,7 @@ export function BulkDeleteBar<Id extends RowId>({
       <ActionDialog
         open={asking}
         onOpenChange={setAsking}
-        title={`Delete ${counted}?`}
+        title={`Delete ${howMany}?`}
         subtitle="This cannot be undone."
         icon={<DeleteRegular />}
         accent="red"
@@ -107,8 +108,6 @@ function stillListed<Id extends RowId>(ids: readonly Id[], rows: GridRows): read
   return ids.filter((id) => listed.has(id));
 }
 
-const count = (number: number, noun: string): string => `${number} ${noun}${number === 1 ? '' : 's'}`;
-
 /** Deletes one record after the other and tells how many went, how many stayed, and why. */
 async function deleteEach<Id extends RowId>(
   ids: readonly Id[],
@@ -123,9 +122,9 @@ async function deleteEach<Id extends RowId>(
     else if (reason) reasons.add(reason);
   }
   const stayed = ids.length - gone;
-  if (stayed === 0) return { title: `${count(gone, noun)} deleted` };
+  if (stayed === 0) return { title: `${counted(gone, noun)} deleted` };
   return {
-    title: `${count(gone, noun)} deleted, ${stayed} not deleted`,
+    title: `${counted(gone, noun)} deleted, ${stayed} not deleted`,
     body: [...reasons].join(' '),
     intent: gone === 0 ? 'error' : 'warning',
   };

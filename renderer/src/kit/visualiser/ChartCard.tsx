@@ -1,8 +1,10 @@
 import { useMemo } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { counted } from '#shared/rules/counted';
 import { CategoryBarChart, SalesTrendChart } from '../charts';
 import type { GridColumn, GridRow } from '../grid/gridModel';
-import { compact, counted, formatNum, labelOf, truncate } from './chartTexts';
+import { labelText } from '../grid/labelText';
+import { compact, formatNum, truncate } from './chartTexts';
 import { sumByGroup } from './grouping';
 import { detectUnit } from './measures';
 
@@ -48,17 +50,17 @@ export function ChartCard({ rows, measure, groupBy }: ChartCardProps) {
     data: points,
     formatValue: (value: number) => unit + formatNum(value),
     formatAxisValue: (value: number) => unit + compact(value),
-    ariaLabel: `${labelOf(measure)} by ${labelOf(groupBy)}`,
+    ariaLabel: `${labelText(measure)} by ${labelText(groupBy)}`,
   };
 
   return (
     <div className={styles.card}>
       <div className={styles.head}>
         <div>
-          <div>Total {labelOf(measure)}</div>
+          <div>Total {labelText(measure)}</div>
           <div className={mergeClasses(styles.total, total < 0 && styles.loss)}>{chart.formatValue(total)}</div>
         </div>
-        <div>{counted(points.length, labelOf(groupBy) || 'group')}</div>
+        <div>{counted(points.length, labelText(groupBy) || 'group')}</div>
       </div>
       {points.length === 0 ? (
         <div className={styles.empty}>No values to chart for this selection.</div>

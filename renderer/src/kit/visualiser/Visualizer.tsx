@@ -11,11 +11,12 @@ import {
   tokens,
 } from '@fluentui/react-components';
 import { DataBarVerticalRegular, DismissRegular } from '@fluentui/react-icons';
+import { counted } from '#shared/rules/counted';
 import { ReturnFocus } from '../dialogs/dialogFocus';
 import { rowsOf, type GridColumn, type RowSource } from '../grid/gridModel';
+import { labelText } from '../grid/labelText';
 import { useResponsiveLayout } from '../window/layout';
 import { ChartCard } from './ChartCard';
-import { counted, labelOf } from './chartTexts';
 import { chosenColumns, offerOf, type Choices } from './grouping';
 
 export interface VisualizedList {
@@ -124,13 +125,13 @@ function ColumnChoice({ label, columns, chosen, onChoose }: ColumnChoiceProps) {
     <Field label={label}>
       <Dropdown
         className={useStyles().dropdown}
-        value={labelOf(chosen)}
+        value={labelText(chosen)}
         selectedOptions={[chosen.key]}
         onOptionSelect={(_, { optionValue }) => onChoose(optionValue)}
       >
         {columns.map((column) => (
           <Option key={column.key} value={column.key}>
-            {labelOf(column)}
+            {labelText(column)}
           </Option>
         ))}
       </Dropdown>

@@ -1,5 +1,3 @@
-import type { GridColumn } from '../grid/gridModel';
-
 const grouped = new Intl.NumberFormat('en-US');
 
 /** A sum as it is read out: with up to two decimals below a thousand, and whole from there on. */
@@ -29,7 +27,3 @@ export function compact(n: number): string {
 /** A text of at most `max` UTF-16 units, never cut in the middle of an emoji's pair. */
 export const truncate = (text: string, max = 16): string =>
   text.length > max ? `${text.slice(0, max - 1).replace(/[\ud800-\udbff]$/, '')}…` : text;
-
-export const counted = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`;
-
-export const labelOf = ({ key, label }: GridColumn): string => (typeof label === 'string' ? label : key);
