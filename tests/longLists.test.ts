@@ -19,6 +19,12 @@ const button = (name: string): Locator => page.getByRole('button', { name, exact
 const row = (index: number): Locator => page.locator(`[data-index="${index}"]`);
 const textOfRow = (index: number) => eventually(() => row(index).textContent());
 
+const rowInTheMiddle = (): Promise<string | undefined> =>
+  page.locator('[data-tour=list-items]').evaluate((list) => {
+    const { left, top, height } = list.getBoundingClientRect();
+    return document.elementFromPoint(left + 20, top + height / 2)?.closest('[data-index]')?.textContent;
+  });
+
 async function fromMenu(opener: Locator, entry: string): Promise<void> {
   await opener.click();
   await page.getByRole('menuitem', { name: entry }).click();
@@ -36,6 +42,19 @@ describe('a list of documents', () => {
     await button('Delete selected').click();
     await button('Delete').click();
     await page.getByText(`${ref} would be deleted`).first().waitFor();
+  });
+
+  it('gives a key to the row that has the focus, after a new record has moved it', async () => {
+    await open('sales');
+    await row(3).focus();
+    const focused = await row(3).textContent();
+    // As from a till: the focus stays where it is.
+    await button('Add Sale').dispatchEvent('click');
+    await textOfRow(4).toBe(focused);
+    await page.keyboard.press('Space');
+    expect(await page.getByRole('row', { selected: true }).textContent()).toBe(focused);
+    await page.keyboard.press('ArrowDown');
+    expect(await page.locator(':focus').getAttribute('data-index')).toBe('5');
   });
 
   it('shows and finds what its rows look up, once that has changed', async () => {
@@ -83,6 +102,7 @@ describe('navigation intents', () => {
     await fromMenu(row(0).getByRole('button'), 'Show party next');
     await page.getByRole('tab', { name: 'Party list' }).click();
     await page.locator('header').getByText(party).waitFor();
+    await eventually(rowInTheMiddle).toContain(party);
   });
 });
 

@@ -33,6 +33,11 @@ const firstCells = (column: number): Promise<string[]> =>
   );
 
 describe('the grid', () => {
+  it('has nothing to scroll sideways while its columns fit', async () => {
+    await open('page=parts');
+    expect(await page.locator('[data-tour=data-grid]').evaluate((grid) => grid.scrollWidth - grid.clientWidth)).toBe(0);
+  });
+
   it('draws only the rows in view, and sorts all of them', async () => {
     await open('page=grid&rows=10000');
     expect(await page.locator('[data-index]').count()).toBeLessThan(60);

@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react';
 import { Button, tokens } from '@fluentui/react-components';
 import { setNavIntent, useNavIntent } from '#data/navigation/intent';
+import { ListToolbar } from '#forms/lists/ListToolbar';
 import {
   ActionDialog,
   BulkDeleteBar,
@@ -11,7 +12,6 @@ import {
   PageActionHeader,
   SummaryCard,
   TavoDataGrid,
-  TxnListToolbar,
   notify,
   useListRows,
   useListSort,
@@ -82,10 +82,10 @@ export function LongSaleList() {
         menuItems={[find('sale-invoices', 'INV-77'), find('estimate', 'EST-5')]}
       />
       <SummaryCard label="Total Sales" value={rupees(total)} subs={[{ label: 'Balance', value: rupees(balance) }]} />
-      <TxnListToolbar
+      <ListToolbar
         search={search}
         onSearchChange={setSearch}
-        visualize={{ title: 'Sale Invoices', columns: SALE_TABLE.columns, rows: rows.all }}
+        list={{ title: 'Sale Invoices', columns: SALE_TABLE.columns, rows: rows.all }}
       />
       <BulkDeleteBar
         selectedIds={[...ticked]}
@@ -143,7 +143,14 @@ export function LongPartyList() {
     ? PARTIES
     : PARTIES.filter((party) => filters.some(({ keeps }) => keeps(party)));
   const rows = useListRows(parties, PARTY_TABLE, { search, sort });
-  useNavIntent('party', ({ id }) => setSelected(id));
+  const [revealed, setRevealed] = useState<{ id: number }>();
+  const goTo = ({ id }: { id: number }): void => {
+    setSearch('');
+    setApplied(['all']);
+    setSelected(id);
+    setRevealed({ id });
+  };
+  useNavIntent('party', goTo);
   const options = choosing ? PARTIES.map(({ id, name }) => ({ value: String(id), label: name })) : [];
   return (
     <Page>
@@ -158,6 +165,7 @@ export function LongPartyList() {
             leftSort={sortButton('name', 'Party Name')}
             rightSort={sortButton('balance', 'Amount')}
             multiFilter={{ label: 'Filter Parties', options: FILTERS, applied, onApply: setApplied }}
+            reveal={revealed}
             items={rows.shownAs(({ id, name, balance }) => ({
               id,
               name,
@@ -179,7 +187,7 @@ export function LongPartyList() {
           { key: 'party', label: 'Party', type: 'select', options, value: String(selected), required: true },
           { key: 'why', label: 'Reason', type: 'select', options: ['To look', 'To edit'], value: 'To look' },
         ]}
-        onSubmit={({ party }) => setSelected(Number(party))}
+        onSubmit={({ party }) => goTo({ id: Number(party) })}
       />
     </Page>
   );

@@ -1,17 +1,9 @@
 import { useState } from 'react';
 import { Button } from '@fluentui/react-components';
-import {
-  Page,
-  PageActionHeader,
-  TavoDataGrid,
-  TxnListToolbar,
-  notify,
-  reasonOf,
-  type GridColumn,
-  type GridRow,
-} from '#kit';
+import { ListToolbar } from '#forms/lists/ListToolbar';
+import { Page, PageActionHeader, TavoDataGrid, notify, reasonOf, type GridColumn, type GridRow } from '#kit';
 import { pickFile } from '#services/files';
-import { GridPrintButton, PrintOptionsDialog, printGridReport } from '#services/printing';
+import { GridPrintButton } from '#services/printing';
 import { exportGrid, parseWorkbookBase64 } from '#services/spreadsheets';
 
 const TITLE = 'Parties / Balances';
@@ -43,7 +35,6 @@ const makeRows = (count: number): GridRow[] =>
 /** A list that prints and exports, and a button that reads such a file again. */
 export function PrintAndExport({ count }: { count: number }) {
   const [rows] = useState(() => makeRows(count));
-  const [printing, setPrinting] = useState(false);
   const list = { title: TITLE, columns: COLUMNS, rows: () => rows };
   return (
     <Page>
@@ -57,14 +48,8 @@ export function PrintAndExport({ count }: { count: number }) {
           </>
         }
       />
-      <TxnListToolbar title="Parties" onPrint={() => setPrinting(true)} onExport={() => void exportGrid(list)} />
+      <ListToolbar title="Parties" list={list} />
       <TavoDataGrid columns={COLUMNS} rows={rows} />
-      <PrintOptionsDialog
-        {...list}
-        open={printing}
-        onOpenChange={setPrinting}
-        onSubmit={(options) => printGridReport(TITLE, COLUMNS, rows, options)}
-      />
     </Page>
   );
 }

@@ -16,7 +16,8 @@ export interface DocConfigEntry<
 /** The columns that the document lists choose from. */
 export const C = {
   date: { key: 'date', label: 'Date', sortType: 'date', width: 110 },
-  ref: (label: string): GridColumn => ({ key: 'ref', label, width: 130 }),
+  // As text, or a chart would add up numbers that have no prefix.
+  ref: (label: string): GridColumn => ({ key: 'ref', label, sortType: 'text', width: 130 }),
   party: { key: 'party', label: 'Party Name', width: 200 },
   item: { key: 'item', label: 'Item', width: 160 },
   total: { key: 'total', label: 'Total', align: 'right', sortType: 'num', width: 120 },

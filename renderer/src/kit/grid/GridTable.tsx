@@ -18,7 +18,7 @@ import { ACTIONS_WIDTH, SELECTION_WIDTH } from './columnWidths';
 import { afterPressing, type GridColumn, type GridRow, type GridSort, type RowList } from './gridModel';
 import { useGridScroll, useScrollToTop } from './gridScroll';
 import { withToggled, type GridSelection } from './gridSelection';
-import { useRowFocus } from './rowFocus';
+import { placeOf, useRowFocus } from './rowFocus';
 import { RowMenu } from './RowMenu';
 import { useColumnWidths } from './useColumnWidths';
 
@@ -32,7 +32,8 @@ interface GridTableProps {
 }
 
 const useStyles = makeStyles({
-  table: { minWidth: '100%', width: 'max-content' },
+  // The last column's resize handle juts out, and would bring a scroll bar with it.
+  table: { minWidth: '100%', width: 'max-content', overflowX: 'clip' },
   header: { position: 'sticky', top: 0, zIndex: 1, backgroundColor: tokens.colorNeutralBackground2 },
   body: { position: 'relative' },
   row: {
@@ -121,9 +122,9 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
     )
       return;
     const row = target.closest<HTMLElement>('[data-index]');
-    const record = sorted.at(active);
+    const record = row && sorted.at(placeOf(row));
     if (!row || !record) return;
-    const reached = step(key);
+    const reached = step(key, placeOf(row));
     if (reached !== undefined) {
       event.preventDefault();
       virtualizer.scrollToIndex(reached);

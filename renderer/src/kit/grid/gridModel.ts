@@ -6,7 +6,10 @@ export interface GridColumn {
   key: string;
   label: ReactNode;
   align?: 'left' | 'right' | 'center';
-  /** How the column compares: as numbers, as DD/MM/YYYY dates, or as text when absent. */
+  /**
+   * How the column compares: as numbers, as DD/MM/YYYY dates, or as text when absent. Say 'text' of phones, references,
+   * account numbers and rates, or a chart adds them up.
+   */
   sortType?: 'num' | 'date' | 'text';
   /** `false` takes the column out of sorting. */
   sortable?: boolean;

@@ -9,8 +9,8 @@ interface RowFocus {
   setActive: (index: number) => void;
   /** Keeps that row drawn, however far the list is scrolled away from it. */
   rangeExtractor: (range: Range) => number[];
-  /** Moves the focus as the key asks, and answers the row to scroll to; nothing for any other key. */
-  step: (key: string) => number | undefined;
+  /** Moves the focus on from a row as the key asks, and answers the row to scroll to; nothing for any other key. */
+  step: (key: string, from: number) => number | undefined;
 }
 
 /** The keyboard in a list that draws only the rows in view. Each row carries its place as `data-index`. */
@@ -22,13 +22,13 @@ export function useRowFocus(scroller: RefObject<HTMLElement | null>, count: numb
     [active],
   );
 
-  const step = (key: string): number | undefined => {
+  const step = (key: string, from: number): number | undefined => {
     const page = Math.max(1, Math.floor((scroller.current?.clientHeight ?? 0) / rowHeight) - 2);
     const wanted = {
-      ArrowDown: active + 1,
-      ArrowUp: active - 1,
-      PageDown: active + page,
-      PageUp: active - page,
+      ArrowDown: from + 1,
+      ArrowUp: from - 1,
+      PageDown: from + page,
+      PageUp: from - page,
       Home: 0,
       End: count - 1,
     }[key];
@@ -42,3 +42,6 @@ export function useRowFocus(scroller: RefObject<HTMLElement | null>, count: numb
 
   return { active, setActive, rangeExtractor, step };
 }
+
+/** Where a drawn row stands now. A record that comes in above it moves it, and it keeps the focus. */
+export const placeOf = (row: HTMLElement): number => Number(row.dataset.index);

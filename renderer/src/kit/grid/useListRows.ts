@@ -9,7 +9,10 @@ export interface ListView {
    */
   version?: number | string;
   search?: string;
-  /** The list's own order, in which it is also printed; that of the records when absent. */
+  /**
+   * The list's own order, in which it is also printed; that of the records when absent. Equal ones keep the records'
+   * order either way, so reverse the records to have the latest of a day on top.
+   */
   sort?: GridSort;
 }
 

@@ -1,4 +1,4 @@
-import { useRef, type KeyboardEvent } from 'react';
+import { useEffectEvent, useLayoutEffect, useRef, type KeyboardEvent } from 'react';
 import {
   Button,
   Input,
@@ -15,7 +15,7 @@ import { FilterRegular, SearchRegular } from '@fluentui/react-icons';
 import { useVirtualizer } from '@tanstack/react-virtual';
 import type { Windowed } from '../grid/gridModel';
 import { useScrollToTop } from '../grid/gridScroll';
-import { useRowFocus } from '../grid/rowFocus';
+import { placeOf, useRowFocus } from '../grid/rowFocus';
 import { MultiFilter, type MultiFilterConfig } from './MultiFilter';
 import { SortButton, type SortConfig } from './SortButton';
 
@@ -47,6 +47,11 @@ interface MasterListPaneProps<Filter extends string> {
   onFilterChange?: (value: string) => void;
   /** An array, or `shownAs` of `useListRows`. */
   items: Windowed<MasterListItem>;
+  /**
+   * Brings the row of this id into view, once for each new object: a navigation intent, or a record that was just
+   * added. The page clears a search or filter that would hide it.
+   */
+  reveal?: Pick<MasterListItem, 'id'>;
   emptyText?: string;
   /** "amount" sets the right value as bold text, "pill" as a count in a pill. */
   variant?: 'amount' | 'pill';
@@ -148,6 +153,7 @@ export function MasterListPane<Filter extends string>({
   filterValue,
   onFilterChange,
   items,
+  reveal,
   emptyText = 'Nothing here yet',
   variant = 'amount',
   listBottomSpace = 0,
@@ -168,8 +174,18 @@ export function MasterListPane<Filter extends string>({
     rangeExtractor,
   });
 
+  const bringIntoView = useEffectEvent((id: MasterListItem['id']) => {
+    const index = indexOfItem(items, id);
+    if (index === undefined || !scroller.current) return;
+    setActive(index);
+    scroller.current.scrollTo({ top: (index + 0.5) * ROW_HEIGHT - scroller.current.clientHeight / 2 });
+  });
+  useLayoutEffect(() => reveal && bringIntoView(reveal.id), [reveal]);
+
   const keyDown = (event: KeyboardEvent<HTMLElement>): void => {
-    const reached = event.altKey || event.ctrlKey || event.metaKey ? undefined : step(event.key);
+    const { target, key, altKey, ctrlKey, metaKey } = event;
+    if (altKey || ctrlKey || metaKey || !(target instanceof HTMLElement)) return;
+    const reached = step(key, placeOf(target));
     if (reached === undefined) return;
     event.preventDefault();
     virtualizer.scrollToIndex(reached);
@@ -250,6 +266,11 @@ export function MasterListPane<Filter extends string>({
       </div>
     </div>
   );
+}
+
+function indexOfItem(items: Windowed<MasterListItem>, id: MasterListItem['id']): number | undefined {
+  for (let index = 0; index < items.length; index++) if (items.at(index)?.id === id) return index;
+  return undefined;
 }
 
 interface ListRowProps {

@@ -1,0 +1,30 @@
+import { useState, type ComponentProps } from 'react';
+import { TxnListToolbar, type GridContent } from '#kit';
+import { PrintOptionsDialog, printGridReport } from '#services/printing';
+import { exportGrid } from '#services/spreadsheets';
+
+interface ListToolbarProps extends Omit<ComponentProps<typeof TxnListToolbar>, 'visualize' | 'onPrint' | 'onExport'> {
+  /** With `all` of `useListRows` as its rows, none is made before a button is pressed. */
+  list: GridContent;
+}
+
+/** The bar above a list, whose buttons chart, print and export that list. */
+export function ListToolbar({ list, ...toolbar }: ListToolbarProps) {
+  const [printing, setPrinting] = useState(false);
+  return (
+    <>
+      <TxnListToolbar
+        {...toolbar}
+        visualize={list}
+        onPrint={() => setPrinting(true)}
+        onExport={() => void exportGrid(list)}
+      />
+      <PrintOptionsDialog
+        {...list}
+        open={printing}
+        onOpenChange={setPrinting}
+        onSubmit={(options) => printGridReport(list.title, list.columns, list.rows, options)}
+      />
+    </>
+  );
+}
