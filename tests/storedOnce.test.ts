@@ -5,8 +5,14 @@ import { connectBridge } from '#bridge/client';
 import { DOOR_KEY } from '#bridge/doorKey';
 import { createExpenseAction, ensureHydrated, postLedgerTxnAction, todayStr } from '#data/books';
 import { overhearToasts } from '#kit/toasts/notify';
+import { findBrowser as findInstalled } from '#platform/browser';
+import { openTestDisplay } from '#platform/testDisplay';
+import { passWelcome } from './program';
 import { startShop, type Shop } from './shop';
 import { cartOf, scan } from './till';
+
+const display = findInstalled('pages').executablePath ? await openTestDisplay() : undefined;
+afterAll(() => display?.close());
 
 let shop: Shop;
 let partyId: number;
@@ -120,4 +126,50 @@ it('stores a payment and an expense once, and calls them saved', async () => {
     }
   expect(shop.stored('SELECT reference FROM expenses').flat()).toEqual(['EXP-1', 'EXP-2']);
   connection.close();
+});
+
+it.skipIf(!display).each([
+  ['before it is stored', 0, 'is not in the books. Enter it again.'],
+  ['after it is stored', 1, "is in the books. Don't enter it again."],
+] as const)('tells at the next start of a sale whose window went with the host %s', async (_moment, stored, truth) => {
+  const { program } = shop;
+  const mainWindow = async () => {
+    await program.start(process.env.DISPLAY);
+    const [main = expect.unreachable()] = await program.windows(1);
+    await passWelcome(main);
+    return main;
+  };
+  await program.stop();
+  const main = await mainWindow();
+  await main.getByRole('button', { name: 'POS' }).click();
+  const till = (await program.windows(2)).find((window) => window !== main) ?? expect.unreachable();
+  await till.getByRole('button', { name: 'Save', exact: true }).waitFor();
+  await till.getByText('Starting up…').waitFor({ state: 'detached' });
+  const before = count('sales');
+  await scan(till, 'Soap');
+  await till.evaluate((isSent) => {
+    const { erp } = api!;
+    const { write } = erp;
+    erp.write = async (...args) => {
+      if (isSent) await write(...args);
+      document.title = 'Unanswered';
+      return new Promise(() => undefined);
+    };
+  }, stored === 1);
+  await till.getByRole('button', { name: 'Save', exact: true }).click();
+  await expect.poll(() => till.title()).toBe('Unanswered');
+
+  // While its window is there, the sale is that window's to tell of.
+  await main.reload();
+  await passWelcome(main);
+  expect(await main.getByText('before TAVO stopped').count()).toBe(0);
+
+  await program.kill();
+  await expect.poll(() => main.context().browser()?.isConnected()).toBe(false);
+  const again = await mainWindow();
+  await again.getByText(`Sale Invoice INV-${before + 1} of Rs 250 ${truth}`, { exact: true }).waitFor();
+  expect(count('sales')).toBe(before + stored);
+  await again.reload();
+  await passWelcome(again);
+  expect(await again.getByText('before TAVO stopped').count()).toBe(0);
 });

@@ -100,6 +100,7 @@ export const CHANNELS = {
   'erp:historySlice': request<[table: HistoryTable, keys: Keys], HistorySlice>(),
   'erp:largestSaleNumber': request<[prefix: string], number>(),
   'erp:write': request<[op: ErpWriteOp, createdBy?: number, writeId?: string], ErpDelta>(),
+  'erp:isStored': request<[writeId: string], boolean>(),
   'erp:reset': request<[], ErpDelta>(),
   'erp:changed': push<ErpDelta, 'onChanged'>('onChanged'),
 

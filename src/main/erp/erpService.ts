@@ -9,6 +9,7 @@ import { statementsOf, type Keys } from '#shared/erp/read/reading';
 import { largestSaleNumber } from '#shared/erp/read/saleNumbers';
 import { resetAll } from '#shared/erp/reset';
 import { applyWrite } from '#shared/erp/write/applyWrite';
+import { isStoredWrite } from '#shared/erp/write/storedWrites';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { createExecutor, type HostExecutor } from '../db/executor';
 import type { Log } from '../log';
@@ -54,6 +55,7 @@ export class ErpService {
     },
     largestSaleNumber: (_caller, prefix) => this.inTurn(() => largestSaleNumber(this.executor, prefix)),
     write: (caller, op, createdBy, writeId) => this.inTurn(() => this.write(caller, op, createdBy, writeId)),
+    isStored: (_caller, writeId) => this.inTurn(() => isStoredWrite(this.executor, writeId)),
     reset: (caller) =>
       this.inTurn(async () => {
         await resetAll(this.executor);

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react';
-import { ensureHistory } from '#data/books';
+import { ensureHistory, tellOfInterruptedWrites } from '#data/books';
 import { isNavKey, type NavKey } from '#data/navigation/nav';
 import { usePermissions } from '#data/rights/usePermissions';
 import { getSettings, setOnboarding } from '#data/settings/settingsStore';
@@ -34,6 +34,8 @@ export function MainApp() {
     // It steers one opening only.
     if (getSettings().onboarding.landingKey) setOnboarding({ landingKey: null });
     void ensureHistory();
+    // If the host can't say now, the next start asks again.
+    tellOfInterruptedWrites().catch(() => undefined);
     analyticsService.track('app_open');
   }, []);
   useEffect(() => {

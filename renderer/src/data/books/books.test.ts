@@ -47,7 +47,7 @@ function startShop() {
     },
     { info() {}, warn() {}, error() {} },
   );
-  const { hydrate, historyKeys, historySlice, largestSaleNumber, write, reset } = service.handlers;
+  const { hydrate, historyKeys, historySlice, largestSaleNumber, isStored, write, reset } = service.handlers;
 
   async function openPage(name: string) {
     const page: Caller = { id: name, windowId: name, push() {}, onGone() {} };
@@ -57,6 +57,7 @@ function startShop() {
       historySlice: async (table, keys) => cross(await historySlice(page, table, keys)),
       largestSaleNumber: async (prefix) => largestSaleNumber(page, prefix),
       write: async (op, createdBy, writeId) => cross(await write(page, cross(op), createdBy, writeId)),
+      isStored: async (writeId) => isStored(page, writeId),
       reset: async () => cross(await reset(page)),
       onChanged: (listener) => {
         listeners.set(page, listener);

@@ -6,6 +6,7 @@ import type { HistoryTable } from '#shared/erp/history';
 import type { HistoryPart } from '#shared/erp/read/history';
 import type { Keys } from '#shared/erp/read/reading';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
+import { noting } from './interruptedWrites';
 
 let signedInUserId: () => number | undefined = () => undefined;
 
@@ -26,8 +27,9 @@ export const erpRepository = {
   /** Answers what the write changed. By its id it is stored once, however often it has to be sent. */
   write(op: ErpWriteOp): Promise<ErpDelta> {
     const [createdBy, writeId] = [signedInUserId(), crypto.randomUUID()];
-    return untilAnswered(() => host().write(op, createdBy, writeId));
+    return noting(writeId, op, () => untilAnswered(() => host().write(op, createdBy, writeId)));
   },
+  isStored: (writeId: string) => untilAnswered(() => host().isStored(writeId)),
 
   /** Empties the books. */
   reset: async (): Promise<ErpDelta> => host().reset(),

@@ -26,7 +26,15 @@ export {
 } from './mirror';
 export { currentBalanceOf, ensurePartyLedger, findStoredSale, hasPartyLedger } from './excerpts';
 export { isHistoryLoaded, useHistory } from './history';
-export { ensureHistory, ensureHydrated, isHydrated, resetAndRehydrate, runWrite, useErpReady } from './store';
+export {
+  ensureHistory,
+  ensureHydrated,
+  isHydrated,
+  resetAndRehydrate,
+  runWrite,
+  tellOfInterruptedWrites,
+  useErpReady,
+} from './store';
 export { bump, subscribe, useBooks, useErpVersion, versionOf } from './versions';
 export { setWriter } from './erpRepository';
 export * from './actions';

@@ -11,6 +11,7 @@ import { erpRepository } from './erpRepository';
 import { forgetExcerpts, tellExcerpts } from './excerpts';
 import { failHistory, historyState, isHistoryLoaded, loadHistory } from './history';
 import { changesToMirror } from './historyChanges';
+import { forgetWrite, interruptedWrites } from './interruptedWrites';
 import { applyChanges, applyHydration, reconcileAll } from './mirror';
 import { tellReads, voidReads } from './slices';
 import { bump, subscribe } from './versions';
@@ -75,6 +76,23 @@ export async function tellingFailure(title: string, work: () => Promise<void>): 
     tellFailure(title, error);
     await catchUp();
     return false;
+  }
+}
+
+/** Tells what became of the writes that were under way when their window ended. Each is told until it is dismissed. */
+export async function tellOfInterruptedWrites(): Promise<void> {
+  const until = new Promise(() => undefined);
+  for (const { writeId, what } of await interruptedWrites()) {
+    const isStored = await erpRepository.isStored(writeId);
+    notify({
+      title: isStored ? 'Saved before TAVO stopped' : 'Not saved before TAVO stopped',
+      body: isStored
+        ? `${what} is in the books. Don't enter it again.`
+        : `${what} is not in the books. Enter it again.`,
+      intent: isStored ? 'warning' : 'error',
+      until,
+    });
+    forgetWrite(writeId);
   }
 }
 

@@ -28,6 +28,7 @@ export function startTestHost(getDb: () => Database, hear?: (delta: ErpDelta) =>
     historySlice: async (table, keys) => carried(await service.handlers.historySlice(page, table, keys)),
     largestSaleNumber: async (prefix) => service.handlers.largestSaleNumber(page, prefix),
     write: async (op, createdBy, writeId) => carried(await service.handlers.write(page, op, createdBy, writeId)),
+    isStored: async (writeId) => service.handlers.isStored(page, writeId),
     reset: async () => carried(await service.handlers.reset(page)),
     onChanged: (listener) => {
       listeners.add(listener);

@@ -1,0 +1,67 @@
+// The program's own windows end with the host, so they can neither repeat a write nor tell how it went. The browser
+// keeps a note of each write of money until it is answered, and the next start tells what became of those that are left.
+import type { ErpWriteOp } from '#shared/erp/writeOp';
+import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { formatRs } from './money';
+
+const NOTE_PREFIX = 'tavo.openWrite.';
+
+export interface InterruptedWrite {
+  writeId: string;
+  /** As the user would call it. */
+  what: string;
+}
+
+/** Keeps a note of a write for as long as it is being sent. */
+export async function noting<Answer>(writeId: string, op: ErpWriteOp, send: () => Promise<Answer>): Promise<Answer> {
+  const what = describe(op);
+  if (what === undefined) return send();
+  inStorage((storage) => storage.setItem(NOTE_PREFIX + writeId, `${nameOfPage()}\n${what}`));
+  try {
+    return await send();
+  } finally {
+    forgetWrite(writeId);
+  }
+}
+
+/** The writes whose page ended before it had their answer. */
+export async function interruptedWrites(): Promise<InterruptedWrite[]> {
+  const notes = inStorage(readNotes) ?? [];
+  if (notes.length === 0) return [];
+  const { held = [] } = await navigator.locks.query();
+  return notes.filter(({ page }) => !held.some(({ name }) => name === page));
+}
+
+export const forgetWrite = (writeId: string): void => inStorage((storage) => storage.removeItem(NOTE_PREFIX + writeId));
+
+function describe(op: ErpWriteOp): string | undefined {
+  if (op.kind === 'postLedgerTxn' && !op.source) {
+    const { docKey, ref, total } = op.draft;
+    return `${DOC_KINDS[docKey].txnTitle} ${ref}`.trim() + ` of ${formatRs(total)}`;
+  }
+  if (op.kind === 'createExpense') return `An expense of ${formatRs(op.form.total)}`;
+  return 'amount' in op ? `An entry of ${formatRs(op.amount)}` : undefined;
+}
+
+let ownName: string | undefined;
+
+/** A page holds a lock of this name until it ends, by which others know that it still waits for its answers. */
+function nameOfPage(): string {
+  if (!ownName) void navigator.locks.request((ownName = crypto.randomUUID()), () => new Promise(() => undefined));
+  return ownName;
+}
+
+const readNotes = (storage: Storage) =>
+  Object.keys(storage).flatMap((key) => {
+    const [page, what] = key.startsWith(NOTE_PREFIX) ? (storage.getItem(key) ?? '').split('\n') : [];
+    return what ? [{ writeId: key.slice(NOTE_PREFIX.length), page, what }] : [];
+  });
+
+/** No sale fails for a browser that refuses its storage. */
+function inStorage<Result>(work: (storage: Storage) => Result): Result | undefined {
+  try {
+    return work(localStorage);
+  } catch {
+    return undefined;
+  }
+}
