@@ -145,7 +145,12 @@ describe('without a display', () => {
     );
     const dialog = page.getByRole('dialog', { name: 'Save as' });
     await dialog.getByText('tavo.db', { exact: true }).waitFor();
-    await dialog.getByRole('textbox', { name: 'File name' }).press('Enter');
+    const name = dialog.getByRole('textbox', { name: 'File name' });
+    await name.fill('/elsewhere/items.csv');
+    await name.press('Enter');
+    await dialog.getByText('A name has no slashes.').waitFor();
+    await name.fill('items.csv');
+    await name.press('Enter');
     await saved;
     expect(await readFile(join(program.dataFolder, 'items.csv'), 'utf8')).toBe('Rice');
     // It is meant to be handed on, unlike the program's own files.

@@ -4,6 +4,7 @@ import { noBooks } from '#shared/erp/snapshot';
 import type { ErpDelta } from '#shared/erp/delta';
 import { hydrateAll } from '#shared/erp/read/snapshot';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
+import { createTestClock } from '../clock/testClock';
 import { openTestDatabase } from '../db/testDatabase';
 import { ErpService } from './erpService';
 
@@ -17,6 +18,7 @@ async function openShop() {
   ]);
   const failures: string[] = [];
   const receive = (caller: Caller, delta: ErpDelta) => heard.get(caller)?.push(JSON.parse(JSON.stringify(delta)));
+  const clock = createTestClock(0);
   const open = { db: openTestDatabase().db };
   const service = new ErpService(
     () => open.db,
@@ -25,11 +27,13 @@ async function openShop() {
         [till, office].filter((caller) => caller !== except).forEach((caller) => receive(caller, value as ErpDelta)),
     },
     { info() {}, warn() {}, error: (_details: unknown, text?: string) => failures.push(text ?? '') },
+    clock,
   );
   const { revision } = await service.handlers.hydrate(till);
   heard.set(office, []);
   return {
     open,
+    clock,
     service,
     failures,
     till,
@@ -93,6 +97,19 @@ it('lets a write pass the slices that are still to be read', async () => {
   done.push('write');
   await Promise.all(slices);
   expect(done).toEqual(['slice', 'write', 'slice', 'slice']);
+});
+
+it('rests a load while a sale is saved, but reads what the checkout asks for', async () => {
+  const shop = await openShop();
+  const { largestSaleNumber, historySlice } = shop.service.handlers;
+  await largestSaleNumber(shop.till, 'INV');
+  const done: string[] = [];
+  const load = Promise.resolve(historySlice(shop.office, 'sales', { from: 1, to: 500 })).then(() => done.push('load'));
+  await shop.write(shop.till, createParty('Asif'));
+  await historySlice(shop.till, 'sales', [1]);
+  expect(done).toEqual([]);
+  await shop.clock.advance(250);
+  await load;
 });
 
 it('changes nothing when a write fails half-way, and goes on', async () => {

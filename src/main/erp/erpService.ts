@@ -11,10 +11,14 @@ import { resetAll } from '#shared/erp/reset';
 import { applyWrite } from '#shared/erp/write/applyWrite';
 import { isStoredWrite } from '#shared/erp/write/storedWrites';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
+import { systemClock, type Clock } from '../clock/clock';
 import { createExecutor, type HostExecutor } from '../db/executor';
 import type { Log } from '../log';
 import { logItemDeletion, logItemToDelete } from './itemDeletionLog';
 import { takeTouched, watchRecords } from './touchedRecords';
+
+/** From Save until the receipt is on its way. */
+const SALE_TAKES_MS = 250;
 
 /**
  * Serves the books to the screens: the master data at first, the history in slices, and after each change what it
@@ -28,11 +32,14 @@ export class ErpService {
   private revision = Date.now();
   private lastTurn: Promise<unknown> = Promise.resolve();
   private lastSlice: Promise<unknown> = Promise.resolve();
+  /** Resolves when the latest sale has had its time. */
+  private sale: Promise<void> = Promise.resolve();
 
   constructor(
     private readonly getDb: () => Database,
     private readonly bridge: Pick<BridgeServer, 'pushExcept'>,
     private readonly log: Pick<Log, 'info' | 'warn' | 'error'>,
+    private readonly clock: Clock = systemClock,
   ) {
     this.executor = createExecutor(getDb);
   }
@@ -47,13 +54,16 @@ export class ErpService {
         return { revision: this.revision, follows: null, changes: await readMasterChanges(this.executor) };
       }),
     historyKeys: (_caller, part) => this.inTurn(() => keysOfHistory(this.executor, part)),
-    // A slice joins the queue only when the one before it is done, so a sale never waits for more than one.
     historySlice: (_caller, table, keys) => {
-      const slice = this.lastSlice.then(() => this.inTurn(() => this.readSlice(table, keys)));
-      this.lastSlice = slice.then(nextRound, nextRound);
-      return slice;
+      const inItsTurn = () => this.inTurn(() => this.readSlice(table, keys));
+      // A checkout waits for the few records that it names.
+      return 'to' in keys ? this.inBackground(inItsTurn) : inItsTurn();
     },
-    largestSaleNumber: (_caller, prefix) => this.inTurn(() => largestSaleNumber(this.executor, prefix)),
+    largestSaleNumber: (_caller, prefix) => {
+      // Save was pressed: the write and the receipt are about to follow.
+      this.sale = new Promise((resolve) => this.clock.at(this.clock.now() + SALE_TAKES_MS, () => resolve()));
+      return this.inTurn(() => largestSaleNumber(this.executor, prefix));
+    },
     write: (caller, op, createdBy, writeId) => this.inTurn(() => this.write(caller, op, createdBy, writeId)),
     isStored: (_caller, writeId) => this.inTurn(() => isStoredWrite(this.executor, writeId)),
     reset: (caller) =>
@@ -79,6 +89,13 @@ export class ErpService {
     const turn = this.lastTurn.then(work);
     this.lastTurn = turn.then(nextRound, nextRound);
     return turn;
+  }
+
+  /** Runs the slices of a load one by one and not during a sale, which so never waits for more than one of them. */
+  private inBackground<T>(work: () => Promise<T>): Promise<T> {
+    const slice = this.lastSlice.then(() => this.sale).then(work);
+    this.lastSlice = slice.then(nextRound, nextRound);
+    return slice;
   }
 
   private async write(caller: Caller, op: ErpWriteOp, createdBy?: number, writeId?: string): Promise<ErpDelta> {

@@ -90,8 +90,14 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
     else setChosen((before) => toggle(multiple ? before : [], entry.path));
   };
   const clash = mode === 'save' && folder?.entries.some((entry) => entry.name === name.trim());
+  const isPath = lastPart(name) !== name;
+  const warning = isPath
+    ? 'A name has no slashes. Choose the folder above.'
+    : clash && 'A file of this name is there already. Saving replaces it.';
   const result = folder
-    ? { open: chosen, save: name.trim() ? [join(folder.path, name.trim())] : [], folder: [folder.path] }[mode]
+    ? { open: chosen, save: name.trim() && !isPath ? [join(folder.path, name.trim())] : [], folder: [folder.path] }[
+        mode
+      ]
     : [];
 
   return (
@@ -149,8 +155,8 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
             {mode === 'save' && (
               <Field
                 label="File name"
-                validationState={clash ? 'warning' : 'none'}
-                validationMessage={clash ? 'A file of this name is there already. Saving replaces it.' : undefined}
+                validationState={warning ? 'warning' : 'none'}
+                validationMessage={warning || undefined}
               >
                 <Input
                   value={name}
