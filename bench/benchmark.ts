@@ -51,17 +51,6 @@ export async function byTurns<Thing, Result>(
   return { large, small };
 }
 
-/** The median time of `run` in milliseconds, after a few unmeasured rounds that warm caches and the compiler. */
-export async function medianTime(run: () => unknown, rounds = 15, warmUp = 5): Promise<number> {
-  const times: number[] = [];
-  for (let round = -warmUp; round < rounds; round++) {
-    const start = performance.now();
-    await run();
-    if (round >= 0) times.push(performance.now() - start);
-  }
-  return median(times);
-}
-
 /**
  * The ratio of the medians of two timings. They are taken in turns, so that whatever else the machine does slows both.
  */

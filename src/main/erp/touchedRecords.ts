@@ -1,5 +1,6 @@
 import type { Database } from 'better-sqlite3';
 import { DEPOSIT_LEG_TYPE, EXPENSE_LEG_TYPE, MONEY_LEG_TYPE } from '#shared/erp/codes';
+import { purchasesNamedIn } from '#shared/erp/notes';
 import type { Touched } from '#shared/erp/read/changes';
 import { BOOK_COLUMNS, type BookTable } from '#shared/erp/read/columns';
 
@@ -28,8 +29,7 @@ const SHOWN_IN: Record<BookTable, Partial<Record<RecordTable, string>>> = {
   deposits: {
     deposits: 'SELECT ROW.id',
     // A purchase shows what payments to the supplier have paid of it, which their notes tell.
-    purchases:
-      "SELECT atom FROM json_tree(CASE WHEN json_valid(ROW.note) THEN ROW.note END, '$.alloc') WHERE key = 'id'",
+    purchases: purchasesNamedIn('ROW.note'),
   },
   quotes: { quotes: 'SELECT ROW.id' },
   quote_items: { quotes: 'SELECT ROW.quote_id' },

@@ -24,6 +24,16 @@ export interface ListDelta<Row> {
   gone?: number[];
 }
 
+/** The change of a list in which, of the keys that were touched, these rows are found. */
+export function listDeltaOf<Row>(
+  put: Row[],
+  touched: readonly number[] = [],
+  keyOf: (row: Row) => number,
+): ListDelta<Row> {
+  const found = new Set(put.map(keyOf));
+  return { put, gone: touched.filter((key) => !found.has(key)) };
+}
+
 /** A posted document among changes. Its place in the ledger is the reader's to count. */
 export type UnnumberedTxn = Omit<LedgerTxnRow, 'id'>;
 export type LedgerTable = Exclude<LedgerSource['table'], 'quotes'>;

@@ -40,6 +40,10 @@ export function decodePurchaseAllocations(note: unknown): PurchaseAllocation[] {
   return shares.filter(isRecord).map((share) => ({ id: num(share.id), amt: num(share.amt) }));
 }
 
+/** A SELECT of the purchases that such a note in a column names, as `atom`. It ends in its WHERE. */
+export const purchasesNamedIn = (note: string): string =>
+  `SELECT atom FROM json_tree(CASE WHEN json_valid(${note}) THEN ${note} END, '$.alloc') WHERE key = 'id'`;
+
 export const encodeChequeStatus = (status: ChequeStatus): string => `status:${status}`;
 
 export function parseChequeStatus(note: unknown): ChequeStatus {

@@ -125,3 +125,5 @@ export const DOC_KINDS: Readonly<Record<DocKey, DocKind>> = {
     table: 'deposits',
   },
 };
+
+export const isPayment = (docKey: DocKey): boolean => DOC_KINDS[docKey].kind === 'payment';

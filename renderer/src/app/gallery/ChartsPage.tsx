@@ -10,6 +10,7 @@ import {
   type ListColumn,
   type ListTable,
 } from '#kit';
+import { rupees as formatRupees } from '#shared/rules/amounts';
 import { formatDmy } from '#shared/rules/dates';
 
 const PARTIES = [
@@ -24,8 +25,7 @@ const amountOf = (sale: number): number => (((sale * sale * 37) % 900) + 100) * 
 const balanceOf = (sale: number): number => (sale % PARTIES.length === 2 ? -amountOf(sale) : amountOf(sale) / 10);
 const partyOf = (sale: number): string => PARTIES[sale % PARTIES.length] ?? '';
 
-const grouped = new Intl.NumberFormat('en');
-const rupees = (amount: number): string => `${amount < 0 ? '-' : ''}Rs ${grouped.format(Math.abs(amount))}`;
+const rupees = (amount: number): string => formatRupees(amount, false);
 
 // A sale is only its number here. Each has an invoice and a day of its own, so there are as many groups as rows.
 const COLUMNS: ListColumn<number>[] = [

@@ -1,6 +1,6 @@
 import type { LedgerDocKey, LedgerSource, LedgerTxnRow } from '#shared/records/documents';
 import type { PaymentMethod } from '#shared/records/money';
-import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { isPayment } from '#shared/rules/documentKinds';
 import { mergeInPlace } from './inPlace';
 import { followLedger } from './mirror';
 
@@ -73,25 +73,23 @@ export class DocListRecord {
 
   // Payments alone have the first two of these, and all other documents the last two.
   get amount(): number | undefined {
-    return isPayment(this.txn) ? this.txn.total : undefined;
+    return isPayment(this.txn.docKey) ? this.txn.total : undefined;
   }
   get type(): string | undefined {
-    if (!isPayment(this.txn)) return undefined;
+    if (!isPayment(this.txn.docKey)) return undefined;
     const method = this.txn.paymentMethod;
     return PAYMENT_METHOD_LABELS[method === 'bank' || method === 'cheque' ? method : 'cash'];
   }
   get status(): 'Closed' | 'Paid' | 'Open' | undefined {
-    if (isPayment(this.txn)) return undefined;
+    if (isPayment(this.txn.docKey)) return undefined;
     if (this.txn.docKey === 'sale-return' || this.txn.docKey === 'purchase-return') return 'Closed';
     return this.balance <= 0 ? 'Paid' : 'Open';
   }
   get paymentMethod(): string | undefined {
     const method = this.txn.paymentMethod;
-    return isPayment(this.txn) ? undefined : (PAYMENT_METHOD_LABELS[method] ?? method ?? '');
+    return isPayment(this.txn.docKey) ? undefined : (PAYMENT_METHOD_LABELS[method] ?? method ?? '');
   }
 }
-
-const isPayment = ({ docKey }: LedgerTxnRow): boolean => DOC_KINDS[docKey].kind === 'payment';
 
 /** The documents of one kind are stored in one table, so its keys give their order. */
 const keyOf = ({ txn }: DocListRecord): number => txn.__src.pk;

@@ -1,6 +1,6 @@
 // The host tells which keys a write touched and what they hold now. What that takes out of which list is found here.
 import { firstIndex } from '#shared/firstIndex';
-import type { BookChanges, GroupsDelta, ListDelta, MasterChanges } from '#shared/erp/delta';
+import { listDeltaOf, type BookChanges, type GroupsDelta, type ListDelta, type MasterChanges } from '#shared/erp/delta';
 import type { HistoryChange, HistoryRecords, Listed } from '#shared/erp/history';
 import type { LedgerTxnRow, NonLedgerDocKey } from '#shared/records/documents';
 import { mergeInPlace, type Stored } from './inPlace';
@@ -24,19 +24,19 @@ export function layOverRecords(all: HistoryRecords, { keys, records }: HistoryCh
 /** What a change does to the lists of the history in the mirror. A new account gets a list, one that is gone loses it. */
 export function changesToMirror({ keys, records }: HistoryChange, master: MasterChanges): BookChanges {
   const quotesOf = (docKey: NonLedgerDocKey) =>
-    inList(
+    listDeltaOf(
       records.quotes.filter((doc) => doc.docKey === docKey),
       keys.quotes,
       idOf,
     );
   return {
     ledger: {
-      sales: inList(records.sales, keys.sales, keyOfTxn),
-      purchases: inList(records.purchases, keys.purchases, keyOfTxn),
-      deposits: inList(records.deposits, keys.deposits, keyOfTxn),
+      sales: listDeltaOf(records.sales, keys.sales, keyOfTxn),
+      purchases: listDeltaOf(records.purchases, keys.purchases, keyOfTxn),
+      deposits: listDeltaOf(records.deposits, keys.deposits, keyOfTxn),
     },
     nonLedgerDocs: {
-      proforma: inList(records.proformas, keys.sales, idOf),
+      proforma: listDeltaOf(records.proformas, keys.sales, idOf),
       estimate: quotesOf('estimate'),
       'sale-order': quotesOf('sale-order'),
       'delivery-challan': quotesOf('delivery-challan'),
@@ -45,20 +45,15 @@ export function changesToMirror({ keys, records }: HistoryChange, master: Master
     expenseTxns: ifAny(withoutEmptied(EXPENSE_TXNS, inGroups(EXPENSE_TXNS, records.expenses, keys.expenses))),
     bankTxns: ifAny(withAccounts(BANK_TXNS, inGroups(BANK_TXNS, records.bankTxns, keys.bank_go), master.bankAccounts)),
     loanTxns: ifAny(withAccounts(LOAN_TXNS, inGroups(LOAN_TXNS, records.loanTxns, keys.bank_go), master.loanAccounts)),
-    cashTxns: keys.bank_go && inList(records.cashTxns, keys.bank_go, idOf),
-    cheques: inList(records.cheques, keys.payments, idOf),
-    adjustments: inList(records.adjustments, keys.adjustment_items, idOf),
+    cashTxns: keys.bank_go && listDeltaOf(records.cashTxns, keys.bank_go, idOf),
+    cheques: listDeltaOf(records.cheques, keys.payments, idOf),
+    adjustments: listDeltaOf(records.adjustments, keys.adjustment_items, idOf),
   };
 }
 
 const idOf = ({ id }: Stored): number => id;
 const idOfListed = ({ row }: Listed<Stored>): number => row.id;
 const keyOfTxn = ({ __src }: LedgerTxnRow): number => __src.pk;
-
-function inList<Row>(put: Row[], touched: readonly number[] = [], keyOf: (row: Row) => number): ListDelta<Row> {
-  const found = new Set(put.map(keyOf));
-  return { put, gone: touched.filter((key) => !found.has(key)) };
-}
 
 type Groups<Row> = Readonly<Record<number, readonly Row[]>>;
 

@@ -47,15 +47,15 @@ export function sumByGroup(rows: readonly GridRow[], measure: GridColumn, groupB
     const label = textIn(groupBy, row) || '—';
     groups.set(label, (groups.get(label) ?? 0) + value);
   }
-  const points = Array.from(groups, ([x, sum]) => ({ x, y: withoutDust(sum) }));
+  const points = Array.from(groups, ([x, sum]) => ({ x, y: zeroIfCancelled(sum) }));
   return {
     points: groupBy.sortType === 'date' ? inDateOrder(points) : points,
-    total: withoutDust(points.reduce((sum, { y }) => sum + y, 0)),
+    total: zeroIfCancelled(points.reduce((sum, { y }) => sum + y, 0)),
   };
 }
 
 /** Amounts that cancel out leave a floating-point rest, which would show as a loss in red. */
-const withoutDust = (sum: number): number => (Math.abs(sum) < 1e-6 ? 0 : sum);
+const zeroIfCancelled = (sum: number): number => (Math.abs(sum) < 1e-6 ? 0 : sum);
 
 /** Groups without a date come first, so that the line ends on the latest day. */
 function inDateOrder(points: readonly ChartPoint[]): ChartPoint[] {

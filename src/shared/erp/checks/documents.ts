@@ -8,7 +8,7 @@ import {
   type LedgerSource,
   type NonLedgerDraft,
 } from '../../records/documents';
-import { DOC_KINDS } from '../../rules/documentKinds';
+import { isPayment } from '../../rules/documentKinds';
 import { unitsOfItems } from './items';
 import { OTHER_DOCUMENT, needs, needsBank, type Reference, type Sort } from './references';
 import {
@@ -68,7 +68,7 @@ const everyDocument = {
 
 /** A payment is shown under a number made from its id. */
 const hasNumber = ({ docKey, ref }: Pick<LedgerDraft | NonLedgerDraft, 'docKey' | 'ref'>): boolean =>
-  DOC_KINDS[docKey].kind === 'payment' || ref.trim() !== '';
+  isPayment(docKey) || ref.trim() !== '';
 const NO_NUMBER = 'Enter the document’s number.';
 
 export const ledgerDraft = record('document', {

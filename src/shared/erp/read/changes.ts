@@ -1,5 +1,5 @@
 import type { ErpExecutor } from '../../db/executor';
-import type { ListDelta, MasterChanges } from '../delta';
+import { listDeltaOf, type ListDelta, type MasterChanges } from '../delta';
 import { HISTORY_TABLES, noRecords, type HistoryChange } from '../history';
 import { HISTORY_READINGS } from './history';
 import { hydrateItems } from './items';
@@ -25,10 +25,7 @@ export async function readMasterChanges(exec: ErpExecutor, touched?: Touched): P
   ): Promise<ListDelta<Row> | undefined> {
     if (!touched) return { put: await readRows(exec) };
     const keys = touched.get(table);
-    if (!keys) return undefined;
-    const put = await readRows(exec, keys);
-    const found = new Set(put.map(({ id }) => id));
-    return { put, gone: keys.filter((key) => !found.has(key)) };
+    return keys && listDeltaOf(await readRows(exec, keys), keys, ({ id }) => id);
   }
   return {
     parties: await list('companies', hydrateParties),

@@ -10,7 +10,7 @@ import { openBalance } from '../../rules/balances';
 import { dbDateToDisplay } from '../../rules/dates';
 import { DOC_KINDS } from '../../rules/documentKinds';
 import { DEPOSIT_LEG_TYPE, MONEY_LEG_TYPE, PURCHASE_STATUS, SALE_STATUS } from '../codes';
-import { decodePurchaseAllocations } from '../notes';
+import { decodePurchaseAllocations, purchasesNamedIn } from '../notes';
 import { columnsOf, type Stored } from './columns';
 import { reading, type Select } from './reading';
 
@@ -47,8 +47,7 @@ const PURCHASE_ROWS: Select<Stored<'purchases'> & Refundable> = (among) =>
 const SUPPLIER_PAYMENTS: Select<SupplierPayment> = (among) =>
   `SELECT company_id, note FROM deposits
   WHERE type = 1 AND company_id IN (SELECT supplier_id FROM purchases WHERE ${among('purchases.id')})
-  AND EXISTS (SELECT 1 FROM json_tree(CASE WHEN json_valid(note) THEN note END, '$.alloc') AS share
-    WHERE share.key = 'id' AND ${among('share.atom')})`;
+  AND EXISTS (${purchasesNamedIn('deposits.note')} AND ${among('atom')})`;
 type SupplierPayment = Pick<Stored<'deposits'>, 'company_id' | 'note'>;
 
 const PAYMENT_ROWS: Select<Stored<'deposits'> & Settled> = (among) =>

@@ -3,6 +3,7 @@ import type { Row } from '../../db/rows';
 import type { LedgerDocKey, LedgerDraft, LedgerSource } from '../../records/documents';
 import type { PaymentMethod } from '../../records/money';
 import { openBalance } from '../../rules/balances';
+import { isPayment } from '../../rules/documentKinds';
 import { accountPaidBy, moneyLegStatements, reverseMoneyLegs, type MoneyAccount } from './moneyBook';
 
 /** What is paid with a document: how much, by which means, and through which account if it moves one. */
@@ -17,8 +18,6 @@ export const settlementOf = (draft: LedgerDraft): Settlement => ({
   method: draft.paymentMethod,
   account: accountPaidBy(draft.paymentMethod, draft.bankAccountId),
 });
-
-const isPayment = (docKey: LedgerDocKey): boolean => docKey === 'payment-in' || docKey === 'payment-out';
 
 /** Whether a payment is kept with the document. One of nothing remembers the bank account that was chosen. */
 export const needsPaymentRow = ({ paid, method, account }: Settlement): boolean =>
