@@ -60,6 +60,7 @@ export { BulkDeleteBar } from './lists/BulkDeleteBar';
 
 // Pages
 export { Page } from './page/Page';
+export { onFirstUse } from './page/onFirstUse';
 export { PageActionHeader, type HeaderMenuItem } from './page/PageActionHeader';
 export { SummaryCard } from './page/SummaryCard';
 export { ListDetailLayout } from './lists/ListDetailLayout';

@@ -29,7 +29,7 @@ const CATEGORY_DEFAULT: Partial<Record<NavKey, NavKey>> = {
 /** The page that a key opens: for a section its first one. */
 export const pageFor = (key: NavKey): NavKey => CATEGORY_DEFAULT[key] ?? key;
 
-/** The pages by their keys. One that isn't here yet shows a placeholder. */
+/** The pages by their keys. All but the checkout load on first use. One that isn't here yet shows a placeholder. */
 const PAGES: Partial<Record<NavKey, (route: Route) => ReactElement>> = {
   tavo: () => <CheckoutPage />,
 };

@@ -1,0 +1,49 @@
+// What the steps of one sync cycle (feed, push and pull) are given. They reach nothing by another way.
+import type { ErpExecutor } from '../db/executor';
+
+export interface RequestOptions {
+  method?: 'GET' | 'POST' | 'PUT' | 'DELETE';
+  body?: unknown;
+}
+
+export interface SyncRun {
+  /** Calls the cloud and answers its JSON, or null. A status outside 2xx throws an `ApiError`. Never call it in a turn. */
+  request(path: string, options?: RequestOptions): Promise<unknown>;
+  /**
+   * Runs work that no other write to the books comes between, and then tells the screens what it changed. The till
+   * waits meanwhile, so a turn takes a page of rows at most.
+   */
+  inTurn<T>(work: (exec: ErpExecutor) => Promise<T>): Promise<T>;
+  /** Whether the service said at sign-in that it knows `client_uid` and the other additions. */
+  readonly knowsAdditions: boolean;
+  readonly cursors: Cursors;
+  readonly log: Record<'info' | 'warn' | 'error', (message: string) => void>;
+  /** Notes that a row or a step failed, and lets the cycle go on. A `CycleEnded` is thrown on instead. */
+  failed(step: string, error: unknown): void;
+}
+
+/** How far each list of the cloud has been pulled. */
+export interface Cursors {
+  get(entity: string): string | null;
+  /** Null starts the list from its beginning. */
+  set(entity: string, value: string | null): Promise<void>;
+}
+
+/** The cloud answered, with a status outside 2xx. */
+export class ApiError extends Error {
+  override name = 'ApiError';
+
+  constructor(
+    message: string,
+    readonly status: number,
+  ) {
+    super(message);
+  }
+}
+
+/** A route that the cloud hasn't built yet. Its step is skipped without an error. */
+export const isUnimplementedBackendRoute = (error: unknown): boolean =>
+  error instanceof ApiError && error.status === 404;
+
+/** Thrown by `request` and `inTurn` once the cycle is over: its session has changed, or the cloud stopped answering. */
+export class CycleEnded extends Error {}
