@@ -1,3 +1,5 @@
+import { str } from './values';
+
 /** A customer or supplier: one kind of party serves as both. */
 export interface PartyRow {
   id: number;
@@ -20,3 +22,10 @@ export interface PartyForm {
   openingBalance?: number | string;
   address?: string;
 }
+
+/** The stored parts of an address as the one text that people see. */
+export const joinAddress = (parts: readonly (string | null)[]): string =>
+  parts
+    .map((part) => str(part).trim())
+    .filter(Boolean)
+    .join(', ');

@@ -1,7 +1,7 @@
 import type { ErpExecutor } from '../../db/executor';
 import type { BrandRow, CategoryRow, UnitConversionRow, UnitRow } from '../../records/items';
 import type { ExpenseCategoryRow } from '../../records/money';
-import type { PartyRow } from '../../records/parties';
+import { joinAddress, type PartyRow } from '../../records/parties';
 import { num, str } from '../../records/values';
 import { columnsOf, rowsFor, type BookTable, type Stored } from './columns';
 import type { Keys } from './reading';
@@ -51,7 +51,6 @@ const mapExpenseCategoryRow = (category: Stored<'expense_categories'>): ExpenseC
 
 function mapPartyRow(party: Stored<'companies'>): PartyRow {
   const openingBalance = num(party.opening_balance);
-  const addressParts = [party.address, party.city, party.state, party.postal_code, party.country];
   return {
     id: party.id,
     name: str(party.name),
@@ -61,9 +60,6 @@ function mapPartyRow(party: Stored<'companies'>): PartyRow {
     type: 'customer',
     email: str(party.email),
     gstin: str(party.gst_no),
-    address: addressParts
-      .map((part) => str(part).trim())
-      .filter(Boolean)
-      .join(', '),
+    address: joinAddress([party.address, party.city, party.state, party.postal_code, party.country]),
   };
 }

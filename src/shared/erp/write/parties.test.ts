@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { USER, openTestShop } from './testShop';
+import { hydrateParties } from '../read/masterData';
+import { CUSTOMER, USER, openTestShop } from './testShop';
 
 it('stores what the form says, and a name even when it says none', async () => {
   const shop = openTestShop();
@@ -38,4 +39,18 @@ it('sends an edit of a party that the cloud knows, and reports its deletion by t
   await shop.write({ kind: 'deleteParty', id });
   expect(shop.rows('SELECT * FROM companies WHERE id = ?', id)).toEqual([]);
   expect(shop.rows('SELECT * FROM deleted_tavo')).toEqual([{ user_id: USER, del_id: 9876, type: 6, sync: 0 }]);
+});
+
+it.each([
+  ['Mall Road, Lahore, Pakistan', { address: 'Mall Road', city: 'Lahore', country: 'Pakistan' }],
+  ['Canal Road, Lahore, Pakistan', { address: 'Canal Road', city: 'Lahore', country: 'Pakistan' }],
+  ['Lahore, Pakistan', { address: '', city: 'Lahore', country: 'Pakistan' }],
+  ['Mall Road, Multan', { address: 'Mall Road, Multan', city: '', country: '' }],
+  ['', { address: '', city: '', country: '' }],
+])('reads the address "%s" back as it was saved, and keeps the city while it is named', async (address, columns) => {
+  const shop = openTestShop();
+  shop.db.exec(`UPDATE companies SET address = 'Mall Road', city = 'Lahore', country = 'Pakistan'`);
+  await shop.write({ kind: 'updateParty', id: CUSTOMER, form: { name: 'Asif', address } });
+  expect((await hydrateParties(shop.exec)).find(({ id }) => id === CUSTOMER)?.address).toBe(address);
+  expect(shop.rows('SELECT address, city, country FROM companies WHERE id = ?', CUSTOMER)).toEqual([columns]);
 });

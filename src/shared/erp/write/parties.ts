@@ -1,4 +1,6 @@
-import type { PartyForm } from '../../records/parties';
+import type { ErpExecutor } from '../../db/executor';
+import type { Row } from '../../db/rows';
+import { joinAddress, type PartyForm } from '../../records/parties';
 import { num, str } from '../../records/values';
 import { deleteRecord } from './deletions';
 import type { WriteHandlers } from './handler';
@@ -9,14 +11,15 @@ const COMBINED = { group_name: 'Combined', combine_group: 'Combined', customer_g
 
 export const partyWrites: WriteHandlers<'createParty' | 'updateParty' | 'deleteParty'> = {
   createParty: ({ form }) => ({
-    statements: [insertRow('companies', { ...COMBINED, ...partyColumns(form) })],
+    statements: [insertRow('companies', { ...COMBINED, ...partyColumns(form), address: str(form.address) })],
     domains: ['parties'],
   }),
 
-  updateParty: ({ id, form }) => ({
-    statements: [updateRow('companies', id, { ...partyColumns(form), last_updated: new Date().toISOString() })],
-    domains: ['parties'],
-  }),
+  updateParty: async ({ id, form }, { exec }) => {
+    const address = await addressColumns(exec, id, str(form.address));
+    const columns = { ...partyColumns(form), ...address, last_updated: new Date().toISOString() };
+    return { statements: [updateRow('companies', id, columns)], domains: ['parties'] };
+  },
 
   deleteParty: async ({ id }, { exec, createdBy }) => ({
     statements: await deleteRecord(exec, 'party', id, createdBy),
@@ -33,6 +36,26 @@ function partyColumns(form: PartyForm) {
     email: str(form.email),
     gst_no: str(form.gstin) || null,
     opening_balance: num(form.openingBalance),
-    address: str(form.address),
   };
+}
+
+type AddressParts = Pick<Row<'companies'>, 'address' | 'city' | 'state' | 'postal_code' | 'country'>;
+
+/**
+ * The columns that make an address read back as it was typed. People edit one text, in which the stored city, state,
+ * postal code and country follow the address line: these stay for as long as the text ends with them.
+ */
+async function addressColumns(exec: ErpExecutor, id: number, typed: string): Promise<Partial<AddressParts>> {
+  const [stored] = await exec.query<AddressParts>(
+    'SELECT address, city, state, postal_code, country FROM companies WHERE id = ?',
+    [id],
+  );
+  if (!stored) return {};
+  const place = joinAddress([stored.city, stored.state, stored.postal_code, stored.country]);
+  const text = typed.trim();
+  if (text === joinAddress([stored.address, place])) return {};
+  if (!place) return { address: typed };
+  const line = text.slice(0, -`, ${place}`.length);
+  if (joinAddress([line, place]) === text) return { address: line };
+  return { address: typed, city: '', state: '', postal_code: '', country: '' };
 }

@@ -1,0 +1,52 @@
+import { beforeAll, expect, it } from 'vitest';
+import { applyHydration } from '#data/books';
+import type { PartyRow } from '#shared/records/parties';
+import { OFFICE_CHECKS, checkParty, partyFieldsOf, partyFormOf, type PartyFields } from './partyFields';
+
+const STORED: PartyRow = {
+  id: 1,
+  name: 'Shop 24',
+  phone: '+923001234567',
+  openingBalance: -500.25,
+  balance: 0,
+  type: 'customer',
+  email: 'shop@example.com',
+  gstin: '1234567-8',
+  address: 'Mall Road, Lahore',
+};
+const TYPED: PartyFields = { ...partyFieldsOf(), name: ' Dar Brothers ', digits: '3001234567' };
+
+beforeAll(() => applyHydration({ parties: [STORED] }));
+
+it.each<[Partial<PartyFields>, object]>([
+  [{}, {}],
+  [{ gstin: ' 123 ' }, {}],
+  [
+    { name: ' ', digits: '' },
+    { name: 'Party name is required', phone: 'Phone number is required' },
+  ],
+  [{ name: 'Dar & Sons' }, { name: 'Party name should only contain alphabets' }],
+  [{ digits: '03001234567' }, { phone: 'Phone number must be exactly 10 digits for the selected country' }],
+  [{ email: 'dar@' }, { email: 'Enter a valid email address' }],
+  [{ email: ' SHOP@example.com ' }, { email: 'This email is already used by another party' }],
+  [{ gstin: '1234567-8' }, { gstin: 'GSTIN/Tax No. should only contain numbers' }],
+])('checks a new party with %o', (typed, messages) => {
+  expect(checkParty(OFFICE_CHECKS, { ...TYPED, ...typed })).toEqual(messages);
+});
+
+it('saves a party of the till unchanged, but holds a changed name or tax number to its own rules', () => {
+  const opened = partyFieldsOf(STORED);
+  expect(opened).toMatchObject({ openingBalance: '500.25', balanceDirection: 'payable' });
+  expect(checkParty(OFFICE_CHECKS, opened, STORED)).toEqual({});
+  expect(STORED).toMatchObject(partyFormOf(opened));
+
+  const changed = { ...opened, name: 'Shop 25', gstin: '1234567-9' };
+  expect(Object.keys(checkParty(OFFICE_CHECKS, changed, STORED))).toEqual(['name', 'gstin']);
+});
+
+it('stores an empty opening balance as 0 in either direction', () => {
+  expect(partyFormOf({ ...TYPED, balanceDirection: 'payable' })).toMatchObject({
+    name: 'Dar Brothers',
+    openingBalance: 0,
+  });
+});
