@@ -1,0 +1,132 @@
+// What a service may know beyond the plain requests and answers, as TAVO's own (`src/cloud`) does. It says so at
+// sign-in. Any other service is sent none of these fields, and none of them can be expected of it.
+//
+// STAMPS AND `since`
+// - Every change gets a stamp of the shop's own clock, `YYYY-MM-DD HH:MM:SS.ffffff` in UTC. No two are equal, and a
+//   later one is greater as text. A row carries it as both `updated_at` and `last_updated`, whatever the till sent.
+// - Every list, the deletion feed too, is in the order of the stamps and takes `since`: it then holds only rows with a
+//   greater stamp. So with the newest stamp as cursor an idle cycle gets no row, also from the lists that another
+//   service must be asked for whole (units, payments-out, cheques, expenses and their categories, bank entries).
+// - Pages asked for one after the other leave no row out, whatever changes meanwhile; a row may come twice.
+//   `total_pages` only tells whether one more follows. Without `page` and `limit` a list comes whole.
+// - A row is stamped anew when what is computed of it changes: an item's stock, an account's balance, a document's
+//   payments, a bill's `paid`, a payment's shares.
+// - The feed holds the till's own deletions too. Roles and staff are not in it: a removed one is missing from the list,
+//   which for that is asked for without `since`.
+//
+// RECORDS THAT ARE GONE
+// - An id that the service never gave this shop is refused, as a record's own id or as a reference.
+// - A deleted record's id is accepted. An update or a repeated create of it succeeds, changes nothing, and puts its
+//   deletion into the feed once more. A reference to it comes down as none: 0 for a party, else null.
+//
+// Beyond the fields named here, the service keeps any text, number or null of a record or a line and gives it back.
+
+/** Stands in the answers of `/api/login`, `/api/google-login` and `/api/validate-otp` as `sync_additions`. */
+export interface SyncAdditions {
+  /**
+   * Names this shop's books on this service, for owner and staff alike, and never changes. Cloud ids and cursors that a
+   * till got under another one mean nothing here.
+   */
+  books_id: string;
+}
+
+/** What a sign-in's answer announces; null from a service without the additions. */
+export function additionsOf(answer: object): SyncAdditions | null {
+  const announced = 'sync_additions' in answer ? answer.sync_additions : null;
+  if (typeof announced !== 'object' || announced === null || !('books_id' in announced)) return null;
+  return typeof announced.books_id === 'string' && announced.books_id !== '' ? { books_id: announced.books_id } : null;
+}
+
+/** Goes up with every create, of staff and roles too, and with each of a chunk of bank entries. */
+export interface CreateAdditions {
+  /**
+   * Names one record among those of its kind for ever: a row that is sent anew after its deletion needs another, and so
+   * does a row that has the local id of an earlier one, after a reset or a restore. A known one is answered with its
+   * first id and reference; if the record has changed since, it counts as an update, but for an item's `quantity`.
+   */
+  client_uid: string;
+  /**
+   * The cloud id of the row that this one is sent in place of (a settled cheque, a quotation, a payment whose bill was
+   * edited). The service deletes that row, and whatever another till has sent in its place, so it never stands twice.
+   */
+  replaces?: number;
+}
+
+/**
+ * Goes up inside a `bank_detail`, or an element of `bank_details`. The service takes the amount from the payment or
+ * expense, and the sign from its kind and its document.
+ */
+export interface LegAdditions {
+  /** The cloud id of the leg's account. Null where a sale's payment has no leg. */
+  a_id: number | null;
+  /** The leg's own `timestamp` and `notes`, which come down as those. */
+  leg_timestamp: string | null;
+  leg_notes: string | null;
+}
+
+/** What else goes up, in creates and updates, by the list that holds the record. */
+export interface SentAdditions {
+  /** `id`, the cloud's, in an update: with it the code can change. */
+  products: { id?: number };
+  /** `opening` is the balance without all entries and legs; left out, it stays. An update's `a_balance` is not read. */
+  accounts: { opening?: number };
+  /** Null or left out where no account paid. An update replaces the leg, or without the field keeps its account. */
+  expenses: { bank_detail?: LegAdditions | null };
+  deposits: { bank_detail?: LegAdditions };
+  /** For the payments of purchases and sales too. */
+  payments: { bank_detail?: LegAdditions; cheque_no: string | null; note: string | null };
+  sales: {
+    note: string | null;
+    order_tax_id: string | null;
+    sale_items: { tax: string | null; discount_percentage: number | null }[];
+    payments: { cheque_no: string | null; note: string | null }[];
+    bank_details: LegAdditions[];
+  };
+  /** The id by which users name the role. It comes down again. */
+  roles: { local_id: string | null };
+}
+
+/** In the answer to a sale's create, for each sale: the cloud ids of its `payments`, in their order. */
+export interface SaleAnswerAdditions {
+  payment_ids: number[][];
+}
+
+/** Comes down with every row, list header and document, and with a document's payments. */
+export interface PulledAdditions {
+  /** Of the create that made it. */
+  client_uid: string | null;
+  updated_at: string;
+  last_updated: string;
+}
+
+/**
+ * Comes down as `bank_go` of a payment, deposit or expense; null where there is none. The list of bank entries holds no
+ * such legs: only entries that stand for themselves, and the legs of loan entries (`type` 1, `owner` "bank_go").
+ */
+export interface PulledLeg {
+  owner: 'payments' | 'deposits' | 'expenses' | 'bank_go';
+  /** The owner's cloud id. */
+  item_id: number;
+  /** As `bank_go.type` on a till, not a direction. */
+  type: 1 | 2 | 3;
+  a_id: number;
+  /** Signed. */
+  price: number;
+  timestamp: string | null;
+  notes: string | null;
+  created_by: number | null;
+  source: null;
+}
+
+/** What else comes down, by list. */
+export interface ListedAdditions {
+  /** `a_balance` is `opening` plus the account's entries and legs. A loan's is reckoned from its entries, as on a till. */
+  accounts: { opening: number };
+  /** Every conversion of this big unit, one for each small unit that was sent. `base_unit` holds only the latest. */
+  units: { conversions: { base_unit: number; operation_value: number }[] };
+  /**
+   * The shares in a payment-out's `note` name bills by cloud id, up and down. They come down cut to what each bill has
+   * room for, oldest payment first, and without bills that are gone. A bill's `paid` is its own payments plus those.
+   */
+  deposits: { note: string | null };
+}
