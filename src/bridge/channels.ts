@@ -9,7 +9,7 @@ import type { StoredImageRef } from '#shared/images/storedImageRef';
 import type { PageOptions, PrinterInput, RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
 import type { Reminder, ReminderInput } from '#shared/reminders/reminder';
 import type { SettingsPatch } from '#shared/settings/merge';
-import type { HostSettings } from '#shared/settings/settings';
+import type { HostSettings, KeptGroup } from '#shared/settings/settings';
 import type { ShortcutBinding } from '#shared/shortcuts/shortcuts';
 import type {
   CustomRoleInput,
@@ -92,7 +92,7 @@ export const CHANNELS = {
 
   'settings:get': request<[], HostSettings>(),
   'settings:set': request<[patch: SettingsPatch<HostSettings>], HostSettings>(),
-  'settings:reset': request<[], HostSettings>(),
+  'settings:reset': request<[kept?: readonly KeptGroup[]], HostSettings>(),
   'settings:changed': push<HostSettings, 'onChanged'>('onChanged'),
 
   'erp:hydrate': request<[knownRevision?: number], ErpDelta>(),

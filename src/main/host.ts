@@ -66,6 +66,7 @@ export async function startHost(
   onQuit(closeDatabase);
 
   const settings = openSettings(dataFolder, log);
+  onQuit(settings.flush);
   const secrets = openSecrets({ folder: dataFolder, service: APP_ID });
   const showNotification = (notification: Notification): Promise<boolean> =>
     notify(notification, APP_NAME).catch((error: unknown) => {

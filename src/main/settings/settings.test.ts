@@ -3,7 +3,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
+import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
+import { JOIN_MS } from './joinWrites';
 import { openSettings, type Settings } from './settings';
 
 let folder: string;
@@ -37,6 +39,31 @@ test('changes that come together all reach the file, and a reset drops everythin
   });
   await settings.resetSettings();
   expect(open().getSettings()).toEqual(HOST_DEFAULTS);
+});
+
+test('typed changes count at once and share a write, which the end of the pause or of the program starts', async () => {
+  const clock = createTestClock(0);
+  const settings = openSettings(folder, createLog([]), clock);
+  const type = (companyName: string) => settings.setSettingsJoined({ vals: { companyName } });
+  const names = () => [settings, open()].map((each) => each.getSettings().vals.companyName);
+  await type('C');
+  const writes = new Set(['Co', 'Cor', 'Corn'].map(type));
+  expect([writes.size, ...names()]).toEqual([1, 'Corn', 'C']);
+  await clock.advance(JOIN_MS);
+  await Promise.all(writes);
+  expect(names()).toEqual(['Corn', 'Corn']);
+  const last = type('Corner');
+  settings.flush();
+  await last;
+  expect(names()).toEqual(['Corner', 'Corner']);
+});
+
+test('a reset spares the groups that it is told to, and no waiting change outlives it', async () => {
+  const settings = open();
+  const backup = { retentionCount: 30, folder: '/safe' };
+  const writes = [{ backup }, { vals: { companyName: 'Corner Shop' } }].map(settings.setSettingsJoined);
+  await Promise.all([...writes, settings.resetSettings(['backup'])]);
+  expect(open().getSettings()).toEqual({ ...HOST_DEFAULTS, backup });
 });
 
 test('a damaged file gives the defaults and a warning, and makes room for the next change without being lost', async () => {

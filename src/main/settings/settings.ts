@@ -3,20 +3,26 @@ import { join } from 'node:path';
 import type { BridgeServer } from '#bridge/server';
 import { isMissing, writeJsonFile } from '#platform/files';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
-import { isPlainObject, mergeIn, type SettingsPatch } from '#shared/settings/merge';
-import type { HostSettings } from '#shared/settings/settings';
+import { isPlainObject, keptOf, mergeIn, type SettingsPatch } from '#shared/settings/merge';
+import type { HostSettings, KeptGroup } from '#shared/settings/settings';
+import { systemClock, type Clock } from '../clock/clock';
 import type { Log } from '../log';
+import { joinWrites } from './joinWrites';
 
 /** The one settings document, held in memory while the host runs. */
 export interface Settings {
   getSettings(): HostSettings;
   /** Merges the patch at once, and resolves with the whole document when it is on disk. Tells no window. */
   setSettings(patch: SettingsPatch<HostSettings>): Promise<HostSettings>;
-  /** Back to the defaults; what other services keep in the document goes too. */
-  resetSettings(): Promise<HostSettings>;
+  /** The same for what somebody types: changes that follow each other closely share one write, and one promise. */
+  setSettingsJoined(patch: SettingsPatch<HostSettings>): Promise<HostSettings>;
+  /** Back to the defaults; what other services keep in the document goes too, but for the `kept` groups. */
+  resetSettings(kept?: readonly KeptGroup[]): Promise<HostSettings>;
+  /** Starts the write that joined changes wait for. */
+  flush(): void;
 }
 
-export function openSettings(dataFolder: string, log: Log): Settings {
+export function openSettings(dataFolder: string, log: Log, clock: Clock = systemClock): Settings {
   const path = join(dataFolder, 'settings.json');
   const saved = readSaved(path, log);
   let isUnread = saved === undefined;
@@ -29,23 +35,34 @@ export function openSettings(dataFolder: string, log: Log): Settings {
     await writeJsonFile(path, next);
     return next;
   };
+  const joined = joinWrites(clock, () => keep(current));
   return {
     getSettings: () => current,
     setSettings: (patch) => keep(mergeIn(current, patch)),
-    resetSettings: () => keep(structuredClone<HostSettings>(HOST_DEFAULTS)),
+    setSettingsJoined(patch) {
+      current = mergeIn(current, patch);
+      return joined.ask();
+    },
+    resetSettings(kept = []) {
+      joined.flush();
+      return keep({ ...structuredClone<HostSettings>(HOST_DEFAULTS), ...keptOf(current, kept) });
+    },
+    flush: joined.flush,
   };
 }
 
 export function registerSettingsIpc(bridge: BridgeServer, settings: Settings): void {
-  const tellAll = async (change: Promise<HostSettings>): Promise<HostSettings> => {
-    const document = await change;
-    bridge.push('settings:changed', document);
-    return document;
+  let told: Promise<HostSettings> | undefined;
+  const tellAll = (write: Promise<HostSettings>): Promise<HostSettings> => {
+    // After the answers: a page lays its own changes over what it hears until then, and so would miss another's.
+    const tell = (): void => void setImmediate(() => bridge.push('settings:changed', settings.getSettings()));
+    if (write !== told) write.then(tell, () => undefined);
+    return (told = write);
   };
   bridge.register('settings', {
     get: () => settings.getSettings(),
-    set: (_caller, patch) => tellAll(settings.setSettings(patch)),
-    reset: () => tellAll(settings.resetSettings()),
+    set: (_caller, patch) => tellAll(settings.setSettingsJoined(patch)),
+    reset: (_caller, kept) => tellAll(settings.resetSettings(kept)),
   });
 }
 

@@ -16,6 +16,13 @@ export function mergeIn<T extends object>(base: T, patch: SettingsPatch<T> | nul
   return { ...base, ...Object.fromEntries(changed) };
 }
 
+/** Those groups of a document that are named, as far as it has them. */
+export function keptOf<T extends object>(document: T, kept: readonly (keyof T)[]): Partial<T> {
+  const groups: Partial<T> = {};
+  for (const group of kept) if (Object.hasOwn(document, group)) groups[group] = document[group];
+  return groups;
+}
+
 export function isPlainObject(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }

@@ -34,6 +34,9 @@ export interface ScreenSettings {
  */
 export interface HostSettings extends HostStartGroups, HostServiceKeys, WrittenGroups {}
 
+/** What a reset of the settings can spare. */
+export type KeptGroup = 'backup';
+
 export type CheckKey = HostCheckKey | keyof typeof SCREEN_CHECKS;
 type HostCheckKey = keyof typeof HOST_CHECKS;
 

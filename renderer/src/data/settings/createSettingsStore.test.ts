@@ -123,6 +123,17 @@ describe('the settings of a page', () => {
     expect(store.getSettings()).toEqual(DEFAULTS);
   });
 
+  it('stay the same object through their own echo, and so does a group that another window left alone', async () => {
+    const host = new Host();
+    const [main, till] = [await openWindow(host), await openWindow(host)];
+    main.setSettings({ vals: { companyName: 'C' } });
+    const [typed, { taxIntegration }] = [main.getSettings(), till.getSettings()];
+    await host.handle();
+    expect(main.getSettings()).toBe(typed);
+    expect(till.getSettings().vals.companyName).toBe('C');
+    expect(till.getSettings().taxIntegration).toBe(taxIntegration);
+  });
+
   it('report a reset that the host refuses', async () => {
     const host = new Host();
     const refusing = { ...host.open(), resetSettings: () => Promise.reject(new Error('Disk full')) };

@@ -1,6 +1,6 @@
 import { DEFAULTS } from '#shared/settings/defaults';
-import { mergeIn } from '#shared/settings/merge';
-import type { ScreenSettings } from '#shared/settings/settings';
+import { keptOf, mergeIn } from '#shared/settings/merge';
+import type { KeptGroup, ScreenSettings } from '#shared/settings/settings';
 import type { ScreenPatch, SettingsPersistence } from './settingsPersistence';
 
 export interface SettingsStore {
@@ -8,8 +8,10 @@ export interface SettingsStore {
   getSettings(): ScreenSettings;
   /** Changes the document at once and the stored copy behind it. Records merge one level deep. */
   setSettings(patch: ScreenPatch): void;
-  /** Brings the defaults back; completes when the stored copy has them too. */
-  resetSettings(): Promise<void>;
+  /** The same for a form that says "saved": completes when the change is stored, and fails with the reason. */
+  saveSettings(patch: ScreenPatch): Promise<void>;
+  /** Brings the defaults back, but for the `kept` groups; completes when the stored copy has them too. */
+  resetSettings(kept?: readonly KeptGroup[]): Promise<void>;
   /** Whether the stored document was read, or could not be. */
   isReady(): boolean;
   /** Starts the first load, once; the first view that reads the settings does it too. */
@@ -24,9 +26,13 @@ interface Change {
 
 /**
  * The settings document of one page. Changes that the stored copy hasn't confirmed yet lie over whatever
- * arrives from there meanwhile, so nothing that the user switched flips back.
+ * arrives from there meanwhile, so nothing that the user switched flips back. `onUnsaved` hears of a change that
+ * nobody waits for and that could not be stored.
  */
-export function createSettingsStore(openPersistence: () => SettingsPersistence): SettingsStore {
+export function createSettingsStore(
+  openPersistence: () => SettingsPersistence,
+  onUnsaved?: (error: unknown) => void,
+): SettingsStore {
   const listeners = new Set<() => void>();
   let confirmed = defaults();
   let current = confirmed;
@@ -42,7 +48,8 @@ export function createSettingsStore(openPersistence: () => SettingsPersistence):
 
   const adopt = (document: ScreenSettings): void => {
     confirmed = document;
-    current = unanswered.reduce((changed, change) => change.apply(changed), confirmed);
+    const next = unanswered.reduce((changed, change) => change.apply(changed), confirmed);
+    current = keepingUnchanged(current, next);
     tell();
   };
 
@@ -80,19 +87,22 @@ export function createSettingsStore(openPersistence: () => SettingsPersistence):
 
   const ensureInit = (): Promise<void> => (loading ??= load());
 
+  const saveSettings = async (patch: ScreenPatch): Promise<void> => {
+    await change(
+      (document) => mergeIn(document, patch),
+      async () => persistence().setSettings(patch),
+    );
+  };
+
   return {
     getSettings: () => current,
-    setSettings(patch) {
-      change(
-        (document) => mergeIn(document, patch),
-        async () => persistence().setSettings(patch),
-      ).catch(() => undefined);
-    },
-    async resetSettings() {
+    setSettings: (patch) => void saveSettings(patch).catch((error: unknown) => onUnsaved?.(error)),
+    saveSettings,
+    async resetSettings(kept = []) {
       const fresh = defaults();
       await change(
-        () => fresh,
-        async () => persistence().resetSettings(),
+        (document) => ({ ...fresh, ...keptOf(document, kept) }),
+        async () => persistence().resetSettings(kept),
       );
     },
     isReady: () => ready,
@@ -103,6 +113,16 @@ export function createSettingsStore(openPersistence: () => SettingsPersistence):
       return () => listeners.delete(listener);
     },
   };
+}
+
+/** Every document from the host is a new one. What is as it was keeps its identity, so an echo redraws nothing. */
+function keepingUnchanged(before: ScreenSettings, next: ScreenSettings): ScreenSettings {
+  const groups = new Map<string, unknown>(Object.entries(before));
+  const same = Object.entries(next)
+    .filter(([name, group]) => JSON.stringify(group) === JSON.stringify(groups.get(name)))
+    .map(([name]): [string, unknown] => [name, groups.get(name)]);
+  const isAllSame = same.length === groups.size && same.length === Object.keys(next).length;
+  return isAllSame ? before : { ...next, ...Object.fromEntries(same) };
 }
 
 const defaults = (): ScreenSettings => structuredClone(DEFAULTS);

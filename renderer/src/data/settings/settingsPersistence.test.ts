@@ -48,11 +48,21 @@ it('shows a secret that another window changed, but no echo of its own on the wa
   push(staff(''));
   pushSecret('theirs');
   expect(seen).toHaveBeenLastCalledWith(staff('theirs'));
-  await persistence.setSettings(staff('mine'));
+  const saving = persistence.setSettings(staff('mine'));
   pushSecret('theirs');
   push(staff(''));
   expect(seen).toHaveBeenLastCalledWith(staff('mine'));
   arrived();
+  await saving;
+});
+
+it('fails a save whose secret the vault refuses, and offers the same secret again with the next', async () => {
+  const setSecret = vi.fn(async () => undefined).mockRejectedValueOnce(new Error('The keyring is locked'));
+  const { persistence } = await open(null, {}, setSecret);
+  await expect(persistence.setSettings(staff('hush'))).rejects.toThrow('The keyring is locked');
+  await persistence.setSettings(staff('hush'));
+  await persistence.setSettings(staff('hush'));
+  expect(setSecret).toHaveBeenCalledTimes(2);
 });
 
 it('leaves a secret in an old document until the vault has it', async () => {

@@ -1,8 +1,8 @@
 import type { HostApi } from '#bridge/channels';
 import { onHostRestarted } from '#device/connection';
-import { mergeIn, type SettingsPatch } from '#shared/settings/merge';
+import { keptOf, mergeIn, type SettingsPatch } from '#shared/settings/merge';
 import { isSettingsSecret, putSecrets, takeSecrets, type Secrets } from '#shared/settings/secrets';
-import type { ScreenSettings } from '#shared/settings/settings';
+import type { KeptGroup, ScreenSettings } from '#shared/settings/settings';
 import { openVault } from './vault';
 import type { SecretVault } from './secretVault';
 
@@ -13,7 +13,7 @@ export interface SettingsPersistence {
   getSettings(): Promise<ScreenPatch | null>;
   /** Completes with the whole document after the merge. */
   setSettings(patch: ScreenPatch): Promise<ScreenPatch>;
-  resetSettings(): Promise<ScreenPatch | null>;
+  resetSettings(kept?: readonly KeptGroup[]): Promise<ScreenPatch | null>;
   /** Reports every document that another window or this one changed. */
   onSettingsChanged(callback: (document: ScreenPatch) => void): () => void;
 }
@@ -22,7 +22,7 @@ export interface SettingsPersistence {
 interface DocumentStore {
   get(): Promise<ScreenPatch | null>;
   set(patch: ScreenPatch): Promise<ScreenPatch>;
-  reset(): Promise<ScreenPatch | null>;
+  reset(kept?: readonly KeptGroup[]): Promise<ScreenPatch | null>;
   onChanged(callback: (document: ScreenPatch) => void): () => void;
 }
 
@@ -52,6 +52,7 @@ export function withSecrets(documents: DocumentStore, vault: SecretVault): Setti
   let secrets: Secrets = {};
   let loading: Promise<void> | undefined;
   const onTheWay = new Map<string, string>();
+  const refused = new Set<string>();
 
   const readVault = async (): Promise<void> => {
     const loaded = await vault.load().catch((): Secrets => ({}));
@@ -62,12 +63,23 @@ export function withSecrets(documents: DocumentStore, vault: SecretVault): Setti
 
   // An empty field says nothing about a secret that could not be read: that one stays in the vault.
   const keep = async (changes: Secrets): Promise<void> => {
-    const changed = Object.entries(changes).filter(([name, value]) => (secrets[name] ?? '') !== value);
+    const changed = Object.entries(changes).filter(
+      ([name, value]) => (secrets[name] ?? '') !== value || refused.has(name),
+    );
     secrets = { ...secrets, ...Object.fromEntries(changed) };
     await Promise.all(
       changed.map(async ([name, value]) => {
         onTheWay.set(name, value);
-        await vault.set(name, value || null).finally(() => onTheWay.get(name) === value && onTheWay.delete(name));
+        try {
+          await vault.set(name, value || null);
+          refused.delete(name);
+        } catch (error) {
+          // The page keeps it, as it keeps any change that could not be stored, and the next save tries again.
+          refused.add(name);
+          throw error;
+        } finally {
+          if (onTheWay.get(name) === value) onTheWay.delete(name);
+        }
       }),
     );
   };
@@ -95,17 +107,16 @@ export function withSecrets(documents: DocumentStore, vault: SecretVault): Setti
 
     async setSettings(patch) {
       const { open, secrets: changes } = takeSecrets(patch, secrets);
-      // The page keeps a secret that the vault refuses, as it keeps any change that could not be stored.
-      keep(changes).catch(() => undefined);
-      return putSecrets(await documents.set(open), secrets);
+      const [, document] = await Promise.all([keep(changes), documents.set(open)]);
+      return putSecrets(document, secrets);
     },
 
-    async resetSettings() {
+    async resetSettings(kept) {
       const forget = async (): Promise<void> => {
         await loadSecrets();
         await keep(Object.fromEntries(Object.keys(secrets).map((name) => [name, ''])));
       };
-      const [document] = await Promise.all([documents.reset(), forget()]);
+      const [document] = await Promise.all([documents.reset(kept), forget()]);
       return document;
     },
 
@@ -142,8 +153,8 @@ function localDocument(): DocumentStore {
   const attempt = (change: () => void): void => {
     try {
       change();
-    } catch {
-      return;
+    } catch (cause) {
+      throw new Error("This device's storage is full or switched off. Free some space and try again.", { cause });
     }
   };
   return {
@@ -153,9 +164,13 @@ function localDocument(): DocumentStore {
       attempt(() => localStorage.setItem(LOCAL_KEY, JSON.stringify(merged)));
       return merged;
     },
-    reset: async () => {
-      attempt(() => localStorage.removeItem(LOCAL_KEY));
-      return null;
+    reset: async (kept = []) => {
+      const spared = keptOf(read() ?? {}, kept);
+      const isEmpty = Object.keys(spared).length === 0;
+      attempt(() =>
+        isEmpty ? localStorage.removeItem(LOCAL_KEY) : localStorage.setItem(LOCAL_KEY, JSON.stringify(spared)),
+      );
+      return isEmpty ? null : spared;
     },
     onChanged: () => () => undefined,
   };

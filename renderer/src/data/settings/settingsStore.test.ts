@@ -103,6 +103,26 @@ it('keeps a change in memory that the full storage refuses', async () => {
   expect(stored()).toBeNull();
 });
 
+it('says once that typed changes were not stored, and leaves the saying to a form that waits', async () => {
+  const store = await load();
+  const said: string[] = [];
+  (await import('#kit/toasts/notify')).overhearToasts(({ title }) => said.push(title));
+  full = true;
+  await expect(store.saveSettings({ vals: { companyName: 'C' } })).rejects.toThrow('storage is full');
+  expect(said).toEqual([]);
+  for (const name of ['Co', 'Cor', 'Corn']) store.setVal('companyName', name);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(said).toEqual(['Could not save the settings']);
+});
+
+it('spares the backup plan in a reset that is told to', async () => {
+  const store = await load();
+  await store.saveSettings({ backup: { retentionCount: 30 }, vals: { companyName: 'Corner Shop' } });
+  await store.resetSettings(['backup']);
+  for (const { getSettings } of [store, await load()])
+    expect(getSettings()).toMatchObject({ backup: { retentionCount: 30 }, vals: { companyName: 'My Business' } });
+});
+
 it('prints the business logo where print has none of its own', async () => {
   const store = await load();
   store.setVal('companyLogo', 'profile.png');

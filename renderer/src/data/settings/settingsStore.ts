@@ -1,4 +1,6 @@
 import { useSyncExternalStore } from 'react';
+import { notify } from '#kit/toasts/notify';
+import { messageOf } from '#shared/errors';
 import type { StoredImageRef } from '#shared/images/storedImageRef';
 import {
   docNumberFormat,
@@ -17,9 +19,19 @@ import {
 import { createSettingsStore } from './createSettingsStore';
 import { openPersistence } from './settingsPersistence';
 
+/** Every key that is typed fails for the same reason; it is said once. */
+const SAID_FOR_MS = 5000;
+let saidAt = -Infinity;
+
+function sayUnsaved(error: unknown): void {
+  if (performance.now() - saidAt < SAID_FOR_MS) return;
+  saidAt = performance.now();
+  notify({ title: 'Could not save the settings', body: messageOf(error), intent: 'error' });
+}
+
 /** This page's settings. */
-export const { getSettings, setSettings, resetSettings, isReady, ensureInit, subscribe } =
-  createSettingsStore(openPersistence);
+export const { getSettings, setSettings, saveSettings, resetSettings, isReady, ensureInit, subscribe } =
+  createSettingsStore(openPersistence, sayUnsaved);
 
 /** The current document; draws the view again when it changes. */
 export function useSettings(): ScreenSettings {

@@ -1,0 +1,31 @@
+import type { Clock } from '../clock/clock';
+
+export const JOIN_MS = 400;
+
+interface JoinedWrites<T> {
+  /** Writes at once after a quiet time. Otherwise all who ask until the pause is over share the next write. */
+  ask(): Promise<T>;
+  /** Ends the pause. */
+  flush(): void;
+}
+
+export function joinWrites<T>(clock: Clock, write: () => Promise<T>): JoinedWrites<T> {
+  let endPause: (() => void) | undefined;
+  let waiting: Promise<T> | undefined;
+  let settle: ((written: Promise<T>) => void) | undefined;
+
+  const writeAndPause = (): Promise<T> => {
+    endPause = clock.at(clock.now() + JOIN_MS, flush);
+    return write();
+  };
+  const flush = (): void => {
+    const due = settle;
+    endPause?.();
+    endPause = waiting = settle = undefined;
+    due?.(writeAndPause());
+  };
+  return {
+    ask: () => (endPause ? (waiting ??= new Promise((resolve) => (settle = resolve))) : writeAndPause()),
+    flush,
+  };
+}
