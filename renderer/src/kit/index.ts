@@ -33,6 +33,13 @@ export {
 } from './fields/typedText';
 export { formatDateValue, isValidDate, parseDateStr } from './fields/dates';
 
+// The controls of the settings
+export { CheckRow, InfoTip, SettingRow, ToggleSwitchRow, SETTING_ROW } from './controls/rows';
+export { NumberStepper } from './controls/NumberStepper';
+export { SegmentedControl, type SegmentOption } from './controls/SegmentedControl';
+export { OptionDropdown } from './controls/OptionDropdown';
+export { SimplePlaceholderDialog } from './controls/SimplePlaceholderDialog';
+
 // Lists
 export { TavoDataGrid, type DataGridProps } from './grid/DataGrid';
 export {

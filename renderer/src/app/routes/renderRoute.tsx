@@ -2,6 +2,7 @@ import type { ReactElement } from 'react';
 import type { NavKey, Navigate } from '#data/navigation/nav';
 import { moduleForNavKey } from '#data/rights/navRights';
 import type { Rights } from '#data/rights/rights';
+import { onFirstUse } from '#kit';
 import { CheckoutPage } from '#pages/checkout/CheckoutPage';
 import { HistoryGate } from './HistoryGate';
 import { PageBoundary } from './PageBoundary';
@@ -29,9 +30,12 @@ const CATEGORY_DEFAULT: Partial<Record<NavKey, NavKey>> = {
 /** The page that a key opens: for a section its first one. */
 export const pageFor = (key: NavKey): NavKey => CATEGORY_DEFAULT[key] ?? key;
 
+const SettingsPage = onFirstUse(async () => (await import('#pages/settings/SettingsPage')).SettingsPage);
+
 /** The pages by their keys. All but the checkout load on first use. One that isn't here yet shows a placeholder. */
 const PAGES: Partial<Record<NavKey, (route: Route) => ReactElement>> = {
   tavo: () => <CheckoutPage />,
+  settings: () => <SettingsPage />,
 };
 
 /** The page of a key, or word that the user's role may not view it. Without `permissions` nothing is held back. */

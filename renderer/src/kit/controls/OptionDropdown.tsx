@@ -1,0 +1,42 @@
+import { Dropdown, Option, makeStyles, mergeClasses, type DropdownProps } from '@fluentui/react-components';
+
+type Looks = Pick<DropdownProps, 'aria-label' | 'className' | 'disabled' | 'placeholder' | 'size'>;
+
+interface OptionDropdownProps<Value extends string> extends Looks {
+  /** A text that is both stored and shown, or the two apart. */
+  options: readonly (Value | { value: Value; label: string })[];
+  value: string;
+  onChange: (value: Value) => void;
+}
+
+const useStyles = makeStyles({ dropdown: { minWidth: '120px' } });
+
+/** One of a short, fixed list. */
+export function OptionDropdown<Value extends string>({
+  options,
+  value,
+  onChange,
+  className,
+  ...looks
+}: OptionDropdownProps<Value>) {
+  const choices = options.map((option) => (typeof option === 'string' ? { value: option, label: option } : option));
+  const find = (wanted?: string) => choices.find((choice) => choice.value === wanted);
+  return (
+    <Dropdown
+      {...looks}
+      className={mergeClasses(useStyles().dropdown, className)}
+      value={find(value)?.label ?? value}
+      selectedOptions={[value]}
+      onOptionSelect={(_, { optionValue }) => {
+        const chosen = find(optionValue);
+        if (chosen) onChange(chosen.value);
+      }}
+    >
+      {choices.map((choice) => (
+        <Option key={choice.value} value={choice.value}>
+          {choice.label}
+        </Option>
+      ))}
+    </Dropdown>
+  );
+}

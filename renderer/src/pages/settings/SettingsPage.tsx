@@ -1,0 +1,128 @@
+import { useRef, useState } from 'react';
+import { Button, Tab, TabList, makeStyles, tokens, useFluent } from '@fluentui/react-components';
+import { ChevronLeftRegular, ChevronRightRegular } from '@fluentui/react-icons';
+import { useNavIntent } from '#data/navigation/intent';
+import { SETTINGS_CATS, labelForCategory, type SettingsCategoryKey } from '#data/navigation/settingsCategories';
+import { getSettings, setOnboarding, useSettingsReady } from '#data/settings/settingsStore';
+import { MobileDetailOverlay, useResponsiveLayout } from '#kit';
+import { renderCategory } from './renderCategory';
+import { usePointedRow, type FocusRequest } from './usePointedRow';
+
+const LINE = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
+
+const useStyles = makeStyles({
+  frame: {
+    display: 'flex',
+    boxSizing: 'border-box',
+    height: '100%',
+    overflow: 'hidden',
+    border: LINE,
+    borderRadius: tokens.borderRadiusLarge,
+    backgroundColor: tokens.colorNeutralBackground1,
+  },
+  list: { flex: '0 0 248px', boxSizing: 'border-box', padding: '8px', overflowY: 'auto', borderRight: LINE },
+  detail: { display: 'flex', flexDirection: 'column', flex: 1, minWidth: 0 },
+  title: {
+    margin: 0,
+    padding: '14px 20px',
+    borderBottom: LINE,
+    fontSize: tokens.fontSizeBase500,
+    lineHeight: tokens.lineHeightBase500,
+    fontWeight: tokens.fontWeightSemibold,
+  },
+  body: { flex: 1, minHeight: 0, overflowY: 'auto', padding: '20px' },
+  phoneList: { display: 'grid', margin: '-12px', backgroundColor: tokens.colorNeutralBackground1 },
+  phoneRow: {
+    justifyContent: 'space-between',
+    padding: '14px 16px',
+    borderRadius: 0,
+    borderBottom: LINE,
+    fontWeight: tokens.fontWeightRegular,
+  },
+});
+
+/** The list of categories, with the chosen one beside it or, on a phone, over it. */
+export function SettingsPage() {
+  return useSettingsReady() ? <Categories /> : null;
+}
+
+interface Shown {
+  category: SettingsCategoryKey;
+  /** Only a phone has anything to cover. */
+  coversList: boolean;
+  focus?: FocusRequest;
+}
+
+function Categories() {
+  const styles = useStyles();
+  const { layout } = useResponsiveLayout();
+  const { dir } = useFluent();
+  const [{ category, coversList, focus }, setShown] = useState<Shown>({ category: 'general', coversList: false });
+  const body = useRef<HTMLDivElement>(null);
+
+  const show = (key: SettingsCategoryKey, request?: FocusRequest): void => {
+    setShown({ category: key, coversList: true, focus: request });
+    markSeen(key);
+  };
+  useNavIntent('setting', (intent) => show(intent.category, { label: intent.label }));
+  usePointedRow(body, focus);
+
+  const title = labelForCategory(category);
+  if (layout === 'phone') {
+    return (
+      <>
+        <div className={styles.phoneList} data-tour="settings-list">
+          {SETTINGS_CATS.map(({ key, label }) => (
+            <Button
+              key={key}
+              className={styles.phoneRow}
+              appearance="subtle"
+              size="large"
+              icon={dir === 'rtl' ? <ChevronLeftRegular /> : <ChevronRightRegular />}
+              iconPosition="after"
+              onClick={() => show(key)}
+            >
+              {label}
+            </Button>
+          ))}
+        </div>
+        {coversList && (
+          <MobileDetailOverlay title={title} onBack={() => setShown({ category, coversList: false })}>
+            <div ref={body}>{renderCategory(category)}</div>
+          </MobileDetailOverlay>
+        )}
+      </>
+    );
+  }
+  return (
+    <div className={styles.frame}>
+      <TabList
+        vertical
+        size="large"
+        className={styles.list}
+        selectedValue={category}
+        aria-label="Settings"
+        data-tour="settings-list"
+      >
+        {SETTINGS_CATS.map(({ key, label }) => (
+          // A click on the tab that is shown already counts too: it is how "General" comes to be seen.
+          <Tab key={key} value={key} onClick={() => show(key)}>
+            {label}
+          </Tab>
+        ))}
+      </TabList>
+      <section className={styles.detail} data-tour="settings-detail">
+        <h1 className={styles.title}>{title}</h1>
+        <div key={category} ref={body} role="tabpanel" aria-label={title} className={styles.body}>
+          {renderCategory(category)}
+        </div>
+      </section>
+    </div>
+  );
+}
+
+/** The checklist of a new shop counts the categories that were opened. */
+function markSeen(key: SettingsCategoryKey): void {
+  const { settingsSeen } = getSettings().onboarding;
+  if (!settingsSeen.includes(key)) setOnboarding({ settingsSeen: [...settingsSeen, key] });
+}

@@ -1,0 +1,109 @@
+import type { ReactNode } from 'react';
+import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { InfoTip, SETTING_ROW } from '#kit';
+
+const LINE = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
+
+const useStyles = makeStyles({
+  stack: { display: 'flex', flexDirection: 'column', gap: '16px', minWidth: 0 },
+  narrow: { maxWidth: '760px' },
+  columns: { display: 'flex', flexWrap: 'wrap', alignItems: 'flex-start', gap: '24px 32px', maxWidth: '1040px' },
+  card: { padding: '12px 16px', border: LINE, borderRadius: tokens.borderRadiusLarge },
+  cardTitle: {
+    margin: '0 0 4px',
+    color: tokens.colorNeutralForeground3,
+    fontSize: tokens.fontSizeBase200,
+    lineHeight: tokens.lineHeightBase200,
+    fontWeight: tokens.fontWeightSemibold,
+    letterSpacing: '0.04em',
+    textTransform: 'uppercase',
+  },
+  column: { display: 'flex', flexDirection: 'column', gap: '6px', flex: '1 1 300px', minWidth: 0 },
+  head: {
+    display: 'flex',
+    alignItems: 'center',
+    gap: '6px',
+    minHeight: '32px',
+    paddingBottom: '6px',
+    borderBottom: LINE,
+  },
+  heading: {
+    margin: 0,
+    fontSize: tokens.fontSizeBase400,
+    lineHeight: tokens.lineHeightBase400,
+    fontWeight: tokens.fontWeightSemibold,
+  },
+  action: { marginInlineStart: 'auto' },
+  line: { display: 'flex', alignItems: 'center', flexWrap: 'wrap', gap: '8px', padding: '4px 8px' },
+  caption: {
+    color: tokens.colorNeutralForeground3,
+    fontSize: tokens.fontSizeBase200,
+    lineHeight: tokens.lineHeightBase200,
+    overflowWrap: 'anywhere',
+  },
+});
+
+interface Children {
+  children?: ReactNode;
+}
+
+/** Cards under each other, no wider than a line reads well. */
+export function CardStack({ children }: Children) {
+  const styles = useStyles();
+  return <div className={mergeClasses(styles.stack, styles.narrow)}>{children}</div>;
+}
+
+export function Card({ title, children }: Children & { title?: string }) {
+  const styles = useStyles();
+  return (
+    <section className={styles.card} aria-label={title}>
+      {title && <h2 className={styles.cardTitle}>{title}</h2>}
+      {children}
+    </section>
+  );
+}
+
+/** Columns side by side, or under each other where there is no room. */
+export function Columns({ children }: Children) {
+  return <div className={useStyles().columns}>{children}</div>;
+}
+
+interface HeadingProps {
+  title: string;
+  info?: string;
+  /** A button at the end of the heading. */
+  action?: ReactNode;
+}
+
+export function Column({ children, ...heading }: Children & HeadingProps) {
+  return (
+    <section className={useStyles().column} aria-label={heading.title}>
+      <Heading {...heading} />
+      {children}
+    </section>
+  );
+}
+
+export function Heading({ title, info, action }: HeadingProps) {
+  const styles = useStyles();
+  return (
+    <div {...SETTING_ROW} className={styles.head}>
+      <h2 className={styles.heading}>{title}</h2>
+      <InfoTip content={info} />
+      {action && <div className={styles.action}>{action}</div>}
+    </div>
+  );
+}
+
+/** A setting whose label and controls follow each other, in line with the check boxes around it. */
+export function Line({ children }: Children) {
+  return (
+    <div {...SETTING_ROW} className={useStyles().line}>
+      {children}
+    </div>
+  );
+}
+
+export function Caption({ children }: Children) {
+  return <div className={useStyles().caption}>{children}</div>;
+}

@@ -1,0 +1,38 @@
+import { SETTINGS_TOGGLES, type SettingsCategoryKey } from '#data/navigation/settingsCategories';
+import { setSettings, toggleCheck, useSettings } from '#data/settings/settingsStore';
+import { CheckRow, ToggleSwitchRow } from '#kit';
+import type { CheckKey } from '#shared/settings/settings';
+import { Card } from './layout';
+
+/** The plain switches of a category. */
+export function TogglesCard({ category }: { category: SettingsCategoryKey }) {
+  const { toggles } = useSettings();
+  return (
+    <Card>
+      {SETTINGS_TOGGLES[category]?.map(({ key, label, sub }) => (
+        <ToggleSwitchRow
+          key={key}
+          label={label}
+          sub={sub}
+          checked={toggles[key] === true}
+          onChange={(on) => setSettings({ toggles: { [key]: on } })}
+        />
+      ))}
+    </Card>
+  );
+}
+
+export interface Check {
+  key: CheckKey;
+  label: string;
+  info?: string;
+  changeText?: boolean;
+}
+
+/** A check box for each row of a table, bound to its stored switch. */
+export function Checks({ rows }: { rows: readonly Check[] }) {
+  const { checks } = useSettings();
+  return rows.map(({ key, ...row }) => (
+    <CheckRow key={key} {...row} checked={checks[key]} onChange={() => toggleCheck(key)} />
+  ));
+}
