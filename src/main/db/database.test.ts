@@ -29,7 +29,7 @@ vi.mock(import('./connection'), async (importOriginal) => {
   };
 });
 
-const LATEST = '0042_sale_numbers.sqm';
+const LATEST = '0043_unsent_work.sqm';
 const log = { info: vi.fn(), warn: vi.fn() };
 let folder: string;
 let path: string;

@@ -67,7 +67,7 @@ test('a start that is killed at any moment is completed by the next one', async 
       await Promise.all(numbers.map((number) => startAndKill(program, openShop(number), Math.random() * took)));
       for (const number of numbers) {
         const db = initDatabase(join(root, `${number}`), log);
-        expect(db.prepare('SELECT count(*), count(DISTINCT name) FROM _migrations').raw().get()).toEqual([48, 48]);
+        expect(db.prepare('SELECT count(*), count(DISTINCT name) FROM _migrations').raw().get()).toEqual([49, 49]);
         expect(db.pragma('integrity_check', { simple: true })).toBe('ok');
         for (const [table, stored] of number % 2 === 1 ? rows : []) {
           expect(db.prepare(`SELECT * FROM "${table}"`).all(), table).toMatchObject(stored);

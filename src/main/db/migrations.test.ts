@@ -54,6 +54,7 @@ const PUBLISHED = {
   '0040_transfer_sides.sqm': 'edeac0828c39804c26d4c0f623b1e8737b139259a531d2e568b5fbb880a3d78f',
   '0041_stored_writes.sqm': 'ad45075b991ad84d742e9a72e900c1ed62f5f6bc84574e3e16cead840e4f5455',
   '0042_sale_numbers.sqm': '7c7979a6e4718d6cc89146c6af98727a65b3b4c38ac99f378f281ee12bbcdf9a',
+  '0043_unsent_work.sqm': '67813ba6ad9b7450ab65da7a2203955de0e9e41b0813282cf9f6618baaff2d31',
 };
 
 test('published migrations keep their text and their order', () => {
@@ -225,5 +226,5 @@ test('a migration that fails leaves no trace, and the ones before it stay', () =
   );
   db.exec("UPDATE purchases SET reference_no = 'P-2' WHERE id = 2");
   update(db);
-  expect(db.prepare('SELECT count(*) FROM _migrations').pluck().get()).toBe(48);
+  expect(db.prepare('SELECT count(*) FROM _migrations').pluck().get()).toBe(49);
 });

@@ -16,7 +16,7 @@ test('a new database has every table, and no rows but the marks of three updates
     .pluck()
     .all() as string[];
   expect(names.toSorted()).toEqual([...Object.keys(TABLES), ...UNUSED_TABLES, '_migrations'].toSorted());
-  expect(names).toHaveLength(377);
+  expect(names).toHaveLength(378);
   const filled = names.filter((name) => db.prepare(`SELECT 1 FROM "${name}"`).get());
   expect(filled.toSorted()).toEqual(['_migrations', 'update_check_marker']);
   expect(db.prepare('SELECT note FROM update_check_marker ORDER BY id').pluck().all()).toEqual([

@@ -16,6 +16,12 @@ export interface SyncRun {
   inTurn<T>(work: (exec: ErpExecutor) => Promise<T>): Promise<T>;
   /** Whether the service said at sign-in that it knows `client_uid` and the other additions. */
   readonly knowsAdditions: boolean;
+  /** Tells this installation from the shop's other tills. */
+  readonly deviceId: string;
+  /** The cloud's address, which the paths of its pictures are relative to. */
+  readonly baseUrl: string;
+  /** A stored picture as a data URL, or null when there is no such file. */
+  readImage(reference: string): Promise<string | null>;
   readonly cursors: Cursors;
   readonly log: Record<'info' | 'warn' | 'error', (message: string) => void>;
   /** Notes that a row or a step failed, and lets the cycle go on. A `CycleEnded` is thrown on instead. */

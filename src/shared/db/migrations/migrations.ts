@@ -105,6 +105,7 @@ UPDATE bank_go SET sync = 1 WHERE type <> 0;`,
   { name: '0040_transfer_sides.sqm' },
   { name: '0041_stored_writes.sqm' },
   { name: '0042_sale_numbers.sqm' },
+  { name: '0043_unsent_work.sqm' },
 ];
 
 export function loadMigrations(): Migration[] {

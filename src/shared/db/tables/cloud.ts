@@ -135,6 +135,31 @@ export const cloud = tables({
           idx_deleted_tavo_sync: 'sync',
         },
       },
+      '0043_unsent_work.sqm': {
+        columns: {
+          // The number, code or name that stays taken in the cloud until it has heard of this.
+          reference: 'TEXT',
+        },
+      },
+    },
+  },
+
+  /** New records that were sent and not answered for: the cloud may hold them, under ids that this till doesn't know. */
+  unanswered_creates: {
+    since: '0043_unsent_work.sqm',
+    columns: {
+      record_table: 'TEXT NOT NULL',
+      local_id: 'INTEGER NOT NULL',
+      client_uid: 'TEXT NOT NULL',
+      // Both for the report of its deletion, should the record be gone when its id is learnt.
+      deleted_as: 'INTEGER',
+      reference: 'TEXT',
+    },
+    indexes: {
+      idx_unanswered_creates_client_uid: 'client_uid',
+    },
+    unique: {
+      idx_unanswered_creates_record: 'record_table, local_id',
     },
   },
 

@@ -434,6 +434,16 @@ export const documents = tables({
           idx_quotes_sync: 'sync',
         },
       },
+      '0043_unsent_work.sqm': {
+        columns: {
+          synced_last_updated: 'TEXT',
+          // 1 while the cloud has other lines, which no update carries.
+          lines_edited: 'INTEGER NOT NULL DEFAULT 0',
+        },
+        indexes: {
+          idx_quotes_edited: 'sync, updated_at IS NOT synced_last_updated',
+        },
+      },
     },
   },
 

@@ -181,6 +181,14 @@ export const items = tables({
           synced_image: 'TEXT',
         },
       },
+      '0043_unsent_work.sqm': {
+        columns: {
+          synced_last_updated: 'TEXT',
+        },
+        indexes: {
+          idx_products_edited: 'sync, updated_at IS NOT synced_last_updated',
+        },
+      },
     },
   },
 
@@ -319,6 +327,14 @@ export const items = tables({
           idx_categories_sync: 'sync',
         },
       },
+      '0043_unsent_work.sqm': {
+        columns: {
+          synced_last_updated: 'TEXT',
+        },
+        indexes: {
+          idx_categories_edited: 'sync, updated_at IS NOT synced_last_updated',
+        },
+      },
     },
   },
 
@@ -354,6 +370,14 @@ export const items = tables({
           idx_brands_sync: 'sync',
         },
       },
+      '0043_unsent_work.sqm': {
+        columns: {
+          synced_last_updated: 'TEXT',
+        },
+        indexes: {
+          idx_brands_edited: 'sync, last_updated IS NOT synced_last_updated',
+        },
+      },
     },
   },
 
@@ -386,6 +410,14 @@ export const items = tables({
       '0022_units_last_updated.sqm': {
         columns: {
           last_updated: 'TEXT',
+        },
+      },
+      '0043_unsent_work.sqm': {
+        columns: {
+          synced_last_updated: 'TEXT',
+        },
+        indexes: {
+          idx_units_edited: 'sync, last_updated IS NOT synced_last_updated',
         },
       },
     },

@@ -63,6 +63,16 @@ export const money = tables({
           idx_payments_sync: 'sync',
         },
       },
+      '0043_unsent_work.sqm': {
+        columns: {
+          // When a cheque was settled.
+          last_updated: 'TEXT',
+          synced_last_updated: 'TEXT',
+        },
+        indexes: {
+          idx_payments_edited: 'sync, last_updated IS NOT synced_last_updated',
+        },
+      },
     },
   },
 
@@ -111,6 +121,14 @@ export const money = tables({
           idx_deposits_sync: 'sync',
         },
       },
+      '0043_unsent_work.sqm': {
+        columns: {
+          synced_last_updated: 'TEXT',
+        },
+        indexes: {
+          idx_deposits_edited: 'sync, updated_at IS NOT synced_last_updated',
+        },
+      },
     },
   },
 
@@ -146,6 +164,16 @@ export const money = tables({
         indexes: {
           idx_accounts_remote_id: 'remote_id',
           idx_accounts_sync: 'sync',
+        },
+      },
+      '0043_unsent_work.sqm': {
+        columns: {
+          synced_last_updated: 'TEXT',
+          // Set while an edit of name, number or opening balance is unsent. `updated_at` also moves with every entry.
+          edited_at: 'TEXT',
+        },
+        indexes: {
+          idx_accounts_edited: 'sync, updated_at IS NOT synced_last_updated',
         },
       },
     },
@@ -241,6 +269,11 @@ export const money = tables({
           synced_last_updated: 'TEXT',
         },
       },
+      '0043_unsent_work.sqm': {
+        indexes: {
+          idx_expenses_edited: 'sync, last_updated IS NOT synced_last_updated',
+        },
+      },
     },
   },
 
@@ -272,6 +305,11 @@ export const money = tables({
       '0024_expense_sync_snapshot.sqm': {
         columns: {
           synced_last_updated: 'TEXT',
+        },
+      },
+      '0043_unsent_work.sqm': {
+        indexes: {
+          idx_expense_categories_edited: 'sync, last_updated IS NOT synced_last_updated',
         },
       },
     },

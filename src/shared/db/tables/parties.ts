@@ -123,6 +123,14 @@ export const parties = tables({
           idx_companies_product_id: 'product_id',
         },
       },
+      '0043_unsent_work.sqm': {
+        columns: {
+          synced_last_updated: 'TEXT',
+        },
+        indexes: {
+          idx_companies_edited: 'sync, last_updated IS NOT synced_last_updated',
+        },
+      },
     },
   },
 

@@ -33,8 +33,8 @@ export const bankAndCashWrites: WriteHandlers<
   updateBankAccount: ({ id, name, accountNo, opening }) => ({
     statements: [
       {
-        sql: `UPDATE accounts SET a_title = ?, a_account = ?, a_balance = ? + (SELECT total(price) FROM bank_go WHERE a_id = ?)${ACCT_TOUCH} WHERE a_id = ?`,
-        params: [name, accountNo, opening, id, id],
+        sql: `UPDATE accounts SET a_title = ?, a_account = ?, a_balance = ? + (SELECT total(price) FROM bank_go WHERE a_id = ?)${ACCT_TOUCH}, edited_at = ? WHERE a_id = ?`,
+        params: [name, accountNo, opening, id, new Date().toISOString(), id],
       },
     ],
     domains: ['bankAccounts'],

@@ -24,7 +24,7 @@ export const chequeWrites: WriteHandlers<'createCheque' | 'settleCheque' | 'remo
     const price = bringsMoneyIn(cheque) ? cheque.amount : -cheque.amount;
     return {
       statements: [
-        updateRow('payments', id, { note: encodeChequeStatus(result) }),
+        updateRow('payments', id, { note: encodeChequeStatus(result), last_updated: new Date().toISOString() }),
         ...(account
           ? moneyLegStatements('payments', { account, price, notes: { t: 'Cheque Cleared' }, createdBy }, id)
           : []),

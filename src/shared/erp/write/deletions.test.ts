@@ -22,7 +22,7 @@ it('notes the deletion of a record that is gone already, of whatever type', asyn
   const { exec, rows } = openTestShop();
   const types = Object.values(DELETED_TAVO_TYPE);
   await exec.writeTx(await Promise.all(types.map((type) => buildDeletedTavoRecord(exec, type, 999, USER))));
-  expect(rows('SELECT * FROM deleted_tavo')).toEqual(
+  expect(rows('SELECT user_id, del_id, type, sync FROM deleted_tavo')).toEqual(
     types.map((type) => ({ user_id: USER, del_id: 999, type, sync: 1 })),
   );
 });

@@ -26,22 +26,29 @@ export type DeletedTavoType = (typeof DELETED_TAVO_TYPE)[keyof typeof DELETED_TA
 
 /** Where a record of each kind lives while it exists. Unit conversions have no counterpart in the cloud. */
 export const DELETED_TAVO_SOURCE = {
-  1: { table: 'sales', key: 'id' },
-  2: { table: 'products', key: 'id' },
-  3: { table: 'purchases', key: 'id' },
+  1: { table: 'sales', key: 'id', reference: 'reference_no' },
+  2: { table: 'products', key: 'id', reference: 'code' },
+  3: { table: 'purchases', key: 'id', reference: 'reference_no' },
   4: { table: 'payments', key: 'id' },
-  5: { table: 'quotes', key: 'id' },
+  5: { table: 'quotes', key: 'id', reference: 'reference_no' },
   6: { table: 'companies', key: 'id' },
   7: { table: 'deposits', key: 'id' },
   8: { table: 'expenses', key: 'id' },
   9: { table: 'expense_categories', key: 'id' },
   10: { table: 'accounts', key: 'a_id' },
-  11: { table: 'brands', key: 'id' },
+  11: { table: 'brands', key: 'id', reference: 'name' },
   12: { table: 'bank_go', key: 'id' },
   13: { table: 'bank_go', key: 'id' },
   14: null,
   15: { table: 'categories', key: 'id' },
-} as const satisfies Record<DeletedTavoType, { table: string; key: string } | null>;
+} as const satisfies Record<DeletedTavoType, DeletionSource | null>;
+
+export interface DeletionSource {
+  table: string;
+  key: string;
+  /** The column of which the cloud lets no two records have the same value. */
+  reference?: string;
+}
 
 /** Deletes one record and notes that for the cloud. What belongs to the record is its own area's to clear. */
 export async function deleteRecord(
@@ -70,23 +77,25 @@ export async function buildDeletedTavoRecord(
   localId: number,
   createdBy: number,
 ): Promise<SqlStatement> {
-  const cloudId = await knownToCloudAs(exec, type, localId);
+  const known = await knownToCloudAs(exec, type, localId);
   return insertRow('deleted_tavo', {
     user_id: createdBy,
-    del_id: cloudId ?? localId,
+    del_id: known?.id ?? localId,
     type,
-    sync: cloudId === null ? 1 : 0,
+    sync: known ? 0 : 1,
+    ...(known?.reference && { reference: known.reference }),
   });
 }
 
-async function knownToCloudAs(exec: ErpExecutor, type: DeletedTavoType, localId: number): Promise<number | null> {
-  const source = DELETED_TAVO_SOURCE[type];
+async function knownToCloudAs(exec: ErpExecutor, type: DeletedTavoType, localId: number) {
+  const source: DeletionSource | null = DELETED_TAVO_SOURCE[type];
   if (!source) return null;
-  const [row] = await exec.query<{ remote_id: number | null; sync: number }>(
-    `SELECT remote_id, sync FROM ${source.table} WHERE ${source.key} = ?`,
+  const [row] = await exec.query<{ remote_id: number | null; sync: number; reference: string | null }>(
+    `SELECT remote_id, sync, ${source.reference ?? 'NULL'} AS reference FROM ${source.table} WHERE ${source.key} = ?`,
     [localId],
   );
   if (!row) return null;
-  // An item that the cloud accepted takes over the cloud's id as its own.
-  return row.remote_id ?? (type === DELETED_TAVO_TYPE.product && row.sync === 1 ? localId : null);
+  // An item that an earlier version sent may have taken over the cloud's id as its own.
+  const id = row.remote_id ?? (type === DELETED_TAVO_TYPE.product && row.sync === 1 ? localId : null);
+  return id === null ? null : { id, reference: row.reference };
 }

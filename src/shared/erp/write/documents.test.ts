@@ -51,7 +51,7 @@ describe('documents that move stock and money', () => {
     });
     for (const table of ['sales', 'sale_items', 'purchases', 'purchase_items', 'payments', 'deposits', 'bank_go'])
       expect(shop.rows(`SELECT * FROM ${table}`)).toEqual([]);
-    expect(shop.rows('SELECT * FROM deleted_tavo')).toEqual([
+    expect(shop.rows('SELECT user_id, del_id, type, sync FROM deleted_tavo')).toEqual([
       {
         user_id: USER,
         del_id: source.pk,

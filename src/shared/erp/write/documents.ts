@@ -42,7 +42,7 @@ export const documentWrites: WriteHandlers<
     const name = await partyDisplayName(exec, draft.partyId);
     const domains: ErpDomain[] = ['nonLedgerDocs', ...(await chequesOf(exec, source, draft.paymentMethod))];
     if (source?.table === 'quotes' && draft.docKey !== 'proforma')
-      return { statements: buildQuoteUpdate(source.pk, draft, name), domains };
+      return { statements: await buildQuoteUpdate(exec, source.pk, draft, name), domains };
     return {
       statements: [
         ...(source ? await buildNonLedgerDelete(exec, source, createdBy) : []),

@@ -38,7 +38,9 @@ it('sends an edit of a party that the cloud knows, and reports its deletion by t
 
   await shop.write({ kind: 'deleteParty', id });
   expect(shop.rows('SELECT * FROM companies WHERE id = ?', id)).toEqual([]);
-  expect(shop.rows('SELECT * FROM deleted_tavo')).toEqual([{ user_id: USER, del_id: 9876, type: 6, sync: 0 }]);
+  expect(shop.rows('SELECT user_id, del_id, type, sync FROM deleted_tavo')).toEqual([
+    { user_id: USER, del_id: 9876, type: 6, sync: 0 },
+  ]);
 });
 
 it.each([

@@ -185,7 +185,7 @@ async function meansOf(exec: ErpExecutor, payments: readonly StoredPayment[]): P
 
 function setAllocations(depositId: number, shares: readonly PurchaseAllocation[], purchaseId: Computed): SqlStatement {
   return {
-    sql: `UPDATE deposits SET note = replace(?, '"id":${THIS_PURCHASE},', '"id":' || (${purchaseId.sql}) || ',') WHERE id = ?`,
-    params: [encodePurchaseAllocations(shares), ...purchaseId.params, depositId],
+    sql: `UPDATE deposits SET note = replace(?, '"id":${THIS_PURCHASE},', '"id":' || (${purchaseId.sql}) || ','), updated_at = ? WHERE id = ?`,
+    params: [encodePurchaseAllocations(shares), ...purchaseId.params, new Date().toISOString(), depositId],
   };
 }

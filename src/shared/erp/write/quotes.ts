@@ -19,13 +19,31 @@ export function buildQuoteInsert(draft: NonLedgerDraft, partyName: string): SqlS
 }
 
 /** Rewrites a stored one in place. It keeps its id and its sync mark; the newer time of change tells the cloud. */
-export function buildQuoteUpdate(pk: number, draft: NonLedgerDraft, partyName: string): SqlStatement[] {
+export async function buildQuoteUpdate(
+  exec: ErpExecutor,
+  pk: number,
+  draft: NonLedgerDraft,
+  partyName: string,
+): Promise<SqlStatement[]> {
+  const stored = await exec.query<QuotedLine>(
+    'SELECT product_id AS itemId, quantity AS qty, product_unit_id AS unitId, unit_price AS price FROM quote_items WHERE quote_id = ? ORDER BY id',
+    [pk],
+  );
   return [
-    updateRow('quotes', pk, { ...header(draft, partyName), updated_at: new Date().toISOString() }),
+    updateRow('quotes', pk, {
+      ...header(draft, partyName),
+      updated_at: new Date().toISOString(),
+      ...(asText(stored) !== asText(draft.items) && { lines_edited: 1 }),
+    }),
     { sql: 'DELETE FROM quote_items WHERE quote_id = ?', params: [pk] },
     ...lines(draft.items, pk),
   ];
 }
+
+type QuotedLine = Pick<LedgerLine, 'itemId' | 'qty' | 'unitId' | 'price'>;
+
+const asText = (items: readonly QuotedLine[]): string =>
+  JSON.stringify(items.map(({ itemId, qty, unitId, price }) => [itemId, qty, unitId || null, price]));
 
 export async function buildQuoteDelete(exec: ErpExecutor, pk: number, createdBy: number): Promise<SqlStatement[]> {
   return [

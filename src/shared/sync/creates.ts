@@ -1,0 +1,67 @@
+// A new row is noted in `unanswered_creates`, under a `client_uid`, before it is first sent, and its snapshot is taken
+// then. Its cloud id may come with the answer, with that to a later try, or only with a pull that shows the
+// `client_uid`. Whenever it comes, a row that was edited meanwhile is due as an edit, and one that is gone is reported
+// as deleted.
+import type { ErpExecutor, SqlStatement } from '../db/executor';
+import type { Row } from '../db/rows';
+import { DELETED_TAVO_TYPE } from '../erp/write/deletions';
+import { insertRow } from '../erp/write/rowStatements';
+import { localIdOf } from './ids';
+import { keyOf, markLegsSent, type SyncedTable } from './unsent';
+
+/** What became of a row that this till sent. */
+export type OwnRow = { kind: 'linked'; localId: number } | { kind: 'deleted' };
+
+/**
+ * Gives the row that was sent under `clientUid` its cloud id. Null, and nothing is written, when no row of this till
+ * waits under that name. The pull calls this for each row, before it looks for the local one.
+ */
+export async function linkCreate(
+  exec: ErpExecutor,
+  table: SyncedTable,
+  clientUid: unknown,
+  remoteId: number,
+): Promise<OwnRow | null> {
+  if (typeof clientUid !== 'string') return null;
+  const [sent] = await exec.query<Row<'unanswered_creates'>>(
+    'SELECT * FROM unanswered_creates WHERE client_uid = ? AND +record_table = ?',
+    [clientUid, table],
+  );
+  if (!sent) return null;
+  const localId = sent.local_id;
+  const answered = {
+    sql: 'DELETE FROM unanswered_creates WHERE record_table = ? AND local_id = ?',
+    params: [table, localId],
+  };
+  const stored = await exec.query(`SELECT 1 FROM ${table} WHERE ${keyOf(table)} = ?`, [localId]);
+  if (stored.length > 0) {
+    await exec.writeTx([answered, ...markCreated(table, localId, remoteId)]);
+    return { kind: 'linked', localId };
+  }
+  // The cloud answers a known item code or brand with its first id, so a later row may have taken this one's place.
+  const successor = await localIdOf(exec, table, remoteId);
+  await exec.writeTx([answered, ...(successor === null ? reportDeleted(sent, remoteId) : [])]);
+  return successor === null ? { kind: 'deleted' } : { kind: 'linked', localId: successor };
+}
+
+const markCreated = (table: SyncedTable, localId: number, remoteId: number): SqlStatement[] => [
+  { sql: `UPDATE ${table} SET sync = 1, remote_id = ? WHERE ${keyOf(table)} = ?`, params: [remoteId, localId] },
+  ...(table === 'sales' ? [{ sql: 'UPDATE payments SET sync = 1 WHERE sale_id = ?', params: [localId] }] : []),
+  ...markLegsSent(table, localId),
+];
+
+/** Who is named for a deletion that the sync itself makes. */
+const SYNC_USER = 1;
+
+/** Has the cloud's copy of a record deleted at the next push. */
+export function reportDeleted(
+  record: Pick<Row<'unanswered_creates'>, 'local_id' | 'deleted_as' | 'reference'>,
+  remoteId: number,
+): SqlStatement[] {
+  const { local_id, deleted_as: type, reference } = record;
+  if (type === null) return [];
+  const report = insertRow('deleted_tavo', { user_id: SYNC_USER, del_id: remoteId, type, reference });
+  return type === DELETED_TAVO_TYPE.product
+    ? [insertRow('product_deletes', { product_id: local_id, remote_product_id: remoteId }), report]
+    : [report];
+}

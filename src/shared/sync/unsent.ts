@@ -1,0 +1,139 @@
+// What the cloud has yet to hear of. The push sends it, the count shows it, and the pull leaves it alone.
+//
+// A row is
+// - new, with `sync` 0 and no `remote_id`, until the cloud has given it an id;
+// - edited, while its time of change differs from its snapshot, `synced_last_updated`: the time that it had when it was
+//   last sent or pulled. The two are only tested for being equal, so it doesn't matter whose clock wrote them;
+// - deleted, while a row of `deleted_tavo` with `sync` 0 names its cloud id;
+// - else in step.
+//
+// Lines and money legs travel with their owner. A leg has `sync` 0 until its owner has been accepted with it.
+// `creates.ts` has the way from new to known, and what happens when an answer is lost on it.
+import type { ErpExecutor, SqlStatement } from '../db/executor';
+import type { TableName } from '../db/rows';
+import { DEPOSIT_LEG_TYPE, EXPENSE_LEG_TYPE, LOAN_ENTRY_TYPE, MONEY_LEG_TYPE } from '../erp/codes';
+import { purchasesNamedIn } from '../erp/notes';
+import { DELETED_TAVO_TYPE as DELETED, type DeletedTavoType } from '../erp/write/deletions';
+
+interface Synced {
+  key?: string;
+  /** The column that an edit moves. Rows without one are never changed in place. */
+  changedAt?: string;
+  deletedAs?: readonly DeletedTavoType[];
+  /** A removed row stays, with `deleted` 1, until the cloud has heard of it. */
+  keepsRemoved?: true;
+}
+
+const TABLES = {
+  companies: { changedAt: 'last_updated', deletedAs: [DELETED.party] },
+  categories: { changedAt: 'updated_at', deletedAs: [DELETED.category] },
+  units: { changedAt: 'last_updated' },
+  brands: { changedAt: 'last_updated', deletedAs: [DELETED.brand] },
+  accounts: { key: 'a_id', changedAt: 'updated_at', deletedAs: [DELETED.bankAccount] },
+  bank_go: { deletedAs: [DELETED.moneyTxn, DELETED.loanTxn] },
+  expense_categories: { changedAt: 'last_updated', deletedAs: [DELETED.expenseCategory] },
+  expenses: { changedAt: 'last_updated', deletedAs: [DELETED.expense] },
+  products: { changedAt: 'updated_at', deletedAs: [DELETED.product] },
+  adjustments: {},
+  sales: { deletedAs: [DELETED.sale] },
+  purchases: { deletedAs: [DELETED.purchase] },
+  payments: { changedAt: 'last_updated', deletedAs: [DELETED.payment] },
+  deposits: { changedAt: 'updated_at', deletedAs: [DELETED.deposit] },
+  quotes: { changedAt: 'updated_at', deletedAs: [DELETED.quote] },
+  shared_users: { changedAt: 'last_updated', keepsRemoved: true },
+  custom_roles: { changedAt: 'last_updated', keepsRemoved: true },
+} as const satisfies Partial<Record<TableName, Synced>>;
+
+export type SyncedTable = keyof typeof TABLES;
+
+export const SYNCED: Readonly<Record<SyncedTable, Synced>> = TABLES;
+
+export const isSyncedTable = (table: string): table is SyncedTable => Object.hasOwn(SYNCED, table);
+
+export const keyOf = (table: TableName): string => (isSyncedTable(table) && SYNCED[table].key) || 'id';
+
+// The conditions below are for a WHERE on the table under its own name. A plus before a column keeps SQLite from going
+// by that column's index, which would walk through all that was ever sent.
+
+/** A cash, bank or loan entry that no document owns. */
+export const BANK_ENTRY_STANDALONE = `(coalesce(bank_go.type, ${LOAN_ENTRY_TYPE}) = ${LOAN_ENTRY_TYPE} AND +bank_go.item_id IS NULL)`;
+
+const NAMES_A_LOAN_KIND = `coalesce(CASE WHEN json_valid(bank_go.notes) THEN json_extract(bank_go.notes, '$.k') END, '') <> ''`;
+
+/** The money that a loan entry moved. A payment's leg has the same type and can have the same `item_id`. */
+export const LOAN_SETTLEMENT = `(bank_go.type IS ${MONEY_LEG_TYPE} AND ${NAMES_A_LOAN_KIND})`;
+
+/** The leg of a payment, an expense or a deposit: which one, `item_id` tells. */
+export const LEG_OF = {
+  payments: `(bank_go.type IS ${MONEY_LEG_TYPE} AND NOT ${NAMES_A_LOAN_KIND})`,
+  expenses: `bank_go.type IS ${EXPENSE_LEG_TYPE}`,
+  deposits: `bank_go.type IS ${DEPOSIT_LEG_TYPE}`,
+} as const;
+
+export function isNew(table: SyncedTable): string {
+  const unknown = `${table}.sync = 0 AND +${table}.remote_id IS NULL`;
+  return table === 'bank_go' ? `(${unknown} AND (${BANK_ENTRY_STANDALONE} OR ${LOAN_SETTLEMENT}))` : `(${unknown})`;
+}
+
+export function isEdited(table: SyncedTable): string {
+  // A payment to the supplier has changed what is paid of it.
+  if (table === 'purchases') return '(purchases.sync = 0 AND +purchases.remote_id IS NOT NULL)';
+  const { changedAt, keepsRemoved } = SYNCED[table];
+  if (!changedAt) return '0';
+  return `(${[
+    `${table}.sync = 1`,
+    // Written as the table's index has it.
+    `(${table}.${changedAt} IS NOT ${table}.synced_last_updated) = 1`,
+    // The payment of a sale went with the sale, and gets an id of its own only from the pull.
+    ...(table === 'payments' ? [] : [`+${table}.remote_id IS NOT NULL`]),
+    ...(keepsRemoved ? [`${table}.deleted = 0`] : []),
+  ].join(' AND ')})`;
+}
+
+export const isRemoved = (table: SyncedTable): string =>
+  SYNCED[table].keepsRemoved ? `(${table}.deleted = 1 AND ${table}.remote_id IS NOT NULL)` : '0';
+
+/** Whether the cloud's copy would undo something: of the row, of its payments, or of a bill's shares. */
+export function hasUnsentWork(table: SyncedTable): string {
+  const own = [`${table}.sync = 0`, isEdited(table), isRemoved(table)];
+  if (table === 'sales') own.push(paymentUnsent('sale_id = sales.id'));
+  if (table === 'purchases') own.push(paymentUnsent('purchase_id = purchases.id'), SHARE_UNSENT);
+  return `(${own.join(' OR ')})`;
+}
+
+const paymentUnsent = (ofDocument: string): string =>
+  `EXISTS (SELECT 1 FROM payments WHERE payments.${ofDocument}
+    AND (+payments.sync = 0 OR payments.last_updated IS NOT payments.synced_last_updated))`;
+
+const SHARE_UNSENT = `EXISTS (SELECT 1 FROM deposits WHERE deposits.company_id = purchases.supplier_id
+  AND (+deposits.sync = 0 OR deposits.updated_at IS NOT deposits.synced_last_updated)
+  AND EXISTS (${purchasesNamedIn('deposits.note')} AND atom = purchases.id))`;
+
+/** Whether the row with this cloud id was deleted here, and the cloud hasn't heard of it. */
+export async function isDeletionWaiting(exec: ErpExecutor, table: SyncedTable, remoteId: number): Promise<boolean> {
+  const { deletedAs = [] } = SYNCED[table];
+  const waiting = await exec.query(
+    `SELECT 1 FROM deleted_tavo WHERE sync = 0 AND +type IN (${deletedAs.join(', ')}) AND del_id = ? LIMIT 1`,
+    [remoteId],
+  );
+  return waiting.length > 0;
+}
+
+/** Follows the statement that wrote the cloud's copy into a row: the row is in step as it stands now. */
+export function markInStep(table: SyncedTable, localId: number): SqlStatement {
+  const { changedAt } = SYNCED[table];
+  return {
+    sql: `UPDATE ${table} SET sync = 1${changedAt ? `, synced_last_updated = ${changedAt}` : ''} WHERE ${keyOf(table)} = ?`,
+    params: [localId],
+  };
+}
+
+/** The legs that the cloud now holds with a row. A purchase's go with its payments, which are sent by themselves. */
+export function markLegsSent(table: SyncedTable, localId: number): SqlStatement[] {
+  const mark = (owner: keyof typeof LEG_OF, ownerIds: string) => ({
+    sql: `UPDATE bank_go SET sync = 1 WHERE item_id IN (${ownerIds}) AND ${LEG_OF[owner]}`,
+    params: [localId],
+  });
+  if (table === 'sales') return [mark('payments', 'SELECT id FROM payments WHERE sale_id = ?')];
+  return table === 'payments' || table === 'expenses' || table === 'deposits' ? [mark(table, '?')] : [];
+}
