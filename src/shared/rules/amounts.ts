@@ -8,6 +8,9 @@ export const toNumber = (amount: Amount): number => Number(amount) || 0;
 export const roundOff = (amount: Amount, on: boolean): number =>
   on ? Math.round(toNumber(amount)) + 0 : toNumber(amount);
 
+/** Two decimals, with halves going up. */
+export const roundToCents = (amount: number): number => Math.round(withoutDust(amount * 100)) / 100 + 0;
+
 /** Takes away what multiplying and dividing fractions leaves behind the last digit that counts. */
 export const withoutDust = (amount: number): number => Number(amount.toPrecision(12));
 

@@ -101,6 +101,9 @@ export const HOST_CHECKS = {
 /** The switches that only screens know. They reach the host's file once a screen writes them. */
 export const SCREEN_CHECKS = {
   it_manufacturingTab: false,
+  it_customField1: false,
+  it_customField2: false,
+  it_customField3: false,
 
   ai_mrpCalcSalePrice: false,
   ai_mrpBatchTracking: false,

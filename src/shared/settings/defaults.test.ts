@@ -6,7 +6,7 @@ import { docNumberFormat } from './settings';
 describe('the settings that a shop starts with', () => {
   it('hold every switch and value, the host a part of them', () => {
     const count = (group: object) => Object.keys(group).length;
-    expect([count(DEFAULTS.checks), count(HOST_DEFAULTS.checks)]).toEqual([121, 89]);
+    expect([count(DEFAULTS.checks), count(HOST_DEFAULTS.checks)]).toEqual([124, 89]);
     expect([count(DEFAULTS.vals), count(HOST_DEFAULTS.vals)]).toEqual([29, 14]);
     expect([count(DEFAULTS), count(HOST_DEFAULTS)]).toEqual([18, 10]);
   });

@@ -24,6 +24,14 @@ export function AddCategoryDialog({ onSave, ...frame }: SmallFormProps<string>) 
   return <QuickForm {...frame} title="Add Category" fields={CATEGORY} onSave={({ name }) => onSave(name.trim())} />;
 }
 
+const BRAND = {
+  name: { label: 'Brand Name', required: true, placeholder: 'e.g. Nestlé', problem: needs('Brand Name is required') },
+} satisfies Record<string, QuickField>;
+
+export function AddBrandDialog({ onSave, ...frame }: SmallFormProps<string>) {
+  return <QuickForm {...frame} title="Add Brand" fields={BRAND} onSave={({ name }) => onSave(name.trim())} />;
+}
+
 const TAX = {
   name: {
     label: 'Tax Name',

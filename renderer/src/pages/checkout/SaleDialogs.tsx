@@ -14,7 +14,7 @@ import { ConfirmDialog, notify, useLazyMount } from '#kit';
 import { useCheckout, useSale } from './useSale';
 
 const PosItemFormDialog = lazy(async () => ({
-  default: (await import('#forms/item/PosItemFormDialog')).PosItemFormDialog,
+  default: (await import('#forms/item/quick/PosItemFormDialog')).PosItemFormDialog,
 }));
 const PosPartyFormDialog = lazy(async () => ({
   default: (await import('#forms/party/PosPartyFormDialog')).PosPartyFormDialog,

@@ -1,43 +1,15 @@
-import { useRef, useState, type ChangeEvent } from 'react';
-import {
-  Button,
-  Dropdown,
-  Field,
-  Input,
-  Link,
-  Option,
-  Tab,
-  TabList,
-  Tooltip,
-  makeStyles,
-  tokens,
-} from '@fluentui/react-components';
-import { ArrowSyncRegular, CameraRegular, DismissRegular } from '@fluentui/react-icons';
-import {
-  ITEM_CATEGORIES,
-  UNITS,
-  createCategoryAction,
-  getCategoryName,
-  getItemsByText,
-  getUnitShort,
-  newestOf,
-} from '#data/books';
-import {
-  AddOption,
-  sanitizePositiveNumberInput,
-  FormDialog,
-  notify,
-  reasonOf,
-  useFreshForm,
-  type SaveRecord,
-} from '#kit';
-import { StoredImage } from '#services/files/StoredImage';
-import { storePicture } from '#services/files/storePicture';
+import { useState } from 'react';
+import { Button, Dropdown, Field, Input, Option, Tab, TabList, makeStyles } from '@fluentui/react-components';
+import { ITEM_CATEGORIES, UNITS, getCategoryName, getUnitShort } from '#data/books';
+import { AddOption, sanitizePositiveNumberInput, FormDialog, notify, useFreshForm, type SaveRecord } from '#kit';
 import { TAKES_SCANS } from '#services/scanning';
 import { CameraButton } from '#services/scanning/CameraButton';
-import type { ItemInput, UnitRow } from '#shared/records/items';
-import { AddCategoryDialog } from '../quickAdd/smallForms';
-import { PosSelectUnitDialog } from './PosSelectUnitDialog';
+import type { ItemInput } from '#shared/records/items';
+import { Generate } from '../parts/Generate';
+import { defaultUnit, newBarcode, newItemCode } from '../parts/newItem';
+import { Picture } from '../parts/Picture';
+import { ADD_CATEGORY, NewCategoryDialog } from '../parts/quickAdds';
+import { SelectUnitDialog } from '../parts/SelectUnitDialog';
 
 interface PosItemFormDialogProps {
   open: boolean;
@@ -46,8 +18,6 @@ interface PosItemFormDialogProps {
   presetBarcode: string;
   onSave: SaveRecord<ItemInput>;
 }
-
-const ADD_CATEGORY = '__add_category__';
 
 const freshForm = (barcode: string) => ({
   name: '',
@@ -72,10 +42,6 @@ const useStyles = makeStyles({
     gap: '12px',
     alignItems: 'end',
   },
-  picture: { display: 'flex', alignItems: 'center', gap: '8px', minHeight: '40px' },
-  preview: { width: '36px', height: '36px', objectFit: 'cover', borderRadius: tokens.borderRadiusMedium },
-  link: { display: 'inline-flex', alignItems: 'center', gap: '6px' },
-  hidden: { display: 'none' },
 });
 
 /**
@@ -169,7 +135,7 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
               value={form.barcode}
               contentAfter={
                 <>
-                  <Generate label="Auto-generate barcode" onClick={() => change({ barcode: String(Date.now()) })} />
+                  <Generate label="Auto-generate barcode" onClick={() => change({ barcode: newBarcode() })} />
                   <CameraButton onScan={(barcode) => change({ barcode })} />
                 </>
               }
@@ -198,65 +164,13 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
           )}
         </div>
       </FormDialog>
-      <PosSelectUnitDialog open={choosingUnit} onOpenChange={setChoosingUnit} units={form} onSave={change} />
-      <AddCategoryDialog
+      <SelectUnitDialog quick open={choosingUnit} onOpenChange={setChoosingUnit} units={form} onSave={change} />
+      <NewCategoryDialog
         open={addCategoryOpen}
         onOpenChange={setAddCategoryOpen}
-        onSave={async (name) => {
-          if (!(await createCategoryAction(name))) return false;
-          notify({ title: 'Category added', body: name });
-          change({ categoryId: newestOf(ITEM_CATEGORIES, (category) => category.name === name)?.id ?? null });
-          return true;
-        }}
+        onAdded={(categoryId) => change({ categoryId })}
       />
     </>
-  );
-}
-
-function Generate({ label, onClick }: { label: string; onClick: () => void }) {
-  return (
-    <Tooltip content={label} relationship="label">
-      <Button appearance="transparent" icon={<ArrowSyncRegular />} onClick={onClick} />
-    </Tooltip>
-  );
-}
-
-function Picture({ image, onChange }: { image: string | null; onChange: (image: string | null) => void }) {
-  const styles = useStyles();
-  const chooser = useRef<HTMLInputElement>(null);
-  const choose = async ({ target }: ChangeEvent<HTMLInputElement>): Promise<void> => {
-    const file = target.files?.[0];
-    // The same file can then be chosen again.
-    target.value = '';
-    if (!file) return;
-    try {
-      onChange(await storePicture(file, 'product'));
-    } catch (error) {
-      notify({ title: "The picture couldn't be kept", body: reasonOf(error), intent: 'error' });
-    }
-  };
-  return (
-    <div className={styles.picture}>
-      {image ? (
-        <>
-          <StoredImage src={image} alt="Item" className={styles.preview} />
-          <Tooltip content="Remove image" relationship="label">
-            <Button appearance="subtle" icon={<DismissRegular />} onClick={() => onChange(null)} />
-          </Tooltip>
-        </>
-      ) : (
-        <Link as="button" className={styles.link} onClick={() => chooser.current?.click()}>
-          <CameraRegular /> Add Item Image
-        </Link>
-      )}
-      <input
-        ref={chooser}
-        type="file"
-        accept="image/*"
-        className={styles.hidden}
-        onChange={(event) => void choose(event)}
-      />
-    </div>
   );
 }
 
@@ -284,17 +198,3 @@ function itemOf(form: ReturnType<typeof freshForm>): ItemInput {
     stock: Number(form.stock) || 0,
   };
 }
-
-/** A code that no item has yet, made from the clock. */
-function newItemCode(): string {
-  for (let time = Date.now(); ; time++) {
-    const code = `IC-${String(time).slice(-6)}`;
-    if (getItemsByText(code).length === 0) return code;
-  }
-}
-
-const PIECE_NAMES = ['pc', 'pcs', 'piece', 'pieces', 'no', 'nos', 'unit', 'units'];
-
-/** What most things are counted in: pieces, where the shop has them. */
-const defaultUnit = (units: readonly UnitRow[]): UnitRow | undefined =>
-  units.find(({ short, full }) => PIECE_NAMES.includes((short || full).trim().toLowerCase())) ?? units[0];

@@ -1,0 +1,151 @@
+import { useEffect, useRef, useState } from 'react';
+import { Tab, TabList, makeStyles, tokens } from '@fluentui/react-components';
+import { createItemAction, getItemById, getItemsByText, newestOf, updateItemAction, useBooks } from '#data/books';
+import { DEFAULT_ITEM_SETTINGS, type ItemSettings } from '#data/settings/itemSettings';
+import { useSettings } from '#data/settings/settingsStore';
+import { FormDialog, notify, useFreshForm } from '#kit';
+import { itemEditOf, type ItemInput, type ItemRow } from '#shared/records/items';
+import type { OpenForm } from './full/FormBox';
+import { CodeRows, TopRow } from './full/FormHeader';
+import { batchesChange, formForNewItem, formOfItem, itemInputOf, problemOf } from './full/itemForm';
+import { ManufacturingPanel } from './full/ManufacturingPanel';
+import { PricingPanel } from './full/PricingPanel';
+import { ItemBatchesDialog, ItemDateDialog, ItemSerialsDialog } from './full/stockDialogs';
+import { StockPanel, type StockDialog } from './full/StockPanel';
+import { NewBrandDialog, NewCategoryDialog } from './parts/quickAdds';
+import { SelectUnitDialog } from './parts/SelectUnitDialog';
+
+export interface ItemFormDialogProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  /** The item to change; absent for a new one. */
+  editing?: ItemRow | null;
+  /** The kind of a new item; a product when absent. */
+  defaultKind?: ItemRow['kind'];
+  /** What a new item's barcode box starts with. */
+  presetBarcode?: string;
+  /** Which fields show. Without them it is the short form that suits the middle of a document. */
+  settings?: ItemSettings;
+  /** Told the stored item, just before the form closes. */
+  onSaved?: (item: ItemRow) => void;
+}
+
+type SubDialog = StockDialog | 'category' | 'brand' | 'unit';
+
+const useStyles = makeStyles({
+  header: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: '10px', flexShrink: 0 },
+  tabs: { overflowX: 'auto', borderBottom: `1px solid ${tokens.colorNeutralStroke2}` },
+  // Only the panel scrolls, so that the tabs stay in view.
+  panel: { minHeight: '96px', overflowY: 'auto', '@media (max-width: 767px)': { flexShrink: 0 } },
+});
+
+/** Adds or changes a product or service. It stores the item itself, and stays open with all that was typed if that fails. */
+export function ItemFormDialog(props: ItemFormDialogProps) {
+  const { open, editing, defaultKind, presetBarcode } = props;
+  // Asked for another item while it is open, the form starts afresh. While it fades out it stays as it was.
+  const asked = [editing?.id, defaultKind, presetBarcode].join('|');
+  const [subject, setSubject] = useState(asked);
+  if (open && asked !== subject) setSubject(asked);
+  return <ItemForm key={subject} {...props} />;
+}
+
+function ItemForm(props: ItemFormDialogProps) {
+  const { open, onOpenChange, editing, defaultKind = 'product', presetBarcode, onSaved } = props;
+  const { settings = DEFAULT_ITEM_SETTINGS } = props;
+  const styles = useStyles();
+  useBooks('categories', 'brands', 'units');
+  const { checks } = useSettings();
+  const [form, change] = useFreshForm(open, () =>
+    editing ? formOfItem(editing) : formForNewItem(defaultKind, presetBarcode),
+  );
+  const [{ tab, wasRefused, dialog }, show] = useFreshForm(open, () => ({
+    tab: 'pricing',
+    wasRefused: false,
+    dialog: undefined as SubDialog | undefined,
+  }));
+  const itemCodeRef = useFocusAfter(dialog === 'unit');
+
+  const isProduct = form.kind === 'product';
+  const problem = problemOf(form, settings);
+  const of: OpenForm = { form, change, settings, invalid: wasRefused ? problem?.field : undefined };
+  const openDialog = (next: SubDialog): void => show({ dialog: next });
+  const frameOf = (which: SubDialog) => ({ open: dialog === which, onOpenChange: () => show({ dialog: undefined }) });
+
+  const save = async (): Promise<boolean> => {
+    if (problem) {
+      show({ wasRefused: true, tab: problem.isPrice ? 'pricing' : tab });
+      notify({ title: problem.message, intent: 'warning' });
+      return false;
+    }
+    const input = itemInputOf(form, settings);
+    const { opened } = form;
+    const isStored = await (opened ? updateItemAction(opened.id, itemEditOf(opened, input)) : createItemAction(input));
+    const item = opened ? getItemById(opened.id) : itemStoredAs(input);
+    if (isStored && item) onSaved?.(item);
+    return isStored;
+  };
+
+  return (
+    <>
+      <FormDialog
+        open={open}
+        onOpenChange={onOpenChange}
+        title={form.opened ? 'Edit Item' : isProduct ? 'Add Item' : 'Add Service'}
+        maxWidth={680}
+        primaryLabel="Save"
+        onSubmit={save}
+      >
+        <div className={styles.header}>
+          <TopRow of={of} onOpen={openDialog} />
+          {isProduct && <CodeRows of={of} itemCodeRef={itemCodeRef} />}
+          <TabList
+            className={styles.tabs}
+            selectedValue={tab}
+            onTabSelect={(_, { value }) => show({ tab: String(value) })}
+          >
+            <Tab value="pricing">Pricing</Tab>
+            {isProduct && checks.it_stock && <Tab value="stock">Stock</Tab>}
+            {isProduct && settings.manufacturing && <Tab value="manufacturing">Manufacturing</Tab>}
+          </TabList>
+        </div>
+        <div role="tabpanel" className={styles.panel}>
+          {tab === 'pricing' && <PricingPanel of={of} />}
+          {tab === 'stock' && <StockPanel of={of} onOpen={openDialog} />}
+          {tab === 'manufacturing' && <ManufacturingPanel of={of} />}
+        </div>
+      </FormDialog>
+      <NewCategoryDialog {...frameOf('category')} onAdded={(categoryId) => change({ categoryId })} />
+      <NewBrandDialog {...frameOf('brand')} onAdded={(brandId) => change({ brandId })} />
+      <SelectUnitDialog {...frameOf('unit')} units={form} onSave={change} />
+      <ItemBatchesDialog {...frameOf('batches')} rows={form.batches} onSave={(rows) => change(batchesChange(rows))} />
+      <ItemSerialsDialog {...frameOf('serials')} rows={form.serials} onSave={(serials) => change({ serials })} />
+      <ItemDateDialog
+        {...frameOf('expiryDate')}
+        label="Expiry Date"
+        value={form.expiryDate}
+        onSave={(expiryDate) => change({ expiryDate })}
+      />
+      <ItemDateDialog
+        {...frameOf('mfgDate')}
+        label="Manufacturing Date"
+        value={form.mfgDate}
+        onSave={(mfgDate) => change({ mfgDate })}
+      />
+    </>
+  );
+}
+
+function itemStoredAs({ itemCode = '' }: ItemInput): ItemRow | undefined {
+  return newestOf(getItemsByText(itemCode), (item) => item.itemCode === itemCode.trim());
+}
+
+/** A ref for the box that takes the focus when a dialog over the form has closed. */
+function useFocusAfter(isOpen: boolean) {
+  const box = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    if (!isOpen) return;
+    const input = box.current;
+    return () => void requestAnimationFrame(() => input?.focus());
+  }, [isOpen]);
+  return box;
+}

@@ -1,0 +1,52 @@
+import { Field, Input, makeStyles, type InputProps } from '@fluentui/react-components';
+import type { Ref } from 'react';
+import type { ItemSettings } from '#data/settings/itemSettings';
+import type { FormProblem, ItemFormState, TextField } from './itemForm';
+import { TYPING } from './typing';
+
+/** What each part of the open form works on. */
+export interface OpenForm {
+  form: ItemFormState;
+  change: (change: Partial<ItemFormState>) => void;
+  settings: ItemSettings;
+  /** The field that the last Save was refused for, until it is put right. */
+  invalid?: FormProblem['field'];
+}
+
+interface FormBoxProps extends Omit<InputProps, 'form' | 'onChange'> {
+  of: OpenForm;
+  field: TextField;
+  label: string;
+  hint?: string;
+  /** What it takes of a typed text; all of it when absent. */
+  takes?: keyof typeof TYPING;
+  /** Stores the text, where more follows from it. */
+  onType?: (text: string) => void;
+  ref?: Ref<HTMLInputElement>;
+}
+
+const useStyles = makeStyles({
+  field: { minWidth: 0, alignContent: 'start', gridTemplateColumns: 'minmax(0, 1fr)' },
+});
+
+/** The labelled box of one text of the form. */
+export function FormBox({ of, field, label, hint, required, takes, onType, className, ...box }: FormBoxProps) {
+  const styles = useStyles();
+  const { form, change, invalid } = of;
+  const isNumber = takes === 'amount' || takes === 'signedAmount';
+  const store = onType ?? ((text: string) => change({ [field]: text }));
+  return (
+    <div className={className}>
+      <Field label={label} hint={hint} required={required} className={styles.field}>
+        <Input
+          autoComplete="off"
+          {...(isNumber && { inputMode: 'decimal', placeholder: '0' })}
+          {...box}
+          aria-invalid={invalid === field}
+          value={form[field]}
+          onChange={(_, { value }) => store(takes ? TYPING[takes](form[field], value) : value)}
+        />
+      </Field>
+    </div>
+  );
+}

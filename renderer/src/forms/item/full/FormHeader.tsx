@@ -1,0 +1,187 @@
+import { useRef, type KeyboardEvent, type Ref } from 'react';
+import { Button, Dropdown, Field, Option, makeStyles, mergeClasses } from '@fluentui/react-components';
+import { ITEM_BRANDS, ITEM_CATEGORIES, getUnitShort } from '#data/books';
+import { usePermissions } from '#data/rights/usePermissions';
+import { useSettings } from '#data/settings/settingsStore';
+import { useResponsiveLayout } from '#kit';
+import { TAKES_SCANS } from '#services/scanning';
+import { CameraButton } from '#services/scanning/CameraButton';
+import { Generate } from '../parts/Generate';
+import { newBarcode, newItemCode } from '../parts/newItem';
+import { Picture } from '../parts/Picture';
+import { ADD_BRAND, ADD_CATEGORY } from '../parts/quickAdds';
+import { RecordPicker } from '../parts/RecordPicker';
+import { FormBox, type OpenForm } from './FormBox';
+
+const SYMBOLOGIES = ['code128', 'ean13', 'ean8', 'upca', 'code39', 'qrcode'];
+
+const useStyles = makeStyles({
+  top: { display: 'flex', flexWrap: 'wrap', alignItems: 'end', gap: '8px 12px' },
+  name: { flex: '2 1 200px', minWidth: '200px' },
+  picker: { flex: '1 1 130px', minWidth: 0, gridTemplateColumns: 'minmax(0, 1fr)' },
+  codes: { display: 'grid', gridTemplateColumns: 'repeat(3, minmax(0, 1fr))', gap: '12px', alignItems: 'start' },
+  oneColumn: { gridTemplateColumns: 'minmax(0, 1fr)' },
+  symbology: { minWidth: 0 },
+});
+
+const nameOf = ({ name }: { name: string }): string => name;
+
+interface TopRowProps {
+  of: OpenForm;
+  onOpen: (dialog: 'category' | 'brand' | 'unit') => void;
+}
+
+/** What the item is called and filed under. Enter goes from the name through the pickers, which it otherwise skips. */
+export function TopRow({ of, onOpen }: TopRowProps) {
+  const { form, change, settings, invalid } = of;
+  const styles = useStyles();
+  const mayAdd = usePermissions().can('items', 'add');
+  const category = useRef<HTMLButtonElement>(null);
+  const brand = useRef<HTMLButtonElement>(null);
+  const unit = useRef<HTMLButtonElement>(null);
+  const isProduct = form.kind === 'product';
+
+  const goToFirstPicker = (event: KeyboardEvent): void => {
+    const next = category.current ?? brand.current;
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing || !next) return;
+    event.preventDefault();
+    event.stopPropagation();
+    next.focus();
+  };
+
+  return (
+    <div className={styles.top}>
+      <FormBox
+        of={of}
+        field="name"
+        label="Item Name"
+        required
+        takes="words"
+        placeholder="e.g. Premium Gizmo"
+        className={styles.name}
+        onKeyDown={goToFirstPicker}
+      />
+      {settings.itemCategory && (
+        <Field label="Category" required className={styles.picker}>
+          <RecordPicker
+            ref={category}
+            aria-invalid={invalid === 'categoryId'}
+            rows={ITEM_CATEGORIES}
+            nameOf={nameOf}
+            id={form.categoryId}
+            add={mayAdd ? { value: ADD_CATEGORY, label: '+ Add Category', open: () => onOpen('category') } : undefined}
+            onPick={(categoryId) => change({ categoryId })}
+            onEnter={isProduct ? () => brand.current?.focus() : undefined}
+          />
+        </Field>
+      )}
+      {isProduct && (
+        <>
+          <Field label="Brand" className={styles.picker}>
+            <RecordPicker
+              ref={brand}
+              rows={ITEM_BRANDS}
+              nameOf={nameOf}
+              id={form.brandId}
+              offersNone
+              add={mayAdd ? { value: ADD_BRAND, label: '+ Add Brand', open: () => onOpen('brand') } : undefined}
+              onPick={(brandId) => change({ brandId })}
+              onEnter={() => unit.current?.focus()}
+            />
+          </Field>
+          <Button ref={unit} appearance="primary" aria-invalid={invalid === 'unitId'} onClick={() => onOpen('unit')}>
+            {getUnitShort(form.unitId) || 'Select Unit'}
+          </Button>
+        </>
+      )}
+      {settings.image && <Picture image={form.image} onChange={(image) => change({ image })} />}
+    </div>
+  );
+}
+
+/** The codes that find a product. */
+export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<HTMLInputElement> }) {
+  const { form, change, settings } = of;
+  const styles = useStyles();
+  const { checks, taxIntegration } = useSettings();
+  const row = mergeClasses(styles.codes, useResponsiveLayout().layout === 'phone' && styles.oneColumn);
+  const makeUpBarcode = (): void => change({ barcode: newBarcode() });
+  return (
+    <>
+      <div className={row}>
+        <FormBox
+          of={of}
+          field="itemCode"
+          label="Item Code"
+          required
+          placeholder="Required"
+          ref={itemCodeRef}
+          contentAfter={
+            <Generate label="Auto-generate item code" onClick={() => change({ itemCode: newItemCode() })} />
+          }
+        />
+        {settings.barcode && (
+          <FormBox
+            {...TAKES_SCANS}
+            of={of}
+            field="barcode"
+            label="Barcode / SKU"
+            placeholder="Scan or type"
+            contentAfter={
+              <>
+                <Generate label="Auto-generate barcode" onClick={makeUpBarcode} />
+                {checks.it_barcode && <CameraButton onScan={(barcode) => change({ barcode })} />}
+              </>
+            }
+            onKeyDown={({ key }) => key === 'Enter' && !form.barcode.trim() && makeUpBarcode()}
+          />
+        )}
+        {taxIntegration.integrationType === 'FBR' && (
+          <FormBox
+            of={of}
+            field="pctCode"
+            label="PCT Code"
+            hint="Pakistan Customs Tariff Code — required by FBR e-invoicing"
+            placeholder="Optional, max 8 digits"
+            maxLength={8}
+          />
+        )}
+      </div>
+      {checks.it_barcode && (
+        <div className={row}>
+          <FormBox
+            {...TAKES_SCANS}
+            of={of}
+            field="additionalBarcodes"
+            label="Additional Barcodes"
+            placeholder="Extra scannable codes, comma-separated"
+            onPaste={(event) => {
+              // A box of one line would glue the lines of a pasted list together.
+              const text = event.clipboardData.getData('text');
+              if (!/[\r\n]/.test(text)) return;
+              event.preventDefault();
+              const { value, selectionStart, selectionEnd } = event.currentTarget;
+              const codes = text.trim().replace(/[\r\n]+/g, ', ');
+              change({
+                additionalBarcodes: value.slice(0, selectionStart ?? 0) + codes + value.slice(selectionEnd ?? 0),
+              });
+            }}
+          />
+          <FormBox {...TAKES_SCANS} of={of} field="boxBarcode" label="Box / Carton Barcode" placeholder="Optional" />
+          <Field label="Symbology">
+            <Dropdown
+              className={styles.symbology}
+              value={form.barcodeSymbology}
+              selectedOptions={[form.barcodeSymbology]}
+              onOptionSelect={(_, { optionValue }) => optionValue && change({ barcodeSymbology: optionValue })}
+            >
+              {SYMBOLOGIES.map((symbology) => (
+                <Option key={symbology}>{symbology}</Option>
+              ))}
+            </Dropdown>
+          </Field>
+        </div>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,190 @@
+import { useMemo } from 'react';
+import { Button, Dropdown, Field, Input, Option, makeStyles, tokens } from '@fluentui/react-components';
+import { DeleteRegular } from '@fluentui/react-icons';
+import { ITEMS, getItemById, getUnitShort, useBooks } from '#data/books';
+import { ChoiceBox, useNamesVersion, type Choice } from '#kit';
+import {
+  EMPTY_BOM_COST_ROW,
+  EMPTY_BOM_MATERIAL_ROW,
+  bomLineCost,
+  bomMaterialPricePerUnit,
+  rawMaterialUnitOptions,
+  totalEstimatedCost,
+  type BomFormRow,
+} from './bom';
+import type { OpenForm } from './FormBox';
+import { TYPING } from './typing';
+
+const NARROW = '@media (max-width: 480px)';
+
+const useStyles = makeStyles({
+  panel: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: '8px' },
+  heading: { fontWeight: tokens.fontWeightSemibold, overflowWrap: 'anywhere' },
+  card: {
+    display: 'flex',
+    alignItems: 'end',
+    gap: '8px',
+    padding: '6px 4px 10px 10px',
+    border: `1px solid ${tokens.colorNeutralStroke2}`,
+    borderRadius: tokens.borderRadiusLarge,
+  },
+  cells: { flex: 1, minWidth: 0, display: 'flex', flexWrap: 'wrap', gap: '8px' },
+  place: { lineHeight: '32px', color: tokens.colorNeutralForeground3 },
+  wide: { flex: '3 1 150px', minWidth: 0, [NARROW]: { flexBasis: '100%' } },
+  cell: { flex: '1 1 76px', minWidth: 0, [NARROW]: { flexBasis: '40%' } },
+  box: { minWidth: 0 },
+  figure: { lineHeight: '32px', whiteSpace: 'nowrap', fontVariantNumeric: 'tabular-nums' },
+  buttons: { display: 'flex', flexWrap: 'wrap', gap: '8px' },
+  total: {
+    display: 'flex',
+    justifyContent: 'space-between',
+    paddingTop: '8px',
+    borderTop: `1px solid ${tokens.colorNeutralStroke2}`,
+    fontWeight: tokens.fontWeightSemibold,
+  },
+});
+
+const money = (amount: number): string => `Rs. ${amount.toFixed(2)}`;
+
+/** What goes into one of the item, and what that costs. */
+export function ManufacturingPanel({ of: { form, change } }: { of: OpenForm }) {
+  const styles = useStyles();
+  const materials = useMaterials(form.opened?.id);
+  const { bom } = form;
+  const one = ['1', getUnitShort(form.unitId), form.name || 'item'].filter(Boolean).join(' ');
+  return (
+    <div className={styles.panel}>
+      <div className={styles.heading}>Raw materials for {one}</div>
+      {bom.map((row, place) => {
+        const onChange = (part: Partial<BomFormRow>): void =>
+          change({ bom: bom.map((other, index) => (index === place ? { ...row, ...part } : other)) });
+        return (
+          <div key={place} role="group" aria-label={`Row ${place + 1}`} className={styles.card}>
+            {row.lineType === 'material' && <span className={styles.place}>{place + 1}</span>}
+            <div className={styles.cells}>
+              {row.lineType === 'material' ? (
+                <MaterialCells row={row} onChange={onChange} materials={materials} />
+              ) : (
+                <CostCells row={row} onChange={onChange} />
+              )}
+            </div>
+            <Button
+              appearance="subtle"
+              icon={<DeleteRegular />}
+              aria-label="Remove row"
+              onClick={() => change({ bom: bom.filter((_, index) => index !== place) })}
+            />
+          </div>
+        );
+      })}
+      <div className={styles.buttons}>
+        <Button onClick={() => change({ bom: [...bom, EMPTY_BOM_MATERIAL_ROW] })}>+ Add row</Button>
+        <Button onClick={() => change({ bom: [...bom, EMPTY_BOM_COST_ROW] })}>+ Add additional cost</Button>
+      </div>
+      <div className={styles.total}>
+        <span>Total Estimated Cost</span>
+        <span>{money(totalEstimatedCost(bom))}</span>
+      </div>
+    </div>
+  );
+}
+
+/** The products that an item can be made of: all but itself. */
+function useMaterials(ownId: number | undefined): Choice[] {
+  useBooks('items');
+  const version = useNamesVersion(ITEMS);
+  return useMemo(
+    () =>
+      ITEMS.filter(({ id, kind }) => kind === 'product' && id !== ownId).map(({ id, name }) => ({
+        value: String(id),
+        label: name,
+      })),
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- the list changes with the books
+    [version, ownId],
+  );
+}
+
+interface CellsProps {
+  row: BomFormRow;
+  onChange: (part: Partial<BomFormRow>) => void;
+}
+
+function MaterialCells({ row, onChange, materials }: CellsProps & { materials: readonly Choice[] }) {
+  const styles = useStyles();
+  const material = getItemById(row.rawMaterialId);
+  const choose = (value: string): void => {
+    const rawMaterialId = Number(value) || null;
+    onChange({ rawMaterialId, unitId: rawMaterialUnitOptions(rawMaterialId)[0]?.id ?? null });
+  };
+  return (
+    <>
+      <Field label="Raw material" className={styles.wide}>
+        <ChoiceBox
+          choices={materials}
+          placeholder="Select raw material"
+          value={material?.kind === 'product' ? String(material.id) : ''}
+          onChange={choose}
+        />
+      </Field>
+      <Field label="Qty" className={styles.cell}>
+        <AmountBox value={row.qty} onType={(qty) => onChange({ qty })} />
+      </Field>
+      <Field label="Unit" className={styles.cell}>
+        <Dropdown
+          className={styles.box}
+          placeholder="Unit"
+          disabled={!material}
+          value={material ? getUnitShort(row.unitId) || '—' : ''}
+          selectedOptions={[String(row.unitId)]}
+          onOptionSelect={(_, { optionValue }) => onChange({ unitId: Number(optionValue) })}
+        >
+          {rawMaterialUnitOptions(row.rawMaterialId).map(({ id, short }) => (
+            <Option key={id} value={String(id)}>
+              {short}
+            </Option>
+          ))}
+        </Dropdown>
+      </Field>
+      <Field label="Price/unit" className={styles.cell}>
+        <span className={styles.figure}>{money(bomMaterialPricePerUnit(row))}</span>
+      </Field>
+      <Field label="Cost" className={styles.cell}>
+        <span className={styles.figure}>{money(bomLineCost(row))}</span>
+      </Field>
+    </>
+  );
+}
+
+function CostCells({ row, onChange }: CellsProps) {
+  const styles = useStyles();
+  return (
+    <>
+      <Field label="Description" className={styles.wide}>
+        <Input
+          className={styles.box}
+          autoComplete="off"
+          placeholder="e.g. Labor cost, Packaging"
+          value={row.label}
+          onChange={(_, { value }) => onChange({ label: TYPING.words(row.label, value) })}
+        />
+      </Field>
+      <Field label="Cost" className={styles.cell}>
+        <AmountBox prefix="Rs" value={row.cost} onType={(cost) => onChange({ cost })} />
+      </Field>
+    </>
+  );
+}
+
+function AmountBox({ value, prefix, onType }: { value: string; prefix?: string; onType: (text: string) => void }) {
+  return (
+    <Input
+      className={useStyles().box}
+      autoComplete="off"
+      inputMode="decimal"
+      placeholder="0"
+      contentBefore={prefix}
+      value={value}
+      onChange={(_, data) => onType(TYPING.amount(value, data.value))}
+    />
+  );
+}

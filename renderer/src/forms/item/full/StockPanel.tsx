@@ -1,0 +1,60 @@
+import { Button, makeStyles } from '@fluentui/react-components';
+import type { ItemSetting } from '#data/settings/itemSettings';
+import { useResponsiveLayout } from '#kit';
+import { FormBox, type OpenForm } from './FormBox';
+import type { ItemFormState } from './itemForm';
+
+export type StockDialog = 'batches' | 'serials' | 'expiryDate' | 'mfgDate';
+
+const BUTTONS: readonly { label: string; setting: ItemSetting; opens: StockDialog }[] = [
+  { label: 'Batch', setting: 'mrpBatchTracking', opens: 'batches' },
+  { label: 'Serial No', setting: 'serialTracking', opens: 'serials' },
+  { label: 'Exp', setting: 'expiryTracking', opens: 'expiryDate' },
+  { label: 'Mfg', setting: 'mfgTracking', opens: 'mfgDate' },
+];
+
+const useStyles = makeStyles({
+  panel: { display: 'grid', gridTemplateColumns: 'minmax(0, 460px)', gap: '8px' },
+  buttons: { display: 'flex', flexWrap: 'wrap', gap: '4px' },
+  button: { minWidth: 0 },
+});
+
+export function StockPanel({ of, onOpen }: { of: OpenForm; onOpen: (dialog: StockDialog) => void }) {
+  const { form, settings } = of;
+  const styles = useStyles();
+  const isPhone = useResponsiveLayout().layout === 'phone';
+  const lock = lockOf(form, settings.mrpBatchTracking);
+  const buttons = (
+    <div className={styles.buttons}>
+      {BUTTONS.filter(({ setting }) => settings[setting]).map(({ label, opens }) => (
+        <Button key={opens} size={isPhone ? 'medium' : 'small'} className={styles.button} onClick={() => onOpen(opens)}>
+          {label}
+        </Button>
+      ))}
+    </div>
+  );
+  return (
+    <div className={styles.panel}>
+      <FormBox
+        of={of}
+        field="stock"
+        takes="signedAmount"
+        label="Opening Quantity"
+        required
+        disabled={lock !== undefined}
+        hint={lock ?? (datesOf(form) || undefined)}
+        contentAfter={isPhone ? undefined : buttons}
+      />
+      {isPhone && buttons}
+    </div>
+  );
+}
+
+/** Why the quantity can't be typed, if it can't. */
+function lockOf({ opened, batches }: ItemFormState, tracksBatches: boolean): string | undefined {
+  if (opened) return 'Locked on an existing item — use Adjust Stock to change it';
+  return tracksBatches && batches.length > 0 ? 'Auto-calculated from batches — edit via Batch' : undefined;
+}
+
+const datesOf = ({ expiryDate, mfgDate }: ItemFormState): string =>
+  [expiryDate && `Exp ${expiryDate}`, mfgDate && `Mfg ${mfgDate}`].filter(Boolean).join(' · ');

@@ -1,0 +1,71 @@
+import { getItemById, getUnitById, toBaseQty } from '#data/books';
+import type { BomLine, ItemInput, UnitRow } from '#shared/records/items';
+import { roundToCents, toNumber, withoutDust } from '#shared/rules/amounts';
+
+/** One row of the Manufacturing tab: a raw material, or a cost such as labour. Numbers are held as typed. */
+export interface BomFormRow {
+  lineType: BomLine['lineType'];
+  rawMaterialId: number | null;
+  label: string;
+  qty: string;
+  unitId: number | null;
+  cost: string;
+}
+
+export const EMPTY_BOM_MATERIAL_ROW: BomFormRow = {
+  lineType: 'material',
+  rawMaterialId: null,
+  label: '',
+  qty: '',
+  unitId: null,
+  cost: '',
+};
+export const EMPTY_BOM_COST_ROW: BomFormRow = { ...EMPTY_BOM_MATERIAL_ROW, lineType: 'cost' };
+
+export const bomRowFromLine = ({ lineType, rawMaterialId, label, qty, unitId, cost }: BomLine): BomFormRow => ({
+  lineType,
+  rawMaterialId,
+  label,
+  qty: String(qty ?? ''),
+  // The stored quantity counts in the material's base unit, whatever that is now.
+  unitId: getItemById(rawMaterialId)?.unitId ?? unitId,
+  cost: String(cost),
+});
+
+/** The material's base unit, then its secondary one. */
+export function rawMaterialUnitOptions(rawMaterialId: number | null): UnitRow[] {
+  const material = getItemById(rawMaterialId);
+  return [...new Set([material?.unitId, material?.secondaryUnitId])].flatMap((id) => getUnitById(id) ?? []);
+}
+
+/** What one of the row's unit costs at the material's purchase price. */
+export function bomMaterialPricePerUnit({ rawMaterialId, unitId }: BomFormRow): number {
+  const material = getItemById(rawMaterialId);
+  if (!material) return 0;
+  const isSecondary = unitId !== null && unitId === material.secondaryUnitId && unitId !== material.unitId;
+  if (!isSecondary) return material.purchasePrice;
+  const rate = material.conversionRate ?? 0;
+  return rate > 0 ? roundToCents(material.purchasePrice / rate) : 0;
+}
+
+export const bomLineCost = (row: BomFormRow): number =>
+  row.lineType === 'cost' ? toNumber(row.cost) : roundToCents(toNumber(row.qty) * bomMaterialPricePerUnit(row));
+
+export const totalEstimatedCost = (rows: readonly BomFormRow[]): number =>
+  roundToCents(rows.reduce((total, row) => total + bomLineCost(row), 0));
+
+/** The rows that say something, as they are stored. A stored line has no unit, so it counts in the base unit. */
+export const bomLinesOf = (rows: readonly BomFormRow[]): NonNullable<ItemInput['bom']> =>
+  rows.flatMap((row): NonNullable<ItemInput['bom']> => {
+    if (row.lineType === 'cost') {
+      const label = row.label.trim();
+      const cost = bomLineCost(row);
+      return label ? [{ lineType: 'cost', rawMaterialId: null, label, qty: null, pricePerUnit: null, cost }] : [];
+    }
+    const material = getItemById(row.rawMaterialId);
+    if (!material) return [];
+    const qty = withoutDust(toBaseQty(material, row.unitId, toNumber(row.qty)));
+    const pricePerUnit = material.purchasePrice;
+    const cost = roundToCents(qty * pricePerUnit);
+    return [{ lineType: 'material', rawMaterialId: material.id, qty, pricePerUnit, cost }];
+  });

@@ -1,0 +1,217 @@
+import { ITEM_CATEGORIES, UNITS, getUnitById, getUnitShort } from '#data/books';
+import type { ItemSettings } from '#data/settings/itemSettings';
+import type { CustomItemFields, ItemInput, ItemRow } from '#shared/records/items';
+import { roundToCents, toNumber } from '#shared/rules/amounts';
+import { packOfRate, priceFromMrp } from '#shared/rules/prices';
+import { defaultUnit, newItemCode } from '../parts/newItem';
+import { bomLinesOf, bomRowFromLine, type BomFormRow } from './bom';
+import { numbered, totalQty, type StockRow } from './stockRows';
+import { numberIn } from './typing';
+
+/** The boxes of the form. Numbers are held as typed, and read when the item is saved. */
+const BLANK_TEXTS = {
+  name: '',
+  itemCode: '',
+  barcode: '',
+  additionalBarcodes: '',
+  boxBarcode: '',
+  barcodeSymbology: 'code128',
+  pctCode: '',
+  modelNumber: '',
+  size: '',
+  description: '',
+  conversionRate: '',
+  salePrice: '',
+  purchasePrice: '',
+  mrp: '',
+  mrpDiscPercent: '',
+  wholesalePrice: '',
+  minWholesaleQty: '',
+  stock: '',
+  expiryDate: '',
+  mfgDate: '',
+};
+
+export type TextField = keyof typeof BLANK_TEXTS;
+
+/** The item form's working record. It holds all that an item has, also what the settings hide. */
+export interface ItemFormState extends Record<TextField, string> {
+  /** The item as it was when the form opened; absent for a new one. */
+  opened?: ItemRow;
+  kind: ItemRow['kind'];
+  categoryId: number | null;
+  brandId: number | null;
+  unitId: number | null;
+  secondaryUnitId: number | null;
+  image: ItemRow['image'];
+  custom: Partial<CustomItemFields>;
+  batches: StockRow[];
+  serials: StockRow[];
+  bom: BomFormRow[];
+}
+
+export const CUSTOM_LABELS = { field1: 'Custom Field 1', field2: 'Custom Field 2', field3: 'Custom Field 3' } as const;
+
+export const formForNewItem = (kind: ItemRow['kind'], barcode = ''): ItemFormState => ({
+  ...BLANK_TEXTS,
+  kind,
+  barcode,
+  itemCode: newItemCode(),
+  categoryId: ITEM_CATEGORIES[0]?.id ?? null,
+  brandId: null,
+  unitId: kind === 'product' ? (defaultUnit(UNITS)?.id ?? null) : null,
+  secondaryUnitId: null,
+  image: null,
+  custom: {},
+  batches: [],
+  serials: [],
+  bom: [],
+});
+
+const textOf = (value: number | string | null): string => String(value ?? '');
+
+export const formOfItem = (item: ItemRow): ItemFormState => ({
+  ...item,
+  opened: item,
+  additionalBarcodes: item.altBarcodes.join(', '),
+  barcodeSymbology: item.barcodeSymbology || BLANK_TEXTS.barcodeSymbology,
+  conversionRate: textOf(item.conversionRate ?? item.packQty),
+  salePrice: textOf(item.salePrice),
+  purchasePrice: textOf(item.purchasePrice),
+  mrp: textOf(item.mrp),
+  mrpDiscPercent: textOf(item.mrpDiscPercent),
+  wholesalePrice: textOf(item.wholesalePrice),
+  minWholesaleQty: textOf(item.minWholesaleQty),
+  stock: textOf(item.stock),
+  expiryDate: textOf(item.expiryDate),
+  mfgDate: textOf(item.mfgDate),
+  batches: item.batches.map(({ batchNo, qty }) => ({ number: batchNo, qty: textOf(qty) })),
+  serials: item.serials.map(({ serialNo }) => ({ number: serialNo, qty: '' })),
+  bom: item.bom.map(bomRowFromLine),
+});
+
+export const isPriceFromMrp = ({ kind }: ItemFormState, settings: ItemSettings): boolean =>
+  kind === 'product' && settings.mrp && settings.mrpCalcSalePrice;
+
+/** A typed MRP or discount, with the sale price that follows from it. Without an MRP the price stays. */
+export function mrpChange(form: ItemFormState, field: 'mrp' | 'mrpDiscPercent', text: string): Partial<ItemFormState> {
+  const { mrp, mrpDiscPercent }: ItemFormState = { ...form, [field]: text };
+  const price = numberIn(mrp);
+  return { [field]: text, ...(price !== null && { salePrice: String(priceFromMrp(price, toNumber(mrpDiscPercent))) }) };
+}
+
+/** New batches, with the stock that they add up to. Without any the stock stays. */
+export const batchesChange = (batches: StockRow[]): Partial<ItemFormState> =>
+  batches.length > 0 ? { batches, stock: String(totalQty(batches)) } : { batches };
+
+export interface FormProblem {
+  field: TextField | 'categoryId' | 'unitId';
+  message: string;
+  /** The field is on the Pricing tab. */
+  isPrice?: boolean;
+}
+
+/** The first thing that keeps the form from being saved. */
+export function problemOf(form: ItemFormState, settings: ItemSettings): FormProblem | undefined {
+  const isProduct = form.kind === 'product';
+  const purchasePrice = numberIn(form.purchasePrice) ?? (isPriceFromMrp(form, settings) ? 0 : -1);
+  const lacksWholesalePrice = numberIn(form.wholesalePrice) === null;
+  const lacksMinimum = numberIn(form.minWholesaleQty) === null;
+  const checks: [fails: boolean, FormProblem][] = [
+    [!form.name.trim(), { field: 'name', message: 'Please enter an Item Name' }],
+    [settings.itemCategory && !form.categoryId, { field: 'categoryId', message: 'Please select a Category' }],
+    [isProduct && !getUnitById(form.unitId), { field: 'unitId', message: 'Please select a unit' }],
+    [isProduct && !form.itemCode.trim(), { field: 'itemCode', message: 'Please enter an Item Code' }],
+    [
+      (numberIn(form.salePrice) ?? -1) < 0,
+      { field: 'salePrice', message: 'Please enter a valid Sale Price', isPrice: true },
+    ],
+    [
+      isProduct && purchasePrice < 0,
+      { field: 'purchasePrice', message: 'Please enter a valid Purchase Price', isPrice: true },
+    ],
+    [
+      isProduct && settings.wholesalePricing && lacksWholesalePrice !== lacksMinimum,
+      {
+        field: lacksMinimum ? 'minWholesaleQty' : 'wholesalePrice',
+        message: 'Please enter both Wholesale Price and Min. Wholesale Qty',
+        isPrice: true,
+      },
+    ],
+  ];
+  return checks.find(([fails]) => fails)?.[1];
+}
+
+/** What the form holds, as an item. */
+export function itemInputOf(form: ItemFormState, settings: ItemSettings): ItemInput {
+  const { kind, categoryId, brandId, unitId, secondaryUnitId, itemCode, barcode, boxBarcode, barcodeSymbology } = form;
+  const { pctCode, modelNumber, size, expiryDate, mfgDate, description, image, custom } = form;
+  return {
+    ...{ kind, categoryId, brandId, unitId, secondaryUnitId, itemCode, barcode, boxBarcode, barcodeSymbology },
+    ...{ pctCode, modelNumber, size, expiryDate, mfgDate, description, image, custom },
+    name: form.name.trim(),
+    saleUnitId: unitId,
+    purchaseUnitId: secondaryUnitId ?? unitId,
+    conversionRate: numberIn(form.conversionRate) || null,
+    salePrice: toNumber(form.salePrice),
+    purchasePrice: toNumber(form.purchasePrice),
+    mrp: numberIn(form.mrp),
+    mrpDiscPercent: numberIn(form.mrpDiscPercent),
+    altBarcodes: altBarcodesOf(form),
+    batches: numbered(form.batches).map(({ number, qty }) => ({ batchNo: number.trim(), qty: toNumber(qty) })),
+    serials: numbered(form.serials).map(({ number }) => ({ serialNo: number.trim() })),
+    bom: bomLinesOf(form.bom),
+    ...(kind === 'product' ? productValues(form, settings) : SERVICE_VALUES),
+  };
+}
+
+const SERVICE_VALUES = {
+  stock: null,
+  packQty: null,
+  boxPrice: null,
+  packCost: null,
+  wholesalePrice: null,
+  minWholesaleQty: null,
+  isWholesaleEnabled: false,
+} satisfies Partial<ItemInput>;
+
+function productValues(form: ItemFormState, settings: ItemSettings): Pick<ItemRow, keyof typeof SERVICE_VALUES> {
+  const wholesalePrice = numberIn(form.wholesalePrice);
+  const minimum = numberIn(form.minWholesaleQty);
+  const packQty = packOfRate(numberIn(form.conversionRate), getUnitShort(form.secondaryUnitId));
+  return {
+    stock: toNumber(form.stock),
+    packQty,
+    ...recalcPrices(form, packQty, settings),
+    wholesalePrice,
+    minWholesaleQty: minimum === null ? null : Math.trunc(minimum),
+    isWholesaleEnabled: wholesalePrice !== null && minimum !== null,
+  };
+}
+
+/**
+ * The price and cost of a whole box, which have no boxes on the form. A stored one follows when the pack or its price
+ * changes, and an item that had a pack gets one when that price is typed.
+ */
+function recalcPrices(form: ItemFormState, pack: number | null, settings: ItemSettings) {
+  const { opened } = form;
+  if (!opened) return { boxPrice: null, packCost: null };
+  const inStep = (stored: number | null, field: 'salePrice' | 'purchasePrice', isTyped: boolean): number | null => {
+    const price = numberIn(form[field]) ?? opened[field];
+    const isNewPrice = price !== opened[field];
+    if (!isNewPrice && pack === opened.packQty) return stored;
+    const isKept = stored !== null || (isNewPrice && isTyped && !!opened.packQty);
+    return isKept && pack ? roundToCents(price * pack) : null;
+  };
+  return {
+    boxPrice: inStep(opened.boxPrice, 'salePrice', !isPriceFromMrp(form, settings)),
+    packCost: inStep(opened.packCost, 'purchasePrice', true),
+  };
+}
+
+/** Every code that finds the item besides the one it is stored under, once each. */
+function altBarcodesOf({ itemCode, barcode, additionalBarcodes }: ItemFormState): string[] {
+  const primary = itemCode.trim() || barcode.trim();
+  const codes = [barcode, ...additionalBarcodes.split(/[,\r\n]/)].map((code) => code.trim());
+  return [...new Set(codes)].filter((code) => code && code !== primary);
+}

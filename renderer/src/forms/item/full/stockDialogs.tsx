@@ -1,0 +1,168 @@
+import type { KeyboardEvent } from 'react';
+import { Button, Field, Input, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { AddRegular, DeleteRegular } from '@fluentui/react-icons';
+import { FormDialog, sanitizePositiveNumberInput, useFreshForm, useResponsiveLayout } from '#kit';
+import { TAKES_SCANS } from '#services/scanning';
+import { EMPTY_STOCK_ROW, numberErrorFor, numbered, totalQty, type StockRow } from './stockRows';
+
+interface RowsDialogProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  rows: readonly StockRow[];
+  onSave: (rows: StockRow[]) => void;
+}
+
+const BATCHES = {
+  title: 'Add Stock - Batches',
+  caption: 'Batch Number',
+  placeholder: 'e.g. B-2231',
+  remove: 'Remove batch',
+  hasQty: true,
+};
+const SERIALS: typeof BATCHES = {
+  title: 'Add Stock - Serial Numbers',
+  caption: 'Serial Number',
+  placeholder: 'e.g. SN-000123',
+  remove: 'Remove serial number',
+  hasQty: false,
+};
+const QTY_CAPTION = 'Opening Qty';
+
+export const ItemBatchesDialog = (props: RowsDialogProps) => <RowsDialog {...props} kind={BATCHES} />;
+export const ItemSerialsDialog = (props: RowsDialogProps) => <RowsDialog {...props} kind={SERIALS} />;
+
+const useStyles = makeStyles({
+  rows: { display: 'grid', gap: '8px' },
+  row: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr) 32px', gap: '8px', alignItems: 'start' },
+  withQty: { gridTemplateColumns: 'minmax(0, 1fr) 130px 32px' },
+  underLabel: { gridColumn: 1 },
+  removeBesideLabel: { gridColumn: 2, gridRow: 1, marginTop: '26px' },
+  captions: { color: tokens.colorNeutralForeground2, fontWeight: tokens.fontWeightSemibold },
+  box: { minWidth: 0 },
+  foot: { display: 'flex', justifyContent: 'space-between', alignItems: 'center' },
+});
+
+function RowsDialog({ kind, open, onOpenChange, rows: given, onSave }: RowsDialogProps & { kind: typeof BATCHES }) {
+  const styles = useStyles();
+  const isStacked = useResponsiveLayout().layout === 'phone' && kind.hasQty;
+  const [{ rows, errors, added }, change] = useFreshForm(open, () => ({
+    rows: given.length > 0 ? given : [EMPTY_STOCK_ROW],
+    errors: {} as Record<number, string | undefined>,
+    /** The row that was added last, which takes the focus. */
+    added: -1,
+  }));
+  const rowStyle = mergeClasses(styles.row, kind.hasQty && !isStacked && styles.withQty);
+
+  const edit = (place: number, part: Partial<StockRow>) =>
+    rows.map((row, index) => (index === place ? { ...row, ...part } : row));
+  const add = (): void => change({ rows: [...rows, EMPTY_STOCK_ROW], errors: {}, added: rows.length });
+  const remove = (place: number): void =>
+    change({ rows: rows.length > 1 ? rows.filter((_, index) => index !== place) : rows, errors: {} });
+  // Serial numbers are scanned one after another, and each scan ends in Enter.
+  const goOnScanning = (event: KeyboardEvent, place: number): void => {
+    if (event.key !== 'Enter' || kind.hasQty) return;
+    event.stopPropagation();
+    if (place === rows.length - 1 && rows[place]?.number.trim()) add();
+  };
+  const save = (): boolean => {
+    const found = rows.map(({ number }) => numberErrorFor(number));
+    change({ errors: found });
+    if (found.some(Boolean)) return false;
+    onSave(numbered(rows));
+    return true;
+  };
+
+  return (
+    <FormDialog
+      open={open}
+      onOpenChange={onOpenChange}
+      title={kind.title}
+      maxWidth={480}
+      primaryLabel="Save"
+      onSubmit={save}
+    >
+      <div className={styles.rows}>
+        {!isStacked && (
+          <div className={mergeClasses(rowStyle, styles.captions)}>
+            <span>{kind.caption}</span>
+            {kind.hasQty && <span>{QTY_CAPTION}</span>}
+          </div>
+        )}
+        {rows.map((row, place) => (
+          <div key={place} className={rowStyle}>
+            <Field label={isStacked ? kind.caption : undefined} validationMessage={errors[place]}>
+              <Input
+                {...TAKES_SCANS}
+                className={styles.box}
+                aria-label={kind.caption}
+                autoComplete="off"
+                autoFocus={place === added}
+                placeholder={kind.placeholder}
+                value={row.number}
+                onChange={(_, { value }) =>
+                  change({ rows: edit(place, { number: value }), errors: { ...errors, [place]: undefined } })
+                }
+                onBlur={() => change({ errors: { ...errors, [place]: numberErrorFor(row.number) } })}
+                onKeyDown={(event) => goOnScanning(event, place)}
+              />
+            </Field>
+            {kind.hasQty && (
+              <Field label={isStacked ? QTY_CAPTION : undefined} className={isStacked ? styles.underLabel : undefined}>
+                <Input
+                  className={styles.box}
+                  aria-label={QTY_CAPTION}
+                  autoComplete="off"
+                  inputMode="decimal"
+                  placeholder="0"
+                  value={row.qty}
+                  onChange={(_, { value }) =>
+                    change({ rows: edit(place, { qty: sanitizePositiveNumberInput(value) }) })
+                  }
+                />
+              </Field>
+            )}
+            <Button
+              appearance="subtle"
+              icon={<DeleteRegular />}
+              aria-label={kind.remove}
+              className={isStacked ? styles.removeBesideLabel : undefined}
+              onClick={() => remove(place)}
+            />
+          </div>
+        ))}
+      </div>
+      <div className={styles.foot}>
+        <Button appearance="subtle" icon={<AddRegular />} onClick={add}>
+          Add Row
+        </Button>
+        {kind.hasQty && <strong>Total {totalQty(rows)}</strong>}
+      </div>
+    </FormDialog>
+  );
+}
+
+interface ItemDateDialogProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  label: string;
+  /** An ISO date, or empty. */
+  value: string;
+  onSave: (date: string) => void;
+}
+
+export function ItemDateDialog({ label, value, onSave, ...frame }: ItemDateDialogProps) {
+  const [{ date }, change] = useFreshForm(frame.open, () => ({ date: value }));
+  return (
+    <FormDialog
+      {...frame}
+      title={`Add Stock - ${label}`}
+      maxWidth={420}
+      primaryLabel="Save"
+      onSubmit={() => onSave(date)}
+    >
+      <Field label={label}>
+        <Input type="date" max="9999-12-31" value={date} onChange={(_, data) => change({ date: data.value })} />
+      </Field>
+    </FormDialog>
+  );
+}

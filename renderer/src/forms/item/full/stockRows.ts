@@ -1,0 +1,21 @@
+import { toNumber, withoutDust } from '#shared/rules/amounts';
+
+/** A batch or a serial number, as typed. */
+export interface StockRow {
+  number: string;
+  /** Of a batch only. */
+  qty: string;
+}
+
+export const EMPTY_STOCK_ROW: StockRow = { number: '', qty: '' };
+
+/** What is wrong with a batch or serial number. A blank one is no fault: its row is dropped. */
+export function numberErrorFor(text: string): string | undefined {
+  const isFine = !text.trim() || (/[A-Za-z]/.test(text) && /\d/.test(text));
+  return isFine ? undefined : 'Must include both letters and numbers';
+}
+
+export const numbered = (rows: readonly StockRow[]): StockRow[] => rows.filter(({ number }) => number.trim());
+
+export const totalQty = (rows: readonly StockRow[]): number =>
+  withoutDust(rows.reduce((total, { qty }) => total + toNumber(qty), 0));

@@ -1,0 +1,11 @@
+import { Button, Tooltip } from '@fluentui/react-components';
+import { ArrowSyncRegular } from '@fluentui/react-icons';
+
+/** The button at the end of a box that makes up a code for it. */
+export function Generate({ label, onClick }: { label: string; onClick: () => void }) {
+  return (
+    <Tooltip content={label} relationship="label">
+      <Button appearance="transparent" icon={<ArrowSyncRegular />} onClick={onClick} />
+    </Tooltip>
+  );
+}

@@ -1,0 +1,53 @@
+import { useRef, type ChangeEvent } from 'react';
+import { Button, Link, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
+import { CameraRegular, DismissRegular } from '@fluentui/react-icons';
+import { notify, reasonOf } from '#kit';
+import { StoredImage } from '#services/files/StoredImage';
+import { storePicture } from '#services/files/storePicture';
+
+const useStyles = makeStyles({
+  picture: { display: 'flex', alignItems: 'center', gap: '8px', minHeight: '36px' },
+  preview: { width: '36px', height: '36px', objectFit: 'cover', borderRadius: tokens.borderRadiusMedium },
+  link: { display: 'inline-flex', alignItems: 'center', gap: '6px' },
+  hidden: { display: 'none' },
+});
+
+/** An item's picture, or the link that chooses one. */
+export function Picture({ image, onChange }: { image: string | null; onChange: (image: string | null) => void }) {
+  const styles = useStyles();
+  const chooser = useRef<HTMLInputElement>(null);
+  const choose = async ({ target }: ChangeEvent<HTMLInputElement>): Promise<void> => {
+    const file = target.files?.[0];
+    // The same file can then be chosen again.
+    target.value = '';
+    if (!file) return;
+    try {
+      onChange(await storePicture(file, 'product'));
+    } catch (error) {
+      notify({ title: "The picture couldn't be kept", body: reasonOf(error), intent: 'error' });
+    }
+  };
+  return (
+    <div className={styles.picture}>
+      {image ? (
+        <>
+          <StoredImage src={image} alt="Item" className={styles.preview} />
+          <Tooltip content="Remove image" relationship="label">
+            <Button appearance="subtle" icon={<DismissRegular />} onClick={() => onChange(null)} />
+          </Tooltip>
+        </>
+      ) : (
+        <Link as="button" className={styles.link} onClick={() => chooser.current?.click()}>
+          <CameraRegular /> Add Item Image
+        </Link>
+      )}
+      <input
+        ref={chooser}
+        type="file"
+        accept="image/*"
+        className={styles.hidden}
+        onChange={(event) => void choose(event)}
+      />
+    </div>
+  );
+}

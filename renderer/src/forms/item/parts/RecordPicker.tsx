@@ -1,0 +1,68 @@
+import type { KeyboardEvent, Ref } from 'react';
+import { Dropdown, Option, makeStyles } from '@fluentui/react-components';
+import { AddOption } from '#kit';
+
+export const NONE = 'None';
+
+interface RecordPickerProps<Row extends { id: number }> {
+  rows: readonly Row[];
+  nameOf: (row: Row) => string;
+  id: number | null;
+  onPick: (id: number | null) => void;
+  /** The first line, which opens a form instead of choosing something. */
+  add?: { value: string; label: string; open: () => void };
+  offersNone?: boolean;
+  disabled?: boolean;
+  'aria-invalid'?: boolean;
+  /** Where Enter goes on to. Without it Enter opens the list. */
+  onEnter?: () => void;
+  ref?: Ref<HTMLButtonElement>;
+}
+
+const useStyles = makeStyles({
+  picker: { width: '100%', minWidth: 0 },
+  shown: { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap', minHeight: '20px' },
+});
+
+/** One of the shop's categories, brands or units. It is held by its id: two of them may have one name. */
+export function RecordPicker<Row extends { id: number }>(props: RecordPickerProps<Row>) {
+  const { rows, nameOf, id, onPick, add, offersNone = false, onEnter, ...field } = props;
+  const styles = useStyles();
+  const chosen = rows.find((row) => row.id === id);
+  const shown = chosen ? nameOf(chosen) : offersNone ? NONE : '';
+
+  const goOnWhileClosed = (event: KeyboardEvent<HTMLElement>): void => {
+    if (event.key !== 'Enter' || !onEnter || event.currentTarget.ariaExpanded === 'true') return;
+    event.preventDefault();
+    event.stopPropagation();
+    onEnter();
+  };
+
+  return (
+    <Dropdown
+      {...field}
+      className={styles.picker}
+      button={<span className={styles.shown}>{shown}</span>}
+      value={shown}
+      selectedOptions={[String(chosen?.id ?? NONE)]}
+      onKeyDownCapture={goOnWhileClosed}
+      onOptionSelect={(event, { optionValue }) => {
+        if (add && optionValue === add.value) {
+          // Tab takes the line that it leaves, but opens no form on its way.
+          if (!('key' in event && event.key === 'Tab')) add.open();
+          return;
+        }
+        onPick(optionValue === NONE ? null : Number(optionValue));
+        if ('key' in event && event.key === 'Enter') onEnter?.();
+      }}
+    >
+      {add && <AddOption value={add.value}>{add.label}</AddOption>}
+      {offersNone && <Option value={NONE}>{NONE}</Option>}
+      {rows.map((row) => (
+        <Option key={row.id} value={String(row.id)}>
+          {nameOf(row)}
+        </Option>
+      ))}
+    </Dropdown>
+  );
+}

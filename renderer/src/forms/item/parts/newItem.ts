@@ -1,0 +1,21 @@
+import { getItemsByText } from '#data/books';
+import type { UnitRow } from '#shared/records/items';
+
+/** An item code that finds no item yet, made from the clock. */
+export const newItemCode = (): string => firstFree((time) => `IC-${String(time).slice(-6)}`);
+
+/** A barcode that finds no item yet, made from the clock. */
+export const newBarcode = (): string => firstFree(String);
+
+function firstFree(codeAt: (time: number) => string): string {
+  for (let time = Date.now(); ; time++) {
+    const code = codeAt(time);
+    if (getItemsByText(code).length === 0) return code;
+  }
+}
+
+const PIECE_NAMES = ['pc', 'pcs', 'piece', 'pieces', 'no', 'nos', 'unit', 'units'];
+
+/** What most things are counted in: pieces, where the shop has them. */
+export const defaultUnit = (units: readonly UnitRow[]): UnitRow | undefined =>
+  units.find(({ short, full }) => PIECE_NAMES.includes((short || full).trim().toLowerCase())) ?? units[0];

@@ -1,0 +1,60 @@
+import {
+  ITEM_BRANDS,
+  ITEM_CATEGORIES,
+  UNITS,
+  createBrandAction,
+  createCategoryAction,
+  createUnitAction,
+  newestOf,
+} from '#data/books';
+import { notify } from '#kit';
+import { AddBrandDialog, AddCategoryDialog, AddUnitDialog } from '../../quickAdd/smallForms';
+
+// What an item's form adds on the way. Each dialog stores its record and tells the id.
+
+export const ADD_CATEGORY = '__add_category__';
+export const ADD_BRAND = '__add_brand__';
+export const ADD_UNIT = '__add_unit__';
+
+interface NewRecordProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  onAdded: (id: number | null) => void;
+}
+
+export function NewCategoryDialog({ onAdded, ...frame }: NewRecordProps) {
+  const save = async (name: string): Promise<boolean> => {
+    if (!(await createCategoryAction(name))) return false;
+    notify({ title: 'Category added', body: name });
+    onAdded(newestOf(ITEM_CATEGORIES, (category) => category.name === name)?.id ?? null);
+    return true;
+  };
+  return <AddCategoryDialog {...frame} onSave={save} />;
+}
+
+export function NewBrandDialog({ onAdded, ...frame }: NewRecordProps) {
+  const save = async (name: string): Promise<boolean> => {
+    if (!isBrandNameFree(name) || !(await createBrandAction(name))) return false;
+    notify({ title: 'Brand added', body: name });
+    onAdded(newestOf(ITEM_BRANDS, (brand) => brand.name === name)?.id ?? null);
+    return true;
+  };
+  return <AddBrandDialog {...frame} onSave={save} />;
+}
+
+/** Warns when a brand other than `ownId` has the name, in any letter case. */
+export function isBrandNameFree(name: string, ownId?: number): boolean {
+  const isTaken = ITEM_BRANDS.some((brand) => brand.id !== ownId && brand.name.toLowerCase() === name.toLowerCase());
+  if (isTaken) notify({ title: 'A brand with this name already exists', intent: 'warning' });
+  return !isTaken;
+}
+
+export function NewUnitDialog({ onAdded, ...frame }: NewRecordProps) {
+  const save = async ({ full, short }: { full: string; short: string }): Promise<boolean> => {
+    if (!(await createUnitAction(full, short))) return false;
+    notify({ title: 'Unit added', body: short });
+    onAdded(newestOf(UNITS, (unit) => unit.short === short)?.id ?? null);
+    return true;
+  };
+  return <AddUnitDialog {...frame} onSave={save} />;
+}
