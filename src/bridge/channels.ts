@@ -17,6 +17,7 @@ import type {
   SharedUserRosterEntry,
   SyncSession,
   SyncStatus,
+  WipeOutcome,
 } from '#shared/sync/status';
 import type { AutoUpdateStatus, VersionInfo } from '#shared/updates/status';
 import type { AnalyticsStatus, FlushResult } from '#shared/usage/status';
@@ -126,6 +127,7 @@ export const CHANNELS = {
   'sync:start': request<[session: SyncSession], SyncStatus>(),
   'sync:status': request<[], SyncStatus>(),
   'sync:clearSession': request<[], void>(),
+  'sync:wipeIfSynced': request<[], WipeOutcome>(),
   'sync:changed': push<SyncStatus, 'onChanged'>('onChanged'),
 
   'analytics:track': request<
@@ -156,7 +158,7 @@ export const CHANNELS = {
   'device:describe': request<[], DeviceInfo>(),
 
   'account:keepCopy': request<[owner: string], { path: string }>(),
-  'account:forgetShop': request<[options: { keepPictures: boolean }], void>(),
+  'account:forgetShop': request<[], void>(),
 
   // What a desktop platform would do around the page, and here the page does itself with the host's help.
   'menu:get': request<[], MenuEntry[]>(),

@@ -6,8 +6,9 @@ export interface Environment {
   /** Empty when no cloud is named: then the shop's own computer answers. */
   apiBaseUrl: string;
   apiKey: string;
-  /** The cloud that usage events go to, where it is another one. */
+  /** The cloud that usage events go to, where it is another one, and a sync whose session names no address or key. */
   cloudApiBaseUrl: string;
+  cloudApiKey: string;
   /** With both of these, usage events go to Google Analytics itself. */
   analytics: { measurementId: string; apiSecret: string };
   google: { clientId: string; clientSecret: string; webClientId: string };
@@ -28,6 +29,7 @@ export function readEnvironment(env: Record<string, string | undefined> = proces
     apiBaseUrl: address('API_BASE_URL'),
     apiKey: read('API_KEY'),
     cloudApiBaseUrl: address('CLOUD_API_BASE_URL'),
+    cloudApiKey: read('CLOUD_API_KEY'),
     analytics: { measurementId: read('GA_MEASUREMENT_ID'), apiSecret: read('GA_API_SECRET') },
     google: {
       clientId: read('GOOGLE_CLIENT_ID'),

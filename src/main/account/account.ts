@@ -28,10 +28,10 @@ export function registerAccountIpc(
         throw new Error('A sale is still open in another window. Save or cancel it there, then try again.');
       return { path: await keepShop(getDb(), dataFolder, owner) };
     },
-    forgetShop: async (_caller, { keepPictures }) => {
+    forgetShop: async () => {
       await email.clearGmailAccount();
       await reminders.clearReminders();
-      if (!keepPictures) await rm(imagesDir(dataFolder), { recursive: true, force: true });
+      await rm(imagesDir(dataFolder), { recursive: true, force: true });
     },
   });
 }

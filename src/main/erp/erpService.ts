@@ -1,6 +1,7 @@
 import type { Database } from 'better-sqlite3';
 import type { AreaHandlers } from '#bridge/channels';
 import type { BridgeServer, Caller } from '#bridge/server';
+import type { ErpExecutor } from '#shared/db/executor';
 import type { ErpDelta } from '#shared/erp/delta';
 import type { HistoryTable } from '#shared/erp/history';
 import { readHistoryChange, readMasterChanges } from '#shared/erp/read/changes';
@@ -34,6 +35,7 @@ export class ErpService {
   private lastSlice: Promise<unknown> = Promise.resolve();
   /** Resolves when the latest sale has had its time. */
   private sale: Promise<void> = Promise.resolve();
+  private readonly resetListeners: (() => Promise<void>)[] = [];
 
   constructor(
     private readonly getDb: () => Database,
@@ -66,13 +68,27 @@ export class ErpService {
     },
     write: (caller, op, createdBy, writeId) => this.inTurn(() => this.write(caller, op, createdBy, writeId)),
     isStored: (_caller, writeId) => this.inTurn(() => isStoredWrite(this.executor, writeId)),
-    reset: (caller) =>
-      this.inTurn(async () => {
-        await resetAll(this.executor);
-        this.followed = null;
-        return this.publish(caller);
-      }),
+    reset: (caller) => this.inTurn(() => this.reset(caller)),
   };
+
+  /** Runs in the turn that empties the books, before it does. If it fails, they stay. */
+  onReset(listener: () => Promise<void>): void {
+    this.resetListeners.push(listener);
+  }
+
+  /** Empties the books, unless a last look at them finds a reason not to, which it answers. */
+  resetUnless<Reason>(look: (exec: ErpExecutor) => Promise<Reason | undefined>): Promise<Reason | undefined> {
+    return this.inTurn(async () => {
+      const reason = await look(this.executor);
+      if (reason === undefined) await this.reset();
+      return reason;
+    });
+  }
+
+  /** Runs a turn that nobody at the till waits for, and tells every screen what it changed. */
+  changeInBackground<T>(work: (exec: ErpExecutor) => Promise<T>): Promise<T> {
+    return this.inBackground(() => this.inTurn(() => work(this.executor).finally(() => this.publish())));
+  }
 
   /**
    * Tells every screen what has changed. Whoever wrote to the database by another way than a screen's write calls this.
@@ -91,11 +107,18 @@ export class ErpService {
     return turn;
   }
 
-  /** Runs the slices of a load one by one and not during a sale, which so never waits for more than one of them. */
+  /** Runs the slices of a load or a sync one by one and not during a sale, which so never waits for more than one of them. */
   private inBackground<T>(work: () => Promise<T>): Promise<T> {
     const slice = this.lastSlice.then(() => this.sale).then(work);
     this.lastSlice = slice.then(nextRound, nextRound);
     return slice;
+  }
+
+  private async reset(caller?: Caller): Promise<ErpDelta> {
+    for (const listener of this.resetListeners) await listener();
+    await resetAll(this.executor);
+    this.followed = null;
+    return this.publish(caller);
   }
 
   private async write(caller: Caller, op: ErpWriteOp, createdBy?: number, writeId?: string): Promise<ErpDelta> {

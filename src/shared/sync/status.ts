@@ -11,8 +11,18 @@ export interface SyncStatus {
 export interface SyncSession {
   token: string;
   apiKey?: string;
-  baseUrl: string;
+  baseUrl?: string;
+  /** Which books the service keeps for this shop. Only a service that knows the additions says so. */
+  cloudBooks?: string | null;
 }
+
+/** What became of the books at a sign-out: they are gone, or the reason why they stay. */
+export type WipeOutcome =
+  | { kind: 'wiped' }
+  | { kind: 'running' }
+  | { kind: 'pending'; count: number }
+  | { kind: 'onlyHere'; what: string[] }
+  | { kind: 'saleOpen' };
 
 /** A member of the shop's staff as every window may know them: never with a password. */
 export interface SharedUserRosterEntry {

@@ -7,14 +7,12 @@ const toasts: ToastMessage[] = [];
 vi.mock('#kit/toasts/notify', () => ({ notify: (message: ToastMessage) => toasts.push(message) }));
 
 const sync = vi.hoisted(() => ({
-  gate: { safeToWipe: false, reason: null as string | null },
-  unsent: -1,
   running: 0,
   asked: [] as unknown[],
 }));
 vi.mock('../sync', () => ({
-  syncBeforeLogout: async () => sync.gate,
-  countUnsent: async () => sync.unsent,
+  // Each page has modules of its own.
+  syncAndWipe: async () => (await import('../sync/signOut')).syncAndWipe(),
   triggerSyncIfEligible: (session: { user: { username: string } }) => sync.asked.push(session.user.username),
   startFirstSyncWhenOnline: () => {
     sync.running++;
@@ -43,7 +41,7 @@ const updates = { syncDesktopVersion: vi.fn(), clearDesktopUpdate: vi.fn() };
 let computer: Computer;
 beforeEach(async () => {
   toasts.length = 0;
-  Object.assign(sync, { gate: { safeToWipe: false, reason: null }, unsent: -1, running: 0, asked: [] });
+  Object.assign(sync, { running: 0, asked: [] });
   vi.clearAllMocks();
   computer = await startComputer();
 });
@@ -278,11 +276,6 @@ describe('signing in', () => {
     await main.auth.login({ name: 'Amna', password: amna.password });
     setActiveSaleInProgress(false);
     expect(till.isIn()).toBe(true);
-
-    setActiveSaleInProgress(true);
-    Object.assign(sync, { gate: { safeToWipe: true, reason: null }, unsent: 0 });
-    await main.auth.logout();
-    expect(till.isIn()).toBe(false);
   });
 });
 
@@ -430,37 +423,52 @@ describe('another user on a device with data', () => {
 describe('signing out', () => {
   beforeEach(() => register(amna));
 
-  it.each<[string, Partial<typeof sync>, string | null]>([
-    ['all is in the cloud', { gate: { safeToWipe: true, reason: null }, unsent: 0 }, null],
-    [
-      'a sale came in since the last sync',
-      { gate: { safeToWipe: true, reason: null }, unsent: 2 },
-      '2 change(s) could not be synced yet',
-    ],
-    [
-      'there is no network',
-      { gate: { safeToWipe: false, reason: 'No internet connection' }, unsent: 0 },
-      'No internet connection',
-    ],
-  ])('when %s', async (_, state, reason) => {
-    const { auth, isIn } = await open();
+  async function signOut(state: Partial<Computer['sync']>) {
+    const { auth, isIn, settings } = await open();
     await auth.login({ name: 'Amna', password: amna.password });
-    Object.assign(sync, state);
+    settings.setSettings({ vals: { companyAddress: 'Main Bazaar' } });
+    computer.pageStorage.set('draft', 'of Amna');
+    Object.assign(computer.sync, state);
     await Promise.all([auth.logout(), auth.logout()]);
     expect([isIn(), toasts[0]?.title]).toEqual([false, 'Syncing your data before signing out…']);
     expect(toasts[0]?.until).toBeInstanceOf(Promise);
-    if (reason === null) {
-      expect([computer.log, computer.pageStorage.size, toasts.length]).toEqual([
-        ['wipe Asif', 'forget all but pictures', 'forget sync session'],
-        0,
-        1,
-      ]);
-    } else {
-      expect([computer.books.parties, computer.pageStorage.get(DATA_OWNER_KEY)]).toEqual([['Asif'], 'amna']);
-      const body = `${reason}. Your data was kept on this device and will sync the next time you sign in with internet.`;
-      expect(toasts.slice(1)).toEqual([
-        { title: 'Signed out, but your data was not fully synced', body, intent: 'warning' },
-      ]);
-    }
+    expect(computer.pageStorage.get(DATA_OWNER_KEY)).toBe('amna');
+    expect(computer.settings().vals).toMatchObject({ companyAddress: 'Main Bazaar' });
+  }
+
+  it('empties the books when all is in the cloud, and keeps the settings for their owner', async () => {
+    await signOut({ wipe: { kind: 'wiped' } });
+    expect([computer.log, computer.pageStorage.has('draft'), toasts.length]).toEqual([
+      ['wipe Asif', 'forget sync session'],
+      false,
+      1,
+    ]);
+  });
+
+  it.each<[string, Partial<Computer['sync']>, string]>([
+    [
+      'a sale came in since the last sync',
+      { wipe: { kind: 'pending', count: 2 } },
+      '2 change(s) could not be synced yet',
+    ],
+    [
+      'changes are left',
+      { status: { pendingCount: 3 }, wipe: { kind: 'wiped' } },
+      '3 change(s) could not be synced yet',
+    ],
+    ['the sync failed', { status: { lastError: 'It broke.' }, wipe: { kind: 'wiped' } }, 'It broke'],
+    ['the sync is still running', { status: { running: true }, wipe: { kind: 'wiped' } }, 'Sync did not finish'],
+  ])('keeps the books when %s', async (_, state, reason) => {
+    await signOut(state);
+    const body = `${reason}. Your data was kept on this device and will sync the next time you sign in with internet.`;
+    expect([computer.books.parties, toasts.slice(1)]).toEqual([
+      ['Asif'],
+      [{ title: 'Signed out, but your data was not fully synced', body, intent: 'warning' }],
+    ]);
+  });
+
+  it('names what the cloud has no place for', async () => {
+    await signOut({ wipe: { kind: 'onlyHere', what: ['batches', 'recipes'] } });
+    expect(toasts[1]?.body).toContain("the cloud doesn't keep your batches and recipes.");
   });
 });

@@ -1,3 +1,4 @@
+import { additionsOf } from '#shared/sync/additions';
 import {
   genericResponseSchema,
   loginResponseSchema,
@@ -148,6 +149,7 @@ export function buildAndWriteSessionFromProvisioning(answer: ProvisioningEnvelop
     saleId: answer.sale_id ?? null,
     deployCompleted: answer.deploy_completed !== false,
     menuSyncPending: answer.menu_sync_pending === true,
+    cloudBooks: additionsOf(answer)?.books_id,
   });
 }
 
@@ -175,6 +177,7 @@ const signIn = (answer: LoginResponse, user: UserRecord): Session =>
     token: answer.token ?? null,
     clientId: answer.client_id ?? null,
     biller: answer.biller ?? null,
+    cloudBooks: additionsOf(answer)?.books_id,
   });
 
 function complete(session: Session): Session {

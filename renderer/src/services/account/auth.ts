@@ -5,7 +5,7 @@ import { reasonOf } from '#kit/dialogs/runAction';
 import { notify } from '#kit/toasts/notify';
 import type { OnboardingSettings } from '#shared/settings/settings';
 import { addUnauthorizedHandler } from '../cloud/client';
-import { getStoredDataOwnerId, isOthersDevice } from '../cloud/dataOwner';
+import { getStoredDataOwnerId, isOthersDevice, keepingDataOwner } from '../cloud/dataOwner';
 import {
   getSession,
   logout as forgetSession,
@@ -15,7 +15,7 @@ import {
   writeSession,
   type Session,
 } from '../cloud/session';
-import { countUnsent, startFirstSyncWhenOnline, syncBeforeLogout } from '../sync';
+import { startFirstSyncWhenOnline, syncAndWipe } from '../sync';
 import { login, type Credentials } from './accountCalls';
 import { applyBusinessDetails } from './businessDetails';
 
@@ -137,7 +137,7 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
       if (!session || !previousOwner) return;
       cleared ??= { copy: await copyAndWipe(previousOwner), landingKey: getSettings().onboarding.landingKey };
       const { copy, landingKey } = cleared;
-      await forgetShop({ keepPictures: false }).catch((cause: unknown) => {
+      await forgetShop().catch((cause: unknown) => {
         const why = reasonOf(cause, 'Try again.');
         throw new Error(
           `${previousOwner}'s data was moved to ${copy}, but their settings could not be removed. ${why}`,
@@ -177,26 +177,17 @@ async function copyAndWipe(owner: string): Promise<string> {
 }
 
 /** Removes what a shop has here besides its books, so that the next one doesn't mail or sign in its name. */
-async function forgetShop(options: { keepPictures: boolean }): Promise<void> {
-  await globalThis.api?.account.forgetShop(options);
+async function forgetShop(): Promise<void> {
+  await globalThis.api?.account.forgetShop();
   await resetSettings();
 }
 
-/** Clears the device when everything on it is in the cloud too, and says so when it isn't. */
+/**
+ * Empties the books when the cloud has all of them. Settings, keys and pictures never travel, so they stay, and with
+ * them the note of whose they are.
+ */
 async function wipeIfSynced(): Promise<void> {
-  const { safeToWipe, reason } = await syncBeforeLogout().catch(() => ({ safeToWipe: false, reason: null }));
-  // A sale may have come in since, or a sync that was still running was taken for a finished one.
-  const unsent = safeToWipe ? await countUnsent().catch(() => -1) : -1;
-  if (unsent !== 0) {
-    const why = reason ?? (unsent > 0 ? `${unsent} change(s) could not be synced yet` : 'Sync did not finish');
-    const body = `${why}. Your data was kept on this device and will sync the next time you sign in with internet.`;
-    return notify({ title: 'Signed out, but your data was not fully synced', body, intent: 'warning' });
-  }
-  // Where the data stays, so must the note of whose it is.
-  if (!(await resetAndRehydrate())) return;
-  // No copy is kept here, and the cloud's records name pictures that only this device has.
-  await forgetShop({ keepPictures: true });
+  if (!(await syncAndWipe())) return;
   savePendingBusinessProfile({});
-  writeDataOwner(null);
-  clearPageStorage();
+  keepingDataOwner(clearPageStorage);
 }

@@ -8,6 +8,7 @@ import type { ErpDelta } from '#shared/erp/delta';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import { mergeIn } from '#shared/settings/merge';
 import type { HostSettings } from '#shared/settings/settings';
+import type { SyncStatus, WipeOutcome } from '#shared/sync/status';
 
 /**
  * A computer with the program on it: what the host keeps, the page's own storage, and a cloud service behind a real
@@ -24,6 +25,8 @@ export interface Computer {
   books: { parties: string[] };
   /** What went out of the host's hands, in order: copies, wipes. */
   log: string[];
+  /** How the host's sync ends, and what the host then makes of the books. */
+  sync: { status: Partial<SyncStatus>; wipe: WipeOutcome };
   /** What the pages sent to the cloud service. */
   sent: { path: string; body: unknown }[];
   /** The newest one-time code. */
@@ -31,6 +34,15 @@ export interface Computer {
   moveClock(ms: number): void;
   close(): Promise<void>;
 }
+
+const SYNCED: SyncStatus = {
+  running: false,
+  lastRunAt: null,
+  lastSuccessAt: null,
+  lastError: null,
+  pendingCount: 0,
+  productUpdateCheckpoint: null,
+};
 
 export async function startComputer(): Promise<Computer> {
   let now = Date.now();
@@ -61,9 +73,14 @@ export async function startComputer(): Promise<Computer> {
   const secretListeners = new Set<(change: { name: string; value: string | null }) => void>();
   const books = { parties: ['Asif'] };
   const log: string[] = [];
+  const sync: Computer['sync'] = { status: {}, wipe: { kind: 'pending', count: 1 } };
   let settings = structuredClone<HostSettings>(HOST_DEFAULTS);
   let revision = 1;
   const whole = (): ErpDelta => ({ revision: ++revision, follows: null, changes: {} });
+  const wipe = (): void => {
+    log.push(`wipe ${books.parties.join()}`);
+    books.parties = [];
+  };
 
   const areas = {
     device: {
@@ -98,8 +115,7 @@ export async function startComputer(): Promise<Computer> {
         return whole();
       },
       reset: async () => {
-        log.push(`wipe ${books.parties.join()}`);
-        books.parties = [];
+        wipe();
         return whole();
       },
       onChanged: () => () => undefined,
@@ -109,10 +125,17 @@ export async function startComputer(): Promise<Computer> {
         log.push(`copy ${owner}: ${books.parties.join()}`);
         return { path: `/data/kept/${owner}.db` };
       },
-      forgetShop: async ({ keepPictures }) => void log.push(keepPictures ? 'forget all but pictures' : 'forget shop'),
+      forgetShop: async () => void log.push('forget shop'),
     },
     autoUpdate: { reportActiveSale: () => undefined },
-    sync: { clearSession: async () => void log.push('forget sync session') },
+    sync: {
+      start: async () => ({ ...SYNCED, ...sync.status }),
+      clearSession: async () => void log.push('forget sync session'),
+      wipeIfSynced: async (): Promise<WipeOutcome> => {
+        if (sync.wipe.kind === 'wiped') wipe();
+        return sync.wipe;
+      },
+    },
   } satisfies { [Area in keyof HostApi]?: Partial<HostApi[Area]> };
 
   return {
@@ -124,6 +147,7 @@ export async function startComputer(): Promise<Computer> {
     settings: () => settings,
     books,
     log,
+    sync,
     sent,
     code: () => /\b\d{6}\b/.exec(told.at(-1) ?? '')?.[0] ?? '',
     moveClock: (ms) => void (now += ms),

@@ -42,6 +42,13 @@ export function adoptDataOwner({ username, account }: Record<string, unknown>): 
   write(DATA_OWNER_ACCOUNT_KEY, typeof account === 'string' ? account : null);
 }
 
+/** Runs what clears the page's storage, and leaves the note of the owner in it. */
+export function keepingDataOwner(clear: () => void): void {
+  const owner = { username: getStoredDataOwnerId(), account: read(DATA_OWNER_ACCOUNT_KEY) };
+  clear();
+  adoptDataOwner(owner);
+}
+
 const shopOf = ({ id, tavo_owner_id }: DeviceUser): string | null => String(tavo_owner_id ?? id ?? '') || null;
 const isSameShop = (user: DeviceUser): boolean =>
   shopOf(user) !== null && shopOf(user) === read(DATA_OWNER_ACCOUNT_KEY);

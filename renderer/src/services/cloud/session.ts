@@ -19,6 +19,8 @@ export interface Session {
   /** False while a new shop is still being set up. */
   deployCompleted?: boolean;
   menuSyncPending?: boolean;
+  /** Which books the service keeps for the shop, if it said so. */
+  cloudBooks?: string | null;
 }
 
 /** What the user typed at registration about the business. */
@@ -73,14 +75,12 @@ export async function startAccount(storage: SecretVault = openVault()): Promise<
 /** Signs out after another window did. */
 function leaveToo(): void {
   isLeaving = true;
-  const leave = (): void => {
+  // Nobody loses the sale that is open here: the books stay on the device for it.
+  whenNoSaleIsOpen(() => {
     if (!isLeaving) return;
     notice = LEFT_ELSEWHERE;
     follow(null);
-  };
-  // Nobody loses the sale that is open here, unless the shop's data has left the device.
-  if (keptOwner === null) leave();
-  else whenNoSaleIsOpen(leave);
+  });
 }
 
 /** Does as another window did. */

@@ -1,0 +1,53 @@
+import { notify, type ToastMessage } from '#kit/toasts/notify';
+import { messageOf } from '#shared/errors';
+import type { WipeOutcome } from '#shared/sync/status';
+import { NOT_FINISHED, notSyncedYet, syncBeforeLogout } from './syncNow';
+
+/**
+ * Runs the last sync of a sign-in, and empties the books if the cloud can bring all of them back. Answers whether it
+ * did; if not, the user was told why.
+ */
+export async function syncAndWipe(): Promise<boolean> {
+  const { safeToWipe, reason } = await syncBeforeLogout();
+  const kept = safeToWipe ? await wipe() : notFullySynced(reason ?? NOT_FINISHED);
+  if (kept) notify(kept);
+  return kept === null;
+}
+
+/** Answers why the books stay, or null when they are gone. The host looks again, for a sale may have come in since. */
+async function wipe(): Promise<ToastMessage | null> {
+  try {
+    return whyKept((await globalThis.api?.sync.wipeIfSynced()) ?? { kind: 'running' });
+  } catch (error) {
+    return staysHere(messageOf(error));
+  }
+}
+
+function whyKept(outcome: WipeOutcome): ToastMessage | null {
+  switch (outcome.kind) {
+    case 'wiped':
+      return null;
+    case 'running':
+      return notFullySynced(NOT_FINISHED);
+    case 'pending':
+      return notFullySynced(notSyncedYet(outcome.count));
+    case 'onlyHere':
+      return staysHere(`Everything else is synced, but the cloud doesn't keep your ${listed(outcome.what)}.`);
+    case 'saleOpen':
+      return staysHere('Everything is synced, but a sale is still open.');
+  }
+}
+
+const listed = (names: string[]): string => new Intl.ListFormat('en-GB').format(names);
+
+const notFullySynced = (reason: string): ToastMessage => ({
+  title: 'Signed out, but your data was not fully synced',
+  body: `${reason.replace(/\.$/, '')}. Your data was kept on this device and will sync the next time you sign in with internet.`,
+  intent: 'warning',
+});
+
+const staysHere = (body: string): ToastMessage => ({
+  title: 'Signed out. Your data stays on this device',
+  body,
+  intent: 'info',
+});

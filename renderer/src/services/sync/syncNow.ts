@@ -1,0 +1,82 @@
+import { messageOf } from '#shared/errors';
+import { API_BASE_URL, API_KEY, HAS_OWN_ACCOUNTS } from '../cloud/client';
+import { getSession, type Session } from '../cloud/session';
+
+export interface SyncNowResult {
+  /** True when the cycle has ended and nothing in it failed. */
+  ok: boolean;
+  /** Changes that haven't reached the cloud; -1 when nobody can tell. */
+  pending: number;
+  /** Null without `ok` when a long cycle is still running: `api.sync.onChanged` tells how it ends. */
+  error: string | null;
+}
+
+export interface LogoutSyncGate {
+  /** True only when every change on this device has reached the cloud. */
+  safeToWipe: boolean;
+  reason: string | null;
+}
+
+export const FIRST_SYNC_RETRY_MS = 60_000;
+export const NOT_FINISHED = 'Sync did not finish';
+
+/** Sends and fetches what has changed. It never throws. */
+export async function syncNow(): Promise<SyncNowResult> {
+  const refused = (error: string): SyncNowResult => ({ ok: false, pending: -1, error });
+  const session = getSession();
+  if (!isOnline()) return refused('No internet connection');
+  if (!session?.token) return refused('Not signed in');
+  if (!globalThis.api) return refused('This page has no connection to the program. Open it from the program again.');
+  try {
+    const { running, lastError, pendingCount } = await globalThis.api.sync.start({
+      token: session.token,
+      apiKey: API_KEY,
+      baseUrl: API_BASE_URL,
+      cloudBooks: session.cloudBooks,
+    });
+    // What a running cycle shows of errors and counts is still that of the one before.
+    if (running) return { ok: false, pending: -1, error: null };
+    return { ok: lastError === null, pending: pendingCount, error: lastError };
+  } catch (error) {
+    return refused(messageOf(error));
+  }
+}
+
+/** Syncs once as soon as there is a network, and tries until it succeeds. Answers a function that ends it. */
+export function startFirstSyncWhenOnline(): () => void {
+  let isTrying = false;
+  const attempt = async (): Promise<void> => {
+    if (isTrying || !isOnline()) return;
+    isTrying = true;
+    const { ok } = await syncNow();
+    isTrying = false;
+    if (ok) stop();
+  };
+  const tryNow = (): void => void attempt();
+  const timer = setInterval(tryNow, FIRST_SYNC_RETRY_MS);
+  const stop = (): void => {
+    clearInterval(timer);
+    removeEventListener('online', tryNow);
+  };
+  addEventListener('online', tryNow);
+  tryNow();
+  return stop;
+}
+
+/** The last sync before a sign-out. */
+export async function syncBeforeLogout(): Promise<LogoutSyncGate> {
+  const { ok, pending, error } = await syncNow();
+  if (!ok) return { safeToWipe: false, reason: error ?? NOT_FINISHED };
+  if (pending !== 0) return { safeToWipe: false, reason: notSyncedYet(pending) };
+  return { safeToWipe: true, reason: null };
+}
+
+export const notSyncedYet = (count: number): string => `${count} change(s) could not be synced yet`;
+
+/** Asks for a sync of an account that has just signed in, if it is ready for one. Nobody waits for it. */
+export function triggerSyncIfEligible({ token, deployCompleted }: Session): void {
+  if (token && deployCompleted !== false) void syncNow();
+}
+
+/** A service on the shop's own computer needs no network. */
+const isOnline = (): boolean => HAS_OWN_ACCOUNTS || globalThis.navigator?.onLine !== false;

@@ -1,0 +1,122 @@
+import type { BridgeServer } from '#bridge/server';
+import type { ErpExecutor } from '#shared/db/executor';
+import { messageOf } from '#shared/errors';
+import { apiFetch, type Credentials } from '#shared/sync/client';
+import { SyncEngine, type SyncSteps } from '#shared/sync/engine';
+import { heldOnlyHere } from '#shared/sync/onlyHere';
+import type { SharedUserRosterEntry, SyncSession, WipeOutcome } from '#shared/sync/status';
+import { toMysqlDateTime } from '#shared/sync/times';
+import type { ErpService } from '../erp/erpService';
+import { explain } from '../failures';
+import type { Log } from '../log';
+import type { Settings } from '../settings/settings';
+
+/** The services that whoever deploys the program has named. */
+export interface CloudAddresses {
+  /** Where the shop signs in: the named service, or the one on this computer. Empty when that didn't start. */
+  apiBaseUrl: string;
+  /** For a session that names no address or no key. May be empty. */
+  cloudApiBaseUrl: string;
+  cloudApiKey: string;
+}
+
+interface SyncOptions {
+  erp: Pick<ErpService, 'executor' | 'changeInBackground' | 'onReset' | 'resetUnless'>;
+  settings: Pick<Settings, 'getSettings' | 'setSettings'>;
+  log: Pick<Log, 'info' | 'warn' | 'error'>;
+  addresses: CloudAddresses;
+  steps: SyncSteps;
+  /** Whether any window has a sale that isn't stored yet. */
+  isSaleOpen(): boolean;
+  /** A test puts a bad line in its place. */
+  send?: typeof apiFetch;
+}
+
+export interface Sync {
+  engine: SyncEngine;
+  /** Empties the books, unless something in them would be lost. Nothing can be stored between the look and the wipe. */
+  wipeIfSynced(): Promise<WipeOutcome>;
+  /** The staff as every window may know them. */
+  getLocalSharedUsersForRenderer(): Promise<SharedUserRosterEntry[]>;
+}
+
+const NEVER = '1998-01-01 00:00:00';
+
+/** The sync engine on the host's books and settings. */
+export function openSync({ erp, settings, log, addresses, steps, isSaleOpen, send = apiFetch }: SyncOptions): Sync {
+  const cursors = {
+    get: (entity: string) => settings.getSettings().syncCursors?.[entity] ?? null,
+    async set(entity: string, value: string | null) {
+      await settings.setSettings({ syncCursors: { [entity]: value ?? undefined } });
+    },
+    async clear() {
+      if (settings.getSettings().syncCursors) await settings.setSettings({ syncCursors: undefined });
+    },
+  };
+  const engine = new SyncEngine(
+    {
+      request: (session, ...call) => send(credentialsOf(session, addresses), ...call),
+      inTurn: (work) => erp.changeInBackground(work),
+      cursors,
+      log: { info: (line) => log.info(line), warn: (line) => log.warn(line), error: (line) => log.error(line) },
+      explain,
+      productUpdateCheckpoint: () => toMysqlDateTime(settings.getSettings().productUpdateCheckpoint) ?? NEVER,
+    },
+    steps,
+  );
+
+  engine.onSyncStatusChanged(({ lastSuccessAt }) => {
+    if (lastSuccessAt === null || lastSuccessAt <= (settings.getSettings().sync?.lastSyncedAt ?? '')) return;
+    settings
+      .setSettings({ sync: { lastSyncedAt: lastSuccessAt } })
+      .catch((error: unknown) => log.warn(`sync: the time of the sync could not be noted: ${messageOf(error)}`));
+  });
+  // Empty books with the cursors of full ones would never be filled again.
+  erp.onReset(() => {
+    engine.endCycle('The sync was stopped, because the books were emptied.');
+    return cursors.clear();
+  });
+
+  const reasonToKeep = async (exec: ErpExecutor): Promise<WipeOutcome | undefined> => {
+    if (engine.getSyncStatus().running) return { kind: 'running' };
+    const count = await steps.countPending(exec);
+    if (count > 0) return { kind: 'pending', count };
+    const what = await heldOnlyHere(exec);
+    if (what.length > 0) return { kind: 'onlyHere', what };
+    return isSaleOpen() ? { kind: 'saleOpen' } : undefined;
+  };
+
+  return {
+    engine,
+    wipeIfSynced: async () => (await erp.resetUnless(reasonToKeep)) ?? { kind: 'wiped' },
+    getLocalSharedUsersForRenderer: () =>
+      erp.executor.query(
+        `SELECT local_id AS id, name, coalesce(phone, '') AS phone, coalesce(role, '') AS role, coalesce(username, '') AS username
+          FROM shared_users WHERE deleted = 0 ORDER BY shared_users.id`,
+      ),
+  };
+}
+
+/**
+ * A page can't send the token, and with it the whole books, to an address of its choice. It may also be older than the
+ * host, whose own service listens on another port at every start.
+ */
+export function credentialsOf(
+  { token, apiKey, baseUrl }: SyncSession,
+  { apiBaseUrl, cloudApiBaseUrl, cloudApiKey }: CloudAddresses,
+): Credentials {
+  const wantsOther = !baseUrl || baseUrl === cloudApiBaseUrl;
+  return { token, apiKey: apiKey || cloudApiKey, baseUrl: (wantsOther && cloudApiBaseUrl) || apiBaseUrl };
+}
+
+export function registerSyncIpc(bridge: BridgeServer, sync: Sync): void {
+  const { engine } = sync;
+  engine.onSyncStatusChanged((status) => bridge.push('sync:changed', status));
+  engine.onPullCompleted(async () => bridge.push('sharedUsers:changed', await sync.getLocalSharedUsersForRenderer()));
+  bridge.register('sync', {
+    start: (_caller, session) => engine.start(session),
+    status: () => engine.getSyncStatus(),
+    clearSession: () => engine.clearSession(),
+    wipeIfSynced: () => sync.wipeIfSynced(),
+  });
+}

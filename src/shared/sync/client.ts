@@ -1,0 +1,65 @@
+// One call of the sync to the cloud service.
+import { isPlainObject } from '../settings/merge';
+import { ApiError, type RequestOptions } from './run';
+
+export const REQUEST_TIMEOUT_MS = 30_000;
+
+/** Where a call goes, and in whose name. */
+export interface Credentials {
+  baseUrl: string;
+  token: string;
+  apiKey: string;
+}
+
+/** The call may or may not have reached the cloud. */
+export class NoAnswer extends Error {}
+
+const UNREACHED = "The TAVO service can't be reached. Check the internet connection and try again.";
+const TOO_SLOW = 'The TAVO service takes too long to answer. Check the internet connection and try again.';
+
+/** Answers the JSON of a 2xx answer, or null when it has none. Fails with an `ApiError` or a `NoAnswer`. */
+export async function apiFetch(
+  { baseUrl, token, apiKey }: Credentials,
+  path: string,
+  { method = 'GET', body }: RequestOptions,
+  signal: AbortSignal,
+): Promise<unknown> {
+  const call = new AbortController();
+  const abort = (): void => call.abort();
+  const timer = setTimeout(abort, REQUEST_TIMEOUT_MS);
+  signal.addEventListener('abort', abort);
+  let response: Response;
+  let text: string;
+  try {
+    response = await fetch(baseUrl + path, {
+      method,
+      headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}`, 'x-api-key': apiKey },
+      body: body === undefined ? undefined : JSON.stringify(body),
+      // The key and the staff's passwords go to this address and to no other.
+      redirect: 'manual',
+      signal: call.signal,
+    });
+    text = await response.text();
+  } catch (cause) {
+    throw new NoAnswer(call.signal.aborted ? TOO_SLOW : UNREACHED, { cause });
+  } finally {
+    clearTimeout(timer);
+    signal.removeEventListener('abort', abort);
+  }
+  const payload = parse(text);
+  if (!response.ok) throw new ApiError(reasonIn(payload) ?? `Request failed (${response.status})`, response.status);
+  return payload;
+}
+
+function reasonIn(payload: unknown): string | undefined {
+  const said = isPlainObject(payload) ? [payload.message, payload.error] : [];
+  return said.find((one): one is string => typeof one === 'string' && one.trim() !== '');
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,100 @@
+import type { ErpExecutor } from '../db/executor';
+import { messageOf } from '../errors';
+import { NoAnswer } from './client';
+import { ApiError, CycleEnded, type Cursors, type RequestOptions, type SyncRun } from './run';
+import type { SyncSession } from './status';
+
+/** What the sync needs of the program that it runs in. */
+export interface SyncDevice {
+  /** Answers as `apiFetch` does, and gives up when the signal says so. */
+  request(session: SyncSession, path: string, options: RequestOptions, signal: AbortSignal): Promise<unknown>;
+  inTurn<T>(work: (exec: ErpExecutor) => Promise<T>): Promise<T>;
+  cursors: Cursors & { clear(): Promise<void> };
+  log: SyncRun['log'];
+  /** The sentence that a person reads of a failure. */
+  explain(error: unknown): string;
+}
+
+export type Phase = 'feed' | 'push' | 'pull';
+
+/** A cloud that has missed this many calls in a row is not asked for the thousands of rows that may follow. */
+const MOST_UNANSWERED = 3;
+const SIGN_IN_ENDED = 'Your sign-in has ended. Sign out and sign in again.';
+
+/** One run of feed, push and pull for one session. Once it has been ended, it neither calls nor writes. */
+export class Cycle {
+  phase: Phase = 'feed';
+  /** The first thing that went wrong, as a sentence. */
+  failure: string | null = null;
+  readonly run: SyncRun;
+  private readonly ending = new AbortController();
+  private unanswered = 0;
+
+  constructor(
+    readonly session: SyncSession,
+    private readonly device: SyncDevice,
+  ) {
+    const { cursors } = device;
+    this.run = {
+      request: (path, options = {}) => this.request(path, options),
+      inTurn: (work) =>
+        // The books may have changed hands while the turn was waited for.
+        device.inTurn(async (exec) => {
+          this.assertGoing();
+          return work(exec);
+        }),
+      knowsAdditions: Boolean(session.cloudBooks),
+      cursors: {
+        get: (entity) => cursors.get(entity),
+        set: async (entity, value) => {
+          this.assertGoing();
+          if (cursors.get(entity) !== value) await cursors.set(entity, value);
+        },
+      },
+      log: device.log,
+      failed: (step, error) => {
+        if (error instanceof CycleEnded) throw error;
+        this.note(step, error);
+      },
+    };
+  }
+
+  get isEnded(): boolean {
+    return this.ending.signal.aborted;
+  }
+
+  /** Ends it before its next call or write. The reason is a sentence. */
+  end(reason: string): void {
+    this.ending.abort(new CycleEnded(reason));
+  }
+
+  note(step: string, error: unknown): void {
+    this.device.log.warn(`sync: ${step} failed: ${messageOf(error)}`);
+    const sentence = this.device.explain(error);
+    this.failure ??= this.phase === 'push' ? sentence : `Pull failed: ${sentence}`;
+  }
+
+  private assertGoing(): void {
+    this.ending.signal.throwIfAborted();
+  }
+
+  private async request(path: string, options: RequestOptions): Promise<unknown> {
+    this.assertGoing();
+    const call = `sync: ${options.method ?? 'GET'} ${path}`;
+    try {
+      const answer = await this.device.request(this.session, path, options, this.ending.signal);
+      this.unanswered = 0;
+      this.device.log.info(call);
+      return answer;
+    } catch (error) {
+      this.unanswered = error instanceof NoAnswer ? this.unanswered + 1 : 0;
+      if (this.unanswered === MOST_UNANSWERED) this.end(messageOf(error));
+      if (error instanceof ApiError) {
+        this.device.log.warn(`${call} answered ${error.status}`);
+        if (error.status === 401) this.end(SIGN_IN_ENDED);
+      }
+      this.assertGoing();
+      throw error;
+    }
+  }
+}

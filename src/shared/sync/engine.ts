@@ -1,0 +1,146 @@
+import type { ErpExecutor } from '../db/executor';
+import { linkToCloudBooks } from './cloudBooks';
+import { Cycle, type Phase, type SyncDevice } from './cycle';
+import { CycleEnded, type SyncRun } from './run';
+import type { SyncSession, SyncStatus } from './status';
+
+export interface SyncSteps extends Record<Phase, (run: SyncRun) => Promise<unknown>> {
+  countPending(exec: ErpExecutor): Promise<number>;
+}
+
+/** A start waits this long for the push. A longer one goes on by itself. */
+export const PUSH_WAIT_MS = 30_000;
+
+const SESSION_CHANGED = 'The sync was stopped, because who is signed in has changed.';
+
+/** A cycle, and what a start waits for. Neither promise fails. */
+interface Running {
+  cycle: Cycle;
+  pushed: Promise<void>;
+  finished: Promise<void>;
+}
+
+/** Runs one cycle at a time, and keeps the status that the screens show. */
+export class SyncEngine {
+  private status: SyncStatus = {
+    running: false,
+    lastRunAt: null,
+    lastSuccessAt: null,
+    lastError: null,
+    pendingCount: 0,
+    productUpdateCheckpoint: null,
+  };
+  private session: SyncSession | null = null;
+  private running: Running | null = null;
+  private readonly statusListeners = new Set<(status: SyncStatus) => void>();
+  private readonly pullCompletedListeners = new Set<() => unknown>();
+
+  constructor(
+    private readonly device: SyncDevice & { productUpdateCheckpoint(): string },
+    private readonly steps: SyncSteps,
+  ) {}
+
+  getSyncStatus(): SyncStatus {
+    return this.status;
+  }
+
+  /** Runs a cycle, or joins the one that runs for this session. Answers with `running` when the push takes long. */
+  async start(next: SyncSession): Promise<SyncStatus> {
+    const session = this.setSyncSession(next);
+    const isJoined = this.running !== null && !this.running.cycle.isEnded;
+    const { pushed, finished } = this.running && isJoined ? this.running : this.begin(session);
+    if (await isDoneWithin(PUSH_WAIT_MS, pushed)) await finished;
+    return this.status;
+  }
+
+  clearSession(): void {
+    this.session = null;
+    this.endCycle(SESSION_CHANGED);
+  }
+
+  /** Ends the running cycle before its next call or write. The reason is a sentence. */
+  endCycle(reason: string): void {
+    this.running?.cycle.end(reason);
+  }
+
+  onSyncStatusChanged(listener: (status: SyncStatus) => void): () => void {
+    this.statusListeners.add(listener);
+    return () => void this.statusListeners.delete(listener);
+  }
+
+  /** Runs after every pull that came to its end, also when some of its steps failed. */
+  onPullCompleted(listener: () => unknown): () => void {
+    this.pullCompletedListeners.add(listener);
+    return () => void this.pullCompletedListeners.delete(listener);
+  }
+
+  private setSyncSession(next: SyncSession): SyncSession {
+    const held = this.session;
+    if (held?.token !== next.token) this.endCycle(SESSION_CHANGED);
+    return (this.session = { ...next, apiKey: next.apiKey ?? held?.apiKey, baseUrl: next.baseUrl ?? held?.baseUrl });
+  }
+
+  private begin(session: SyncSession): Running {
+    const cycle = new Cycle(session, this.device);
+    let endOfPush = (): void => undefined;
+    const pushed = new Promise<void>((resolve) => (endOfPush = resolve));
+    // A cycle that was ended may still be in its last turn.
+    const earlier = this.running?.finished ?? Promise.resolve();
+    const finished = earlier.then(() => this.runCycle(cycle, endOfPush)).finally(endOfPush);
+    this.running = { cycle, pushed, finished };
+    this.publishStatus({ running: true, lastRunAt: new Date().toISOString() });
+    return this.running;
+  }
+
+  private async runCycle(cycle: Cycle, endOfPush: () => void): Promise<void> {
+    const { run, session } = cycle;
+    const { log, cursors } = this.device;
+    const countPending = (exec: ErpExecutor) => this.steps.countPending(exec);
+    let hadWork = false;
+    log.info('sync: cycle starts');
+    try {
+      cycle.phase = 'push';
+      await run.inTurn((exec) => linkToCloudBooks(exec, session.cloudBooks ?? null, cursors.clear));
+      hadWork = (await run.inTurn(countPending)) > 0;
+      await this.runPhase(cycle, 'feed');
+      await this.runPhase(cycle, 'push');
+      endOfPush();
+      await this.runPhase(cycle, 'pull');
+      for (const listener of [...this.pullCompletedListeners]) await listener();
+    } catch (error) {
+      // Why a cycle ended says more than a row that failed before it.
+      if (error instanceof CycleEnded) cycle.failure = null;
+      cycle.note('cycle', error);
+    }
+    const pendingCount = await this.device.inTurn(countPending).catch((error: unknown) => {
+      cycle.note('counting what is pending', error);
+      return this.status.pendingCount;
+    });
+    log.info('sync: cycle complete');
+    if (this.running?.cycle !== cycle) return;
+    this.running = null;
+    const succeeded = hadWork && cycle.failure === null && { lastSuccessAt: new Date().toISOString() };
+    this.publishStatus({ running: false, lastError: cycle.failure, pendingCount, ...succeeded });
+  }
+
+  /** A phase that fails as a whole doesn't keep the next from running. */
+  private async runPhase(cycle: Cycle, phase: Phase): Promise<void> {
+    cycle.phase = phase;
+    await this.steps[phase](cycle.run).catch((error: unknown) => cycle.run.failed(phase, error));
+  }
+
+  private publishStatus(patch: Partial<SyncStatus>): void {
+    this.status = { ...this.status, ...patch, productUpdateCheckpoint: this.device.productUpdateCheckpoint() };
+    for (const listener of [...this.statusListeners]) listener(this.status);
+  }
+}
+
+function isDoneWithin(ms: number, work: Promise<void>): Promise<boolean> {
+  return new Promise((resolve) => {
+    const timer = setTimeout(() => resolve(false), ms);
+    void work.then(() => {
+      clearTimeout(timer);
+      resolve(true);
+    });
+  });
+}
