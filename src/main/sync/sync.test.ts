@@ -29,6 +29,8 @@ function host(given: Partial<SyncSteps> = {}, answer: typeof apiFetch = async ()
     },
     log: silent,
     addresses: { apiBaseUrl: 'https://cloud', cloudApiBaseUrl: '', cloudApiKey: '' },
+    deviceId: 'till',
+    readImage: async () => null,
     steps: {
       feed: (run) => run.request('/feed'),
       push: (run) => run.request('/push'),

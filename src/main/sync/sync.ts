@@ -4,6 +4,7 @@ import { messageOf } from '#shared/errors';
 import { apiFetch, type Credentials } from '#shared/sync/client';
 import { SyncEngine, type SyncSteps } from '#shared/sync/engine';
 import { heldOnlyHere } from '#shared/sync/onlyHere';
+import type { SyncRun } from '#shared/sync/run';
 import type { SharedUserRosterEntry, SyncSession, WipeOutcome } from '#shared/sync/status';
 import { toMysqlDateTime } from '#shared/sync/times';
 import type { ErpService } from '../erp/erpService';
@@ -20,7 +21,7 @@ export interface CloudAddresses {
   cloudApiKey: string;
 }
 
-interface SyncOptions {
+interface SyncOptions extends Pick<SyncRun, 'deviceId' | 'readImage'> {
   erp: Pick<ErpService, 'executor' | 'changeInBackground' | 'onReset' | 'resetUnless'>;
   settings: Pick<Settings, 'getSettings' | 'setSettings'>;
   log: Pick<Log, 'info' | 'warn' | 'error'>;
@@ -43,7 +44,8 @@ export interface Sync {
 const NEVER = '1998-01-01 00:00:00';
 
 /** The sync engine on the host's books and settings. */
-export function openSync({ erp, settings, log, addresses, steps, isSaleOpen, send = apiFetch }: SyncOptions): Sync {
+export function openSync(options: SyncOptions): Sync {
+  const { erp, settings, log, addresses, deviceId, readImage, steps, isSaleOpen, send = apiFetch } = options;
   const cursors = {
     get: (entity: string) => settings.getSettings().syncCursors?.[entity] ?? null,
     async set(entity: string, value: string | null) {
@@ -57,6 +59,9 @@ export function openSync({ erp, settings, log, addresses, steps, isSaleOpen, sen
     {
       request: (session, ...call) => send(credentialsOf(session, addresses), ...call),
       inTurn: (work) => erp.changeInBackground(work),
+      baseUrlOf: (session) => credentialsOf(session, addresses).baseUrl,
+      deviceId,
+      readImage,
       cursors,
       log: { info: (line) => log.info(line), warn: (line) => log.warn(line), error: (line) => log.error(line) },
       explain,

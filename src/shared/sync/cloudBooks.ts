@@ -1,6 +1,7 @@
 // A cloud id means something only to the service that issued it. Books that were restored on a new machine, or taken to
 // another service, carry ids under which that service keeps other records, or none.
 import type { ErpExecutor, SqlStatement } from '../db/executor';
+import { SYNCED } from './unsent';
 
 const LINKED_TO = 'sync.cloudBooks';
 
@@ -17,7 +18,7 @@ export async function linkToCloudBooks(
   if ((linked?.value ?? null) === cloudBooks) return;
   await forgetCursors();
   await exec.writeTx([
-    ...(await forgetCloudIds(exec)),
+    ...FORGET_CLOUD_IDS,
     { sql: 'DELETE FROM app_kv WHERE key = ?', params: [LINKED_TO] },
     ...(cloudBooks === null
       ? []
@@ -25,16 +26,13 @@ export async function linkToCloudBooks(
   ]);
 }
 
-async function forgetCloudIds(exec: ErpExecutor): Promise<SqlStatement[]> {
-  const tables = await exec.query<{ name: string }>(
-    `SELECT name FROM sqlite_master AS one WHERE type = 'table'
-      AND (SELECT count(*) FROM pragma_table_info(one.name) WHERE name IN ('remote_id', 'sync')) = 2`,
-  );
-  return [
-    { sql: 'UPDATE deleted_tavo SET sync = 1 WHERE sync = 0' },
-    { sql: 'UPDATE product_deletes SET sync = 1 WHERE sync = 0' },
-    ...tables.map(({ name }) => ({
-      sql: `UPDATE "${name}" SET remote_id = NULL, sync = 0 WHERE remote_id IS NOT NULL`,
-    })),
-  ];
-}
+/** Deletions that the other service never heard of name nothing here. */
+const FORGET_CLOUD_IDS: SqlStatement[] = [
+  'UPDATE deleted_tavo SET sync = 1 WHERE sync = 0',
+  'UPDATE product_deletes SET sync = 1 WHERE sync = 0',
+  'DELETE FROM unanswered_creates',
+  ...Object.entries(SYNCED).flatMap(([table, { keepsRemoved }]) => [
+    ...(keepsRemoved ? [`DELETE FROM ${table} WHERE deleted = 1`] : []),
+    `UPDATE ${table} SET remote_id = NULL, sync = 0 WHERE sync = 1 OR remote_id IS NOT NULL`,
+  ]),
+].map((sql) => ({ sql }));

@@ -9,6 +9,9 @@ export interface SyncDevice {
   /** Answers as `apiFetch` does, and gives up when the signal says so. */
   request(session: SyncSession, path: string, options: RequestOptions, signal: AbortSignal): Promise<unknown>;
   inTurn<T>(work: (exec: ErpExecutor) => Promise<T>): Promise<T>;
+  baseUrlOf(session: SyncSession): string;
+  deviceId: string;
+  readImage: SyncRun['readImage'];
   cursors: Cursors & { clear(): Promise<void> };
   log: SyncRun['log'];
   /** The sentence that a person reads of a failure. */
@@ -44,6 +47,9 @@ export class Cycle {
           return work(exec);
         }),
       knowsAdditions: Boolean(session.cloudBooks),
+      deviceId: device.deviceId,
+      baseUrl: device.baseUrlOf(session),
+      readImage: device.readImage,
       cursors: {
         get: (entity) => cursors.get(entity),
         set: async (entity, value) => {
