@@ -67,6 +67,7 @@ export { BulkDeleteBar } from './lists/BulkDeleteBar';
 
 // Pages
 export { Page } from './page/Page';
+export { FAB_CLEARANCE, PhonePage } from './page/PhonePage';
 export { onFirstUse } from './page/onFirstUse';
 export { PageActionHeader, type HeaderMenuItem } from './page/PageActionHeader';
 export { SummaryCard } from './page/SummaryCard';
@@ -84,6 +85,9 @@ export {
   usePageMenu,
   type PageMenuItem,
 } from './page/pageMenu';
+
+// Colours
+export { TONES } from './theme/tones';
 
 // The window
 export { CaptionButtons, useWindowControls, type WindowControls } from './window/windowControls';

@@ -6,10 +6,12 @@ import { exportGrid } from '#services/spreadsheets';
 interface ListToolbarProps extends Omit<ComponentProps<typeof TxnListToolbar>, 'visualize' | 'onPrint' | 'onExport'> {
   /** With `all` of `useListRows` as its rows, none is made before a button is pressed. */
   list: GridContent;
+  /** The heading of the printed list, where that is not the list's title. */
+  printTitle?: string;
 }
 
 /** The bar above a list, whose buttons chart, print and export that list. */
-export function ListToolbar({ list, ...toolbar }: ListToolbarProps) {
+export function ListToolbar({ list, printTitle = list.title, ...toolbar }: ListToolbarProps) {
   const [printing, setPrinting] = useState(false);
   return (
     <>
@@ -21,9 +23,10 @@ export function ListToolbar({ list, ...toolbar }: ListToolbarProps) {
       />
       <PrintOptionsDialog
         {...list}
+        title={printTitle}
         open={printing}
         onOpenChange={setPrinting}
-        onSubmit={(options) => printGridReport(list.title, list.columns, list.rows, options)}
+        onSubmit={(options) => printGridReport(printTitle, list.columns, list.rows, options)}
       />
     </>
   );

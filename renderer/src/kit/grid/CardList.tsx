@@ -10,6 +10,7 @@ interface CardListProps {
   rows: RowList;
   onRowClick: ((row: GridRow) => void) | undefined;
   selection: GridSelection | undefined;
+  bottomSpace: number;
 }
 
 const useStyles = makeStyles({
@@ -45,7 +46,7 @@ const useStyles = makeStyles({
 const filled = (value: string | number | null | undefined): boolean => String(value ?? '').trim() !== '';
 
 /** A phone's form of the grid: a card for each row, its first column as the title and its last amount beside it. */
-export function CardList({ columns, rows, onRowClick, selection }: CardListProps) {
+export function CardList({ columns, rows, onRowClick, selection, bottomSpace }: CardListProps) {
   const styles = useStyles();
   const { scroller, scrollerProps } = useGridScroll(Math.min(rows.length, 3) * 90, false);
   useScrollToTop(scroller, rows.search);
@@ -54,6 +55,7 @@ export function CardList({ columns, rows, onRowClick, selection }: CardListProps
     getScrollElement: () => scroller.current,
     estimateSize: () => 130,
     overscan: 4,
+    paddingEnd: bottomSpace,
     initialRect: { width: 0, height: 800 },
     useFlushSync: false,
   });

@@ -15,6 +15,8 @@ export interface DataGridProps {
   selectable?: boolean;
   selectedIds?: ReadonlySet<RowId>;
   onSelectedIdsChange?: (ids: Set<RowId>) => void;
+  /** Space under a phone's last card, so that a floating button never covers it. */
+  listBottomSpace?: number;
 }
 
 const useStyles = makeStyles({
@@ -34,6 +36,7 @@ export function TavoDataGrid({
   selectable = false,
   selectedIds,
   onSelectedIdsChange,
+  listBottomSpace = 0,
 }: DataGridProps) {
   const styles = useStyles();
   const { layout } = useResponsiveLayout();
@@ -47,6 +50,10 @@ export function TavoDataGrid({
   }
   const selection =
     selectable && selectedIds && onSelectedIdsChange ? { ids: selectedIds, change: onSelectedIdsChange } : undefined;
-  const View = layout === 'phone' && columns.length > 2 ? CardList : GridTable;
-  return <View columns={columns} rows={list} onRowClick={onRowClick} selection={selection} />;
+  const view = { columns, rows: list, onRowClick, selection };
+  return layout === 'phone' && columns.length > 2 ? (
+    <CardList {...view} bottomSpace={listBottomSpace} />
+  ) : (
+    <GridTable {...view} />
+  );
 }

@@ -23,6 +23,7 @@ interface MobileDetailOverlayProps {
   image?: string | null;
   onBack: () => void;
   menu?: readonly PageMenuItem[];
+  menuLabel?: string;
   /** The content runs to the edges, as a grid does. */
   flushBody?: boolean;
   children?: ReactNode;
@@ -70,6 +71,7 @@ export function MobileDetailOverlay({
   image,
   onBack,
   menu = [],
+  menuLabel = 'Actions',
   flushBody = false,
   children,
 }: MobileDetailOverlayProps) {
@@ -89,7 +91,7 @@ export function MobileDetailOverlay({
         {menu.length > 0 && (
           <Menu positioning="below-end">
             <MenuTrigger disableButtonEnhancement>
-              <Button appearance="subtle" icon={<MoreVerticalRegular />} aria-label="Actions" />
+              <Button appearance="subtle" icon={<MoreVerticalRegular />} aria-label={menuLabel} />
             </MenuTrigger>
             <MenuPopover>
               <MenuList>

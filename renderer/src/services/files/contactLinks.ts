@@ -12,6 +12,8 @@ export function normalizePhone(typed: string | null | undefined, defaultCountryC
   const number = (typed ?? '').replace(/[^\d+]/g, '');
   if (number.startsWith('+')) return number.slice(1);
   if (number.startsWith('00')) return number.slice(2);
+  // A mobile number without its 0 would be read as one of Greece, Italy or their neighbours.
+  if (/^3\d{9}$/.test(number)) return defaultCountryCode + number;
   return number.startsWith('0') ? defaultCountryCode + number.slice(1) : number;
 }
 
@@ -37,7 +39,9 @@ export function sendEmail({
   const parts = (['subject', 'body'] as const).flatMap((name) =>
     fields[name] ? [`${name}=${encodeURIComponent(fields[name])}`] : [],
   );
-  return open(`mailto:${to}${parts.length > 0 ? `?${parts.join('&')}` : ''}`);
+  // Encoded, the address can't bring fields of its own, such as a second recipient.
+  const recipient = encodeURIComponent(to.trim()).replace('%40', '@');
+  return open(`mailto:${recipient}${parts.length > 0 ? `?${parts.join('&')}` : ''}`);
 }
 
 /** Opens an address outside the program. */

@@ -16,7 +16,8 @@ it.each([
   ['0300 123-4567', undefined, '923001234567'],
   ['+44 20 7946 0000', undefined, '442079460000'],
   ['0044 20 7946 0000', undefined, '442079460000'],
-  ['300 1234567', undefined, '3001234567'],
+  ['300 1234567', undefined, '923001234567'],
+  ['+30 0123 4567', undefined, '3001234567'],
   ['0300 1234567', '971', '9713001234567'],
   ['', undefined, ''],
 ])('reads the phone number "%s"', (typed, country, number) => expect(normalizePhone(typed, country)).toBe(number));
@@ -28,15 +29,17 @@ it('writes links that carry the message whole', async () => {
   expect([
     await sendEmail({ to: 'a@b.pk' }),
     await sendEmail({}),
+    await sendEmail({ to: 'a@b.pk?bcc=c@d.pk' }),
     await sendEmail({ to: 'a@b.pk', subject: 'Due?', body: 'Rs 5' }),
     await sendSms({ phone: '0300 1', text: 'Hi there' }),
   ]).toEqual([
     { url: 'mailto:a@b.pk' },
     { url: 'mailto:' },
+    { url: 'mailto:a@b.pk%3Fbcc%3Dc%40d.pk' },
     { url: 'mailto:a@b.pk?subject=Due%3F&body=Rs%205' },
     { url: 'sms:923001?body=Hi%20there' },
   ]);
-  expect(openExternal).toHaveBeenCalledTimes(4);
+  expect(openExternal).toHaveBeenCalledTimes(5);
 });
 
 describe('pictures', () => {

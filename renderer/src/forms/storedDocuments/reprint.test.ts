@@ -1,0 +1,49 @@
+import { beforeAll, expect, it } from 'vitest';
+import { applyHydration } from '#data/books';
+import { testItem, testParty, testTxn } from '#data/books/testRows';
+import { reckon } from '#shared/printing/figures';
+import { genericDocToDoc } from '#shared/printing/toPrintDoc';
+import type { LedgerDocKey, LedgerTxnRow } from '#shared/records/documents';
+import { reprintOf } from './reprint';
+
+const stored = (docKey: LedgerDocKey, fields: Partial<LedgerTxnRow>) => ({ id: 1, ...testTxn(docKey, 1, fields) });
+
+beforeAll(() =>
+  applyHydration({
+    parties: [testParty({ id: 1, name: 'Asif', openingBalance: 70 })],
+    units: [
+      { id: 1, full: 'Piece', short: 'Pc' },
+      { id: 2, full: 'Dozen', short: 'Dz' },
+    ],
+    items: [testItem({ id: 1, name: 'Soap', unitId: 1 })],
+  }),
+);
+
+it('prints lines that add up to the stored total, each in its unit', () => {
+  const items = [
+    { itemId: 1, qty: 2, unitId: 2, price: 300 },
+    { itemId: 1, qty: 4, unitId: 0, price: 100, taxRate: 0 },
+  ];
+  const sale = stored('sale-invoices', { items, discount: 100, taxRate: 10, total: 954, paymentMethod: 'bank' });
+  const printed = reprintOf(sale);
+  expect(printed).toMatchObject({ party: 'Asif', date: '01/01/2024', currentBal: 70, payMode: 'Bank Transfer' });
+  expect(printed.items).toMatchObject([
+    { name: 'Soap', unit: 'Dz', discP: 10, taxP: 10 },
+    { name: 'Soap', unit: 'Pc', discP: 10, taxP: 0 },
+  ]);
+  expect(reckon(genericDocToDoc(printed)).amount).toBe(954);
+});
+
+it.each<[LedgerDocKey, Partial<LedgerTxnRow>, number]>([
+  ['payment-in', {}, 500],
+  ['sale-invoices', { balance: 100 }, 400],
+  ['sale-return', { refunded: 200 }, 200],
+  ['purchase-return', {}, 0],
+])('prints what was paid of 500 in %s', (docKey, fields, received) => {
+  const figures = reckon(genericDocToDoc(reprintOf(stored(docKey, { total: 500, ...fields }))));
+  expect(figures).toMatchObject({ grandTotal: 500, received });
+});
+
+it('prints the stored name of a party that is gone', () => {
+  expect(reprintOf(stored('sale-invoices', { partyId: 9, partyName: 'Bilal' })).party).toBe('Bilal');
+});

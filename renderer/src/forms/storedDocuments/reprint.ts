@@ -1,0 +1,49 @@
+import { PAYMENT_METHOD_LABELS, getItemById, getPartyById, getUnitShort } from '#data/books';
+import type { GenericDoc, GenericDocItem } from '#shared/printing/toPrintDoc';
+import { openBalance } from '#shared/rules/balances';
+import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { isLedgerDocument, partyNameOf, type StoredDocument } from './storedDocument';
+
+/** A stored document to print again, under its own number and date and with the total that was stored. */
+export const reprintOf = (doc: StoredDocument): GenericDoc => ({
+  docLabel: DOC_KINDS[doc.docKey].txnTitle,
+  party: partyNameOf(doc),
+  number: doc.ref,
+  date: doc.date,
+  items: printItemsForRecord(doc),
+  total: doc.total,
+  balance: unpaidOf(doc),
+  currentBal: getPartyById(doc.partyId)?.balance,
+  payMode: doc.paymentMethod && PAYMENT_METHOD_LABELS[doc.paymentMethod],
+  taxAuthorityInvoiceNo: isLedgerDocument(doc) ? doc.taxAuthorityInvoiceNo : undefined,
+});
+
+/** A line without a discount or tax of its own takes the document's. */
+function printItemsForRecord({ items, discount = 0, taxRate = 0 }: StoredDocument): GenericDocItem[] {
+  const subtotal = items.reduce((sum, { qty, price }) => sum + qty * price, 0);
+  const discountPct = subtotal > 0 ? (discount * 100) / subtotal : 0;
+  return items.map((line) => {
+    const item = getItemById(line.itemId);
+    return {
+      name: item?.name ?? '',
+      qty: line.qty,
+      unit: getUnitShort(line.unitId || item?.unitId),
+      price: line.price,
+      amount: line.qty * line.price,
+      discP: line.discountPct ?? discountPct,
+      taxP: line.taxRate ?? taxRate,
+      batch: line.batchNo,
+      serial: line.serialNo,
+      exp: line.expDate,
+      mfg: line.mfgDate,
+      model: item?.modelNumber,
+      size: item?.size,
+    };
+  });
+}
+
+/** A return is stored without a balance, although only a part of it may have been paid back. */
+function unpaidOf(doc: StoredDocument): number | undefined {
+  const isReturn = doc.docKey === 'sale-return' || doc.docKey === 'purchase-return';
+  return isReturn ? openBalance(doc.total, doc.refunded ?? 0) : doc.balance;
+}

@@ -1,0 +1,78 @@
+import { useMemo, useState, type ReactElement } from 'react';
+import { usePermissions } from '#data/rights/usePermissions';
+import { ConfirmDialog, TONES, type RowMenuItem } from '#kit';
+import { PrintDialog, ShareDialog, type GenericDoc } from '#services/printing';
+import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { reprintOf } from './reprint';
+import { removeStoredDocument, type StoredDocument } from './storedDocument';
+
+/** What a list says and offers in the menu of a document's row. */
+export interface DocumentMenu {
+  /** What "Print" prints, made when it is chosen; the document itself when absent. */
+  printed?: () => GenericDoc;
+  canShare?: boolean;
+  /** The list's own entries, which stand before "Delete". */
+  more?: readonly RowMenuItem[];
+  deleteQuestion: { title: string; message: string };
+  onDeleted?: () => void;
+}
+
+/** The same object while the user's rights are the same, so a `ListTable` can be kept by it. */
+export interface DocumentActions {
+  /** The entries of a document's row, as far as the user's rights go. */
+  menuOf(doc: StoredDocument, menu: DocumentMenu): RowMenuItem[];
+}
+
+type Subject =
+  | { kind: 'print'; printed: GenericDoc }
+  | { kind: 'share'; subject: string }
+  | { kind: 'delete'; doc: StoredDocument; menu: DocumentMenu };
+
+/** What every list of stored documents does with one of them. The list draws `dialogs` somewhere, once. */
+export function useStoredDocuments(): { actions: DocumentActions; dialogs: ReactElement } {
+  const rights = usePermissions();
+  // The subject outlasts the closing, so that a dialog fades out with what it showed.
+  const [{ subject, open }, setDialog] = useState<{ subject?: Subject; open: boolean }>({ open: false });
+
+  const actions = useMemo((): DocumentActions => {
+    const show = (next: Subject): void => setDialog({ subject: next, open: true });
+    return {
+      menuOf(doc, menu) {
+        const { printed = () => reprintOf(doc), canShare = false, more = [] } = menu;
+        const share = () => show({ kind: 'share', subject: DOC_KINDS[doc.docKey].txnTitle });
+        const askToDelete = () => show({ kind: 'delete', doc, menu });
+        return [
+          { label: 'Print', onClick: () => show({ kind: 'print', printed: printed() }) },
+          ...(canShare ? [{ label: 'Share', onClick: share }] : []),
+          ...more,
+          ...(rights.canForNavKey(doc.docKey, 'delete')
+            ? [{ label: 'Delete', color: TONES.red, onClick: askToDelete }]
+            : []),
+        ];
+      },
+    };
+  }, [rights]);
+
+  const onOpenChange = (isOpen: boolean): void => setDialog((dialog) => ({ ...dialog, open: isOpen }));
+  return { actions, dialogs: <>{subject && dialogOf(subject, { open, onOpenChange })}</> };
+}
+
+function dialogOf(subject: Subject, frame: { open: boolean; onOpenChange: (open: boolean) => void }): ReactElement {
+  switch (subject.kind) {
+    case 'print':
+      return <PrintDialog {...frame} doc={subject.printed} />;
+    case 'share':
+      return <ShareDialog {...frame} subject={subject.subject} />;
+    case 'delete': {
+      const { doc, menu } = subject;
+      const remove = async (): Promise<boolean> => {
+        const isGone = await removeStoredDocument(doc);
+        if (isGone) menu.onDeleted?.();
+        return isGone;
+      };
+      return (
+        <ConfirmDialog {...frame} {...menu.deleteQuestion} icon="trash" confirmLabel="Delete" onConfirm={remove} />
+      );
+    }
+  }
+}
