@@ -41,10 +41,7 @@ export const bankAndCashWrites: WriteHandlers<
   }),
 
   deleteBankAccount: async ({ id }, { exec, createdBy }) => ({
-    statements: [
-      { sql: 'DELETE FROM bank_go WHERE a_id = ?', params: [id] },
-      ...(await deleteRecord(exec, 'bankAccount', id, createdBy)),
-    ],
+    statements: [clearAccount(id), ...(await deleteRecord(exec, 'bankAccount', id, createdBy))],
     domains: ['bankAccounts', 'bankTxns'],
   }),
 
@@ -114,6 +111,9 @@ export const bankAndCashWrites: WriteHandlers<
     };
   },
 };
+
+/** Removes every entry of an account. */
+export const clearAccount = (id: number): SqlStatement => ({ sql: 'DELETE FROM bank_go WHERE a_id = ?', params: [id] });
 
 /** The ledger shows deposits as payments. */
 const DEPOSIT_DOMAINS = [...MONEY_DOMAINS, 'ledger'] as const;

@@ -74,11 +74,16 @@ function buildItemUpdate(
 
 const buildItemDelete = async (exec: ErpExecutor, id: number, createdBy: number): Promise<SqlStatement[]> => [
   noteForProductPush(id),
+  ...clearItem(id),
+  ...(await deleteRecord(exec, 'product', id, createdBy)),
+];
+
+/** Removes all of an item but its own row and the lines of documents. */
+export const clearItem = (id: number): SqlStatement[] => [
   { sql: 'DELETE FROM warehouses_products WHERE product_id = ?', params: [id] },
   ...clearItemLists(id),
   // What other items are made of keeps its cost.
   { sql: 'UPDATE product_bom_items SET raw_material_id = NULL WHERE raw_material_id = ?', params: [id] },
-  ...(await deleteRecord(exec, 'product', id, createdBy)),
 ];
 
 const isService = (form: ItemInput): boolean => form.kind === 'service';

@@ -110,9 +110,9 @@ const entryTime = (date: string | undefined): string => displayDateToDb(date) ||
  * Stores what is owed by all entries of a loan, as the screens reckon it. Moving the stored balance would not do: a
  * payment of more than was owed only brought it to zero.
  */
-const reckonBalance = (loanId: number | null): SqlStatement => ({
+export const reckonBalance = (loanId: number | null, touch = ACCT_TOUCH): SqlStatement => ({
   sql: `UPDATE accounts SET a_balance = max(0, (
       SELECT total(CASE WHEN NOT json_valid(notes) THEN price WHEN json_extract(notes, '$.k') = 'payment' THEN -price ELSE price END)
-      FROM bank_go WHERE bank_go.a_id = accounts.a_id))${ACCT_TOUCH} WHERE a_id = ?`,
+      FROM bank_go WHERE bank_go.a_id = accounts.a_id))${touch} WHERE a_id = ?`,
   params: [loanId],
 });

@@ -32,7 +32,7 @@ export const moneyEntryStatements = (entry: MoneyEntry, source: number | null = 
   book(entry, { source }, ACCT_TOUCH);
 
 /** What moves money through entries of its own, called legs. `bank_go` stands for a settled loan entry. */
-const LEG_TYPE = {
+export const LEG_TYPE = {
   payments: MONEY_LEG_TYPE,
   bank_go: MONEY_LEG_TYPE,
   expenses: EXPENSE_LEG_TYPE,
@@ -106,7 +106,7 @@ const ensureCashAccount: SqlStatement = {
     SELECT 'Cash in Hand', 0, '${A_TYPE_CASH}' WHERE NOT EXISTS (SELECT 1 FROM accounts WHERE a_type = '${A_TYPE_CASH}')`,
 };
 
-function moveBalance(account: MoneyAccount | null, amount: number, touch: string): SqlStatement {
+export function moveBalance(account: MoneyAccount | null, amount: number, touch: string): SqlStatement {
   const sql = `UPDATE accounts SET a_balance = a_balance + ?${touch} WHERE a_id = `;
   return account === 'cash'
     ? { sql: `${sql}(${CASH_ACCOUNT.sql})`, params: [amount] }

@@ -97,6 +97,11 @@ export async function buildPurchaseDelete(
   { pk }: LedgerSource,
   createdBy: number,
 ): Promise<SqlStatement[]> {
+  return [...(await clearPurchase(exec, pk)), ...(await deleteRecord(exec, 'purchase', pk, createdBy))];
+}
+
+/** Takes back what a purchase moved, and removes all of it but its own row. */
+export async function clearPurchase(exec: ErpExecutor, pk: number): Promise<SqlStatement[]> {
   const [purchase] = await exec.query<Pick<Row<'purchases'>, 'status'>>('SELECT status FROM purchases WHERE id = ?', [
     pk,
   ]);
@@ -109,7 +114,6 @@ export async function buildPurchaseDelete(
     ...(await undoStockMoves(exec, lines, isReturn ? -1 : 1)),
     { sql: 'DELETE FROM purchase_items WHERE purchase_id = ?', params: [pk] },
     ...(await removePayments(exec, { table: 'purchases', pk })),
-    ...(await deleteRecord(exec, 'purchase', pk, createdBy)),
   ];
 }
 

@@ -35,7 +35,7 @@ export async function buildQuoteUpdate(
       updated_at: new Date().toISOString(),
       ...(asText(stored) !== asText(draft.items) && { lines_edited: 1 }),
     }),
-    { sql: 'DELETE FROM quote_items WHERE quote_id = ?', params: [pk] },
+    clearQuote(pk),
     ...lines(draft.items, pk),
   ];
 }
@@ -46,11 +46,14 @@ const asText = (items: readonly QuotedLine[]): string =>
   JSON.stringify(items.map(({ itemId, qty, unitId, price }) => [itemId, qty, unitId || null, price]));
 
 export async function buildQuoteDelete(exec: ErpExecutor, pk: number, createdBy: number): Promise<SqlStatement[]> {
-  return [
-    { sql: 'DELETE FROM quote_items WHERE quote_id = ?', params: [pk] },
-    ...(await deleteRecord(exec, 'quote', pk, createdBy)),
-  ];
+  return [clearQuote(pk), ...(await deleteRecord(exec, 'quote', pk, createdBy))];
 }
+
+/** Removes its lines. */
+export const clearQuote = (pk: number): SqlStatement => ({
+  sql: 'DELETE FROM quote_items WHERE quote_id = ?',
+  params: [pk],
+});
 
 function header(draft: NonLedgerDraft, partyName: string) {
   const partyId = draft.partyId || 0;

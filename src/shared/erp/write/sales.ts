@@ -109,6 +109,11 @@ export async function buildSaleDelete(
   { pk }: LedgerSource,
   createdBy: number,
 ): Promise<SqlStatement[]> {
+  return [...(await clearSale(exec, pk)), ...(await deleteRecord(exec, 'sale', pk, createdBy))];
+}
+
+/** Takes back what a sale moved, and removes all of it but its own row. */
+export async function clearSale(exec: ErpExecutor, pk: number): Promise<SqlStatement[]> {
   const [sale] = await exec.query<Pick<Row<'sales'>, 'sale_status'>>('SELECT sale_status FROM sales WHERE id = ?', [
     pk,
   ]);
@@ -123,7 +128,6 @@ export async function buildSaleDelete(
     ...(isProforma ? [] : await undoStockMoves(exec, lines, isReturn ? 1 : -1)),
     { sql: 'DELETE FROM sale_items WHERE sale_id = ?', params: [pk] },
     ...(await removePayments(exec, { table: 'sales', pk })),
-    ...(await deleteRecord(exec, 'sale', pk, createdBy)),
   ];
 }
 

@@ -61,7 +61,7 @@ export async function undoStockMoves(
 export type CountedLine = Pick<LedgerLine, 'itemId' | 'unitId' | 'qty'>;
 
 /** Each line's quantity in its item's base unit, in which stock is held. */
-async function resolveBaseUnitQtys(exec: ErpExecutor, lines: readonly CountedLine[]): Promise<number[]> {
+export async function resolveBaseUnitQtys(exec: ErpExecutor, lines: readonly CountedLine[]): Promise<number[]> {
   const itemIds = [...new Set(lines.map((line) => line.itemId))];
   if (itemIds.length === 0) return [];
   const [items, conversions] = await Promise.all([

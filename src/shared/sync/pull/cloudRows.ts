@@ -1,0 +1,68 @@
+// What the cloud sends is outside input. Its fields only ever become parameters: the names in SQL come from the tables.
+import type { SqlValue } from '../../db/executor';
+import type { TableName } from '../../db/rows';
+import { TABLES } from '../../db/tables';
+import type { Table } from '../../db/tables/table';
+
+export type CloudRow = Readonly<Record<string, unknown>>;
+
+/** Values by column. */
+export type Values = Record<string, SqlValue>;
+
+export const isCloudRow = (value: unknown): value is CloudRow =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** The value that the keys lead to, one by one; undefined as soon as a step meets nothing. */
+export const readPath = (value: unknown, keys: readonly string[]): unknown =>
+  keys.reduce((reached, key) => (isCloudRow(reached) ? reached[key] : undefined), value);
+
+/** The records of a list; none of anything else. */
+export const rowsOf = (list: unknown): CloudRow[] => (Array.isArray(list) ? list.filter(isCloudRow) : []);
+
+/** An id of the cloud, sent as a number or as digits. Null for none, which 0 and the empty text also mean. */
+export function cloudId(value: unknown): number | null {
+  const id = typeof value === 'string' ? Number(value) : value;
+  return typeof id === 'number' && Number.isSafeInteger(id) && id > 0 ? id : null;
+}
+
+/** What only this till knows or decides, and a card's check digits, which it must not keep. */
+const NEVER_PULLED = new Set([
+  'sync',
+  'remote_id',
+  'synced_last_updated',
+  'synced_image',
+  'edited_at',
+  'lines_edited',
+  'tax_authority_status',
+  'tax_authority_invoice_no',
+  'tax_authority_error',
+  'cvv',
+]);
+
+/**
+ * The fields of a row that are columns of the table, without the key. A null is left out where the column refuses it, so
+ * that the stored value or the default holds.
+ */
+export function valuesOf(table: TableName, row: CloudRow): Values {
+  const values: Values = {};
+  for (const [column, type] of pulledColumns(table)) {
+    const field = row[column];
+    const value = typeof field === 'boolean' ? Number(field) : field;
+    if (typeof value === 'number') values[column] = type.startsWith('TEXT') ? String(value) : value;
+    else if (typeof value === 'string' || (value === null && !type.includes('NOT NULL'))) values[column] = value;
+  }
+  return values;
+}
+
+const columnCache = new Map<TableName, [string, string][]>();
+
+function pulledColumns(table: TableName): [name: string, type: string][] {
+  const cached = columnCache.get(table);
+  if (cached) return cached;
+  const { columns, later = {} }: Table = TABLES[table];
+  const pulled = [columns, ...Object.values(later).map((added) => added.columns ?? {})]
+    .flatMap((declared) => Object.entries(declared))
+    .filter(([name, type]) => !NEVER_PULLED.has(name) && !type.includes('PRIMARY KEY'));
+  columnCache.set(table, pulled);
+  return pulled;
+}

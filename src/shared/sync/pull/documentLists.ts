@@ -1,0 +1,119 @@
+import type { TableName } from '../../db/rows';
+import { DEFAULT_WAREHOUSE_ID } from '../../erp/codes';
+import type { Values } from './cloudRows';
+import type { CloudList } from './pager';
+import { needs, type References } from './references';
+
+/** A list of headers, whose documents are then fetched with their lines. */
+export interface DocumentList extends CloudList {
+  table: TableName;
+  detailPath: string;
+  itemsTable: TableName;
+  /** Ties lines and payments to the header. */
+  itemsFk: string;
+  references?: References;
+  /** Stored whatever the cloud says. */
+  fixed?: Values;
+  fixedInLines?: Values;
+  /** Stored with a new row where the cloud says nothing. */
+  defaults?: Values;
+  lineDefaults?: Values;
+  /** Columns that no push carries. The cloud's null leaves them as they are. */
+  kept?: readonly string[];
+  keptInLines?: readonly string[];
+  /** No two documents share a reference. What a new one does when its own belongs to another of the cloud's. */
+  onClash?: 'refuse' | 'suffix';
+  /** Of the documents that have payments and returns. */
+  paid?: { party: 'customer_id' | 'supplier_id'; status: string };
+  /** Fetched when first listed, and never again. */
+  fetchedOnce?: true;
+}
+
+const totalPagesPath = ['total_pages'];
+const IN_WAREHOUSE = { warehouse_id: DEFAULT_WAREHOUSE_ID };
+
+export const TXN_PULL_CONFIGS: readonly DocumentList[] = [
+  {
+    name: 'sales',
+    table: 'sales',
+    path: '/api/sales',
+    responseKey: 'sales',
+    totalPagesPath,
+    cursorFields: ['updated_at'],
+    detailPath: '/api/sync/sales-detail',
+    itemsTable: 'sale_items',
+    itemsFk: 'sale_id',
+    references: { customer_id: needs('companies', 0) },
+    lineDefaults: { morning: 0, evening: 0, afternoon: 0, discount_percentage: null },
+    kept: ['note', 'order_tax_id', 'total_items'],
+    keptInLines: ['serial_no', 'batch_no', 'expiry_date', 'mfg_date', 'tax', 'discount_percentage'],
+    onClash: 'refuse',
+    paid: { party: 'customer_id', status: 'sale_status' },
+  },
+  {
+    name: 'purchases',
+    table: 'purchases',
+    path: '/api/purchases',
+    responseKey: 'purchases',
+    totalPagesPath,
+    cursorFields: ['updated_at'],
+    detailPath: '/api/sync/purchases-detail',
+    itemsTable: 'purchase_items',
+    itemsFk: 'purchase_id',
+    references: { supplier_id: needs('companies', 0) },
+    defaults: { note: '' },
+    onClash: 'refuse',
+    paid: { party: 'supplier_id', status: 'status' },
+  },
+];
+
+export const ADJUSTMENTS: DocumentList = {
+  name: 'adjustments',
+  table: 'adjustments',
+  path: '/api/adjustments',
+  responseKey: 'adjustments',
+  totalPagesPath,
+  cursorFields: ['updated_at', 'date'],
+  detailPath: '/api/sync/adjustments-detail',
+  itemsTable: 'adjustment_items',
+  itemsFk: 'adjustment_id',
+  fixed: IN_WAREHOUSE,
+  fixedInLines: { ...IN_WAREHOUSE, product_name: null },
+  defaults: { department_id: 1 },
+};
+
+export const DOC_PULL_CONFIGS: readonly DocumentList[] = [
+  {
+    name: 'quotes',
+    table: 'quotes',
+    path: '/api/quotes',
+    responseKey: 'quotes',
+    totalPagesPath,
+    cursorFields: ['updated_at'],
+    detailPath: '/api/sync/quotes-detail',
+    itemsTable: 'quote_items',
+    itemsFk: 'quote_id',
+    references: {
+      customer_id: needs('companies', 0),
+      supplier_id: needs('companies'),
+      biller_id: { table: 'billers', missing: 'asSent', none: 0 },
+    },
+    fixed: IN_WAREHOUSE,
+    fixedInLines: IN_WAREHOUSE,
+    defaults: { customer: '', biller: '' },
+    onClash: 'suffix',
+  },
+  {
+    name: 'transfers',
+    table: 'transfers',
+    path: '/api/transfers',
+    responseKey: 'transfers',
+    totalPagesPath,
+    detailPath: '/api/sync/transfers-detail',
+    itemsTable: 'transfer_items',
+    itemsFk: 'transfer_id',
+    fixed: { from_warehouse_id: DEFAULT_WAREHOUSE_ID, to_warehouse_id: DEFAULT_WAREHOUSE_ID },
+    fixedInLines: IN_WAREHOUSE,
+    fetchedOnce: true,
+  },
+];

@@ -1,0 +1,186 @@
+import type { SqlStatement } from '../../db/executor';
+import { DEFAULT_WAREHOUSE_ID, LOAN_ENTRY_TYPE, MONEY_LEG_TYPE } from '../../erp/codes';
+import { reckonBalance } from '../../erp/write/loans';
+import { num, str } from '../../records/values';
+import { DOC_KINDS } from '../../rules/documentKinds';
+import { cloudId, type Values } from './cloudRows';
+import { applyPulledUnitConversions, itemValues } from './items';
+import { followEntry, upsertPulledBankGoLeg } from './legs';
+import type { Arrival, PullEntityConfig } from './pullEntity';
+import { names, needs, remapFk, type Intake } from './references';
+import { reckonPaid, sharesByLocalKeys } from './shares';
+import { pulledBalance, upsertPulledProductStock } from './totals';
+
+const PAGES = ['total_pages'];
+const NESTED_PAGES = ['pagination', 'total_pages'];
+
+const categories: PullEntityConfig = {
+  name: 'categories',
+  table: 'categories',
+  path: '/api/categories',
+  responseKey: 'categories',
+  cursorFields: ['updated_at'],
+  references: { parent_id: needs('categories') },
+};
+
+const expenseCategories: PullEntityConfig = {
+  name: 'expense_categories',
+  table: 'expense_categories',
+  path: '/api/expense-categories',
+  responseKey: 'expense_categories',
+  totalPagesPath: PAGES,
+  references: { parent_id: needs('expense_categories'), account_id: names('accounts') },
+};
+
+export const PRODUCTS: PullEntityConfig = {
+  name: 'products',
+  table: 'products',
+  path: '/api/products',
+  responseKey: 'products',
+  cursorFields: ['updated_at'],
+  totalPagesPath: PAGES,
+  matchByLocalId: true,
+  naturalKey: { column: 'code', called: 'product' },
+  references: {
+    unit: needs('units'),
+    sale_unit: names('units'),
+    purchase_unit: names('units'),
+    secondary_unit_id: names('units'),
+    category_id: names('categories'),
+    brand: names('brands'),
+  },
+  overrides: (intake, { values, stored }) => itemValues(intake, values, stored),
+  after: upsertPulledProductStock,
+};
+
+const paymentsIn: PullEntityConfig = {
+  name: 'deposits',
+  table: 'deposits',
+  path: '/api/deposits',
+  responseKey: 'data',
+  cursorFields: ['updated_at'],
+  totalPagesPath: NESTED_PAGES,
+  references: { company_id: needs('companies', 0) },
+  overrides: (intake, { row }) => sharesByLocalKeys(intake, row),
+  async along(intake, { row, values, stored, key }) {
+    const isOut = num(values.type ?? stored?.values.type) === 1;
+    const label = { t: DOC_KINDS[isOut ? 'payment-out' : 'payment-in'].txnTitle };
+    const { note: before = null } = stored?.values ?? {};
+    const { note = before } = values;
+    return [
+      ...(await upsertPulledBankGoLeg(intake, { table: 'deposits', key, sign: isOut ? -1 : 1, label }, row)),
+      ...(intake.run.knowsAdditions || note === before ? [] : reckonPaid(before, note)),
+    ];
+  },
+};
+
+/** Their notes name bills, so they are pulled after those. */
+export const PAYMENTS_OUT: PullEntityConfig = {
+  ...paymentsIn,
+  name: 'payments_out',
+  path: '/api/payments',
+  cursorFields: undefined,
+};
+
+/**
+ * The lists of single rows, each after those that its rows name. Categories stand twice, for one that is listed before
+ * its parent.
+ */
+export const PULL_ENTITIES: readonly PullEntityConfig[] = [
+  {
+    name: 'companies',
+    table: 'companies',
+    path: '/api/companies',
+    responseKey: 'data',
+    cursorFields: ['last_updated'],
+    totalPagesPath: NESTED_PAGES,
+  },
+  categories,
+  categories,
+  {
+    name: 'brands',
+    table: 'brands',
+    path: '/api/brands',
+    responseKey: 'brands',
+    cursorFields: ['last_updated'],
+    naturalKey: { column: 'name', called: 'brand' },
+  },
+  {
+    name: 'accounts',
+    table: 'accounts',
+    path: '/api/accounts',
+    responseKey: 'accounts',
+    pk: 'a_id',
+    cursorFields: ['updated_at'],
+    references: { biller_id: needs('billers') },
+    overrides: (intake, { row, stored }) => pulledBalance(intake, row, stored),
+  },
+  {
+    name: 'units',
+    table: 'units',
+    path: '/api/units',
+    responseKey: 'units',
+    totalPagesPath: PAGES,
+    atEnd: applyPulledUnitConversions,
+  },
+  PRODUCTS,
+  paymentsIn,
+  {
+    // Cheques. Their list goes by a cheque's date, so a cursor would hide one that is dated back.
+    name: 'payments',
+    table: 'payments',
+    path: '/api/sync/payments-changes',
+    responseKey: 'payments',
+    totalPagesPath: PAGES,
+    references: { customer_id: needs('companies'), supplier_id: needs('companies') },
+    overrides: () => ({ sale_id: null, purchase_id: null }),
+    along(intake, { row, key }) {
+      const label = { t: row.paid_by === 'cheque' ? 'Cheque Cleared' : 'Payment' };
+      return upsertPulledBankGoLeg(intake, { table: 'payments', key, sign: row.type === 'out' ? -1 : 1, label }, row);
+    },
+  },
+  { name: 'tax_rates', table: 'tax_rates', path: '/api/tax-rates', responseKey: 'tax_rates', totalPagesPath: PAGES },
+  { name: 'billers', table: 'billers', path: '/api/billers', responseKey: 'billers', totalPagesPath: PAGES },
+  expenseCategories,
+  expenseCategories,
+  {
+    name: 'expenses',
+    table: 'expenses',
+    path: '/api/expenses',
+    responseKey: 'expenses',
+    totalPagesPath: PAGES,
+    references: {
+      category_id: needs('expense_categories'),
+      purchase_id: names('purchases'),
+      brand_id: names('brands'),
+    },
+    overrides: () => ({ warehouse_id: DEFAULT_WAREHOUSE_ID }),
+    along(intake, { row, key }) {
+      const label = { t: 'Expense', r: str(row.reference) };
+      return upsertPulledBankGoLeg(intake, { table: 'expenses', key, sign: -1, label }, row);
+    },
+  },
+  {
+    name: 'bank_go',
+    table: 'bank_go',
+    path: '/api/sync/bank-entries-changes',
+    responseKey: 'bank_entries',
+    totalPagesPath: PAGES,
+    references: { a_id: needs('accounts') },
+    overrides: bankEntryValues,
+    along: async (intake, arrival) => balanceAfterEntry(intake, arrival),
+  },
+];
+
+async function bankEntryValues(intake: Intake, { row, values }: Arrival): Promise<Values | null> {
+  if (values.a_id === null) return null;
+  if (num(row.type) !== MONEY_LEG_TYPE || cloudId(row.item_id) === null) return { item_id: null };
+  // The money that a loan entry moved. Here a `source` would make it one side of a transfer.
+  const entry = await remapFk(intake, row, { item_id: needs('bank_go') });
+  return entry && { ...entry, source: null };
+}
+
+function balanceAfterEntry(intake: Intake, { values, stored }: Arrival): SqlStatement[] {
+  const moves = followEntry(intake, stored?.values, values);
+  return moves.length > 0 && values.type === LOAN_ENTRY_TYPE ? [reckonBalance(num(values.a_id), '')] : moves;
+}

@@ -1,0 +1,104 @@
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import { LOAN_ENTRY_TYPE } from '../../erp/codes';
+import { clearAccount } from '../../erp/write/bankAndCash';
+import { DELETED_TAVO_SOURCE, DELETED_TAVO_TYPE as DELETED } from '../../erp/write/deletions';
+import { clearItem } from '../../erp/write/items';
+import { reckonBalance } from '../../erp/write/loans';
+import { legsOf, moveBalance, removeEntries, type LegOwner } from '../../erp/write/moneyBook';
+import { clearPurchase } from '../../erp/write/purchases';
+import { clearQuote } from '../../erp/write/quotes';
+import { clearSale } from '../../erp/write/sales';
+import { num } from '../../records/values';
+import type { SyncRun } from '../run';
+import { cloudId, type CloudRow } from './cloudRows';
+import { pullList } from './pager';
+import { deleteRow, storedRows, type StoredRow } from './rowWriter';
+import { reckonPaid } from './shares';
+
+/** Deletes here what the shop's other tills have deleted, and answers how many records that were. */
+export async function runFeed(run: SyncRun): Promise<number> {
+  const path = `/api/sync/deleted-tavo?system_id=${encodeURIComponent(run.deviceId)}`;
+  let applied = 0;
+  await pullList(run, { name: 'deleted_tavo', path, responseKey: 'deletes' }, async (pass) => {
+    for await (const entries of pass.pages()) {
+      await pass.take(entries, async (exec, { row }) => {
+        if (await applyPulledDelete(run, exec, row)) applied += 1;
+        return 'taken';
+      });
+    }
+  });
+  if (applied > 0) run.log.info(`sync: pullAndApplyDeletedTavo applied ${applied} deletion(s)`);
+  return applied;
+}
+
+/** Removes the record that an entry names, with what hangs on it. That is not reported back, and marks nothing. */
+async function applyPulledDelete(run: SyncRun, exec: ErpExecutor, entry: CloudRow): Promise<boolean> {
+  const type = APPLIED_TYPES.find((known) => known === cloudId(entry.type));
+  if (type === undefined) {
+    run.log.warn(`sync: applyPulledDelete — unsupported type ${num(entry.type)}, skipped`);
+    return false;
+  }
+  const { table } = DELETED_TAVO_SOURCE[type];
+  const id = cloudId(entry.del_id);
+  let [stored] = await storedRows(exec, table, 'remote_id = ?', id);
+  // An item that an earlier version sent took the cloud's id as its own key.
+  if (table === 'products')
+    stored ??= (await storedRows(exec, table, 'id = ? AND +sync = 1 AND +remote_id IS NULL', id))[0];
+  if (!stored) return false;
+  // A row that is being sent in place of its deleted self lives on.
+  const resent = await exec.query('SELECT 1 FROM unanswered_creates WHERE record_table = ? AND local_id = ?', [
+    table,
+    stored.key,
+  ]);
+  if (resent.length > 0) return false;
+
+  // The totals that are here may be from after the deletion, which then counts twice until they are pulled again.
+  for (const totals of ['products', 'accounts']) if (run.cursors.get(totals)) await run.cursors.set(totals, null);
+  await exec.writeTx([
+    ...(await BELONGINGS[type](exec, stored)),
+    deleteRow(table, stored.key),
+    ...(table === 'deposits' && !run.knowsAdditions ? reckonPaid(stored.values.note) : []),
+    ...(table === 'bank_go' && stored.values.type === LOAN_ENTRY_TYPE
+      ? [reckonBalance(num(stored.values.a_id), '')]
+      : []),
+  ]);
+  return true;
+}
+
+type Belongings = (exec: ErpExecutor, record: StoredRow) => SqlStatement[] | Promise<SqlStatement[]>;
+
+const nothing: Belongings = () => [];
+
+const legs =
+  (owner: LegOwner): Belongings =>
+  async (exec, { key }) =>
+    removeEntries(await legsOf(exec, owner, [key]), '');
+
+const entryMoney: Belongings = (exec, entry) =>
+  entry.values.type === LOAN_ENTRY_TYPE
+    ? legs('bank_go')(exec, entry)
+    : [moveBalance(num(entry.values.a_id), -num(entry.values.price), '')];
+
+const placeInItems =
+  (column: 'brand' | 'category_id'): Belongings =>
+  (_exec, { key }) => [{ sql: `UPDATE products SET ${column} = NULL WHERE ${column} = ?`, params: [key] }];
+
+/** What goes with a record of each kind, or is taken back. */
+const BELONGINGS = {
+  [DELETED.sale]: (exec, { key }) => clearSale(exec, key),
+  [DELETED.product]: (_exec, { key }) => clearItem(key),
+  [DELETED.purchase]: (exec, { key }) => clearPurchase(exec, key),
+  [DELETED.payment]: legs('payments'),
+  [DELETED.quote]: (_exec, { key }) => [clearQuote(key)],
+  [DELETED.party]: nothing,
+  [DELETED.deposit]: legs('deposits'),
+  [DELETED.expense]: legs('expenses'),
+  [DELETED.expenseCategory]: nothing,
+  [DELETED.bankAccount]: (_exec, { key }) => [clearAccount(key)],
+  [DELETED.brand]: placeInItems('brand'),
+  [DELETED.moneyTxn]: entryMoney,
+  [DELETED.loanTxn]: entryMoney,
+  [DELETED.category]: placeInItems('category_id'),
+} satisfies Record<number, Belongings>;
+
+const APPLIED_TYPES = Object.values(DELETED).filter((type) => type !== DELETED.unitConversion);

@@ -1,0 +1,2 @@
+export { runFeed } from './feed';
+export { runPull } from './runPull';

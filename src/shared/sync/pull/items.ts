@@ -1,0 +1,63 @@
+// What pulled items and units need beyond their own fields.
+import type { ErpExecutor } from '../../db/executor';
+import { num, str } from '../../records/values';
+import { localIdOf } from '../ids';
+import { cloudId, rowsOf, type CloudRow, type Values } from './cloudRows';
+import type { ListedRow } from './pager';
+import type { Intake } from './references';
+import { commit, putRow, storedRows, type StoredRow } from './rowWriter';
+
+/** The units, pack and picture of a pulled item, whose `values` hold local keys already. */
+export async function itemValues(intake: Intake, values: Values, stored: StoredRow | undefined): Promise<Values> {
+  const own = stored?.values;
+  return {
+    ...(await unitsOfItem(intake.exec, values, own)),
+    // An item without packs goes up as one with packs of 1.
+    ...(own?.pack_quantity === null && num(values.pack_quantity) === 1 && { pack_quantity: null }),
+    ...(values.image !== undefined && pictureOf(values.image, intake.run.baseUrl)),
+  };
+}
+
+async function unitsOfItem(exec: ErpExecutor, values: Values, own: Values | undefined): Promise<Values> {
+  const { unit = null } = values;
+  const pulled = { sale_unit: values.sale_unit ?? unit, purchase_unit: values.purchase_unit ?? unit };
+  const buysInOther = unit !== null && pulled.purchase_unit !== unit;
+  const secondary = buysInOther ? pulled.purchase_unit : (values.secondary_unit_id ?? null);
+  const sameUnits = own?.unit === unit && own.secondary_unit_id === secondary;
+  // No push tells in which of its two units an item is sold and bought, so the cloud's answer to that says nothing.
+  const isAsPushed = pulled.sale_unit === unit && pulled.purchase_unit === (secondary ?? unit);
+  const units = {
+    secondary_unit_id: secondary,
+    sale_unit: sameUnits && isAsPushed ? (own.sale_unit ?? null) : pulled.sale_unit,
+    purchase_unit: sameUnits && isAsPushed ? (own.purchase_unit ?? null) : pulled.purchase_unit,
+  };
+  const ownRate = values.conversion_rate === undefined && sameUnits ? own.conversion_rate : values.conversion_rate;
+  if (!buysInOther || num(ownRate) > 0) return units;
+  const [conversion] = await storedRows(exec, 'unit_conversions', PAIR, unit, secondary);
+  return conversion ? { ...units, conversion_rate: num(conversion.values.factor) } : units;
+}
+
+const PAIR = 'big_unit_id = ? AND small_unit_id = ?';
+
+/** The cloud has this picture, so no edit of the item has to send it. */
+function pictureOf(pulled: string | number | null, baseUrl: string): Values {
+  const image = str(pulled).startsWith('/') ? `${baseUrl}${pulled}` : pulled;
+  return { image, synced_image: image };
+}
+
+/** Stores how many of other units one pulled unit is. It runs when all units are here, and deletes no conversion. */
+export async function applyPulledUnitConversions(exec: ErpExecutor, { id, row }: ListedRow): Promise<void> {
+  const big = await localIdOf(exec, 'units', id);
+  for (const conversion of conversionsOf(row)) {
+    const small = await localIdOf(exec, 'units', cloudId(conversion.base_unit));
+    const factor = num(conversion.operation_value);
+    if (big === null || small === null || small === big || factor <= 0) continue;
+    const [stored] = await storedRows(exec, 'unit_conversions', PAIR, big, small);
+    await commit(exec, putRow('unit_conversions', stored, { big_unit_id: big, small_unit_id: small, factor }));
+  }
+}
+
+function conversionsOf(unit: CloudRow): CloudRow[] {
+  if (Array.isArray(unit.conversions)) return rowsOf(unit.conversions);
+  return str(unit.operator).trim() === '*' ? [unit] : [];
+}

@@ -1,0 +1,129 @@
+import type { ErpExecutor } from '../../db/executor';
+import { num } from '../../records/values';
+import { isUnimplementedBackendRoute, type SyncRun } from '../run';
+import { cloudId, readPath, rowsOf, type CloudRow } from './cloudRows';
+
+export const PULL_PAGE_LIMIT = 100;
+/** The till waits while a turn lasts. */
+const ROWS_PER_TURN = 20;
+
+/** One list of the cloud. */
+export interface CloudList {
+  /** In the log, and the key of its cursor. */
+  name: string;
+  path: string;
+  responseKey: string;
+  /** The field that holds a row's id, unless that is `id`. */
+  pk?: string;
+  /** The first of these that a row has feeds the cursor. Without them the list is asked for whole each time. */
+  cursorFields?: readonly string[];
+  /** Where an answer has its number of pages. Without it the list comes in one request. */
+  totalPagesPath?: readonly string[];
+}
+
+/**
+ * What became of a row. The cursor passes only those that are `taken`: a `provisional` one is stored as well as can be
+ * for now, and comes again like a `skipped` one.
+ */
+export type Taking = 'taken' | 'provisional' | 'skipped';
+
+export interface ListedRow {
+  id: number;
+  row: CloudRow;
+}
+
+export type TakeRow = (exec: ErpExecutor, listed: ListedRow) => Promise<Taking>;
+
+/** One pass over a list. */
+export interface Pass {
+  /** The rows that changed since the cursor, a page at a time. */
+  pages(): AsyncGenerator<ListedRow[]>;
+  /** Takes rows in a few at a turn. One that fails is reported, and the others go on. */
+  take(rows: readonly ListedRow[], takeRow: TakeRow): Promise<void>;
+}
+
+/**
+ * Runs one pass and answers how many rows it stored. When the pass has reached its end, the cursor moves up to the oldest
+ * row that was listed and not taken. A route that the cloud hasn't built ends it quietly.
+ */
+export async function pullList(run: SyncRun, list: CloudList, work: (pass: Pass) => Promise<void>): Promise<number> {
+  // A service with the additions stamps every row of every list.
+  const cursorFields = run.knowsAdditions ? ['updated_at'] : list.cursorFields;
+  const since = cursorFields ? run.cursors.get(list.name) : null;
+  const stamps = new Map<number, string>();
+  const open = new Set<number>();
+  let pulled = 0;
+
+  async function* pages() {
+    for await (const rows of listPages(run, list, since)) {
+      for (const { id, row } of rows) {
+        stamps.set(id, stampOf(row, cursorFields));
+        open.add(id);
+      }
+      yield rows;
+    }
+  }
+
+  async function takeInTurn(exec: ErpExecutor, rows: readonly ListedRow[], takeRow: TakeRow) {
+    for (const listed of rows) {
+      try {
+        const taking = await takeRow(exec, listed);
+        if (taking === 'taken') open.delete(listed.id);
+        if (taking !== 'skipped') pulled += 1;
+      } catch (error) {
+        run.failed(`${list.name} ${listed.id}`, error);
+      }
+    }
+  }
+
+  async function take(rows: readonly ListedRow[], takeRow: TakeRow) {
+    for (const few of chunksOf(rows, ROWS_PER_TURN)) await run.inTurn((exec) => takeInTurn(exec, few, takeRow));
+  }
+
+  try {
+    await work({ pages, take });
+    const cursor = cursorBefore(open, stamps);
+    if (cursor > (since ?? '')) await run.cursors.set(list.name, cursor);
+  } catch (error) {
+    if (!isUnimplementedBackendRoute(error)) run.failed(list.name, error);
+    else run.log.warn(`sync: ${list.name} — ${list.path} isn't implemented on the backend yet (404), skipping`);
+  }
+  return pulled;
+}
+
+async function* listPages(run: SyncRun, list: CloudList, since: string | null): AsyncGenerator<ListedRow[]> {
+  const { path, responseKey, totalPagesPath, pk } = list;
+  for (let page = 1; ; page++) {
+    const query = new URLSearchParams({
+      ...(totalPagesPath && { page: String(page), limit: String(PULL_PAGE_LIMIT) }),
+      ...(since && { since }),
+    }).toString();
+    const answer = await run.request(query ? `${path}${path.includes('?') ? '&' : '?'}${query}` : path);
+    const rows = rowsOf(readPath(answer, [responseKey]));
+    yield withIds(rows, pk);
+    if (!totalPagesPath || rows.length === 0 || page >= num(readPath(answer, totalPagesPath))) return;
+  }
+}
+
+/** Rows without an id are left out. */
+export const withIds = (rows: readonly CloudRow[], pk = 'id'): ListedRow[] =>
+  rows.flatMap((row) => {
+    const id = cloudId(row[pk]);
+    return id === null ? [] : [{ id, row }];
+  });
+
+const stampOf = (row: CloudRow, fields: readonly string[] = []): string =>
+  fields.map((field) => row[field]).find((stamp): stamp is string => typeof stamp === 'string' && stamp !== '') ?? '';
+
+/** The newest stamp that is older than those of all open rows; empty when there is none. */
+function cursorBefore(open: ReadonlySet<number>, stamps: ReadonlyMap<number, string>): string {
+  let limit: string | undefined;
+  for (const [id, stamp] of stamps) if (open.has(id) && (limit === undefined || stamp < limit)) limit = stamp;
+  let cursor = '';
+  for (const stamp of stamps.values()) if (stamp > cursor && (limit === undefined || stamp < limit)) cursor = stamp;
+  return cursor;
+}
+
+export function* chunksOf<T>(all: readonly T[], size: number): Generator<T[]> {
+  for (let start = 0; start < all.length; start += size) yield all.slice(start, start + size);
+}

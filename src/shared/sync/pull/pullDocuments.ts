@@ -1,0 +1,155 @@
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import { SALE_STATUS } from '../../erp/codes';
+import { num, str } from '../../records/values';
+import type { SyncRun } from '../run';
+import { readPath, rowsOf, valuesOf, type CloudRow, type Values } from './cloudRows';
+import type { DocumentList } from './documentLists';
+import { linkPayments, putPayments } from './documentPayments';
+import { chunksOf, pullList, withIds, type ListedRow, type Taking } from './pager';
+import { names, needs, remapFk, type Intake } from './references';
+import {
+  PulledRowConflictError,
+  commit,
+  deleteRow,
+  inStep,
+  keyFor,
+  localCopyOf,
+  putRow,
+  storedRows,
+  withoutNulls,
+  type RowKey,
+  type StoredRow,
+} from './rowWriter';
+import { sharesIn } from './shares';
+
+const DETAIL_CHUNK = 50;
+
+/** Brings the documents of one list that have changed, and answers how many they were. None of them moves stock. */
+export const pullDocuments = (run: SyncRun, list: DocumentList): Promise<number> =>
+  pullList(run, list, async (pass) => {
+    const ids = new Set<number>();
+    for await (const headers of pass.pages()) {
+      const wanted = new Set(headers.map(({ id }) => id));
+      if (list.fetchedOnce) {
+        await pass.take(headers, async (exec, { id }) => {
+          if ((await storedRows(exec, list.table, 'remote_id = ?', id)).length > 0) wanted.delete(id);
+          return 'skipped';
+        });
+      }
+      for (const id of wanted) ids.add(id);
+    }
+    for (const some of chunksOf([...ids], DETAIL_CHUNK)) {
+      const query = new URLSearchParams({ ids: some.join(',') });
+      const documents = withIds(rowsOf(readPath(await run.request(`${list.detailPath}?${query}`), ['data'])));
+      await pass.take(documents, (exec, listed) => applyPulledDoc({ run, exec, provisional: false }, list, listed));
+    }
+  });
+
+/** Stores a document whole or not at all. One that is here is changed in place, and keeps what the cloud doesn't carry. */
+async function applyPulledDoc(intake: Intake, list: DocumentList, listed: ListedRow): Promise<Taking> {
+  const { exec } = intake;
+  const { table, paid } = list;
+  const { id, row } = listed;
+  if (paid && (await linkPayments(exec, row)) === 'deleted') return 'skipped';
+  const copy = await localCopyOf(exec, table, listed);
+  if (copy === 'deleted' || copy?.unsent) return 'skipped';
+
+  const isReturn = paid !== undefined && str(row[paid.status]).toLowerCase() === SALE_STATUS.return;
+  const keys = await remapFk(intake, row, list.references);
+  const lines = keys && (await linesOf(intake, list, row, isReturn));
+  if (!lines) return 'skipped';
+
+  const pulled = { ...withoutNulls(valuesOf(table, row), list.kept ?? []), ...keys, ...list.fixed };
+  const { stored, reference } = await placeOf(intake, list, copy, id, pulled);
+  const header: Values = {
+    ...(!stored && list.defaults),
+    ...(isReturn ? absolute(pulled) : pulled),
+    ...reference,
+    ...(table === 'purchases' && stored && (await paidWithShares(intake, stored, row))),
+  };
+  const key = keyFor(table, stored, id);
+  await commit(exec, [
+    ...putRow(table, stored, { ...header, ...inStep(table, stored, header, id) }),
+    ...(Array.isArray(row.items) ? await putLines(exec, list, key, lines) : []),
+    ...(paid ? await putPayments(intake, { ...paid, itemsFk: list.itemsFk, key, header, isReturn }, row) : []),
+  ]);
+  return intake.provisional ? 'provisional' : 'taken';
+}
+
+/** The cloud keeps these negative for a return. Here the document's kind tells the direction. */
+const SIGNED = new Set([
+  ...['total', 'grand_total', 'paid', 'total_discount', 'order_discount', 'product_discount'],
+  ...['total_tax', 'order_tax', 'product_tax', 'quantity', 'unit_quantity', 'subtotal'],
+]);
+
+const absolute = (values: Values): Values =>
+  Object.fromEntries(
+    Object.entries(values).map(([column, value]) => [
+      column,
+      value !== null && SIGNED.has(column) ? Math.abs(num(value)) : value,
+    ]),
+  );
+
+/** Which row a document is stored in, and under which reference when its own is taken here. */
+async function placeOf(
+  intake: Intake,
+  { table, onClash }: DocumentList,
+  stored: StoredRow | undefined,
+  id: number,
+  { reference_no: wanted }: Values,
+): Promise<{ stored: StoredRow | undefined; reference?: Values }> {
+  if (!onClash || !wanted || stored?.values.reference_no === wanted) return { stored };
+  const [holder] = await storedRows(intake.exec, table, 'reference_no = ?', wanted);
+  if (!holder) return { stored };
+  const holderId = holder.values.remote_id;
+  if (!stored && holderId === null && !holder.unsent) return { stored: holder };
+  if (!stored && holderId !== null && onClash === 'refuse') {
+    throw new PulledRowConflictError(
+      `${table} reference_no "${wanted}" (server id ${id}) already belongs to local ${table} ${holder.key} linked to server id ${holderId}`,
+    );
+  }
+  // The cloud will rename the document that holds the reference here, or has done so. Then this one gets its own.
+  if (holderId === null || intake.run.knowsAdditions) intake.provisional = true;
+  return { stored, reference: { reference_no: `${wanted}-R${id}` } };
+}
+
+/** A service without the additions doesn't count the payments to the supplier into what is paid of a bill. */
+async function paidWithShares({ run, exec }: Intake, bill: StoredRow, row: CloudRow): Promise<Values> {
+  const shares = run.knowsAdditions ? 0 : await sharesIn(exec, bill.key);
+  if (shares === 0) return {};
+  const paid = rowsOf(row.payments).reduce((sum, payment) => sum + Math.abs(num(payment.amount)), shares);
+  return { paid: Math.min(paid, Math.abs(num(row.grand_total ?? bill.values.grand_total))) };
+}
+
+/** A line of an item that is deleted names none. */
+const ITEM = { product_id: needs('products', 0) };
+const ITEM_AND_UNIT = { ...ITEM, product_unit_id: names('units') };
+
+/** A document's lines with local keys, or null while one of their items isn't here. */
+async function linesOf(intake: Intake, list: DocumentList, row: CloudRow, isReturn: boolean): Promise<Values[] | null> {
+  const lines: Values[] = [];
+  for (const line of rowsOf(row.items)) {
+    const pulled = valuesOf(list.itemsTable, line);
+    const keys = await remapFk(intake, line, 'product_unit_id' in pulled ? ITEM_AND_UNIT : ITEM);
+    if (!keys) return null;
+    lines.push({ ...(isReturn ? absolute(pulled) : pulled), ...keys, ...list.fixedInLines });
+  }
+  return lines;
+}
+
+/** Lines have no ids in common with the cloud's. Each takes the place of the first stored line of its item. */
+async function putLines(
+  exec: ErpExecutor,
+  { itemsTable, itemsFk, lineDefaults, keptInLines = [] }: DocumentList,
+  key: RowKey,
+  lines: readonly Values[],
+): Promise<SqlStatement[]> {
+  const left = typeof key === 'number' ? await storedRows(exec, itemsTable, `${itemsFk} = ?`, key) : [];
+  const puts = lines.flatMap((line) => {
+    const place = left.findIndex(({ values }) => line.product_id === 0 || values.product_id === line.product_id);
+    const [stored] = place < 0 ? [] : left.splice(place, 1);
+    const values = stored ? withoutNulls(line, keptInLines) : { ...lineDefaults, ...line };
+    return putRow(itemsTable, stored, { ...values, [itemsFk]: key });
+  });
+  return [...left.map((line) => deleteRow(itemsTable, line.key)), ...puts];
+}

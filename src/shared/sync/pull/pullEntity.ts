@@ -1,0 +1,109 @@
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import type { TableName } from '../../db/rows';
+import { num } from '../../records/values';
+import { localIdOf } from '../ids';
+import type { SyncRun } from '../run';
+import { valuesOf, type CloudRow, type Values } from './cloudRows';
+import { pullList, type CloudList, type ListedRow, type Taking } from './pager';
+import { remapFk, type Intake, type References } from './references';
+import {
+  PulledRowConflictError,
+  commit,
+  inStep,
+  keyFor,
+  localCopyOf,
+  putRow,
+  storedRows,
+  type RowKey,
+  type StoredRow,
+} from './rowWriter';
+
+/** A row on its way in. */
+export interface Arrival {
+  row: CloudRow;
+  /** Its columns, with local keys. */
+  values: Values;
+  stored: StoredRow | undefined;
+  key: RowKey;
+}
+
+/** A list of the cloud whose rows each become one row here. */
+export interface PullEntityConfig extends CloudList {
+  table: TableName;
+  references?: References;
+  /** A column that no two rows share. A row here without a cloud id that has the same value is the same one. */
+  naturalKey?: { column: string; called: string };
+  /** Rows that an earlier version sent took the cloud's id as their own key. */
+  matchByLocalId?: true;
+  /** Columns that are stored otherwise than they come; null when the row has to wait. */
+  overrides?(intake: Intake, arrival: Arrival): Promise<Values | null> | Values;
+  /** What is written in one transaction with the row. */
+  along?(intake: Intake, arrival: Arrival): Promise<SqlStatement[]>;
+  /** Follows also a row that was left alone for its unsent edit. */
+  after?(intake: Intake, key: number, row: CloudRow): Promise<void>;
+  /** Runs for each row once the whole list is here. */
+  atEnd?(exec: ErpExecutor, listed: ListedRow): Promise<void>;
+}
+
+/** Brings what has changed in one list into its table, and answers how many rows that were. */
+export const pullEntity = (run: SyncRun, config: PullEntityConfig): Promise<number> =>
+  pullList(run, config, async (pass) => {
+    const { atEnd } = config;
+    const queue: ListedRow[][] = [];
+    for await (const rows of pass.pages()) {
+      await pass.take(rows, (exec, listed) => upsertPulledRow({ run, exec, provisional: false }, config, listed));
+      if (atEnd && rows.length > 0) queue.push(rows);
+    }
+    for (const rows of queue) {
+      await run.inTurn(async (exec) => {
+        for (const listed of rows) await atEnd?.(exec, listed);
+      });
+    }
+  });
+
+/** Writes one row. It never changes a local key, nor a row with unsent work. */
+async function upsertPulledRow(intake: Intake, config: PullEntityConfig, listed: ListedRow): Promise<Taking> {
+  const { exec } = intake;
+  const { table } = config;
+  const { id, row } = listed;
+  const copy = await localCopyOf(exec, table, listed);
+  if (copy === 'deleted') return 'skipped';
+  const keys = await remapFk(intake, row, config.references);
+  if (!keys) return 'skipped';
+  const pulled = { ...valuesOf(table, row), ...keys };
+  const stored = copy ?? (await unlinkedTwin(exec, config, id, pulled));
+
+  if (!stored?.unsent) {
+    const arrival = { row, values: pulled, stored, key: keyFor(table, stored, id) };
+    const overrides = await config.overrides?.(intake, arrival);
+    if (overrides === null) return 'skipped';
+    const values = { ...pulled, ...overrides };
+    await commit(exec, [
+      ...putRow(table, stored, { ...values, ...inStep(table, stored, values, id) }),
+      ...((await config.along?.(intake, { ...arrival, values })) ?? []),
+    ]);
+  }
+  await config.after?.(intake, stored?.key ?? num(await localIdOf(exec, table, id)), row);
+  if (stored?.unsent) return 'skipped';
+  return intake.provisional ? 'provisional' : 'taken';
+}
+
+/** The row here that is the pulled one, though it doesn't have its id. */
+async function unlinkedTwin(
+  exec: ErpExecutor,
+  { table, naturalKey, matchByLocalId }: PullEntityConfig,
+  id: number,
+  values: Values,
+): Promise<StoredRow | undefined> {
+  const [sameKey] = matchByLocalId
+    ? await storedRows(exec, table, 'id = ? AND +sync = 1 AND +remote_id IS NULL', id)
+    : [];
+  const value = naturalKey && values[naturalKey.column];
+  if (sameKey || !naturalKey || !value) return sameKey;
+  const [holder] = await storedRows(exec, table, `${naturalKey.column} = ?`, value);
+  if (!holder || holder.values.remote_id === null) return holder;
+  const { called, column } = naturalKey;
+  throw new PulledRowConflictError(
+    `${called} ${column} "${value}" (server id ${id}) already belongs to local ${called} ${holder.key} linked to server id ${holder.values.remote_id}`,
+  );
+}

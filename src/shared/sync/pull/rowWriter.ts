@@ -1,0 +1,109 @@
+import type { ErpExecutor, SqlStatement, SqlValue } from '../../db/executor';
+import type { TableName } from '../../db/rows';
+import { Computed } from '../../erp/write/rowStatements';
+import { num } from '../../records/values';
+import { linkCreate } from '../creates';
+import { SYNCED, hasUnsentWork, isDeletionWaiting, isSyncedTable, keyOf } from '../unsent';
+import type { Values } from './cloudRows';
+import type { ListedRow } from './pager';
+
+/** A pulled row's code, name or reference belongs to a row here that is another one in the cloud. */
+export class PulledRowConflictError extends Error {}
+
+/** A row as it is stored here. */
+export interface StoredRow {
+  key: number;
+  values: Values;
+  /** The cloud's copy would undo something of it. */
+  unsent: boolean;
+}
+
+/** The key of a stored row, or the way to that of one which the same transaction inserts. */
+export type RowKey = number | Computed;
+
+/** The rows that meet a condition, oldest first. */
+export async function storedRows(
+  exec: ErpExecutor,
+  table: TableName,
+  where: string,
+  ...params: SqlValue[]
+): Promise<StoredRow[]> {
+  const key = keyOf(table);
+  const unsent = isSyncedTable(table) ? hasUnsentWork(table) : '0';
+  const rows = await exec.query<Values>(
+    `SELECT *, ${unsent} AS has_unsent_work FROM ${table} WHERE ${where} ORDER BY +${key}`,
+    params,
+  );
+  return rows.map((values) => ({ key: num(values[key]), values, unsent: values.has_unsent_work === 1 }));
+}
+
+/**
+ * The copy here of a row of the cloud, which may be one that this till sent without hearing its id. `deleted` when it
+ * was deleted here and the cloud hasn't heard of that.
+ */
+export async function localCopyOf(
+  exec: ErpExecutor,
+  table: TableName,
+  { id, row }: ListedRow,
+): Promise<StoredRow | 'deleted' | undefined> {
+  if (isSyncedTable(table)) await linkCreate(exec, table, row.client_uid, id);
+  const [stored] = await storedRows(exec, table, 'remote_id = ?', id);
+  return stored ?? (isSyncedTable(table) && (await isDeletionWaiting(exec, table, id)) ? 'deleted' : undefined);
+}
+
+export const keyFor = (table: TableName, stored: StoredRow | undefined, remoteId: number): RowKey =>
+  stored?.key ?? new Computed(`SELECT ${keyOf(table)} FROM ${table} WHERE remote_id = ?`, [remoteId]);
+
+/** What makes a row with these values the cloud's row of that id, and in step with it. */
+export function inStep(
+  table: TableName,
+  stored: StoredRow | undefined,
+  values: Values,
+  remoteId: number | null,
+): Values {
+  if (!isSyncedTable(table)) return { remote_id: remoteId };
+  const marks = { remote_id: remoteId, sync: 1 };
+  const { changedAt } = SYNCED[table];
+  if (!changedAt) return marks;
+  const time = values[changedAt] ?? (stored ? (stored.values[changedAt] ?? null) : new Date().toISOString());
+  return { ...marks, [changedAt]: time, synced_last_updated: time };
+}
+
+/** Inserts a row, or sets those columns of the stored one that differ. No statement when none does. */
+export function putRow(
+  table: TableName,
+  stored: StoredRow | undefined,
+  values: Readonly<Record<string, SqlValue | Computed>>,
+): SqlStatement[] {
+  const changes = Object.entries(values).filter(([column, value]) => !stored || !same(stored.values[column], value));
+  if (changes.length === 0) return [];
+  const columns = changes.map(([column]) => `"${column}"`).join(', ');
+  const places = changes.map(([, value]) => (value instanceof Computed ? `(${value.sql})` : '?')).join(', ');
+  const params = changes.flatMap(([, value]) => (value instanceof Computed ? value.params : [value]));
+  if (!stored) return [{ sql: `INSERT INTO ${table} (${columns}) VALUES (${places})`, params }];
+  return [
+    {
+      sql: `UPDATE ${table} SET (${columns}) = (${places}) WHERE ${keyOf(table)} = ?`,
+      params: [...params, stored.key],
+    },
+  ];
+}
+
+/** A number may come as text, which its column turns into a number. */
+const same = (stored: SqlValue | undefined, value: SqlValue | Computed): boolean =>
+  stored === value ||
+  (typeof stored === 'number' && typeof value === 'string' && value !== '' && Number(value) === stored);
+
+/** The values without the nulls in these columns: no push carries them, so the cloud's null says nothing. */
+export const withoutNulls = (values: Values, columns: readonly string[]): Values =>
+  Object.fromEntries(Object.entries(values).filter(([column, value]) => value !== null || !columns.includes(column)));
+
+export const deleteRow = (table: TableName, key: number): SqlStatement => ({
+  sql: `DELETE FROM ${table} WHERE ${keyOf(table)} = ?`,
+  params: [key],
+});
+
+/** One transaction, and none for nothing. */
+export async function commit(exec: ErpExecutor, statements: readonly SqlStatement[]): Promise<void> {
+  if (statements.length > 0) await exec.writeTx(statements);
+}

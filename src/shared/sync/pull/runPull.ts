@@ -1,0 +1,59 @@
+import type { SyncRun } from '../run';
+import { ADJUSTMENTS, DOC_PULL_CONFIGS, TXN_PULL_CONFIGS, type DocumentList } from './documentLists';
+import { PAYMENTS_OUT, PRODUCTS, PULL_ENTITIES } from './entities';
+import { pullDocuments } from './pullDocuments';
+import { pullEntity, type PullEntityConfig } from './pullEntity';
+
+export interface PullStep {
+  /** What its rows are counted under. */
+  entity: string;
+  /** Answers how many rows it stored. What fails is told to the run, and the next step follows all the same. */
+  pull(run: SyncRun): Promise<number>;
+}
+
+export const entityStep = (config: PullEntityConfig): PullStep => ({
+  entity: config.table,
+  pull: (run) => pullEntity(run, config),
+});
+
+const documentStep = (list: DocumentList): PullStep => ({
+  entity: list.table,
+  pull: (run) => pullDocuments(run, list),
+});
+
+const PULL_STEPS: readonly PullStep[] = [
+  ...PULL_ENTITIES.map(entityStep),
+  ...TXN_PULL_CONFIGS.map(documentStep),
+  entityStep(PAYMENTS_OUT),
+  documentStep(ADJUSTMENTS),
+  ...DOC_PULL_CONFIGS.map(documentStep),
+];
+
+export interface PullOutcome {
+  pulledByEntity: Record<string, number>;
+  totalPulled: number;
+}
+
+/** Brings in everything that has changed in the cloud. Only the end of the cycle makes it fail. */
+export async function runPull(run: SyncRun): Promise<PullOutcome> {
+  const outcome: PullOutcome = { pulledByEntity: {}, totalPulled: 0 };
+  const unanswered = await unansweredMovements(run);
+  for (const { entity, pull } of PULL_STEPS) {
+    const pulled = await pull(run);
+    outcome.pulledByEntity[entity] = (outcome.pulledByEntity[entity] ?? 0) + pulled;
+    outcome.totalPulled += pulled;
+  }
+  // A document that was counted on top of the cloud's stock has turned out to be in it.
+  if (unanswered > 0 && (await unansweredMovements(run)) < unanswered) await pullEntity(run, PRODUCTS);
+  run.log.info(`sync: runPullEntities complete ${JSON.stringify(outcome.pulledByEntity)}`);
+  return outcome;
+}
+
+async function unansweredMovements(run: SyncRun): Promise<number> {
+  const [movements] = await run.inTurn((exec) =>
+    exec.query<{ count: number }>(
+      "SELECT count(*) AS count FROM unanswered_creates WHERE record_table IN ('sales', 'purchases', 'adjustments')",
+    ),
+  );
+  return movements?.count ?? 0;
+}

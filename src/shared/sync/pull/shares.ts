@@ -1,0 +1,40 @@
+// The shares of a payment to a supplier: how much of it went to which bill.
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import { decodePurchaseAllocations, encodePurchaseAllocations } from '../../erp/notes';
+import { num } from '../../records/values';
+import { localIdOf } from '../ids';
+import { cloudId, type CloudRow, type Values } from './cloudRows';
+import type { Intake } from './references';
+
+/** A payment's note with the bills' local keys. A share in a bill that isn't here is left out until it is. */
+export async function sharesByLocalKeys(intake: Intake, row: CloudRow): Promise<Values> {
+  const pulled = decodePurchaseAllocations(row.note);
+  if (pulled.length === 0) return {};
+  const shares = [];
+  for (const { id, amt } of pulled) {
+    const key = await localIdOf(intake.exec, 'purchases', cloudId(id));
+    if (key === null) intake.provisional = true;
+    else shares.push({ id: key, amt });
+  }
+  return { note: encodePurchaseAllocations(shares) };
+}
+
+// A service without the additions only knows what was paid of a bill when it was sent. Shares have to be added here.
+
+const SHARES = `(SELECT total(json_extract(share.value, '$.amt'))
+  FROM deposits, json_each(CASE WHEN json_valid(deposits.note) THEN deposits.note END, '$.alloc') AS share
+  WHERE deposits.company_id = purchases.supplier_id AND share.type = 'object' AND json_extract(share.value, '$.id') = purchases.id)`;
+
+export async function sharesIn(exec: ErpExecutor, purchaseId: number): Promise<number> {
+  const [bill] = await exec.query<{ shares: number }>(`SELECT ${SHARES} AS shares FROM purchases WHERE id = ?`, [
+    purchaseId,
+  ]);
+  return num(bill?.shares);
+}
+
+/** Follows the change of a payment's note: works out what is paid of the bills that it named or names. */
+export const reckonPaid = (...notes: unknown[]): SqlStatement[] =>
+  notes.flatMap(decodePurchaseAllocations).map(({ id }) => ({
+    sql: `UPDATE purchases SET paid = min(grand_total, ${SHARES} + (SELECT total(amount) FROM payments WHERE purchase_id = purchases.id)) WHERE id = ?`,
+    params: [id],
+  }));

@@ -1,0 +1,102 @@
+// Stock and balances come from the cloud as totals, which know nothing of what this till has yet to send.
+import type { ErpExecutor } from '../../db/executor';
+import { A_TYPE_LOAN, DEFAULT_WAREHOUSE_ID, PURCHASE_STATUS, SALE_STATUS } from '../../erp/codes';
+import { DELETED_TAVO_TYPE as DELETED, type DeletedTavoType } from '../../erp/write/deletions';
+import { resolveBaseUnitQtys, type CountedLine } from '../../erp/write/stock';
+import { num } from '../../records/values';
+import { LEG_OF, isEdited, isNew } from '../unsent';
+import { rowsOf, type CloudRow, type Values } from './cloudRows';
+import type { Intake } from './references';
+import { commit, putRow, storedRows, type StoredRow } from './rowWriter';
+
+/** Sets an item's stock to that of all the cloud's warehouses, and what unsent documents have moved since. */
+export async function upsertPulledProductStock(intake: Intake, productId: number, row: CloudRow): Promise<void> {
+  if (!Array.isArray(row.warehouse_stock)) return;
+  const { exec } = intake;
+  const [stored] = await storedRows(
+    exec,
+    'warehouses_products',
+    'product_id = ? AND +warehouse_id = ?',
+    productId,
+    DEFAULT_WAREHOUSE_ID,
+  );
+  // What a deleted document had moved can't be told any more, and the cloud still counts it.
+  if (stored && (await isAnyDeletionWaiting(exec, [DELETED.sale, DELETED.purchase]))) {
+    intake.provisional = true;
+    return;
+  }
+  const moved = await resolveBaseUnitQtys(exec, await exec.query<CountedLine>(UNSENT_LINES, Array(3).fill(productId)));
+  // The cloud may count one of them already, if only its answer was lost.
+  if (moved.length > 0) intake.provisional = true;
+  const quantity = sum([...rowsOf(row.warehouse_stock).map((stock) => num(stock.quantity)), ...moved]);
+  const values = { product_id: productId, warehouse_id: DEFAULT_WAREHOUSE_ID, quantity };
+  await commit(exec, putRow('warehouses_products', stored, values));
+}
+
+/** An item's lines in unsent documents, negative where they took from its stock. CROSS JOIN starts from those few. */
+const UNSENT_LINES = `
+  SELECT product_id AS itemId, product_unit_id AS unitId, iif(lower(sale_status) = '${SALE_STATUS.return}', 1, -1) * quantity AS qty
+    FROM sales CROSS JOIN sale_items ON sale_items.sale_id = sales.id
+    WHERE ${isNew('sales')} AND +product_id = ? AND lower(sale_status) IS NOT '${SALE_STATUS.proforma}'
+  UNION ALL SELECT product_id, product_unit_id, iif(lower(purchases.status) = '${PURCHASE_STATUS.return}', -1, 1) * quantity
+    FROM purchases CROSS JOIN purchase_items ON purchase_items.purchase_id = purchases.id
+    WHERE ${isNew('purchases')} AND +product_id = ?
+  UNION ALL SELECT product_id, NULL, iif(type = 'subtraction', -1, 1) * quantity
+    FROM adjustments CROSS JOIN adjustment_items ON adjustment_id = adjustments.id
+    WHERE ${isNew('adjustments')} AND +product_id = ?`;
+
+/** The balance to store with a pulled account. */
+export async function pulledBalance(intake: Intake, row: CloudRow, stored: StoredRow | undefined): Promise<Values> {
+  const { exec, run } = intake;
+  if (run.knowsAdditions && row.opening !== undefined) {
+    // A loan's balance follows from its entries alone.
+    if (row.a_type === A_TYPE_LOAN) return { a_balance: stored?.values.a_balance ?? 0 };
+    const entries = stored ? await sumOfEntries(exec, 'a_id = ?', stored.key) : 0;
+    return { a_balance: unlessRounding(num(row.opening) + entries, stored) };
+  }
+  if (!stored || row.a_balance === undefined) return {};
+  if (await isAnyDeletionWaiting(exec, MOVED_MONEY)) {
+    intake.provisional = true;
+    return { a_balance: num(stored.values.a_balance) };
+  }
+  const unsent = await sumOfEntries(exec, UNSENT_LEGS, stored.key);
+  if (unsent !== 0) intake.provisional = true;
+  return { a_balance: unlessRounding(num(row.a_balance) + unsent, stored) };
+}
+
+const MOVED_MONEY = [DELETED.sale, DELETED.purchase, DELETED.payment, DELETED.deposit, DELETED.expense];
+
+// Other entries mark their account as edited, and go up in its balance.
+const UNSENT_LEGS = `+a_id = ? AND id IN (${[
+  ['payments', isNew('payments')] as const,
+  ['payments', isEdited('payments')] as const,
+  ['deposits', isNew('deposits')] as const,
+  ['expenses', isNew('expenses')] as const,
+]
+  .map(
+    ([owner, isUnsent]) =>
+      `SELECT bank_go.id FROM ${owner} CROSS JOIN bank_go ON item_id = ${owner}.id AND ${LEG_OF[owner]} WHERE ${isUnsent} AND +bank_go.sync = 0`,
+  )
+  .join(' UNION ALL ')})`;
+
+async function sumOfEntries(exec: ErpExecutor, where: string, accountId: number): Promise<number> {
+  const [entries] = await exec.query<{ net: number }>(`SELECT total(price) AS net FROM bank_go WHERE ${where}`, [
+    accountId,
+  ]);
+  return num(entries?.net);
+}
+
+/** Sums of fractions differ in their last digits by the order of adding, which is no change. */
+function unlessRounding(balance: number, stored: StoredRow | undefined): number {
+  const before = num(stored?.values.a_balance);
+  return Math.abs(balance - before) < 0.00005 ? before : balance;
+}
+
+async function isAnyDeletionWaiting(exec: ErpExecutor, types: readonly DeletedTavoType[]): Promise<boolean> {
+  const waiting = await exec.query(
+    `SELECT 1 FROM deleted_tavo WHERE sync = 0 AND +type IN (${types.join(', ')}) LIMIT 1`,
+  );
+  return waiting.length > 0;
+}
+
+const sum = (amounts: readonly number[]): number => amounts.reduce((total, amount) => total + amount, 0);
