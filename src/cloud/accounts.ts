@@ -1,9 +1,10 @@
-import { randomBytes } from 'node:crypto';
+import { additionsFor } from './books/books';
 import { newTypedCode, useTypedCode } from './codes';
 import { Refusal, record, text, type Account, type CloudCall, type Endpoint } from './endpoint';
 import { readGoogleIdentity } from './googleIdentity';
 import { countTry, forgetTries } from './guessing';
-import { SHORTEST_PASSWORD, digest, hashPassword, isPassword } from './passwords';
+import { SHORTEST_PASSWORD, digest, hashPassword, isPassword, randomToken } from './passwords';
+import { describeStaff, newStaffToken, staffNamed, staffOfToken, type StaffLogin } from './staff/logins';
 import type { CloudStore } from './store';
 
 /** How long each step of a new shop's set-up takes. */
@@ -42,9 +43,10 @@ async function signUp(call: CloudCall): Promise<unknown> {
   if (!email || !username) errors.email = 'Enter a valid email address';
   if (password.length < SHORTEST_PASSWORD) errors.password = `Minimum ${SHORTEST_PASSWORD} characters`;
   if (isTaken(call, ['phone'], phone)) errors.phone = 'This phone number already has an account. Sign in instead.';
-  if (isTaken(call, SIGN_IN_NAMES, username))
+  if (isTaken(call, SIGN_IN_NAMES, username) || staffNamed(store, username))
     errors.email = `Another account is already called "${username}". Use an email address that starts differently.`;
-  if (isTaken(call, SIGN_IN_NAMES, email)) errors.email = 'This email already has an account. Sign in instead.';
+  if (isTaken(call, SIGN_IN_NAMES, email) || staffNamed(store, email))
+    errors.email = 'This email already has an account. Sign in instead.';
   if (Object.keys(errors).length > 0) throw new Refusal(422, 'Some details need another look.', errors);
 
   // Who never typed the code can start over with the same address.
@@ -80,6 +82,7 @@ function validateCode(call: CloudCall): unknown {
     sale_id: found,
     deploy_completed: false,
     menu_sync_pending: false,
+    sync_additions: additionsFor(store, found),
   };
 }
 
@@ -91,11 +94,25 @@ function readSetUp(call: CloudCall): unknown {
 
 async function logIn(call: CloudCall): Promise<unknown> {
   const found = accountNamed(call.store, text(call.body.username));
-  if (found) countTry(call, found.id);
-  if (!found || !(await isPassword(passwordIn(call.body), found.password)))
-    throw new Refusal(401, 'Login failed. Please check your username and password.');
+  if (!found) return logInStaff(call, staffNamed(call.store, text(call.body.username)));
+  countTry(call, found.id);
+  if (!(await isPassword(passwordIn(call.body), found.password))) refuseLogin();
   forgetTries(call.store, found.id);
   return signedIn(call, found);
+}
+
+async function logInStaff(call: CloudCall, staff: StaffLogin | undefined): Promise<unknown> {
+  if (!staff?.password) refuseLogin();
+  countTry(call, staff.id, 'staff');
+  if (!(await isPassword(passwordIn(call.body), staff.password))) refuseLogin();
+  const token = newStaffToken(call, staff) ?? refuseLogin();
+  forgetTries(call.store, staff.id, 'staff');
+  const shop = accountById(call, staff.shop);
+  return welcome(call, shop, { ...describeStaff(call, staff), company: shop.company }, token);
+}
+
+function refuseLogin(): never {
+  throw new Refusal(401, 'Login failed. Please check your username and password.');
 }
 
 async function logInWithGoogle(call: CloudCall): Promise<unknown> {
@@ -121,13 +138,18 @@ function refuseReset(): never {
 
 function signedIn(call: CloudCall, account: Account): unknown {
   call.store.prepare('UPDATE accounts SET last_login_at = ? WHERE id = ?').run(call.now, account.id);
+  return welcome(call, account, describe(accountById(call, account.id)), newToken(call, account.id));
+}
+
+function welcome({ store }: CloudCall, account: Account, user: unknown, token: string): unknown {
   return {
     success: true,
-    user: describe(accountById(call, account.id)),
-    token: newToken(call, account.id),
+    user,
+    token,
     client_id: account.id,
     biller: { id: account.id, name: account.company, address: '', phone: account.phone, email: account.email },
     message: 'Signed in.',
+    sync_additions: additionsFor(store, account.id),
   };
 }
 
@@ -159,12 +181,15 @@ function describe(account: Account): unknown {
 /** As it was typed: spaces at its ends count. */
 const passwordIn = ({ password }: Record<string, unknown>): string => (typeof password === 'string' ? password : '');
 
-export function accountOfToken(call: Pick<CloudCall, 'store'>, token: string): Account | undefined {
-  return call.store
+/** Whose token it is: an owner's, that of one of an owner's staff, or nobody's. */
+export function bearerOf(store: CloudStore, token: string): Pick<CloudCall, 'account' | 'staffId' | 'caller'> {
+  const owner = store
     .prepare<[string], Account>(
       'SELECT accounts.* FROM tokens JOIN accounts ON accounts.id = tokens.account_id WHERE tokens.digest = ?',
     )
     .get(digest(token));
+  const staff = owner ? undefined : staffOfToken(store, token);
+  return { account: staff ? accountById({ store }, staff.shop) : owner, staffId: staff?.id, caller: digest(token) };
 }
 
 /** The account of a user name or an e-mail address, once its code was typed. */
@@ -176,7 +201,7 @@ export function accountNamed(store: CloudStore, name: string): Account | undefin
     .get(name, name);
 }
 
-function accountById({ store }: CloudCall, id: number): Account {
+function accountById({ store }: Pick<CloudCall, 'store'>, id: number): Account {
   const account = store.prepare<[number], Account>('SELECT * FROM accounts WHERE id = ?').get(id);
   if (!account) throw new Refusal(404, 'There is no such account.');
   return account;
@@ -192,7 +217,7 @@ function isTaken({ store }: CloudCall, columns: UniqueColumn[], value: string): 
 }
 
 function newToken({ store, now }: CloudCall, accountId: number): string {
-  const token = randomBytes(32).toString('base64url');
+  const token = randomToken();
   store
     .prepare('INSERT INTO tokens (digest, account_id, created_at) VALUES (?, ?, ?)')
     .run(digest(token), accountId, now);

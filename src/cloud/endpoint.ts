@@ -24,8 +24,14 @@ export interface CloudCall {
   now: number;
   /** What the path holds in place of its `:names`. */
   params: Record<string, string>;
+  query: URLSearchParams;
   body: Record<string, unknown>;
+  /** The shop's, also when one of its staff calls. */
   account: Account | undefined;
+  /** Who of the staff calls; none when the owner does. */
+  staffId: number | undefined;
+  /** Tells one sign-in from another. */
+  caller: string;
   /** Reaches whoever sits at the computer, in place of a message to a phone. That is no proof of who it is. */
   tellOwner: TellOwner;
 }
@@ -46,6 +52,14 @@ export class Refusal extends Error {
   ) {
     super(message);
   }
+}
+
+/** An answer that is no JSON. */
+export class Download {
+  constructor(
+    readonly type: string,
+    readonly bytes: Buffer,
+  ) {}
 }
 
 export const text = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');

@@ -7,13 +7,17 @@ const FIRST_WAIT_MS = 30_000;
 /** Whoever guesses also keeps the owner out, so no wait is longer than a shop can bear. */
 const LONGEST_WAIT_MS = 15 * 60_000;
 
+/** Owners and staff have ids of their own. */
+const TRIES = { owner: 'password_tries', staff: 'staff_password_tries' };
+type Whose = keyof typeof TRIES;
+
 /**
  * Counts a try of an account's password, or refuses it: after a few wrong ones, each makes the next wait twice as long.
  * It counts before the password is checked, so that tries sent all at once gain nothing.
  */
-export function countTry({ store, now }: CloudCall, accountId: number): void {
+export function countTry({ store, now }: CloudCall, accountId: number, whose: Whose = 'owner'): void {
   const { tries, last_at } = store
-    .prepare<[number], { tries: number; last_at: number }>('SELECT * FROM password_tries WHERE account_id = ?')
+    .prepare<[number], { tries: number; last_at: number }>(`SELECT * FROM ${TRIES[whose]} WHERE account_id = ?`)
     .get(accountId) ?? { tries: 0, last_at: now };
   const wait = tries < FREE_TRIES ? 0 : Math.min(FIRST_WAIT_MS * 2 ** (tries - FREE_TRIES), LONGEST_WAIT_MS);
   const passed = now - last_at;
@@ -21,12 +25,12 @@ export function countTry({ store, now }: CloudCall, accountId: number): void {
   if (Math.abs(passed) < wait)
     throw new Refusal(429, `Too many wrong passwords. Wait ${inWords(wait - passed)}, then try again.`);
   store
-    .prepare('INSERT OR REPLACE INTO password_tries (account_id, tries, last_at) VALUES (?, ?, ?)')
+    .prepare(`INSERT OR REPLACE INTO ${TRIES[whose]} (account_id, tries, last_at) VALUES (?, ?, ?)`)
     .run(accountId, tries + 1, now);
 }
 
-export function forgetTries(store: CloudStore, accountId: number): void {
-  store.prepare('DELETE FROM password_tries WHERE account_id = ?').run(accountId);
+export function forgetTries(store: CloudStore, accountId: number, whose: Whose = 'owner'): void {
+  store.prepare(`DELETE FROM ${TRIES[whose]} WHERE account_id = ?`).run(accountId);
 }
 
 const inWords = (ms: number): string => (ms <= 60_000 ? 'a minute' : `${Math.ceil(ms / 60_000)} minutes`);

@@ -18,5 +18,7 @@ export async function isPassword(password: string, hash: string): Promise<boolea
   );
 }
 
+export const randomToken = (): string => randomBytes(32).toString('base64url');
+
 /** Codes and tokens are stored only as digests, so a copy of the store lets nobody in. */
 export const digest = (secret: string): string => createHash('sha256').update(secret).digest('base64');

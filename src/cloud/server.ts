@@ -1,23 +1,33 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { ACCOUNT_ENDPOINTS, accountOfToken } from './accounts';
-import { Refusal, record, type Endpoint, type TellOwner } from './endpoint';
+import { ACCOUNT_ENDPOINTS, bearerOf } from './accounts';
+import { BOOKS_ENDPOINTS } from './books/endpoints';
+import { BOOKS_SCHEMA } from './books/schema';
+import { Download, Refusal, record, type Endpoint, type TellOwner } from './endpoint';
+import { STAFF_ENDPOINTS } from './staff/endpoints';
+import { STAFF_SCHEMA } from './staff/schema';
 import { openCloudStore, type CloudStore } from './store';
 import { SUPPORT_ENDPOINTS } from './support';
 
-const ENDPOINTS: Endpoint[] = [...ACCOUNT_ENDPOINTS, ...SUPPORT_ENDPOINTS];
+const ENDPOINTS: Endpoint[] = [...ACCOUNT_ENDPOINTS, ...SUPPORT_ENDPOINTS, ...BOOKS_ENDPOINTS, ...STAFF_ENDPOINTS];
 const BODY_LIMIT = 32 * 1024 * 1024;
 /** Enough for a registration or a batch of usage events. Anybody on this computer can send those. */
 const STRANGERS_BODY_LIMIT = 64 * 1024;
 
 /** What a test makes of the next answers of a path. */
 export type Trouble =
-  { kind: 'delay'; ms: number } | { kind: 'refuse'; status: number; body: string } | { kind: 'break' };
+  | { kind: 'delay'; ms: number }
+  | { kind: 'refuse'; status: number; body: string }
+  | { kind: 'break' }
+  /** The work is done, but the till never hears of it. */
+  | { kind: 'lose' };
 
 export interface CloudOptions {
   /** A file, or ":memory:". */
   path: string;
   tellOwner: TellOwner;
+  /** Any free one when left out. */
+  port?: number;
   now?: () => number;
 }
 
@@ -30,32 +40,39 @@ export interface Cloud {
 }
 
 /** The cloud service for a shop without one: the same calls, answered on the shop's own computer. */
-export async function startCloud({ path, tellOwner, now = Date.now }: CloudOptions): Promise<Cloud> {
+export async function startCloud({ path, tellOwner, port = 0, now = Date.now }: CloudOptions): Promise<Cloud> {
   const store = openCloudStore(path);
+  store.exec(BOOKS_SCHEMA + STAFF_SCHEMA);
   const troubles = new Map<string, Trouble>();
   const server = createServer((request, response) => void serve(request, response));
-  await new Promise<void>((done, fail) => server.once('error', fail).listen(0, '127.0.0.1', done));
+  await new Promise<void>((done, fail) => server.once('error', fail).listen(port, '127.0.0.1', done)).catch(
+    (error: unknown) => {
+      store.close();
+      throw error;
+    },
+  );
   const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 
   const serve = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
-    const [asked = ''] = (request.url ?? '').split('?');
+    const [asked = '', search] = (request.url ?? '').split(/\?(.*)/s);
+    const trouble = troubles.get(asked);
     const answer = (status: number, body: unknown): void =>
-      void response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body));
+      trouble?.kind === 'lose' ? void response.destroy() : send(response, status, body);
     // Pages of other sites may not use the browser to come in here.
     if (request.headers.host !== new URL(origin).host || (request.headers.origin ?? origin) !== origin)
       return answer(403, { message: 'Not from there.' });
     try {
-      const trouble = troubles.get(asked);
       if (trouble?.kind === 'break') return void response.destroy();
       if (trouble?.kind === 'refuse') return void response.writeHead(trouble.status).end(trouble.body);
       if (trouble?.kind === 'delay') await new Promise((done) => setTimeout(done, trouble.ms));
 
       const { endpoint, params } = find(request.method, asked);
-      const token = /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1];
-      const account = token === undefined ? undefined : accountOfToken({ store }, token);
-      if (endpoint.needsAccount && !account) throw new Refusal(401, 'Please sign in again.');
-      const body = await readBody(request, account ? BODY_LIMIT : STRANGERS_BODY_LIMIT);
-      answer(200, await endpoint.run({ store, now: now(), params, body, account, tellOwner }));
+      const token = /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1] ?? '';
+      const bearer = bearerOf(store, token);
+      if (endpoint.needsAccount && !bearer.account) throw new Refusal(401, 'Please sign in again.');
+      const body = await readBody(request, bearer.account ? BODY_LIMIT : STRANGERS_BODY_LIMIT);
+      const query = new URLSearchParams(search);
+      answer(200, await endpoint.run({ store, now: now(), params, query, body, ...bearer, tellOwner }));
     } catch (error) {
       if (error instanceof Refusal)
         answer(error.status, { success: false, message: error.message, errors: error.errors });
@@ -73,6 +90,12 @@ export async function startCloud({ path, tellOwner, now = Date.now }: CloudOptio
       store.close();
     },
   };
+}
+
+function send(response: ServerResponse, status: number, body: unknown): void {
+  const [type, content] =
+    body instanceof Download ? [body.type, body.bytes] : ['application/json', JSON.stringify(body)];
+  response.writeHead(status, { 'content-type': type, 'x-content-type-options': 'nosniff' }).end(content);
 }
 
 function find(method: string | undefined, path: string): { endpoint: Endpoint; params: Record<string, string> } {

@@ -122,6 +122,11 @@ export interface PulledLeg {
 export interface ListedAdditions {
   /** `a_balance` is `opening` plus the account's entries and legs. A loan's is reckoned from its entries, as on a till. */
   accounts: { opening: number };
+  /**
+   * `image` is a path of the service, `/uploads/…`, which screens show as it is: the service's port may change, so it is
+   * stored without the base URL. `image_path` is the file that it was sent from; the till that has it keeps that.
+   */
+  products: { image: string | null; image_path: string | null };
   /** Every conversion of this big unit, one for each small unit that was sent. `base_unit` holds only the latest. */
   units: { conversions: { base_unit: number; operation_value: number }[] };
   /**

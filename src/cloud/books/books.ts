@@ -1,0 +1,186 @@
+import type { Statement } from 'better-sqlite3';
+import { randomUUID } from 'node:crypto';
+import type { SyncAdditions } from '#shared/sync/additions';
+import { Refusal, record, type CloudCall } from '../endpoint';
+import type { CloudStore } from '../store';
+
+export type Fields = Record<string, unknown>;
+
+export type KindName =
+  | 'companies'
+  | 'categories'
+  | 'brands'
+  | 'units'
+  | 'products'
+  | 'adjustments'
+  | 'accounts'
+  | 'entries'
+  | 'expense_categories'
+  | 'expenses'
+  | 'deposits'
+  | 'payments'
+  | 'sales'
+  | 'purchases'
+  | 'quotes'
+  | 'users'
+  | 'roles';
+
+/** The lists that tills pull. A record stands in one at most: a deleted one in that of the deletions. */
+export type ListName = KindName | 'payments-out' | 'deletions';
+
+/** One record of a shop. */
+export interface Row {
+  id: number;
+  kind: KindName;
+  list: ListName | null;
+  stamp: string;
+  /** A deleted record keeps its row, so that its id and its `client_uid` are still known. */
+  gone: 0 | 1;
+  client_uid: string | null;
+  /** Of the create as it was sent, to tell a repetition from a change. */
+  digest: string | null;
+  /** The first of the records that were sent one in place of the other. */
+  lineage: number | null;
+  /** What no two of its kind share: a code, a name or a reference. */
+  name: string | null;
+  /** What it is deleted with: a payment's document, a leg's loan entry. */
+  parent: number | null;
+  /** The money that it moves, and in which account. */
+  account: number | null;
+  price: number;
+  /** What other records add up to: an item's stock, an account's entries, a bill's own payments. */
+  tally: number;
+  fields: Fields;
+}
+
+type StoredRow = Omit<Row, 'fields'> & { fields: string };
+type Value = string | number | Buffer | null;
+
+/** One shop's books. Nothing is read or written but through here, and so nothing of another shop. */
+export class Books {
+  constructor(
+    private readonly store: CloudStore,
+    readonly shop: number,
+    private readonly now: number,
+  ) {}
+
+  /** All of the work, or nothing of it. */
+  atOnce<T>(work: () => T): T {
+    return this.store.transaction(work)();
+  }
+
+  /** Also a deleted one. */
+  find(kind: KindName, id: unknown): Row | undefined {
+    return this.where('id = ? AND +kind = ?', Number(id) || 0, kind)[0];
+  }
+
+  live(kind: KindName, id: unknown): Row | undefined {
+    const row = id ? this.find(kind, id) : undefined;
+    return row?.gone ? undefined : row;
+  }
+
+  has(kind: KindName, id: unknown): boolean {
+    const sql = 'SELECT 1 FROM records WHERE id = ? AND +shop = ? AND +kind = ? AND NOT gone';
+    return this.query(sql, Number(id) || 0, this.shop, kind).length > 0;
+  }
+
+  /** Refuses an id that this shop was never given. */
+  issued(kind: KindName, id: unknown): Row {
+    const row = this.find(kind, id);
+    if (!row) throw new Refusal(422, `These books have no record ${Number(id) || 0} among their ${kind}.`);
+    return row;
+  }
+
+  named(kind: KindName, name: string): Row | undefined {
+    return this.where('kind = ? AND name = ?', kind, name)[0];
+  }
+
+  childrenOf({ id }: Pick<Row, 'id'>): Row[] {
+    return this.where('parent = ? ORDER BY id', id);
+  }
+
+  /** The rows of a list that were stamped after `since`, oldest first. */
+  listed(list: ListName, since = '', limit = -1, skipped = 0): Row[] {
+    return this.where('list = ? AND stamp > ? ORDER BY stamp LIMIT ? OFFSET ?', list, since, limit, skipped);
+  }
+
+  where(condition: string, ...values: Value[]): Row[] {
+    const rows = this.query<StoredRow>(`SELECT * FROM records WHERE shop = ? AND ${condition}`, this.shop, ...values);
+    return rows.map((row) => ({ ...row, fields: record(JSON.parse(row.fields)) }));
+  }
+
+  /** An empty record under a new id. */
+  add(kind: KindName): Row {
+    const sql = "INSERT INTO records (shop, kind, stamp) VALUES (?, ?, '') RETURNING id";
+    return this.issued(kind, this.query<{ id: number }>(sql, this.shop, kind)[0]?.id);
+  }
+
+  /** Stores a row under a new stamp. Its tally moves only by `count`. */
+  write(row: Row): Row {
+    const { id, list, gone, client_uid, digest, lineage, name, parent, account, price, fields } = row;
+    const stamp = this.nextStamp();
+    this.run(
+      `UPDATE records SET list = ?, stamp = ?, gone = ?, client_uid = ?, digest = ?, lineage = ?, name = ?, parent = ?,
+        account = ?, price = ?, fields = ? WHERE id = ? AND shop = ?`,
+      ...[list, stamp, gone, client_uid, digest, lineage, name, parent, account, price],
+      ...[JSON.stringify(fields), id, this.shop],
+    );
+    return { ...row, stamp };
+  }
+
+  /** Adds to a record's tally, and stamps it so that every till fetches it again. One that is gone is passed over. */
+  count(id: number, amount: number): void {
+    const sql = 'UPDATE records SET tally = tally + ?, stamp = ? WHERE id = ? AND shop = ? AND NOT gone';
+    this.run(sql, amount, this.nextStamp(), id, this.shop);
+  }
+
+  restamp(id: number): void {
+    this.count(id, 0);
+  }
+
+  query<Found>(sql: string, ...values: Value[]): Found[] {
+    return prepared<Found>(this.store, sql).all(...values);
+  }
+
+  run(sql: string, ...values: Value[]): void {
+    prepared(this.store, sql).run(...values);
+  }
+
+  /** Later than any before it, also within one millisecond and when the computer's clock is put back. */
+  private nextStamp(): string {
+    const sql = 'UPDATE shops SET clock = max(clock + 1, ?) WHERE account_id = ? RETURNING clock';
+    const [shop] = this.query<{ clock: number }>(sql, Math.floor(this.now) * 1000, this.shop);
+    return stampOf(shop?.clock ?? 0);
+  }
+}
+
+/** Opens a shop's books with its first call. */
+export function additionsFor(store: CloudStore, shop: number): SyncAdditions {
+  const known = prepared<SyncAdditions>(store, 'SELECT books_id FROM shops WHERE account_id = ?').get(shop);
+  if (known) return known;
+  const books_id = randomUUID();
+  prepared(store, 'INSERT INTO shops (account_id, books_id) VALUES (?, ?)').run(shop, books_id);
+  return { books_id };
+}
+
+/** The books of the shop whose token came with the call. */
+export function booksOf({ store, account, now }: CloudCall): Books {
+  if (!account) throw new Refusal(401, 'Please sign in again.');
+  additionsFor(store, account.id);
+  return new Books(store, account.id, now);
+}
+
+export function stampOf(microseconds: number): string {
+  const second = new Date(Math.floor(microseconds / 1000)).toISOString().slice(0, 19).replace('T', ' ');
+  return `${second}.${String(microseconds % 1_000_000).padStart(6, '0')}`;
+}
+
+const statements = new WeakMap<CloudStore, Map<string, Statement<Value[]>>>();
+
+/** Preparing a statement takes longer than running it, and the till waits meanwhile. */
+function prepared<Found>(store: CloudStore, sql: string): Statement<Value[], Found> {
+  const known = statements.get(store) ?? new Map<string, Statement<Value[]>>();
+  const statement = known.get(sql) ?? store.prepare<Value[]>(sql);
+  statements.set(store, known.set(sql, statement));
+  return statement as Statement<Value[], Found>;
+}

@@ -1,0 +1,156 @@
+// The calls by which tills send and fetch a shop's books.
+import { DELETED_TAVO_TYPE as TYPE } from '#shared/erp/write/deletions';
+import { Refusal, record, type CloudCall, type Endpoint } from '../endpoint';
+import { ACCOUNTS, ENTRIES } from './accounts';
+import { eachOf, listIn, outcomeOf } from './batches';
+import { booksOf, stampOf, type Books, type Fields, type ListName, type Row } from './books';
+import { PURCHASES, QUOTES, SALES } from './documents';
+import { ADJUSTMENTS, ITEMS, withItemId } from './items';
+import type { Kind } from './kind';
+import { BRANDS, CATEGORIES, EXPENSE_CATEGORIES, PARTIES, UNITS } from './masterData';
+import { listEndpoint, pageAnswer } from './pages';
+import { DEPOSITS, EXPENSES, PAYMENTS } from './payments';
+import { PICTURE_ENDPOINT } from './pictures';
+import { headerOf, remove, save, show } from './records';
+
+/** Sent to `/api/sync/<path>-bulk`, in a list that has the name of the kind. */
+const SENT: Record<string, Kind> = {
+  companies: PARTIES,
+  categories: CATEGORIES,
+  units: UNITS,
+  brands: BRANDS,
+  products: ITEMS,
+  adjustments: ADJUSTMENTS,
+  accounts: ACCOUNTS,
+  'bank-entries': ENTRIES,
+  'expense-categories': EXPENSE_CATEGORIES,
+  expenses: EXPENSES,
+  deposits: DEPOSITS,
+  payments: PAYMENTS,
+  sales: SALES,
+  purchases: PURCHASES,
+};
+
+/** Lists of whole records. Unless it says otherwise, list and key have the name of the kind. */
+const LISTED: { path: string; kind: Kind; key?: string; list?: ListName }[] = [
+  { path: '/api/companies', kind: PARTIES, key: 'data' },
+  { path: '/api/categories', kind: CATEGORIES },
+  { path: '/api/units', kind: UNITS },
+  { path: '/api/brands', kind: BRANDS },
+  { path: '/api/products', kind: ITEMS },
+  { path: '/api/accounts', kind: ACCOUNTS },
+  { path: '/api/sync/bank-entries-changes', kind: ENTRIES, key: 'bank_entries' },
+  { path: '/api/expense-categories', kind: EXPENSE_CATEGORIES },
+  { path: '/api/expenses', kind: EXPENSES },
+  { path: '/api/deposits', kind: DEPOSITS, key: 'data' },
+  { path: '/api/payments', kind: DEPOSITS, key: 'data', list: 'payments-out' },
+  { path: '/api/sync/payments-changes', kind: PAYMENTS },
+];
+
+/** Listed by their headers, and fetched whole by their ids. */
+const DOCUMENTS = [SALES, PURCHASES, ADJUSTMENTS, QUOTES];
+
+/** The feed names a kind by the first of its numbers. */
+const DELETED: [type: number, kind: Kind][] = [
+  [TYPE.sale, SALES],
+  [TYPE.product, ITEMS],
+  [TYPE.purchase, PURCHASES],
+  [TYPE.payment, PAYMENTS],
+  [TYPE.quote, QUOTES],
+  [TYPE.party, PARTIES],
+  [TYPE.deposit, DEPOSITS],
+  [TYPE.expense, EXPENSES],
+  [TYPE.expenseCategory, EXPENSE_CATEGORIES],
+  [TYPE.bankAccount, ACCOUNTS],
+  [TYPE.brand, BRANDS],
+  [TYPE.moneyTxn, ENTRIES],
+  [TYPE.loanTxn, ENTRIES],
+  [TYPE.category, CATEGORIES],
+];
+
+const endpoint = (method: Endpoint['method'], path: string, run: Endpoint['run']): Endpoint => ({
+  method,
+  path,
+  needsAccount: true,
+  run,
+});
+
+export const BOOKS_ENDPOINTS: Endpoint[] = [
+  ...Object.entries(SENT).map(([path, kind]) =>
+    endpoint('POST', `/api/sync/${path}-bulk`, (call) => saveAll(booksOf(call), kind, call.body[kind.name])),
+  ),
+  endpoint('POST', '/api/quotes', (call) => saveQuote(booksOf(call), { ...call.body, id: null })),
+  endpoint('PUT', '/api/quotes/:id', (call) => saveQuote(booksOf(call), { ...call.body, id: call.params.id })),
+  endpoint('POST', '/api/sync/deleted-tavo-bulk', (call) => removeAll(booksOf(call), call.body.deletes)),
+  endpoint('POST', '/api/sync/product-deletes-bulk', (call) => {
+    const asDeletion = (sent: unknown) => ({ type: TYPE.product, del_id: record(sent).product_id });
+    return removeAll(booksOf(call), listIn(call.body.product_deletes).map(asDeletion));
+  }),
+
+  ...LISTED.map(({ path, kind, key = kind.name, list = kind.name }) =>
+    listEndpoint({ path, key, list, show: (books, row) => show(books, kind, row) }),
+  ),
+  ...DOCUMENTS.flatMap((kind) => [
+    listEndpoint({ path: `/api/${kind.name}`, key: kind.name, list: kind.name, show: (_books, row) => headerOf(row) }),
+    endpoint('GET', `/api/sync/${kind.name}-detail`, (call) => detailsOf(call, kind)),
+  ]),
+  listEndpoint({ path: '/api/sync/deleted-tavo', key: 'deletes', list: 'deletions', show: showDeletion }),
+  endpoint('GET', '/api/billers', (call) => pageAnswer('billers', billersOf(call))),
+  // No till sends any of these.
+  endpoint('GET', '/api/tax-rates', () => pageAnswer('tax_rates', [])),
+  endpoint('GET', '/api/transfers', () => pageAnswer('transfers', [])),
+  PICTURE_ENDPOINT,
+];
+
+function saveAll(books: Books, kind: Kind, sent: unknown) {
+  const list = listIn(sent).map(record);
+  const batch = eachOf(books, list, (one) => save(books, kind, kind === ITEMS ? withItemId(books, one) : one));
+  const paymentIds = (sale: Row | null) => (sale ? books.childrenOf(sale).map(({ id }) => id) : []);
+  return {
+    ...outcomeOf(batch),
+    inserted_ids: batch.results.map((row) => row?.id ?? null),
+    failed_chunks: batch.failed,
+    ...(kind.unique?.whenTaken === 'suffix' && {
+      renamed_reference_nos: batch.results.map((row, place) => newReference(row, list[place])),
+    }),
+    ...(kind === SALES && { payment_ids: batch.results.map(paymentIds) }),
+  };
+}
+
+function saveQuote(books: Books, sent: Fields) {
+  const quote = books.atOnce(() => save(books, QUOTES, sent));
+  return { success: true, quote_id: quote.id, renamed_reference_nos: [newReference(quote, sent)] };
+}
+
+/** Null where the document kept the one that it was sent with. */
+const newReference = (row: Row | null, sent: Fields | undefined): string | null =>
+  row && row.name !== sent?.reference_no ? row.name : null;
+
+function removeAll(books: Books, sent: unknown) {
+  const batch = eachOf(books, listIn(sent).map(record), ({ type, del_id }) => {
+    const [, kind] = DELETED.find(([number]) => number === type) ?? [];
+    if (kind) remove(books, kind, books.issued(kind.name, del_id));
+    else if (type !== TYPE.unitConversion) throw new Refusal(422, 'There is no such kind of record.');
+  });
+  return { ...outcomeOf(batch), failed_chunks: batch.failed };
+}
+
+function showDeletion(_books: Books, row: Row): Fields {
+  const [type] = DELETED.find(([, kind]) => kind.name === row.kind) ?? [];
+  return { ...headerOf(row), type, del_id: row.id };
+}
+
+function detailsOf(call: CloudCall, kind: Kind) {
+  const books = booksOf(call);
+  const rows = listIn(call.query.get('ids')?.split(',') ?? []).flatMap((id) => books.live(kind.name, id) ?? []);
+  return { success: true, data: rows.map((row) => show(books, kind, row)) };
+}
+
+/** A shop is its only biller. */
+function billersOf({ account, query }: CloudCall): Fields[] {
+  if (!account) return [];
+  const { id, company, phone, email, created_at } = account;
+  const stamp = stampOf(created_at * 1000);
+  const biller = { id, name: company, phone, email, updated_at: stamp, last_updated: stamp };
+  return stamp > (query.get('since') ?? '') ? [biller] : [];
+}

@@ -1,0 +1,65 @@
+import { DEFAULT_WAREHOUSE_ID } from '#shared/erp/codes';
+import { num, str } from '#shared/records/values';
+import { unitFactor } from '#shared/rules/units';
+import { Refusal } from '../endpoint';
+import type { Books, Fields, Row } from './books';
+import { linesOf, withFields, type Kind } from './kind';
+import { conversionsOf } from './masterData';
+import { removePicture, takePicture } from './pictures';
+
+export const ITEMS: Kind = {
+  name: 'products',
+  needs: ['code', 'name', 'price'],
+  unique: { field: 'code', whenTaken: 'same' },
+  references: {
+    unit: 'units',
+    sale_unit: 'units',
+    purchase_unit: 'units',
+    secondary_unit_id: 'units',
+    category_id: 'categories',
+    brand: 'brands',
+  },
+  // The `quantity` that is kept is the stock that the item began with.
+  complete: (row, arrival) =>
+    withFields(row, { quantity: num((arrival.before ?? row).fields.quantity), ...takePicture(row.id, arrival) }),
+  removed: (books, { id }) => removePicture(books, id),
+  show(_books, { fields, tally }) {
+    const quantity = num(fields.quantity) + tally;
+    return { quantity, warehouse_stock: [{ warehouse_id: DEFAULT_WAREHOUSE_ID, quantity }] };
+  },
+};
+
+/** An item that comes without its `quantity` is an update, even if only its code says of which. */
+export function withItemId(books: Books, sent: Fields): Fields {
+  if (sent.id || 'quantity' in sent) return sent;
+  const item = books.named('products', str(sent.code));
+  if (!item) throw new Refusal(422, `No item has the code ${str(sent.code)}.`);
+  return { ...sent, id: item.id };
+}
+
+export const ADJUSTMENTS: Kind = {
+  name: 'adjustments',
+  needs: ['date', 'reference_no', 'created_by'],
+  lines: { sentAs: 'adjustment_items' },
+  book(books, row, sign) {
+    for (const line of linesOf(row)) moveStock(books, line, line.type === 'subtraction' ? -sign : sign);
+  },
+};
+
+/** Books a document's lines into stock (1) or out of it (-1). */
+export function moveStockOfLines(books: Books, document: Row, direction: number): void {
+  for (const line of linesOf(document)) moveStock(books, line, direction);
+}
+
+/** Also below zero: stopping there would make the stock depend on which till is heard first. */
+function moveStock(books: Books, line: Fields, direction: number): void {
+  const item = books.live('products', line.product_id);
+  if (item) books.count(item.id, direction * Math.abs(num(line.quantity)) * baseUnitsIn(books, item, line));
+}
+
+function baseUnitsIn(books: Books, { fields }: Row, line: Fields): number {
+  const [unitId, lineUnitId] = [num(fields.unit), num(line.product_unit_id)];
+  if (!unitId || !lineUnitId || unitId === lineUnitId) return 1;
+  const units = { unitId, secondaryUnitId: num(fields.secondary_unit_id), conversionRate: num(fields.conversion_rate) };
+  return unitFactor(units, lineUnitId, conversionsOf(books, [unitId, lineUnitId]));
+}

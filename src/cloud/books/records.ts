@@ -1,0 +1,133 @@
+// How a record of any kind is stored, deleted and shown.
+import { num, str } from '#shared/records/values';
+import { Refusal } from '../endpoint';
+import { digest } from '../passwords';
+import type { Books, Fields, Row } from './books';
+import { LINE_REFERENCES, linesOf, recordsIn, withFields, type Kind, type References } from './kind';
+
+/** Creates the record, or with an `id` updates it. */
+export function save(books: Books, kind: Kind, sent: Fields): Row {
+  if (sent.id === undefined || sent.id === null) return create(books, kind, sent);
+  const row = books.issued(kind.name, sent.id);
+  return row.gone ? announceAgain(books, kind, row) : store(books, kind, row, sent, row);
+}
+
+/** Deletes a record and takes back what it moved. Unless `told`, the feed says nothing of it. */
+export function remove(books: Books, kind: Kind, row: Row, { told = !kind.outsideFeed } = {}): void {
+  if (row.gone) return;
+  const emptied = { name: null, parent: null, account: null, price: 0, fields: {} };
+  books.write({ ...row, ...emptied, gone: 1, list: told ? 'deletions' : null });
+  kind.book?.(books, row, -1);
+  kind.removed?.(books, row);
+}
+
+/** The record as it comes down. */
+export function show(books: Books, kind: Kind, row: Row): Fields {
+  const line = (fields: Fields) => ({ ...kind.lines?.defaults, ...withLiveIds(books, fields, LINE_REFERENCES) });
+  return {
+    ...withLiveIds(books, plainFields(row.fields), kind.references),
+    ...(kind.lines && { items: linesOf(row).map(line) }),
+    ...headerOf(row),
+    ...kind.show?.(books, row),
+  };
+}
+
+export const headerOf = ({ id, client_uid, stamp }: Row): Fields => ({
+  id,
+  client_uid,
+  updated_at: stamp,
+  last_updated: stamp,
+});
+
+function create(books: Books, kind: Kind, sent: Fields): Row {
+  const identity = { client_uid: str(sent.client_uid) || null, digest: digest(JSON.stringify(sent)) };
+  const [known] = books.where('kind = ? AND client_uid = ?', kind.name, identity.client_uid);
+  if (known?.gone) return announceAgain(books, kind, known);
+  // The answer was lost, and the record may have been edited before it was sent again.
+  if (known && known.digest !== identity.digest) return store(books, kind, { ...known, ...identity }, sent, known);
+  const same = known ?? (kind.unique?.whenTaken === 'same' ? books.named(kind.name, nameOf(kind, sent)) : undefined);
+  if (same) return books.write(same);
+
+  const lineage = sent.replaces ? removeReplaced(books, kind, books.issued(kind.name, sent.replaces)) : null;
+  return store(books, kind, { ...books.add(kind.name), ...identity, lineage }, sent);
+}
+
+/** The till that still sends a deleted record may be past its deletion in the feed. */
+const announceAgain = (books: Books, kind: Kind, row: Row): Row =>
+  kind.outsideFeed ? row : books.write({ ...row, list: 'deletions' });
+
+function removeReplaced(books: Books, kind: Kind, replaced: Row): number {
+  const lineage = replaced.lineage ?? replaced.id;
+  remove(books, kind, replaced);
+  for (const row of books.where('lineage = ?', lineage)) remove(books, kind, row);
+  return lineage;
+}
+
+function store(books: Books, kind: Kind, target: Row, sent: Fields, before?: Row): Row {
+  const arrival = { books, sent, before };
+  const taken = withName(books, kind, withFields(target, fieldsOf(books, kind, sent)), before);
+  const missing = kind.needs.find((field) => (taken.fields[field] ?? null) === null);
+  if (missing) throw new Refusal(422, `The record has no ${missing}.`);
+
+  const completed = kind.complete?.(taken, arrival) ?? taken;
+  if (before) kind.book?.(books, before, -1);
+  const row = books.write({ ...completed, list: kind.listOf ? kind.listOf(completed.fields) : kind.name });
+  kind.book?.(books, row, 1);
+  kind.stored?.(row, arrival);
+  return row;
+}
+
+function fieldsOf(books: Books, kind: Kind, sent: Fields): Fields {
+  const checked = (fields: Fields, references: References = {}): Fields => {
+    for (const [field, of] of Object.entries(references)) if (fields[field]) books.issued(of, fields[field]);
+    return plainFields(fields);
+  };
+  const lines = kind.lines && sent[kind.lines.sentAs];
+  return {
+    ...checked(sent, kind.references),
+    // The last four digits tell a card apart; whoever reads the service's file has no use for more.
+    ...(sent.cc_no ? { cc_no: str(sent.cc_no).slice(-4) } : {}),
+    ...(Array.isArray(lines) && { items: recordsIn(lines).map((line) => checked(line, LINE_REFERENCES)) }),
+  };
+}
+
+/** What belongs to one till or to the request, and what must not be kept. */
+const NOT_KEPT = new Set([
+  ...['id', 'sync', 'remote_id', 'synced_last_updated', 'client_uid', 'replaces', 'updated_at', 'last_updated'],
+  ...['items', 'bank_detail', 'image_base64', 'password', 'cvv'],
+]);
+
+const isPlain = (value: unknown): boolean => value === null || typeof value === 'string' || Number.isFinite(value);
+
+const plainFields = (fields: Fields): Fields =>
+  Object.fromEntries(Object.entries(fields).filter(([field, value]) => !NOT_KEPT.has(field) && isPlain(value)));
+
+/** A till would wait for ever for a record that is gone. */
+function withLiveIds(books: Books, fields: Fields, references: References = {}): Fields {
+  const shown = { ...fields };
+  for (const [field, of] of Object.entries(references))
+    if (num(fields[field]) !== 0 && !books.has(of, fields[field])) shown[field] = of === 'companies' ? 0 : null;
+  return shown;
+}
+
+function nameOf({ unique }: Kind, fields: Fields): string {
+  const name = unique ? str(fields[unique.field]) : '';
+  // Only as far as a till's table folds them.
+  return unique?.inAnyCase ? name.replace(/[A-Z]/g, (letter) => letter.toLowerCase()) : name;
+}
+
+function withName(books: Books, kind: Kind, row: Row, before: Row | undefined): Row {
+  if (!kind.unique) return row;
+  const { field, whenTaken } = kind.unique;
+  const isTaken = (name: string) => (books.named(kind.name, name)?.id ?? row.id) !== row.id;
+  let name = nameOf(kind, row.fields);
+  if (whenTaken === 'same') {
+    if (isTaken(name)) throw new Refusal(422, `Another till has given the ${field} “${name}” away. Choose another.`);
+    return { ...row, name };
+  }
+  const suffix = `-R${row.id}`;
+  // A till that hasn't heard of the suffix yet still sends the reference without it.
+  if (before?.name === name + suffix) name += suffix;
+  while (isTaken(name)) name += suffix;
+  return { ...withFields(row, { [field]: name }), name };
+}

@@ -1,0 +1,55 @@
+// What payments to a supplier have paid of each bill. Two tills can each pay the same bill in full, so a share is kept
+// as it was asked for, and granted as far as the bill has room.
+import { decodePurchaseAllocations, encodePurchaseAllocations } from '#shared/erp/notes';
+import { ALLOCATION_TOLERANCE } from '#shared/erp/write/payments';
+import { num } from '#shared/records/values';
+import type { Books, Row } from './books';
+
+interface Share {
+  payment: number;
+  bill: number;
+  party: number;
+  asked: number;
+  granted: number;
+}
+
+/** Enters the shares that a payment's note names, or takes them back. */
+export function bookShares(books: Books, { id, fields }: Row, sign: 1 | -1): void {
+  const asked = decodePurchaseAllocations(fields.note).filter((share) => share.id !== 0 && share.amt > 0);
+  if (sign === -1) books.run('DELETE FROM shares WHERE payment = ?', id);
+  for (const share of asked) {
+    const bill = books.issued('purchases', share.id);
+    if (sign === 1)
+      books.run(
+        `INSERT INTO shares (payment, bill, party, asked) VALUES (?, ?, ?, ?)
+          ON CONFLICT DO UPDATE SET asked = asked + excluded.asked`,
+        ...[id, bill.id, num(fields.company_id), share.amt],
+      );
+    grantShares(books, bill.id);
+  }
+}
+
+/** Spreads what a bill's own payments leave of it over its shares, oldest first, and stamps all that changed. */
+export function grantShares(books: Books, billId: number): void {
+  const bill = books.live('purchases', billId);
+  let room = bill ? Math.abs(num(bill.fields.grand_total)) - bill.tally : 0;
+  for (const share of books.query<Share>('SELECT * FROM shares WHERE bill = ? ORDER BY payment', billId)) {
+    const hasRoom = room > ALLOCATION_TOLERANCE && share.party === num(bill?.fields.supplier_id);
+    const granted = hasRoom ? Math.min(share.asked, room) : 0;
+    room -= granted;
+    if (granted === share.granted) continue;
+    books.run('UPDATE shares SET granted = ? WHERE payment = ? AND bill = ?', granted, share.payment, billId);
+    books.restamp(share.payment);
+  }
+  books.restamp(billId);
+}
+
+export const grantedOf = (books: Books, bill: Row): number =>
+  books.query<{ sum: number }>('SELECT total(granted) AS sum FROM shares WHERE bill = ?', bill.id)[0]?.sum ?? 0;
+
+/** A payment's note with the shares that it was granted. A note of any other sort stays as it is. */
+export function noteOf(books: Books, { id, fields }: Row): unknown {
+  if (decodePurchaseAllocations(fields.note).length === 0) return fields.note ?? null;
+  const shares = books.query<Share>('SELECT * FROM shares WHERE payment = ? AND granted > 0 ORDER BY rowid', id);
+  return encodePurchaseAllocations(shares.map(({ bill, granted }) => ({ id: bill, amt: granted })));
+}

@@ -1,0 +1,105 @@
+// What lets a member of a shop's staff in: a user name, a password and the tokens of their sign-ins.
+import { BUILT_IN_ROLES } from '#shared/permissions/roles';
+import { str } from '#shared/records/values';
+import { Books, type Fields, type Row } from '../books/books';
+import { Refusal, type CloudCall } from '../endpoint';
+import { digest, hashPassword, isPassword, randomToken } from '../passwords';
+import type { CloudStore } from '../store';
+
+/** What the form for a new user asks. */
+const SHORTEST_STAFF_PASSWORD = 4;
+
+export interface StaffLogin {
+  /** Of the user's record. */
+  id: number;
+  shop: number;
+  username: string;
+  /** Its hash. Without one the user can't sign in. */
+  password: string | null;
+}
+
+const keyOf = (username: unknown): string => str(username).trim().toLowerCase();
+
+export const staffNamed = (store: CloudStore, username: string): StaffLogin | undefined =>
+  store.prepare<[string], StaffLogin>('SELECT * FROM staff_logins WHERE username = ?').get(keyOf(username));
+
+export const staffOfToken = (store: CloudStore, token: string): StaffLogin | undefined =>
+  store
+    .prepare<[string], StaffLogin>(
+      'SELECT staff_logins.* FROM staff_tokens JOIN staff_logins ON id = staff_id WHERE digest = ?',
+    )
+    .get(digest(token));
+
+/** None for a user who was removed, or given another password, while the typed one was being checked. */
+export function newStaffToken({ store, now }: CloudCall, { id, password }: StaffLogin): string | undefined {
+  const token = randomToken();
+  const { changes } = store
+    .prepare('INSERT INTO staff_tokens SELECT ?, id, ? FROM staff_logins WHERE id = ? AND password = ?')
+    .run(digest(token), now, id, password);
+  return changes === 1 ? token : undefined;
+}
+
+/** The user of a sign-in's answer. */
+export function describeStaff({ store, now }: CloudCall, { id, shop }: StaffLogin): Fields {
+  const books = new Books(store, shop, now);
+  const { name, username, phone, role, permissions } = books.issued('users', id).fields;
+  const [first_name = '', ...rest] = str(name).split(/\s+/);
+  return {
+    id,
+    username: str(username).trim(),
+    first_name,
+    last_name: rest.join(' '),
+    phone: str(phone),
+    active: 1,
+    biller_id: shop,
+    tavo_owner_id: shop,
+    tavo_role: roleName(books, str(role)),
+    tavo_permissions: permissions ?? null,
+  };
+}
+
+function roleName(books: Books, role: string): string | null {
+  const custom = books.listed('roles').find(({ fields }) => fields.local_id === role);
+  const name = BUILT_IN_ROLES.find(({ id }) => id === role)?.name ?? str(custom?.fields.name);
+  // The id of a role that hasn't arrived tells nobody anything.
+  return name || (/^role_/.test(role) ? null : role);
+}
+
+export type NewPassword = { hash: string } | 'too short';
+
+/** None when the user keeps the password that they have. */
+export async function newPasswordOf(books: Books, user: Fields, password: string): Promise<NewPassword | undefined> {
+  if (password === '') return undefined;
+  if (password.length < SHORTEST_STAFF_PASSWORD) return 'too short';
+  const sql = 'SELECT * FROM staff_logins WHERE id = ? AND shop = ?';
+  const [known] = books.query<StaffLogin>(sql, books.find('users', user.id)?.id ?? null, books.shop);
+  if (known?.password && (await isPassword(password, known.password))) return undefined;
+  return { hash: await hashPassword(password) };
+}
+
+/** A new password ends the user's sign-ins. */
+export function keepLogin(books: Books, { id, fields }: Row, password: NewPassword | undefined): void {
+  const username = keyOf(fields.username);
+  if (username === '') throw new Refusal(422, 'Username is required');
+  if (isTaken(books, username, id))
+    throw new Refusal(422, `The username “${username}” is already taken. Give this user another.`);
+  if (password === 'too short') throw new Refusal(422, `Minimum ${SHORTEST_STAFF_PASSWORD} characters`);
+  books.run(
+    `INSERT INTO staff_logins (id, shop, username, password) VALUES (?, ?, ?, ?)
+      ON CONFLICT (id) DO UPDATE SET username = excluded.username, password = coalesce(excluded.password, password)`,
+    ...[id, books.shop, username, password?.hash ?? null],
+  );
+  if (!password) return;
+  books.run('DELETE FROM staff_tokens WHERE staff_id = ?', id);
+  books.run('DELETE FROM staff_password_tries WHERE account_id = ?', id);
+}
+
+/** The user's tokens go with it. */
+export const removeLogin = (books: Books, { id }: Row): void => books.run('DELETE FROM staff_logins WHERE id = ?', id);
+
+/** A sign-in names no shop, so a name is taken by the staff and the owners of all of them. */
+function isTaken(books: Books, username: string, ownId: number): boolean {
+  const owners = books.query<{ username: string; email: string }>('SELECT username, email FROM accounts');
+  if (owners.some((owner) => [owner.username, owner.email].map(keyOf).includes(username))) return true;
+  return books.query('SELECT 1 FROM staff_logins WHERE username = ? AND id <> ?', username, ownId).length > 0;
+}

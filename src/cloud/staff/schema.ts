@@ -1,0 +1,19 @@
+/** Staff and roles are records of their shop's books. Here is only what lets a member of the staff in. */
+export const STAFF_SCHEMA = `
+  CREATE TABLE IF NOT EXISTS staff_logins (
+    id INTEGER PRIMARY KEY,
+    shop INTEGER NOT NULL REFERENCES accounts(id) ON DELETE CASCADE,
+    username TEXT NOT NULL UNIQUE,
+    password TEXT
+  );
+  CREATE TABLE IF NOT EXISTS staff_tokens (
+    digest TEXT PRIMARY KEY,
+    staff_id INTEGER NOT NULL REFERENCES staff_logins(id) ON DELETE CASCADE,
+    created_at INTEGER NOT NULL
+  );
+  CREATE TABLE IF NOT EXISTS staff_password_tries (
+    account_id INTEGER PRIMARY KEY REFERENCES staff_logins(id) ON DELETE CASCADE,
+    tries INTEGER NOT NULL,
+    last_at INTEGER NOT NULL
+  );
+`;
