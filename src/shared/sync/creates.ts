@@ -21,6 +21,7 @@ export async function linkCreate(
   table: SyncedTable,
   clientUid: unknown,
   remoteId: number,
+  writeBack: readonly SqlStatement[] = [],
 ): Promise<OwnRow | null> {
   if (typeof clientUid !== 'string') return null;
   const [sent] = await exec.query<Row<'unanswered_creates'>>(
@@ -35,7 +36,7 @@ export async function linkCreate(
   };
   const stored = await exec.query(`SELECT 1 FROM ${table} WHERE ${keyOf(table)} = ?`, [localId]);
   if (stored.length > 0) {
-    await exec.writeTx([answered, ...markCreated(table, localId, remoteId)]);
+    await exec.writeTx([answered, ...markCreated(table, localId, remoteId), ...writeBack]);
     return { kind: 'linked', localId };
   }
   // The cloud answers a known item code or brand with its first id, so a later row may have taken this one's place.
@@ -47,8 +48,15 @@ export async function linkCreate(
 const markCreated = (table: SyncedTable, localId: number, remoteId: number): SqlStatement[] => [
   { sql: `UPDATE ${table} SET sync = 1, remote_id = ? WHERE ${keyOf(table)} = ?`, params: [remoteId, localId] },
   ...(table === 'sales' ? [{ sql: 'UPDATE payments SET sync = 1 WHERE sale_id = ?', params: [localId] }] : []),
+  ...(table === 'units' ? [markConversionsUnsent(localId)] : []),
   ...markLegsSent(table, localId),
 ];
+
+/** A unit that is new to the cloud has no conversions there. */
+const markConversionsUnsent = (unitId: number): SqlStatement => ({
+  sql: 'UPDATE unit_conversions SET unsent = 1 WHERE ? IN (big_unit_id, small_unit_id)',
+  params: [unitId],
+});
 
 /** Who is named for a deletion that the sync itself makes. */
 const SYNC_USER = 1;

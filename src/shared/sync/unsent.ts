@@ -109,12 +109,13 @@ const SHARE_UNSENT = `EXISTS (SELECT 1 FROM deposits WHERE deposits.company_id =
   AND (+deposits.sync = 0 OR deposits.updated_at IS NOT deposits.synced_last_updated)
   AND EXISTS (${purchasesNamedIn('deposits.note')} AND atom = purchases.id))`;
 
-/** Whether the row with this cloud id was deleted here, and the cloud hasn't heard of it. */
+/** Whether the row with this cloud id was deleted or replaced here, and the cloud hasn't heard of it. */
 export async function isDeletionWaiting(exec: ErpExecutor, table: SyncedTable, remoteId: number): Promise<boolean> {
   const { deletedAs = [] } = SYNCED[table];
   const waiting = await exec.query(
-    `SELECT 1 FROM deleted_tavo WHERE sync = 0 AND +type IN (${deletedAs.join(', ')}) AND del_id = ? LIMIT 1`,
-    [remoteId],
+    `SELECT 1 FROM deleted_tavo WHERE sync = 0 AND +type IN (${deletedAs.join(', ')}) AND del_id = ?
+      UNION ALL SELECT 1 FROM unanswered_creates WHERE record_table = ? AND replaces = ? LIMIT 1`,
+    [remoteId, table, remoteId],
   );
   return waiting.length > 0;
 }

@@ -154,6 +154,8 @@ export const cloud = tables({
       // Both for the report of its deletion, should the record be gone when its id is learnt.
       deleted_as: 'INTEGER',
       reference: 'TEXT',
+      // The cloud id of the record's earlier self, in whose place it is sent.
+      replaces: 'INTEGER',
     },
     indexes: {
       idx_unanswered_creates_client_uid: 'client_uid',

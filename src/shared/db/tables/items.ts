@@ -435,6 +435,13 @@ export const items = tables({
     unique: {
       idx_unit_conversions_pair: 'big_unit_id, small_unit_id',
     },
+    later: {
+      '0043_unsent_work.sqm': {
+        columns: {
+          unsent: 'INTEGER NOT NULL DEFAULT 0',
+        },
+      },
+    },
   },
 
   /** Stock adjustments. */

@@ -39,8 +39,11 @@ const SALE_ROWS: Select<Stored<'sales'> & Settled & Refundable> = (among) =>
   `SELECT ${columnsOf('sales')}, ${SALE_ACCOUNT}, ${moneyPaidBack('sales', 'sale_status', 'sale_id')}
   FROM sales WHERE ${among('sales.id')} ORDER BY sales.id`;
 
-const PURCHASE_ROWS: Select<Stored<'purchases'> & Refundable> = (among) =>
-  `SELECT ${columnsOf('purchases')}, ${moneyPaidBack('purchases', 'status', 'purchase_id')}
+type StoredPurchase = Stored<'purchases'> & Refundable & { paid_with_it: number };
+
+const PURCHASE_ROWS: Select<StoredPurchase> = (among) =>
+  `SELECT ${columnsOf('purchases')}, ${moneyPaidBack('purchases', 'status', 'purchase_id')},
+    (SELECT total(amount) FROM payments WHERE payments.purchase_id = purchases.id) AS paid_with_it
   FROM purchases WHERE ${among('purchases.id')} ORDER BY purchases.id`;
 
 /** The payments to the suppliers of some purchases whose notes may name one of them. */
@@ -165,13 +168,12 @@ function mapSaleToTxn(sale: Stored<'sales'> & Settled & Refundable, lines: Store
   return txn;
 }
 
-function mapPurchaseToTxn(
-  purchase: Stored<'purchases'> & Refundable,
-  lines: Stored<'purchase_items'>[] = [],
-  allocated = 0,
-): LedgerTxnRow {
+function mapPurchaseToTxn(purchase: StoredPurchase, lines: Stored<'purchase_items'>[] = [], shares = 0): LedgerTxnRow {
   const docKey = derivePurchaseDocKey(purchase);
   const total = num(purchase.grand_total);
+  // Two tills may each have paid the same bill. What it has no room for is set against nothing.
+  const allocated =
+    shares - openBalance(shares, openBalance(Math.min(total, num(purchase.paid)), purchase.paid_with_it));
   const txn: LedgerTxnRow = {
     id: 0,
     docKey,

@@ -44,7 +44,7 @@ export const masterDataWrites: WriteHandlers<
   createUnitConversion: ({ bigUnitId, smallUnitId, factor }) => ({
     statements: [
       {
-        sql: 'INSERT OR IGNORE INTO unit_conversions (big_unit_id, small_unit_id, factor) VALUES (?, ?, ?)',
+        sql: 'INSERT OR IGNORE INTO unit_conversions (big_unit_id, small_unit_id, factor, unsent) VALUES (?, ?, ?, 1)',
         params: [bigUnitId, smallUnitId, factor],
       },
     ],

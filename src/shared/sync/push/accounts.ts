@@ -1,0 +1,94 @@
+// Bank, cash and loan accounts, and the entries in them that no document owns.
+import type { Row } from '../../db/rows';
+import { A_TYPE_LOAN } from '../../erp/codes';
+import { balanceOrNothing } from '../../rules/balances';
+import { remoteIdOf } from '../ids';
+import { BANK_ENTRY_STANDALONE, LEG_OF, LOAN_SETTLEMENT } from '../unsent';
+import { cloudTime, pick, stripLocalCols } from './fields';
+import { bulk, creates, notBuilt, nth, updates, type Answer, type Building } from './task';
+
+export const ACCOUNTS = creates({
+  name: 'Accounts',
+  logAs: 'syncaccounts',
+  notBuilt: notBuilt('/api/sync/accounts-bulk', 'accounts'),
+  table: 'accounts',
+  route: bulk('accounts'),
+  editFollows: true,
+  async record(account, building) {
+    const opening = await openingOf(account, building);
+    return {
+      ...pick(account, 'a_title a_description a_account a_phone a_name a_url a_default warehouse_id a_type'),
+      ...pick(account, 'acc_code card_type card_limit due_date'),
+      a_balance: opening,
+      ...(building.knowsAdditions && { opening }),
+    };
+  },
+});
+
+export const ACCOUNT_UPDATES = updates({
+  name: 'Account Updates',
+  logAs: 'syncAccountUpdates',
+  notBuilt: notBuilt('POST /api/sync/accounts-bulk', 'account updates'),
+  table: 'accounts',
+  route: bulk('accounts'),
+  async record(account, building) {
+    // Such a service adds up the entries itself. Sent for a mere entry, the account would undo another till's edit.
+    if (building.knowsAdditions && account.edited_at === null) return null;
+    return {
+      ...stripLocalCols(account, 'a_id', 'edited_at'),
+      created_at: cloudTime(account.created_at),
+      updated_at: cloudTime(account.updated_at),
+      biller_id: await remoteIdOf(building.exec, 'billers', account.biller_id),
+      id: account.remote_id,
+      ...(building.knowsAdditions && { opening: await openingOf(account, building) }),
+    };
+  },
+  writeBack: ({ a_id, edited_at }) => [
+    { sql: 'UPDATE accounts SET edited_at = NULL WHERE a_id = ? AND edited_at = ?', params: [a_id, edited_at] },
+  ],
+});
+
+/** Without the additions, the legs of expenses, sales and purchases never name their account. */
+const NAMES_ITS_ACCOUNT = `NOT ${LEG_OF.expenses} AND NOT (${LEG_OF.payments} AND EXISTS (
+  SELECT 1 FROM payments WHERE payments.id = bank_go.item_id AND coalesce(sale_id, purchase_id) IS NOT NULL))`;
+
+/** The balance without the movements that reach the cloud by themselves, which would count twice. */
+async function openingOf(account: Row<'accounts'>, { exec, knowsAdditions }: Building): Promise<number> {
+  const [movements] = await exec.query<{ count: number; sum: number }>(
+    `SELECT count(*) AS count, total(price) AS sum FROM bank_go WHERE a_id = ? AND ${knowsAdditions ? 1 : NAMES_ITS_ACCOUNT}`,
+    [account.a_id],
+  );
+  if (!movements?.count) return account.a_balance;
+  // What is owed on a loan is told by its entries alone.
+  return account.a_type === A_TYPE_LOAN ? 0 : balanceOrNothing(account.a_balance - movements.sum);
+}
+
+const ENTRIES = {
+  name: 'Bank & Cash Entries',
+  logAs: 'syncbankentries',
+  notBuilt: "/api/sync/bank-entries-bulk isn't implemented on the backend yet (404), skipping",
+  table: 'bank_go',
+  route: bulk('bank-entries', 'entries'),
+  wholePage: true,
+  idIn: (answer: Answer, position: number) => nth(answer.inserted_ids, position),
+} as const;
+
+const entryRecord = async (entry: Row<'bank_go'>, { refs }: Building) => ({
+  ...pick(entry, 'type timestamp price source created_by notes'),
+  a_id: await refs.of('accounts', entry, 'a_id'),
+});
+
+export const BANK_ENTRIES = creates({ ...ENTRIES, only: BANK_ENTRY_STANDALONE, record: entryRecord });
+
+const LOAN_SETTLEMENT_SOURCE = 10;
+
+/** They follow the entries, whose ids they need. */
+export const LOAN_SETTLEMENTS = creates({
+  ...ENTRIES,
+  only: LOAN_SETTLEMENT,
+  record: async (leg, building) => ({
+    ...(await entryRecord(leg, building)),
+    source: LOAN_SETTLEMENT_SOURCE,
+    item_id: await building.refs.of('bank_go', leg, 'item_id'),
+  }),
+});

@@ -1,0 +1,44 @@
+// Columns of a row as fields of a record.
+import type { ErpExecutor } from '../../db/executor';
+import type { ColumnName, Row, TableName } from '../../db/rows';
+import { toMysqlDateTime } from '../times';
+
+export type Fields = Readonly<Record<string, unknown>>;
+
+type Words<Text extends string> = Text extends `${infer Word} ${infer Rest}` ? Word | Words<Rest> : Text;
+
+/** The named columns, as they are stored. Each text names several, with a blank between; a wrong one doesn't compile. */
+export function pick<R extends Fields, const Names extends string[]>(
+  row: R,
+  ...names: Names & (Words<Names[number]> extends keyof R ? unknown : never)
+): Fields {
+  return Object.fromEntries(names.flatMap((some) => some.split(' ')).map((name) => [name, row[name]]));
+}
+
+const LOCAL_COLUMNS: readonly string[] = ['id', 'sync', 'remote_id', 'synced_last_updated'];
+
+/** Every column but those that mean something on this till only, and the named ones. */
+export function stripLocalCols<R extends Fields>(row: R, ...extra: (keyof R)[]): Fields {
+  return Object.fromEntries(
+    Object.entries(row).filter(([name]) => !LOCAL_COLUMNS.includes(name) && !extra.includes(name)),
+  );
+}
+
+/** A time in the cloud's form. A text that is no time goes as it is. */
+export const cloudTime = (time: string | null): string | null => toMysqlDateTime(time) ?? time;
+
+/** The amounts of a return, which is stored positive, go below zero. */
+export const signed = (amounts: Fields, isReturn: boolean): Fields =>
+  isReturn
+    ? Object.fromEntries(
+        Object.entries(amounts).map(([name, value]) => [name, typeof value === 'number' ? 0 - Math.abs(value) : value]),
+      )
+    : amounts;
+
+/** The lines or payments of a document, oldest first. */
+export const partsOf = <T extends TableName>(
+  exec: ErpExecutor,
+  table: T,
+  column: ColumnName<T>,
+  documentId: number,
+): Promise<Row<T>[]> => exec.query(`SELECT * FROM ${table} WHERE ${column} = ? ORDER BY id`, [documentId]);

@@ -1,0 +1,71 @@
+// The note that a row gets before it is first sent; `../creates.ts` tells what it is for.
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import type { Row } from '../../db/rows';
+import { LOAN_ENTRY_TYPE } from '../../erp/codes';
+import { isLoanLeg } from '../../erp/notes';
+import {
+  DELETED_TAVO_SOURCE,
+  DELETED_TAVO_TYPE,
+  type DeletedTavoType,
+  type DeletionSource,
+} from '../../erp/write/deletions';
+import { insertRow } from '../../erp/write/rowStatements';
+import type { SyncRun } from '../run';
+import { SYNCED, keyOf, type SyncedTable } from '../unsent';
+import type { Fields } from './fields';
+
+export type FirstTry = Row<'unanswered_creates'>;
+
+export const triedBefore = async (exec: ErpExecutor, table: SyncedTable, key: number): Promise<FirstTry | undefined> =>
+  (
+    await exec.query<FirstTry>('SELECT * FROM unanswered_creates WHERE record_table = ? AND local_id = ?', [table, key])
+  )[0];
+
+interface NewRow {
+  table: SyncedTable;
+  key: number;
+  row: Fields;
+  fields?: Fields;
+  keepsSnapshot?: boolean;
+  replaces?: number | null;
+}
+
+export async function noteFirstTry(exec: ErpExecutor, run: SyncRun, newRow: NewRow): Promise<FirstTry> {
+  const { note, statements } = planFirstTry(run, newRow);
+  await exec.writeTx(statements);
+  return note;
+}
+
+export function planFirstTry(
+  { deviceId, knowsAdditions }: SyncRun,
+  { table, key, row, fields, keepsSnapshot, replaces = null }: NewRow,
+): { note: FirstTry; statements: SqlStatement[] } {
+  // After a restore a local id is given again, to another row. The same row must keep its name even then, so the rest
+  // of the name comes from what it holds.
+  const client_uid = `${deviceId}-${key}${knowsAdditions ? `-${fingerprint([row, fields])}` : ''}`;
+  const note = { record_table: table, local_id: key, client_uid, replaces, ...asDeletion(table, row) };
+  const { changedAt } = SYNCED[table];
+  const withLines = table === 'quotes' ? ', lines_edited = 0' : '';
+  const snapshot = {
+    sql: `UPDATE ${table} SET synced_last_updated = ${keepsSnapshot ? 'NULL' : changedAt}${withLines} WHERE ${keyOf(table)} = ?`,
+    params: [key],
+  };
+  return { note, statements: [insertRow('unanswered_creates', note), ...(changedAt ? [snapshot] : [])] };
+}
+
+/** As what a row's deletion is reported, and which number, code or name that frees in the cloud. */
+export function asDeletion(table: SyncedTable, row: Fields): Pick<FirstTry, 'deleted_as' | 'reference'> {
+  const ofLoan = table === 'bank_go' && (row.type === LOAN_ENTRY_TYPE || isLoanLeg(row.notes));
+  const type: DeletedTavoType | undefined = ofLoan ? DELETED_TAVO_TYPE.loanTxn : SYNCED[table].deletedAs?.[0];
+  const source: DeletionSource | null = type ? DELETED_TAVO_SOURCE[type] : null;
+  const reference = source?.reference && row[source.reference];
+  return { deleted_as: type ?? null, reference: typeof reference === 'string' ? reference : null };
+}
+
+/** FNV-1a of the value's JSON. */
+function fingerprint(value: unknown): string {
+  const text = JSON.stringify(value);
+  let hash = 0x811c9dc5;
+  for (let i = 0; i < text.length; i++) hash = Math.imul(hash ^ text.charCodeAt(i), 0x01000193);
+  return (hash >>> 0).toString(36);
+}

@@ -1,0 +1,123 @@
+// Items and their stock adjustments.
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import type { Row } from '../../db/rows';
+import { PURCHASE_STATUS, SALE_STATUS } from '../../erp/codes';
+import { storedStock } from '../../erp/write/adjustments';
+import { resolveBaseUnitQtys, type CountedLine } from '../../erp/write/stock';
+import { countedStock } from '../../rules/stock';
+import { isPlainObject } from '../../settings/merge';
+import type { SyncRun } from '../run';
+import { cloudTime, partsOf, stripLocalCols } from './fields';
+import { bulk, creates, notBuilt, nth, updates, type Answer, type Building } from './task';
+
+type Item = Row<'products'>;
+
+export const PRODUCTS = creates({
+  name: 'Products',
+  logAs: 'syncproducts',
+  table: 'products',
+  route: bulk('products'),
+  record: async (item, building) => ({
+    ...(await buildProductPushRec(item, building)),
+    quantity: await openingStock(building.exec, item),
+  }),
+  slowFields: pictureOf,
+  writeBack: keepPicture,
+});
+
+/** Without `quantity`, which is what tells an update. */
+export const PRODUCT_UPDATES = updates({
+  name: 'Product Updates',
+  logAs: 'syncProductUpdates',
+  table: 'products',
+  route: bulk('products'),
+  record: async (item, building) => ({
+    ...(await buildProductPushRec(item, building)),
+    ...(building.knowsAdditions && { id: item.remote_id }),
+  }),
+  slowFields: async (item, run) => (item.image === item.synced_image ? {} : pictureOf(item, run)),
+  writeBack: keepPicture,
+});
+
+async function buildProductPushRec(item: Item, { refs }: Building) {
+  const unit = await refs.of('units', item, 'unit');
+  const secondaryUnit = await refs.of('units', item, 'secondary_unit_id');
+  return {
+    ...stripLocalCols(item, 'image', 'synced_image', 'quantity'),
+    unit,
+    sale_unit: unit,
+    purchase_unit: secondaryUnit || unit,
+    secondary_unit_id: secondaryUnit,
+    category_id: await refs.of('categories', item, 'category_id'),
+    brand: await refs.of('brands', item, 'brand'),
+    pack_quantity: item.pack_quantity ?? 1,
+    image_base64: null,
+    image_path: item.image,
+    updated_at: cloudTime(item.updated_at),
+  };
+}
+
+async function pictureOf({ image }: Item, run: SyncRun) {
+  return { image_base64: image ? await run.readImage(image) : null };
+}
+
+/** From now on the item shows the cloud's copy of its picture, unless another one was chosen meanwhile. */
+function keepPicture(item: Item, answer: Answer, { baseUrl }: SyncRun): SqlStatement[] {
+  const id = nth(answer.inserted_ids, 0) ?? item.remote_id;
+  const paths = isPlainObject(answer.image_paths) ? answer.image_paths : {};
+  const path = answer.image || paths[String(Number(id))];
+  const url = typeof path === 'string' && path !== '' && (/^https?:\/\//i.test(path) ? path : baseUrl + path);
+  const image = url || item.image;
+  return [
+    { sql: 'UPDATE products SET synced_image = ? WHERE id = ?', params: [image, item.id] },
+    ...(url
+      ? [{ sql: 'UPDATE products SET image = ? WHERE id = ? AND image IS ?', params: [url, item.id, item.image] }]
+      : []),
+  ];
+}
+
+/** What the unsent documents and adjustments of an item add to its stock, by the unit that they count in. */
+const UNSENT_MOVEMENTS = `SELECT unitId, total(qty) AS qty FROM (
+  SELECT product_unit_id AS unitId, iif(lower(sale_status) = '${SALE_STATUS.return}', quantity, -quantity) AS qty
+    FROM sale_items CROSS JOIN sales ON sales.id = sale_id
+    WHERE product_id = ? AND remote_id IS NULL AND lower(sale_status) IS NOT '${SALE_STATUS.proforma}'
+  UNION ALL SELECT product_unit_id, iif(lower(purchases.status) = '${PURCHASE_STATUS.return}', -quantity, quantity)
+    FROM purchase_items CROSS JOIN purchases ON purchases.id = purchase_items.purchase_id
+    WHERE product_id = ? AND remote_id IS NULL
+  UNION ALL SELECT NULL, iif(type = 'subtraction', -abs(quantity), quantity)
+    FROM adjustment_items CROSS JOIN adjustments ON adjustments.id = adjustment_id
+    WHERE product_id = ? AND remote_id IS NULL
+) GROUP BY unitId`;
+
+/** The stock before the movements that follow the item to the cloud, and would count twice there. */
+async function openingStock(exec: ErpExecutor, { id, type, quantity }: Item): Promise<number | null> {
+  if (type === 'service') return quantity;
+  const movements = await exec.query<Omit<CountedLine, 'itemId'>>(UNSENT_MOVEMENTS, [id, id, id]);
+  const moved = await resolveBaseUnitQtys(
+    exec,
+    movements.map((movement) => ({ ...movement, itemId: id })),
+  );
+  const { shown } = await storedStock(exec, id);
+  return countedStock(moved.reduce((stock, qty) => stock - qty, shown));
+}
+
+export const ADJUSTMENTS = creates({
+  name: 'Adjustments',
+  logAs: 'syncadjustments',
+  notBuilt: notBuilt('/api/sync/adjustments-bulk', 'this entity'),
+  table: 'adjustments',
+  route: bulk('adjustments'),
+  async record(adjustment, { exec, refs }) {
+    const lines = await partsOf(exec, 'adjustment_items', 'adjustment_id', adjustment.id);
+    const lineRecord = async (line: Row<'adjustment_items'>) => ({
+      ...stripLocalCols(line, 'adjustment_id'),
+      product_id: await refs.of('products', line, 'product_id'),
+      type: line.type || (line.quantity >= 0 ? 'addition' : 'subtraction'),
+    });
+    return {
+      ...stripLocalCols(adjustment),
+      updated_at: cloudTime(adjustment.updated_at),
+      adjustment_items: await Promise.all(lines.map(lineRecord)),
+    };
+  },
+});

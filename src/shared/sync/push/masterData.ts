@@ -1,0 +1,95 @@
+// Parties, and the lists that items are filed under.
+import type { Row } from '../../db/rows';
+import { cloudTime, pick, stripLocalCols } from './fields';
+import { bulk, creates, notBuilt, updates, type Building } from './task';
+
+const partyRecord = (party: Row<'companies'>) =>
+  pick(
+    party,
+    'group_id group_name customer_group_id customer_group_name name company vat_no address city state postal_code',
+    'country phone email gst_no price_group_id price_group_name check_fbr opening_balance deposit_amount',
+    'identity_type id_no',
+  );
+
+export const COMPANIES = creates({
+  name: 'Companies',
+  logAs: 'synccompanies',
+  table: 'companies',
+  route: bulk('companies'),
+  record: partyRecord,
+});
+
+export const COMPANY_UPDATES = updates({
+  name: 'Company Updates',
+  logAs: 'syncCompanyUpdates',
+  notBuilt: notBuilt('POST /api/sync/companies-bulk', 'company updates'),
+  table: 'companies',
+  route: bulk('companies'),
+  record: (party) => ({ id: party.remote_id, ...partyRecord(party), last_updated: cloudTime(party.last_updated) }),
+});
+
+const categoryRecord = async (category: Row<'categories'>, { refs }: Building) => ({
+  ...pick(category, 'code name image slug status discount start end color hide pos_live sorting'),
+  parent_id: await refs.of('categories', category, 'parent_id'),
+  updated_at: cloudTime(category.updated_at),
+});
+
+export const CATEGORY = creates({
+  name: 'Category',
+  logAs: 'synccategory',
+  table: 'categories',
+  route: bulk('categories'),
+  record: categoryRecord,
+});
+
+export const CATEGORY_UPDATES = updates({
+  name: 'Category Updates',
+  logAs: 'syncCategoryUpdates',
+  notBuilt: notBuilt('POST /api/sync/categories-bulk', 'category updates'),
+  table: 'categories',
+  route: bulk('categories'),
+  record: async (category, building) => ({ id: category.remote_id, ...(await categoryRecord(category, building)) }),
+});
+
+const unitRecord = (unit: Row<'units'>) => stripLocalCols(unit, 'last_updated');
+
+export const UNITS = creates({
+  name: 'Units',
+  logAs: 'syncunits',
+  notBuilt: notBuilt('/api/sync/units-bulk', 'this entity'),
+  table: 'units',
+  route: bulk('units'),
+  record: unitRecord,
+});
+
+export const UNIT_UPDATES = updates({
+  name: 'Unit Updates',
+  logAs: 'syncUnitUpdates',
+  notBuilt: notBuilt('POST /api/sync/units-bulk', 'unit updates'),
+  table: 'units',
+  route: bulk('units'),
+  record: (unit) => ({ ...unitRecord(unit), id: unit.remote_id }),
+});
+
+const brandRecord = (brand: Row<'brands'>) => ({
+  ...stripLocalCols(brand),
+  last_updated: cloudTime(brand.last_updated),
+});
+
+export const BRANDS = creates({
+  name: 'Brands',
+  logAs: 'syncbrands',
+  notBuilt: notBuilt('/api/sync/brands-bulk', 'this entity'),
+  table: 'brands',
+  route: bulk('brands'),
+  record: brandRecord,
+});
+
+export const BRAND_UPDATES = updates({
+  name: 'Brand Updates',
+  logAs: 'syncBrandUpdates',
+  notBuilt: notBuilt('POST /api/sync/brands-bulk', 'brand updates'),
+  table: 'brands',
+  route: bulk('brands'),
+  record: (brand) => ({ ...brandRecord(brand), id: brand.remote_id }),
+});

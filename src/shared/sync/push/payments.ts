@@ -1,0 +1,192 @@
+// Cheques, the payments made with documents, and payments in and out.
+import type { SqlStatement } from '../../db/executor';
+import type { Row } from '../../db/rows';
+import { decodePurchaseAllocations, encodePurchaseAllocations, type PurchaseAllocation } from '../../erp/notes';
+import { isPlainObject } from '../../settings/merge';
+import { isEdited } from '../unsent';
+import { cloudTime, pick, stripLocalCols } from './fields';
+import { legAdditions, legOf } from './legs';
+import { References } from './references';
+import { bulk, cloudIdOf, creates, dueRow, notBuilt, nth, updates, type Building, type RowTask } from './task';
+
+type Payment = Row<'payments'>;
+
+/** The `type` of a payment's bank detail is a direction. A deposit's has the deposit's own, where 0 is money in. */
+export const MONEY_IN = 1;
+const MONEY_OUT = 0;
+
+/** The `source` of a bank detail: what moved the money. */
+export const SALE_SOURCE = 3;
+const DEPOSIT_SOURCE = 9;
+const PAID_SOURCE = 23;
+const RECEIVED_SOURCE = 24;
+
+export const OF_NO_DOCUMENT = '+sale_id IS NULL AND +purchase_id IS NULL';
+
+const PAYMENT_TASK = { table: 'payments', noun: 'payment', route: bulk('payments') } as const;
+const skipping = (what: string) => notBuilt('POST /api/sync/payments-bulk', what);
+
+export const PAYMENTS = creates({
+  ...PAYMENT_TASK,
+  name: 'Payments',
+  logAs: 'syncpayments',
+  notBuilt: skipping('payments'),
+  only: OF_NO_DOCUMENT,
+  record: async (payment, building) => ({
+    sale_id: null,
+    customer_id: await building.refs.party(payment, 'customer_id'),
+    supplier_id: await building.refs.party(payment, 'supplier_id'),
+    ...pick(payment, 'date reference_no amount paid_by created_by cheque_no note'),
+    type: payment.type || 'received',
+    ...(await bankDetailOf(payment, building)),
+  }),
+});
+
+export const PURCHASE_PAYMENTS = creates({
+  ...PAYMENT_TASK,
+  name: 'Purchase Payments',
+  logAs: 'syncPurchasePayments',
+  notBuilt: skipping('purchase payments'),
+  only: '+purchase_id IS NOT NULL',
+  editFollows: true,
+  record: async (payment, building) => ({
+    purchase_id: await building.refs.of('purchases', payment, 'purchase_id'),
+    supplier_id: await building.refs.party(payment, 'supplier_id'),
+    ...pick(payment, 'date reference_no amount paid_by created_by'),
+    type: payment.type || 'paid',
+    ...(building.knowsAdditions && { ...pick(payment, 'cheque_no note'), ...(await bankDetailOf(payment, building)) }),
+  }),
+});
+
+/** Those that did not go with their sale. */
+export const SALE_PAYMENTS = creates({
+  ...PAYMENT_TASK,
+  name: 'Sale Payments',
+  logAs: 'syncSalePayments',
+  notBuilt: skipping('sale payments'),
+  only: '+sale_id IS NOT NULL AND +purchase_id IS NULL',
+  editFollows: true,
+  record: async (payment, building) => ({
+    sale_id: await building.refs.of('sales', payment, 'sale_id'),
+    customer_id: await building.refs.party(payment, 'customer_id'),
+    ...pick(payment, 'date reference_no amount paid_by created_by'),
+    type: payment.type || 'received',
+    ...(building.knowsAdditions && pick(payment, 'cheque_no note')),
+    ...(await bankDetailOf(payment, building)),
+  }),
+});
+
+const WITHOUT_ID = `${isEdited('payments')} AND +sale_id IS NOT NULL AND +remote_id IS NULL`;
+
+/** A cheque that went with its sale may be settled before the till has learnt its cloud id, which the update needs. */
+export const SALE_PAYMENT_IDS: RowTask = {
+  name: 'Sale Payment Ids',
+  logAs: 'syncPaymentUpdates',
+  noun: 'payment',
+  table: 'payments',
+  due: WITHOUT_ID,
+  async pack(key, exec) {
+    const payment = await dueRow(exec, 'payments', WITHOUT_ID, key);
+    const saleId = payment?.sale_id;
+    if (!saleId) return null;
+    const remoteId = await new References(exec).of('sales', payment, 'sale_id');
+    return {
+      route: { method: 'GET', path: `/api/sync/sales-detail?ids=${remoteId}` },
+      record: async () => null,
+      async settle(exec, answer) {
+        const sale = nth(answer.data, 0);
+        const payments: unknown[] = isPlainObject(sale) && Array.isArray(sale.payments) ? sale.payments : [];
+        const ids = keepPaymentIds(
+          saleId,
+          payments.map((one) => isPlainObject(one) && one.id),
+        );
+        await exec.writeTx(ids);
+        return ids.length > 0;
+      },
+    };
+  },
+};
+
+/** Gives the payments of a sale the cloud's ids, which come in their order. */
+export const keepPaymentIds = (saleId: number, ids: unknown): SqlStatement[] =>
+  (Array.isArray(ids) ? ids : []).map((id, position) => ({
+    sql: `UPDATE payments SET remote_id = ? WHERE +remote_id IS NULL
+      AND id = (SELECT id FROM payments WHERE sale_id = ? ORDER BY id LIMIT 1 OFFSET ?)`,
+    params: [cloudIdOf(id), saleId, position],
+  }));
+
+/** The settled cheque of a document. Sent anew it would lose its status, which only this record carries. */
+export const PAYMENT_UPDATES = updates({
+  ...PAYMENT_TASK,
+  name: 'Payment Updates',
+  logAs: 'syncPaymentUpdates',
+  only: `NOT (${OF_NO_DOCUMENT}) AND +remote_id IS NOT NULL`,
+  record: async (payment, building) => ({
+    id: payment.remote_id,
+    ...stripLocalCols(payment, 'last_updated'),
+    sale_id: await building.refs.of('sales', payment, 'sale_id'),
+    purchase_id: await building.refs.of('purchases', payment, 'purchase_id'),
+    customer_id: await building.refs.party(payment, 'customer_id'),
+    supplier_id: await building.refs.party(payment, 'supplier_id'),
+    pos_paid: payment.pos_paid ?? 0,
+    pos_balance: payment.pos_balance ?? 0,
+    ...(building.knowsAdditions && (await bankDetailOf(payment, building))),
+  }),
+});
+
+async function bankDetailOf(payment: Payment, building: Building) {
+  const leg = await legOf(building, 'payments', payment.id);
+  if (!leg) return {};
+  const paid = payment.sale_id === null && payment.type === 'out';
+  const received = payment.sale_id === null ? RECEIVED_SOURCE : SALE_SOURCE;
+  return {
+    bank_detail: {
+      a_id: leg.a_id,
+      item_id: payment.id,
+      source: paid ? PAID_SOURCE : received,
+      type: paid ? MONEY_OUT : MONEY_IN,
+      price: leg.price ?? payment.amount,
+      ...(building.knowsAdditions && legAdditions(leg)),
+    },
+  };
+}
+
+export const DEPOSITS = creates({
+  name: 'Deposits',
+  logAs: 'syncdeposits',
+  noun: 'deposit',
+  table: 'deposits',
+  route: bulk('deposits'),
+  async record(deposit, building) {
+    const date = cloudTime(deposit.date);
+    const leg = await legOf(building, 'deposits', deposit.id);
+    const bank_detail = leg && {
+      ...pick(leg, 'a_id created_by notes'),
+      item_id: deposit.id,
+      price: deposit.amount,
+      type: deposit.type,
+      source: DEPOSIT_SOURCE,
+      timestamp: date,
+      ...(building.knowsAdditions && legAdditions(leg)),
+    };
+    return {
+      ...stripLocalCols(deposit, 'updated_at'),
+      date,
+      company_id: await building.refs.party(deposit, 'company_id'),
+      note: await noteOf(deposit, building),
+      ...(bank_detail && { bank_detail }),
+    };
+  },
+});
+
+/** The shares of a payment name their bills by cloud id. That of a bill which is gone is set against nothing. */
+async function noteOf({ note }: Row<'deposits'>, { refs }: Building): Promise<string | null> {
+  const shares = decodePurchaseAllocations(note);
+  if (shares.length === 0) return note;
+  const sent: PurchaseAllocation[] = [];
+  for (const { id: purchase_id, amt } of shares) {
+    const id = await refs.of('purchases', { purchase_id }, 'purchase_id');
+    if (id) sent.push({ id, amt });
+  }
+  return encodePurchaseAllocations(sent);
+}

@@ -1,0 +1,57 @@
+import type { ErpExecutor } from '../../db/executor';
+import { keyOf, type SyncedTable } from '../unsent';
+import type { Fields } from './fields';
+import { asDeletion } from './firstTry';
+
+/** A row can't go before another has. It stays due, and the message tells the log why. */
+export class Waiting extends Error {}
+
+/** Turns the local ids in a row into the cloud's. A local id on the wire would name another till's record. */
+export class References {
+  constructor(private readonly exec: ErpExecutor) {}
+
+  /** None (0 or null) stays as it is, and a row that is gone becomes null. Waits for one that is unsent. */
+  async of<C extends string>(table: SyncedTable, row: Record<C, number | null>, column: C): Promise<number | null> {
+    const localId = row[column];
+    if (!localId) return localId;
+    const [parent] = await this.exec.query<{ remote_id: number | null; sync: number }>(
+      `SELECT remote_id, sync FROM ${table} WHERE ${keyOf(table)} = ?`,
+      [localId],
+    );
+    if (!parent) return null;
+    // An earlier version took an answer without an id as a success. No id will come for such a row.
+    if (parent.remote_id === null && parent.sync === 0) throw new Waiting(`${column} ${localId} has no remote_id yet`);
+    return parent.remote_id;
+  }
+
+  /** A party that is gone becomes 0, the walk-in. */
+  async party<C extends string>(row: Record<C, number | null>, column: C): Promise<number | null> {
+    return row[column] === null ? null : ((await this.of('companies', row, column)) ?? 0);
+  }
+
+  /** The item and unit of a document's line. Without the unit's conversions the cloud would count boxes as pieces. */
+  async line(line: { product_id: number; product_unit_id: number | null }): Promise<Fields> {
+    const unsent = await this.exec.query(
+      `SELECT 1 FROM unit_conversions WHERE ${CONVERSION_UNSENT} AND ? IN (big_unit_id, small_unit_id)`,
+      [line.product_unit_id],
+    );
+    if (unsent.length > 0) throw new Waiting(`a conversion of unit ${line.product_unit_id} has not been sent yet`);
+    return {
+      product_id: await this.of('products', line, 'product_id'),
+      product_unit_id: await this.of('units', line, 'product_unit_id'),
+    };
+  }
+
+  /** Waits while the cloud still holds a deleted record under the same number, code or name, as after an edit. */
+  async assertNameFree(table: SyncedTable, row: Fields): Promise<void> {
+    const { deleted_as, reference } = asDeletion(table, row);
+    if (reference === null) return;
+    const taken = await this.exec.query(
+      'SELECT 1 FROM deleted_tavo WHERE sync = 0 AND +type = ? AND reference = ? COLLATE NOCASE LIMIT 1',
+      [deleted_as, reference],
+    );
+    if (taken.length > 0) throw new Waiting(`the deletion of the earlier ${reference} has not been sent yet`);
+  }
+}
+
+export const CONVERSION_UNSENT = 'unsent = 1 AND factor > 0';

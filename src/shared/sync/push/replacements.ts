@@ -1,0 +1,60 @@
+// Some changes have no update to carry them: a settled cheque, a payment whose bill was edited, a quotation's lines.
+// Such a row goes as an edited sale does: the cloud's copy is deleted, and the row is sent as a new one. These tasks
+// only prepare that and send nothing. They run after the feed, so what another till has deleted is not brought back.
+import type { SqlStatement } from '../../db/executor';
+import type { Row, TableName } from '../../db/rows';
+import { reportDeleted } from '../creates';
+import type { SyncRun } from '../run';
+import { isEdited } from '../unsent';
+import { planFirstTry } from './firstTry';
+import { OF_NO_DOCUMENT } from './payments';
+import { dueRow, type RowTask } from './task';
+
+const CHANGES = [
+  { name: 'Settled Cheques', table: 'payments', only: `${OF_NO_DOCUMENT} AND +remote_id IS NOT NULL` },
+  { name: 'Moved Shares', table: 'deposits', only: '1' },
+  { name: 'Quotation Lines', table: 'quotes', only: 'lines_edited = 1' },
+] as const;
+
+const IS_GONE = CHANGES.map(
+  ({ table }) => `(record_table = '${table}' AND NOT EXISTS (SELECT 1 FROM ${table} WHERE id = local_id))`,
+).join(' OR ');
+
+export const REPLACEMENTS: readonly RowTask[] = [
+  ...CHANGES.map(({ name, table, only }) =>
+    prepares(name, table, `${isEdited(table)} AND ${only}`, (row, key, run) => {
+      // A service that can be told what a row replaces does both at once, so that no till ever sees neither.
+      const replaces = run.knowsAdditions ? row.remote_id : null;
+      const { note, statements } = planFirstTry(run, { table, key, row, replaces });
+      return [
+        { sql: `UPDATE ${table} SET sync = 0, remote_id = NULL WHERE id = ?`, params: [key] },
+        ...statements,
+        ...(replaces === null && row.remote_id !== null ? reportDeleted(note, row.remote_id) : []),
+      ];
+    }),
+  ),
+  // Deleted before it could take the place of its earlier self, which has to go all the same.
+  prepares('Dropped Replacements', 'unanswered_creates', `replaces IS NOT NULL AND (${IS_GONE})`, (note, key) => [
+    ...(note.replaces === null ? [] : reportDeleted(note, note.replaces)),
+    { sql: 'UPDATE unanswered_creates SET replaces = NULL WHERE rowid = ?', params: [key] },
+  ]),
+];
+
+function prepares<T extends TableName>(
+  name: string,
+  table: T,
+  due: string,
+  plan: (row: Row<T>, key: number, run: SyncRun) => SqlStatement[],
+): RowTask {
+  return {
+    name,
+    logAs: name,
+    table,
+    due,
+    async pack(key, exec, run) {
+      const row = await dueRow(exec, table, due, key);
+      if (row) await exec.writeTx(plan(row, key, run));
+      return null;
+    },
+  };
+}

@@ -1,0 +1,224 @@
+// What a row of the task table is, and the three kinds of them: `creates`, `updates` and `reports`.
+import type { ErpExecutor, SqlStatement, SqlValue } from '../../db/executor';
+import type { Row, TableName } from '../../db/rows';
+import { linkCreate } from '../creates';
+import type { RequestOptions, SyncRun } from '../run';
+import { SYNCED, isEdited, isNew, keyOf, markLegsSent, type SyncedTable } from '../unsent';
+import type { Fields } from './fields';
+import { noteFirstTry, triedBefore } from './firstTry';
+import { References } from './references';
+
+interface Due {
+  name: string;
+  table: TableName;
+  /** The rows that this task has to send. No row meets the conditions of two tasks. */
+  due: string;
+}
+
+interface Texts {
+  logAs: string;
+  /** What the log calls a row that waits. */
+  noun?: string;
+  /** With this warning a 404 ends the page. Without, it is a failure like any other. */
+  notBuilt?: string;
+}
+
+export interface RowTask extends Due, Texts {
+  /** One request for a page, not one for each row. */
+  wholePage?: boolean;
+  /** Runs in a turn. Null when the row has nothing to send, or is due no longer. Throws `Waiting`. */
+  pack(key: number, exec: ErpExecutor, run: SyncRun): Promise<Parcel | null>;
+}
+
+/** Its rows go together, as one list. */
+export interface ListTask extends Due {
+  push(run: SyncRun): Promise<void>;
+}
+
+export type PushTask = RowTask | ListTask;
+
+export interface Route {
+  path: string;
+  method?: RequestOptions['method'];
+  /** The key under which the body lists the records. Without one, the record is the body. */
+  envelope?: string;
+}
+
+export type Answer = Readonly<Record<string, unknown>>;
+
+/** A row on its way. */
+export interface Parcel {
+  route: Route;
+  /** Called outside any turn. */
+  record(): Promise<unknown>;
+  /** Runs in a turn: stores what the answer says of the row, and tells whether it was accepted. */
+  settle(exec: ErpExecutor, answer: Answer, position: number): Promise<boolean>;
+}
+
+/** What a record is built with, in the turn that read its row. */
+export interface Building {
+  exec: ErpExecutor;
+  refs: References;
+  knowsAdditions: boolean;
+}
+
+interface Spec<T extends TableName> extends Texts {
+  name: string;
+  table: T;
+  route: Route | ((row: Row<T>) => Route);
+  /** Narrows the rows down, where several tasks share a table. */
+  only?: string;
+  /** Fields that take a file or a secret to read, which is not done in a turn. */
+  slowFields?: (row: Row<T>, run: SyncRun) => Promise<Fields>;
+  /** What else is stored when the cloud has accepted the row. `row` is as it was sent. */
+  writeBack?: (row: Row<T>, answer: Answer, run: SyncRun) => SqlStatement[];
+}
+
+interface CreateSpec<T extends SyncedTable> extends Spec<T> {
+  record: (row: Row<T>, building: Building) => Fields | Promise<Fields>;
+  wholePage?: boolean;
+  /** Any service is sent its `client_uid`. */
+  alwaysNamed?: true;
+  /** The record doesn't carry all that an edit changes, so a row that was ever edited goes as an edit afterwards. */
+  editFollows?: true;
+  /** The new cloud id, where the answer has it elsewhere than in `inserted_ids` of a success. */
+  idIn?: (answer: Answer, position: number) => unknown;
+}
+
+/** Sends the rows that the cloud doesn't know, and keeps the ids that it gives them. */
+export function creates<T extends SyncedTable>(spec: CreateSpec<T>): RowTask {
+  const { table, idIn = insertedId } = spec;
+  return rowTask(spec, isNew(table), async (row, key, building, run) => {
+    await building.refs.assertNameFree(table, row);
+    const fields = await spec.record(row, building);
+    const { client_uid, replaces } =
+      (await triedBefore(building.exec, table, key)) ??
+      (await noteFirstTry(building.exec, run, { table, key, row, fields, keepsSnapshot: spec.editFollows }));
+    const named = (run.knowsAdditions || spec.alwaysNamed) && { client_uid };
+    return {
+      record: { ...fields, ...named, ...(replaces !== null && { replaces }) },
+      async settle(exec, answer, position) {
+        const id = cloudIdOf(idIn(answer, position));
+        if (id === null) return false;
+        await linkCreate(exec, table, client_uid, id, spec.writeBack?.(row, answer, run));
+        return true;
+      },
+    };
+  });
+}
+
+interface UpdateSpec<T extends SyncedTable> extends Spec<T> {
+  /** Null when the change is none that this service needs to hear of. */
+  record: (row: Row<T>, building: Building) => Fields | null | Promise<Fields | null>;
+  accepts?: (answer: Answer) => boolean;
+}
+
+/** Sends the rows that were edited. One that is edited again meanwhile differs from the snapshot, and stays due. */
+export function updates<T extends SyncedTable>(spec: UpdateSpec<T>): RowTask {
+  const { table, accepts = succeeded } = spec;
+  return rowTask(spec, isEdited(table), async (row, key, building, run) => {
+    await building.refs.assertNameFree(table, row);
+    const record = await spec.record(row, building);
+    const sent = markSent(table, key, row);
+    if (record === null) return building.exec.writeTx([sent]).then(() => null);
+    return {
+      record,
+      async settle(exec, answer) {
+        if (!accepts(answer)) return false;
+        await exec.writeTx([sent, ...markLegsSent(table, key), ...(spec.writeBack?.(row, answer, run) ?? [])]);
+        return true;
+      },
+    };
+  });
+}
+
+function markSent(table: SyncedTable, key: number, row: Readonly<Record<string, unknown>>): SqlStatement {
+  const { changedAt } = SYNCED[table];
+  const where = `WHERE ${keyOf(table)} = ?`;
+  if (!changedAt) return { sql: `UPDATE ${table} SET sync = 1 ${where}`, params: [key] };
+  const time = row[changedAt];
+  const snapshot: SqlValue = typeof time === 'string' ? time : null;
+  return { sql: `UPDATE ${table} SET synced_last_updated = ? ${where}`, params: [snapshot, key] };
+}
+
+interface ReportSpec<T extends TableName> extends Omit<Spec<T>, 'writeBack'> {
+  due: string;
+  record: (row: Row<T>) => Fields | number | null;
+  accepts?: (answer: Answer) => boolean;
+  /** Makes the row due no longer. */
+  writeBack: (key: number, answer: Answer) => SqlStatement[];
+}
+
+/** Tells the cloud something of each row that meets a condition, such as that it was deleted. */
+export function reports<T extends TableName>({ writeBack, ...spec }: ReportSpec<T>): RowTask {
+  const { accepts = succeeded } = spec;
+  return rowTask(spec, spec.due, async (row, key) => ({
+    record: spec.record(row),
+    async settle(exec, answer) {
+      if (!accepts(answer)) return false;
+      await exec.writeTx(writeBack(key, answer));
+      return true;
+    },
+  }));
+}
+
+type Packed = { record: Fields | number | null } & Pick<Parcel, 'settle'>;
+
+function rowTask<T extends TableName>(
+  spec: Spec<T> & Pick<RowTask, 'wholePage'>,
+  condition: string,
+  pack: (row: Row<T>, key: number, building: Building, run: SyncRun) => Promise<Packed | null>,
+): RowTask {
+  const { name, table, logAs, noun, notBuilt, wholePage, route, slowFields } = spec;
+  const due = spec.only ? `${condition} AND ${spec.only}` : condition;
+  return {
+    ...{ name, table, due, logAs, noun, notBuilt, wholePage },
+    async pack(key, exec, run) {
+      const row = await dueRow(exec, table, due, key);
+      const building = { exec, refs: new References(exec), knowsAdditions: run.knowsAdditions };
+      const packed = row && (await pack(row, key, building, run));
+      if (!row || !packed) return null;
+      const { record, settle } = packed;
+      return {
+        route: typeof route === 'function' ? route(row) : route,
+        record: async () =>
+          slowFields && typeof record === 'object' ? { ...record, ...(await slowFields(row, run)) } : record,
+        settle,
+      };
+    },
+  };
+}
+
+export async function dueRow<T extends TableName>(
+  exec: ErpExecutor,
+  table: T,
+  due: string,
+  key: number,
+): Promise<Row<T> | undefined> {
+  return (await exec.query<Row<T>>(`SELECT * FROM ${table} WHERE ${keyColumnOf(table)} = ? AND ${due}`, [key]))[0];
+}
+
+/** Every table has this name for its key, also one that declares none. */
+export const keyColumnOf = (table: TableName): string => `${table}.rowid`;
+
+export const succeeded = (answer: Answer): boolean => answer.success === true;
+
+/** An element of what should be a list. */
+export const nth = (list: unknown, position: number): unknown => (Array.isArray(list) ? list[position] : undefined);
+
+const insertedId = (answer: Answer, position: number): unknown =>
+  succeeded(answer) ? nth(answer.inserted_ids, position) : null;
+
+/** Null for what is no id. */
+export function cloudIdOf(value: unknown): number | null {
+  const id = typeof value === 'string' ? Number(value) : value;
+  return typeof id === 'number' && Number.isSafeInteger(id) && id > 0 ? id : null;
+}
+
+export const bulk = (list: string, envelope = list.replaceAll('-', '_')): Route => ({
+  path: `/api/sync/${list}-bulk`,
+  envelope,
+});
+
+export const notBuilt = (route: string, skipped: string): string =>
+  `${route} isn't implemented on the backend yet (404), skipping ${skipped} for now`;
