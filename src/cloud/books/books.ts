@@ -1,5 +1,6 @@
 import type { Statement } from 'better-sqlite3';
 import { randomUUID } from 'node:crypto';
+import { str } from '#shared/records/values';
 import type { SyncAdditions } from '#shared/sync/additions';
 import { Refusal, record, type CloudCall } from '../endpoint';
 import type { CloudStore } from '../store';
@@ -89,6 +90,11 @@ export class Books {
     const row = this.find(kind, id);
     if (!row) throw new Refusal(422, `These books have no record ${Number(id) || 0} among their ${kind}.`);
     return row;
+  }
+
+  /** Also a deleted one. */
+  createdAs(kind: KindName, clientUid: unknown): Row | undefined {
+    return clientUid ? this.where('kind = ? AND client_uid = ?', kind, str(clientUid))[0] : undefined;
   }
 
   named(kind: KindName, name: string): Row | undefined {

@@ -41,7 +41,7 @@ export const headerOf = ({ id, client_uid, stamp }: Row): Fields => ({
 
 function create(books: Books, kind: Kind, sent: Fields): Row {
   const identity = { client_uid: str(sent.client_uid) || null, digest: digest(JSON.stringify(sent)) };
-  const [known] = books.where('kind = ? AND client_uid = ?', kind.name, identity.client_uid);
+  const known = books.createdAs(kind.name, sent.client_uid);
   if (known?.gone) return announceAgain(books, kind, known);
   // The answer was lost, and the record may have been edited before it was sent again.
   if (known && known.digest !== identity.digest) return store(books, kind, { ...known, ...identity }, sent, known);

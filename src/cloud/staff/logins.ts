@@ -71,8 +71,8 @@ export type NewPassword = { hash: string } | 'too short';
 export async function newPasswordOf(books: Books, user: Fields, password: string): Promise<NewPassword | undefined> {
   if (password === '') return undefined;
   if (password.length < SHORTEST_STAFF_PASSWORD) return 'too short';
-  const sql = 'SELECT * FROM staff_logins WHERE id = ? AND shop = ?';
-  const [known] = books.query<StaffLogin>(sql, books.find('users', user.id)?.id ?? null, books.shop);
+  const row = books.find('users', user.id) ?? books.createdAs('users', user.client_uid);
+  const [known] = books.query<StaffLogin>('SELECT * FROM staff_logins WHERE id = ?', row?.id ?? null);
   if (known?.password && (await isPassword(password, known.password))) return undefined;
   return { hash: await hashPassword(password) };
 }

@@ -1,0 +1,139 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
+import { resolveRole } from '#shared/permissions/roles';
+import { OWNER_PASSWORD, startTestService, type Caller, type TestService } from '../books/testShops';
+import { record } from '../endpoint';
+import { hashPassword } from '../passwords';
+import { openCloudStore } from '../store';
+
+const PASSWORD = 'open sesame';
+const { permissions, name: SALESMAN } = resolveRole('salesman');
+const SARA = { sync: 0, name: 'Sara Ali', phone: '+92301', role: 'salesman', username: 'Sara', permissions };
+
+let service: TestService;
+let owner: Caller;
+let sara: number;
+
+const roster = (caller = owner) => caller.list('/api/sync/users-changes', 'users');
+const statusOf = async (caller: Caller) => (await caller.call('GET', '/api/companies')).status;
+
+beforeEach(async () => {
+  service = await startTestService();
+  owner = await service.newShop('amna');
+  sara = await owner.send('users', { ...SARA, password: PASSWORD, client_uid: 'a-1' });
+});
+afterEach(() => service.cloud.close());
+
+test("a user signs in to the owner's books with their rights, and nothing tells the password", async () => {
+  const till = await service.signIn(' SARA ', PASSWORD);
+  const shop = owner.welcome.client_id;
+  expect(till.welcome).toMatchObject({
+    user: { id: sara, first_name: 'Sara', tavo_owner_id: shop, tavo_role: SALESMAN, tavo_permissions: permissions },
+    biller: { name: "amna's shop" },
+    client_id: shop,
+    sync_additions: owner.welcome.sync_additions,
+  });
+  await till.send('brands', { name: 'Tapal' });
+  expect(await owner.list('/api/brands', 'brands')).toMatchObject([{ name: 'Tapal' }]);
+
+  expect(await owner.send('users', { ...SARA, password: PASSWORD, client_uid: 'a-1' })).toBe(sara);
+  expect(await roster()).toMatchObject([{ id: sara, username: 'Sara', role: 'salesman', permissions }]);
+  expect(JSON.stringify([await roster(), till.welcome])).not.toContain('password');
+  expect(service.cloud.store.serialize().includes(PASSWORD)).toBe(false);
+});
+
+test("a role of the shop's own is known by its name, and is missed in the list once it is removed", async () => {
+  await owner.send('users', { id: sara, role: 'role_17' });
+  const id = await owner.send('roles', { name: 'Night shift', permissions, local_id: 'role_17' });
+  expect((await service.signIn('sara', PASSWORD)).welcome.user).toMatchObject({ tavo_role: 'Night shift' });
+  expect(await owner.list('/api/roles', 'roles')).toMatchObject([{ id, local_id: 'role_17', permissions }]);
+  expect(await owner.post('/api/sync/roles-delete', { ids: [id] })).toMatchObject({ success: true, failedChunks: [] });
+  await owner.send('roles', { id, name: 'Late shift' });
+  expect(await owner.list('/api/roles', 'roles')).toEqual([]);
+  expect(await owner.list('/api/sync/deleted-tavo', 'deletes')).toEqual([]);
+});
+
+test('only the owner changes staff and roles', async () => {
+  const [till, stranger] = [await service.signIn('sara', PASSWORD), await service.newShop('bilal')];
+  const before = await roster();
+  const changes = {
+    'users-bulk': { users: [{ id: sara, role: 'admin', password: 'mine now' }] },
+    'users-delete': { ids: [sara] },
+    'roles-bulk': { roles: [{ id: sara, name: 'Boss' }] },
+    'roles-delete': { ids: [sara] },
+  };
+  for (const [path, body] of Object.entries(changes)) {
+    expect(await till.post(`/api/sync/${path}`, body)).toMatchObject({ status: 403 });
+    expect(await stranger.post(`/api/sync/${path}`, body)).toMatchObject({ success: false });
+  }
+  expect([await roster(till), await roster(stranger)]).toEqual([before, []]);
+});
+
+test('a removed user is shut out at once, and a late edit does not let them in again', async () => {
+  const till = await service.signIn('sara', PASSWORD);
+  await owner.post('/api/sync/users-delete', { ids: [sara] });
+  await owner.send('users', { ...SARA, id: sara, password: PASSWORD });
+  expect([await statusOf(till), (await service.signIn('sara', PASSWORD)).welcome.status]).toEqual([401, 401]);
+  expect(await owner.send('users', { ...SARA, password: PASSWORD })).toBeGreaterThan(sara);
+  expect(await statusOf(till)).toBe(401);
+});
+
+test("only another password ends a user's sign-ins", async () => {
+  const till = await service.signIn('sara', PASSWORD);
+  for (const password of [undefined, '', PASSWORD]) await owner.send('users', { id: sara, name: 'Sara B', password });
+  await owner.send('users', { ...SARA, password: PASSWORD, client_uid: 'a-1' });
+  expect(await statusOf(till)).toBe(200);
+  await owner.send('users', { id: sara, password: '1234' });
+  expect([await statusOf(till), await statusOf(await service.signIn('sara', '1234'))]).toEqual([401, 200]);
+});
+
+test('a user without a password stays out, and guessing one has to wait', async () => {
+  await owner.send('users', { ...SARA, username: 'omar', password: '' });
+  expect((await service.signIn('omar', '')).welcome.status).toBe(401);
+  for (const guess of '12345') await service.signIn('sara', guess);
+  expect((await service.signIn('sara', PASSWORD)).welcome.status).toBe(429);
+  expect((await service.signIn('amna', OWNER_PASSWORD)).welcome.status).toBe(200);
+});
+
+test.each([
+  [{ username: 'SARA' }, 'already taken'],
+  [{ username: 'Amna' }, 'already taken'],
+  [{ username: 'amna@shop.pk' }, 'already taken'],
+  [{ username: ' ' }, 'Username is required'],
+  [{ username: 'omar', password: '123' }, 'Minimum 4 characters'],
+])('a user with %o is refused', async (fields, reason) => {
+  const other = await service.newShop('bilal');
+  expect(await other.offer('users', { ...SARA, password: PASSWORD, ...fields })).toMatchObject({
+    insertedIds: [null],
+    failedChunks: [{ index: 0, error: expect.stringContaining(reason) as string }],
+  });
+  expect(await roster(other)).toEqual([]);
+});
+
+test("no shop registers under a user's name", async () => {
+  expect((await service.newShop('sara')).welcome.success).toBe(false);
+});
+
+test('a file that holds only accounts opens, and its shops get books that last', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'tavo-books-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const path = join(folder, 'cloud.db');
+  const earlier = openCloudStore(path);
+  earlier
+    .prepare("INSERT INTO accounts VALUES (1, 'old', 'old@shop.pk', '1', 'Old', 'Old shop', ?, NULL, 1, 1, 1)")
+    .run(await hashPassword(OWNER_PASSWORD));
+  earlier.close();
+
+  const visit = async (name: string) => {
+    const reopened = await startTestService(path);
+    const till = await reopened.signIn('old', OWNER_PASSWORD);
+    await till.send('brands', { name });
+    const brands = await till.list('/api/brands', 'brands');
+    await reopened.cloud.close();
+    return { books: record(till.welcome.sync_additions).books_id, names: brands.map((brand) => brand.name) };
+  };
+  const { books } = await visit('Tapal');
+  expect(await visit('Shan')).toEqual({ books, names: ['Tapal', 'Shan'] });
+});

@@ -1,0 +1,38 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+
+function serve(folder: string, port: string) {
+  const env = { ...process.env, TAVO_CLOUD_DIR: folder, TAVO_CLOUD_PORT: port };
+  const child = spawn(process.execPath, ['--import', 'tsx', 'src/main/account/serveCloud.ts'], { env });
+  const ended = once(child, 'close').then(() => child.exitCode);
+  onTestFinished(() => void child.kill());
+  let shown = '';
+  for (const stream of [child.stdout, child.stderr]) stream.on('data', (text: Buffer) => (shown += String(text)));
+  const shows = (pattern: RegExp) => vi.waitUntil(() => pattern.exec(shown)?.[1], { timeout: 30_000 });
+  return { child, ended, shows };
+}
+
+test('the service runs alone, once on a port, and has its accounts again after a restart', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'tavo-cloud-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const first = serve(folder, '0');
+  const port = await first.shows(/API_BASE_URL=http:\/\/127\.0\.0\.1:(\d+) /);
+  const post = (path: string, body: object) =>
+    fetch(`http://127.0.0.1:${port}/api/${path}`, { method: 'POST', body: JSON.stringify(body) });
+  const owner = { username: 'amna', password: 'long enough' };
+  await post('signup', { data: { ...owner, name: 'Amna', company: 'Shop', phone: '+92300', email: 'amna@shop.pk' } });
+  await post('validate-otp', { data: { otp_code: await first.shows(/(\d{6}) is your code/) } });
+
+  const second = serve(folder, port);
+  expect(await second.ended).toBe(1);
+  expect(await second.shows(/Port (\d+) is in use/)).toBe(port);
+
+  first.child.kill('SIGINT');
+  expect(await first.ended).toBe(0);
+  await serve(folder, port).shows(/(API_BASE_URL)/);
+  expect((await post('login', owner)).status).toBe(200);
+}, 90_000);
