@@ -172,8 +172,7 @@ function mapPurchaseToTxn(purchase: StoredPurchase, lines: Stored<'purchase_item
   const docKey = derivePurchaseDocKey(purchase);
   const total = num(purchase.grand_total);
   // Two tills may each have paid the same bill. What it has no room for is set against nothing.
-  const allocated =
-    shares - openBalance(shares, openBalance(Math.min(total, num(purchase.paid)), purchase.paid_with_it));
+  const allocated = shares - openBalance(shares, openBalance(total, purchase.paid_with_it));
   const txn: LedgerTxnRow = {
     id: 0,
     docKey,

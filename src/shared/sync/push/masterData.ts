@@ -59,7 +59,8 @@ export const UNITS = creates({
   notBuilt: notBuilt('/api/sync/units-bulk', 'this entity'),
   table: 'units',
   route: bulk('units'),
-  record: unitRecord,
+  // Conversions follow by themselves. What a pull has left of one on the row names a unit by another service's id.
+  record: (unit) => ({ ...unitRecord(unit), base_unit: null, operator: null, operation_value: null }),
 });
 
 export const UNIT_UPDATES = updates({
