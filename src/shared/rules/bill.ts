@@ -3,7 +3,7 @@ import { num } from '../records/values';
 import type { TaxRate } from '../settings/settings';
 import { balanceOrNothing } from './balances';
 import { roundOff, withoutDust } from './amounts';
-import { rowUnitPrice, wholesaleUnitPrice, type EntryRow } from './billRows';
+import { wholesaleUnitPrice, type EntryRow } from './billRows';
 
 /** Finds an item by its id. */
 export type ItemOf = (id: number | null) => ItemRow | undefined;
@@ -17,11 +17,15 @@ export interface BillRules {
   taxRates: readonly TaxRate[];
   /** The bill's own tax, in percent. */
   taxRate: number;
+  /** The shop buys, so its own wholesale prices don't count. */
+  isPurchase?: boolean;
 }
 
 export interface Bill<Row extends EntryRow> {
   rows: readonly Row[];
   discountPct: string;
+  /** The discount of a stored bill, of which `discountPct` shows four decimals. It holds until one is typed. */
+  exactDiscountPct?: number;
   received: string;
   roundOff: boolean;
 }
@@ -73,7 +77,7 @@ export function billFigures<Row extends EntryRow>(
   itemOf: ItemOf,
   previous?: BillFigures<Row>,
 ): BillFigures<Row> {
-  const billDiscountPct = rules.itemWiseDiscount ? 0 : percentOf(bill.discountPct);
+  const billDiscountPct = rules.itemWiseDiscount ? 0 : (bill.exactDiscountPct ?? percentOf(bill.discountPct));
   const known = previous?.rules === rules && previous.billDiscountPct === billDiscountPct ? previous.rows : [];
   const rows = bill.rows.map((row, place) => {
     const before = known[place];
@@ -119,29 +123,26 @@ function rowFigures<Row extends EntryRow>(
   rules: BillRules,
   billDiscountPct: number,
 ): RowFigures<Row> {
-  const amount = amountOf(row, item);
+  const qty = num(row.qty);
+  const wholesalePrice = rules.isPurchase ? undefined : wholesaleUnitPrice(row, item);
+  const unitPrice = wholesalePrice ?? num(row.price);
+  const amount = qty * unitPrice;
   const rowDiscountPct = rules.itemWiseDiscount ? percentOf(row.discountPct) : 0;
-  const rowTaxRate = rules.itemWiseTax ? rateOf(row.taxId, rules.taxRates) : 0;
+  const rowTaxRate = rules.itemWiseTax ? (row.taxRate ?? rateOf(row.taxId, rules.taxRates)) : 0;
   return {
     row,
     item,
-    qty: num(row.qty),
-    unitPrice: rowUnitPrice(row, item),
+    qty,
+    unitPrice,
     amount,
     rowDiscountPct,
     rowTaxRate,
-    isWholesale: wholesaleUnitPrice(row, item) !== undefined,
-    wholesaleSavings: wholesaleSavingsOf(row, item),
+    isWholesale: wholesalePrice !== undefined,
+    wholesaleSavings: Math.max(0, qty * num(row.price) - amount),
     rowDiscountAmt: (amount * rowDiscountPct) / 100,
     rowTaxAmt: (amount * (1 - (rules.itemWiseDiscount ? rowDiscountPct : billDiscountPct) / 100) * rowTaxRate) / 100,
   };
 }
-
-const amountOf = (row: EntryRow, item: ItemRow | undefined): number => num(row.qty) * rowUnitPrice(row, item);
-
-/** What a row costs less than at its own price. */
-const wholesaleSavingsOf = (row: EntryRow, item: ItemRow | undefined): number =>
-  wholesaleUnitPrice(row, item) === undefined ? 0 : Math.max(0, num(row.qty) * num(row.price) - amountOf(row, item));
 
 /** The rate of a tax by its id, in percent; 0 for "none" and for one that is gone. */
 export const rateOf = (taxId: string, taxRates: readonly TaxRate[]): number =>

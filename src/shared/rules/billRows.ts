@@ -15,11 +15,15 @@ export interface EntryRow {
   price: string;
   /** Whether a person typed the price. */
   priceEdited: boolean;
+  /** The price of a stored line, which no rule of today replaces until its quantity, unit or party changes. */
+  priceHeld?: boolean;
   /** Base units in one of the line's unit; none counts as 1. */
   conversionFactor?: number;
   /** Base units in one box. Set on box rows only. */
   boxPack: number | null;
   taxId: string;
+  /** The rate that a stored line was charged at. It holds until a tax is chosen. */
+  taxRate?: number;
   discountPct: string;
 }
 
@@ -39,12 +43,8 @@ export const baseQtyOf = (row: Pick<EntryRow, 'qty' | 'boxPack' | 'conversionFac
  * wholesale price.
  */
 export function wholesaleUnitPrice(row: EntryRow, item: ItemRow | undefined): number | undefined {
-  if (!item?.wholesalePrice || row.priceEdited) return undefined;
+  if (!item?.wholesalePrice || row.priceEdited || row.priceHeld) return undefined;
   const isBox = (row.boxPack ?? 0) > 0;
   if (!isBox && baseUnitsInOne(row) !== 1) return undefined;
   return isWholesaleLine(item, { qty: baseQtyOf(row) }) ? item.wholesalePrice * baseUnitsInOne(row) : undefined;
 }
-
-/** What one unit of the row is charged at. */
-export const rowUnitPrice = (row: EntryRow, item: ItemRow | undefined): number =>
-  wholesaleUnitPrice(row, item) ?? num(row.price);

@@ -1,16 +1,19 @@
-// What the checkout and the editor of documents share while a bill is entered. Each keeps a record of its own and hands
-// its rows to these.
-export { baseQtyOf, baseUnitsInOne, type EntryRow } from '#shared/rules/billRows';
-export {
-  balanceOf,
-  billFigures,
-  rateOf,
-  type Bill,
-  type BillFigures,
-  type BillRules,
-  type RowFigures,
-} from '#shared/rules/bill';
-export { BOX_UNIT_ID, getItemUnits, isCountedInBoxes, type ItemUnitOption } from './itemUnits';
-export { defaultBatchFor, defaultExpFor, defaultMfgFor, hasSerials } from './itemLabels';
-export { detectPriceChanges, priceQuestionTexts, type PriceChange, type PriceQuestionTexts } from './priceChanges';
-export { findExactItemMatch, findExactPartyMatch, isBoxScan, isItemCode, matchedItems } from './lookups';
+// What the checkout and the editor of documents share while a bill is entered. Each keeps its own drafts, saves them in
+// its own way, and leaves the rest to `billOperations` and the views in `views`.
+export { baseQtyOf } from '#shared/rules/billRows';
+export { balanceOf, billFigures, rateOf, type BillFigures, type BillRules } from '#shared/rules/bill';
+export { SALE_INVOICE, billKindOf, type BillKind } from './billKinds';
+export { NO_BANK_ACCOUNT, findFaultyLine, lacksBankAccount, strayRowProblem, type LineFault } from './checks';
+export { bankAccountOf, dateOf, draftNumber, mayTypeDate, newBill, withPaymentMethod } from './draft';
+export type { BillDraft, SalePaymentMethod } from './draft';
+export { NOTHING_GOING_ON, type BillState, type EntryServices } from './entry';
+export { getItemUnits } from './itemUnits';
+export { isItemCode } from './lookups';
+export { billOperations, type BillEntry } from './operations';
+export { resolvedParty } from './party';
+export { amountsOf, buildItems } from './posting';
+export { pricesToAskAbout, storePrices, type PriceChange } from './priceChanges';
+export { noAnswers, promptsFor } from './prompts';
+export { isBlank, isBoxRow, newRow, repriced, type CartRow, type RowTerms } from './rows';
+export { reportAndPrint, trackNewSale, type EnteredBill, type SavedBill, type SavedBillServices } from './savedBill';
+export { createTurns } from './turns';

@@ -30,19 +30,20 @@ const MOST_MATCHES = 20;
 
 /**
  * The items that the search box offers for a text: those whose name or a code contains it, at most 20; all of them for
- * a blank text. Products that are out of stock are left out, unless the shop sells them all the same.
+ * a blank text. A sale leaves out products that are out of stock, unless the shop sells them all the same; a purchase
+ * leaves out services.
  */
-export function matchedItems(text: string): readonly ItemRow[] {
+export function matchedItems(text: string, { isSale }: { isSale: boolean }): readonly ItemRow[] {
   const { txnEntry, toggles } = getSettings();
   if (txnEntry.smartBarcodeSearch === false) return [];
   const sellsWithoutStock = toggles.txn_negative_stock === true;
-  const isSellable = ({ kind, stock }: ItemRow): boolean =>
-    sellsWithoutStock || kind === 'service' || stock === null || stock > 0;
+  const isOffered = ({ kind, stock }: ItemRow): boolean =>
+    isSale ? sellsWithoutStock || kind === 'service' || stock === null || stock > 0 : kind !== 'service';
   const wanted = text.trim().toLowerCase();
-  if (wanted === '') return ITEMS.filter(isSellable);
+  if (wanted === '') return ITEMS.filter(isOffered);
   const found: ItemRow[] = [];
   for (const item of ITEMS) {
-    if (!isSellable(item) || !searchTextOf(item).includes(wanted)) continue;
+    if (!isOffered(item) || !searchTextOf(item).includes(wanted)) continue;
     found.push(item);
     if (found.length === MOST_MATCHES) break;
   }

@@ -1,4 +1,6 @@
-import { getItemById } from '#data/books';
+import { getItemById, setItemPriceAction } from '#data/books';
+import type { Rights } from '#data/rights/rights';
+import { getSettings } from '#data/settings/settingsStore';
 import { num } from '#shared/records/values';
 import { baseUnitsInOne, type EntryRow } from '#shared/rules/billRows';
 
@@ -21,6 +23,15 @@ export function detectPriceChanges(rows: readonly EntryRow[]): PriceChange[] {
     changes.set(item.id, { itemId: item.id, itemName: item.name, oldPrice: item.salePrice, newPrice });
   }
   return [...changes.values()];
+}
+
+/** Those of them that a sale asks about: none unless the shop wants that and the seller may change items. */
+export const pricesToAskAbout = (rows: readonly EntryRow[], can: Rights['can']): PriceChange[] =>
+  getSettings().checks.it_updateSale && can('items', 'edit') ? detectPriceChanges(rows) : [];
+
+/** One that can't be stored is told, and holds up neither the others nor the sale. */
+export async function storePrices(changes: readonly PriceChange[]): Promise<void> {
+  for (const { itemId, newPrice } of changes) await setItemPriceAction(itemId, newPrice);
 }
 
 /** What the question about changed prices says. */

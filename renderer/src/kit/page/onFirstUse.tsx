@@ -1,10 +1,10 @@
-import { useEffect, useState, type ComponentType } from 'react';
+import { useEffect, useState, type ComponentType, type FunctionComponent } from 'react';
 
 /**
  * A page or form whose code is fetched when it is first shown. Unlike `lazy`, which React holds back for 300 ms behind
  * its fallback, it shows the moment it has come.
  */
-export function onFirstUse<Props extends object>(load: () => Promise<ComponentType<Props>>): ComponentType<Props> {
+export function onFirstUse<Props extends object>(load: () => Promise<ComponentType<Props>>): FunctionComponent<Props> {
   let loaded: ComponentType<Props> | undefined;
 
   return function OnFirstUse(props) {

@@ -1,11 +1,11 @@
 import { beforeEach, expect, it } from 'vitest';
 import { getPartyById, getTxnByRef } from '#data/books';
 import { getSettings, resetSettings, setSettings } from '#data/settings/settingsStore';
+import { receiptOf } from '#forms/bill/receipt';
 import { CUSTOMER, SOAP } from '#shared/erp/write/testShop';
 import { build } from '#shared/printing/printModel';
 import { txnToDoc } from '#shared/printing/toPrintDoc';
 import { openTill } from './core/testTill';
-import { receiptOf } from './saleReceipt';
 
 beforeEach(() => resetSettings().catch(() => undefined));
 

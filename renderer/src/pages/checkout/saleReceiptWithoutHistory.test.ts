@@ -2,9 +2,9 @@
 import { expect, it } from 'vitest';
 import { getPartyById, hasPartyLedger } from '#data/books';
 import { setSettings } from '#data/settings/settingsStore';
+import { receiptOf } from '#forms/bill/receipt';
 import { CUSTOMER } from '#shared/erp/write/testShop';
 import { openTill } from './core/testTill';
-import { receiptOf } from './saleReceipt';
 
 it.each([
   [true, [20]],

@@ -1,10 +1,10 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { applyHydration, getPartyById } from '#data/books';
 import { resetSettings, setSettings } from '#data/settings/settingsStore';
-import { findExactItemMatch, matchedItems } from '#forms/bill';
+import { SALE_INVOICE, getItemUnits } from '#forms/bill';
+import { LOW_STOCK_THRESHOLD } from '#forms/bill/prompts';
+import { findExactItemMatch, matchedItems } from '#forms/bill/lookups';
 import { CUSTOMER, EGGS, SOAP, SUPPLIER, TEA } from '#shared/erp/write/testShop';
-import { LOW_STOCK_THRESHOLD } from './prompts';
-import { getItemUnits } from './index';
 import { openTill } from './testTill';
 
 vi.mock('#kit/toasts/notify', () => ({ notify: () => {} }));
@@ -87,11 +87,14 @@ describe('scanning', () => {
       till.checkout.setSearch(text);
       till.checkout.enterSearch();
     };
-    expect([matchedItems('').map(({ id }) => id), matchedItems('EGG')]).toEqual([[SOAP, TEA], []]);
+    expect([matchedItems('', SALE_INVOICE).map(({ id }) => id), matchedItems('EGG', SALE_INVOICE)]).toEqual([
+      [SOAP, TEA],
+      [],
+    ]);
     for (const text of ['  ', 'eggs', 'oa']) enter(text);
     expect(till.rows()).toEqual(['1 Piece Eggs 5', '1 Piece Soap 10']);
     setSettings({ toggles: { txn_negative_stock: true } });
-    expect(matchedItems('EGG')).toHaveLength(1);
+    expect(matchedItems('EGG', SALE_INVOICE)).toHaveLength(1);
   });
 
   it('finds the oldest item that a text names, whichever of its texts that is', async () => {

@@ -1,18 +1,18 @@
 import { getItemById } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
-import { billFigures, rateOf, type BillFigures, type BillRules } from '#forms/bill';
+import { billFigures, rateOf, type BillFigures, type BillRules, type CartRow } from '#forms/bill';
 import { isSrbTaxActive, srbTaxRate } from '#services/tax/integration';
 import type { ScreenSettings } from '#shared/settings/settings';
-import type { CartDraft, CartRow, SalePaymentMethod } from './cart';
+import type { CartDraft } from './cart';
 
 /** Every figure of the sale being entered. Views show them with `formatRs`. */
-export type SaleFigures = BillFigures<CartRow>;
+type SaleFigures = BillFigures<CartRow>;
 
 /** The figures of a sale by the settings of this moment. `previous` saves work after a change of the draft alone. */
 export const figuresOf = (draft: CartDraft, previous?: SaleFigures): SaleFigures =>
   billFigures(draft, rulesFor(draft), getItemById, previous);
 
-let lastRules: { settings: ScreenSettings; taxId: string; method: SalePaymentMethod; rules: BillRules } | undefined;
+let lastRules: { settings: ScreenSettings; taxId: string; method: string; rules: BillRules } | undefined;
 
 /** The same object as the last time, as long as nothing in it would differ. */
 function rulesFor({ taxId, paymentMethod: method }: CartDraft): BillRules {

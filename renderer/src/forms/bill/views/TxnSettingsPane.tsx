@@ -14,14 +14,16 @@ import type { ScreenSettings } from '#shared/settings/settings';
 
 type TxnEntry = ScreenSettings['txnEntry'];
 
-interface PosTxnSettingsPaneProps {
+interface TxnSettingsPaneProps {
   open: boolean;
   onOpenChange: (open: boolean) => void;
   settings: TxnEntry;
   onChange: (settings: TxnEntry) => void;
+  /** Among other kinds of document, the hints say which switches count for sale invoices alone. */
+  amongOtherKinds: boolean;
 }
 
-const ROWS: readonly { key: keyof TxnEntry; label: string; hint?: string }[] = [
+const ROWS: readonly { key: keyof TxnEntry; label: string; hint?: string; forInvoices?: true }[] = [
   {
     key: 'smartBarcodeSearch',
     label: 'Smart Barcode / Item Search',
@@ -45,11 +47,13 @@ const ROWS: readonly { key: keyof TxnEntry; label: string; hint?: string }[] = [
     key: 'itemWiseTax',
     label: 'Item Wise Tax',
     hint: 'Add a separate tax rate to each item instead of one tax for the whole invoice',
+    forInvoices: true,
   },
   {
     key: 'itemWiseDiscount',
     label: 'Item Wise Discount',
     hint: 'Add a separate discount % to each item instead of one discount for the whole invoice',
+    forInvoices: true,
   },
 ];
 
@@ -68,8 +72,8 @@ const useStyles = makeStyles({
   hint: { display: 'inline-flex', color: tokens.colorNeutralForeground3, fontSize: '16px' },
 });
 
-/** How the checkout behaves. Each switch counts at once. */
-export function PosTxnSettingsPane({ open, onOpenChange, settings, onChange }: PosTxnSettingsPaneProps) {
+/** How bills are entered. Each switch counts at once. */
+export function TxnSettingsPane({ open, onOpenChange, settings, onChange, amongOtherKinds }: TxnSettingsPaneProps) {
   const styles = useStyles();
   return (
     <OverlayDrawer
@@ -93,13 +97,16 @@ export function PosTxnSettingsPane({ open, onOpenChange, settings, onChange }: P
         </DrawerHeaderTitle>
       </DrawerHeader>
       <DrawerBody>
-        {ROWS.map(({ key, label, hint }) => (
+        {ROWS.map(({ key, label, hint, forInvoices }) => (
           <div key={key} className={styles.row}>
             <label htmlFor={`txn-${key}`} className={styles.label}>
               {label}
             </label>
             {hint && (
-              <Tooltip content={hint} relationship="description">
+              <Tooltip
+                content={forInvoices && amongOtherKinds ? `${hint} (Sale Invoice only)` : hint}
+                relationship="description"
+              >
                 <span className={styles.hint} tabIndex={0}>
                   <InfoRegular />
                 </span>

@@ -1,25 +1,24 @@
 import { currentBalanceOf, getPartyById } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
-import { findExactPartyMatch } from '#forms/bill';
-import { autoPrint } from '#services/printing';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
 import type { TxnDocInput } from '#shared/printing/toPrintDoc';
-import type { CompletedSale, SalePaymentMethod } from './core';
+import type { PaymentMethod } from '#shared/records/money';
+import { ownDateOf } from './draft';
+import { findExactPartyMatch } from './lookups';
+import type { SavedBill } from './savedBill';
 
-const PAY_MODES: Record<SalePaymentMethod, string> = { cash: 'Cash', bank: 'Bank', credit: 'Credit' };
+const PAY_MODES: Record<PaymentMethod, string> = { cash: 'Cash', bank: 'Bank', credit: 'Credit', cheque: 'Cheque' };
 
-/** Prints the receipt of a sale that was just saved at the checkout. Nobody waits for it. */
-export const printSaleReceipt = (sale: CompletedSale): void => void receiptOf(sale).then(autoPrint);
-
-/** The sale with the figures that were charged, and the names that the books have for its party and its items. */
-export async function receiptOf({ ref, draft, figures, authorityInvoiceNumber }: CompletedSale): Promise<TxnDocInput> {
+/** The bill with the figures that were charged, and the names that the books have for its party and its items. */
+export async function receiptOf(bill: SavedBill): Promise<TxnDocInput> {
+  const { kind, ref, draft, figures, authorityInvoiceNumber } = bill;
   const party = draft.partyId === null ? findExactPartyMatch(draft.party) : getPartyById(draft.partyId);
   const { itemWiseTax, itemWiseDiscount } = figures.rules;
   const storedRows = figures.rows.filter(({ row }) => row.itemId !== null);
   return {
-    docLabel: 'Sale Invoice',
+    docLabel: kind.txnTitle,
     number: ref,
-    date: getSettings().toggles.txn_backdate === true ? draft.date : '',
+    date: ownDateOf(draft, kind),
     party: party?.name ?? draft.party,
     phone: normalizeLocalPhoneForOutput(draft.phone),
     rows: storedRows.map(({ row, item, unitPrice, isWholesale, rowTaxRate, rowDiscountPct }) => ({

@@ -1,11 +1,11 @@
-import { useMemo, type Ref } from 'react';
+import { useMemo, type ReactNode, type Ref } from 'react';
 import { Button, Dropdown, Field, Input, Option, Tooltip, makeStyles } from '@fluentui/react-components';
 import { SettingsRegular } from '@fluentui/react-icons';
 import { BANK_ACCOUNTS, PARTIES, useBooks, type PartyRow as Party } from '#data/books';
 import { AddOption, PickBox, type PickOption } from '#kit';
 import { asDialledAtHome, sanitizePosPhoneInput } from '#shared/phoneNumbers/phoneNumbers';
-import { ADD_BANK, ADD_PARTY, type SalePaymentMethod } from './core';
-import { useCheckout, useSale } from './useSale';
+import type { SalePaymentMethod } from '../draft';
+import { useBillEntry, useBill } from './useBill';
 
 interface PartyRowProps {
   partyRef: Ref<HTMLInputElement>;
@@ -13,7 +13,12 @@ interface PartyRowProps {
   onAddParty?: () => void;
   onAddBank?: () => void;
   onOpenSettings?: () => void;
+  /** Stands at the end of the line. */
+  children?: ReactNode;
 }
+
+const ADD_PARTY = '__add_party__';
+const ADD_BANK = '__add_bank__';
 
 const METHODS: readonly [SalePaymentMethod, string][] = [
   ['credit', 'Credit'],
@@ -34,13 +39,15 @@ const useStyles = makeStyles({
   settings: { flexShrink: 0 },
 });
 
-/** Who buys, and how they pay. */
-export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings }: PartyRowProps) {
+/** Whom the bill is for, and how it is paid. */
+export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings, children }: PartyRowProps) {
   const styles = useStyles();
-  const checkout = useCheckout();
-  const draft = useSale((state) => state.draft);
+  const entry = useBillEntry();
+  const draft = useBill((state) => state.draft);
   const version = useBooks('parties', 'bankAccounts');
   const bankName = BANK_ACCOUNTS.find(({ id }) => id === draft.bankAccountId)?.name ?? '';
+  const { kind, isCreditOnlyDoc } = entry.kind;
+  const methods = METHODS.filter(([method]) => kind === 'doc' || method !== 'credit');
   const mayAddParty = onAddParty !== undefined;
   const parties = useMemo(() => {
     let options: (PickOption & { party?: Party })[] | undefined;
@@ -62,7 +69,7 @@ export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings }: Pa
 
   return (
     <div className={styles.row}>
-      <div className={styles.fields} data-tour="pos-party">
+      <div className={styles.fields} data-tour={`${entry.tour}-party`}>
         <Field
           label={{ children: 'Party (by name)', size: 'small', className: styles.label }}
           required
@@ -74,9 +81,9 @@ export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings }: Pa
             placeholder="Search party by name / phone"
             value={draft.party}
             options={parties}
-            onType={checkout.typeParty}
-            onPick={({ party }) => (party ? checkout.pickParty(party) : onAddParty?.())}
-            onLeave={checkout.leaveParty}
+            onType={entry.typeParty}
+            onPick={({ party }) => (party ? entry.pickParty(party) : onAddParty?.())}
+            onLeave={entry.leaveParty}
           />
         </Field>
         <Field
@@ -90,7 +97,7 @@ export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings }: Pa
             placeholder="Phone No."
             className={styles.control}
             value={draft.phone}
-            onChange={(_, { value }) => checkout.update({ phone: sanitizePosPhoneInput(value) })}
+            onChange={(_, { value }) => entry.update({ phone: sanitizePosPhoneInput(value) })}
           />
         </Field>
         <Field
@@ -100,14 +107,15 @@ export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings }: Pa
         >
           <Dropdown
             className={styles.control}
+            disabled={isCreditOnlyDoc}
             value={METHODS.find(([method]) => method === draft.paymentMethod)?.[1] ?? 'Credit'}
             selectedOptions={[draft.paymentMethod]}
             onOptionSelect={(_, { optionValue }) => {
               const chosen = METHODS.find(([method]) => method === optionValue);
-              if (chosen) checkout.choosePaymentMethod(chosen[0]);
+              if (chosen) entry.choosePaymentMethod(chosen[0]);
             }}
           >
-            {METHODS.map(([method, label]) => (
+            {methods.map(([method, label]) => (
               <Option key={method} value={method}>
                 {label}
               </Option>
@@ -127,7 +135,7 @@ export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings }: Pa
               value={bankName}
               selectedOptions={[String(draft.bankAccountId ?? '')]}
               onOptionSelect={(_, { optionValue }) =>
-                optionValue === ADD_BANK ? onAddBank?.() : checkout.chooseBankAccount(Number(optionValue))
+                optionValue === ADD_BANK ? onAddBank?.() : entry.chooseBankAccount(Number(optionValue))
               }
             >
               {onAddBank && <AddOption value={ADD_BANK}>+ Add Bank Account</AddOption>}
@@ -140,16 +148,22 @@ export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings }: Pa
           </Field>
         )}
       </div>
-      {onOpenSettings && (
-        <Tooltip content="Invoice settings" relationship="label">
-          <Button
-            className={styles.settings}
-            icon={<SettingsRegular />}
-            data-tour="pos-settings"
-            onClick={onOpenSettings}
-          />
-        </Tooltip>
-      )}
+      {children}
+      {onOpenSettings && <SettingsButton onClick={onOpenSettings} />}
     </div>
+  );
+}
+
+export function SettingsButton({ onClick }: { onClick: () => void }) {
+  const { tour } = useBillEntry();
+  return (
+    <Tooltip content="Invoice settings" relationship="label">
+      <Button
+        className={useStyles().settings}
+        icon={<SettingsRegular />}
+        data-tour={`${tour}-settings`}
+        onClick={onClick}
+      />
+    </Tooltip>
   );
 }

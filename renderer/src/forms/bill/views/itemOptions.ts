@@ -17,13 +17,17 @@ export const itemOption = (item: ItemRow): ItemOption => ({
   detail: item.barcode || item.itemCode || undefined,
 });
 
-/** All items by name. The list is made when a row first asks for it, and again after the books have changed. */
-export function useItemOptions(mayAddItems: boolean): () => readonly ItemOption[] {
+/**
+ * The items that a row offers: a purchase leaves out services. The list is made when a row first asks for it,
+ * and again after the books have changed.
+ */
+export function useItemOptions(mayAddItems: boolean, isSale: boolean): () => readonly ItemOption[] {
   const version = useBooks('items');
   return useMemo(() => {
     let options: readonly ItemOption[] | undefined;
     const add = mayAddItems ? [{ key: ADD_ITEM, text: '+ Add New Item', isAction: true }] : [];
-    return () => (options ??= [...add, ...ITEMS.map((item) => ({ key: item.id, text: item.name, item }))]);
+    const offered = () => (isSale ? ITEMS : ITEMS.filter(({ kind }) => kind !== 'service'));
+    return () => (options ??= [...add, ...offered().map((item) => ({ key: item.id, text: item.name, item }))]);
     // eslint-disable-next-line react-hooks/exhaustive-deps -- the list changes with the books
-  }, [version, mayAddItems]);
+  }, [version, mayAddItems, isSale]);
 }

@@ -1,9 +1,12 @@
 import { Dropdown, Option, makeStyles, tokens } from '@fluentui/react-components';
 import { useSettings } from '#data/settings/settingsStore';
+import { formatNum } from '#data/books';
 import { AddOption } from '#kit';
 
 interface TaxPickerProps {
   taxId: string;
+  /** What a stored document was charged at, which the shop's rates may no longer have. */
+  storedRate?: number;
   onChoose: (taxId: string) => void;
   /** Missing for who may not change the shop's settings. */
   onAdd?: () => void;
@@ -17,18 +20,21 @@ const useStyles = makeStyles({
   name: { fontSize: tokens.fontSizeBase300, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
 });
 
+export const storedTaxLabel = (rate: number | undefined): string => (rate ? `Tax ${formatNum(rate)}%` : 'None');
+
 /** Chooses one of the shop's tax rates, for the bill or for a row. */
-export function TaxPicker({ taxId, onChoose, onAdd }: TaxPickerProps) {
+export function TaxPicker({ taxId, storedRate, onChoose, onAdd }: TaxPickerProps) {
   const styles = useStyles();
   const { taxRates } = useSettings();
-  const name = taxRates.find(({ id }) => id === taxId)?.name ?? 'None';
+  const chosen = taxRates.find(({ id, rate }) => id === taxId && rate === (storedRate ?? rate));
+  const name = chosen?.name ?? storedTaxLabel(storedRate);
   return (
     <Dropdown
       aria-label="Tax"
       className={styles.box}
       button={{ className: styles.button, children: <span className={styles.name}>{name}</span> }}
       value={name}
-      selectedOptions={[taxId || 'none']}
+      selectedOptions={chosen ? [chosen.id] : storedRate ? [] : ['none']}
       onOptionSelect={(_, { optionValue }) => (optionValue === ADD_TAX ? onAdd?.() : onChoose(optionValue ?? 'none'))}
     >
       {onAdd && <AddOption value={ADD_TAX}>+ Add Tax</AddOption>}

@@ -1,40 +1,15 @@
-import { memo, useEffect, useRef, type KeyboardEvent, type ReactNode, type RefObject } from 'react';
+import { memo, useEffect, useRef, type KeyboardEvent, type RefObject } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import { useSettings } from '#data/settings/settingsStore';
-import { useItemOptions } from '#forms/bill/itemOptions';
-import type { ScreenSettings } from '#shared/settings/settings';
-import {
-  AmountCell,
-  BatchCell,
-  DeleteCell,
-  DiscountCell,
-  ImageCell,
-  ItemCell,
-  PlaceCell,
-  PriceCell,
-  QtyCell,
-  SerialCell,
-  Shown,
-  TaxCell,
-  UnitCell,
-  type CellProps,
-} from './cartCells';
-import { lastAddedRow, type CartDraft, type CartRow } from './core';
+import { lastAddedRow, type CartRow, type Rows } from '../rows';
+import { RequiredMark } from './billParts';
+import type { CellProps } from './cartCells';
+import { useCartColumns, type CartColumn } from './cartColumns';
+import { useItemOptions } from './itemOptions';
 import { ROOMY } from './layout';
-import { useCheckout, useSale } from './useSale';
+import { useBillEntry, useBill } from './useBill';
 
-interface CartTableProps extends Pick<CellProps, 'onRowDone' | 'onAddTax'> {
+export interface CartTableProps extends Pick<CellProps, 'onRowDone' | 'onAddTax'> {
   mayAddItems: boolean;
-}
-
-interface Column {
-  header: string;
-  width?: number;
-  align?: 'center' | 'end';
-  required?: boolean;
-  /** Always, when absent. */
-  isShown?: (settings: ScreenSettings) => boolean;
-  Cell: (props: CellProps) => ReactNode;
 }
 
 const HEAD_HEIGHT = 28;
@@ -70,7 +45,6 @@ const useStyles = makeStyles({
     textAlign: 'start',
     whiteSpace: 'nowrap',
   },
-  star: { color: tokens.colorPaletteRedForeground1 },
   row: {
     display: 'grid',
     alignItems: 'center',
@@ -86,79 +60,34 @@ const useStyles = makeStyles({
   end: { textAlign: 'end' },
 });
 
-const COLUMNS: readonly Column[] = [
-  { header: '#', width: 40, align: 'center', Cell: PlaceCell },
-  {
-    header: 'Img',
-    width: 52,
-    align: 'center',
-    isShown: ({ txnEntry }) => txnEntry.showItemImages !== false,
-    Cell: ImageCell,
-  },
-  { header: 'Item', required: true, Cell: ItemCell },
-  {
-    header: 'Batch',
-    width: 110,
-    isShown: ({ checks }) => checks.ai_mrp === true && checks.ai_mrpBatchTracking === true,
-    Cell: BatchCell,
-  },
-  { header: 'Serial No', width: 130, isShown: ({ checks }) => checks.ai_serialTracking === true, Cell: SerialCell },
-  {
-    header: 'Exp',
-    width: 110,
-    isShown: ({ checks }) => checks.ai_expiryTracking === true,
-    Cell: ({ figures: { row } }) => <Shown label="Exp" text={row.exp} />,
-  },
-  {
-    header: 'Mfg',
-    width: 110,
-    isShown: ({ checks }) => checks.ai_mfgTracking === true,
-    Cell: ({ figures: { row } }) => <Shown label="Mfg" text={row.mfg} />,
-  },
-  { header: 'Size', width: 90, Cell: ({ figures: { row } }) => <Shown label="Size" text={row.size} /> },
-  { header: 'Qty', width: 84, required: true, Cell: QtyCell },
-  { header: 'Unit', width: 132, required: true, Cell: UnitCell },
-  { header: 'Price/Unit', width: 120, required: true, Cell: PriceCell },
-  { header: 'Disc %', width: 100, isShown: ({ txnEntry }) => txnEntry.itemWiseDiscount === true, Cell: DiscountCell },
-  { header: 'Tax', width: 150, isShown: ({ txnEntry }) => txnEntry.itemWiseTax === true, Cell: TaxCell },
-  { header: 'Amount', width: 130, align: 'end', Cell: AmountCell },
-  { header: '', width: 44, align: 'center', Cell: DeleteCell },
-];
-
 /** The least that a name can be read in. */
 const ITEM_WIDTH = 180;
 
-/** The rows of the sale. A change draws only the rows that it changes. */
+/** The rows of the bill. A change draws only the rows that it changes. */
 export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) {
   const styles = useStyles();
-  const settings = useSettings();
-  const checkout = useCheckout();
-  const rows = useSale(({ figures }) => figures.rows);
-  const itemOptions = useItemOptions(mayAddItems);
-  const columns = shownColumns(settings);
+  const entry = useBillEntry();
+  const rows = useBill(({ figures }) => figures.rows);
+  const itemOptions = useItemOptions(mayAddItems, entry.kind.isSale);
+  const columns = useCartColumns();
   const gridTemplateColumns = columns.map(({ width }) => (width ? `${width}px` : '1fr')).join(' ');
   const minWidth = Math.max(
     640,
     columns.reduce((sum, { width = ITEM_WIDTH }) => sum + width, 0),
   );
   const body = useRef<HTMLTableSectionElement>(null);
-  const lastAdded = useSale(({ draft }) => draft.rows.find(({ key }) => key === draft.lastAddedKey));
+  const lastAdded = useBill(({ draft }) => draft.rows.find(({ key }) => key === draft.lastAddedKey));
   useNewsInView(body, rows.length, lastAdded);
 
   return (
-    <div className={styles.card} data-tour="pos-items-table">
+    <div className={styles.card} data-tour={`${entry.tour}-items-table`}>
       <table role="table" className={styles.table} style={{ minWidth }}>
         <thead role="rowgroup" className={styles.head}>
           <tr role="row" className={styles.headers} style={{ gridTemplateColumns }}>
             {columns.map(({ header, align, required }) => (
               <th key={header} role="columnheader" className={mergeClasses(styles.header, align && styles[align])}>
                 {header}
-                {required && (
-                  <span className={styles.star} aria-hidden>
-                    {' '}
-                    *
-                  </span>
-                )}
+                {required && <RequiredMark />}
               </th>
             ))}
           </tr>
@@ -171,11 +100,11 @@ export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) 
               figures={figures}
               isLastAdded={figures.row.key === lastAdded?.key}
               itemOptions={itemOptions}
-              checkout={checkout}
+              entry={entry}
               onRowDone={onRowDone}
               onAddTax={onAddTax}
               gridTemplateColumns={gridTemplateColumns}
-              settings={settings}
+              columns={columns}
             />
           ))}
         </tbody>
@@ -184,16 +113,13 @@ export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) 
   );
 }
 
-const shownColumns = (settings: ScreenSettings): Column[] =>
-  COLUMNS.filter(({ isShown }) => !isShown || isShown(settings));
-
 interface RowProps extends CellProps {
   gridTemplateColumns: string;
-  settings: ScreenSettings;
+  columns: readonly CartColumn[];
   isLastAdded: boolean;
 }
 
-const Row = memo(function Row({ gridTemplateColumns, settings, isLastAdded, ...props }: RowProps) {
+const Row = memo(function Row({ gridTemplateColumns, columns, isLastAdded, ...props }: RowProps) {
   const styles = useStyles();
   return (
     <tr
@@ -202,7 +128,7 @@ const Row = memo(function Row({ gridTemplateColumns, settings, isLastAdded, ...p
       className={mergeClasses(styles.row, isLastAdded && styles.lastAdded)}
       style={{ gridTemplateColumns }}
     >
-      {shownColumns(settings).map(({ header, align, Cell }) => (
+      {columns.map(({ header, align, Cell }) => (
         <td key={header} role="cell" className={mergeClasses(styles.cell, align && styles[align])}>
           <Cell {...props} />
         </td>
@@ -238,7 +164,7 @@ function goToOtherRow(event: KeyboardEvent<HTMLElement>): void {
 }
 
 /** Goes to the quantity of the item that was scanned last. */
-export function focusLastQty(draft: CartDraft): void {
+export function focusLastQty(draft: Rows): void {
   const row = lastAddedRow(draft) ?? draft.rows.at(-1);
   if (row) document.querySelector<HTMLInputElement>(`${rowOf(row.key)} ${QTY}`)?.focus();
 }

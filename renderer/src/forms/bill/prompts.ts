@@ -1,12 +1,13 @@
 import { getSettings } from '#data/settings/settingsStore';
-import { hasSerials, type RowFigures } from '#forms/bill';
 import type { ItemRow } from '#shared/records/items';
-import type { CartRow } from './cart';
+import type { RowFigures } from '#shared/rules/bill';
+import { hasSerials } from './itemLabels';
+import type { CartRow } from './rows';
 
 /** A product with this much or less in stock is low. */
 export const LOW_STOCK_THRESHOLD = 2;
 
-/** What the checkout asks and tells by itself, each about one row. */
+/** What a sale asks and tells by itself, each about one row. */
 export interface Prompts {
   /** The row that a serial number is picked for. */
   serialPickerRowKey: string | null;
@@ -15,10 +16,12 @@ export interface Prompts {
 }
 
 /** The rows that need no prompt of a kind any more. */
-interface AnsweredRows {
-  skippedSerialRowKeys: ReadonlySet<string>;
-  notifiedLowStockRowKeys: ReadonlySet<string>;
+export interface AnsweredRows {
+  skippedSerialRowKeys: Set<string>;
+  notifiedLowStockRowKeys: Set<string>;
 }
+
+export const noAnswers = (): AnsweredRows => ({ skippedSerialRowKeys: new Set(), notifiedLowStockRowKeys: new Set() });
 
 /**
  * What is open stays so as long as its row is there. Else the first row that needs it gets its prompt, if one may come

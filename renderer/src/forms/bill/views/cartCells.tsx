@@ -1,18 +1,22 @@
 import { Button, Dropdown, Input, Option, Tooltip, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { BarcodeScannerRegular, DeleteRegular } from '@fluentui/react-icons';
 import { formatNum, formatRs } from '#data/books';
-import type { ItemOption } from '#forms/bill/itemOptions';
-import { TaxPicker } from '#forms/bill/TaxPicker';
 import { DecimalBox, PickBox } from '#kit';
 import { StoredImage } from '#services/files/StoredImage';
-import { BOX_UNIT_ID, getItemUnits, hasSerials, isBoxRow, type CartRow, type Checkout, type RowFigures } from './core';
+import type { RowFigures } from '#shared/rules/bill';
+import { hasSerials } from '../itemLabels';
+import { BOX_UNIT_ID } from '../itemUnits';
+import type { BillEntry } from '../operations';
+import { isBoxRow, type CartRow } from '../rows';
+import type { ItemOption } from './itemOptions';
+import { TaxPicker } from './TaxPicker';
 
 /** What each cell of a row gets. */
 export interface CellProps {
   place: number;
   figures: RowFigures<CartRow>;
   itemOptions: () => readonly ItemOption[];
-  checkout: Checkout;
+  entry: BillEntry;
   /** Enter in a row's number: back to scanning. */
   onRowDone: () => void;
   /** Missing for who may not add tax rates. */
@@ -74,7 +78,7 @@ export function ImageCell({ figures: { row } }: CellProps) {
   );
 }
 
-export function ItemCell({ figures: { row }, itemOptions, checkout }: CellProps) {
+export function ItemCell({ figures: { row }, itemOptions, entry }: CellProps) {
   const styles = useStyles();
   return (
     <>
@@ -84,9 +88,9 @@ export function ItemCell({ figures: { row }, itemOptions, checkout }: CellProps)
         placeholder="Enter item name"
         value={row.item}
         options={itemOptions}
-        onType={(item) => checkout.setRow(row.key, { item })}
+        onType={(item) => entry.setRow(row.key, { item })}
         onPick={({ item }) =>
-          item ? checkout.setRowToItem(row.key, item) : checkout.openNewItem({ pendingItemRowKey: row.key })
+          item ? entry.setRowToItem(row.key, item) : entry.openNewItem({ pendingItemRowKey: row.key })
         }
       />
       {row.model && <span className={mergeClasses(styles.small, styles.model)}>Model: {row.model}</span>}
@@ -94,7 +98,7 @@ export function ItemCell({ figures: { row }, itemOptions, checkout }: CellProps)
   );
 }
 
-export function BatchCell({ figures: { row, item }, checkout }: CellProps) {
+export function BatchCell({ figures: { row, item }, entry }: CellProps) {
   const batches = item?.batches ?? [];
   if (batches.length < 2) return <Shown label="Batch" text={row.batch} />;
   return (
@@ -103,12 +107,12 @@ export function BatchCell({ figures: { row, item }, checkout }: CellProps) {
       value={row.batch}
       text={row.batch}
       options={batches.map(({ batchNo }) => ({ value: batchNo, text: batchNo }))}
-      onChoose={(batch) => checkout.setRow(row.key, { batch })}
+      onChoose={(batch) => entry.setRow(row.key, { batch })}
     />
   );
 }
 
-export function SerialCell({ figures: { row, item }, checkout }: CellProps) {
+export function SerialCell({ figures: { row, item }, entry }: CellProps) {
   const maySelect = hasSerials(item);
   const pick = (
     <Tooltip content="Pick serial number" relationship="label">
@@ -116,7 +120,7 @@ export function SerialCell({ figures: { row, item }, checkout }: CellProps) {
         size="small"
         appearance="transparent"
         icon={<BarcodeScannerRegular />}
-        onClick={() => checkout.openSerialPicker(row.key)}
+        onClick={() => entry.openSerialPicker(row.key)}
       />
     </Tooltip>
   );
@@ -129,68 +133,69 @@ export function SerialCell({ figures: { row, item }, checkout }: CellProps) {
   );
 }
 
-export function QtyCell({ figures: { row }, checkout, onRowDone }: CellProps) {
+export function QtyCell({ figures: { row }, entry, onRowDone }: CellProps) {
   return (
     <span data-qty>
       <DecimalBox
         size="medium"
         aria-label="Qty"
         value={row.qty}
-        onType={(qty) => checkout.setRow(row.key, { qty })}
+        onType={(qty) => entry.setRow(row.key, { qty })}
         onEnter={onRowDone}
       />
     </span>
   );
 }
 
-export function UnitCell({ figures: { row }, checkout }: CellProps) {
-  const units = getItemUnits(row.itemId);
-  if (units.length < 2) return <Shown label="Unit" text={row.unit} whenEmpty="" />;
-  const chosenId = isBoxRow(row) ? BOX_UNIT_ID : row.unitId;
-  const current = units.find((unit) => (chosenId === null ? unit.isBase : unit.id === chosenId));
+export function UnitCell({ figures: { row, item }, entry }: CellProps) {
+  const units = entry.getRowUnitOptions(row);
+  if (units.length === 0) return <Shown label="Unit" text={row.unit} whenEmpty="" />;
+  const chosenId = isBoxRow(row) ? BOX_UNIT_ID : (row.unitId ?? item?.unitId);
+  const current = units.find(({ id }) => id === chosenId);
   return (
     <Choice
       label="Unit"
       value={String(current?.id ?? '')}
-      text={current?.label ?? ''}
+      text={current?.label ?? row.unit}
       options={units.map(({ id, label }) => ({ value: String(id), text: label }))}
       onChoose={(id) => {
         const unit = units.find((one) => String(one.id) === id);
-        if (unit) checkout.setRowUnit(row.key, unit);
+        if (unit) entry.setRowUnit(row.key, unit);
       }}
     />
   );
 }
 
-export function PriceCell({ figures: { row }, checkout, onRowDone }: CellProps) {
+export function PriceCell({ figures: { row }, entry, onRowDone }: CellProps) {
   return (
     <DecimalBox
       size="medium"
       aria-label="Price/Unit"
       value={row.price}
-      onType={(price) => checkout.setRow(row.key, { price })}
+      onType={(price) => entry.setRow(row.key, { price })}
       onEnter={onRowDone}
     />
   );
 }
 
-export function DiscountCell({ figures: { row }, checkout, onRowDone }: CellProps) {
+export function DiscountCell({ figures: { row }, entry, onRowDone }: CellProps) {
   return (
     <DecimalBox
       size="medium"
       aria-label="Disc %"
       value={row.discountPct}
-      onType={(discountPct) => checkout.setRow(row.key, { discountPct })}
+      onType={(discountPct) => entry.setRow(row.key, { discountPct })}
       onEnter={onRowDone}
     />
   );
 }
 
-export function TaxCell({ figures: { row }, checkout, onAddTax }: CellProps) {
+export function TaxCell({ figures: { row }, entry, onAddTax }: CellProps) {
   return (
     <TaxPicker
       taxId={row.taxId}
-      onChoose={(taxId) => checkout.setRow(row.key, { taxId })}
+      storedRate={row.taxRate}
+      onChoose={(taxId) => entry.setRow(row.key, { taxId })}
       onAdd={onAddTax && (() => onAddTax(row.key))}
     />
   );
@@ -216,13 +221,13 @@ export function AmountCell({ figures: { row, amount, isWholesale, unitPrice, who
   );
 }
 
-export function DeleteCell({ figures: { row }, checkout }: CellProps) {
+export function DeleteCell({ figures: { row }, entry }: CellProps) {
   return (
     <Button
       appearance="subtle"
       icon={<DeleteRegular />}
       aria-label="Remove row"
-      onClick={() => checkout.requestRemoveRow(row)}
+      onClick={() => entry.requestRemoveRow(row)}
     />
   );
 }

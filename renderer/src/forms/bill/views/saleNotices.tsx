@@ -16,7 +16,7 @@ import {
 } from '@fluentui/react-components';
 import { BarcodeScannerRegular, ErrorCircleFilled, TagRegular, WarningFilled } from '@fluentui/react-icons';
 import { formatNum, formatRs } from '#data/books';
-import { priceQuestionTexts, type PriceChange } from './priceChanges';
+import { priceQuestionTexts, type PriceChange } from '../priceChanges';
 
 const useStyles = makeStyles({
   surface: { maxWidth: 'min(460px, calc(100vw - 32px))', boxSizing: 'border-box' },

@@ -1,9 +1,9 @@
 import { getPartyById } from '#data/books';
-import { findExactPartyMatch } from '#forms/bill';
 import type { PartyRow } from '#shared/records/parties';
-import type { CartDraft } from './cart';
+import type { BillDraft } from './draft';
+import { findExactPartyMatch } from './lookups';
 
-type PartyFields = Pick<CartDraft, 'party' | 'partyId' | 'phone'>;
+type PartyFields = Pick<BillDraft, 'party' | 'partyId' | 'phone'>;
 
 export const pickedParty = ({ name, id, phone }: PartyRow): PartyFields => ({ party: name, partyId: id, phone });
 

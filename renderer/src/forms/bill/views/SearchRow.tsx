@@ -1,19 +1,28 @@
 import { useCallback, type KeyboardEvent, type Ref } from 'react';
 import { Input, makeStyles, tokens } from '@fluentui/react-components';
 import { DatePicker } from '@fluentui/react-datepicker-compat';
-import { todayStr, useBooks } from '#data/books';
+import { useBooks } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
-import { matchedItems } from '#forms/bill';
-import { itemOption, type ItemOption } from '#forms/bill/itemOptions';
 import { formatDateValue, parseDateStr, PickBox } from '#kit';
 import { CameraButton } from '#services/scanning/CameraButton';
-import { ADD_ITEM_BARCODE } from './core';
-import { useCheckout, useSale } from './useSale';
+import { dateOf, mayTypeDate } from '../draft';
+import { matchedItems } from '../lookups';
+import { itemOption, type ItemOption } from './itemOptions';
+import { useBillEntry, useBill } from './useBill';
+
+const ADD_ITEM_BARCODE = '__add_item_barcode__';
 
 const useStyles = makeStyles({
   row: { display: 'flex', flexWrap: 'wrap', alignItems: 'center', justifyContent: 'space-between', gap: '8px 24px' },
   search: { flex: '1 1 320px', maxWidth: '520px', minWidth: 0 },
-  facts: { display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: '8px 24px' },
+  facts: {
+    display: 'flex',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    marginInlineStart: 'auto',
+    '@media (max-width: 767px)': { flexGrow: 1, justifyContent: 'space-between' },
+    gap: '8px 24px',
+  },
   fact: { display: 'flex', alignItems: 'center', gap: '8px' },
   label: { color: tokens.colorNeutralForeground3 },
   date: { width: '140px' },
@@ -23,46 +32,50 @@ const useStyles = makeStyles({
 interface SearchBoxProps {
   searchRef: Ref<HTMLInputElement>;
   mayAddItems: boolean;
-  /** The cashier goes up from the empty search box, to what was scanned last. */
+  /** Up from the empty search box, to what was scanned last. */
   onLeaveUpwards: () => void;
 }
 
-/** Where items come into the sale, with the sale's number and date. */
+/** Where items come into the bill, with the bill's number and date. A payment has only these. */
 export function SearchRow({ searchRef, mayAddItems, onLeaveUpwards }: SearchBoxProps) {
   const styles = useStyles();
-  const checkout = useCheckout();
-  const number = useSale(({ draft }) => draft.number);
+  const entry = useBillEntry();
+  const number = useBill(({ draft }) => draft.number);
+  const hasRows = entry.kind.kind === 'doc';
+  const anchor = `${entry.tour}-barcode`;
   return (
-    <div className={styles.row}>
-      <div className={styles.search} data-tour="pos-barcode">
-        <SearchBox
-          searchRef={searchRef}
-          mayAddItems={mayAddItems}
-          onLeaveUpwards={onLeaveUpwards}
-          camera={<CameraButton onScan={checkout.applyBarcode} />}
-        />
-      </div>
+    <div className={styles.row} data-tour={hasRows ? undefined : anchor}>
+      {hasRows && (
+        <div className={styles.search} data-tour={anchor}>
+          <SearchBox
+            searchRef={searchRef}
+            mayAddItems={mayAddItems}
+            onLeaveUpwards={onLeaveUpwards}
+            camera={<CameraButton onScan={entry.applyBarcode} />}
+          />
+        </div>
+      )}
       <div className={styles.facts}>
         <span className={styles.fact}>
-          <span className={styles.label}>Invoice No</span>
+          <span className={styles.label}>{entry.kind.numberLabel}</span>
           <span className={styles.value}>#{number}</span>
         </span>
-        <SaleDate />
+        <BillDate />
       </div>
     </div>
   );
 }
 
 function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBoxProps & { camera: React.JSX.Element }) {
-  const checkout = useCheckout();
-  const text = useSale(({ search }) => search);
+  const entry = useBillEntry();
+  const text = useBill(({ search }) => search);
   const { txnEntry, toggles } = useSettings();
   const sellsWithoutStock = toggles.txn_negative_stock;
   const version = useBooks('items');
   const options = useCallback(
     (typed: string): ItemOption[] => {
       const code = typed.trim();
-      const found = matchedItems(typed).map(itemOption);
+      const found = matchedItems(typed, entry.kind).map(itemOption);
       return mayAddItems
         ? [...found, { key: ADD_ITEM_BARCODE, text: `+ Add New Item${code && `: "${code}"`}`, isAction: true }]
         : found;
@@ -90,12 +103,12 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBox
         autoComplete="off"
         value={text}
         contentAfter={camera}
-        onChange={(_, data) => checkout.setSearch(data.value)}
+        onChange={(_, data) => entry.setSearch(data.value)}
         onKeyDownCapture={goUp}
         onKeyDown={(event) => {
           if (event.key !== 'Enter') return;
           event.preventDefault();
-          checkout.enterSearch();
+          entry.enterSearch();
         }}
       />
     );
@@ -109,21 +122,20 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBox
         value={text}
         contentAfter={camera}
         options={options}
-        onType={checkout.setSearch}
-        onEnter={checkout.enterSearch}
-        onPick={({ item }) =>
-          item ? checkout.insertItem(item) : checkout.openNewItem({ pendingBarcodeValue: text.trim() })
-        }
+        onType={entry.setSearch}
+        onEnter={entry.enterSearch}
+        onPick={({ item }) => (item ? entry.insertItem(item) : entry.openNewItem({ pendingBarcodeValue: text.trim() }))}
       />
     </div>
   );
 }
 
-function SaleDate() {
+function BillDate() {
   const styles = useStyles();
-  const checkout = useCheckout();
-  const date = useSale(({ draft }) => draft.date);
-  const mayBackdate = useSettings().toggles.txn_backdate === true;
+  const entry = useBillEntry();
+  // The bill tells of every change of the settings too.
+  const date = useBill(({ draft }) => dateOf(draft, entry.kind));
+  const mayBackdate = useBill(() => mayTypeDate(entry.kind));
   return (
     <span className={styles.fact}>
       <span className={styles.label}>Date</span>
@@ -132,14 +144,14 @@ function SaleDate() {
           allowTextInput
           aria-label="Date"
           className={styles.date}
-          value={parseDateStr(date || todayStr())}
+          value={parseDateStr(date)}
           formatDate={formatDateValue}
           parseDateFromString={parseDateStr}
           // A cleared box changes nothing.
-          onSelectDate={(day) => day && checkout.update({ date: formatDateValue(day) })}
+          onSelectDate={(day) => day && entry.update({ date: formatDateValue(day) })}
         />
       ) : (
-        <span className={styles.value}>{todayStr()}</span>
+        <span className={styles.value}>{date}</span>
       )}
     </span>
   );

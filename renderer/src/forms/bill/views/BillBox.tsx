@@ -2,16 +2,16 @@ import type { ReactNode, Ref } from 'react';
 import { Switch, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { formatRs } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
-import { TaxPicker } from '#forms/bill/TaxPicker';
 import { useEnterToAdvance, DecimalBox } from '#kit';
-import { isSrbTaxActive } from './core';
+import { isSrbTaxActive, srbTaxRate } from '#services/tax/integration';
 import { ROOMY } from './layout';
-import { useCheckout, useSale } from './useSale';
+import { TaxPicker, storedTaxLabel } from './TaxPicker';
+import { useBillEntry, useBill } from './useBill';
 
 interface BillBoxProps {
   boxRef: Ref<HTMLDivElement>;
-  discountRef: Ref<HTMLInputElement>;
-  receivedRef: Ref<HTMLInputElement>;
+  discountRef?: Ref<HTMLInputElement>;
+  receivedRef?: Ref<HTMLInputElement>;
   /** Missing for who may not add tax rates. */
   onAddTax?: () => void;
   /** Enter in the last box. */
@@ -26,7 +26,7 @@ const useStyles = makeStyles({
     borderRadius: tokens.borderRadiusLarge,
     border: `1px solid ${tokens.colorNeutralStroke2}`,
     backgroundColor: tokens.colorNeutralBackground1,
-    // Side by side the two halves leave their height to the rows of the sale.
+    // Side by side the two halves leave their height to the rows of the bill.
     [ROOMY]: {
       display: 'grid',
       gridTemplateColumns: '1fr auto',
@@ -75,17 +75,17 @@ const useStyles = makeStyles({
   payment: { display: 'grid', gap: '4px', scrollMarginBottom: '12px' },
 });
 
-/** What the sale comes to, and what was taken for it. */
+/** What the bill comes to, and what was paid with it. */
 export function BillBox({ boxRef, discountRef, receivedRef, onAddTax, onDone }: BillBoxProps) {
   const styles = useStyles();
-  const checkout = useCheckout();
-  const draft = useSale((state) => state.draft);
-  const figures = useSale((state) => state.figures);
+  const entry = useBillEntry();
+  const draft = useBill((state) => state.draft);
+  const figures = useBill((state) => state.figures);
   const advance = useEnterToAdvance(onDone);
   const { itemWiseDiscount, itemWiseTax } = figures.rules;
 
   return (
-    <div ref={boxRef} className={styles.box} data-tour="pos-totals" onKeyDown={advance}>
+    <div ref={boxRef} className={styles.box} data-tour={`${entry.tour}-totals`} onKeyDown={advance}>
       <div className={mergeClasses(styles.half, styles.charges)}>
         <Line label="Subtotal" amount={formatRs(figures.subtotal)} look={styles.semibold} />
         {figures.wholesaleSavings > 0 && (
@@ -109,7 +109,7 @@ export function BillBox({ boxRef, discountRef, receivedRef, onAddTax, onDone }: 
               className={styles.discount}
               inputRef={discountRef}
               value={draft.discountPct}
-              onType={(discountPct) => checkout.update({ discountPct })}
+              onType={(discountPct) => entry.update({ discountPct })}
             />
           </Line>
         )}
@@ -125,7 +125,7 @@ export function BillBox({ boxRef, discountRef, receivedRef, onAddTax, onDone }: 
           labelPosition="before"
           className={styles.switch}
           checked={draft.roundOff}
-          onChange={(_, { checked }) => checkout.update({ roundOff: checked })}
+          onChange={(_, { checked }) => entry.update({ roundOff: checked })}
         />
       </div>
       <div className={mergeClasses(styles.half, styles.money)}>
@@ -139,14 +139,14 @@ export function BillBox({ boxRef, discountRef, receivedRef, onAddTax, onDone }: 
           onFocus={({ currentTarget }) => currentTarget.scrollIntoView({ block: 'nearest' })}
         >
           <div className={styles.line}>
-            <span className={styles.label}>Received</span>
+            <span className={styles.label}>{entry.kind.amountLabel}</span>
             <DecimalBox
-              aria-label="Received"
+              aria-label={entry.kind.amountLabel}
               className={styles.received}
               inputRef={receivedRef}
               disabled={draft.paymentMethod === 'credit'}
               value={draft.received}
-              onType={checkout.typeReceived}
+              onType={entry.typeReceived}
             />
           </div>
           <Line
@@ -183,19 +183,23 @@ function Line({ label, amount, look, children }: LineProps) {
 /** Chooses the tax of the whole bill, or shows the one that the tax authority sets. */
 function BillTax({ onAddTax }: Pick<BillBoxProps, 'onAddTax'>) {
   const styles = useStyles();
-  const checkout = useCheckout();
-  const { taxId, paymentMethod } = useSale(({ draft }) => draft);
-  const taxRate = useSale(({ figures }) => figures.taxRate);
-  if (isSrbTaxActive(useSettings())) {
-    return (
-      <span className={styles.small}>
-        SRB — {paymentMethod === 'bank' ? 'Card' : 'Cash'} ({taxRate}%)
-      </span>
-    );
+  const entry = useBillEntry();
+  const { taxId, taxRate: storedRate, paymentMethod } = useBill(({ draft }) => draft);
+  const taxRate = useBill(({ figures }) => figures.taxRate);
+  const settings = useSettings();
+  if (entry.kind.isInvoice && isSrbTaxActive(settings)) {
+    const srbLabel = `SRB — ${paymentMethod === 'bank' ? 'Card' : 'Cash'} (${taxRate}%)`;
+    const isSrbRate = taxRate === srbTaxRate(settings.taxIntegration, paymentMethod);
+    return <span className={styles.small}>{isSrbRate ? srbLabel : storedTaxLabel(taxRate)}</span>;
   }
   return (
     <span className={styles.tax}>
-      <TaxPicker taxId={taxId} onChoose={(chosen) => checkout.update({ taxId: chosen })} onAdd={onAddTax} />
+      <TaxPicker
+        taxId={taxId}
+        storedRate={storedRate}
+        onChoose={(chosen) => entry.update({ taxId: chosen })}
+        onAdd={onAddTax}
+      />
     </span>
   );
 }

@@ -1,0 +1,30 @@
+import type { DocKey } from '#shared/records/documents';
+import { DOC_KINDS, type DocKind } from '#shared/rules/documentKinds';
+
+/** How a kind of document is entered. */
+export interface BillKind extends DocKind {
+  docKey: DocKey;
+  /** Only a sale invoice has batches, serial numbers, taxes and discounts for each row, and a tax authority. */
+  isInvoice: boolean;
+  isReturn: boolean;
+  /** An offer or an order, with which no money changes hands. */
+  isCreditOnlyDoc: boolean;
+  /** What the money that comes with the document is called. */
+  amountLabel: 'Amount' | 'Refund' | 'Received' | 'Paid';
+}
+
+export function billKindOf(docKey: DocKey): BillKind {
+  const kind = DOC_KINDS[docKey];
+  const isReturn = docKey === 'sale-return' || docKey === 'purchase-return';
+  const paidLabel = isReturn ? 'Refund' : kind.isSale ? 'Received' : 'Paid';
+  return {
+    ...kind,
+    docKey,
+    isInvoice: docKey === 'sale-invoices',
+    isReturn,
+    isCreditOnlyDoc: kind.table === 'quotes',
+    amountLabel: kind.kind === 'payment' ? 'Amount' : paidLabel,
+  };
+}
+
+export const SALE_INVOICE = billKindOf('sale-invoices');

@@ -1,0 +1,38 @@
+import { getItemById } from '#data/books';
+import { num } from '#shared/records/values';
+import type { BillDraft } from './draft';
+import type { CartRow } from './rows';
+
+export const NO_BANK_ACCOUNT = 'Choose which bank account this money moves through';
+
+export const lacksBankAccount = ({ paymentMethod, bankAccountId }: BillDraft): boolean =>
+  paymentMethod === 'bank' && bankAccountId === null;
+
+/** Names the first row that has something in it but no item. */
+export function strayRowProblem(rows: readonly CartRow[], isEmpty: (row: CartRow) => boolean): string | undefined {
+  const stray = rows.findIndex((row) => row.itemId === null && !isEmpty(row));
+  if (stray < 0) return undefined;
+  const label = rows[stray]?.item.trim() || 'this line';
+  return `Row ${stray + 1}: "${label}" isn't a saved item — pick it from the list or use + Add New Item`;
+}
+
+export type LineFault = 'quantity' | 'unit' | 'price';
+
+/** Each looks at all lines before the next one does. */
+const LINE_CHECKS: readonly { fault: LineFault; isWrong: (row: CartRow) => boolean }[] = [
+  { fault: 'quantity', isWrong: (row) => num(row.qty) <= 0 },
+  {
+    fault: 'unit',
+    isWrong: (row) => (row.unit === '' || row.unit === 'None') && getItemById(row.itemId)?.kind !== 'service',
+  },
+  { fault: 'price', isWrong: (row) => row.price.trim() === '' || Number(row.price) < 0 },
+];
+
+/** The first row whose item can't be billed as it stands, and what it lacks. */
+export function findFaultyLine(rows: readonly CartRow[]): { row: CartRow; fault: LineFault } | undefined {
+  for (const { fault, isWrong } of LINE_CHECKS) {
+    const row = rows.find((one) => one.itemId !== null && isWrong(one));
+    if (row) return { row, fault };
+  }
+  return undefined;
+}

@@ -1,0 +1,76 @@
+import { isAutoRoundOffOn, todayStr } from '#data/books';
+import { getSettings } from '#data/settings/settingsStore';
+import type { PaymentMethod } from '#shared/records/money';
+import type { Bill } from '#shared/rules/bill';
+import type { BillKind } from './billKinds';
+import { newRow, type CartRow, type Rows } from './rows';
+
+/** The ways to pay that a bill offers. A stored one may have been paid by cheque too. */
+export type SalePaymentMethod = 'cash' | 'bank' | 'credit';
+
+/** A bill being entered, at the checkout or in the editor. It is never changed in place. */
+export interface BillDraft extends Bill<CartRow>, Rows {
+  /** Shown while the bill is entered. The stored bill, its toast and its print have the reference instead. */
+  number: number;
+  /** Only a bill that was stored before has one. */
+  ref?: string;
+  paymentMethod: PaymentMethod;
+  bankAccountId: number | null;
+  /** Empty for a walk-in customer, the picked party's name, or a typed name that is no party yet. */
+  party: string;
+  partyId: number | null;
+  phone: string;
+  /** "none" or the id of a tax rate. */
+  taxId: string;
+  /** The rate that a stored bill was charged at. It holds until a tax is chosen. */
+  taxRate?: number;
+  /** "DD/MM/YYYY"; empty means today. */
+  date: string;
+  terms: string;
+  description: string;
+  imageName: string;
+  docName: string;
+}
+
+export const draftNumber = (): number => 1000 + Math.floor(Math.random() * 9000);
+
+export const newBill = (paymentMethod: SalePaymentMethod): BillDraft => ({
+  number: draftNumber(),
+  paymentMethod,
+  bankAccountId: null,
+  party: '',
+  partyId: null,
+  phone: '',
+  rows: [newRow()],
+  lastAddedKey: null,
+  discountPct: '',
+  taxId: 'none',
+  received: '',
+  date: '',
+  roundOff: isAutoRoundOffOn(),
+  terms: '',
+  description: '',
+  imageName: '',
+  docName: '',
+});
+
+/** Nothing is received on credit, and only a bank has an account. */
+export const withPaymentMethod = <Draft extends BillDraft>(draft: Draft, paymentMethod: SalePaymentMethod): Draft => ({
+  ...draft,
+  paymentMethod,
+  bankAccountId: paymentMethod === 'bank' ? draft.bankAccountId : null,
+  received: paymentMethod === 'credit' ? '' : draft.received,
+});
+
+/** The account that the bill's money moves through, as a write names it. */
+export const bankAccountOf = ({ paymentMethod, bankAccountId }: BillDraft): { bankAccountId?: number } =>
+  paymentMethod === 'bank' && bankAccountId !== null ? { bankAccountId } : {};
+
+export const mayTypeDate = ({ kind }: BillKind): boolean =>
+  kind === 'doc' && getSettings().toggles.txn_backdate === true;
+
+/** The date that a bill has other than by the clock: the one that it was stored under, or one that may be typed. */
+export const ownDateOf = ({ ref, date }: BillDraft, kind: BillKind): string =>
+  ref !== undefined || mayTypeDate(kind) ? date : '';
+
+export const dateOf = (draft: BillDraft, kind: BillKind): string => ownDateOf(draft, kind) || todayStr();

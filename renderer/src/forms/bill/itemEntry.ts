@@ -1,0 +1,111 @@
+import { getUnitShort, packOf } from '#data/books';
+import { getSettings } from '#data/settings/settingsStore';
+import type { ToastMessage } from '#kit/toasts/notify';
+import { playScanBeep } from '#services/scanning';
+import type { ItemRow } from '#shared/records/items';
+import type { BillDraft } from './draft';
+import type { BillKeeper, EntryState } from './entry';
+import { findExactItemMatch, isBoxScan, matchedItems } from './lookups';
+import {
+  otherRowHolding,
+  packingOf,
+  rowFieldsFor,
+  rowHolding,
+  withAdded,
+  withItem,
+  withItemInRow,
+  type Packing,
+} from './rows';
+
+/** The ways in which an item comes into a bill: by its code, from a list, or from the form for a new one. */
+export function itemEntry<Draft extends BillDraft>(keeper: BillKeeper<Draft>) {
+  const { kind, services, state, set, change, termsFor, turns } = keeper;
+
+  const add = (item: ItemRow, wanted: Packing): void => {
+    const terms = termsFor(state().draft);
+    const packing = terms.keepsBoxesApart ? wanted : 'unit';
+    const isThere = rowHolding(state().draft, item.id, packing, terms) !== undefined;
+    const { soundOnScan, focusBarcodeAfterAdd } = getSettings().txnEntry;
+    change((draft) => withItem(draft, item, packing, termsFor(draft)), { search: '' });
+    services.notify(addedToast(item, packing, isThere));
+    if (soundOnScan !== false) playScanBeep();
+    if (focusBarcodeAfterAdd !== false) services.focusSearch();
+  };
+
+  const addFound = (item: ItemRow | undefined, text: string): void =>
+    item ? add(item, packingOf(item, isBoxScan(item, text))) : openAddItemForBarcode(text.trim());
+
+  const openAddItemForBarcode = (barcode: string): void => {
+    const mayAdd = services.can('items', 'add');
+    set({ search: '', ...(mayAdd && { newItemFor: { pendingBarcodeValue: barcode } }) });
+    services.notify({
+      title: 'No matching item',
+      body: mayAdd
+        ? `Add a new item for "${barcode}"`
+        : `No item has the code "${barcode}". Ask somebody who may add items to add it.`,
+      intent: 'warning',
+    });
+  };
+
+  const hasRow = (key: string): boolean => state().draft.rows.some((row) => row.key === key);
+
+  return {
+    setSearch: (search: string): void => set({ search }),
+    /**
+     * Enter in the search box: adds the item that the text names, else the first that it finds, else offers to make
+     * one.
+     */
+    enterSearch(): void {
+      const text = state().search;
+      if (text.trim() === '') return;
+      // The text may have to wait, and the next code must not be typed onto its end.
+      set({ search: '' });
+      turns.whenFree(() => addFound(findExactItemMatch(text) ?? matchedItems(text, kind)[0], text));
+    },
+    /** A code from a camera or a scanner. One that no item has opens the form for a new item. */
+    applyBarcode(text: string): void {
+      if (text.trim() !== '') turns.whenFree(() => addFound(findExactItemMatch(text), text));
+    },
+    /** Adds one of the item's base unit. */
+    insertItem: (item: ItemRow): void => turns.whenFree(() => add(item, 'unit')),
+    /** Adds one box of the item, where boxes have rows of their own. */
+    insertBoxItem: (item: ItemRow): void => turns.whenFree(() => add(item, packingOf(item, true))),
+    /**
+     * Puts an item into a row. Where another row has it already, that one counts one more and this one is blank again.
+     */
+    setRowToItem(key: string, item: ItemRow): void {
+      turns.whenFree(() => {
+        if (!hasRow(key)) return add(item, 'unit');
+        const isThere = otherRowHolding(state().draft, key, item.id, termsFor(state().draft)) !== undefined;
+        change((draft) => withItemInRow(draft, key, item, termsFor(draft)));
+        if (isThere) services.notify(addedToast(item, 'unit', true));
+      });
+    },
+
+    /** Opens the form for a new item, for a code or for a row. It does nothing for who may not add items. */
+    openNewItem(newItemFor: NonNullable<EntryState['newItemFor']>): void {
+      if (services.can('items', 'add')) set({ newItemFor });
+    },
+    /**
+     * Puts the item that the form has just stored where it was wanted, and closes the form. Without an item it only
+     * closes.
+     */
+    closeNewItem(item?: ItemRow): void {
+      const wanted = state().newItemFor;
+      if (!wanted) return;
+      turns.goOnLater();
+      set({ newItemFor: null });
+      if (!item) return;
+      if (!('pendingItemRowKey' in wanted) || !hasRow(wanted.pendingItemRowKey)) return add(item, 'unit');
+      const { qty: _one, ...fields } = rowFieldsFor(item, 'unit', termsFor(state().draft), '');
+      change((draft) => withAdded(draft, wanted.pendingItemRowKey, fields));
+      services.notify(addedToast(item, 'unit', false));
+    },
+  };
+}
+
+function addedToast(item: ItemRow, packing: Packing, isThere: boolean): ToastMessage {
+  if (isThere) return { title: packing === 'box' ? 'Box qty increased' : 'Quantity increased', body: item.name };
+  if (packing === 'unit') return { title: 'Item added', body: item.name };
+  return { title: 'Box added', body: `${item.name} · ${packOf(item)} ${getUnitShort(item.unitId) || 'unit'}/box` };
+}

@@ -1,0 +1,147 @@
+import { getItemById, getUnitShort } from '#data/books';
+import { getSettings } from '#data/settings/settingsStore';
+import { sanitizePercentInput, sanitizePositiveNumberInput } from '#kit/fields/typedText';
+import type { ItemRow } from '#shared/records/items';
+import type { PartyRow } from '#shared/records/parties';
+import { withoutDust } from '#shared/rules/amounts';
+import { baseQtyOf } from '#shared/rules/billRows';
+import type { BillKind } from './billKinds';
+import type { BillDraft, SalePaymentMethod } from './draft';
+import type { BillKeeper, BillState } from './entry';
+import { itemEntry } from './itemEntry';
+import type { ItemUnitOption } from './itemUnits';
+import { pickedParty, typedParty } from './party';
+import { withNewRow, withRow, withUnit, withoutRow, type CartRow } from './rows';
+
+/** The fields of a bill that are simply typed or chosen. The others have an operation of their own. */
+export type PlainBillFields = Pick<
+  BillDraft,
+  'phone' | 'discountPct' | 'taxId' | 'date' | 'roundOff' | 'terms' | 'description' | 'imageName' | 'docName'
+>;
+export type PlainRowFields = Pick<CartRow, 'item' | 'qty' | 'price' | 'batch' | 'taxId' | 'discountPct'>;
+
+/** What the views of a bill draw and call. The checkout is one, and so is the editor. */
+export interface BillEntry extends ReturnType<typeof billOperations<BillDraft>> {
+  kind: BillKind;
+  /** What the anchors of the guided tour begin with. */
+  tour: 'pos' | 'txn';
+  getState(): BillState;
+  subscribe(listener: () => void): () => void;
+  /** The units that a row offers. Without any its unit is only shown. */
+  getRowUnitOptions(row: CartRow): readonly Pick<ItemUnitOption, 'id' | 'label'>[];
+  /** The party box was left: a name that a party has picks that party. */
+  leaveParty(): void;
+  choosePaymentMethod(method: SalePaymentMethod): void;
+  typeReceived(text: string): void;
+  /** Stores the typed prices of these items, and then the bill. */
+  handlePriceUpdateConfirm(itemIds: readonly number[]): Promise<void>;
+  /** Stores the bill alone. */
+  handlePriceUpdateSkip(): Promise<void>;
+}
+
+/** What is done to a bill in the same way at the checkout and in the editor. */
+export const billOperations = <Draft extends BillDraft>(keeper: BillKeeper<Draft>) => ({
+  ...itemEntry(keeper),
+  ...rowOperations(keeper),
+  ...promptOperations(keeper),
+  ...headOperations(keeper),
+});
+
+function rowOperations<Draft extends BillDraft>(keeper: BillKeeper<Draft>) {
+  const { services, answered, state, set, change, type, termsFor } = keeper;
+  const removeRow = (key: string): void => {
+    answered.notifiedLowStockRowKeys.delete(key);
+    change((draft) => withoutRow(draft, key));
+  };
+  return {
+    removeRow,
+    /** What is typed or chosen in a row. Numbers lose everything but digits and a point. */
+    setRow(key: string, patch: Partial<PlainRowFields>): void {
+      const cleaned: Partial<CartRow> = { ...patch };
+      if (patch.qty !== undefined) cleaned.qty = sanitizePositiveNumberInput(patch.qty);
+      if (patch.discountPct !== undefined) cleaned.discountPct = sanitizePercentInput(patch.discountPct);
+      if (patch.taxId !== undefined) cleaned.taxRate = undefined;
+      if (patch.price !== undefined) {
+        cleaned.price = sanitizePositiveNumberInput(patch.price);
+        cleaned.priceEdited = true;
+      }
+      type((draft) => withRow(draft, key, cleaned));
+    },
+    addRow: (): void => change(withNewRow),
+    /** Chooses one of the units that the row offers. */
+    setRowUnit: (key: string, option: Pick<ItemUnitOption, 'id'>): void =>
+      change((draft) => withUnit(draft, key, option, termsFor(draft))),
+    /** The delete button of a row: asks first where the shop wants that. */
+    requestRemoveRow({ key, item }: CartRow): void {
+      if (getSettings().txnEntry.confirmBeforeDeleteRow === true && item.trim() !== '')
+        return set({ confirmDeleteRowKey: key });
+      removeRow(key);
+      // The button that had the focus went with its row.
+      services.focusSearch();
+    },
+    /** Answers that question. */
+    closeRemoveQuestion(remove: boolean): void {
+      const key = state().confirmDeleteRowKey;
+      set({ confirmDeleteRowKey: null });
+      if (remove && key !== null) removeRow(key);
+    },
+  };
+}
+
+const promptOperations = <Draft extends BillDraft>({ answered, turns, state, set, change }: BillKeeper<Draft>) => ({
+  /** The serial numbers that a row may still take: those that no other row has. */
+  availableSerialsFor: (key: string, item: ItemRow): string[] =>
+    item.serials
+      .map(({ serialNo }) => serialNo)
+      .filter((serial) => !state().draft.rows.some((row) => row.key !== key && row.serial === serial)),
+  /** The button of a row. The picker also opens by itself, once for each row. */
+  openSerialPicker(key: string): void {
+    answered.skippedSerialRowKeys.delete(key);
+    set({ serialPickerRowKey: key });
+  },
+  /** Without a serial number the row stays without one. */
+  closeSerialPicker(serial?: string): void {
+    const key = state().serialPickerRowKey;
+    if (key === null) return;
+    answered.skippedSerialRowKeys.add(key);
+    turns.goOnLater();
+    change((draft) => (serial === undefined ? draft : withRow(draft, key, { serial })), { serialPickerRowKey: null });
+  },
+  /** What the low-stock notice says: the stock that this row leaves. */
+  lowStock(): { itemName: string; remainingQty: number; unitShort: string } | undefined {
+    const row = state().draft.rows.find(({ key }) => key === state().lowStockRowKey);
+    const item = getItemById(row?.itemId);
+    if (!row || !item) return undefined;
+    return {
+      itemName: item.name,
+      remainingQty: Math.max(0, withoutDust((item.stock ?? 0) - baseQtyOf(row))),
+      unitShort: getUnitShort(item.unitId),
+    };
+  },
+  closeLowStock(): void {
+    const key = state().lowStockRowKey;
+    if (key === null) return;
+    answered.notifiedLowStockRowKeys.add(key);
+    turns.goOnLater();
+    set({ lowStockRowKey: null });
+  },
+});
+
+const headOperations = <Draft extends BillDraft>({ change, type }: BillKeeper<Draft>) => ({
+  /** What is typed or chosen for the whole bill. Discounts end at 100 percent and have no sign. */
+  update(patch: Partial<PlainBillFields>): void {
+    const cleaned: Partial<BillDraft> = { ...patch };
+    if (patch.discountPct !== undefined) {
+      cleaned.discountPct = sanitizePercentInput(patch.discountPct);
+      cleaned.exactDiscountPct = undefined;
+    }
+    if (patch.taxId !== undefined) cleaned.taxRate = undefined;
+    type((draft) => ({ ...draft, ...cleaned }));
+  },
+  /** Typing a name unpicks the party that was picked. */
+  typeParty: (text: string): void => type((draft) => ({ ...draft, ...typedParty(draft, text) })),
+  pickParty: (party: PartyRow): void => change((draft) => ({ ...draft, ...pickedParty(party) })),
+  /** Moves the money through this account, whatever the method was. */
+  chooseBankAccount: (bankAccountId: number): void =>
+    change((draft) => ({ ...draft, paymentMethod: 'bank', bankAccountId })),
+});

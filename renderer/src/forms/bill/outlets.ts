@@ -1,0 +1,11 @@
+import { autoPrint } from '#services/printing';
+import { buildTaxInvoicePayloadFromSale } from '#services/tax/invoice';
+import { submitTaxInvoice } from '#services/tax/submit';
+import { receiptOf } from './receipt';
+import type { SavedBillServices } from './savedBill';
+
+/** The shop's own tax authority and printer. */
+export const SHOP_OUTLETS: SavedBillServices = {
+  submitTaxInvoice: (sale) => submitTaxInvoice(buildTaxInvoicePayloadFromSale(sale)),
+  printReceipt: (bill) => void receiptOf(bill).then(autoPrint),
+};

@@ -1,0 +1,54 @@
+import { getItemById, getUnitIdByShort } from '#data/books';
+import type { LedgerLine } from '#shared/records/documents';
+import type { BillFigures, BillRules, RowFigures } from '#shared/rules/bill';
+import { baseQtyOf, baseUnitsInOne } from '#shared/rules/billRows';
+import type { BillDraft } from './draft';
+import type { CartRow } from './rows';
+
+/** The sums and the note of a bill, as a write names them. */
+export const amountsOf = (draft: BillDraft, figures: BillFigures<CartRow>) => ({
+  subtotal: figures.subtotal,
+  discount: figures.discountRs,
+  tax: figures.taxRs,
+  taxRate: figures.taxRate,
+  total: figures.grandTotal,
+  note: draft.description,
+});
+
+/** A line for each row with an item. Those that `inBaseUnits` doesn't pick stay in the unit they were entered in. */
+export const buildItems = ({ rows, rules }: BillFigures<CartRow>, inBaseUnits: (row: CartRow) => boolean) =>
+  rows.flatMap((figures): LedgerLine[] => {
+    const { row } = figures;
+    if (row.itemId === null) return [];
+    const counted = inBaseUnits(row) ? countedInBaseUnits(figures) : countedAsEntered(figures);
+    return [{ itemId: row.itemId, ...counted, ...detailsOf(figures, rules) }];
+  });
+
+const countedAsEntered = ({ row, qty, unitPrice }: RowFigures<CartRow>) => ({
+  qty,
+  unitId: row.unitId ?? 0,
+  price: unitPrice,
+});
+
+function countedInBaseUnits({ row, unitPrice }: RowFigures<CartRow>) {
+  const item = getItemById(row.itemId);
+  const goneItemsUnit = row.baseUnit === null ? row.unitId : getUnitIdByShort(row.baseUnit);
+  return {
+    qty: baseQtyOf(row),
+    unitId: (item ? item.unitId : goneItemsUnit) ?? 0,
+    price: unitPrice / baseUnitsInOne(row),
+  };
+}
+
+const detailsOf = ({ row, ...figures }: RowFigures<CartRow>, rules: BillRules) => ({
+  ...(row.batch && { batchNo: row.batch }),
+  ...(row.serial && { serialNo: row.serial }),
+  ...(row.exp && { expDate: row.exp }),
+  ...(row.mfg && { mfgDate: row.mfg }),
+  ...(rules.itemWiseTax && {
+    taxRate: figures.rowTaxRate,
+    taxAmt: figures.rowTaxAmt,
+    ...(row.taxId !== 'none' && row.taxId && { taxId: row.taxId }),
+  }),
+  ...(rules.itemWiseDiscount && { discountPct: figures.rowDiscountPct, discountAmt: figures.rowDiscountAmt }),
+});

@@ -1,0 +1,232 @@
+import {
+  getItemById,
+  getPartyBoxPrice,
+  getPartyPriceForUnit,
+  getPriceForUnit,
+  getUnitShort,
+  packOf,
+} from '#data/books';
+import type { ItemRow } from '#shared/records/items';
+import { num } from '#shared/records/values';
+import { withoutDust } from '#shared/rules/amounts';
+import type { EntryRow } from '#shared/rules/billRows';
+import { defaultBatchFor, defaultExpFor, defaultMfgFor } from './itemLabels';
+import { BOX_UNIT_ID, getItemUnits, isCountedInBoxes, type ItemUnitOption } from './itemUnits';
+
+/** The rows of a bill being entered. */
+export interface Rows {
+  /** Never empty. */
+  rows: readonly CartRow[];
+  /** The row that an item last came into, or that last counted one more. It may be gone since. */
+  lastAddedKey: string | null;
+}
+
+/** On which terms items come into the rows. */
+export interface RowTerms {
+  /** Whether rows start at sale prices; if not, at purchase prices. */
+  isSale: boolean;
+  /** The party whose own sale prices apply. */
+  partyId: number | null;
+  /** Whether the boxes of an item are counted in a row of their own. Else any row with the item counts one more. */
+  keepsBoxesApart: boolean;
+}
+
+/** One line of a bill. Without an item it is blank or holds typed text only. */
+export interface CartRow extends EntryRow {
+  key: string;
+  /** The chosen unit; null on a box row and on a blank one. */
+  unitId: number | null;
+  image: string | null;
+  /** On a box row the short name of the item's base unit. */
+  baseUnit: string | null;
+  batch: string;
+  serial: string;
+  exp: string;
+  mfg: string;
+  model: string;
+  size: string;
+}
+
+export const newRow = (): CartRow => ({
+  key: `r${crypto.randomUUID()}`,
+  qty: '',
+  taxId: 'none',
+  discountPct: '',
+  ...NO_ITEM,
+});
+
+const NO_ITEM = {
+  itemId: null,
+  item: '',
+  unit: 'Pcs',
+  unitId: null,
+  conversionFactor: 1,
+  price: '',
+  priceEdited: false,
+  priceHeld: false,
+  image: null,
+  boxPack: null,
+  baseUnit: null,
+  batch: '',
+  serial: '',
+  exp: '',
+  mfg: '',
+  model: '',
+  size: '',
+};
+
+/** How many of an item come into a bill at once: one of its base unit, or one of its pack. */
+export type Packing = 'unit' | 'box';
+
+export const isBoxRow = (row: CartRow): boolean => (row.boxPack ?? 0) > 0;
+
+/** Without text and without anything to charge. */
+export const isBlank = (row: CartRow): boolean =>
+  row.itemId === null && row.item.trim() === '' && num(row.qty) * num(row.price) === 0;
+
+const patchRow = <Draft extends Rows>(draft: Draft, key: string, patch: Partial<CartRow>): Draft => ({
+  ...draft,
+  rows: draft.rows.map((row) =>
+    row.key === key ? { ...row, ...('qty' in patch && { priceHeld: false }), ...patch } : row,
+  ),
+});
+
+/** Changes a row. One that gives the last row a text adds a blank row beneath it. */
+export function withRow<Draft extends Rows>(draft: Draft, key: string, patch: Partial<CartRow>): Draft {
+  const changed = patchRow(draft, key, patch);
+  const last = changed.rows.at(-1);
+  return 'item' in patch && last?.key === key && last.item.trim() !== '' ? withNewRow(changed) : changed;
+}
+
+export const withNewRow = <Draft extends Rows>(draft: Draft): Draft => ({ ...draft, rows: [...draft.rows, newRow()] });
+
+/** Takes a row away. The only row of a bill stays. */
+export const withoutRow = <Draft extends Rows>(draft: Draft, key: string): Draft =>
+  draft.rows.length > 1 ? { ...draft, rows: draft.rows.filter((row) => row.key !== key) } : draft;
+
+/** The row that takes one more of an item which is in the bill already. */
+export const rowHolding = ({ rows }: Rows, itemId: number, packing: Packing, terms: RowTerms): CartRow | undefined =>
+  rows.find((row) => holds(row, itemId, packing, terms));
+
+const holds = (row: CartRow, itemId: number, packing: Packing, { keepsBoxesApart }: RowTerms): boolean =>
+  row.itemId === itemId && (!keepsBoxesApart || isBoxRow(row) === (packing === 'box'));
+
+/** Adds one of an item: to the row that has it, else in the first free row. */
+export function withItem<Draft extends Rows>(draft: Draft, item: ItemRow, packing: Packing, terms: RowTerms): Draft {
+  const holding = rowHolding(draft, item.id, packing, terms);
+  if (holding) return oneMore(draft, holding);
+  // A row whose text was just cleared still has its item and isn't free.
+  const free = draft.rows.find((row) => row.item === '' && row.itemId === null);
+  const roomy = free ? draft : withNewRow(draft);
+  const target = free ?? roomy.rows.at(-1);
+  return target ? withAdded(roomy, target.key, rowFieldsFor(item, packing, terms, target.qty)) : draft;
+}
+
+/** Puts an item into a row. If another row has it already, that one counts one more and this one is blank again. */
+export function withItemInRow<Draft extends Rows>(draft: Draft, key: string, item: ItemRow, terms: RowTerms): Draft {
+  const other = otherRowHolding(draft, key, item.id, terms);
+  if (other) return patchRow(oneMore(draft, other), key, NO_ITEM);
+  const row = draft.rows.find((one) => one.key === key);
+  return row ? withAdded(draft, key, rowFieldsFor(item, 'unit', terms, row.qty)) : draft;
+}
+
+export const otherRowHolding = ({ rows }: Rows, key: string, itemId: number, terms: RowTerms): CartRow | undefined =>
+  rows.find((row) => row.key !== key && holds(row, itemId, 'unit', terms));
+
+const oneMore = <Draft extends Rows>(draft: Draft, { key, qty }: CartRow): Draft =>
+  withAdded(draft, key, { qty: textOf(num(qty) + 1) });
+
+/** Changes a row because an item came into it. */
+export const withAdded = <Draft extends Rows>(draft: Draft, key: string, patch: Partial<CartRow>): Draft => ({
+  ...withRow(draft, key, patch),
+  lastAddedKey: key,
+});
+
+/** The row that was scanned last, or the lowest one with an item when that is gone. */
+export const lastAddedRow = ({ rows, lastAddedKey }: Rows): CartRow | undefined =>
+  rows.find(({ key }) => key === lastAddedKey) ?? rows.findLast(({ itemId }) => itemId !== null);
+
+/** Everything in a row that follows from its item. */
+export function rowFieldsFor(item: ItemRow, packing: Packing, terms: RowTerms, qty: string): Partial<CartRow> {
+  return {
+    itemId: item.id,
+    item: item.name,
+    image: item.image || null,
+    qty: qty === '' || qty === '0' ? '1' : qty,
+    ...(packing === 'box' ? boxFields(item, packOf(item), terms) : unitFields(item, item.unitId, 1, terms)),
+    batch: defaultBatchFor(item),
+    serial: '',
+    exp: defaultExpFor(item),
+    mfg: defaultMfgFor(item),
+    model: item.modelNumber,
+    size: item.size,
+  };
+}
+
+/**
+ * Changes a row's unit. The quantity keeps its number and counts the new unit, and the price is that of the new unit.
+ */
+export function withUnit<Draft extends Rows>(
+  draft: Draft,
+  key: string,
+  { id }: Pick<ItemUnitOption, 'id'>,
+  terms: RowTerms,
+): Draft {
+  const item = getItemById(draft.rows.find((row) => row.key === key)?.itemId);
+  if (!item) return patchRow(draft, key, { unit: getUnitShort(id), unitId: id, boxPack: null, baseUnit: null });
+  const unit = getItemUnits(item.id).find((one) => one.id === id);
+  if (!unit) return draft;
+  return patchRow(
+    draft,
+    key,
+    id === BOX_UNIT_ID ? boxFields(item, unit.factor, terms) : unitFields(item, unit.id, unit.factor, terms),
+  );
+}
+
+/** Prices the rows for another party. What was typed or stored stays. */
+export function repriced<Draft extends Rows>(draft: Draft, terms: RowTerms): Draft {
+  const rows = draft.rows.map((row) => {
+    const item = row.priceEdited || row.priceHeld ? undefined : getItemById(row.itemId);
+    const price = item
+      ? textOf(isBoxRow(row) ? priceOfBox(item, terms) : priceForItemUnit(item, row.unitId, terms))
+      : row.price;
+    return price === row.price ? row : { ...row, price };
+  });
+  return rows.some((row, place) => row !== draft.rows[place]) ? { ...draft, rows } : draft;
+}
+
+/** The packing that a scanned code stands for. An item counted in boxes comes as one of its own unit. */
+export const packingOf = (item: ItemRow, isBoxCode: boolean): Packing =>
+  isBoxCode && !isCountedInBoxes(item) ? 'box' : 'unit';
+
+const textOf = (amount: number): string => String(withoutDust(amount));
+
+const unitFields = (item: ItemRow, unitId: number | null, factor: number, terms: RowTerms) => ({
+  unit: getUnitShort(unitId),
+  unitId,
+  conversionFactor: factor,
+  boxPack: null,
+  baseUnit: null,
+  priceEdited: false,
+  priceHeld: false,
+  price: textOf(priceForItemUnit(item, unitId, terms)),
+});
+
+const boxFields = (item: ItemRow, pack: number, terms: RowTerms) => ({
+  unit: 'Box',
+  unitId: null,
+  conversionFactor: 1,
+  boxPack: pack,
+  baseUnit: getUnitShort(item.unitId),
+  priceEdited: false,
+  priceHeld: false,
+  price: textOf(priceOfBox(item, terms)),
+});
+
+const priceForItemUnit = (item: ItemRow, unitId: number | null, { isSale, partyId }: RowTerms): number =>
+  isSale ? getPartyPriceForUnit(item, unitId, partyId) : getPriceForUnit(item, unitId, 'purchasePrice');
+
+function priceOfBox(item: ItemRow, { isSale, partyId }: RowTerms): number {
+  if (isSale) return getPartyBoxPrice(item, partyId);
+  return item.packCost && item.packCost > 0 ? item.packCost : item.purchasePrice * packOf(item);
+}

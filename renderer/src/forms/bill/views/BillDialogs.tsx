@@ -1,0 +1,185 @@
+import { useEffect, type ComponentType, type ReactNode } from 'react';
+import {
+  BANK_ACCOUNTS,
+  createBankAccountAction,
+  getItemName,
+  newestOf,
+  type ItemRow,
+  type PartyRow,
+} from '#data/books';
+import { setSettings, useSettings } from '#data/settings/settingsStore';
+import { ConfirmDialog, notify, onFirstUse, useLazyMount } from '#kit';
+import { useBill, useBillEntry } from './useBill';
+
+const smallForms = () => import('../../quickAdd/smallForms');
+const notices = () => import('./saleNotices');
+const AddTaxDialog = onFirstUse(async () => (await smallForms()).AddTaxDialog);
+const BankAccountFormDialog = onFirstUse(async () => (await smallForms()).BankAccountFormDialog);
+const TxnSettingsPane = onFirstUse(async () => (await import('./TxnSettingsPane')).TxnSettingsPane);
+const PosLowStockDialog = onFirstUse(async () => (await notices()).PosLowStockDialog);
+const PosSerialPickerDialog = onFirstUse(async () => (await notices()).PosSerialPickerDialog);
+const PriceUpdateConfirmDialog = onFirstUse(async () => (await notices()).PriceUpdateConfirmDialog);
+
+/** A dialog that was opened with a button or in a picker. The others open by what happens in the bill. */
+export type OpenDialog = 'settings' | 'party' | 'bank' | { taxAddRowKey: string | null } | null;
+
+/** A form that stores a new record, and answers it before it closes. */
+export interface NewRecordForm<Row> {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  onSaved: (row: Row) => void;
+}
+
+export interface BillDialogsProps {
+  ItemForm: ComponentType<NewRecordForm<ItemRow> & { presetBarcode: string }>;
+  PartyForm: ComponentType<NewRecordForm<PartyRow>>;
+  /** Whether a dialog of the screen's own is open, for which these wait. */
+  isOtherOpen?: boolean;
+  opened: OpenDialog;
+  onClose: () => void;
+  /** The last dialog has closed. */
+  onAllClosed: () => void;
+}
+
+/** Every dialog of a bill, and what becomes of its answer. Each is loaded when it first opens. */
+export function BillDialogs({
+  ItemForm,
+  PartyForm,
+  isOtherOpen = false,
+  opened,
+  onClose,
+  onAllClosed,
+}: BillDialogsProps) {
+  const entry = useBillEntry();
+  const state = useBill((all) => all);
+  const { txnEntry, taxRates, checks } = useSettings();
+  const { newItemFor, confirmDeleteRowKey, serialPickerRowKey, priceUpdateChanges, draft } = state;
+  const settingsPaneOpen = opened === 'settings';
+  const addPartyOpen = opened === 'party';
+  const addBankOpen = opened === 'bank';
+  const taxAddRowKey = opened !== null && typeof opened === 'object' ? opened.taxAddRowKey : undefined;
+  const addTaxOpen = taxAddRowKey !== undefined;
+  const priceUpdateOpen = priceUpdateChanges !== null;
+  // One dialog at a time: those that a scan brings up wait for their turn.
+  const isTaken = opened !== null || confirmDeleteRowKey !== null || isOtherOpen || priceUpdateOpen;
+  const serialPickerOpen = !isTaken && serialPickerRowKey !== null;
+  const addItemOpen = !isTaken && !serialPickerOpen && newItemFor !== null;
+  const isAsking = isTaken || serialPickerOpen || addItemOpen;
+  const lowStock = !isAsking && state.lowStockRowKey !== null ? entry.lowStock() : undefined;
+  const serialRow = state.figures.rows.find(({ row }) => row.key === serialPickerRowKey);
+  const isAnyOpen = isAsking || lowStock !== undefined;
+
+  useEffect(() => {
+    if (!isAnyOpen) return undefined;
+    return onAllClosed;
+  }, [isAnyOpen, onAllClosed]);
+
+  return (
+    <>
+      <WhenOpened open={settingsPaneOpen}>
+        <TxnSettingsPane
+          amongOtherKinds={entry.tour === 'txn'}
+          open={settingsPaneOpen}
+          onOpenChange={onClose}
+          settings={txnEntry}
+          onChange={(changed) => setSettings({ txnEntry: changed })}
+        />
+      </WhenOpened>
+
+      <WhenOpened open={addPartyOpen}>
+        <PartyForm
+          open={addPartyOpen}
+          onOpenChange={onClose}
+          onSaved={(party) => {
+            entry.pickParty(party);
+            notify({ title: 'Party added', body: party.name });
+          }}
+        />
+      </WhenOpened>
+
+      <WhenOpened open={addItemOpen}>
+        <ItemForm
+          open={addItemOpen}
+          onOpenChange={() => entry.closeNewItem()}
+          presetBarcode={newItemFor && 'pendingBarcodeValue' in newItemFor ? newItemFor.pendingBarcodeValue : ''}
+          onSaved={entry.closeNewItem}
+        />
+      </WhenOpened>
+
+      <WhenOpened open={addTaxOpen}>
+        <AddTaxDialog
+          open={addTaxOpen}
+          onOpenChange={onClose}
+          onSave={async (rate) => {
+            setSettings({ taxRates: [...taxRates, rate] });
+            if (taxAddRowKey) entry.setRow(taxAddRowKey, { taxId: rate.id });
+            else entry.update({ taxId: rate.id });
+            notify({ title: 'Tax rate added', body: rate.name });
+            return true;
+          }}
+        />
+      </WhenOpened>
+
+      <WhenOpened open={addBankOpen}>
+        <BankAccountFormDialog
+          open={addBankOpen}
+          onOpenChange={onClose}
+          onSave={async ({ name, accountNo, opening }) => {
+            if (!(await createBankAccountAction(name, accountNo, opening))) return false;
+            const account = newestOf(BANK_ACCOUNTS, (one) => one.name === name);
+            if (account) entry.chooseBankAccount(account.id);
+            notify({ title: 'Bank account added', body: name });
+            return true;
+          }}
+        />
+      </WhenOpened>
+
+      <ConfirmDialog
+        open={confirmDeleteRowKey !== null}
+        onOpenChange={() => entry.closeRemoveQuestion(false)}
+        icon="trash"
+        title="Remove this item?"
+        message={draft.rows.find(({ key }) => key === confirmDeleteRowKey)?.item}
+        confirmLabel="Remove"
+        onConfirm={() => entry.closeRemoveQuestion(true)}
+      />
+
+      <WhenOpened open={serialPickerOpen}>
+        <PosSerialPickerDialog
+          open={serialPickerOpen}
+          onOpenChange={() => entry.closeSerialPicker()}
+          itemName={getItemName(serialRow?.row.itemId)}
+          available={serialRow?.item ? entry.availableSerialsFor(serialRow.row.key, serialRow.item) : []}
+          onPick={entry.closeSerialPicker}
+          onSkip={entry.closeSerialPicker}
+        />
+      </WhenOpened>
+
+      <WhenOpened open={lowStock !== undefined}>
+        <PosLowStockDialog
+          open={lowStock !== undefined}
+          onOpenChange={entry.closeLowStock}
+          {...(lowStock ?? NO_STOCK)}
+        />
+      </WhenOpened>
+
+      <WhenOpened open={priceUpdateOpen}>
+        <PriceUpdateConfirmDialog
+          open={priceUpdateOpen}
+          onOpenChange={() => undefined}
+          changes={priceUpdateChanges ?? NO_CHANGES}
+          partyContext={checks.it_partyRate && draft.partyId && draft.party ? { partyName: draft.party } : null}
+          onConfirm={(itemIds) => void entry.handlePriceUpdateConfirm(itemIds)}
+          onSkip={() => void entry.handlePriceUpdateSkip()}
+        />
+      </WhenOpened>
+    </>
+  );
+}
+
+const NO_STOCK = { itemName: '', remainingQty: 0, unitShort: '' };
+const NO_CHANGES: [] = [];
+
+export function WhenOpened({ open, children }: { open: boolean; children: ReactNode }) {
+  return useLazyMount(open) ? children : null;
+}

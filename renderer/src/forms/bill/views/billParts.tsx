@@ -1,0 +1,74 @@
+import { Button, tokens } from '@fluentui/react-components';
+import { AddRegular } from '@fluentui/react-icons';
+import { formatNum, formatRs } from '#data/books';
+import { FileAttachmentTile, TextAttachmentTile } from '#kit';
+import { useBillLayout } from './layout';
+import { useBill, useBillEntry } from './useBill';
+
+/** Stands after the label of what must be filled in. */
+export const RequiredMark = () => (
+  <span style={{ color: tokens.colorPaletteRedForeground1 }} aria-hidden>
+    {' *'}
+  </span>
+);
+
+export function GrandTotal() {
+  const styles = useBillLayout();
+  const { kind, isSale, amountLabel } = useBillEntry().kind;
+  const grandTotal = useBill(({ figures }) => figures.grandTotal);
+  const totalLabel = isSale ? 'Total Receivable' : 'Total Payable';
+  return (
+    <span className={styles.receivable}>
+      {kind === 'payment' ? amountLabel : totalLabel}: <b className={styles.grandTotal}>{formatRs(grandTotal)}</b>
+    </span>
+  );
+}
+
+export function RowLine() {
+  const styles = useBillLayout();
+  const entry = useBillEntry();
+  const totalQty = useBill(({ figures }) => figures.totalQty);
+  return (
+    <div className={styles.rowLine}>
+      <Button size="small" appearance="outline" icon={<AddRegular />} onClick={entry.addRow}>
+        Add Row
+      </Button>
+      <span className={styles.totalQty}>
+        Total Qty: <b>{formatNum(totalQty)}</b>
+      </span>
+    </div>
+  );
+}
+
+export function Attachments() {
+  const styles = useBillLayout();
+  const { update, kind } = useBillEntry();
+  const { number, terms, description, imageName, docName } = useBill(({ draft }) => draft);
+  return (
+    // A text that was being written belongs to the bill before.
+    <div key={number} className={styles.tiles}>
+      <TextAttachmentTile label="Add Terms & Conditions" value={terms} onChange={(text) => update({ terms: text })} />
+      {kind.kind === 'doc' && (
+        <TextAttachmentTile
+          label="Add Description"
+          value={description}
+          onChange={(text) => update({ description: text })}
+        />
+      )}
+      <FileAttachmentTile
+        label="Add Image"
+        accept="image/*"
+        fileName={imageName}
+        onPick={(name) => update({ imageName: name })}
+        onClear={() => update({ imageName: '' })}
+      />
+      <FileAttachmentTile
+        label="Add Document"
+        accept=".pdf,.doc,.docx,.xls,.xlsx"
+        fileName={docName}
+        onPick={(name) => update({ docName: name })}
+        onClear={() => update({ docName: '' })}
+      />
+    </div>
+  );
+}

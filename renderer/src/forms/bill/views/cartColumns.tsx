@@ -1,0 +1,95 @@
+import { useMemo, type ReactNode } from 'react';
+import { useSettings } from '#data/settings/settingsStore';
+import type { ScreenSettings } from '#shared/settings/settings';
+import {
+  AmountCell,
+  BatchCell,
+  DeleteCell,
+  DiscountCell,
+  ImageCell,
+  ItemCell,
+  PlaceCell,
+  PriceCell,
+  QtyCell,
+  SerialCell,
+  Shown,
+  TaxCell,
+  UnitCell,
+  type CellProps,
+} from './cartCells';
+import { useBill, useBillEntry } from './useBill';
+
+export interface CartColumn {
+  header: string;
+  width?: number;
+  align?: 'center' | 'end';
+  required?: boolean;
+  /** Always, when absent. */
+  isShown?: (switches: Switches) => boolean;
+  Cell: (props: CellProps) => ReactNode;
+}
+
+interface Switches extends Pick<ScreenSettings, 'checks' | 'txnEntry'> {
+  isInvoice: boolean;
+  itemWiseDiscount: boolean;
+  itemWiseTax: boolean;
+}
+
+const COLUMNS: readonly CartColumn[] = [
+  { header: '#', width: 40, align: 'center', Cell: PlaceCell },
+  {
+    header: 'Img',
+    width: 52,
+    align: 'center',
+    isShown: ({ txnEntry }) => txnEntry.showItemImages !== false,
+    Cell: ImageCell,
+  },
+  { header: 'Item', required: true, Cell: ItemCell },
+  {
+    header: 'Batch',
+    width: 110,
+    isShown: ({ isInvoice, checks }) => isInvoice && checks.ai_mrp === true && checks.ai_mrpBatchTracking === true,
+    Cell: BatchCell,
+  },
+  {
+    header: 'Serial No',
+    width: 130,
+    isShown: ({ isInvoice, checks }) => isInvoice && checks.ai_serialTracking === true,
+    Cell: SerialCell,
+  },
+  {
+    header: 'Exp',
+    width: 110,
+    isShown: ({ isInvoice, checks }) => isInvoice && checks.ai_expiryTracking === true,
+    Cell: ({ figures: { row } }) => <Shown label="Exp" text={row.exp} />,
+  },
+  {
+    header: 'Mfg',
+    width: 110,
+    isShown: ({ isInvoice, checks }) => isInvoice && checks.ai_mfgTracking === true,
+    Cell: ({ figures: { row } }) => <Shown label="Mfg" text={row.mfg} />,
+  },
+  { header: 'Size', width: 90, Cell: ({ figures: { row } }) => <Shown label="Size" text={row.size} /> },
+  { header: 'Qty', width: 84, required: true, Cell: QtyCell },
+  { header: 'Unit', width: 132, required: true, Cell: UnitCell },
+  { header: 'Price/Unit', width: 120, required: true, Cell: PriceCell },
+  { header: 'Disc %', width: 100, isShown: ({ itemWiseDiscount }) => itemWiseDiscount, Cell: DiscountCell },
+  { header: 'Tax', width: 150, isShown: ({ itemWiseTax }) => itemWiseTax, Cell: TaxCell },
+  { header: 'Amount', width: 130, align: 'end', Cell: AmountCell },
+  { header: '', width: 44, align: 'center', Cell: DeleteCell },
+];
+
+/** The columns that the bill shows: the same list until a switch changes. */
+export function useCartColumns(): readonly CartColumn[] {
+  const { isInvoice } = useBillEntry().kind;
+  const { checks, txnEntry } = useSettings();
+  const itemWiseDiscount = useBill(({ figures }) => figures.rules.itemWiseDiscount);
+  const itemWiseTax = useBill(({ figures }) => figures.rules.itemWiseTax);
+  return useMemo(
+    () =>
+      COLUMNS.filter(
+        ({ isShown }) => !isShown || isShown({ isInvoice, checks, txnEntry, itemWiseDiscount, itemWiseTax }),
+      ),
+    [isInvoice, checks, txnEntry, itemWiseDiscount, itemWiseTax],
+  );
+}

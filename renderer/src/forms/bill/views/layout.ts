@@ -1,0 +1,66 @@
+import { makeStyles, tokens } from '@fluentui/react-components';
+
+/**
+ * Where a bill has room for all its regions at once. The item table then takes the height that is left and
+ * scrolls its own rows, so that the money stays in sight. With less room the regions scroll as one page.
+ */
+export const ROOMY = '@container (min-width: 900px) and (min-height: 460px)';
+
+/** How the parts of a bill stand on its screen. */
+export const useBillLayout = makeStyles({
+  page: { display: 'flex', flexDirection: 'column', height: '100%', minWidth: 0, containerType: 'size' },
+  // Between the scan box and the footer, which stay where they are however long the bill gets.
+  regions: {
+    display: 'flex',
+    flexDirection: 'column',
+    gap: '8px',
+    flex: '1 1 0',
+    minHeight: 0,
+    marginTop: '6px',
+    paddingBottom: '8px',
+    overflowY: 'auto',
+  },
+  rowLine: { display: 'flex', alignItems: 'center', gap: '16px' },
+  totalQty: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
+  lower: {
+    display: 'flex',
+    flexWrap: 'wrap',
+    alignItems: 'start',
+    justifyContent: 'space-between',
+    gap: '8px 16px',
+    [ROOMY]: { flexWrap: 'nowrap' },
+  },
+  extras: { display: 'grid', gap: '6px', flex: '1 1 260px', minWidth: 0, maxWidth: '420px', [ROOMY]: { flexGrow: 0 } },
+  tiles: { display: 'flex', flexDirection: 'column', gap: '4px', minWidth: 0 },
+  footer: {
+    display: 'flex',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: '8px 24px',
+    flexShrink: 0,
+    paddingTop: '8px',
+    borderTop: `1px solid ${tokens.colorNeutralStroke2}`,
+  },
+  receivable: {
+    display: 'flex',
+    flexWrap: 'wrap',
+    alignItems: 'baseline',
+    gap: '4px 10px',
+    color: tokens.colorNeutralForeground3,
+    fontSize: tokens.fontSizeBase400,
+  },
+  grandTotal: {
+    color: tokens.colorNeutralForeground1,
+    fontSize: tokens.fontSizeHero800,
+    lineHeight: tokens.lineHeightHero800,
+    fontVariantNumeric: 'tabular-nums',
+    whiteSpace: 'nowrap',
+  },
+  buttons: { display: 'flex', gap: '10px', flexGrow: 1, justifyContent: 'flex-end' },
+  button: {
+    whiteSpace: 'nowrap',
+    '@media (max-width: 600px)': { minWidth: 0, paddingInline: '12px' },
+  },
+  save: { minWidth: '120px', '@media (max-width: 600px)': { flexGrow: 1 } },
+});

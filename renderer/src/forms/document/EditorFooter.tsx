@@ -1,0 +1,64 @@
+import type { Ref } from 'react';
+import { Button, Spinner, makeStyles, mergeClasses } from '@fluentui/react-components';
+import { GrandTotal } from '../bill/views/billParts';
+import { useBillLayout } from '../bill/views/layout';
+import type { Editor } from './core';
+import { useEditorState } from './useEditorState';
+
+interface EditorFooterProps {
+  editor: Editor;
+  footerRef: Ref<HTMLElement>;
+  saveRef: Ref<HTMLButtonElement>;
+  onClose: () => void;
+}
+
+const PHONE = '@media (max-width: 767px)';
+
+const useStyles = makeStyles({
+  buttons: { [PHONE]: { flexBasis: '100%' } },
+  button: { [PHONE]: { flex: '1 1 0', minWidth: 0, paddingInline: '4px' } },
+});
+
+/** The total and the ways out. Cancel works during a save too, which then runs to its end. */
+export function EditorFooter({ editor, footerRef, saveRef, onClose }: EditorFooterProps) {
+  const layout = useBillLayout();
+  const styles = useStyles();
+  const saving = useEditorState(editor, (state) => state.saving);
+  const lock = useEditorState(editor, (state) => state.lock);
+  const button = mergeClasses(layout.button, styles.button);
+  const maySave = lock !== 'rights';
+  return (
+    <footer ref={footerRef} className={layout.footer}>
+      <GrandTotal />
+      <div className={mergeClasses(layout.buttons, styles.buttons)} data-tour="txn-save">
+        <Button size="large" className={button} onClick={onClose}>
+          Cancel
+        </Button>
+        {maySave && editor.mayAdd() && (
+          <Button
+            size="large"
+            className={button}
+            appearance="outline"
+            disabled={saving}
+            onClick={() => void editor.save(true)}
+          >
+            Save & New
+          </Button>
+        )}
+        {maySave && (
+          <Button
+            ref={saveRef}
+            size="large"
+            className={mergeClasses(layout.save, button)}
+            appearance="primary"
+            icon={lock === 'saving' ? <Spinner size="tiny" aria-hidden /> : undefined}
+            disabled={saving}
+            onClick={() => void editor.save(false)}
+          >
+            Save
+          </Button>
+        )}
+      </div>
+    </footer>
+  );
+}

@@ -1,0 +1,80 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { Portal, makeStyles, tokens, useModalAttributes } from '@fluentui/react-components';
+import type { DocKey } from '#data/books';
+import { usePermissions } from '#data/rights/usePermissions';
+import { billKindOf } from '../bill';
+import { ReturnFocus, notify, useOpener } from '#kit';
+import { SHOP_OUTLETS } from '../bill/outlets';
+import { focusWhenFree } from '../bill/views/focusWhenFree';
+import { BillContext } from '../bill/views/useBill';
+import { createEditor, type DocRecord } from './core';
+import { EditorScreen } from './EditorScreen';
+
+interface EditorLayerProps {
+  docKey: DocKey;
+  record?: DocRecord | null;
+  onSaved?: () => void;
+  onClose: () => void;
+}
+
+const useStyles = makeStyles({
+  // Above the shell and a phone's detail page, beneath toasts, lists and dialogs.
+  place: { zIndex: 1100 },
+  layer: {
+    position: 'fixed',
+    inset: 0,
+    display: 'flex',
+    flexDirection: 'column',
+    paddingTop: 'env(safe-area-inset-top)',
+    paddingBottom: 'env(safe-area-inset-bottom)',
+    backgroundColor: tokens.colorNeutralBackground2,
+    outlineStyle: 'none',
+    // The tabs lie where the top bar moves the window.
+    WebkitAppRegion: 'no-drag',
+  },
+});
+
+/** The editor from its opening until it closes, which takes its drafts with it. */
+export function EditorLayer({ docKey, record, onSaved, onClose }: EditorLayerProps) {
+  const styles = useStyles();
+  const rights = usePermissions();
+  const opener = useOpener(true);
+  // The keyboard stays out of the page that it covers.
+  const { modalAttributes } = useModalAttributes({ trapFocus: true, legacyTrapFocus: true });
+  const search = useRef<HTMLInputElement>(null);
+  const focusSearch = useCallback(() => focusWhenFree(search), []);
+
+  const latest = useRef({ rights, onSaved, onClose });
+  useEffect(() => {
+    latest.current = { rights, onSaved, onClose };
+  });
+  const [editor] = useState(() =>
+    createEditor(billKindOf(docKey), record, {
+      ...SHOP_OUTLETS,
+      notify,
+      focusSearch,
+      can: (...right) => latest.current.rights.can(...right),
+      onSaved: () => latest.current.onSaved?.(),
+      close: () => latest.current.onClose(),
+    }),
+  );
+  useEffect(() => editor.start(), [editor]);
+
+  return (
+    <Portal mountNode={{ className: styles.place }}>
+      <div
+        {...modalAttributes}
+        role="dialog"
+        aria-modal
+        aria-label={editor.kind.txnTitle}
+        tabIndex={-1}
+        className={styles.layer}
+      >
+        <BillContext value={editor}>
+          <EditorScreen editor={editor} searchRef={search} focusSearch={focusSearch} onClose={onClose} />
+        </BillContext>
+        <ReturnFocus to={opener} />
+      </div>
+    </Portal>
+  );
+}

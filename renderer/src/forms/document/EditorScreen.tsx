@@ -1,0 +1,140 @@
+import { useCallback, useEffect, useRef, useState, type RefObject } from 'react';
+import { MessageBar, MessageBarBody, makeStyles, mergeClasses } from '@fluentui/react-components';
+import { usePermissions } from '#data/rights/usePermissions';
+import { onFirstUse, useResponsiveLayout, useToastsClearOf } from '#kit';
+import { BillBox } from '../bill/views/BillBox';
+import { BillDialogs, type OpenDialog } from '../bill/views/BillDialogs';
+import { Attachments, RowLine } from '../bill/views/billParts';
+import { CartTable, focusLastQty } from '../bill/views/CartTable';
+import { focusWhenFree } from '../bill/views/focusWhenFree';
+import { useBillLayout } from '../bill/views/layout';
+import { PartyRow } from '../bill/views/PartyRow';
+import { SearchRow } from '../bill/views/SearchRow';
+import type { Editor } from './core';
+import { EditorFooter } from './EditorFooter';
+import { PhoneHeader, TabStrip } from './headers';
+import { AmountBox, CurrentBalance } from './paymentParts';
+import { RowCards } from './RowCards';
+import { useEditorState } from './useEditorState';
+
+const ItemFormDialog = onFirstUse(async () => (await import('../item/ItemFormDialog')).ItemFormDialog);
+const PartyFormDialog = onFirstUse(async () => (await import('../party/PartyFormDialog')).PartyFormDialog);
+
+interface EditorScreenProps {
+  editor: Editor;
+  searchRef: RefObject<HTMLInputElement | null>;
+  focusSearch: () => void;
+  onClose: () => void;
+}
+
+const useStyles = makeStyles({
+  page: {
+    boxSizing: 'border-box',
+    flex: '1 1 0',
+    height: 'auto',
+    width: '100%',
+    maxWidth: '1600px',
+    marginInline: 'auto',
+    padding: '12px 20px',
+    '@media (max-width: 767px)': { paddingInline: '12px' },
+  },
+  // It only locks what is in it.
+  fields: { display: 'contents' },
+  notice: { flexShrink: 0, marginBottom: '8px' },
+});
+
+/** The tabs, the active draft, and the buttons that save it. */
+export function EditorScreen({ editor, searchRef, focusSearch, onClose }: EditorScreenProps) {
+  const styles = useStyles();
+  const layout = useBillLayout();
+  const isPhone = useResponsiveLayout().layout === 'phone';
+  const { can } = usePermissions();
+  const lock = useEditorState(editor, (state) => state.lock);
+  const [opened, setOpened] = useState<OpenDialog>(null);
+  const closeDialog = useCallback(() => setOpened(null), []);
+  const addTaxOfRow = useCallback((taxAddRowKey: string) => setOpened({ taxAddRowKey }), []);
+  const party = useRef<HTMLInputElement>(null);
+  const save = useRef<HTMLButtonElement>(null);
+  const bill = useRef<HTMLDivElement>(null);
+  const footer = useRef<HTMLElement>(null);
+  useToastsClearOf(bill, footer);
+
+  const hasRows = editor.kind.kind === 'doc';
+  const firstBox = hasRows ? searchRef : party;
+  // Each document begins in its first box, and a locked draft has lost the focus. On a phone that would bring up the keys.
+  const number = useEditorState(editor, ({ draft }) => draft.number);
+  useEffect(() => {
+    if (!lock && !isPhone) focusWhenFree(firstBox);
+    else bill.current?.closest<HTMLElement>('[role=dialog]')?.focus();
+  }, [number, lock, isPhone, firstBox]);
+
+  const maySetUp = can('settings', 'edit');
+  const openSettings = maySetUp && lock !== 'rights' ? () => setOpened('settings') : undefined;
+  const Rows = isPhone ? RowCards : CartTable;
+  return (
+    <>
+      {isPhone ? (
+        <PhoneHeader editor={editor} onOpenSettings={openSettings} onClose={onClose} />
+      ) : (
+        <TabStrip editor={editor} onClose={onClose} />
+      )}
+      <div className={mergeClasses(layout.page, styles.page)}>
+        {lock === 'rights' && (
+          <MessageBar className={styles.notice}>
+            <MessageBarBody>
+              You can only look at this {editor.kind.txnTitle.toLowerCase()}. Ask the owner of the shop for the right to
+              save it.
+            </MessageBarBody>
+          </MessageBar>
+        )}
+        <fieldset className={styles.fields} disabled={lock !== null}>
+          <SearchRow
+            searchRef={searchRef}
+            mayAddItems={can('items', 'add')}
+            onLeaveUpwards={() => focusLastQty(editor.getState().draft)}
+          />
+          <div className={layout.regions}>
+            <PartyRow
+              partyRef={party}
+              onAddParty={can('parties', 'add') ? () => setOpened('party') : undefined}
+              onAddBank={can('cashbank', 'add') ? () => setOpened('bank') : undefined}
+              onOpenSettings={isPhone ? undefined : openSettings}
+            >
+              {!hasRows && <CurrentBalance />}
+            </PartyRow>
+            {hasRows && (
+              <Rows
+                mayAddItems={can('items', 'add')}
+                onRowDone={focusSearch}
+                onAddTax={maySetUp ? addTaxOfRow : undefined}
+              />
+            )}
+            <div className={layout.lower}>
+              <div className={layout.extras}>
+                {hasRows && <RowLine />}
+                <Attachments />
+              </div>
+              {hasRows ? (
+                <BillBox
+                  boxRef={bill}
+                  onAddTax={maySetUp ? () => setOpened({ taxAddRowKey: null }) : undefined}
+                  onDone={() => save.current?.focus()}
+                />
+              ) : (
+                <AmountBox boxRef={bill} onDone={() => save.current?.focus()} />
+              )}
+            </div>
+          </div>
+        </fieldset>
+        <EditorFooter editor={editor} footerRef={footer} saveRef={save} onClose={onClose} />
+      </div>
+      <BillDialogs
+        ItemForm={ItemFormDialog}
+        PartyForm={PartyFormDialog}
+        opened={opened}
+        onClose={closeDialog}
+        onAllClosed={focusSearch}
+      />
+    </>
+  );
+}

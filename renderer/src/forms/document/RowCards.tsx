@@ -1,0 +1,89 @@
+import { memo } from 'react';
+import { makeStyles, tokens } from '@fluentui/react-components';
+import { RequiredMark } from '../bill/views/billParts';
+import { DeleteCell, ImageCell, ItemCell, type CellProps } from '../bill/views/cartCells';
+import { useCartColumns, type CartColumn } from '../bill/views/cartColumns';
+import type { CartTableProps } from '../bill/views/CartTable';
+import { useItemOptions } from '../bill/views/itemOptions';
+import { useBill, useBillEntry } from '../bill/views/useBill';
+
+/** The columns that a card has under its head, in its own order. */
+const FIELDS = ['Batch', 'Serial No', 'Exp', 'Mfg', 'Tax', 'Size', 'Qty', 'Unit', 'Price/Unit', 'Disc %', 'Amount'];
+
+const useStyles = makeStyles({
+  cards: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: '8px' },
+  card: {
+    display: 'grid',
+    gridTemplateColumns: 'repeat(2, minmax(0, 1fr))',
+    gap: '8px 12px',
+    padding: '10px 12px',
+    border: `1px solid ${tokens.colorNeutralStroke2}`,
+    borderRadius: tokens.borderRadiusLarge,
+    backgroundColor: tokens.colorNeutralBackground1,
+    contentVisibility: 'auto',
+    containIntrinsicSize: 'auto none auto 210px',
+  },
+  head: { gridColumn: '1 / -1', display: 'flex', alignItems: 'center', gap: '8px' },
+  place: {
+    display: 'grid',
+    placeItems: 'center',
+    minWidth: '24px',
+    height: '24px',
+    borderRadius: tokens.borderRadiusCircular,
+    backgroundColor: tokens.colorNeutralBackground4,
+    fontSize: tokens.fontSizeBase200,
+  },
+  item: { flex: '1 1 0', minWidth: 0 },
+  label: {
+    color: tokens.colorNeutralForeground2,
+    fontSize: '11.5px',
+    fontWeight: tokens.fontWeightSemibold,
+    textTransform: 'uppercase',
+  },
+});
+
+/** The rows of a document on a phone: the cells of the table, a card for each row. */
+export function RowCards({ mayAddItems, ...forCells }: CartTableProps) {
+  const styles = useStyles();
+  const entry = useBillEntry();
+  const rows = useBill(({ figures }) => figures.rows);
+  const shared = {
+    ...forCells,
+    entry,
+    columns: useCartColumns(),
+    itemOptions: useItemOptions(mayAddItems, entry.kind.isSale),
+  };
+  return (
+    <div role="list" className={styles.cards} data-tour="txn-items-table">
+      {rows.map((figures, place) => (
+        <Card key={figures.row.key} {...shared} place={place} figures={figures} />
+      ))}
+    </div>
+  );
+}
+
+const Card = memo(function Card({ columns, ...cell }: CellProps & { columns: readonly CartColumn[] }) {
+  const styles = useStyles();
+  const shown = (name: string) => columns.find(({ header }) => header === name);
+  return (
+    <div role="listitem" className={styles.card} data-row={cell.figures.row.key}>
+      <div className={styles.head}>
+        <span className={styles.place}>{cell.place + 1}</span>
+        {shown('Img') && cell.figures.row.image && <ImageCell {...cell} />}
+        <div className={styles.item}>
+          <ItemCell {...cell} />
+        </div>
+        <DeleteCell {...cell} />
+      </div>
+      {FIELDS.flatMap((name) => shown(name) ?? []).map(({ header, required, Cell }) => (
+        <div key={header}>
+          <div className={styles.label}>
+            {header}
+            {required && <RequiredMark />}
+          </div>
+          <Cell {...cell} />
+        </div>
+      ))}
+    </div>
+  );
+});

@@ -1,0 +1,60 @@
+import { getItemName } from '#data/books';
+import { NO_BANK_ACCOUNT, findFaultyLine, lacksBankAccount, strayRowProblem } from '../../bill';
+import type { CartRow, EnteredBill, LineFault } from '../../bill';
+import { num } from '#shared/records/values';
+import { openBalance } from '#shared/rules/balances';
+import { hasStoredParty, partyIdOf, type CartDraft } from './draft';
+import { receivedWith } from './reopening';
+
+type Entered = EnteredBill<CartDraft>;
+
+/** The first thing that stops a draft from being saved, as a sentence. */
+export function validationError(entered: Entered): string | undefined {
+  const { kind, draft, figures } = entered;
+  const problem = partyProblem(entered) ?? bankProblem(entered);
+  if (problem) return problem;
+  if (kind.kind === 'doc') return rowProblem(draft.rows, kind.txnTitle.toLowerCase());
+  return figures.grandTotal > 0 ? undefined : `${kind.txnTitle} amount must be greater than zero`;
+}
+
+function partyProblem(entered: Entered): string | undefined {
+  const { kind, draft } = entered;
+  const title = kind.txnTitle.toLowerCase();
+  const typedName = draft.party.trim();
+  const hasParty = partyIdOf(draft) !== null;
+  if (typedName !== '' && !hasParty)
+    return `Pick "${typedName}" from the party list, or use + Add New Party — a typed name isn't linked to a party`;
+  if (kind.kind === 'payment') return hasParty ? undefined : `Select the party this ${title} is for`;
+  if (draft.paymentMethod !== 'credit' || givesNoNewCredit(entered)) return undefined;
+  if (!hasParty) return `A credit ${title} must name the party who carries the balance`;
+  return draft.phone.trim() === '' ? `A credit ${title} needs a phone number for the party` : undefined;
+}
+
+/** A purchase reads back as one on credit even when it was paid in cash to nobody in particular, and must still save. */
+function givesNoNewCredit({ kind, draft, figures }: Entered): boolean {
+  const doc = draft.opened?.doc;
+  if (!doc || !hasStoredParty(draft) || (doc.paymentMethod ?? 'credit') !== 'credit') return false;
+  return openBalance(figures.balance, doc.total - receivedWith(doc, kind)) === 0;
+}
+
+/** A proforma is stored without its account, so a reopened one isn't asked for it again. */
+function bankProblem({ kind, draft }: Entered): string | undefined {
+  const wasAsked = !kind.affectsLedger && draft.opened?.doc.paymentMethod === 'bank';
+  return lacksBankAccount(draft) && !wasAsked ? NO_BANK_ACCOUNT : undefined;
+}
+
+const LINE_PROBLEMS: Record<LineFault, string> = {
+  quantity: 'needs a quantity greater than zero',
+  unit: 'needs a unit',
+  price: 'needs a valid price',
+};
+
+function rowProblem(rows: readonly CartRow[], title: string): string | undefined {
+  const stray = strayRowProblem(rows, ({ item, qty, price }) => item.trim() === '' && !num(qty) && !num(price));
+  if (stray) return stray;
+  if (rows.every(({ itemId }) => itemId === null)) return `Add at least one item to this ${title}`;
+  const line = findFaultyLine(rows);
+  if (!line) return undefined;
+  const name = line.row.item || getItemName(line.row.itemId) || 'this line';
+  return `Row ${rows.indexOf(line.row) + 1}: ${name} ${LINE_PROBLEMS[line.fault]}`;
+}

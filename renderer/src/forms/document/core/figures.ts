@@ -1,0 +1,65 @@
+import { getItemById } from '#data/books';
+import { getSettings } from '#data/settings/settingsStore';
+import { balanceOf, billFigures, rateOf } from '../../bill';
+import type { BillFigures, BillKind, BillRules, CartRow } from '../../bill';
+import { isSrbTaxActive, srbTaxRate } from '#services/tax/integration';
+import { num } from '#shared/records/values';
+import type { CartDraft, ItemWise, Sums } from './draft';
+
+type Figures = BillFigures<CartRow>;
+
+/** The figures of a draft by the settings of this moment. `previous` saves work after a change of the draft alone. */
+export function figuresOf(draft: CartDraft, kind: BillKind, previous?: Figures): Figures {
+  const figures = workedOut(draft, kind, previous);
+  if (kind.kind === 'payment') return { ...figures, grandTotal: num(draft.received), balance: 0 };
+  if (!draft.opened || !hasSame(figures, draft.opened.sums, SUMS)) return figures;
+  // Worked out again they might differ in the last digit, or by what another device has charged besides the rows.
+  const { total, subtotal = total, discount = 0, tax = 0 } = draft.opened.doc;
+  const balance = balanceOf(total, draft.received);
+  return { ...figures, subtotal, discountRs: discount, taxRs: tax, grandTotal: total, balance };
+}
+
+/** What the rows and the rates of a draft come to, whatever was stored. */
+export function workedOut(draft: CartDraft, kind: BillKind, previous?: Figures): Figures {
+  const rules = rulesFor(draft, kind);
+  const isAsBefore = previous && hasSame(rules, previous.rules, RULES);
+  return billFigures(draft, isAsBefore ? previous.rules : rules, getItemById, previous);
+}
+
+/** The rate that SRB sets for a bill that is paid this way, if it sets one. */
+export const srbRateFor = ({ isInvoice }: BillKind, paymentMethod: string): number | undefined =>
+  isInvoice && isSrbTaxActive() ? srbTaxRate(getSettings().taxIntegration, paymentMethod) : undefined;
+
+export function itemWiseSwitches(): ItemWise {
+  const { itemWiseTax, itemWiseDiscount } = getSettings().txnEntry;
+  return { itemWiseTax: itemWiseTax === true, itemWiseDiscount: itemWiseDiscount === true };
+}
+
+function rulesFor(draft: CartDraft, kind: BillKind): BillRules {
+  const { taxRates } = getSettings();
+  return {
+    itemWiseTax: isItemWise('itemWiseTax', draft, kind),
+    itemWiseDiscount: isItemWise('itemWiseDiscount', draft, kind),
+    taxRates,
+    taxRate: draft.taxRate ?? srbRateFor(kind, draft.paymentMethod) ?? rateOf(draft.taxId, taxRates),
+    isPurchase: !kind.isSale,
+  };
+}
+
+const HAS_OWN: Record<keyof ItemWise, (row: CartRow) => boolean> = {
+  itemWiseTax: ({ taxId, taxRate }) => taxId !== 'none' || !!taxRate,
+  itemWiseDiscount: ({ discountPct }) => num(discountPct) > 0,
+};
+
+/** Rows that have a tax or discount of their own keep it when the switch is turned off. */
+function isItemWise(charge: keyof ItemWise, { opened, rows }: CartDraft, { isInvoice }: BillKind): boolean {
+  const isOn = itemWiseSwitches()[charge];
+  if (opened && (!isInvoice || opened.switches[charge] === isOn)) return opened.itemWise[charge];
+  return isInvoice && (isOn || rows.some(HAS_OWN[charge]));
+}
+
+const SUMS: readonly (keyof Sums)[] = ['subtotal', 'discountRs', 'taxRs', 'grandTotal'];
+const RULES: readonly (keyof BillRules)[] = ['itemWiseTax', 'itemWiseDiscount', 'taxRates', 'taxRate'];
+
+const hasSame = <Fields>(one: NoInfer<Fields>, other: Fields, keys: readonly (keyof NoInfer<Fields>)[]): boolean =>
+  keys.every((key) => one[key] === other[key]);

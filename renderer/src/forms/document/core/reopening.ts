@@ -1,0 +1,118 @@
+import {
+  getItemById,
+  getItemUnitFactor,
+  getNonLedgerDocs,
+  getPartyById,
+  getTxnBySource,
+  getUnitShort,
+  isAutoRoundOffOn,
+  type DocListRecord,
+} from '#data/books';
+import { getSettings } from '#data/settings/settingsStore';
+import { draftNumber, newRow, type BillKind, type CartRow } from '../../bill';
+import type { LedgerLine, LedgerTxnRow } from '#shared/records/documents';
+import { withoutDust } from '#shared/rules/amounts';
+import { balanceOrNothing } from '#shared/rules/balances';
+import { newDraft, type CartDraft, type ItemWise, type StoredDoc } from './draft';
+import { itemWiseSwitches, workedOut } from './figures';
+
+/** A stored document, as any screen holds it. */
+export type DocRecord = DocListRecord | StoredDoc;
+
+export const isLedgerDoc = (doc: StoredDoc): doc is LedgerTxnRow => 'type' in doc;
+
+/** The document as the books hold it now. Nothing when it was deleted, or stored anew by an edit. */
+export const storedNow = (doc: StoredDoc): StoredDoc | undefined =>
+  isLedgerDoc(doc) ? getTxnBySource(doc.__src) : getNonLedgerDocs(doc.docKey).find(({ id }) => id === doc.id);
+
+/** The draft of a stored document. Saved untouched it gives the same figures, whatever the settings are by now. */
+export function draftFromRecord(record: DocRecord, kind: BillKind): CartDraft {
+  const given = 'txn' in record ? record.txn : record;
+  const doc = storedNow(given) ?? given;
+  const fresh = newDraft(kind);
+  const party = getPartyById(doc.partyId);
+  const itemWise = itemWiseOf(doc);
+  const paymentMethod = doc.paymentMethod ?? fresh.paymentMethod;
+  const [digits] = /\d+/.exec(doc.ref) ?? [];
+  const draft: CartDraft = {
+    ...fresh,
+    number: digits ? Number(digits) : draftNumber(),
+    ref: doc.ref,
+    date: doc.date,
+    paymentMethod,
+    // A document in cash reads back with the account of the till.
+    bankAccountId: paymentMethod === 'bank' && isLedgerDoc(doc) ? (doc.bankAccountId ?? null) : null,
+    party: party?.name ?? '',
+    partyId: doc.partyId,
+    phone: party?.phone ?? '',
+    rows: [...doc.items.map(rowOf), newRow()],
+    ...(!itemWise.itemWiseDiscount && billDiscountOf(doc)),
+    ...billTaxOf(doc, itemWise),
+    received: String(withoutDust(receivedWith(doc, kind)) || ''),
+    roundOff: wasRoundedOff(doc),
+    description: doc.note ?? '',
+  };
+  const opened = { doc, itemWise, switches: itemWiseSwitches(), sums: NO_SUMS };
+  return { ...draft, opened: { ...opened, sums: workedOut({ ...draft, opened }, kind) } };
+}
+
+const NO_SUMS = { subtotal: 0, discountRs: 0, taxRs: 0, grandTotal: 0 };
+
+/** The money that changed hands with a document. An offer or an order has no balance, so all of it counts. */
+export function receivedWith(doc: StoredDoc, { isReturn }: BillKind): number {
+  // A return has no balance either, however little of it was paid back.
+  if (isReturn && isLedgerDoc(doc)) return doc.refunded ?? 0;
+  return doc.total - (doc.balance ?? 0);
+}
+
+function rowOf(line: LedgerLine): CartRow {
+  const item = getItemById(line.itemId);
+  const unitId = line.unitId || (item?.unitId ?? null);
+  return {
+    ...newRow(),
+    itemId: line.itemId,
+    item: item?.name ?? '',
+    image: item?.image || null,
+    qty: String(line.qty),
+    unit: getUnitShort(unitId),
+    unitId,
+    conversionFactor: getItemUnitFactor(item, unitId),
+    price: String(line.price),
+    priceHeld: true,
+    batch: line.batchNo ?? '',
+    serial: line.serialNo ?? '',
+    exp: line.expDate ?? '',
+    mfg: line.mfgDate ?? '',
+    taxId: line.taxId ?? 'none',
+    taxRate: line.taxRate,
+    discountPct: String(line.discountPct || ''),
+  };
+}
+
+/** Lines that all say 0 were charged one by one too, unless the bill has a charge of its own. */
+function itemWiseOf({ items, tax, discount }: StoredDoc): ItemWise {
+  const isOnLines = (percent: 'taxRate' | 'discountPct', onBill: number | undefined): boolean =>
+    items.some((line) => (onBill ? !!line[percent] : line[percent] !== undefined));
+  return { itemWiseTax: isOnLines('taxRate', tax), itemWiseDiscount: isOnLines('discountPct', discount) };
+}
+
+function billDiscountOf({ subtotal = 0, discount = 0 }: StoredDoc): Partial<CartDraft> {
+  if (subtotal <= 0 || discount <= 0) return {};
+  const exactDiscountPct = (discount / subtotal) * 100;
+  return { exactDiscountPct, discountPct: String(Number(exactDiscountPct.toFixed(4))) };
+}
+
+function billTaxOf({ subtotal = 0, discount = 0, tax = 0, taxRate: stored }: StoredDoc, { itemWiseTax }: ItemWise) {
+  const taxed = subtotal - discount;
+  // A document may have been stored with its tax but without the rate.
+  const taxRate = stored || (itemWiseTax || taxed <= 0 ? 0 : withoutDust((tax / taxed) * 100));
+  const known = taxRate > 0 ? getSettings().taxRates.find(({ rate }) => rate === taxRate) : undefined;
+  return { taxRate, taxId: known?.id ?? 'none' };
+}
+
+/** A total that was whole by itself doesn't tell, so there the shop's setting holds. */
+function wasRoundedOff({ total, subtotal = total, discount = 0, tax = 0 }: StoredDoc): boolean {
+  if (!Number.isInteger(total)) return false;
+  const off = Math.abs(balanceOrNothing(subtotal - discount + tax - total));
+  return off === 0 ? isAutoRoundOffOn() : withoutDust(off) <= 0.5;
+}

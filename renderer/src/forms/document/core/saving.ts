@@ -1,0 +1,138 @@
+import {
+  getItemById,
+  getNonLedgerDocs,
+  getTxnByRef,
+  isLedgerDocKey,
+  nextFormattedRef,
+  postLedgerTxnAction,
+  postNewSaleAction,
+  postNonLedgerDocAction,
+  txnsByKind,
+} from '#data/books';
+import { getSettings } from '#data/settings/settingsStore';
+import { amountsOf, bankAccountOf, buildItems, dateOf, isBoxRow, reportAndPrint, trackNewSale } from '../../bill';
+import type { EnteredBill, EntryServices, SavedBillServices } from '../../bill';
+import { isTaxIntegrationActive } from '#services/tax/integration';
+import { missingPctCodeWarning } from '#services/tax/storedSales';
+import type { DocKey, LedgerDocKey, LedgerDraft, LedgerLine, NonLedgerDocKey } from '#shared/records/documents';
+import { num } from '#shared/records/values';
+import { openBalance } from '#shared/rules/balances';
+import { isPayment } from '#shared/rules/documentKinds';
+import { DEFAULTS } from '#shared/settings/defaults';
+import { partyIdOf, type CartDraft, type StoredDoc } from './draft';
+import { isLedgerDoc, storedNow } from './reopening';
+
+type Entered = EnteredBill<CartDraft>;
+
+/**
+ * The stored document that a draft replaces; none when that was deleted, and the draft is then stored as a new one.
+ * One that another window has edited looks deleted too, but its reference is still there, which a payment's is not.
+ * Both keep their old handle, which the books refuse: saved as new, they would count twice.
+ */
+export function editedDoc({ opened }: CartDraft): StoredDoc | undefined {
+  if (!opened) return undefined;
+  const { doc } = opened;
+  const hasSuccessor = (): boolean =>
+    isLedgerDoc(doc)
+      ? isPayment(doc.docKey) || getTxnByRef(doc.ref) !== undefined
+      : getNonLedgerDocs(doc.docKey).some(({ ref }) => ref === doc.ref);
+  return storedNow(doc) || hasSuccessor() ? doc : undefined;
+}
+
+/** Stores a draft, reports a new invoice and starts the print. False when it was refused; the user has been told why. */
+export async function saveDocument(entered: Entered, services: EntryServices & SavedBillServices): Promise<boolean> {
+  const { kind, draft, figures } = entered;
+  const edited = editedDoc(draft);
+  const isNewSale = kind.isInvoice && !edited;
+  const isToReport = isNewSale && isTaxIntegrationActive();
+  const items = figures.rows.flatMap(({ item }) => item ?? []);
+  const warning = isNewSale && missingPctCodeWarning(items, 'this will still save');
+  if (warning) services.notify(warning);
+
+  const ref = isLedgerDocKey(kind.docKey)
+    ? await postToLedger({ ...ledgerDraftOf(kind.docKey, entered, edited), taxAuthorityPending: isToReport }, edited)
+    : await persistNonLedger(kind.docKey, entered, edited);
+  if (ref === undefined) return false;
+  if (isNewSale) trackNewSale({ total: figures.grandTotal, items: linesOf(entered) });
+  // The books keep what the authority said of an invoice when that is edited.
+  const authorityInvoiceNumber = (edited && isLedgerDoc(edited) && edited.taxAuthorityInvoiceNo) || undefined;
+  await reportAndPrint({ ...entered, ref, authorityInvoiceNumber }, isToReport, services);
+  return true;
+}
+
+/** Only boxes are stored in base units. The books convert any other unit when they move the stock. */
+const linesOf = ({ figures }: Entered): LedgerLine[] => buildItems(figures, isBoxRow);
+
+const balanceToStore = ({ draft, figures }: Entered): number => openBalance(figures.grandTotal, num(draft.received));
+
+const nextRefOf = (docKey: DocKey): string =>
+  nextFormattedRef(docKey, [], DEFAULTS.docNumberFormats[docKey]?.prefix ?? '');
+
+function ledgerDraftOf(docKey: LedgerDocKey, entered: Entered, edited?: StoredDoc): Omit<LedgerDraft, 'ref'> {
+  const { kind, draft, figures } = entered;
+  const { paymentMethod } = draft;
+  const items = linesOf(entered);
+  const head = { docKey, type: kind.txnTitle, date: dateOf(draft, kind), partyId: partyIdOf(draft), items };
+  if (kind.kind === 'payment') {
+    const paidBy = paymentMethod === 'credit' ? 'cash' : paymentMethod;
+    return { ...head, total: figures.grandTotal, balance: 0, paymentMethod: paidBy, ...bankAccountOf(draft) };
+  }
+  return {
+    ...head,
+    ...amountsOf(draft, figures),
+    balance: balanceToStore(entered),
+    paymentMethod,
+    ...bankAccountOf(draft),
+    // An edit that moves the same goods must leave a stock below zero where it is.
+    allowNegativeStock:
+      getSettings().toggles.txn_negative_stock === true || (!!edited && movesSame(items, edited.items)),
+  };
+}
+
+function movesSame(lines: readonly LedgerLine[], stored: readonly LedgerLine[]): boolean {
+  const goodsOf = (all: readonly LedgerLine[]): string =>
+    all.map(({ itemId, qty, unitId }) => [itemId, qty, unitId || getItemById(itemId)?.unitId]).join(' ');
+  return goodsOf(lines) === goodsOf(stored);
+}
+
+/** Answers the reference that the books show the document under. */
+async function postToLedger(draft: Omit<LedgerDraft, 'ref'>, edited?: StoredDoc): Promise<string | undefined> {
+  const { docKey } = draft;
+  // A till may be taking the next number at this very moment.
+  if (docKey === 'sale-invoices' && !edited) return postNewSaleAction(draft);
+  const ref = edited?.ref ?? nextRefOf(docKey);
+  if (!(await postLedgerTxnAction({ ...draft, ref }, edited?.__src))) return undefined;
+  if (!isPayment(docKey)) return ref;
+  // A payment is numbered as it is stored.
+  const stored = txnsByKind(docKey).findLast(
+    ({ partyId, total }) => partyId === draft.partyId && total === draft.total,
+  );
+  return stored?.ref ?? ref;
+}
+
+async function persistNonLedger(
+  docKey: NonLedgerDocKey,
+  entered: Entered,
+  edited?: StoredDoc,
+): Promise<string | undefined> {
+  const { kind, draft, figures } = entered;
+  const ref = draft.ref || nextRefOf(docKey);
+  // A conversion may have changed the status while the editor was open.
+  const stored = edited && storedNow(edited);
+  const status = (stored && !isLedgerDoc(stored) && stored.status) || 'Open';
+  const paid = { balance: balanceToStore(entered), paymentMethod: draft.paymentMethod, ...bankAccountOf(draft) };
+  const isStored = await postNonLedgerDocAction(
+    {
+      docKey,
+      isSale: kind.isSale,
+      ref,
+      date: dateOf(draft, kind),
+      partyId: draft.partyId ?? 0,
+      items: linesOf(entered),
+      ...amountsOf(draft, figures),
+      ...(docKey === 'proforma' ? paid : { status }),
+    },
+    edited?.__src,
+  );
+  return isStored ? ref : undefined;
+}

@@ -1,0 +1,148 @@
+import { memo, useEffect, useRef } from 'react';
+import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { AddRegular, DismissRegular } from '@fluentui/react-icons';
+import { SettingsButton } from '../bill/views/PartyRow';
+import type { Editor } from './core';
+import { useEditorState } from './useEditorState';
+
+interface HeaderProps {
+  editor: Editor;
+  onClose: () => void;
+}
+
+const useStyles = makeStyles({
+  header: {
+    boxSizing: 'border-box',
+    display: 'flex',
+    alignItems: 'center',
+    flexShrink: 0,
+    gap: '8px',
+    height: '40px',
+    paddingInline: '8px',
+    backgroundColor: tokens.colorNeutralBackground4,
+  },
+  phone: {
+    height: '52px',
+    paddingInlineStart: '12px',
+    borderBottom: `1px solid ${tokens.colorNeutralStroke2}`,
+    backgroundColor: tokens.colorNeutralBackground1,
+  },
+  title: { flex: '1 1 0', fontSize: tokens.fontSizeBase400, fontWeight: tokens.fontWeightSemibold },
+  oneLine: { minWidth: 0, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
+  run: {
+    display: 'flex',
+    alignItems: 'center',
+    flex: '1 1 0',
+    gap: '4px',
+    height: '100%',
+    overflowX: 'auto',
+    scrollbarWidth: 'thin',
+  },
+  tabs: { display: 'flex', height: '100%' },
+  tab: {
+    boxSizing: 'border-box',
+    display: 'flex',
+    alignItems: 'center',
+    flexShrink: 0,
+    minWidth: '120px',
+    maxWidth: '220px',
+    paddingInlineEnd: '4px',
+    borderTop: '2px solid transparent',
+    color: tokens.colorNeutralForeground2,
+    ':hover': { backgroundColor: tokens.colorNeutralBackground3 },
+  },
+  active: {
+    borderTopColor: tokens.colorBrandStroke1,
+    backgroundColor: tokens.colorNeutralBackground2,
+    color: tokens.colorNeutralForeground1,
+    fontWeight: tokens.fontWeightSemibold,
+    ':hover': { backgroundColor: tokens.colorNeutralBackground2 },
+  },
+  name: {
+    flexGrow: 1,
+    height: '100%',
+    paddingInline: '12px 6px',
+    border: 'none',
+    backgroundColor: 'transparent',
+    color: 'inherit',
+    font: 'inherit',
+    textAlign: 'start',
+    cursor: 'pointer',
+  },
+  small: { flexShrink: 0, fontSize: '14px' },
+});
+
+/** A tab for each draft, named after its party. */
+export function TabStrip({ editor, onClose }: HeaderProps) {
+  const styles = useStyles();
+  const drafts = useEditorState(editor, (state) => state.drafts);
+  const activeId = useEditorState(editor, ({ draft }) => draft.id);
+  const { txnTitle } = editor.kind;
+  return (
+    <header className={styles.header} data-tour="txn-tabs">
+      <div className={styles.run}>
+        <div role="tablist" className={styles.tabs}>
+          {drafts.map(({ id, party }) => (
+            <Tab key={id} editor={editor} id={id} name={party || txnTitle} isActive={id === activeId} />
+          ))}
+        </div>
+        {editor.mayAdd() && (
+          <Button appearance="subtle" icon={<AddRegular />} title={`New ${txnTitle}`} onClick={editor.addTab} />
+        )}
+      </div>
+      <CloseButton onClose={onClose} />
+    </header>
+  );
+}
+
+interface TabProps {
+  editor: Editor;
+  id: string;
+  name: string;
+  isActive: boolean;
+}
+
+const Tab = memo(function Tab({ editor, id, name, isActive }: TabProps) {
+  const styles = useStyles();
+  const tab = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (isActive) tab.current?.scrollIntoView({ block: 'nearest', inline: 'center' });
+  }, [isActive]);
+  return (
+    <div ref={tab} role="presentation" className={mergeClasses(styles.tab, isActive && styles.active)}>
+      <button
+        type="button"
+        role="tab"
+        aria-selected={isActive}
+        className={mergeClasses(styles.name, styles.oneLine)}
+        onClick={() => editor.chooseTab(id)}
+      >
+        {name}
+      </button>
+      <Button
+        size="small"
+        appearance="subtle"
+        icon={<DismissRegular className={styles.small} />}
+        aria-label="Close tab"
+        onClick={() => editor.closeTab(id)}
+      />
+    </div>
+  );
+});
+
+/** A phone shows the active draft alone. */
+export function PhoneHeader({ editor, onOpenSettings, onClose }: HeaderProps & { onOpenSettings?: () => void }) {
+  const styles = useStyles();
+  const party = useEditorState(editor, ({ draft }) => draft.party);
+  return (
+    <header className={mergeClasses(styles.header, styles.phone)}>
+      <span className={mergeClasses(styles.title, styles.oneLine)}>{party || editor.kind.txnTitle}</span>
+      {onOpenSettings && <SettingsButton onClick={onOpenSettings} />}
+      <CloseButton onClose={onClose} />
+    </header>
+  );
+}
+
+const CloseButton = ({ onClose }: Pick<HeaderProps, 'onClose'>) => (
+  <Button appearance="subtle" icon={<DismissRegular />} title="Close" onClick={onClose} />
+);

@@ -1,0 +1,1 @@
+export { TxnFormDialog, type TxnFormDialogProps } from './TxnFormDialog';

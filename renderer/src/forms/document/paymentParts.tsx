@@ -1,0 +1,74 @@
+import type { Ref } from 'react';
+import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { formatRs, getPartyById, useBooks } from '#data/books';
+import { DecimalBox } from '#kit';
+import { RequiredMark } from '../bill/views/billParts';
+import { useBill, useBillEntry } from '../bill/views/useBill';
+
+const useStyles = makeStyles({
+  balance: {
+    display: 'flex',
+    flexDirection: 'column',
+    alignItems: 'end',
+    flexShrink: 0,
+    '@media (max-width: 767px)': { alignItems: 'start' },
+  },
+  label: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
+  figure: {
+    color: tokens.colorPaletteGreenForeground1,
+    fontSize: tokens.fontSizeBase500,
+    lineHeight: tokens.lineHeightBase600,
+    fontWeight: tokens.fontWeightBold,
+  },
+  owed: { color: tokens.colorPaletteRedForeground1 },
+  box: {
+    boxSizing: 'border-box',
+    display: 'flex',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    width: 'min(420px, 100%)',
+    padding: '14px',
+    borderRadius: tokens.borderRadiusLarge,
+    border: `1px solid ${tokens.colorNeutralStroke2}`,
+    backgroundColor: tokens.colorNeutralBackground1,
+    fontWeight: tokens.fontWeightSemibold,
+  },
+  amount: { width: '130px' },
+});
+
+/** Where the party stands before this payment. Red is what it owes the shop. */
+export function CurrentBalance() {
+  const styles = useStyles();
+  const partyId = useBill(({ draft }) => draft.partyId);
+  useBooks('parties');
+  if (partyId === null) return null;
+  const balance = getPartyById(partyId)?.balance ?? 0;
+  return (
+    <div className={styles.balance}>
+      <span className={styles.label}>Current Balance</span>
+      <bdi className={mergeClasses(styles.figure, balance > 0 && styles.owed)}>{formatRs(balance)}</bdi>
+    </div>
+  );
+}
+
+/** All that a payment has of a bill's summary. `onDone` is for Enter. */
+export function AmountBox({ boxRef, onDone }: { boxRef: Ref<HTMLDivElement>; onDone: () => void }) {
+  const styles = useStyles();
+  const { kind, typeReceived } = useBillEntry();
+  const received = useBill(({ draft }) => draft.received);
+  return (
+    <div ref={boxRef} className={styles.box} data-tour="txn-totals">
+      <span>
+        {kind.amountLabel}
+        <RequiredMark />
+      </span>
+      <DecimalBox
+        aria-label={kind.amountLabel}
+        className={styles.amount}
+        value={received}
+        onType={typeReceived}
+        onEnter={onDone}
+      />
+    </div>
+  );
+}
