@@ -49,7 +49,7 @@ export const PRODUCTS: PullEntityConfig = {
     category_id: names('categories'),
     brand: names('brands'),
   },
-  overrides: (intake, { values, stored }) => itemValues(intake, values, stored),
+  overrides: itemValues,
   after: upsertPulledProductStock,
 };
 

@@ -4,17 +4,18 @@ import { num, str } from '../../records/values';
 import { localIdOf } from '../ids';
 import { cloudId, rowsOf, type CloudRow, type Values } from './cloudRows';
 import type { ListedRow } from './pager';
+import type { Arrival } from './pullEntity';
 import type { Intake } from './references';
-import { commit, putRow, storedRows, type StoredRow } from './rowWriter';
+import { commit, putRow, storedRows } from './rowWriter';
 
 /** The units, pack and picture of a pulled item, whose `values` hold local keys already. */
-export async function itemValues(intake: Intake, values: Values, stored: StoredRow | undefined): Promise<Values> {
+export async function itemValues(intake: Intake, { row, values, stored }: Arrival): Promise<Values> {
   const own = stored?.values;
   return {
     ...(await unitsOfItem(intake.exec, values, own)),
     // An item without packs goes up as one with packs of 1.
     ...(own?.pack_quantity === null && num(values.pack_quantity) === 1 && { pack_quantity: null }),
-    ...(values.image !== undefined && pictureOf(values.image, intake.run.baseUrl)),
+    ...(values.image !== undefined && pictureOf(row, own, intake.run.baseUrl)),
   };
 }
 
@@ -39,9 +40,12 @@ async function unitsOfItem(exec: ErpExecutor, values: Values, own: Values | unde
 
 const PAIR = 'big_unit_id = ? AND small_unit_id = ?';
 
-/** The cloud has this picture, so no edit of the item has to send it. */
-function pictureOf(pulled: string | number | null, baseUrl: string): Values {
-  const image = str(pulled).startsWith('/') ? `${baseUrl}${pulled}` : pulled;
+/** The till that sent a picture keeps its own name for it. The cloud has it, so no edit of the item has to send it. */
+function pictureOf(row: CloudRow, own: Values | undefined, baseUrl: string): Values {
+  const pulled = str(row.image);
+  const ownImage = str(own?.image);
+  const isOwn = ownImage !== '' && (ownImage === row.image_path || ownImage === `${baseUrl}${pulled}`);
+  const image = isOwn ? ownImage : pulled || null;
   return { image, synced_image: image };
 }
 
