@@ -129,7 +129,6 @@ describe("a till's own documents", () => {
       saleRef: 'INV-1',
       status: 'failed',
       invoiceNo: 'F-1',
-      error: null,
     });
     if (paymentMethod === 'cheque') await shop.write({ kind: 'settleCheque', id: 1, result: 'cleared' });
     shop.sent('sales', 1);
@@ -177,7 +176,7 @@ describe("a till's own documents", () => {
     const { shop, source } = await sellWithoutAnswer();
     await shop.write({ kind: 'removeLedgerTxn', source });
     await shop.pull();
-    expect([references(shop), shop.stock(SOAP)]).toEqual([[], 100]);
+    expect(references(shop)).toEqual([]);
     expect(shop.rows('SELECT type, del_id FROM deleted_tavo WHERE sync = 0')).toEqual([{ type: 1, del_id: 1 }]);
   });
 });

@@ -1,3 +1,4 @@
+import type { ErpExecutor } from '../../db/executor';
 import { hydrateAll } from '../../erp/read/snapshot';
 import { BANK, BOX, CUSTOMER, PIECE, RENT, SOAP, SUPPLIER, openTestShop } from '../../erp/write/testShop';
 import { messageOf } from '../../errors';
@@ -28,52 +29,17 @@ export function openPullingShop(knowsAdditions = false) {
     );
   }
   const answers: Record<string, Answer> = {};
-  const requests: string[] = [];
-  const failures: string[] = [];
-  const cursors = new Map<string, string | null>();
-  const writes = { count: 0 };
-  const quiet = () => undefined;
-  const run: SyncRun = {
-    async request(address) {
-      requests.push(address);
-      const [path = '', query] = address.split('?');
-      const answer = answers[path];
-      if (!answer) throw new ApiError('Not found', 404);
-      return typeof answer === 'function' ? answer(new URLSearchParams(query)) : answer;
-    },
-    inTurn: (work) =>
-      work({
-        query: shop.exec.query,
-        writeTx(statements) {
-          writes.count += 1;
-          return shop.exec.writeTx(statements);
-        },
-      }),
-    knowsAdditions,
-    deviceId: 'till 1',
-    baseUrl: 'https://cloud.test',
-    readImage: async () => null,
-    cursors: {
-      get: (entity) => cursors.get(entity) ?? null,
-      async set(entity, value) {
-        writes.count += 1;
-        cursors.set(entity, value);
-      },
-    },
-    log: { info: quiet, warn: quiet, error: quiet },
-    failed(step, error) {
-      if (error instanceof CycleEnded) throw error;
-      failures.push(`${step}: ${messageOf(error)}`);
-    },
-  };
+  const watched = watchedRun(shop.exec, knowsAdditions, async (address) => {
+    const [path = '', query] = address.split('?');
+    const answer = answers[path];
+    if (!answer) throw new ApiError('Not found', 404);
+    return typeof answer === 'function' ? answer(new URLSearchParams(query)) : answer;
+  });
+  const { run } = watched;
   return {
     ...shop,
-    run,
+    ...watched,
     answers,
-    requests,
-    failures,
-    cursors,
-    writes,
     pull: () => runPull(run),
     books: () => hydrateAll(shop.exec),
     /** Lists these documents, and answers their details. */
@@ -98,6 +64,46 @@ export function openPullingShop(knowsAdditions = false) {
         UPDATE payments SET sync = 1, synced_last_updated = last_updated`);
     },
   };
+}
+
+/** A run that notes its requests, failures and writes. */
+export function watchedRun(exec: ErpExecutor, knowsAdditions: boolean, request: SyncRun['request']) {
+  const requests: string[] = [];
+  const failures: string[] = [];
+  const cursors = new Map<string, string | null>();
+  const writes = { count: 0 };
+  const quiet = () => undefined;
+  const run: SyncRun = {
+    request(address, options) {
+      requests.push(address);
+      return request(address, options);
+    },
+    inTurn: (work) =>
+      work({
+        query: exec.query,
+        writeTx(statements) {
+          writes.count += 1;
+          return exec.writeTx(statements);
+        },
+      }),
+    knowsAdditions,
+    deviceId: 'till 1',
+    baseUrl: 'https://cloud.test',
+    readImage: async () => null,
+    cursors: {
+      get: (entity) => cursors.get(entity) ?? null,
+      async set(entity, value) {
+        writes.count += 1;
+        cursors.set(entity, value);
+      },
+    },
+    log: { info: quiet, warn: quiet, error: quiet },
+    failed(step, error) {
+      if (error instanceof CycleEnded) throw error;
+      failures.push(`${step}: ${messageOf(error)}`);
+    },
+  };
+  return { run, requests, failures, cursors, writes };
 }
 
 export const at = (minute: number): string => `2025-03-10 10:${String(minute).padStart(2, '0')}:00`;
