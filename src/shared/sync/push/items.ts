@@ -79,7 +79,7 @@ function keepPicture(item: Item, answer: Answer, { baseUrl }: SyncRun): SqlState
 /** What the unsent documents and adjustments of an item add to its stock, by the unit that they count in. */
 const UNSENT_MOVEMENTS = `SELECT unitId, total(qty) AS qty FROM (
   SELECT product_unit_id AS unitId, iif(lower(sale_status) = '${SALE_STATUS.return}', quantity, -quantity) AS qty
-    FROM sale_items CROSS JOIN sales ON sales.id = sale_id
+    FROM sale_items CROSS JOIN sales ON sales.id = sale_items.sale_id
     WHERE product_id = ? AND remote_id IS NULL AND lower(sale_status) IS NOT '${SALE_STATUS.proforma}'
   UNION ALL SELECT product_unit_id, iif(lower(purchases.status) = '${PURCHASE_STATUS.return}', -quantity, quantity)
     FROM purchase_items CROSS JOIN purchases ON purchases.id = purchase_items.purchase_id
