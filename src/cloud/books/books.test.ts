@@ -153,12 +153,19 @@ describe('stock and money', () => {
 
   test('a cheque that two tills clear is cleared once', async () => {
     const open = await till.send('payments', payment(70, { paid_by: 'cheque', note: 'status:open' }));
-    for (const client_uid of ['a-1', 'b-1']) {
-      await till.remove(TYPE.payment, open);
+    for (const client_uid of ['a-1', 'b-1'])
       await till.send('payments', { ...cheque('in'), client_uid, replaces: open });
-    }
     expect(await till.list('/api/sync/payments-changes', 'payments')).toMatchObject([{ client_uid: 'b-1' }]);
     expect(await balance()).toBe(1070);
+  });
+
+  test.each(['before', 'after'])('a payment stays deleted when another till sends it anew %s that', async (when) => {
+    const first = await till.send('deposits', deposit(1, 50));
+    if (when === 'after') await till.remove(TYPE.deposit, first);
+    const second = await till.send('deposits', deposit(1, 50, { replaces: first }));
+    if (when === 'before') await till.remove(TYPE.deposit, first);
+    expect([await till.list('/api/payments', 'data'), await balance()]).toEqual([[], 1000]);
+    expect(await feed()).toMatchObject([{ del_id: first }, { del_id: second }]);
   });
 
   test("a loan is owed by its entries, and an entry's leg goes with it", async () => {

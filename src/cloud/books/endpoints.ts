@@ -11,7 +11,7 @@ import { BRANDS, CATEGORIES, EXPENSE_CATEGORIES, PARTIES, UNITS } from './master
 import { listEndpoint, pageAnswer } from './pages';
 import { DEPOSITS, EXPENSES, PAYMENTS } from './payments';
 import { PICTURE_ENDPOINT } from './pictures';
-import { headerOf, remove, save, show } from './records';
+import { headerOf, removeForGood, save, show } from './records';
 
 /** Sent to `/api/sync/<path>-bulk`, in a list that has the name of the kind. */
 const SENT: Record<string, Kind> = {
@@ -129,7 +129,7 @@ const newReference = (row: Row | null, sent: Fields | undefined): string | null 
 function removeAll(books: Books, sent: unknown) {
   const batch = eachOf(books, listIn(sent).map(record), ({ type, del_id }) => {
     const [, kind] = DELETED.find(([number]) => number === type) ?? [];
-    if (kind) remove(books, kind, books.issued(kind.name, del_id));
+    if (kind) removeForGood(books, kind, books.issued(kind.name, del_id));
     else if (type !== TYPE.unitConversion) throw new Refusal(422, 'There is no such kind of record.');
   });
   return { ...outcomeOf(batch), failed_chunks: batch.failed };

@@ -21,6 +21,13 @@ export function remove(books: Books, kind: Kind, row: Row, { told = !kind.outsid
   kind.removed?.(books, row);
 }
 
+/** Deletes a record, or the one that was sent in its place. Answers whether there was one. */
+export function removeForGood(books: Books, kind: Kind, row: Row): boolean {
+  const [alive] = row.gone ? books.where('lineage = ? AND NOT gone', row.lineage ?? row.id) : [row];
+  if (alive) remove(books, kind, alive);
+  return alive !== undefined;
+}
+
 /** The record as it comes down. */
 export function show(books: Books, kind: Kind, row: Row): Fields {
   const line = (fields: Fields) => ({ ...kind.lines?.defaults, ...withLiveIds(books, fields, LINE_REFERENCES) });
@@ -48,19 +55,21 @@ function create(books: Books, kind: Kind, sent: Fields): Row {
   const same = known ?? (kind.unique?.whenTaken === 'same' ? books.named(kind.name, nameOf(kind, sent)) : undefined);
   if (same) return books.write(same);
 
-  const lineage = sent.replaces ? removeReplaced(books, kind, books.issued(kind.name, sent.replaces)) : null;
-  return store(books, kind, { ...books.add(kind.name), ...identity, lineage }, sent);
+  const row = { ...books.add(kind.name), ...identity };
+  if (sent.replaces) return replace(books, kind, books.issued(kind.name, sent.replaces), row, sent);
+  return store(books, kind, row, sent);
 }
 
 /** The till that still sends a deleted record may be past its deletion in the feed. */
 const announceAgain = (books: Books, kind: Kind, row: Row): Row =>
   kind.outsideFeed ? row : books.write({ ...row, list: 'deletions' });
 
-function removeReplaced(books: Books, kind: Kind, replaced: Row): number {
-  const lineage = replaced.lineage ?? replaced.id;
-  remove(books, kind, replaced);
-  for (const row of books.where('lineage = ?', lineage)) remove(books, kind, row);
-  return lineage;
+/** Another till's deletion holds, whether it comes before the replacement or after it. */
+function replace(books: Books, kind: Kind, replaced: Row, row: Row, sent: Fields): Row {
+  const wasAlive = removeForGood(books, kind, replaced);
+  const stored = store(books, kind, { ...row, lineage: replaced.lineage ?? replaced.id }, sent);
+  if (!wasAlive) remove(books, kind, stored);
+  return stored;
 }
 
 function store(books: Books, kind: Kind, target: Row, sent: Fields, before?: Row): Row {

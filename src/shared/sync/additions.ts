@@ -48,6 +48,7 @@ export interface CreateAdditions {
   /**
    * The cloud id of the row that this one is sent in place of (a settled cheque, a quotation, a payment whose bill was
    * edited). The service deletes that row, and whatever another till has sent in its place, so it never stands twice.
+   * Don't report that row as deleted: a deletion by any of its ids holds, before the replacement or after it.
    */
   replaces?: number;
 }
