@@ -170,7 +170,12 @@ it('names the account that the money of a document went to, and no account of a 
 
 it('tells what payments to a supplier covered, and what was paid back on returns', async () => {
   const { exec, store } = openTestRows();
-  store('purchases', { id: 1, supplier_id: 5 }, { id: 2, status: 'returned' }, { id: 3, status: 'returned' });
+  store(
+    'purchases',
+    { id: 1, supplier_id: 5, grand_total: 700 },
+    { id: 2, status: 'returned' },
+    { id: 3, status: 'returned' },
+  );
   store('sales', { id: 1, sale_status: 'returned' }, { id: 2, sale_status: 'completed' });
   const payment = { type: 1, company_id: 5 };
   store(
@@ -200,6 +205,15 @@ it('tells what payments to a supplier covered, and what was paid back on returns
     ['purchases', 2, undefined, 30],
     ['purchases', 3, undefined, undefined],
   ]);
+});
+
+it('sets payments against a bill only as far as it has room, when two tills have paid it', async () => {
+  const { exec, store } = openTestRows();
+  store('purchases', { id: 1, supplier_id: 5, grand_total: 1000, paid: 1300 });
+  store('payments', { purchase_id: 1, paid_by: 'cash', amount: 100 });
+  const payment = { type: 1, company_id: 5, amount: 600, note: '{"alloc":[{"id":1,"amt":600}]}' };
+  store('deposits', payment, payment);
+  expect((await hydrateLedger(exec))[0]).toMatchObject({ balance: 0, allocated: 900 });
 });
 
 it('files quotes under the kind in their staff note, newest first', async () => {
