@@ -225,6 +225,17 @@ describe('items', () => {
     expect((await shop.books()).items[0]).toEqual({ ...before, salePrice: 11 });
   });
 
+  it('follows two items that have swapped their codes', async () => {
+    const shop = openPullingShop();
+    shop.db.exec(`UPDATE products SET sync = 1, remote_id = 12, synced_last_updated = updated_at WHERE id = ${TEA}`);
+    const products = [cloudSoap({ code: 'tea' }), cloudSoap({ id: 12, code: 'soap', updated_at: at(2) })];
+    shop.answers['/api/products'] = (query) => ({ products: query.has('since') ? [] : products });
+    await shop.pull();
+    await shop.pull();
+    expect((await shop.books()).items.map(({ itemCode }) => itemCode)).toEqual(['tea', 'soap', 'eggs']);
+    expect([shop.failures, shop.cursors.get('products')]).toEqual([[], at(2)]);
+  });
+
   it('asks again for an item that had to be stored without its brand', async () => {
     const shop = openPullingShop();
     shop.answers['/api/products'] = { products: [cloudSoap({ brand: 4, name: 'Lux soap' })] };

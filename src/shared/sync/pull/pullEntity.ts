@@ -77,7 +77,7 @@ async function upsertPulledRow(intake: Intake, config: PullEntityConfig, listed:
     const arrival = { row, values: pulled, stored, key: keyFor(table, stored, id) };
     const overrides = await config.overrides?.(intake, arrival);
     if (overrides === null) return 'skipped';
-    const values = { ...pulled, ...overrides };
+    const values = { ...pulled, ...overrides, ...(copy && (await keyMeanwhile(intake, config, copy, pulled))) };
     await commit(exec, [
       ...putRow(table, stored, { ...values, ...inStep(table, stored, values, id) }),
       ...((await config.along?.(intake, { ...arrival, values })) ?? []),
@@ -106,4 +106,18 @@ async function unlinkedTwin(
   throw new PulledRowConflictError(
     `${called} ${column} "${value}" (server id ${id}) already belongs to local ${called} ${holder.key} linked to server id ${holder.values.remote_id}`,
   );
+}
+
+/** A new code or name that another row here still has is suffixed for now. Two rows that swapped theirs get past so. */
+async function keyMeanwhile(
+  intake: Intake,
+  { table, naturalKey }: PullEntityConfig,
+  stored: StoredRow,
+  values: Values,
+): Promise<Values> {
+  const wanted = naturalKey && values[naturalKey.column];
+  if (!naturalKey || !wanted || wanted === stored.values[naturalKey.column]) return {};
+  if ((await storedRows(intake.exec, table, `${naturalKey.column} = ?`, wanted)).length === 0) return {};
+  intake.provisional = true;
+  return { [naturalKey.column]: `${wanted}-R${stored.values.remote_id}` };
 }
