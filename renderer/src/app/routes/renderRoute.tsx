@@ -4,6 +4,7 @@ import { moduleForNavKey } from '#data/rights/navRights';
 import type { Rights } from '#data/rights/rights';
 import { onFirstUse } from '#kit';
 import { CheckoutPage } from '#pages/checkout/CheckoutPage';
+import { LEDGER_DOC_KEYS, NON_LEDGER_DOC_KEYS } from '#shared/records/documents';
 import { HistoryGate } from './HistoryGate';
 import { PageBoundary } from './PageBoundary';
 import { PermissionLockedNotice } from './PermissionLockedNotice';
@@ -30,11 +31,19 @@ const CATEGORY_DEFAULT: Partial<Record<NavKey, NavKey>> = {
 /** The page that a key opens: for a section its first one. */
 export const pageFor = (key: NavKey): NavKey => CATEGORY_DEFAULT[key] ?? key;
 
+const PartiesPage = onFirstUse(async () => (await import('#pages/parties/PartiesPage')).PartiesPage);
+const LoyaltyPage = onFirstUse(async () => (await import('#pages/parties/LoyaltyPage')).LoyaltyPage);
+const DocumentListPage = onFirstUse(async () => (await import('#pages/documents/DocumentListPage')).DocumentListPage);
 const SettingsPage = onFirstUse(async () => (await import('#pages/settings/SettingsPage')).SettingsPage);
 
 /** The pages by their keys. All but the checkout load on first use. One that isn't here yet shows a placeholder. */
 const PAGES: Partial<Record<NavKey, (route: Route) => ReactElement>> = {
   tavo: () => <CheckoutPage />,
+  'party-details': ({ onNavigate }) => <PartiesPage onNavigate={onNavigate} />,
+  loyalty: () => <LoyaltyPage />,
+  ...Object.fromEntries(
+    [...LEDGER_DOC_KEYS, ...NON_LEDGER_DOC_KEYS].map((docKey) => [docKey, () => <DocumentListPage docKey={docKey} />]),
+  ),
   settings: () => <SettingsPage />,
 };
 

@@ -3,6 +3,7 @@ import { makeStyles, tokens } from '@fluentui/react-components';
 interface SummaryCardProps {
   label: string;
   value: string;
+  valueColor?: string;
   /** What the value is made of. */
   subs?: readonly { label: string; value: string }[];
 }
@@ -34,12 +35,14 @@ const useStyles = makeStyles({
 });
 
 /** The total of a list, on a card above it. */
-export function SummaryCard({ label, value, subs = [] }: SummaryCardProps) {
+export function SummaryCard({ label, value, valueColor, subs = [] }: SummaryCardProps) {
   const styles = useStyles();
   return (
     <div className={styles.card} data-tour="summary">
       <span>{label}</span>
-      <span className={styles.value}>{value}</span>
+      <span className={styles.value} style={{ color: valueColor }}>
+        {value}
+      </span>
       {subs.length > 0 && (
         <div className={styles.subs}>
           {subs.map((sub) => (

@@ -1,0 +1,55 @@
+import { ArrowSwapRegular } from '@fluentui/react-icons';
+import { BANK_ACCOUNTS, PARTIES, formatRs } from '#data/books';
+import { ActionDialog, type ActionDialogField, type FieldValues } from '#kit';
+import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { CONVERSION_LABELS, convert, paidOn, questionsOf, type Conversion } from './conversions';
+
+interface ConversionDialogProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  conversion: Conversion;
+}
+
+const choiceOf = ({ id, name }: { id: number; name: string }) => ({ value: String(id), label: name });
+
+/** Asks for what a conversion lacks, then runs it. */
+export function ConversionDialog({ conversion, ...frame }: ConversionDialogProps) {
+  const { source, target } = conversion;
+  const asks = questionsOf(source);
+  const fields: ActionDialogField[] = [];
+  const notes: string[] = [];
+  const select = { type: 'select', required: true, span: 2 } as const;
+
+  if (asks.partyId) {
+    const nobody = { id: 0, name: DOC_KINDS[target].isSale ? 'Walk-in Customer' : 'No supplier' };
+    const options = [nobody, ...PARTIES].map(choiceOf);
+    fields.push({ ...select, key: 'partyId', label: 'Party', placeholder: 'Choose a party', options });
+    notes.push(`${source.partyName || 'Its party'} has been deleted. Choose who this document is for now.`);
+  }
+  if (asks.bankAccountId) {
+    const options = BANK_ACCOUNTS.map(choiceOf);
+    fields.push({ ...select, key: 'bankAccountId', label: 'Bank Account', placeholder: 'Choose an account', options });
+    const next =
+      options.length > 0 ? 'Choose the account that received it.' : 'Add the account in Bank Accounts first.';
+    notes.push(`${formatRs(paidOn(source))} was paid by bank. ${next}`);
+  }
+
+  const idOf = (text: string | undefined) => (text ? Number(text) : undefined);
+  const submit = ({ partyId, bankAccountId }: FieldValues) =>
+    convert(conversion, { partyId: idOf(partyId), bankAccountId: idOf(bankAccountId) });
+
+  return (
+    <ActionDialog
+      {...frame}
+      title={CONVERSION_LABELS[target]}
+      subtitle={source.ref}
+      icon={<ArrowSwapRegular />}
+      maxWidth={440}
+      note={notes.join(' ')}
+      fields={fields}
+      primaryLabel="Convert"
+      noSuccess
+      onSubmit={submit}
+    />
+  );
+}

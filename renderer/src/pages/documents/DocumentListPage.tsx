@@ -1,0 +1,167 @@
+import { useMemo, useState, type ReactNode } from 'react';
+import { Button, makeStyles, tokens } from '@fluentui/react-components';
+import { AddRegular } from '@fluentui/react-icons';
+import { DOC_CONFIG, ITEMS, PARTIES, isAutoRoundOffOn, useBooks, type DocConfigEntry, type DocKey } from '#data/books';
+import { useNavIntent } from '#data/navigation/intent';
+import { usePermissions } from '#data/rights/usePermissions';
+import { useSettings } from '#data/settings/settingsStore';
+import { ListToolbar } from '#forms/lists/ListToolbar';
+import {
+  isLedgerDocument,
+  removeStoredDocument,
+  useStoredDocuments,
+  type StoredDocument,
+} from '#forms/storedDocuments';
+import {
+  BulkDeleteBar,
+  FAB_CLEARANCE,
+  Page,
+  PhonePage,
+  SummaryCard,
+  TavoDataGrid,
+  notify,
+  useListRows,
+  useNamesVersion,
+  useResponsiveLayout,
+  type RowId,
+  type RowMenuItem,
+} from '#kit';
+import { ConversionDialog } from './ConversionDialog';
+import { CONVERSION_LABELS, conversionsOf, convert, questionsOf, type Conversion } from './conversions';
+import { documentOf, documentTable, summaryOf, totalsOf } from './documentTable';
+
+/** The documents of one kind under their totals. */
+export function DocumentListPage({ docKey }: { docKey: DocKey }) {
+  const config: DocConfigEntry = DOC_CONFIG[docKey];
+  const { canForNavKey } = usePermissions();
+  const mayAdd = canForNavKey(docKey, 'add');
+  const mayDelete = canForNavKey(docKey, 'delete');
+  const { actions, dialogs } = useStoredDocuments();
+  const [search, setSearch] = useState('');
+  const [ticked, setTicked] = useState<ReadonlySet<RowId>>(new Set());
+  const [asking, setAsking] = useState<{ conversion: Conversion; open: boolean }>();
+  useNavIntent(
+    'doc',
+    ({ ref }) => setSearch(ref),
+    (intent) => intent.docKey === docKey,
+  );
+
+  const table = useMemo(() => {
+    const ask = (conversion: Conversion): void => setAsking({ conversion, open: true });
+    return documentTable(config.columns, (doc) =>
+      actions.menuOf(doc, {
+        canShare: true,
+        more: mayAdd ? conversionEntries(doc, ask) : [],
+        deleteQuestion: { title: `Delete ${config.txnTitle}?`, message: `This will permanently remove ${doc.ref}.` },
+        onDeleted: () => notify({ title: 'Deleted', body: `${doc.ref} removed`, intent: 'warning' }),
+      }),
+    );
+  }, [config, actions, mayAdd]);
+  const rows = useListRows(useRecords(config), table, { search, version: useLookupsVersion() });
+  const totals = useMemo(() => totalsOf(rows.records), [rows.records]);
+
+  const deleteDocById = async (id: RowId): Promise<boolean> => {
+    const record = rows.recordOf(id);
+    return !record || removeStoredDocument(documentOf(record));
+  };
+
+  return (
+    <>
+      <ListFrame addLabel={config.addLabel} summary={<SummaryCard {...summaryOf(config, totals)} />}>
+        <ListToolbar
+          search={search}
+          onSearchChange={setSearch}
+          list={{ title: config.title, columns: table.columns, rows: rows.all }}
+        />
+        {mayDelete && (
+          <BulkDeleteBar
+            selectedIds={[...ticked]}
+            rows={rows}
+            entityLabel={config.txnTitle}
+            onConfirm={deleteDocById}
+            onClear={() => setTicked(new Set())}
+          />
+        )}
+        <TavoDataGrid
+          columns={table.columns}
+          rows={rows}
+          emptyText="No transactions yet"
+          selectable={mayDelete}
+          selectedIds={ticked}
+          onSelectedIdsChange={setTicked}
+          listBottomSpace={FAB_CLEARANCE}
+        />
+      </ListFrame>
+      {dialogs}
+      {asking && <ConversionDialog {...asking} onOpenChange={(open) => setAsking({ ...asking, open })} />}
+    </>
+  );
+}
+
+/** Read again only when they may have changed, not at each key typed into the search. */
+function useRecords(config: DocConfigEntry): DocConfigEntry['records'] {
+  const version = useBooks(config.affectsLedger ? 'ledger' : 'nonLedgerDocs');
+  // eslint-disable-next-line react-hooks/exhaustive-deps -- the version stands for the records
+  return useMemo(() => config.records, [config, version]);
+}
+
+/** Changes with what a row shows or is found by beside its document. */
+function useLookupsVersion(): string {
+  useBooks('parties', 'items');
+  useSettings();
+  return [useNamesVersion(PARTIES), useNamesVersion(ITEMS), isAutoRoundOffOn()].join();
+}
+
+function conversionEntries(doc: StoredDocument, ask: (conversion: Conversion) => void): RowMenuItem[] {
+  if (isLedgerDocument(doc)) return [];
+  const start = (conversion: Conversion): void => {
+    if (Object.values(questionsOf(doc)).includes(true)) ask(conversion);
+    else void convert(conversion);
+  };
+  return conversionsOf(doc).map((one) => ({ label: CONVERSION_LABELS[one.target], onClick: () => start(one) }));
+}
+
+const useStyles = makeStyles({
+  add: { alignSelf: 'flex-end', flexShrink: 0 },
+  card: {
+    flex: '1 1 0',
+    minHeight: '220px',
+    boxSizing: 'border-box',
+    padding: tokens.spacingHorizontalM,
+    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    borderRadius: tokens.borderRadiusLarge,
+    backgroundColor: tokens.colorNeutralBackground1,
+  },
+});
+
+interface ListFrameProps {
+  addLabel: string;
+  onAdd?: () => void;
+  summary: ReactNode;
+  children: ReactNode;
+}
+
+function ListFrame({ addLabel, onAdd, summary, children }: ListFrameProps) {
+  const styles = useStyles();
+  if (useResponsiveLayout().layout === 'phone') {
+    return (
+      <PhonePage inset addLabel={addLabel} onAdd={onAdd} addTourAnchor="doc-add">
+        {summary}
+        {children}
+      </PhonePage>
+    );
+  }
+  return (
+    <Page>
+      {onAdd && (
+        <Button appearance="primary" className={styles.add} icon={<AddRegular />} data-tour="doc-add" onClick={onAdd}>
+          {addLabel}
+        </Button>
+      )}
+      {summary}
+      <div className={styles.card}>
+        <Page>{children}</Page>
+      </div>
+    </Page>
+  );
+}

@@ -1,0 +1,124 @@
+import { afterEach, expect, it, vi } from 'vitest';
+import type { HostApi } from '#bridge/channels';
+import { startTestHost } from '#data/books/testHost';
+import type { ToastMessage } from '#kit/toasts/notify';
+import { BANK, CUSTOMER, PIECE, SOAP, SUPPLIER, openTestShop } from '#shared/erp/write/testShop';
+import type { NonLedgerDocKey, NonLedgerDraft } from '#shared/records/documents';
+import { DOC_KINDS } from '#shared/rules/documentKinds';
+
+const toggles = vi.hoisted(() => ({ txn_negative_stock: false }));
+vi.mock('#data/settings/settingsStore', () => ({ getSettings: () => ({ toggles, docNumberFormats: {} }) }));
+afterEach(() => {
+  globalThis.api = undefined;
+  toggles.txn_negative_stock = false;
+});
+
+const CONTENT = {
+  date: '10/03/2025',
+  items: [{ itemId: SOAP, qty: 5, unitId: PIECE, price: 200 }],
+  subtotal: 1000,
+  discount: 100,
+  tax: 90,
+  taxRate: 10,
+  total: 990,
+  note: 'By Friday',
+};
+
+async function openShop() {
+  const shop = openTestShop();
+  const host = startTestHost(() => shop.db);
+  // The books ask for nothing else of the host.
+  globalThis.api = { erp: host.erp } as unknown as HostApi;
+  vi.resetModules();
+  const books = await import('#data/books');
+  const conversions = await import('./conversions');
+  const toasts: ToastMessage[] = [];
+  (await import('#kit/toasts/notify')).overhearToasts((toast) => toasts.push(toast));
+  await books.ensureHistory();
+
+  async function store(docKey: NonLedgerDocKey, fields: Partial<NonLedgerDraft> = {}) {
+    const { isSale } = DOC_KINDS[docKey];
+    const partyId = isSale ? CUSTOMER : SUPPLIER;
+    await books.postNonLedgerDocAction({ ...CONTENT, docKey, isSale, ref: 'SRC-1', partyId, ...fields });
+    return books.getNonLedgerDocs(docKey)[0]!;
+  }
+  return { shop, books, toasts, store, ...conversions };
+}
+
+it.each([
+  { from: 'sale-order', target: 'sale-invoices', ref: 'INV-1', partyId: CUSTOMER, stock: 95 },
+  { from: 'estimate', target: 'sale-invoices', ref: 'INV-1', partyId: CUSTOMER, stock: 95 },
+  { from: 'purchase-order', target: 'purchase-bills', ref: 'BILL-1', partyId: SUPPLIER, stock: 105 },
+] as const)(
+  'posts a $from once, unpaid, however often it is asked to',
+  async ({ from, target, ref, partyId, stock }) => {
+    const { shop, books, toasts, store, convert, conversionsOf } = await openShop();
+    const source = await store(from);
+    await Promise.all([convert({ source, target }), convert({ source, target })]);
+    expect(toasts).toEqual([{ title: `Converted to ${DOC_KINDS[target].txnTitle}`, body: `SRC-1 → ${ref}` }]);
+    expect(await convert({ source, target })).toBe(false);
+
+    expect(books.SAMPLE_TXNS).toMatchObject([{ ...CONTENT, docKey: target, ref, partyId, balance: 990 }]);
+    expect([shop.stock(SOAP), shop.cash()]).toEqual([stock, 0]);
+    expect(books.getNonLedgerDocs(from)).toMatchObject([{ ...CONTENT, partyId, status: 'Completed' }]);
+    expect(books.getNonLedgerDocs(from).flatMap(conversionsOf)).toEqual([]);
+  },
+);
+
+it('gives two documents that are converted at once a number each', async () => {
+  const { books, store, convert } = await openShop();
+  const sources = [await store('estimate'), await store('sale-order', { ref: 'SRC-2' })];
+  await Promise.all(sources.map((source) => convert({ source, target: 'proforma' })));
+  expect(books.getNonLedgerDocs('proforma')).toMatchObject([
+    { ...CONTENT, ref: 'PF-2', balance: 990 },
+    { ...CONTENT, ref: 'PF-1', balance: 990 },
+  ]);
+});
+
+it('brings what was paid by bank on a proforma to the account that it asks for', async () => {
+  const { shop, books, store, convert, questionsOf } = await openShop();
+  const source = await store('proforma', { balance: 590, paymentMethod: 'bank', bankAccountId: BANK });
+  expect(questionsOf(source)).toEqual({ partyId: false, bankAccountId: true });
+  expect(questionsOf({ ...source, balance: 990 }).bankAccountId).toBe(false);
+
+  await convert({ source, target: 'sale-invoices' }, { bankAccountId: BANK });
+  expect(books.SAMPLE_TXNS).toMatchObject([{ balance: 590, paymentMethod: 'bank', bankAccountId: BANK }]);
+  expect(books.getNonLedgerDocs('proforma')).toEqual([]);
+  expect(shop.bank()).toBe(5400);
+});
+
+it('asks for another party in place of a deleted one', async () => {
+  const { books, store, convert, questionsOf } = await openShop();
+  const source = await store('sale-order');
+  await books.deletePartyAction(CUSTOMER);
+  expect(questionsOf(source).partyId).toBe(true);
+  expect(await convert({ source, target: 'sale-invoices' })).toBe(false);
+  expect(books.getNonLedgerDocs('sale-order')).toMatchObject([{ status: 'Open' }]);
+
+  expect(await convert({ source, target: 'sale-invoices' }, { partyId: SUPPLIER })).toBe(true);
+  expect(books.getPartyById(SUPPLIER)?.balance).toBe(990);
+});
+
+it.each([
+  [true, -20],
+  [false, 0],
+])('with negative stock allowed: %s, selling 120 of 100 leaves %i', async (isAllowed, left) => {
+  toggles.txn_negative_stock = isAllowed;
+  const { shop, store, convert } = await openShop();
+  const source = await store('estimate', { items: [{ itemId: SOAP, qty: 120, unitId: PIECE, price: 1 }] });
+  await convert({ source, target: 'sale-invoices' });
+  expect(shop.stock(SOAP)).toBe(left);
+});
+
+it('warns of a duplicate when the source could not be closed', async () => {
+  const { shop, books, toasts, store, convert } = await openShop();
+  const source = await store('estimate');
+  shop.db.exec(`CREATE TRIGGER refuse BEFORE UPDATE ON quotes BEGIN SELECT raise(ABORT, 'No.'); END`);
+  await convert({ source, target: 'sale-invoices' });
+  expect(books.SAMPLE_TXNS).toHaveLength(1);
+  expect(toasts.at(-1)).toEqual({
+    title: 'Sale Invoice created, but the Estimate status could not be updated',
+    body: 'SRC-1 still shows as Open — "Convert to Sale" is available again; converting it a second time will post a duplicate sale invoice.',
+    intent: 'warning',
+  });
+});

@@ -1,0 +1,150 @@
+import {
+  SAMPLE_TXNS,
+  getNonLedgerDocs,
+  getPartyById,
+  nextFormattedRef,
+  postLedgerTxnAction,
+  postNewSaleAction,
+  postNonLedgerDocAction,
+  removeNonLedgerDocAction,
+} from '#data/books';
+import { getSettings } from '#data/settings/settingsStore';
+import { notify } from '#kit/toasts/notify';
+import type { LedgerDraft, NonLedgerDocKey, NonLedgerDocRow } from '#shared/records/documents';
+import { balanceOrNothing } from '#shared/rules/balances';
+import { DOC_KINDS } from '#shared/rules/documentKinds';
+
+type Target = 'sale-invoices' | 'purchase-bills' | 'proforma';
+
+export const CONVERSION_LABELS: Record<Target, string> = {
+  'sale-invoices': 'Convert to Sale',
+  'purchase-bills': 'Convert to Purchase',
+  proforma: 'Convert to Proforma',
+};
+
+const TARGETS: Record<NonLedgerDocKey, Target[]> = {
+  estimate: ['sale-invoices', 'proforma'],
+  'sale-order': ['sale-invoices', 'proforma'],
+  'purchase-order': ['purchase-bills'],
+  proforma: ['sale-invoices'],
+  'delivery-challan': [],
+};
+
+export interface Conversion {
+  source: NonLedgerDocRow;
+  target: Target;
+}
+
+/** What a document can still be turned into. */
+export const conversionsOf = (source: NonLedgerDocRow): Conversion[] =>
+  source.status === 'Completed' ? [] : TARGETS[source.docKey].map((target) => ({ source, target }));
+
+/** What the new document needs and the source can't tell. */
+export interface Answers {
+  /** In place of a party that has been deleted; 0 for none. */
+  partyId?: number;
+  /** Where the money went that was paid by bank on a proforma, which moves none itself. */
+  bankAccountId?: number;
+}
+
+export const questionsOf = (source: NonLedgerDocRow): Record<keyof Answers, boolean> => ({
+  partyId: source.partyId !== 0 && !getPartyById(source.partyId),
+  bankAccountId: source.paymentMethod === 'bank' && paidOn(source) > 0,
+});
+
+export const paidOn = ({ total, balance = total }: NonLedgerDocRow): number => balanceOrNothing(total - balance);
+
+/** The conversions under way, by their sources. They run in turn, as each takes the next free number. */
+const underWay = new Map<string, Promise<boolean>>();
+
+/**
+ * Stores the new document, then closes the source. Answers whether the new document exists; the user has been told
+ * either way. Asked again while it runs, it converts once.
+ */
+export function convert(conversion: Conversion, answers: Answers = {}): Promise<boolean> {
+  const key = `${conversion.source.docKey} ${conversion.source.id}`;
+  const running = underWay.get(key);
+  if (running) return running;
+  const outcome = Promise.all(underWay.values())
+    .then(() => convertNow(conversion, answers))
+    .finally(() => underWay.delete(key));
+  underWay.set(key, outcome);
+  return outcome;
+}
+
+async function convertNow({ source: chosen, target }: Conversion, answers: Answers): Promise<boolean> {
+  // A menu or a question may have stood open while the source was edited, converted or deleted.
+  const stored = getNonLedgerDocs(chosen.docKey).find(({ id }) => id === chosen.id);
+  if (!stored || stored.status === 'Completed') {
+    const body = `${chosen.ref} has been converted, changed or deleted in the meantime. Look at the list again.`;
+    notify({ title: 'Nothing was converted', body, intent: 'warning' });
+    return false;
+  }
+  const source = { ...stored, partyId: answers.partyId ?? stored.partyId };
+  const ref = await (target === 'proforma' ? saveProforma(source) : postLedgerDoc(source, target, answers));
+  if (ref === undefined) return false;
+
+  const isClosed = await (source.docKey === 'proforma' ? removeNonLedgerDocAction(source.__src) : complete(source));
+  if (isClosed) notify({ title: `Converted to ${DOC_KINDS[target].txnTitle}`, body: `${source.ref} → ${ref}` });
+  else notify({ ...halfDone({ source, target }), intent: 'warning' });
+  return true;
+}
+
+/** What a converted document takes over. It keeps the date of its source. */
+const contentOf = ({ date, partyId, items, total, subtotal, discount, tax, taxRate, note }: NonLedgerDocRow) => ({
+  date,
+  partyId,
+  items,
+  total,
+  subtotal,
+  discount,
+  tax,
+  taxRate,
+  note,
+});
+
+async function postLedgerDoc(
+  source: NonLedgerDocRow,
+  docKey: 'sale-invoices' | 'purchase-bills',
+  { bankAccountId }: Answers,
+): Promise<string | undefined> {
+  const draft: Omit<LedgerDraft, 'ref'> = {
+    ...contentOf(source),
+    docKey,
+    type: DOC_KINDS[docKey].txnTitle,
+    balance: source.balance ?? source.total,
+    paymentMethod: source.paymentMethod ?? 'credit',
+    bankAccountId,
+    allowNegativeStock: getSettings().toggles.txn_negative_stock === true,
+  };
+  // The tills take numbers of the same row.
+  if (docKey === 'sale-invoices') return postNewSaleAction(draft);
+  const ref = nextFormattedRef(docKey, SAMPLE_TXNS, 'BILL');
+  return (await postLedgerTxnAction({ ...draft, ref })) ? ref : undefined;
+}
+
+async function saveProforma(source: NonLedgerDocRow): Promise<string | undefined> {
+  const ref = nextFormattedRef('proforma', getNonLedgerDocs('proforma'), 'PF');
+  const isSaved = await postNonLedgerDocAction({ ...contentOf(source), docKey: 'proforma', isSale: true, ref });
+  return isSaved ? ref : undefined;
+}
+
+function complete(source: NonLedgerDocRow): Promise<boolean> {
+  const { docKey, ref, __src } = source;
+  const { isSale } = DOC_KINDS[docKey];
+  return postNonLedgerDocAction({ ...contentOf(source), docKey, isSale, ref, status: 'Completed' }, __src);
+}
+
+function halfDone({ source, target }: Conversion): { title: string; body: string } {
+  if (source.docKey === 'proforma') {
+    return {
+      title: 'Sale Invoice created, but the Proforma Invoice could not be removed',
+      body: `${source.ref} still appears under Proforma Invoice — converting it again will post a duplicate Sale Invoice.`,
+    };
+  }
+  const created = DOC_KINDS[target].txnTitle;
+  return {
+    title: `${created} created, but the ${DOC_KINDS[source.docKey].txnTitle} status could not be updated`,
+    body: `${source.ref} still shows as Open — "${CONVERSION_LABELS[target]}" is available again; converting it a second time will post a duplicate ${created.toLowerCase()}.`,
+  };
+}

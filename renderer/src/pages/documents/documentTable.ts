@@ -1,0 +1,78 @@
+import {
+  DocListRecord,
+  formatRs,
+  getItemName,
+  sourceKey,
+  type DocConfigEntry,
+  type NonLedgerDocRow,
+} from '#data/books';
+import { partyNameOf, type StoredDocument } from '#forms/storedDocuments';
+import { TONES, type GridColumn, type ListColumn, type ListTable, type RowMenuItem } from '#kit';
+import { balanceOrNothing } from '#shared/rules/balances';
+
+/** A row of a document list. */
+export type DocRecord = DocListRecord | NonLedgerDocRow;
+
+export const documentOf = (record: DocRecord): StoredDocument =>
+  record instanceof DocListRecord ? record.txn : record;
+
+/** The list of one kind of document, in the columns that the kind names. */
+export const documentTable = (
+  columns: readonly GridColumn[],
+  menuOf: (doc: StoredDocument) => RowMenuItem[],
+): ListTable<DocRecord> => ({
+  columns: columns.map((column) => ({ ...column, value: () => '', ...CELLS[column.key] })),
+  id: (record) => sourceKey(record.__src),
+  searchText: (record) =>
+    `${record.ref} ${partyNameOf(documentOf(record))} ${getItemName(record.itemId)} ${record.date}`,
+  menu: (record) => menuOf(documentOf(record)),
+});
+
+type Cell = Omit<ListColumn<DocRecord>, keyof GridColumn>;
+
+const TOTAL: Cell = { value: ({ total }) => formatRs(total), sortBy: ({ total }) => total, bold: true };
+const SETTLED_STATUSES = ['Paid', 'Completed', 'Closed'];
+
+const CELLS: Partial<Record<string, Cell>> = {
+  date: { value: ({ date }) => date },
+  ref: { value: ({ ref }) => ref },
+  party: { value: (record) => partyNameOf(documentOf(record)) },
+  type: { value: (record) => ('type' in record ? record.type : '') },
+  paymentMethod: { value: ({ paymentMethod }) => paymentMethod },
+  total: TOTAL,
+  amount: TOTAL,
+  balance: {
+    value: ({ balance }) => formatRs(balance),
+    sortBy: ({ balance }) => balance,
+    color: ({ balance = 0 }) => (balance > 0 ? TONES.red : TONES.green),
+  },
+  status: {
+    value: ({ status }) => status,
+    color: ({ status = '' }) => (SETTLED_STATUSES.includes(status) ? TONES.green : TONES.yellow),
+  },
+};
+
+export interface DocumentTotals {
+  total: number;
+  balance: number;
+}
+
+export function totalsOf(records: readonly DocRecord[]): DocumentTotals {
+  let total = 0;
+  let balance = 0;
+  for (const record of records) {
+    total += record.total;
+    balance += record.balance ?? 0;
+  }
+  return { total, balance };
+}
+
+/** What the card above the list says. A document that has no balance, as an order, counts as received. */
+export function summaryOf({ kind, title }: DocConfigEntry, { total, balance }: DocumentTotals) {
+  if (kind === 'payment') return { label: `Total ${title} Amount`, value: formatRs(total) };
+  const subs = [
+    { label: 'Received', value: formatRs(balanceOrNothing(total - balance)) },
+    { label: 'Balance', value: formatRs(balance) },
+  ];
+  return { label: `Total ${title}`, value: formatRs(total), subs };
+}

@@ -1,0 +1,144 @@
+import { useMemo, useState } from 'react';
+import { Divider, Field, Input, Switch, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { StarFilled } from '@fluentui/react-icons';
+import { PARTIES, formatNum, useBooks } from '#data/books';
+import { setVal, useSettings } from '#data/settings/settingsStore';
+import {
+  GridVisualizeButton,
+  SummaryCard,
+  TavoDataGrid,
+  leadingNumber,
+  useListRows,
+  type ListColumn,
+  type ListTable,
+} from '#kit';
+import { GridPrintButton } from '#services/printing';
+import type { PartyRow } from '#shared/records/parties';
+import { loyaltyFor, type LoyaltyPoints } from './loyalty';
+
+type PartyPoints = LoyaltyPoints & { party: PartyRow };
+
+const ACCENT = tokens.colorPaletteMarigoldForeground1;
+
+const pointsColumn = (key: keyof LoyaltyPoints, label: string, width: number): ListColumn<PartyPoints> => ({
+  key,
+  label,
+  width,
+  align: 'right',
+  sortType: 'num',
+  value: (points) => formatNum(points[key]),
+  sortBy: (points) => points[key],
+});
+
+const POINTS_TABLE: ListTable<PartyPoints> = {
+  columns: [
+    { key: 'party', label: 'Party', sortType: 'text', width: 200, value: ({ party }) => party.name },
+    pointsColumn('earned', 'Points Earned', 130),
+    pointsColumn('redeemed', 'Points Redeemed', 140),
+    { ...pointsColumn('balance', 'Balance', 120), bold: true, color: () => ACCENT },
+  ],
+  id: ({ party }) => party.id,
+};
+
+const useStyles = makeStyles({
+  page: { display: 'flex', flexDirection: 'column', gap: tokens.spacingVerticalM, height: '100%' },
+  card: {
+    display: 'flex',
+    flexDirection: 'column',
+    gap: tokens.spacingVerticalS,
+    padding: `${tokens.spacingVerticalM} ${tokens.spacingHorizontalL}`,
+    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    borderRadius: tokens.borderRadiusLarge,
+    backgroundColor: tokens.colorNeutralBackground1,
+  },
+  // A short window scrolls rather than squeeze the grid away.
+  points: { flex: '1 0 300px', minHeight: 0 },
+  head: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS },
+  star: {
+    display: 'grid',
+    placeItems: 'center',
+    flexShrink: 0,
+    width: '40px',
+    height: '40px',
+    borderRadius: tokens.borderRadiusXLarge,
+    backgroundColor: tokens.colorPaletteMarigoldBackground1,
+    color: ACCENT,
+    fontSize: '22px',
+  },
+  title: { flex: '1 1 0', fontWeight: tokens.fontWeightBold },
+  caption: {
+    color: tokens.colorNeutralForeground3,
+    fontSize: tokens.fontSizeBase200,
+    fontWeight: tokens.fontWeightRegular,
+  },
+  fields: { display: 'flex', flexWrap: 'wrap', gap: tokens.spacingHorizontalM, '& > *': { flex: '1 1 240px' } },
+  tiles: { display: 'flex', flexWrap: 'wrap', gap: tokens.spacingHorizontalM, '& > *': { flex: '1 1 100px' } },
+});
+
+/** The loyalty settings, and the points that each party has earned by its sales. */
+export function LoyaltyPage() {
+  const styles = useStyles();
+  const version = useBooks('parties', 'ledger');
+  const { loyaltyPointsPerRs = '1', loyaltyRedeemValue = '0.5' } = useSettings().vals;
+  const rate = leadingNumber(loyaltyPointsPerRs) || 0;
+  // eslint-disable-next-line react-hooks/exhaustive-deps -- the version stands for the parties and their sales
+  const points = useMemo(() => PARTIES.map((party) => ({ party, ...loyaltyFor(party, rate) })), [version, rate]);
+  const rows = useListRows(points, POINTS_TABLE);
+  const list = { title: 'Loyalty Points', columns: POINTS_TABLE.columns, rows: rows.all };
+  const sumOf = (key: keyof LoyaltyPoints): string => formatNum(points.reduce((sum, one) => sum + one[key], 0));
+
+  return (
+    <div className={styles.page}>
+      <LoyaltySettings pointsPerRs={loyaltyPointsPerRs} redeemValue={loyaltyRedeemValue} />
+      <div className={styles.tiles}>
+        <SummaryCard label="Points Earned" value={sumOf('earned')} />
+        <SummaryCard label="Points Redeemed" value={sumOf('redeemed')} />
+        <SummaryCard label="Points Balance" value={sumOf('balance')} valueColor={ACCENT} />
+      </div>
+      <section className={mergeClasses(styles.card, styles.points)}>
+        <div className={styles.head}>
+          <span className={styles.title}>Party Points</span>
+          <span className={styles.caption}>{points.length} parties</span>
+          <GridVisualizeButton {...list} size="medium" />
+          <GridPrintButton {...list} />
+        </div>
+        <TavoDataGrid columns={POINTS_TABLE.columns} rows={rows} emptyText="No parties yet" />
+      </section>
+    </div>
+  );
+}
+
+function LoyaltySettings({ pointsPerRs, redeemValue }: { pointsPerRs: string; redeemValue: string }) {
+  const styles = useStyles();
+  const [enabled, setEnabled] = useState(true);
+  const box = (key: 'loyaltyPointsPerRs' | 'loyaltyRedeemValue', text: string) => (
+    <Input inputMode="decimal" disabled={!enabled} value={text} onChange={(_, { value }) => setVal(key, value)} />
+  );
+  return (
+    <section className={styles.card} data-tour="loyalty-setup">
+      <div className={styles.head}>
+        <span className={styles.star}>
+          <StarFilled />
+        </span>
+        <div className={styles.title}>
+          Enable Loyalty Program
+          <div className={styles.caption}>Award points to parties on every sale.</div>
+        </div>
+        <Switch
+          aria-label="Enable Loyalty Program"
+          checked={enabled}
+          onChange={(_, data) => setEnabled(data.checked)}
+        />
+      </div>
+      <Divider />
+      <div className={styles.fields}>
+        <Field label="Points earned per Rs 100 spent" hint="Higher values reward customers faster.">
+          {box('loyaltyPointsPerRs', pointsPerRs)}
+        </Field>
+        <Field label="Redemption value per point (Rs)" hint="What each point is worth at checkout.">
+          {box('loyaltyRedeemValue', redeemValue)}
+        </Field>
+      </div>
+    </section>
+  );
+}

@@ -1,0 +1,128 @@
+import { useState } from 'react';
+import { ChatRegular, ClockAlarmRegular } from '@fluentui/react-icons';
+import { PARTIES, updatePartyAction } from '#data/books';
+import { usePermissions } from '#data/rights/usePermissions';
+import { ActionDialog, notify, type FieldValues } from '#kit';
+import { sendWhatsApp } from '#services/files';
+import type { PartyRow } from '#shared/records/parties';
+import {
+  CHANNELS,
+  amountDue,
+  bulkTemplate,
+  channelOf,
+  channelOptions,
+  partiesWithDues,
+  remindAll,
+  reminderTemplate,
+  sendViaChannel,
+} from './reminders';
+
+export interface Frame {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+}
+
+export function MessageDialog({ party, ...frame }: Frame & { party: PartyRow }) {
+  const greeting = `Hi ${party.name}, thank you for your business!`;
+  return (
+    <ActionDialog
+      {...frame}
+      title="Message on WhatsApp"
+      subtitle={party.name}
+      icon={<ChatRegular />}
+      accent="green"
+      fields={[
+        { key: 'to', label: 'To', type: 'readonly', value: party.phone || '—' },
+        { key: 'text', label: 'Message', type: 'textarea', rows: 4, value: greeting },
+      ]}
+      primaryLabel="Send"
+      successTitle="Message sent"
+      successMessage="Your WhatsApp message has been queued for delivery."
+      onSubmit={async ({ text }) => void (await sendWhatsApp({ phone: party.phone, text }))}
+    />
+  );
+}
+
+/** Asks for the number of a party that is to get a message and has none. */
+export function PhoneNumberDialog({ party, onUpdated, ...frame }: Frame & { party: PartyRow; onUpdated: () => void }) {
+  const mayEdit = usePermissions().can('parties', 'edit');
+
+  const update = async ({ phone = '' }: FieldValues): Promise<boolean> => {
+    if (!phone.trim()) {
+      notify({ title: 'Please enter a mobile number', intent: 'warning' });
+      return false;
+    }
+    const { id, name, email, gstin, openingBalance, address } = party;
+    if (!(await updatePartyAction(id, { name, phone, email, gstin, openingBalance, address }))) return false;
+    notify('Party number updated successfully');
+    onUpdated();
+    return true;
+  };
+
+  return (
+    <ActionDialog
+      {...frame}
+      title="Update Party Number"
+      maxWidth={380}
+      readOnly={!mayEdit}
+      note={mayEdit ? undefined : 'This party has no number. Ask someone who may edit parties to add it.'}
+      fields={[{ key: 'phone', label: 'Mobile Number', placeholder: 'Enter phone number', span: 2 }]}
+      primaryLabel="Update"
+      noSuccess
+      onSubmit={update}
+    />
+  );
+}
+
+const REMINDER_LOOK = { icon: <ClockAlarmRegular />, accent: 'amber' } as const;
+const SEND_VIA = { key: 'channel', label: 'Send Via', type: 'chips', value: 'WhatsApp' } as const;
+
+export function ReminderDialog({ party, viaGmail, ...frame }: Frame & { party: PartyRow; viaGmail: boolean }) {
+  return (
+    <ActionDialog
+      {...frame}
+      {...REMINDER_LOOK}
+      title="Payment Reminder"
+      subtitle={party.name}
+      note={`Outstanding balance: ${amountDue(party)}`}
+      noteIntent="warning"
+      fields={[
+        { ...SEND_VIA, options: channelOptions(party) },
+        { key: 'text', label: 'Reminder Message', type: 'textarea', rows: 4, value: reminderTemplate(party) },
+      ]}
+      primaryLabel="Send Reminder"
+      successTitle="Reminder sent"
+      onSubmit={({ channel, text = '' }) => sendViaChannel({ channel: channelOf(channel), viaGmail }, party, text)}
+    />
+  );
+}
+
+export function BulkReminderDialog({ viaGmail, ...frame }: Frame & { viaGmail: boolean }) {
+  const [partly, setPartly] = useState<string>();
+  const recipients = partiesWithDues(PARTIES);
+
+  const send = async ({ channel, template = '' }: FieldValues): Promise<boolean> => {
+    const { sent, warning } = await remindAll({ channel: channelOf(channel), viaGmail }, recipients, template);
+    setPartly(warning && `${sent} of ${recipients.length} customers were reminded. ${warning.body}`);
+    if (warning) notify(warning);
+    // Once some are out, another try would remind them twice.
+    return sent > 0 || !warning;
+  };
+
+  return (
+    <ActionDialog
+      {...frame}
+      {...REMINDER_LOOK}
+      title="Bulk Payment Reminder"
+      note={`${recipients.length} customers have an outstanding balance.`}
+      fields={[
+        { ...SEND_VIA, options: CHANNELS },
+        { key: 'template', label: 'Message Template', type: 'textarea', rows: 3, value: bulkTemplate() },
+      ]}
+      primaryLabel="Send to All"
+      successTitle="Reminders sent"
+      successMessage={partly ?? 'Payment reminders were sent to all customers with a due balance.'}
+      onSubmit={send}
+    />
+  );
+}

@@ -1,0 +1,102 @@
+import type { ReactElement } from 'react';
+import { Button, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
+import {
+  ArrowDownloadRegular,
+  ArrowUploadRegular,
+  ChatRegular,
+  ClockAlarmRegular,
+  DeleteRegular,
+  EditRegular,
+} from '@fluentui/react-icons';
+import { usePermissions } from '#data/rights/usePermissions';
+import {
+  DetailHeader,
+  GridVisualizeButton,
+  ListDetailLayout,
+  MasterListPane,
+  Page,
+  PageActionHeader,
+  TONES,
+} from '#kit';
+import { GridPrintButton } from '#services/printing';
+import { exportGrid } from '#services/spreadsheets';
+import type { PartyRow } from '#shared/records/parties';
+import type { PartiesLayoutProps } from './layout';
+import { hasPhone } from './reminders';
+import { Statement } from './Statement';
+
+const useStyles = makeStyles({
+  statement: { flex: '1 1 0', minHeight: 0, padding: tokens.spacingHorizontalM },
+  nothing: { margin: 'auto', padding: tokens.spacingHorizontalL, color: tokens.colorNeutralForeground3 },
+  divider: { width: '1px', height: '18px', backgroundColor: tokens.colorNeutralStroke2 },
+});
+
+/** The list beside the statement, on a desktop or tablet. */
+export function PartiesPageDesktop({ screen, statement, show, onNavigate }: PartiesLayoutProps) {
+  const styles = useStyles();
+  const { can } = usePermissions();
+  const { party, list, pane } = screen;
+  return (
+    <Page>
+      <PageActionHeader
+        title="Parties"
+        extraActions={
+          <>
+            <GridVisualizeButton {...list} size="medium" />
+            <GridPrintButton {...list} />
+          </>
+        }
+        menuItems={[
+          {
+            label: 'Import Parties',
+            icon: <ArrowUploadRegular />,
+            onClick: () => onNavigate('import-data', 'Import Data'),
+          },
+          { label: 'Export to Excel', icon: <ArrowDownloadRegular />, onClick: () => void exportGrid(statement.list) },
+          { label: 'Bulk Payment Reminder', icon: <ClockAlarmRegular />, onClick: () => show({ kind: 'remindAll' }) },
+        ]}
+        gearTitle="Party Settings"
+        onGear={() => onNavigate('settings', 'Settings')}
+        addLabel="Add Party"
+        onAdd={can('parties', 'add') ? () => show({ kind: 'add' }) : undefined}
+      />
+      <ListDetailLayout
+        attachedTop
+        list={<MasterListPane {...pane} />}
+        detail={
+          party ? (
+            <>
+              <DetailHeader title={party.name} actions={<PartyActions party={party} show={show} />} />
+              <div className={styles.statement}>
+                <Statement key={party.id} party={party} statement={statement} />
+              </div>
+            </>
+          ) : (
+            <div className={styles.nothing}>Select a party to view its transactions</div>
+          )
+        }
+      />
+    </Page>
+  );
+}
+
+function PartyActions({ party, show }: { party: PartyRow; show: PartiesLayoutProps['show'] }) {
+  const styles = useStyles();
+  const { can } = usePermissions();
+  const button = (label: string, icon: ReactElement, onClick: () => void) => (
+    <Tooltip content={label} relationship="label">
+      <Button appearance="subtle" icon={icon} onClick={onClick} />
+    </Tooltip>
+  );
+  const message = () => show({ kind: hasPhone(party) ? 'message' : 'askPhone', party });
+  return (
+    <>
+      {can('parties', 'edit') && button('Edit', <EditRegular />, () => show({ kind: 'edit', party }))}
+      {can('parties', 'delete') &&
+        button('Delete', <DeleteRegular color={TONES.red} />, () => show({ kind: 'delete', party }))}
+      {(can('parties', 'edit') || can('parties', 'delete')) && <span className={styles.divider} />}
+      {button('Message on WhatsApp', <ChatRegular />, message)}
+      {party.balance > 0 && button('Payment reminder', <ClockAlarmRegular />, () => show({ kind: 'remind', party }))}
+    </>
+  );
+}

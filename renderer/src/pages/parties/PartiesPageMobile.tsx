@@ -1,0 +1,91 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import {
+  ArrowDownloadRegular,
+  ArrowUploadRegular,
+  ChatRegular,
+  ClockAlarmRegular,
+  DataTrendingRegular,
+  DeleteRegular,
+  EditRegular,
+  PrintRegular,
+} from '@fluentui/react-icons';
+import { usePermissions } from '#data/rights/usePermissions';
+import {
+  DataVisualizerDialog,
+  FAB_CLEARANCE,
+  MasterListPane,
+  MobileDetailOverlay,
+  PhonePage,
+  TONES,
+  clearPageMenu,
+  setPageMenu,
+  type PageMenuItem,
+} from '#kit';
+import { PrintOptionsDialog, printGridReport } from '#services/printing';
+import { exportGrid } from '#services/spreadsheets';
+import type { PartyRow } from '#shared/records/parties';
+import type { PartiesLayoutProps } from './layout';
+import { Statement } from './Statement';
+
+const PAGE_MENU = [
+  { key: 'visualize', label: 'Visualize', icon: <DataTrendingRegular /> },
+  { key: 'print', label: 'Print', icon: <PrintRegular /> },
+  { key: 'import', label: 'Import Parties', icon: <ArrowUploadRegular /> },
+  { key: 'export', label: 'Export to Excel', icon: <ArrowDownloadRegular /> },
+  { key: 'remindAll', label: 'Bulk Payment Reminder', icon: <ClockAlarmRegular /> },
+] as const;
+
+/** The list alone on a phone; a party's statement opens over it. */
+export function PartiesPageMobile({ screen, statement, show, onNavigate }: PartiesLayoutProps) {
+  const { can } = usePermissions();
+  const { party, list, pane, detailOpen, closeDetail } = screen;
+  const [charting, setCharting] = useState(false);
+  const [printing, setPrinting] = useState(false);
+
+  const choose = useEffectEvent((key: (typeof PAGE_MENU)[number]['key']) => {
+    const actions = {
+      visualize: () => setCharting(true),
+      print: () => setPrinting(true),
+      import: () => onNavigate('import-data', 'Import Data'),
+      export: () => void exportGrid(list),
+      remindAll: () => show({ kind: 'remindAll' }),
+    };
+    actions[key]();
+  });
+  useEffect(() => {
+    setPageMenu(PAGE_MENU.map((entry) => ({ ...entry, onClick: () => choose(entry.key) })));
+    return clearPageMenu;
+  }, []);
+
+  const menuOf = (shown: PartyRow): PageMenuItem[] => {
+    const entry = (kind: 'edit' | 'message' | 'delete', look: Omit<PageMenuItem, 'key' | 'onClick'>) => ({
+      ...look,
+      key: kind,
+      onClick: () => show({ kind, party: shown }),
+    });
+    const remove = entry('delete', { label: 'Delete', icon: <DeleteRegular />, color: TONES.red });
+    return [
+      ...(can('parties', 'edit') ? [entry('edit', { label: 'Edit', icon: <EditRegular /> })] : []),
+      entry('message', { label: 'Message on WhatsApp', icon: <ChatRegular /> }),
+      ...(can('parties', 'delete') ? [remove] : []),
+    ];
+  };
+
+  return (
+    <PhonePage addLabel="Add Party" onAdd={can('parties', 'add') ? () => show({ kind: 'add' }) : undefined}>
+      <MasterListPane {...pane} noSelectedState rowInset={8} listBottomSpace={FAB_CLEARANCE} />
+      {party && detailOpen && (
+        <MobileDetailOverlay title={party.name} onBack={closeDetail} menuLabel="Party actions" menu={menuOf(party)}>
+          <Statement key={party.id} party={party} statement={statement} />
+        </MobileDetailOverlay>
+      )}
+      <DataVisualizerDialog {...list} open={charting} onOpenChange={setCharting} />
+      <PrintOptionsDialog
+        {...list}
+        open={printing}
+        onOpenChange={setPrinting}
+        onSubmit={(options) => printGridReport(list.title, list.columns, list.rows, options)}
+      />
+    </PhonePage>
+  );
+}

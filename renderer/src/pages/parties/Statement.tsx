@@ -1,0 +1,72 @@
+import { useMemo, useState, type ReactElement } from 'react';
+import { isAutoRoundOffOn, useBooks } from '#data/books';
+import { usePermissions } from '#data/rights/usePermissions';
+import { ListToolbar } from '#forms/lists/ListToolbar';
+import { removeStoredDocument, useStoredDocuments } from '#forms/storedDocuments';
+import { BulkDeleteBar, Page, TavoDataGrid, useListRows, type GridContent, type ListRows, type RowId } from '#kit';
+import type { PartyRow } from '#shared/records/parties';
+import { TXN_COLUMNS, statementOf, statementTable, type StatementEntry } from './statementRows';
+
+export interface StatementState {
+  rows: ListRows<StatementEntry>;
+  /** The rows as they are exported and charted. */
+  list: GridContent;
+  search: string;
+  setSearch: (text: string) => void;
+  /** Those of the rows' menus. */
+  dialogs: ReactElement;
+}
+
+/** The statement of the selected party, which follows what any window writes. Without a party it has no rows. */
+export function useStatement(party: PartyRow | undefined): StatementState {
+  const ledgerVersion = useBooks('ledger');
+  const { actions, dialogs } = useStoredDocuments();
+  const [search, setSearch] = useState('');
+  // eslint-disable-next-line react-hooks/exhaustive-deps -- the version stands for the party's documents
+  const entries = useMemo(() => (party ? statementOf(party.id) : []), [party, ledgerVersion]);
+  const table = useMemo(() => statementTable(party, actions), [party, actions]);
+  const rows = useListRows(entries, table, { search, version: String(isAutoRoundOffOn()) });
+  const title = party ? `${party.name} — Statement` : 'Statement';
+  return { rows, list: { title, columns: TXN_COLUMNS, rows: rows.all }, search, setSearch, dialogs };
+}
+
+/** A party's documents with their running balance. Give it the party's id as its key: ticks belong to one party. */
+export function Statement({ party, statement }: { party: PartyRow; statement: StatementState }) {
+  const { rows, list, search, setSearch } = statement;
+  const { can } = usePermissions();
+  const [ticked, setTicked] = useState<ReadonlySet<RowId>>(new Set());
+  const mayDeleteAny = can('sale', 'delete') && can('purchase', 'delete');
+
+  const remove = async (id: RowId): Promise<boolean> => {
+    const entry = rows.recordOf(id);
+    return !entry || removeStoredDocument(entry.txn);
+  };
+
+  return (
+    <Page>
+      <ListToolbar
+        search={search}
+        onSearchChange={setSearch}
+        list={list}
+        printTitle={`${party.name || 'Party'} — Transactions`}
+      />
+      {mayDeleteAny && (
+        <BulkDeleteBar
+          selectedIds={[...ticked]}
+          rows={rows}
+          entityLabel="transaction"
+          onConfirm={remove}
+          onClear={() => setTicked(new Set())}
+        />
+      )}
+      <TavoDataGrid
+        columns={TXN_COLUMNS}
+        rows={rows}
+        emptyText="No transactions yet"
+        selectable={mayDeleteAny}
+        selectedIds={ticked}
+        onSelectedIdsChange={setTicked}
+      />
+    </Page>
+  );
+}

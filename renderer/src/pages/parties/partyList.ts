@@ -1,0 +1,62 @@
+import { formatRs } from '#data/books';
+import { TONES, type ListColumn, type ListTable } from '#kit';
+import type { PartyRow } from '#shared/records/parties';
+
+/** Green for what the shop is owed, red for what it owes. */
+export const balanceColor = (balance: number): string =>
+  balance > 0 ? TONES.green : balance < 0 ? TONES.red : TONES.neutral;
+
+/** The party list as it is printed, exported and charted. */
+export const PARTY_COLUMNS: readonly ListColumn<PartyRow>[] = [
+  { key: 'name', label: 'Party Name', sortType: 'text', width: 200, value: ({ name }) => name },
+  { key: 'type', label: 'Type', width: 120, value: ({ type }) => (type === 'supplier' ? 'Supplier' : 'Customer') },
+  { key: 'phone', label: 'Phone', sortType: 'text', width: 150, value: ({ phone }) => phone },
+  {
+    key: 'balance',
+    label: 'Balance',
+    align: 'right',
+    sortType: 'num',
+    width: 120,
+    value: ({ balance }) => formatRs(balance),
+    sortBy: ({ balance }) => balance,
+  },
+];
+
+export const PARTY_TABLE: ListTable<PartyRow> = {
+  columns: PARTY_COLUMNS,
+  id: ({ id }) => id,
+  searchText: ({ name }) => name,
+};
+
+interface PartyFilter {
+  value: string;
+  label: string;
+  keeps: (party: PartyRow) => boolean;
+}
+
+export const ALL_PARTIES = ['all'] as const;
+
+export const DESKTOP_FILTERS: readonly PartyFilter[] = [
+  { value: 'all', label: 'All', keeps: () => true },
+  // Nothing marks a party as inactive.
+  { value: 'active', label: 'Active', keeps: () => true },
+  { value: 'inactive', label: 'Inactive', keeps: () => false },
+  { value: 'to_receive', label: 'To Receive', keeps: ({ balance }) => balance > 0 },
+  { value: 'to_pay', label: 'To Pay', keeps: ({ balance }) => balance < 0 },
+];
+
+export const PHONE_FILTERS: readonly PartyFilter[] = [
+  { value: 'all', label: 'All Parties', keeps: () => true },
+  { value: 'customer', label: 'Customers', keeps: ({ type }) => type === 'customer' },
+  { value: 'supplier', label: 'Suppliers', keeps: ({ type }) => type === 'supplier' },
+];
+
+/** The parties that at least one of the applied filters keeps. */
+export function filterParties(
+  parties: readonly PartyRow[],
+  filters: readonly PartyFilter[],
+  applied: readonly string[],
+): PartyRow[] {
+  const chosen = filters.filter(({ value }) => applied.includes(value));
+  return parties.filter((party) => chosen.some(({ keeps }) => keeps(party)));
+}

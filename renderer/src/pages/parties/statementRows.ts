@@ -1,0 +1,74 @@
+import { formatRs, partyLedgerDelta, partyRunningBalances, sourceKey, txnsForParty } from '#data/books';
+import type { DocumentActions } from '#forms/storedDocuments';
+import type { ListColumn, ListTable } from '#kit';
+import type { GenericDoc } from '#shared/printing/toPrintDoc';
+import type { LedgerTxnRow } from '#shared/records/documents';
+import type { PartyRow } from '#shared/records/parties';
+import { balanceColor } from './partyList';
+
+/** A party's document, with the party's balance after it in the order of their dates. */
+export interface StatementEntry {
+  txn: LedgerTxnRow;
+  balance: number;
+}
+
+export function statementOf(partyId: number): StatementEntry[] {
+  const balances = partyRunningBalances(partyId);
+  return txnsForParty(partyId).map((txn) => ({ txn, balance: balances.get(txn.id) ?? 0 }));
+}
+
+/** The statement to hand to the party. Each line is what it adds to the balance, so the lines come to the total. */
+export function printedStatementOf(party: PartyRow): GenericDoc {
+  const documents = txnsForParty(party.id).map((txn) => ({
+    name: `${txn.type} ${txn.ref}`.trim(),
+    qty: 1,
+    amount: partyLedgerDelta(txn),
+  }));
+  return {
+    docLabel: 'Party Statement',
+    party: party.name,
+    items: [{ name: 'Opening Balance', qty: 1, amount: party.openingBalance }, ...documents],
+    total: party.balance,
+    currentBal: party.balance,
+    partyGstin: party.gstin,
+  };
+}
+
+const AMOUNT = { align: 'right', sortType: 'num', width: 120 } as const;
+
+export const TXN_COLUMNS: readonly ListColumn<StatementEntry>[] = [
+  { key: 'date', label: 'Date', sortType: 'date', width: 110, value: ({ txn }) => txn.date },
+  { key: 'type', label: 'Type', width: 120, value: ({ txn }) => txn.type },
+  { key: 'ref', label: 'Ref No', sortType: 'text', width: 120, value: ({ txn }) => txn.ref },
+  {
+    ...AMOUNT,
+    key: 'total',
+    label: 'Total',
+    bold: true,
+    value: ({ txn }) => formatRs(txn.total),
+    sortBy: ({ txn }) => txn.total,
+  },
+  {
+    ...AMOUNT,
+    key: 'balance',
+    label: 'Balance',
+    value: ({ balance }) => formatRs(balance),
+    sortBy: ({ balance }) => balance,
+    color: ({ balance }) => balanceColor(balance),
+  },
+];
+
+export const statementTable = (party: PartyRow | undefined, documents: DocumentActions): ListTable<StatementEntry> => ({
+  columns: TXN_COLUMNS,
+  id: ({ txn }) => sourceKey(txn.__src),
+  // No typed text holds a line break, so none is found across the two.
+  searchText: ({ txn }) => `${txn.type}\n${txn.ref}`,
+  menu: ({ txn }) =>
+    documents.menuOf(txn, {
+      printed: party && (() => printedStatementOf(party)),
+      deleteQuestion: {
+        title: 'Delete transaction?',
+        message: `This will remove ${txn.type} ${txn.ref} and reverse its effect on balances, stock and cash/bank. This cannot be undone.`,
+      },
+    }),
+});
