@@ -1,0 +1,78 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { chooseForRow, entriesOf, openListPage, rowOf, rowsInGrid } from './listPages';
+import { startShop, type Shop } from './shop';
+import { scan } from './till';
+
+let shop: Shop;
+let office: Page;
+
+beforeAll(async () => {
+  shop = await startShop();
+  office = shop.office;
+  await shop.addItems(['Soap']);
+  await shop.write({ kind: 'createBankAccount', name: 'Habib Bank', accountNo: '1', opening: 0 });
+  await shop.write({ kind: 'createParty', form: { name: 'Asif', phone: '+923001234567' } });
+});
+afterAll(() => shop?.program.remove());
+
+const dialog = () => office.getByRole('dialog');
+const numberIn = (sql: string) => Number(shop.stored(sql).flat()[0]);
+const toast = (text: string) => office.getByText(text, { exact: true }).first().waitFor();
+const summary = async () => (await office.locator('[data-tour="summary"]').innerText()).split('\n');
+const invoices = () => shop.stored('SELECT reference_no FROM sales ORDER BY id').flat();
+
+async function sell(till: Page, ref: string): Promise<void> {
+  await scan(till, 'Soap');
+  await till.getByRole('button', { name: 'Save', exact: true }).click();
+  await till.getByText(`${ref} · Rs 250`, { exact: true }).waitFor();
+}
+
+it('deletes exactly the ticked invoices while the till sells', async () => {
+  await openListPage(office, 'Sale', 'Sale Invoices');
+  await office.getByText('No transactions yet').waitFor();
+  const till = await shop.openTill();
+  for (const ref of ['INV-1', 'INV-2', 'INV-3', 'INV-4']) await sell(till, ref);
+  for (const ref of ['INV-2', 'INV-3']) await rowOf(office, ref).getByRole('checkbox').check();
+  await office.getByRole('button', { name: 'Delete selected' }).click();
+  await sell(till, 'INV-5');
+  await Promise.all([sell(till, 'INV-6'), dialog().getByRole('button', { name: 'Delete', exact: true }).click()]);
+  await toast('2 Sale Invoices deleted');
+  expect(invoices()).toEqual(['INV-1', 'INV-4', 'INV-5', 'INV-6']);
+  expect(numberIn('SELECT quantity FROM warehouses_products')).toBe(6);
+
+  // The question stands while the document before it goes.
+  await chooseForRow(office, 'INV-4', 'Delete');
+  await shop.write({ kind: 'removeLedgerTxn', source: { table: 'sales', pk: numberIn('SELECT min(id) FROM sales') } });
+  await dialog().getByRole('button', { name: 'Delete', exact: true }).click();
+  await toast('INV-4 removed');
+  expect(invoices()).toEqual(['INV-5', 'INV-6']);
+  await till.close();
+});
+
+it('opens filtered to the document that the search found, under the totals of all', async () => {
+  await office.getByRole('combobox', { name: 'Search anything' }).fill('INV-6');
+  await office.getByRole('option', { name: /^INV-6/ }).click();
+  await expect.poll(() => rowsInGrid(office)).toEqual([expect.stringMatching(/INV-6 \| Cash \| Rs 250 \| Rs 0$/)]);
+  expect(await summary()).toEqual(['Total Sale Invoices', 'Rs 500', 'Received: Rs 500', 'Balance: Rs 0']);
+});
+
+it('converts an order whose party is gone for the party that it asks for', async () => {
+  await shop.write({ kind: 'createParty', form: { name: 'Gone' } });
+  const partyId = numberIn(`SELECT id FROM companies WHERE name = 'Gone'`);
+  const items = [{ itemId: numberIn('SELECT id FROM products'), qty: 1, unitId: 0, price: 250 }];
+  const order = { docKey: 'sale-order', isSale: true, ref: 'SO-1', date: '01/03/2025', total: 250 } as const;
+  await shop.write({ kind: 'postNonLedgerDoc', draft: { ...order, partyId, items } });
+  await shop.write({ kind: 'deleteParty', id: partyId });
+
+  await openListPage(office, 'Sale', 'Sale Order');
+  await expect.poll(() => rowsInGrid(office)).toEqual(['01/03/2025 | SO-1 | Gone | Rs 250 | Open']);
+  await chooseForRow(office, 'SO-1', 'Convert to Sale');
+  await dialog().getByRole('combobox', { name: 'Party' }).click();
+  await office.getByRole('option', { name: 'Asif' }).click();
+  await dialog().getByRole('button', { name: 'Convert' }).click();
+  await toast('SO-1 → INV-7');
+  await dialog().waitFor({ state: 'detached' });
+  expect(await rowsInGrid(office)).toEqual(['01/03/2025 | SO-1 | Asif | Rs 250 | Completed']);
+  expect(await entriesOf(office.getByRole('button', { name: 'Row actions' }))).toEqual(['Print', 'Share', 'Delete']);
+});

@@ -1,0 +1,51 @@
+// What people do on any list page of the main window.
+import type { Locator, Page } from 'playwright-core';
+import { resolveRole } from '#shared/permissions/roles';
+import { passWelcome } from './program';
+
+/** Opens a page through the navigation of a wide window. */
+export async function openListPage(office: Page, section: string, page: string): Promise<void> {
+  await office.locator('[data-tour="nav"]').getByRole('button', { name: section, exact: true }).click();
+  await office.getByRole('menuitem', { name: page, exact: true }).click();
+}
+
+/** The rows of the page's grid, each as the texts of its cells. */
+export async function rowsInGrid(office: Page): Promise<string[]> {
+  const rows = await office.locator('[data-tour="data-grid"] [role=row]').allInnerTexts();
+  return rows.slice(1).map((row) => row.trim().replace(/\s*[\n\t]\s*/g, ' | '));
+}
+
+export const rowOf = (office: Page, ref: string): Locator =>
+  office.getByRole('row').filter({ has: office.getByText(ref, { exact: true }) });
+
+export async function chooseForRow(office: Page, ref: string, entry: string): Promise<void> {
+  await rowOf(office, ref).getByRole('button', { name: 'Row actions' }).click();
+  await office.getByRole('menuitem', { name: entry, exact: true }).click();
+}
+
+/** Opens a menu, reads it and closes it again. */
+export async function entriesOf(button: Locator): Promise<string[]> {
+  const page = button.page();
+  await button.click();
+  await page.getByRole('menuitem').first().waitFor();
+  const entries = await page.getByRole('menuitem').allInnerTexts();
+  await button.click();
+  await page.getByRole('menu').waitFor({ state: 'detached' });
+  return entries;
+}
+
+/** Gives the signed-in user a built-in role of the staff, as the service does at a sign-in, and opens the page anew. */
+export async function becomeStaff(office: Page, roleId: string): Promise<void> {
+  const { name, permissions } = resolveRole(roleId);
+  await office.evaluate(
+    async (role) => {
+      const stored = (await api!.secrets.load())['account.session'] ?? '';
+      const session = JSON.parse(stored) as { user: { id: number } };
+      const user = { ...session.user, ...role, tavo_owner_id: session.user.id };
+      await api!.secrets.set('account.session', JSON.stringify({ ...session, user }));
+    },
+    { tavo_role: name, tavo_permissions: permissions },
+  );
+  await office.reload();
+  await passWelcome(office);
+}

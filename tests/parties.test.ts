@@ -1,0 +1,155 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { delimiter, join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { LedgerDocKey, LedgerDraft } from '#shared/records/documents';
+import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { becomeStaff, chooseForRow, entriesOf, openListPage, rowsInGrid } from './listPages';
+import { startShop, type Shop } from './shop';
+import { scan } from './till';
+
+// The system's program for links is played by a script that notes them, or refuses those that say so.
+const programs = mkdtempSync(join(tmpdir(), 'tavo-links-'));
+const LINKS = join(programs, 'links');
+const openedLinks = () => readFileSync(LINKS, 'utf8').split('\n').filter(Boolean).map(decodeURIComponent);
+
+let shop: Shop;
+let office: Page;
+
+beforeAll(async () => {
+  writeFileSync(LINKS, '');
+  const script = `#!/bin/sh\ncase "$1" in *refuse*) exit 3;; esac\necho "$1" >> '${LINKS}'\n`;
+  writeFileSync(join(programs, 'xdg-open'), script, { mode: 0o755 });
+  shop = await startShop({ env: { PATH: programs + delimiter + process.env.PATH } });
+  office = shop.office;
+  await shop.addItems(['Soap']);
+  await openListPage(office, 'Parties', 'Party Details');
+});
+afterAll(async () => {
+  await shop?.program.remove();
+  rmSync(programs, { recursive: true });
+});
+
+const dialog = () => office.getByRole('dialog');
+const press = (name: string) => office.getByRole('button', { name, exact: true }).click();
+const listed = (name: string) => office.locator('[data-tour="list-items"]').getByRole('button', { name });
+const numberIn = (sql: string) => Number(shop.stored(sql).flat()[0]);
+
+async function closeWith(name: string): Promise<void> {
+  await dialog().getByRole('button', { name, exact: true }).click();
+  await dialog().waitFor({ state: 'detached' });
+}
+
+function post(docKey: LedgerDocKey, ref: string, party: string, fields: Partial<LedgerDraft> & { total: number }) {
+  const line = { itemId: numberIn('SELECT id FROM products'), qty: 1, unitId: 0, price: fields.total };
+  const draft: LedgerDraft = {
+    docKey,
+    type: DOC_KINDS[docKey].txnTitle,
+    ref,
+    date: '01/03/2025',
+    partyId: numberIn(`SELECT id FROM companies WHERE name = '${party}'`),
+    items: DOC_KINDS[docKey].kind === 'payment' ? [] : [line],
+    paymentMethod: 'cash',
+    ...fields,
+  };
+  return shop.write({ kind: 'postLedgerTxn', draft });
+}
+
+it('says the same balance of a supplier in the list, the statement, the form and on paper', async () => {
+  await office.getByText('Select a party to view its transactions').waitFor();
+  await press('Add Party');
+  await dialog().getByRole('textbox', { name: 'Party Name' }).fill('Bilal Mills');
+  await dialog().getByRole('textbox', { name: 'Phone Number' }).fill('3001234567');
+  await closeWith('Save');
+  await office.getByText('No transactions yet').waitFor();
+
+  await post('purchase-bills', 'BILL-1', 'Bilal Mills', { total: 1000, balance: 1000, paymentMethod: 'credit' });
+  await post('payment-out', '', 'Bilal Mills', { total: 600, date: '02/03/2025' });
+  await post('purchase-return', 'PR-1', 'Bilal Mills', { total: 200, balance: 150, date: '03/03/2025' });
+  await expect
+    .poll(() => rowsInGrid(office))
+    .toEqual([
+      '01/03/2025 | Purchase Bill | BILL-1 | Rs 1,000 | -Rs 1,000',
+      '03/03/2025 | Purchase Return | PR-1 | Rs 200 | -Rs 250',
+      '02/03/2025 | Payment Out | DEP-1 | Rs 600 | -Rs 400',
+    ]);
+  expect(await listed('Bilal Mills').innerText()).toMatch(/-Rs 250$/);
+  expect(await office.getByRole('button', { name: 'Payment reminder' }).count()).toBe(0);
+
+  await press('Edit');
+  expect(await dialog().getByRole('textbox', { name: 'Current Balance' }).inputValue()).toBe('-Rs 250');
+  await closeWith('Cancel');
+
+  await chooseForRow(office, 'PR-1', 'Print');
+  await dialog().getByText('Opening Balance').waitFor();
+  expect(await dialog().innerText()).toMatch(/Sub Total\s+-250\.00\s[^]*\sTotal\s+-250\.00\s/);
+  await closeWith('Cancel');
+});
+
+it('shows a sale of the till in the open statement, and its points', async () => {
+  await shop.write({ kind: 'createParty', form: { name: 'Asif 24', openingBalance: 1000, gstin: '12-3' } });
+  await listed('Asif 24').click();
+  const till = await shop.openTill();
+  await scan(till, 'Soap');
+  await till.getByPlaceholder('Search party by name / phone').fill('Asif');
+  await till.getByRole('option', { name: /Asif 24/ }).click();
+  await till.getByRole('button', { name: 'Save', exact: true }).click();
+  await expect.poll(() => rowsInGrid(office)).toEqual([expect.stringMatching(/INV-1 \| Rs 250 \| Rs 1,000$/)]);
+  await till.close();
+
+  await openListPage(office, 'Parties', 'Loyalty Points');
+  await office.getByRole('textbox', { name: 'Points earned per Rs 100 spent' }).fill('10');
+  await expect.poll(() => rowsInGrid(office)).toEqual(['Bilal Mills | 0 | 0 | 0', 'Asif 24 | 25 | 0 | 25']);
+});
+
+it('reports a message as sent only when it was handed over, and asks for a missing number first', async () => {
+  await openListPage(office, 'Parties', 'Party Details');
+  await press('More');
+  await office.getByRole('menuitem', { name: 'Bulk Payment Reminder' }).click();
+  await press('Send to All');
+  await dialog().getByText('Skipped 1 party with no phone number.').waitFor();
+  await closeWith('Cancel');
+
+  await listed('Asif 24').click();
+  await press('Message on WhatsApp');
+  await dialog().getByRole('textbox', { name: 'Mobile Number' }).fill('300 765-4321');
+  await press('Update');
+  await dialog().getByRole('textbox', { name: 'Message' }).fill('refuse');
+  await press('Send');
+  await dialog().getByText('No program on this computer opened the link.').waitFor();
+  await dialog().getByRole('textbox', { name: 'Message' }).fill('Thanks');
+  await press('Send');
+  await closeWith('Done');
+
+  await press('Payment reminder');
+  await press('SMS');
+  await press('Send Reminder');
+  await closeWith('Done');
+  expect(openedLinks()).toEqual([
+    'https://wa.me/923007654321?text=Thanks',
+    'sms:923007654321?body=Dear Asif 24, a payment of Rs 1,000 is due. Please clear it at your earliest convenience.',
+  ]);
+  expect(shop.stored(`SELECT phone, gst_no, opening_balance FROM companies WHERE name = 'Asif 24'`)).toEqual([
+    ['300 765-4321', '12-3', 1000],
+  ]);
+});
+
+it('offers a cashier nothing that edits or deletes, on a desktop or a phone', async () => {
+  const rowMenu = office.getByRole('button', { name: 'Row actions' }).first();
+  expect(await entriesOf(rowMenu)).toContain('Delete');
+  await becomeStaff(office, 'cashier');
+  await openListPage(office, 'Parties', 'Party Details');
+  await listed('Asif 24').click();
+  await office.getByRole('button', { name: 'Message on WhatsApp' }).waitFor();
+  expect(await office.getByRole('button', { name: /^(Edit|Delete)$/ }).count()).toBe(0);
+  expect(await entriesOf(rowMenu)).toEqual(['Print']);
+  expect(await office.getByRole('checkbox').count()).toBe(0);
+
+  await office.setViewportSize({ width: 390, height: 800 });
+  expect(await entriesOf(office.getByRole('button', { name: 'Party actions' }))).toEqual(['Message on WhatsApp']);
+  expect(await entriesOf(rowMenu)).toEqual(['Print']);
+  expect(await office.getByRole('checkbox').count()).toBe(0);
+  await press('Back');
+  await office.getByRole('button', { name: 'Add Party' }).waitFor();
+});
