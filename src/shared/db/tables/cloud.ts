@@ -159,6 +159,7 @@ export const cloud = tables({
     },
     indexes: {
       idx_unanswered_creates_client_uid: 'client_uid',
+      idx_unanswered_creates_reference: 'reference',
     },
     unique: {
       idx_unanswered_creates_record: 'record_table, local_id',

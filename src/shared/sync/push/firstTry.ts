@@ -31,18 +31,38 @@ interface NewRow {
 }
 
 export async function noteFirstTry(exec: ErpExecutor, run: SyncRun, newRow: NewRow): Promise<FirstTry> {
-  const { note, statements } = planFirstTry(run, newRow);
-  await exec.writeTx(statements);
+  const earlier = run.knowsAdditions ? await unansweredEarlierSelf(exec, newRow) : undefined;
+  const { note, statements } = planFirstTry(run, newRow, earlier?.client_uid);
+  const succeeded = earlier && {
+    sql: 'DELETE FROM unanswered_creates WHERE record_table = ? AND local_id = ?',
+    params: [earlier.record_table, earlier.local_id],
+  };
+  await exec.writeTx(succeeded ? [succeeded, ...statements] : statements);
   return note;
+}
+
+/**
+ * A sale or purchase that is edited after its answer was lost would collide with its earlier self, whose id nobody
+ * knows. Sent under that one's `client_uid`, it takes its place instead.
+ */
+async function unansweredEarlierSelf(exec: ErpExecutor, { table, row }: NewRow): Promise<FirstTry | undefined> {
+  if (table !== 'sales' && table !== 'purchases') return undefined;
+  const [earlier] = await exec.query<FirstTry>(
+    `SELECT * FROM unanswered_creates WHERE reference = ? AND +record_table = ?
+      AND NOT EXISTS (SELECT 1 FROM ${table} WHERE id = local_id)`,
+    [asDeletion(table, row).reference, table],
+  );
+  return earlier;
 }
 
 export function planFirstTry(
   { deviceId, knowsAdditions }: SyncRun,
   { table, key, row, fields, keepsSnapshot, replaces = null }: NewRow,
+  inheritedUid?: string,
 ): { note: FirstTry; statements: SqlStatement[] } {
   // After a restore a local id is given again, to another row. The same row must keep its name even then, so the rest
   // of the name comes from what it holds.
-  const client_uid = `${deviceId}-${key}${knowsAdditions ? `-${fingerprint([row, fields])}` : ''}`;
+  const client_uid = inheritedUid ?? `${deviceId}-${key}${knowsAdditions ? `-${fingerprint([row, fields])}` : ''}`;
   const note = { record_table: table, local_id: key, client_uid, replaces, ...asDeletion(table, row) };
   const { changedAt } = SYNCED[table];
   const withLines = table === 'quotes' ? ', lines_edited = 0' : '';
