@@ -1,4 +1,4 @@
-import type { Ref } from 'react';
+import type { MouseEvent, Ref } from 'react';
 import { Button, Spinner, makeStyles, mergeClasses } from '@fluentui/react-components';
 import { GrandTotal } from '../bill/views/billParts';
 import { useBillLayout } from '../bill/views/layout';
@@ -27,6 +27,10 @@ export function EditorFooter({ editor, footerRef, saveRef, onClose }: EditorFoot
   const lock = useEditorState(editor, (state) => state.lock);
   const button = mergeClasses(layout.button, styles.button);
   const maySave = lock !== 'rights';
+  const save = ({ detail: clicksInARow }: MouseEvent, andNew: boolean): void => {
+    // A save may be over before the second half of a double click, which would then save the next tab.
+    if (clicksInARow <= 1) void editor.save(andNew);
+  };
   return (
     <footer ref={footerRef} className={layout.footer}>
       <GrandTotal />
@@ -40,7 +44,7 @@ export function EditorFooter({ editor, footerRef, saveRef, onClose }: EditorFoot
             className={button}
             appearance="outline"
             disabled={saving}
-            onClick={() => void editor.save(true)}
+            onClick={(click) => save(click, true)}
           >
             Save & New
           </Button>
@@ -53,7 +57,7 @@ export function EditorFooter({ editor, footerRef, saveRef, onClose }: EditorFoot
             appearance="primary"
             icon={lock === 'saving' ? <Spinner size="tiny" aria-hidden /> : undefined}
             disabled={saving}
-            onClick={() => void editor.save(false)}
+            onClick={(click) => save(click, false)}
           >
             Save
           </Button>

@@ -40,6 +40,7 @@ const useStyles = makeStyles({
   },
   // It only locks what is in it.
   fields: { display: 'contents' },
+  airy: { gap: '20px' },
   notice: { flexShrink: 0, marginBottom: '8px' },
 });
 
@@ -93,9 +94,10 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
             mayAddItems={can('items', 'add')}
             onLeaveUpwards={() => focusLastQty(editor.getState().draft)}
           />
-          <div className={layout.regions}>
+          <div className={mergeClasses(layout.regions, !hasRows && styles.airy)}>
             <PartyRow
               partyRef={party}
+              stacked={isPhone}
               onAddParty={can('parties', 'add') ? () => setOpened('party') : undefined}
               onAddBank={can('cashbank', 'add') ? () => setOpened('bank') : undefined}
               onOpenSettings={isPhone ? undefined : openSettings}
@@ -131,6 +133,7 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
       <BillDialogs
         ItemForm={ItemFormDialog}
         PartyForm={PartyFormDialog}
+        amongOtherKinds
         opened={opened}
         onClose={closeDialog}
         onAllClosed={focusSearch}

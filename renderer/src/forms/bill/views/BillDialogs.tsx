@@ -35,6 +35,8 @@ export interface BillDialogsProps {
   PartyForm: ComponentType<NewRecordForm<PartyRow>>;
   /** Whether a dialog of the screen's own is open, for which these wait. */
   isOtherOpen?: boolean;
+  /** Whether the screen enters other kinds of document than sales too. */
+  amongOtherKinds?: boolean;
   opened: OpenDialog;
   onClose: () => void;
   /** The last dialog has closed. */
@@ -46,6 +48,7 @@ export function BillDialogs({
   ItemForm,
   PartyForm,
   isOtherOpen = false,
+  amongOtherKinds = false,
   opened,
   onClose,
   onAllClosed,
@@ -78,7 +81,7 @@ export function BillDialogs({
     <>
       <WhenOpened open={settingsPaneOpen}>
         <TxnSettingsPane
-          amongOtherKinds={entry.tour === 'txn'}
+          amongOtherKinds={amongOtherKinds}
           open={settingsPaneOpen}
           onOpenChange={onClose}
           settings={txnEntry}

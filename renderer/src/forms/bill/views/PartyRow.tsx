@@ -1,5 +1,5 @@
 import { useMemo, type ReactNode, type Ref } from 'react';
-import { Button, Dropdown, Field, Input, Option, Tooltip, makeStyles } from '@fluentui/react-components';
+import { Button, Dropdown, Field, Input, Option, Tooltip, makeStyles, mergeClasses } from '@fluentui/react-components';
 import { SettingsRegular } from '@fluentui/react-icons';
 import { BANK_ACCOUNTS, PARTIES, useBooks, type PartyRow as Party } from '#data/books';
 import { AddOption, PickBox, type PickOption } from '#kit';
@@ -15,6 +15,8 @@ interface PartyRowProps {
   onOpenSettings?: () => void;
   /** Stands at the end of the line. */
   children?: ReactNode;
+  /** Each field on a line of its own, at full width. */
+  stacked?: boolean;
 }
 
 const ADD_PARTY = '__add_party__';
@@ -29,6 +31,8 @@ const METHODS: readonly [SalePaymentMethod, string][] = [
 const useStyles = makeStyles({
   row: { display: 'flex', alignItems: 'end', justifyContent: 'space-between', gap: '12px' },
   fields: { display: 'flex', flexWrap: 'wrap', alignItems: 'end', gap: '8px 12px', flexGrow: 1, minWidth: 0 },
+  stacked: { flexDirection: 'column', alignItems: 'stretch' },
+  stackedFields: { '& > .fui-Field': { flexBasis: '100%', maxWidth: 'none' } },
   party: { flex: '1 1 280px', maxWidth: '360px', minWidth: 'min(280px, 100%)' },
   phone: { flex: '1 1 150px', maxWidth: '200px' },
   method: { minWidth: '132px', whiteSpace: 'nowrap' },
@@ -40,7 +44,7 @@ const useStyles = makeStyles({
 });
 
 /** Whom the bill is for, and how it is paid. */
-export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings, children }: PartyRowProps) {
+export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings, children, stacked }: PartyRowProps) {
   const styles = useStyles();
   const entry = useBillEntry();
   const draft = useBill((state) => state.draft);
@@ -68,8 +72,8 @@ export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings, chil
   }, [version, mayAddParty]);
 
   return (
-    <div className={styles.row}>
-      <div className={styles.fields} data-tour={`${entry.tour}-party`}>
+    <div className={mergeClasses(styles.row, stacked && styles.stacked)}>
+      <div className={mergeClasses(styles.fields, stacked && styles.stackedFields)} data-tour={`${entry.tour}-party`}>
         <Field
           label={{ children: 'Party (by name)', size: 'small', className: styles.label }}
           required

@@ -72,6 +72,8 @@ export function createEditor(kind: BillKind, record: DocRecord | null | undefine
   };
 
   const first = record ? draftFromRecord(record, kind) : newDraft(kind);
+  // The stock has lost what a stored invoice sold already, which is no news.
+  for (const { key, priceHeld } of first.rows) if (priceHeld) answered.notifiedLowStockRowKeys.add(key);
   let state: EditorState = {
     ...NOTHING_GOING_ON,
     drafts: [first],

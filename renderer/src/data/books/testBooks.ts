@@ -1,0 +1,68 @@
+import type { HostApi } from '#bridge/channels';
+import type { ErpDelta } from '#shared/erp/delta';
+import { openTestShop, type TestShop } from '#shared/erp/write/testShop';
+import type { ErpWriteOp } from '#shared/erp/writeOp';
+import { getItemById } from './items';
+import { ensureHistory, ensureHydrated, resetAndRehydrate } from './store';
+import { startTestHost } from './testHost';
+
+/** The page loads its books once, and hears of changes from then on. */
+let hear = (_delta: ErpDelta): void => {};
+
+/**
+ * Puts a shop of its own behind the page's books. `prepare` fills it before the page reads it. A page that has loaded
+ * the history keeps it, so tests `withoutHistory` need a file of their own.
+ */
+export async function openTestBooks(prepare: (shop: TestShop) => void = () => {}, withoutHistory = false) {
+  const shop = openTestShop();
+  shop.db.exec("UPDATE units SET code = 'old ' || id WHERE id < 500; UPDATE units SET code = name WHERE id > 500");
+  prepare(shop);
+  const host = startTestHost(
+    () => shop.db,
+    (delta) => hear(delta),
+  );
+  let beforeWrite = async (_op: ErpWriteOp, _store: () => Promise<unknown>): Promise<void> => {};
+  const erp: HostApi['erp'] = {
+    ...host.erp,
+    write: async (op, createdBy, writeId) => {
+      const store = () => host.erp.write(op, createdBy, writeId);
+      await beforeWrite(op, store);
+      return store();
+    },
+    // The page loads its books once. A reset that empties nothing makes it load those of the next shop.
+    reset: () => host.erp.hydrate(),
+    onChanged: (listener) => {
+      hear = listener;
+      return () => {};
+    },
+  };
+  const events: unknown[][] = [];
+  const track = async (...event: unknown[]) => void events.push(event);
+  const openSales: boolean[] = [];
+  // Nothing else is asked of the host here.
+  globalThis.api = {
+    erp,
+    analytics: { track },
+    autoUpdate: { reportActiveSale: (active: boolean) => openSales.push(active) },
+  } as unknown as HostApi;
+  await ensureHydrated();
+  await resetAndRehydrate();
+  if (!withoutHistory) await ensureHistory();
+
+  return {
+    shop,
+    events,
+    openSales,
+    item: (id: number) => {
+      const item = getItemById(id);
+      if (!item) throw new Error(`No item ${id}`);
+      return item;
+    },
+    erp,
+    writeElsewhere: host.writeElsewhere,
+    /** Lets the test act, or fail, before a write reaches the books. It may also store it itself, and then fail. */
+    onWrite(act: typeof beforeWrite) {
+      beforeWrite = act;
+    },
+  };
+}

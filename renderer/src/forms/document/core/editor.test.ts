@@ -1,0 +1,251 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { DOC_CONFIG, getTxnByRef } from '#data/books';
+import { openTestBooks } from '#data/books/testBooks';
+import { resetSettings, setSettings } from '#data/settings/settingsStore';
+import { BOX_UNIT_ID } from '../../bill/itemUnits';
+import { matchedItems } from '../../bill/lookups';
+import { receiptOf } from '../../bill/receipt';
+import type { TaxSubmitResult } from '#services/tax/invoice';
+import { BANK, CUSTOMER, DOZEN, EGGS, PIECE, SOAP, TEA, draftOf } from '#shared/erp/write/testShop';
+import type { PermissionAction } from '#shared/permissions/permissions';
+import { reckon } from '#shared/printing/figures';
+import { txnToDoc } from '#shared/printing/toPrintDoc';
+import type { DocKey } from '#shared/records/documents';
+import { DEFAULTS } from '#shared/settings/defaults';
+import { openEditor, type TestEditor } from './testEditor';
+
+vi.mock('#kit/toasts/notify', () => ({ notify() {} }));
+
+const REPAIR = 604;
+
+let books: Awaited<ReturnType<typeof openTestBooks>>;
+const opened: TestEditor[] = [];
+beforeEach(async () => {
+  await resetSettings().catch(() => undefined);
+  books = await openTestBooks(({ db }) =>
+    db.exec(`UPDATE companies SET phone = '+923001234567' WHERE id = ${CUSTOMER};
+      UPDATE products SET price = 100, cost = 80, pack_quantity = 12, pack_sale_price = 1100, box_barcode = 'BOXSOAP',
+        is_wholesale_enabled = 1, wholesale_price = 90, min_wholesale_qty = 10 WHERE id = ${SOAP};
+      INSERT INTO products (id, code, name, price, type) VALUES (${REPAIR}, 'fix', 'Repair', 300, 'service')`),
+  );
+});
+afterEach(() => opened.splice(0).forEach((editor) => editor.stop()));
+
+function open(...what: Parameters<typeof openEditor>): TestEditor {
+  const editor = openEditor(...what);
+  opened.push(editor);
+  return editor;
+}
+const connect = (integrationType: 'PRA' | 'SRB') =>
+  setSettings({ taxIntegration: { ...DEFAULTS.taxIntegration, status: 'active', integrationType } });
+
+it.each<[DocKey, string, string, number]>([
+  ['sale-invoices', '10 Piece Soap 90', '2 Box Soap 1080', 76],
+  ['purchase-bills', '10 Piece Soap 80', '2 Box Soap 960', 124],
+])('prices %s by its side, and counts boxes and pieces in one row', async (docKey, inPieces, inBoxes, stock) => {
+  const editor = open(docKey);
+  editor.pick(CUSTOMER);
+  editor.enter(SOAP, { qty: '9' });
+  editor.applyBarcode('boxsoap');
+  expect(editor.rows()).toEqual([inPieces]);
+  editor.setRow(editor.keyOf(SOAP), { qty: '1' });
+  editor.setRowUnit(editor.keyOf(SOAP), { id: BOX_UNIT_ID });
+  editor.applyBarcode('soap');
+  expect(editor.rows()).toEqual([inBoxes]);
+  await editor.save(false);
+  expect([books.shop.stock(SOAP), editor.calls]).toEqual([stock, { saved: 1, closed: 1 }]);
+});
+
+it('sells more than there is, a second unit as it was entered, and a service without a unit', async () => {
+  const editor = open('sale-invoices');
+  editor.choosePaymentMethod('cash');
+  editor.enter(EGGS, { qty: '3' });
+  editor.setRowUnit(editor.keyOf(EGGS), { id: DOZEN });
+  editor.enter(TEA, { qty: '101' });
+  editor.enter(REPAIR);
+  await editor.save(false);
+  expect(getTxnByRef('INV-1')).toMatchObject({
+    total: 2350,
+    balance: 2350,
+    items: [{ itemId: EGGS, qty: 3, unitId: DOZEN, price: 10 }, { qty: 101 }, { itemId: REPAIR, unitId: 0 }],
+  });
+  expect([books.shop.stock(EGGS), books.shop.stock(TEA)]).toEqual([94, 0]);
+});
+
+it('offers a purchase no services, but what is out of stock', async () => {
+  await books.writeElsewhere({ kind: 'adjustStock', itemId: TEA, delta: -100 });
+  const offered = (docKey: DocKey) => matchedItems('', DOC_CONFIG[docKey]).map(({ id }) => id);
+  expect([offered('estimate'), offered('purchase-order')]).toEqual([
+    [SOAP, EGGS, REPAIR],
+    [SOAP, TEA, EGGS],
+  ]);
+});
+
+const lastKey = (editor: TestEditor): string => editor.getState().draft.rows.at(-1)?.key ?? '';
+
+it.each<[DocKey, string, (editor: TestEditor) => void]>([
+  ['sale-invoices', 'A credit sale invoice must name the party who carries the balance', () => {}],
+  ['payment-in', 'Select the party this payment in is for', (editor) => editor.typeReceived('5')],
+  ['payment-out', 'Payment Out amount must be greater than zero', (editor) => editor.pick(CUSTOMER)],
+  ['estimate', 'Add at least one item to this estimate', (editor) => editor.pick(CUSTOMER)],
+  [
+    'estimate',
+    'Pick "Asifa" from the party list, or use + Add New Party — a typed name isn\'t linked to a party',
+    (editor) => {
+      editor.pick(CUSTOMER);
+      editor.typeParty('Asifa ');
+    },
+  ],
+  ['sale-order', 'A credit sale order needs a phone number for the party', (editor) => editor.typeParty('bilal')],
+  [
+    'proforma',
+    'Choose which bank account this money moves through',
+    (editor) => {
+      editor.chooseBankAccount(BANK);
+      editor.choosePaymentMethod('cash');
+      editor.choosePaymentMethod('bank');
+    },
+  ],
+  [
+    'sale-return',
+    'Row 2: "this line" isn\'t a saved item — pick it from the list or use + Add New Item',
+    (editor) => {
+      editor.pick(CUSTOMER);
+      editor.enter(SOAP);
+      editor.setRow(lastKey(editor), { qty: '1' });
+    },
+  ],
+  [
+    'purchase-bills',
+    'Row 2: Tea needs a quantity greater than zero',
+    (editor) => {
+      editor.pick(CUSTOMER);
+      editor.enter(SOAP, { price: '' });
+      editor.enter(TEA, { qty: '0' });
+    },
+  ],
+])('does not save %s, and says: %s', async (docKey, problem, fill) => {
+  const editor = open(docKey);
+  fill(editor);
+  await editor.save(false);
+  expect([editor.lastToast(), DOC_CONFIG[docKey].records]).toEqual([`Complete the form: ${problem}`, []]);
+});
+
+it('charges the rate of SRB and the percentages of rows on invoices alone', () => {
+  connect('SRB');
+  const [invoice, saleReturn] = [open('sale-invoices'), open('sale-return')];
+  for (const editor of [invoice, saleReturn]) editor.enter(SOAP, { discountPct: '150' });
+  expect([invoice.total(), saleReturn.total()]).toEqual([0, 100]);
+  invoice.setRow(invoice.keyOf(SOAP), { discountPct: '' });
+  expect(invoice.total()).toBe(108);
+  invoice.chooseBankAccount(BANK);
+  expect(invoice.total()).toBe(113);
+});
+
+it('posts, reports and prints one invoice while the next tab is being written', async () => {
+  connect('PRA');
+  const answers: ((answer: TaxSubmitResult) => void)[] = [];
+  const editor = open('sale-invoices', undefined, {
+    submitTaxInvoice: () => new Promise((answer) => answers.push(answer)),
+  });
+  const first = editor.getState().draft.id;
+  editor.pick(CUSTOMER);
+  editor.enter(SOAP);
+  const saving = editor.save(false);
+  editor.setRow(editor.keyOf(SOAP), { qty: '5' });
+  expect(editor.rows()).toEqual(['1 Piece Soap 100']);
+  await expect.poll(() => answers).toHaveLength(1);
+
+  editor.addTab();
+  editor.pick(CUSTOMER);
+  editor.enter(TEA);
+  await editor.save(false);
+  answers[0]?.({ ok: true, invoiceNumber: 'PRA-1' });
+  await saving;
+  expect(
+    DOC_CONFIG['sale-invoices'].records.map(({ total, taxAuthorityStatus }) => [total, taxAuthorityStatus]),
+  ).toEqual([[100, 'synced']]);
+  expect(editor.printed).toMatchObject([{ ref: 'INV-1', authorityInvoiceNumber: 'PRA-1' }]);
+  expect(editor.getState().drafts.map(({ id }) => id === first)).toEqual([false]);
+  expect([editor.rows(), editor.calls, books.openSales]).toEqual([['1 Box Tea 20'], { saved: 1, closed: 0 }, [true]]);
+  editor.stop();
+  expect(books.openSales).toEqual([true, false]);
+});
+
+it('finishes a save that was cancelled, without closing what its owner has opened since', async () => {
+  const editor = open('estimate');
+  editor.pick(CUSTOMER);
+  editor.enter(SOAP);
+  const saving = editor.save(false);
+  editor.stop();
+  await saving;
+  expect([DOC_CONFIG.estimate.records.map(({ ref }) => ref), editor.calls]).toEqual([
+    ['EST-1'],
+    { saved: 1, closed: 0 },
+  ]);
+});
+
+it('prints a payment with its amount, under the number that its list shows', async () => {
+  const editor = open('payment-in');
+  editor.pick(CUSTOMER);
+  editor.typeReceived('-500');
+  await editor.save(false);
+  const [print] = (await Promise.all(editor.printed.map(receiptOf))).map((receipt) => txnToDoc(receipt));
+  expect(print).toMatchObject({ title: 'Payment In', invNo: 'DEP-1', partyName: 'Asif', payMode: 'Cash' });
+  expect(print && reckon(print)).toMatchObject({ grandTotal: 500, received: 500 });
+  expect(books.shop.cash()).toBe(500);
+});
+
+it.each<[DocKey, boolean, number]>([
+  ['sale-invoices', true, 110],
+  ['sale-invoices', false, 100],
+  ['estimate', true, 100],
+])('after a typed price on %s, with the right to change items %s, soap costs %d', async (docKey, mayEdit, price) => {
+  setSettings({ checks: { it_updateSale: true } });
+  const editor = open(docKey, undefined, { can: (module) => module !== 'items' || mayEdit });
+  editor.pick(CUSTOMER);
+  editor.enter(SOAP);
+  editor.setRowUnit(editor.keyOf(SOAP), { id: BOX_UNIT_ID });
+  editor.setRow(editor.keyOf(SOAP), { price: '1320' });
+  await editor.save(true);
+  await Promise.all([editor.handlePriceUpdateConfirm([SOAP]), editor.handlePriceUpdateSkip()]);
+  expect([books.item(SOAP).salePrice, editor.calls, editor.rows()]).toEqual([price, { saved: 1, closed: 0 }, []]);
+  expect(editor.printed[0]?.figures.grandTotal).toBe(1320);
+});
+
+it.each<[PermissionAction, boolean, number[]]>([
+  ['view', true, [1000]],
+  ['add', true, [1000]],
+  ['edit', true, [400]],
+  ['edit', false, [1000]],
+])(
+  'with the right to %s purchases alone, and a stored bill %s, leaves the bills %j',
+  async (right, isStored, totals) => {
+    const items = [{ itemId: SOAP, qty: 5, unitId: PIECE, price: 200 }];
+    await books.writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('purchase-bills', { items }) });
+    const bills = DOC_CONFIG['purchase-bills'];
+    const editor = open('purchase-bills', isStored ? bills.records[0] : undefined, {
+      can: (module, action) => module !== 'purchase' || action === right,
+    });
+    editor.pick(CUSTOMER);
+    editor.enter(SOAP, { qty: '2' });
+    await editor.save(false);
+    expect(bills.records.map(({ total }) => total)).toEqual(totals);
+    if (editor.calls.saved === 0)
+      expect([editor.getState().lock, editor.total(), books.openSales]).toEqual(['rights', isStored ? 1000 : 0, []]);
+  },
+);
+
+it('warns of a low stock on a new invoice alone', async () => {
+  await books.writeElsewhere({
+    kind: 'postLedgerTxn',
+    draft: draftOf('sale-invoices', { items: [{ itemId: TEA, qty: 98, unitId: 0, price: 1 }] }),
+  });
+  const editors = [
+    open('sale-invoices'),
+    open('estimate'),
+    open('sale-invoices', getTxnByRef(DOC_CONFIG['sale-invoices'].records[0]?.ref ?? '')),
+  ];
+  for (const editor of editors) editor.enter(TEA);
+  expect(editors.map((editor) => editor.lowStock()?.remainingQty)).toEqual([1, undefined, undefined]);
+});

@@ -1,0 +1,241 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { DOC_CONFIG, PARTIES, getPartyById, getTxnByRef, removeLedgerTxnAction } from '#data/books';
+import { openTestBooks } from '#data/books/testBooks';
+import { resetSettings, setSettings } from '#data/settings/settingsStore';
+import type { ToastMessage } from '#kit/toasts/notify';
+import { BANK, CUSTOMER, DOZEN, EGGS, SOAP, SUPPLIER, TEA, draftOf } from '#shared/erp/write/testShop';
+import { LEDGER_DOC_KEYS, NON_LEDGER_DOC_KEYS, type DocKey } from '#shared/records/documents';
+import { DEFAULTS } from '#shared/settings/defaults';
+import { openEditor, type TestEditor } from './testEditor';
+
+const failures: ToastMessage[] = [];
+vi.mock('#kit/toasts/notify', () => ({ notify: (message: ToastMessage) => failures.push(message) }));
+vi.stubGlobal('localStorage', { getItem: () => null, setItem() {}, removeItem() {} });
+
+let books: Awaited<ReturnType<typeof openTestBooks>>;
+const opened: TestEditor[] = [];
+beforeEach(async () => {
+  failures.length = 0;
+  await resetSettings().catch(() => undefined);
+  books = await openTestBooks(({ db }) =>
+    db.exec(`UPDATE companies SET phone = '+923001234567';
+      UPDATE products SET price = 100, cost = 70, is_wholesale_enabled = 1, wholesale_price = 90, min_wholesale_qty = 10 WHERE id = ${SOAP}`),
+  );
+});
+afterEach(() => opened.splice(0).forEach((editor) => editor.stop()));
+
+function open(...what: Parameters<typeof openEditor>): TestEditor {
+  const editor = openEditor(...what);
+  opened.push(editor);
+  return editor;
+}
+const reopen = (docKey: DocKey) => open(docKey, DOC_CONFIG[docKey].records.at(-1));
+
+async function store(docKey: DocKey, fill: (editor: TestEditor) => void): Promise<void> {
+  const editor = open(docKey);
+  fill(editor);
+  await editor.save(false);
+  expect([editor.lastToast(), failures]).toEqual([expect.stringContaining(' saved'), []]);
+}
+
+/** Every figure of a kind's documents, and all that they have moved. */
+function figuresOfShop(docKey: DocKey) {
+  const { shop } = books;
+  const documents = DOC_CONFIG[docKey].records.map((record) => {
+    // An edit stores a document anew, and a payment is numbered by that.
+    const { id: _id, __src, ref, ...figures } = 'txn' in record ? record.txn : record;
+    return { ...figures, ref: ref.startsWith('DEP') ? '' : ref };
+  });
+  const all = [
+    documents,
+    PARTIES.map(({ balance }) => balance),
+    [SOAP, TEA, EGGS].map(shop.stock),
+    shop.cash(),
+    shop.bank(),
+  ];
+  return JSON.parse(JSON.stringify(all, (_, value) => (typeof value === 'number' ? Number(value.toFixed(8)) : value)));
+}
+
+function changeEverySetting(itemWise: boolean): void {
+  setSettings({
+    taxRates: [{ id: 'gst5', name: 'GST', rate: 6, type: 'GST' }],
+    toggles: { txn_auto_round: true, txn_negative_stock: false },
+    checks: { it_partyRate: true, it_updateSale: true },
+    txnEntry: { itemWiseTax: itemWise, itemWiseDiscount: itemWise },
+    taxIntegration: { ...DEFAULTS.taxIntegration, status: 'active', integrationType: 'SRB' },
+  });
+}
+
+async function expectUnchangedBySaving(docKey: DocKey): Promise<void> {
+  const before = figuresOfShop(docKey);
+  const editor = reopen(docKey);
+  await editor.save(false);
+  expect([editor.calls.saved, failures]).toEqual([1, []]);
+  expect(figuresOfShop(docKey)).toEqual(before);
+}
+
+it.each([...LEDGER_DOC_KEYS, ...NON_LEDGER_DOC_KEYS])(
+  'leaves every figure as it was when %s is saved untouched after the settings changed',
+  async (docKey) => {
+    setSettings({ toggles: { txn_negative_stock: true } });
+    await store(docKey, (editor) => {
+      editor.pick(CUSTOMER);
+      if (editor.kind.kind === 'doc') {
+        editor.enter(SOAP, { qty: '10', price: '100' });
+        editor.enter(TEA, { qty: '103', price: '19.99' });
+        editor.enter(EGGS, { qty: '3' });
+        editor.setRowUnit(editor.keyOf(EGGS), { id: DOZEN });
+        editor.update({ discountPct: '3.333333', taxId: 'gst17', description: 'By Friday' });
+      }
+      if (editor.kind.isCreditOnlyDoc) return;
+      editor.chooseBankAccount(BANK);
+      editor.typeReceived('200');
+    });
+    changeEverySetting(true);
+    await expectUnchangedBySaving(docKey);
+  },
+);
+
+it('keeps the taxes and discounts of the rows, and a total that was rounded, also through an edit', async () => {
+  setSettings({ txnEntry: { itemWiseTax: true, itemWiseDiscount: true } });
+  await store('sale-invoices', (editor) => {
+    editor.choosePaymentMethod('cash');
+    editor.enter(SOAP, { qty: '2', discountPct: '10', taxId: 'gst17' });
+    editor.enter(TEA, { taxId: 'gst5' });
+    editor.update({ roundOff: true });
+  });
+  changeEverySetting(false);
+  setSettings({ toggles: { txn_auto_round: false } });
+  await expectUnchangedBySaving('sale-invoices');
+
+  const editor = reopen('sale-invoices');
+  // 180 and 17 % are 210.6; 40 and 5 % are 42.
+  editor.setRow(editor.keyOf(TEA), { qty: '2' });
+  expect(editor.total()).toBe(253);
+  editor.setRow(editor.keyOf(TEA), { taxId: 'gst5' });
+  editor.update({ roundOff: false });
+  expect(editor.total()).toBe(210.6 + 42.4);
+  editor.setRow(editor.keyOf(SOAP), { taxId: 'none' });
+  expect(editor.total()).toBe(222.4);
+});
+
+it('lets each stored value go only when its own row, control or party changes', async () => {
+  await store('sale-invoices', (editor) => {
+    editor.pick(SUPPLIER);
+    editor.enter(TEA, { price: '15' });
+  });
+  const items = [
+    { itemId: SOAP, qty: 10, unitId: 0, price: 100 },
+    { itemId: TEA, qty: 10, unitId: 0, price: 50 },
+  ];
+  const sums = { subtotal: 1500, discount: 50, tax: 145, taxRate: 10, total: 1595 };
+  await books.writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices', { items, ...sums }) });
+  setSettings({ checks: { it_partyRate: true } });
+  const editor = reopen('sale-invoices');
+  expect(editor.getState().draft).toMatchObject({ discountPct: '3.3333', taxId: 'none', received: '1595' });
+
+  editor.enter(EGGS, { price: '1500' });
+  expect(editor.total()).toBe(3190);
+  editor.removeRow(editor.keyOf(EGGS));
+  editor.typeParty('Asi');
+  editor.pick(CUSTOMER);
+  expect(editor.rows()).toEqual(['10 Piece Soap 100', '10 Box Tea 50']);
+  editor.setRow(editor.keyOf(SOAP), { qty: '11' });
+  editor.pick(SUPPLIER);
+  expect(editor.rows()).toEqual(['11 Piece Soap 90', '10 Box Tea 15']);
+  editor.update({ discountPct: '' });
+  expect(editor.total()).toBe(1254);
+  editor.update({ taxId: 'none' });
+  expect(editor.total()).toBe(1140);
+});
+
+it('keeps what a purchase was paid with, from nobody in particular or with a payment that came meanwhile', async () => {
+  await store('purchase-bills', (editor) => {
+    editor.enter(SOAP);
+    editor.choosePaymentMethod('cash');
+    editor.typeReceived('70');
+  });
+  await expectUnchangedBySaving('purchase-bills');
+
+  await store('purchase-bills', (editor) => {
+    editor.pick(SUPPLIER);
+    editor.enter(SOAP, { qty: '10' });
+    editor.chooseBankAccount(BANK);
+    editor.typeReceived('200');
+  });
+  const editor = reopen('purchase-bills');
+  await books.writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('payment-out', { total: 100 }) });
+  editor.choosePaymentMethod('credit');
+  await editor.save(false);
+  expect([getTxnByRef('BILL-2')?.balance, getPartyById(SUPPLIER)?.balance, books.shop.bank()]).toEqual([
+    400, -400, 4800,
+  ]);
+});
+
+it('keeps a party that was deleted since', async () => {
+  await store('sale-invoices', (editor) => {
+    editor.pick(CUSTOMER);
+    editor.enter(SOAP);
+  });
+  await books.writeElsewhere({ kind: 'deleteParty', id: CUSTOMER });
+  const editor = reopen('sale-invoices');
+  editor.leaveParty();
+  await editor.save(false);
+  expect([editor.calls.saved, getTxnByRef('INV-1')?.partyId]).toEqual([1, CUSTOMER]);
+});
+
+it.each<DocKey>(['sale-invoices', 'purchase-bills', 'proforma', 'payment-in'])(
+  'refuses %s that another window has edited meanwhile, and keeps the draft',
+  async (docKey) => {
+    await store(docKey, (editor) => {
+      editor.pick(CUSTOMER);
+      if (editor.kind.kind === 'doc') editor.enter(SOAP);
+      else editor.typeReceived('500');
+    });
+    const slow = reopen(docKey);
+    await reopen(docKey).save(false);
+    const before = figuresOfShop(docKey);
+    await slow.save(false);
+    expect(failures.map(({ body }) => body)).toEqual([expect.stringContaining('changed or deleted since')]);
+    expect([slow.calls, slow.printed, slow.getState().lock]).toEqual([{ saved: 0, closed: 0 }, [], null]);
+    expect(figuresOfShop(docKey)).toEqual(before);
+  },
+);
+
+it('saves an invoice that was deleted meanwhile as a new one', async () => {
+  for (const item of [SOAP, TEA]) {
+    await store('sale-invoices', (editor) => {
+      editor.pick(CUSTOMER);
+      editor.enter(item);
+    });
+  }
+  const [first] = DOC_CONFIG['sale-invoices'].records;
+  const editor = open('sale-invoices', first);
+  if (first) await removeLedgerTxnAction(first.__src);
+  await editor.save(false);
+  expect([DOC_CONFIG['sale-invoices'].records.map(({ ref }) => ref), books.shop.stock(SOAP)]).toEqual([
+    ['INV-2', 'INV-3'],
+    99,
+  ]);
+});
+
+it.each([
+  [false, ''],
+  [true, '10/03/2025'],
+])(
+  'after "Save & New" of an old invoice, with back-dating %s, the next one has the date "%s"',
+  async (backdate, date) => {
+    setSettings({ toggles: { txn_backdate: backdate } });
+    await books.writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices', { ref: 'INV-7' }) });
+    const editor = reopen('sale-invoices');
+    await editor.save(true);
+    expect(editor.getState().draft).toMatchObject({ date, party: '', received: '', paymentMethod: 'cash' });
+    editor.enter(TEA);
+    await editor.save(false);
+    expect(DOC_CONFIG['sale-invoices'].records.map(({ ref, total }) => [ref, total])).toEqual([
+      ['INV-7', 1000],
+      ['INV-8', 20],
+    ]);
+    expect(books.events).toHaveLength(1);
+  },
+);

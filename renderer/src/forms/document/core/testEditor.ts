@@ -1,0 +1,51 @@
+import { getPartyById } from '#data/books';
+import { billKindOf, type SavedBill } from '../../bill';
+import type { ToastMessage } from '#kit/toasts/notify';
+import type { DocKey } from '#shared/records/documents';
+import { createEditor, type EditorServices } from './editor';
+import type { DocRecord } from './reopening';
+
+/** An open editor on the books of `openTestBooks`. `stop` is its screen going away. */
+export function openEditor(docKey: DocKey, record?: DocRecord, services: Partial<EditorServices> = {}) {
+  const toasts: ToastMessage[] = [];
+  const printed: SavedBill[] = [];
+  const calls = { saved: 0, closed: 0 };
+  const editor = createEditor(billKindOf(docKey), record, {
+    notify: (message) => void toasts.push(message),
+    can: () => true,
+    focusSearch() {},
+    submitTaxInvoice: async () => ({ ok: false, error: 'No tax authority selected' }),
+    printReceipt: (bill) => void printed.push(bill),
+    onSaved: () => void calls.saved++,
+    close: () => void calls.closed++,
+    ...services,
+  });
+  const keyOf = (itemId: number) => editor.getState().draft.rows.find((row) => row.itemId === itemId)?.key ?? '';
+  return {
+    ...editor,
+    stop: editor.start(),
+    printed,
+    calls,
+    keyOf,
+    /** Puts an item on the bill by its id, and types into its row. */
+    enter(itemId: number, fields: Parameters<typeof editor.setRow>[1] = {}): void {
+      editor.applyBarcode(String(itemId));
+      editor.setRow(keyOf(itemId), fields);
+    },
+    pick(partyId: number): void {
+      const party = getPartyById(partyId);
+      if (!party) throw new Error(`No party ${partyId}`);
+      editor.pickParty(party);
+    },
+    /** The rows with something in them, as they are read at a glance. */
+    rows: () =>
+      editor
+        .getState()
+        .figures.rows.filter(({ row }) => row.item)
+        .map(({ row, unitPrice }) => `${row.qty} ${row.unit} ${row.item} ${unitPrice}`),
+    total: () => editor.getState().figures.grandTotal,
+    lastToast: () => [toasts.at(-1)?.title, toasts.at(-1)?.body].filter(Boolean).join(': '),
+  };
+}
+
+export type TestEditor = ReturnType<typeof openEditor>;
