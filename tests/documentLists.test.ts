@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { chooseForRow, entriesOf, openListPage, rowOf, rowsInGrid } from './listPages';
 import { startShop, type Shop } from './shop';
-import { scan } from './till';
+import { SEARCH_BOX, scan } from './till';
 
 let shop: Shop;
 let office: Page;
@@ -74,5 +74,71 @@ it('converts an order whose party is gone for the party that it asks for', async
   await toast('SO-1 → INV-7');
   await dialog().waitFor({ state: 'detached' });
   expect(await rowsInGrid(office)).toEqual(['01/03/2025 | SO-1 | Asif | Rs 250 | Completed']);
-  expect(await entriesOf(office.getByRole('button', { name: 'Row actions' }))).toEqual(['Print', 'Share', 'Delete']);
+  expect(await entriesOf(office.getByRole('button', { name: 'Row actions' }))).toEqual([
+    'View / Edit',
+    'Print',
+    'Share',
+    'Delete',
+  ]);
+});
+
+it('takes an estimate through a proforma that is paid in part to an invoice, of which a part comes back', async () => {
+  const press = (name: string) => office.getByRole('button', { name, exact: true }).click();
+  const box = (name: string) => dialog().getByRole('textbox', { name, exact: true });
+  const pick = async (name: string, option: string) => {
+    await dialog().getByRole('combobox', { name }).click();
+    await office.getByRole('option', { name: option }).click();
+  };
+  const save = async () => {
+    await press('Save');
+    await dialog().waitFor({ state: 'detached' });
+  };
+  const enterSoap = async (addLabel: string, qty: string) => {
+    await press(addLabel);
+    await dialog().getByPlaceholder(SEARCH_BOX).focus();
+    await scan(office, 'Soap');
+    await box('Qty').first().fill(qty);
+    await pick('Party (by name)', 'Asif');
+  };
+  const stockBefore = numberIn('SELECT quantity FROM warehouses_products');
+
+  await openListPage(office, 'Sale', 'Estimate/ Quotation');
+  await enterSoap('Add Estimate', '4');
+  await save();
+  await chooseForRow(office, 'EST-1', 'Convert to Proforma');
+  await toast('EST-1 → PF-1');
+
+  await openListPage(office, 'Sale', 'Proforma Invoice');
+  await chooseForRow(office, 'PF-1', 'View / Edit');
+  await pick('Payment Method', 'Bank');
+  await pick('Bank Selection', 'Habib Bank');
+  await box('Received').fill('400');
+  await save();
+  expect(await summary()).toEqual(['Total Proforma Invoice', 'Rs 1,000', 'Received: Rs 400', 'Balance: Rs 600']);
+  await chooseForRow(office, 'PF-1', 'Convert to Sale');
+  await press('Convert');
+  await dialog().getByText('Bank Account is required').waitFor();
+  await pick('Bank Account', 'Habib Bank');
+  await press('Convert');
+  await toast('PF-1 → INV-8');
+  await office.getByText('No transactions yet').waitFor();
+
+  await openListPage(office, 'Sale', 'Sale Return/ Credit Note');
+  await enterSoap('Add Sale Return', '1');
+  await save();
+
+  expect(numberIn(`SELECT a_balance FROM accounts WHERE a_type = 'bank'`)).toBe(400);
+  expect(numberIn('SELECT quantity FROM warehouses_products')).toBe(stockBefore - 3);
+  await openListPage(office, 'Parties', 'Party Details');
+  // The order's 250, the 600 that are open, and 250 back.
+  await office.getByRole('button', { name: 'Asif Rs 600' }).waitFor();
+});
+
+it('prints a payment with its amount', async () => {
+  const partyId = numberIn(`SELECT id FROM companies WHERE name = 'Asif'`);
+  const payment = { docKey: 'payment-in', type: 'Payment In', ref: '', date: '02/03/2025', total: 500 } as const;
+  await shop.write({ kind: 'postLedgerTxn', draft: { ...payment, partyId, items: [], paymentMethod: 'cash' } });
+  await openListPage(office, 'Sale', 'Payment-In');
+  await chooseForRow(office, 'DEP-1', 'Print');
+  expect(await dialog().innerText()).toMatch(/DEP-1[^]*02\/03\/2025[^]*\nTotal\s+500\.00/);
 });

@@ -138,18 +138,26 @@ it('reports a message as sent only when it was handed over, and asks for a missi
 it('offers a cashier nothing that edits or deletes, on a desktop or a phone', async () => {
   const rowMenu = office.getByRole('button', { name: 'Row actions' }).first();
   expect(await entriesOf(rowMenu)).toContain('Delete');
+  const expectOnlyToLook = async () => {
+    expect(await entriesOf(rowMenu)).toEqual(['View / Edit', 'Print']);
+    expect(await office.getByRole('checkbox').count()).toBe(0);
+    await rowMenu.click();
+    await office.getByRole('menuitem', { name: 'View / Edit' }).click();
+    expect(await dialog().getByRole('textbox', { name: 'Qty' }).first().isDisabled()).toBe(true);
+    expect(await dialog().getByRole('button', { name: /^Save/ }).count()).toBe(0);
+    await closeWith('Cancel');
+  };
+
   await becomeStaff(office, 'cashier');
   await openListPage(office, 'Parties', 'Party Details');
   await listed('Asif 24').click();
   await office.getByRole('button', { name: 'Message on WhatsApp' }).waitFor();
   expect(await office.getByRole('button', { name: /^(Edit|Delete)$/ }).count()).toBe(0);
-  expect(await entriesOf(rowMenu)).toEqual(['Print']);
-  expect(await office.getByRole('checkbox').count()).toBe(0);
+  await expectOnlyToLook();
 
   await office.setViewportSize({ width: 390, height: 800 });
   expect(await entriesOf(office.getByRole('button', { name: 'Party actions' }))).toEqual(['Message on WhatsApp']);
-  expect(await entriesOf(rowMenu)).toEqual(['Print']);
-  expect(await office.getByRole('checkbox').count()).toBe(0);
+  await expectOnlyToLook();
   await press('Back');
   await office.getByRole('button', { name: 'Add Party' }).waitFor();
 });

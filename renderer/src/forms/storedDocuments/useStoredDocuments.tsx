@@ -2,7 +2,9 @@ import { useMemo, useState, type ReactElement } from 'react';
 import { usePermissions } from '#data/rights/usePermissions';
 import { ConfirmDialog, TONES, type RowMenuItem } from '#kit';
 import { PrintDialog, ShareDialog, type GenericDoc } from '#services/printing';
+import type { DocKey } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { TxnFormDialog } from '../document';
 import { reprintOf } from './reprint';
 import { removeStoredDocument, type StoredDocument } from './storedDocument';
 
@@ -21,9 +23,12 @@ export interface DocumentMenu {
 export interface DocumentActions {
   /** The entries of a document's row, as far as the user's rights go. */
   menuOf(doc: StoredDocument, menu: DocumentMenu): RowMenuItem[];
+  /** Opens the editor on a new document. */
+  add(docKey: DocKey): void;
 }
 
 type Subject =
+  | { kind: 'edit'; docKey: DocKey; doc?: StoredDocument }
   | { kind: 'print'; printed: GenericDoc }
   | { kind: 'share'; subject: string }
   | { kind: 'delete'; doc: StoredDocument; menu: DocumentMenu };
@@ -37,11 +42,13 @@ export function useStoredDocuments(): { actions: DocumentActions; dialogs: React
   const actions = useMemo((): DocumentActions => {
     const show = (next: Subject): void => setDialog({ subject: next, open: true });
     return {
+      add: (docKey) => show({ kind: 'edit', docKey }),
       menuOf(doc, menu) {
         const { printed = () => reprintOf(doc), canShare = false, more = [] } = menu;
         const share = () => show({ kind: 'share', subject: DOC_KINDS[doc.docKey].txnTitle });
         const askToDelete = () => show({ kind: 'delete', doc, menu });
         return [
+          { label: 'View / Edit', onClick: () => show({ kind: 'edit', docKey: doc.docKey, doc }) },
           { label: 'Print', onClick: () => show({ kind: 'print', printed: printed() }) },
           ...(canShare ? [{ label: 'Share', onClick: share }] : []),
           ...more,
@@ -59,6 +66,8 @@ export function useStoredDocuments(): { actions: DocumentActions; dialogs: React
 
 function dialogOf(subject: Subject, frame: { open: boolean; onOpenChange: (open: boolean) => void }): ReactElement {
   switch (subject.kind) {
+    case 'edit':
+      return <TxnFormDialog {...frame} config={DOC_KINDS[subject.docKey]} record={subject.doc} />;
     case 'print':
       return <PrintDialog {...frame} doc={subject.printed} />;
     case 'share':

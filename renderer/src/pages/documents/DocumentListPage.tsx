@@ -67,7 +67,11 @@ export function DocumentListPage({ docKey }: { docKey: DocKey }) {
 
   return (
     <>
-      <ListFrame addLabel={config.addLabel} summary={<SummaryCard {...summaryOf(config, totals)} />}>
+      <ListFrame
+        addLabel={config.addLabel}
+        onAdd={mayAdd ? () => actions.add(docKey) : undefined}
+        summary={<SummaryCard {...summaryOf(config, totals)} />}
+      >
         <ListToolbar
           search={search}
           onSearchChange={setSearch}
