@@ -11,6 +11,8 @@ export { optOf, type ActionDialogField, type FieldOption, type FieldValues } fro
 export { ConfirmDialog, type ConfirmDialogProps } from './dialogs/ConfirmDialog';
 export { FeedbackDialog, FEEDBACK_TYPES, type FeedbackTicket } from './dialogs/FeedbackDialog';
 export { FormDialog, type DialogAccent, type FormDialogProps } from './dialogs/FormDialog';
+export { PlainDialog } from './dialogs/PlainDialog';
+export { useDangerStyle } from './dialogs/ActionFrame';
 export { ImagePreviewDialog } from './dialogs/ImagePreviewDialog';
 export { reasonOf, useAction, type Action, type ActionOutcome } from './dialogs/runAction';
 export { ReturnFocus, isDialogOpen, useOpener } from './dialogs/dialogFocus';
@@ -22,6 +24,7 @@ export { useFreshForm, type SaveRecord } from './dialogs/useFreshForm';
 export { PickBox, type PickOption } from './fields/PickBox';
 export { ChoiceBox, type Choice } from './fields/ChoiceBox';
 export { AddOption } from './fields/AddOption';
+export { RevealButton } from './fields/RevealButton';
 export { DecimalBox } from './fields/DecimalBox';
 export { FileAttachmentTile, TextAttachmentTile } from './fields/attachmentTiles';
 export {

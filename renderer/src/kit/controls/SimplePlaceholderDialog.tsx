@@ -1,6 +1,5 @@
-import { Button, DialogActions, DialogBody, DialogContent, DialogTitle } from '@fluentui/react-components';
-import { DismissRegular } from '@fluentui/react-icons';
-import { ActionFrame } from '../dialogs/ActionFrame';
+import { Button } from '@fluentui/react-components';
+import { PlainDialog } from '../dialogs/PlainDialog';
 
 interface SimplePlaceholderDialogProps {
   open: boolean;
@@ -10,27 +9,15 @@ interface SimplePlaceholderDialogProps {
 }
 
 /** Says something that needs no answer. */
-export function SimplePlaceholderDialog({ open, onOpenChange, title, description }: SimplePlaceholderDialogProps) {
-  const close = (): void => onOpenChange(false);
+export function SimplePlaceholderDialog({ description, ...frame }: SimplePlaceholderDialogProps) {
+  const gotIt = (
+    <Button appearance="primary" onClick={() => frame.onOpenChange(false)}>
+      Got it
+    </Button>
+  );
   return (
-    <ActionFrame open={open} onOpenChange={onOpenChange} maxWidth={440}>
-      {() => (
-        <DialogBody>
-          <DialogTitle
-            action={
-              <Button appearance="subtle" size="small" icon={<DismissRegular />} aria-label="Close" onClick={close} />
-            }
-          >
-            {title}
-          </DialogTitle>
-          <DialogContent>{description}</DialogContent>
-          <DialogActions>
-            <Button appearance="primary" onClick={close}>
-              Got it
-            </Button>
-          </DialogActions>
-        </DialogBody>
-      )}
-    </ActionFrame>
+    <PlainDialog {...frame} actions={gotIt}>
+      {description}
+    </PlainDialog>
   );
 }

@@ -11,6 +11,8 @@ export interface ConfirmDialogProps {
   title: ReactNode;
   message?: ReactNode;
   confirmLabel?: string;
+  /** What the confirm button reads while its action runs. */
+  busyLabel?: string;
   cancelLabel?: string;
   /** On by default: the confirm button is red. */
   danger?: boolean;
@@ -50,6 +52,7 @@ export function ConfirmDialog({
   title,
   message,
   confirmLabel = 'Confirm',
+  busyLabel = confirmLabel,
   cancelLabel = 'Cancel',
   danger = true,
   onConfirm,
@@ -79,7 +82,7 @@ export function ConfirmDialog({
               busy={busy}
               cancelLabel={cancelLabel}
               onCancel={close}
-              primary={{ label: confirmLabel, danger, run: () => void confirm(run) }}
+              primary={{ label: busy ? busyLabel : confirmLabel, danger, run: () => void confirm(run) }}
             />
           </DialogActions>
         </DialogBody>

@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react';
 import { Checkbox, Divider, Field, Input, Link, makeStyles } from '@fluentui/react-components';
 import { LockClosed20Regular, Person20Regular } from '@fluentui/react-icons';
+import { RevealButton } from '#kit';
 import { clearSignedOutNotice, peekSignedOutNotice, useAuth } from '#services/account';
 import { AuthForm, Message, SubmitButton, useSubmission } from './AuthForm';
 import type { OnNavigate } from './screens';
 import { AuthFooter, AuthHeader, AuthLayout } from './AuthLayout';
 import { GoogleSignIn } from './GoogleSignIn';
-import { RevealButton } from './RevealButton';
 
 const useStyles = makeStyles({
   row: {

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { Field, Input, Link, makeStyles, tokens } from '@fluentui/react-components';
 import { InternationalPhoneInput } from '#kit/phoneNumbers';
+import { RevealButton } from '#kit';
 import { applyRegistration, signup, useAuth } from '#services/account';
 import {
   DEFAULT_PHONE_COUNTRY_ISO,
@@ -15,7 +16,6 @@ import type { OnNavigate } from './screens';
 import { AuthFooter, AuthHeader, AuthLayout } from './AuthLayout';
 import type { GoogleData } from './googleIdentity';
 import { fieldErrorsOf, usernameFor, validate, type FieldErrors, type RegistrationFields } from './registration';
-import { RevealButton } from './RevealButton';
 import { deployStageMessage, finishSetUp } from './setUp';
 
 const PHONE_HINT_BASE = 'Select country flag and enter phone number';

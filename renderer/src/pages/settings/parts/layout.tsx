@@ -35,6 +35,15 @@ const useStyles = makeStyles({
   },
   action: { marginInlineStart: 'auto' },
   line: { display: 'flex', alignItems: 'center', flexWrap: 'wrap', gap: '8px', padding: '4px 8px' },
+  entry: {
+    display: 'flex',
+    alignItems: 'center',
+    gap: '8px',
+    minHeight: '32px',
+    padding: '4px 8px',
+    borderBottom: LINE,
+  },
+  entryName: { flex: 1, minWidth: 0, overflowWrap: 'anywhere' },
   caption: {
     color: tokens.colorNeutralForeground3,
     fontSize: tokens.fontSizeBase200,
@@ -99,6 +108,20 @@ export function Heading({ title, info, action }: HeadingProps) {
 export function Line({ children }: Children) {
   return (
     <div {...SETTING_ROW} className={useStyles().line}>
+      {children}
+    </div>
+  );
+}
+
+/** One of a list: its name, then whatever is told of it and done with it. */
+export function Entry({ name, sub, children }: Children & { name: string; sub?: string }) {
+  const styles = useStyles();
+  return (
+    <div {...SETTING_ROW} role="group" aria-label={name} className={styles.entry}>
+      <div className={styles.entryName}>
+        <div>{name}</div>
+        {sub && <Caption>{sub}</Caption>}
+      </div>
       {children}
     </div>
   );

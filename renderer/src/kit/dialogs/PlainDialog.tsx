@@ -1,0 +1,58 @@
+import type { KeyboardEventHandler, ReactNode } from 'react';
+import {
+  Button,
+  DialogActions,
+  DialogBody,
+  DialogContent,
+  DialogTitle,
+  makeStyles,
+  tokens,
+} from '@fluentui/react-components';
+import { DismissRegular } from '@fluentui/react-icons';
+import { ActionFrame } from './ActionFrame';
+
+interface PlainDialogProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  title: string;
+  /** The buttons at its end. */
+  actions: ReactNode;
+  onKeyDown?: KeyboardEventHandler<HTMLElement>;
+  children?: ReactNode;
+}
+
+const useStyles = makeStyles({
+  content: {
+    display: 'flex',
+    flexDirection: 'column',
+    gap: tokens.spacingVerticalM,
+    paddingBlock: tokens.spacingVerticalS,
+  },
+});
+
+/** A dialog with buttons of its own, for what is neither a form nor a question. It can always be closed. */
+export function PlainDialog({ open, onOpenChange, title, actions, onKeyDown, children }: PlainDialogProps) {
+  const styles = useStyles();
+  const close = (
+    <Button
+      appearance="subtle"
+      size="small"
+      icon={<DismissRegular />}
+      aria-label="Close"
+      onClick={() => onOpenChange(false)}
+    />
+  );
+  return (
+    <ActionFrame open={open} onOpenChange={onOpenChange} maxWidth={460}>
+      {() => (
+        <DialogBody>
+          <DialogTitle action={close}>{title}</DialogTitle>
+          <DialogContent className={styles.content} onKeyDown={onKeyDown}>
+            {children}
+          </DialogContent>
+          <DialogActions>{actions}</DialogActions>
+        </DialogBody>
+      )}
+    </ActionFrame>
+  );
+}

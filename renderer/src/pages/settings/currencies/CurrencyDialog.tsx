@@ -1,0 +1,73 @@
+import { Field, Input, Text, makeStyles, tokens } from '@fluentui/react-components';
+import { FormDialog, OptionDropdown, sanitizePositiveNumberInput, useFreshForm } from '#kit';
+import type { DialogFrame } from '../parts/dialogs';
+import { CURRENCY_CATALOG } from './catalog';
+import { recordOf, type CurrencyRecord } from './currencies';
+
+interface CurrencyDialogProps extends DialogFrame {
+  /** The row that is edited; none for a new one. */
+  initial: CurrencyRecord | undefined;
+  liveRateEnabled: boolean;
+  onSave: (currency: CurrencyRecord) => void;
+}
+
+const CODES = CURRENCY_CATALOG.map(({ code, label }) => ({ value: code, label }));
+
+const useStyles = makeStyles({ error: { color: tokens.colorStatusDangerForeground1 } });
+
+export function CurrencyDialog({ initial, liveRateEnabled, onSave, ...frame }: CurrencyDialogProps) {
+  const styles = useStyles();
+  const [{ code, rate, error }, change] = useFreshForm(frame.open, () => ({
+    code: initial?.code ?? '',
+    rate: String(initial?.exchangeRate ?? ''),
+    error: '',
+  }));
+  const entry = CURRENCY_CATALOG.find((each) => each.code === code);
+  const save = (): boolean => {
+    const outcome = recordOf({ id: initial?.id, code, rate }, liveRateEnabled);
+    if ('error' in outcome) change(outcome);
+    else onSave(outcome);
+    return !('error' in outcome);
+  };
+  const suggested = { readOnly: true, disabled: !entry, placeholder: 'Select a code first' };
+  return (
+    <FormDialog
+      {...frame}
+      title={initial ? 'Edit Currency' : 'Add New Currency'}
+      primaryLabel="Save Details"
+      maxWidth={420}
+      onSubmit={save}
+    >
+      <Field label="Currency Code" required>
+        <OptionDropdown
+          placeholder="Select currency code"
+          disabled={initial !== undefined}
+          options={CODES}
+          value={code}
+          onChange={(value) => change({ code: value, error: '' })}
+        />
+      </Field>
+      <Field label="Currency Symbol">
+        <Input {...suggested} value={entry?.suggestedSymbol ?? ''} />
+      </Field>
+      <Field label="Currency Name">
+        <Input {...suggested} value={entry?.suggestedName ?? ''} />
+      </Field>
+      {!liveRateEnabled && (
+        <Field label="Exchange Rate" required>
+          <Input
+            inputMode="decimal"
+            placeholder="e.g. 278.50"
+            value={rate}
+            onChange={(_, { value }) => change({ rate: sanitizePositiveNumberInput(value), error: '' })}
+          />
+        </Field>
+      )}
+      {error && (
+        <Text role="alert" size={200} className={styles.error}>
+          {error}
+        </Text>
+      )}
+    </FormDialog>
+  );
+}

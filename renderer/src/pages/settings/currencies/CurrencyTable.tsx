@@ -1,0 +1,93 @@
+import {
+  Badge,
+  Button,
+  Menu,
+  MenuItem,
+  MenuList,
+  MenuPopover,
+  MenuTrigger,
+  makeStyles,
+  tokens,
+} from '@fluentui/react-components';
+import { MoreVerticalRegular } from '@fluentui/react-icons';
+import { formatDate, type CurrencyRecord } from './currencies';
+
+interface CurrencyTableProps {
+  rows: readonly CurrencyRecord[];
+  /** The menu of every row but the base, by label. */
+  actions: Record<string, (currency: CurrencyRecord) => void>;
+}
+
+const HEADERS = ['Name', 'Symbol', 'Exchange Rate', 'Set on Date', 'Actions'];
+const LINE = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
+
+const useStyles = makeStyles({
+  frame: { overflowX: 'auto', border: LINE, borderRadius: tokens.borderRadiusLarge },
+  table: {
+    width: '100%',
+    minWidth: '680px',
+    borderCollapse: 'collapse',
+    '& th, & td': { padding: '8px 12px', textAlign: 'start' },
+    '& td': { height: '28px', borderTop: LINE },
+  },
+  header: {
+    backgroundColor: tokens.colorNeutralBackground3,
+    color: tokens.colorNeutralForeground3,
+    fontSize: tokens.fontSizeBase200,
+    fontWeight: tokens.fontWeightSemibold,
+    textTransform: 'uppercase',
+  },
+  name: { display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: '4px 8px' },
+  muted: { color: tokens.colorNeutralForeground3 },
+});
+
+export function CurrencyTable({ rows, actions }: CurrencyTableProps) {
+  const styles = useStyles();
+  const menuOf = (currency: CurrencyRecord) => (
+    <Menu positioning="below-end">
+      <MenuTrigger disableButtonEnhancement>
+        <Button appearance="subtle" size="small" icon={<MoreVerticalRegular />} aria-label="Row actions" />
+      </MenuTrigger>
+      <MenuPopover>
+        <MenuList>
+          {Object.entries(actions).map(([label, run]) => (
+            <MenuItem key={label} onClick={() => run(currency)}>
+              {label}
+            </MenuItem>
+          ))}
+        </MenuList>
+      </MenuPopover>
+    </Menu>
+  );
+  return (
+    <div className={styles.frame}>
+      <table className={styles.table}>
+        <thead>
+          <tr>
+            {HEADERS.map((header) => (
+              <th key={header} scope="col" className={styles.header}>
+                {header}
+              </th>
+            ))}
+          </tr>
+        </thead>
+        <tbody>
+          {rows.map((currency) => (
+            <tr key={currency.id}>
+              <td>
+                <div className={styles.name}>
+                  <span>{currency.name}</span>
+                  {currency.isBase && <Badge appearance="tint">BASE CURRENCY</Badge>}
+                </div>
+              </td>
+              <td>{currency.symbol}</td>
+              {currency.isBase ? <td className={styles.muted}>Not Applicable</td> : <td>Rs {currency.exchangeRate}</td>}
+              <td>{formatDate(currency.setOnDate)}</td>
+              <td>{currency.isBase ? '—' : menuOf(currency)}</td>
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </div>
+  );
+}

@@ -1,0 +1,131 @@
+import { useEffect, useState } from 'react';
+import { Button, Switch, makeStyles, tokens } from '@fluentui/react-components';
+import { AddRegular, CheckmarkCircleFilled } from '@fluentui/react-icons';
+import { ConfirmDialog, InfoTip, TOPBAR_HEIGHT } from '#kit';
+import { useDialog } from '../parts/dialogs';
+import { ONLY_RUPEES, withBase, withCurrency, withLiveRates, without, type CurrencyRecord } from './currencies';
+import { CurrencyDialog } from './CurrencyDialog';
+import { CurrencyTable } from './CurrencyTable';
+
+const BANNER_MS = 3200;
+
+const useStyles = makeStyles({
+  page: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: '12px', maxWidth: '1040px' },
+  news: {
+    padding: '10px 16px',
+    borderRadius: tokens.borderRadiusLarge,
+    backgroundColor: tokens.colorPaletteYellowBackground2,
+    textAlign: 'center',
+  },
+  tools: { display: 'flex', flexWrap: 'wrap', alignItems: 'center', justifyContent: 'flex-end', gap: '8px 16px' },
+  live: { display: 'flex', alignItems: 'center' },
+  banner: {
+    position: 'fixed',
+    top: `${TOPBAR_HEIGHT + 12}px`,
+    right: '16px',
+    zIndex: 1001,
+    display: 'flex',
+    gap: '10px',
+    maxWidth: '300px',
+    padding: '12px 16px',
+    borderRadius: tokens.borderRadiusLarge,
+    backgroundColor: tokens.colorNeutralBackground1,
+    boxShadow: tokens.shadow16,
+    pointerEvents: 'none',
+  },
+  tick: { flexShrink: 0, color: tokens.colorStatusSuccessForeground1, fontSize: '20px' },
+});
+
+export function MultiCurrencySettings() {
+  const styles = useStyles();
+  const [table, setTable] = useState(ONLY_RUPEES);
+  const [banner, setBanner] = useState<{ title: string; message: string }>();
+  const form = useDialog<CurrencyRecord>();
+  const removal = useDialog<CurrencyRecord>();
+  const rebase = useDialog<{ next: CurrencyRecord; former: CurrencyRecord }>();
+  const switchOff = useDialog();
+  useEffect(() => {
+    const timer = banner && setTimeout(() => setBanner(undefined), BANNER_MS);
+    return () => clearTimeout(timer);
+  }, [banner]);
+
+  const switchOn = (): void => {
+    setTable(withLiveRates(table));
+    setBanner({ title: 'Sample rates', message: 'These are built-in sample rates; nothing was fetched.' });
+  };
+  const setBase = (next: CurrencyRecord): void => {
+    setTable(withBase(table, next));
+    setBanner({ title: 'Success', message: `${next.name} is now set as your base currency.` });
+  };
+
+  return (
+    <div className={styles.page}>
+      <div className={styles.news}>
+        ✨ TAVO now supports&nbsp;<b>Multi-Currency</b>&nbsp;, so you can manage all your bills &amp; transactions in
+        any&nbsp;<b>currency</b>&nbsp;you need!
+      </div>
+      <div className={styles.tools}>
+        <div className={styles.live}>
+          <Switch
+            label="Get Live Exchange Rate"
+            checked={table.isLive}
+            onChange={() => (table.isLive ? switchOff.show() : switchOn())}
+          />
+          <InfoTip content="Automatically fetch and update exchange rates" />
+        </div>
+        <Button appearance="primary" icon={<AddRegular />} onClick={() => form.show()}>
+          Add New Currency
+        </Button>
+      </div>
+      <CurrencyTable
+        rows={[table.base, ...table.others]}
+        actions={{
+          'Set as Base Currency': (next) => rebase.show({ next, former: table.base }),
+          Edit: form.show,
+          Delete: removal.show,
+        }}
+      />
+      {banner && (
+        <div role="status" className={styles.banner}>
+          <CheckmarkCircleFilled className={styles.tick} />
+          <div>
+            <b>{banner.title}</b>
+            <div>{banner.message}</div>
+          </div>
+        </div>
+      )}
+      <CurrencyDialog
+        {...form.frame}
+        initial={form.subject}
+        liveRateEnabled={table.isLive}
+        onSave={(saved) => setTable(withCurrency(table, saved))}
+      />
+      <ConfirmDialog
+        {...switchOff.frame}
+        icon="none"
+        danger={false}
+        title="Set Exchange Rate manually"
+        message="If you turn off the 'Get Live Exchange Rate' feature, you'll need to enter the exchange rate manually."
+        cancelLabel="No, Cancel"
+        confirmLabel="Yes, Switch Off"
+        onConfirm={() => setTable({ ...table, isLive: false })}
+      />
+      <ConfirmDialog
+        {...removal.frame}
+        icon="trash"
+        title="Remove currency?"
+        message={`${removal.subject?.name} will be removed from your currency list. Existing transactions in this currency won't be affected.`}
+        confirmLabel="Remove"
+        onConfirm={() => removal.subject && setTable(without(table, removal.subject.id))}
+      />
+      <ConfirmDialog
+        {...rebase.frame}
+        danger={false}
+        title="Set as Base Currency?"
+        message={`${rebase.subject?.next.name} will become your new base currency. ${rebase.subject?.former.name} will be removed from the currency list — this can affect how existing transactions and reports are displayed.`}
+        confirmLabel="Yes, Set as Base"
+        onConfirm={() => rebase.subject && setBase(rebase.subject.next)}
+      />
+    </div>
+  );
+}

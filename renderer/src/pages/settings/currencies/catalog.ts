@@ -1,0 +1,71 @@
+const CURRENCIES = [
+  // North America
+  ['USD', '$', 'US Dollar'],
+  ['CAD', 'C$', 'Canadian Dollar'],
+  ['MXN', '$', 'Mexican Peso'],
+  // Europe
+  ['EUR', '€', 'Euro'],
+  ['GBP', '£', 'British Pound Sterling'],
+  ['CHF', 'CHF', 'Swiss Franc'],
+  ['SEK', 'kr', 'Swedish Krona'],
+  ['NOK', 'kr', 'Norwegian Krone'],
+  ['DKK', 'kr', 'Danish Krone'],
+  ['PLN', 'zł', 'Polish Zloty'],
+  ['CZK', 'Kč', 'Czech Koruna'],
+  ['HUF', 'Ft', 'Hungarian Forint'],
+  ['RON', 'lei', 'Romanian Leu'],
+  ['RUB', '₽', 'Russian Ruble'],
+  ['UAH', '₴', 'Ukrainian Hryvnia'],
+  // Asia
+  ['PKR', '₨', 'Pakistani Rupee'],
+  ['INR', '₹', 'Indian Rupee'],
+  ['BDT', '৳', 'Bangladeshi Taka'],
+  ['LKR', 'Rs', 'Sri Lankan Rupee'],
+  ['NPR', 'रू', 'Nepalese Rupee'],
+  ['CNY', '¥', 'Chinese Yuan'],
+  ['JPY', '¥', 'Japanese Yen'],
+  ['KRW', '₩', 'South Korean Won'],
+  ['HKD', 'HK$', 'Hong Kong Dollar'],
+  ['SGD', 'S$', 'Singapore Dollar'],
+  ['MYR', 'RM', 'Malaysian Ringgit'],
+  ['THB', '฿', 'Thai Baht'],
+  ['IDR', 'Rp', 'Indonesian Rupiah'],
+  ['PHP', '₱', 'Philippine Peso'],
+  ['VND', '₫', 'Vietnamese Dong'],
+  ['TWD', 'NT$', 'New Taiwan Dollar'],
+  // Middle East
+  ['AED', 'د.إ', 'UAE Dirham'],
+  ['SAR', '﷼', 'Saudi Riyal'],
+  ['QAR', 'QR', 'Qatari Riyal'],
+  ['KWD', 'KD', 'Kuwaiti Dinar'],
+  ['BHD', 'BD', 'Bahraini Dinar'],
+  ['OMR', 'RO', 'Omani Rial'],
+  ['JOD', 'JD', 'Jordanian Dinar'],
+  ['ILS', '₪', 'Israeli New Shekel'],
+  ['TRY', '₺', 'Turkish Lira'],
+  // Oceania
+  ['AUD', 'A$', 'Australian Dollar'],
+  ['NZD', 'NZ$', 'New Zealand Dollar'],
+  // Africa
+  ['ZAR', 'R', 'South African Rand'],
+  ['EGP', 'E£', 'Egyptian Pound'],
+  ['NGN', '₦', 'Nigerian Naira'],
+  ['KES', 'KSh', 'Kenyan Shilling'],
+  ['GHS', 'GH₵', 'Ghanaian Cedi'],
+  ['MAD', 'DH', 'Moroccan Dirham'],
+  // South America
+  ['BRL', 'R$', 'Brazilian Real'],
+  ['ARS', '$', 'Argentine Peso'],
+  ['CLP', '$', 'Chilean Peso'],
+  ['COP', '$', 'Colombian Peso'],
+  ['PEN', 'S/', 'Peruvian Sol'],
+  ['UYU', '$U', 'Uruguayan Peso'],
+] as const;
+
+/** The currencies that can be added, in the order of their list. */
+export const CURRENCY_CATALOG = CURRENCIES.map(([code, suggestedSymbol, suggestedName]) => ({
+  code,
+  label: `${code} - ${suggestedName}`,
+  suggestedSymbol,
+  suggestedName,
+}));

@@ -1,0 +1,96 @@
+import { CURRENCY_CATALOG } from './catalog';
+
+export interface CurrencyRecord {
+  id: string;
+  code: string;
+  symbol: string;
+  rawName: string;
+  /** The code and the name together. */
+  name: string;
+  isBase?: true;
+  /** Rupees for one unit, whatever the base is. The base has none. */
+  exchangeRate?: number;
+  setOnDate?: string;
+}
+
+/** The table lasts as long as its page shows; nothing else reads it. */
+export interface Currencies {
+  isLive: boolean;
+  base: CurrencyRecord;
+  others: readonly CurrencyRecord[];
+}
+
+const DEFAULT_BASE_CURRENCY: CurrencyRecord = {
+  id: 'base',
+  code: 'PKR',
+  symbol: 'Rs',
+  rawName: 'Pakistani Rupee',
+  name: 'PKR - Pakistani Rupee',
+  isBase: true,
+};
+
+export const ONLY_RUPEES: Currencies = { isLive: false, base: DEFAULT_BASE_CURRENCY, others: [] };
+
+const SAMPLE_RATES: Readonly<Record<string, number>> = {
+  USD: 277.87,
+  EUR: 316.69,
+  GBP: 368.2,
+  JPY: 1.7,
+  AUD: 181.4,
+  AED: 75.6,
+  SAR: 74.1,
+  INR: 3.32,
+  CNY: 38.5,
+};
+
+/** A sample rate with a little noise. Nothing is fetched. */
+const mockFetchRate = (code: string): number =>
+  Number(((SAMPLE_RATES[code] ?? 100) + (Math.random() - 0.5) * 0.6).toFixed(10));
+
+const ratedNow = (exchangeRate: number) => ({ exchangeRate, setOnDate: new Date().toISOString() });
+
+export const withLiveRates = ({ base, others }: Currencies): Currencies => ({
+  isLive: true,
+  base,
+  others: others.map((currency) => ({ ...currency, ...ratedNow(mockFetchRate(currency.code)) })),
+});
+
+export const without = (table: Currencies, id: string): Currencies => ({
+  ...table,
+  others: table.others.filter((currency) => currency.id !== id),
+});
+
+export function withCurrency(table: Currencies, saved: CurrencyRecord): Currencies {
+  const { others } = table;
+  const place = others.findIndex(({ id }) => id === saved.id);
+  return { ...table, others: place < 0 ? [...others, saved] : others.with(place, saved) };
+}
+
+/** The former base is dropped, and no other rate changes. */
+export const withBase = (table: Currencies, { id, code, symbol, rawName, name }: CurrencyRecord): Currencies => ({
+  ...without(table, id),
+  base: { id, code, symbol, rawName, name, isBase: true },
+});
+
+/** The record of a filled-in form, or what is wrong with it. */
+export function recordOf(
+  form: { id?: string; code: string; rate: string },
+  isLive: boolean,
+): CurrencyRecord | { error: string } {
+  const entry = CURRENCY_CATALOG.find(({ code }) => code === form.code);
+  if (!entry) return { error: 'Please select a currency code.' };
+  const { code, label, suggestedSymbol, suggestedName } = entry;
+  const rate = isLive ? mockFetchRate(code) : Number(form.rate);
+  if (!(rate > 0 && Number.isFinite(rate))) return { error: 'Please enter a valid exchange rate.' };
+  return {
+    id: form.id ?? `${code}-${Date.now()}`,
+    code,
+    symbol: suggestedSymbol,
+    rawName: suggestedName,
+    name: label,
+    ...ratedNow(rate),
+  };
+}
+
+export const formatDate = (time: string | undefined): string =>
+  time ? new Date(time).toLocaleDateString('en-GB', { day: '2-digit', month: 'short', year: 'numeric' }) : '-';

@@ -1,0 +1,55 @@
+import { Button } from '@fluentui/react-components';
+import { ArrowResetRegular } from '@fluentui/react-icons';
+import { usePermissions } from '#data/rights/usePermissions';
+import { resetSettings } from '#data/settings/settingsStore';
+import { ConfirmDialog, SettingRow, notify, reasonOf } from '#kit';
+import { useDialog } from '../parts/dialogs';
+import { Card } from '../parts/layout';
+
+export function ResetCard() {
+  const question = useDialog();
+  const mayEdit = usePermissions().can('settings', 'edit');
+  return (
+    <Card title="Reset">
+      <SettingRow
+        label="Reset to Defaults"
+        sub="Restore every setting — appearance, print, transaction, taxes and more — to its original default"
+      >
+        <Button appearance="outline" icon={<ArrowResetRegular />} disabled={!mayEdit} onClick={() => question.show()}>
+          Reset to Defaults
+        </Button>
+      </SettingRow>
+      <ConfirmDialog
+        {...question.frame}
+        title="Reset all settings?"
+        message={
+          <>
+            <span>
+              This restores every setting in the app to its default value. Your business data (parties, items,
+              transactions) is not affected. This can’t be undone.
+            </span>
+            <span>
+              The business profile, the staff list and the tax-authority keys are reset too. The backup settings are
+              kept.
+            </span>
+          </>
+        }
+        confirmLabel="Reset to Defaults"
+        busyLabel="Resetting…"
+        onConfirm={reset}
+      />
+    </Card>
+  );
+}
+
+async function reset(): Promise<boolean> {
+  try {
+    // Back at "keep 5", the next backup would remove all older archives.
+    await resetSettings(['backup']);
+    notify('Settings restored to defaults');
+    return true;
+  } catch (error) {
+    notify({ title: reasonOf(error, 'Could not reset settings'), intent: 'error' });
+    return false;
+  }
+}

@@ -1,0 +1,44 @@
+import { Button } from '@fluentui/react-components';
+import { DatabaseRegular } from '@fluentui/react-icons';
+import { usePermissions } from '#data/rights/usePermissions';
+import { ConfirmDialog, SettingRow, notify, reasonOf } from '#kit';
+import { useDialog } from '../parts/dialogs';
+import { Card } from '../parts/layout';
+import { insertSampleData, sampleDataNotice } from './insertSampleData';
+
+export function SampleDataCard() {
+  const question = useDialog();
+  const mayEdit = usePermissions().can('settings', 'edit');
+  return (
+    <Card title="Sample Data">
+      <SettingRow
+        label="Insert Sample Data into DB"
+        sub="Populate the database with demo items, parties, invoices, expenses and accounts to explore the app. Adds new records each time you run it."
+      >
+        <Button appearance="outline" icon={<DatabaseRegular />} disabled={!mayEdit} onClick={() => question.show()}>
+          Insert Sample Data
+        </Button>
+      </SettingRow>
+      <ConfirmDialog
+        {...question.frame}
+        icon="none"
+        danger={false}
+        title="Insert sample data?"
+        message="This adds a set of demo records — items, customers, suppliers, sale/purchase documents, expenses, bank and cash entries, a loan and cheques — directly into your database. Running it more than once appends another set. Use it on a test or fresh install, not on real business data."
+        confirmLabel="Insert Sample Data"
+        busyLabel="Inserting…"
+        onConfirm={insert}
+      />
+    </Card>
+  );
+}
+
+async function insert(): Promise<boolean> {
+  try {
+    notify(sampleDataNotice(await insertSampleData()));
+    return true;
+  } catch (error) {
+    notify({ title: reasonOf(error, 'Could not insert sample data'), intent: 'error' });
+    return false;
+  }
+}

@@ -1,0 +1,40 @@
+import { useState } from 'react';
+import { Field, Input } from '@fluentui/react-components';
+import { getSettings, setSettings } from '#data/settings/settingsStore';
+import { FormDialog, OptionDropdown } from '#kit';
+import type { CustomField, ScreenSettings } from '#shared/settings/settings';
+import type { DialogFrame } from '../parts/dialogs';
+
+const FIELD_TYPES: readonly CustomField['type'][] = ['Text', 'Number', 'Date', 'Yes/No'];
+
+const EMPTY: Omit<CustomField, 'id'> & { error?: string } = { label: '', type: 'Text' };
+
+/** What was typed outlives a closing; only a field that was added clears it. */
+export function AddCustomFieldDialog({
+  scope,
+  ...frame
+}: DialogFrame & { scope: keyof ScreenSettings['customFields'] }) {
+  const [form, setForm] = useState(EMPTY);
+  const add = (): boolean => {
+    const label = form.label.trim();
+    setForm(label ? EMPTY : { ...form, error: 'Field label is required' });
+    if (!label) return false;
+    const field = { id: `cf_${Date.now()}`, label, type: form.type };
+    setSettings({ customFields: { [scope]: [...getSettings().customFields[scope], field] } });
+    return true;
+  };
+  return (
+    <FormDialog {...frame} title="Add Custom Field" primaryLabel="Add Field" maxWidth={420} onSubmit={add}>
+      <Field label="Field label" required validationMessage={form.error}>
+        <Input
+          placeholder="e.g. Warranty Period"
+          value={form.label}
+          onChange={(_, { value }) => setForm({ label: value, type: form.type })}
+        />
+      </Field>
+      <Field label="Field type">
+        <OptionDropdown options={FIELD_TYPES} value={form.type} onChange={(type) => setForm({ ...form, type })} />
+      </Field>
+    </FormDialog>
+  );
+}

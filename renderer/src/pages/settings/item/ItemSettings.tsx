@@ -1,0 +1,82 @@
+import { Button } from '@fluentui/react-components';
+import { ChevronRightRegular, DeleteRegular } from '@fluentui/react-icons';
+import { setSettings, setVal, useSettings } from '#data/settings/settingsStore';
+import { InfoTip, NumberStepper, OptionDropdown } from '#kit';
+import { useDialog } from '../parts/dialogs';
+import { IconButton } from '../parts/fields';
+import { Caption, Column, Columns, Entry, Line } from '../parts/layout';
+import { Checks, type Check } from '../parts/switches';
+import { AddCustomFieldDialog } from './AddCustomFieldDialog';
+
+const ITEM_CHECKS: readonly Check[] = [
+  { key: 'it_enableItem', label: 'Enable Item', info: 'Turn item tracking on for this business' },
+  { key: 'it_barcode', label: 'Barcode Scan', info: 'Scan barcodes to add items to a transaction' },
+  { key: 'it_stock', label: 'Stock Maintenance', info: 'Track available quantity per item' },
+  {
+    key: 'it_manufacturingTab',
+    label: 'Manufacturing',
+    info: 'Show the Manufacturing tab on the item form for recording raw materials and Bill of Materials cost',
+  },
+  { key: 'it_itemsUnit', label: 'Items Unit', info: 'Track items by unit (pcs, kg, box, etc.)' },
+  { key: 'it_defaultUnit', label: 'Default Unit', info: 'Pre-fill a default unit on new items' },
+  { key: 'it_itemCategory', label: 'Item Category', info: 'Group items into categories' },
+];
+
+const DESCRIPTION: readonly Check[] = [
+  { key: 'it_description', label: 'Description', info: 'Add a free-text description field to items', changeText: true },
+];
+
+const WHAT_SELL_OPTIONS = ['Product/Service', 'Product', 'Service'];
+
+export function ItemSettings() {
+  const { vals, customFields } = useSettings();
+  const adding = useDialog();
+  const remove = (id: string): void =>
+    setSettings({ customFields: { item: customFields.item.filter((field) => field.id !== id) } });
+  return (
+    <Columns>
+      <Column title="Item Settings">
+        <Checks rows={ITEM_CHECKS} />
+        <Line>
+          <span>What do you sell?</span>
+          <InfoTip content="Changes labels across the app (e.g. Items vs Services)" />
+          <OptionDropdown
+            size="small"
+            aria-label="What do you sell?"
+            options={WHAT_SELL_OPTIONS}
+            value={vals.whatSell}
+            onChange={(value) => setVal('whatSell', value)}
+          />
+        </Line>
+        <Checks rows={DESCRIPTION} />
+        <Line>
+          <div>
+            <div>Quantity</div>
+            <Caption>(upto Decimal Places)</Caption>
+          </div>
+          <InfoTip content="Number of decimal places allowed in item quantities" />
+          <NumberStepper
+            label="Quantity"
+            value={vals.qty}
+            suffix="e.g. 0.00"
+            onChange={(value) => setVal('qty', value)}
+          />
+        </Line>
+      </Column>
+      <Column title="Item Custom Fields" info="Add your own fields to the item form">
+        {customFields.item.map(({ id, label, type }) => (
+          <Entry key={id} name={label}>
+            <Caption>{type}</Caption>
+            <IconButton label="Delete" icon={<DeleteRegular />} onClick={() => remove(id)} />
+          </Entry>
+        ))}
+        <Line>
+          <Button icon={<ChevronRightRegular />} iconPosition="after" onClick={() => adding.show()}>
+            Add Custom Fields
+          </Button>
+        </Line>
+      </Column>
+      <AddCustomFieldDialog {...adding.frame} scope="item" />
+    </Columns>
+  );
+}

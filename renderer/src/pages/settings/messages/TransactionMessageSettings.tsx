@@ -1,0 +1,135 @@
+import { Button, Text, makeStyles, tokens } from '@fluentui/react-components';
+import { AttachRegular, CheckmarkCircleFilled } from '@fluentui/react-icons';
+import { setVal, useSettings } from '#data/settings/settingsStore';
+import { OptionDropdown, SETTING_ROW, SimplePlaceholderDialog } from '#kit';
+import { useDialog } from '../parts/dialogs';
+import { Card, Columns, Line } from '../parts/layout';
+import { Checks, type Check } from '../parts/switches';
+
+const RECIPIENTS: readonly Check[] = [
+  { key: 'tm_toParty', label: 'Send Message to Party', info: 'Message the party when a transaction is saved' },
+  {
+    key: 'tm_update',
+    label: 'Send Transaction Update Message',
+    info: 'Message the party again when a transaction is edited',
+  },
+  { key: 'tm_self', label: 'Send Message Copy to Self', info: 'Also receive a copy of every message sent' },
+];
+
+const CONTENT: readonly Check[] = [
+  { key: 'tm_balance', label: 'Party Current Balance in Message', info: "Include the party's running balance" },
+  { key: 'tm_weblink', label: 'Web invoice link in Message', info: 'Include a link to view the invoice online' },
+];
+
+const AUTO_MSG_ROWS: readonly Check[] = [
+  { key: 'tm_sales', label: 'Sales' },
+  { key: 'tm_purchase', label: 'Purchase' },
+  { key: 'tm_salesReturn', label: 'Sales Return' },
+  { key: 'tm_purchaseReturn', label: 'Purchase Return' },
+  { key: 'tm_paymentIn', label: 'Payment In' },
+  { key: 'tm_paymentOut', label: 'Payment Out' },
+  { key: 'tm_saleOrder', label: 'Sale Order' },
+  { key: 'tm_purchaseOrder', label: 'Purchase Order' },
+  { key: 'tm_estimate', label: 'Estimate' },
+  { key: 'tm_proforma', label: 'Proforma Invoice' },
+  { key: 'tm_challan', label: 'Delivery Challan' },
+  { key: 'tm_cancelled', label: 'Cancelled Invoice' },
+];
+
+const TXN_TYPES = ['Sales Transaction', 'Purchase Transaction', 'Payment In', 'Payment Out'];
+
+const GREETING = ['Thanks for your purchase with us!!', 'Purchase Details:'];
+const FIGURES = ['Invoice Amount: 792', 'Received: 300', 'Balance: 492', 'Total Balance: 800'];
+
+const LINE = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
+const BLOCK = { padding: '8px 12px', borderRadius: tokens.borderRadiusMedium };
+
+const useStyles = makeStyles({
+  wide: { display: 'flex', flexDirection: 'column', gap: '12px', flex: '3 1 400px', minWidth: 0 },
+  narrow: { display: 'flex', flexDirection: 'column', gap: '10px', flex: '2 1 260px', minWidth: 0 },
+  channel: { ...BLOCK, display: 'flex', alignItems: 'center', gap: '8px', marginTop: '8px', border: LINE },
+  tick: { flexShrink: 0, color: '#25D366', fontSize: '20px' },
+  login: { marginInlineStart: 'auto' },
+  kinds: { display: 'grid', gridTemplateColumns: 'repeat(auto-fill, minmax(150px, 1fr))' },
+  box: { ...BLOCK, display: 'grid', gap: '8px', padding: '8px', border: LINE },
+  shaded: { ...BLOCK, backgroundColor: tokens.colorNeutralBackground3 },
+  bordered: { ...BLOCK, border: LINE },
+  // The bubble is light in every theme, so its text is always dark.
+  bubble: { ...BLOCK, borderRadius: tokens.borderRadiusXLarge, backgroundColor: '#DCF8C6', color: '#1B1B1B' },
+  attached: {
+    display: 'flex',
+    alignItems: 'center',
+    gap: '6px',
+    marginBottom: '6px',
+    fontWeight: tokens.fontWeightSemibold,
+  },
+});
+
+const linesOf = (lines: readonly string[]) => lines.map((line) => <div key={line}>{line}</div>);
+
+export function TransactionMessageSettings() {
+  const styles = useStyles();
+  const { vals } = useSettings();
+  const login = useDialog();
+  return (
+    <Columns>
+      <div className={styles.wide}>
+        <Card title="Select Message Type:">
+          <div {...SETTING_ROW} className={styles.channel}>
+            <CheckmarkCircleFilled className={styles.tick} />
+            <Text weight="semibold">Send via Personal WhatsApp</Text>
+            <Button appearance="outline" size="small" className={styles.login} onClick={() => login.show()}>
+              Login
+            </Button>
+          </div>
+        </Card>
+        <Card title="Message Recipient Settings:">
+          <Checks rows={RECIPIENTS} />
+        </Card>
+        <Card title="Message Content:">
+          <Checks rows={CONTENT} />
+          <Line>
+            <Text weight="semibold">Send Automatic Message for:</Text>
+          </Line>
+          <div className={styles.kinds}>
+            <Checks rows={AUTO_MSG_ROWS} />
+          </div>
+        </Card>
+      </div>
+      <div className={styles.narrow}>
+        <Line>
+          <span>Transaction Type :</span>
+          <OptionDropdown
+            size="small"
+            aria-label="Transaction Type"
+            options={TXN_TYPES}
+            value={vals.txnType}
+            onChange={(type) => setVal('txnType', type)}
+          />
+        </Line>
+        <Text align="center" weight="semibold">
+          Edit Message
+        </Text>
+        <div className={styles.box}>
+          <div className={styles.shaded}>{linesOf(GREETING)}</div>
+          <div className={styles.bordered}>{linesOf(FIGURES)}</div>
+        </div>
+        <Text align="center" weight="semibold">
+          Message Preview
+        </Text>
+        <div className={styles.bubble}>
+          <div className={styles.attached}>
+            <AttachRegular />
+            Transaction Image Attached
+          </div>
+          {linesOf([...GREETING, ...FIGURES])}
+        </div>
+      </div>
+      <SimplePlaceholderDialog
+        {...login.frame}
+        title="WhatsApp Login"
+        description="Scanning a QR code to link a personal WhatsApp account requires a live WhatsApp Web session, which isn't available in this build yet."
+      />
+    </Columns>
+  );
+}

@@ -1,0 +1,39 @@
+import { useState, type ReactElement } from 'react';
+import { Button, Input, Tooltip, type ButtonProps } from '@fluentui/react-components';
+import { RevealButton } from '#kit';
+
+interface SecretInputProps {
+  value: string;
+  onChange: (value: string) => void;
+  placeholder?: string;
+}
+
+/** A password or key: hidden until its eye is pressed. */
+export function SecretInput({ onChange, ...input }: SecretInputProps) {
+  const [isShown, setShown] = useState(false);
+  return (
+    <Input
+      {...input}
+      type={isShown ? 'text' : 'password'}
+      // The browser must not fill in the password of the sign-in.
+      autoComplete="new-password"
+      spellCheck={false}
+      contentAfter={<RevealButton label="Toggle password visibility" isShown={isShown} onToggle={setShown} />}
+      onChange={(_, { value }) => onChange(value)}
+    />
+  );
+}
+
+interface IconButtonProps extends Pick<ButtonProps, 'appearance' | 'shape'> {
+  label: string;
+  icon: ReactElement;
+  onClick: () => void;
+}
+
+export function IconButton({ label, ...button }: IconButtonProps) {
+  return (
+    <Tooltip content={label} relationship="label">
+      <Button appearance="subtle" size="small" {...button} />
+    </Tooltip>
+  );
+}

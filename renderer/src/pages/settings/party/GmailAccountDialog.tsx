@@ -1,0 +1,120 @@
+import { useState } from 'react';
+import { Button, Field, Input, Link, Spinner, Text } from '@fluentui/react-components';
+import { PlainDialog, notify, reasonOf, useDangerStyle, useEnterToAdvance, useFreshForm } from '#kit';
+import { clearGmailAccount, openExternal, saveGmailAccount } from '#services/files';
+import type { DialogFrame } from '../parts/dialogs';
+import { SecretInput } from '../parts/fields';
+import { Caption } from '../parts/layout';
+
+const APP_PASSWORDS = 'myaccount.google.com/apppasswords';
+
+interface GmailAccountDialogProps extends DialogFrame {
+  /** The address that is connected. */
+  sender: string | undefined;
+  onSenderChange: (sender: string | undefined) => void;
+}
+
+/** May be closed while the host verifies the account; the outcome is told all the same. */
+export function GmailAccountDialog({ sender, onSenderChange, ...frame }: GmailAccountDialogProps) {
+  const danger = useDangerStyle();
+  const [busy, setBusy] = useState(false);
+  const [{ email, appPassword, error }, change] = useFreshForm(frame.open, () => ({
+    email: '',
+    appPassword: '',
+    error: '',
+  }));
+  const canConnect = !busy && email.trim() !== '' && appPassword.trim() !== '';
+
+  const connect = async (): Promise<void> => {
+    if (!canConnect) return;
+    setBusy(true);
+    change({ error: '' });
+    try {
+      const account = await saveGmailAccount({ email, appPassword });
+      change({ appPassword: '' });
+      onSenderChange(account.email);
+      notify({ title: 'Gmail connected', body: account.email });
+      frame.onOpenChange(false);
+    } catch (failure) {
+      change({ error: reasonOf(failure, 'Could not connect to Gmail.') });
+    }
+    setBusy(false);
+  };
+  const disconnect = async (): Promise<void> => {
+    setBusy(true);
+    try {
+      await clearGmailAccount();
+      change({ email: '' });
+      onSenderChange(undefined);
+      notify({ title: 'Gmail disconnected', intent: 'info' });
+    } catch (failure) {
+      notify({ title: 'Could not disconnect Gmail', body: reasonOf(failure), intent: 'error' });
+    }
+    setBusy(false);
+  };
+  const advance = useEnterToAdvance(() => void connect());
+
+  const spinner = busy ? <Spinner size="extra-tiny" aria-label="Working" /> : undefined;
+  const actions = (
+    <>
+      <Button onClick={() => frame.onOpenChange(false)}>Close</Button>
+      {sender ? (
+        <Button
+          appearance="primary"
+          className={danger}
+          icon={spinner}
+          disabledFocusable={busy}
+          onClick={() => void disconnect()}
+        >
+          Disconnect
+        </Button>
+      ) : (
+        <Button appearance="primary" icon={spinner} disabledFocusable={!canConnect} onClick={() => void connect()}>
+          {busy ? 'Verifying…' : 'Connect'}
+        </Button>
+      )}
+    </>
+  );
+  return (
+    <PlainDialog {...frame} title="Gmail Sender" actions={actions} onKeyDown={advance}>
+      {sender ? (
+        <div>
+          <Text weight="semibold">Connected as {sender}</Text>
+          <Caption>Payment reminders sent via Email are delivered from this account.</Caption>
+        </div>
+      ) : (
+        <>
+          <Field label="Gmail address" required>
+            <Input
+              type="email"
+              placeholder="yourshop@gmail.com"
+              value={email}
+              onChange={(_, { value }) => change({ email: value })}
+            />
+          </Field>
+          <Field
+            label="Google App Password"
+            required
+            hint={`Not your normal Gmail password — generate one at ${APP_PASSWORDS} (requires 2-Step Verification).`}
+            validationMessage={error || undefined}
+          >
+            <SecretInput
+              placeholder="16-character app password"
+              value={appPassword}
+              onChange={(value) => change({ appPassword: value })}
+            />
+          </Field>
+          <div>
+            <Link onClick={openAppPasswords}>Generate an App Password</Link>
+          </div>
+        </>
+      )}
+    </PlainDialog>
+  );
+}
+
+function openAppPasswords(): void {
+  openExternal(`https://${APP_PASSWORDS}`).catch((failure: unknown) =>
+    notify({ title: 'Could not open the page', body: reasonOf(failure), intent: 'error' }),
+  );
+}

@@ -1,0 +1,28 @@
+import { Field, Textarea } from '@fluentui/react-components';
+import { saveSettings, useSettings } from '#data/settings/settingsStore';
+import { FormDialog, useFreshForm } from '#kit';
+import type { DialogFrame } from '../parts/dialogs';
+
+export function ReminderMessageDialog(frame: DialogFrame) {
+  const stored = useSettings().vals.reminderMessage;
+  const [edit, change] = useFreshForm(frame.open, () => ({ of: stored, text: stored }));
+  // When another window changes the message, its text shows.
+  const text = edit.of === stored ? edit.text : stored;
+  const hint = (
+    <>
+      Placeholders: <b>{'{party}'}</b> and <b>{'{balance}'}</b> are replaced automatically.
+    </>
+  );
+  return (
+    <FormDialog
+      {...frame}
+      title="Reminder Message"
+      primaryLabel="Save"
+      onSubmit={() => saveSettings({ vals: { reminderMessage: text } })}
+    >
+      <Field label="Message sent to parties with a due payment" hint={{ children: hint }}>
+        <Textarea rows={4} value={text} onChange={(_, { value }) => change({ of: stored, text: value })} />
+      </Field>
+    </FormDialog>
+  );
+}

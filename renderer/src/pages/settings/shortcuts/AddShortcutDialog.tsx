@@ -1,0 +1,56 @@
+import { Button, Field, Input } from '@fluentui/react-components';
+import { OptionDropdown, PlainDialog, notify, reasonOf, useFreshForm } from '#kit';
+import { addBinding } from '#services/shortcuts/shortcutClient';
+import { displayAccelerator } from '#shared/shortcuts/accelerator';
+import type { DialogFrame } from '../parts/dialogs';
+import { Caption } from '../parts/layout';
+import { CaptureBox } from './CaptureBox';
+
+interface AddShortcutDialogProps extends DialogFrame {
+  /** The pages that have no shortcut yet. */
+  targets: readonly { key: string; label: string }[];
+}
+
+export function AddShortcutDialog({ targets, ...frame }: AddShortcutDialogProps) {
+  const [{ pages, navKey, label }, change] = useFreshForm(frame.open, () => ({
+    pages: targets.map((target) => ({ value: target.key, label: target.label })),
+    navKey: targets[0]?.key ?? '',
+    label: '',
+  }));
+  const add = async (accelerator: string): Promise<void> => {
+    // The box keeps the focus while the dialog fades out.
+    if (!frame.open) return;
+    try {
+      await addBinding({ label: label.trim(), navKey, accelerator });
+      notify({ title: 'Shortcut added', body: `${label.trim()} is now ${displayAccelerator(accelerator)}` });
+      frame.onOpenChange(false);
+    } catch (error) {
+      notify({ title: 'Could not add shortcut', body: reasonOf(error), intent: 'error' });
+    }
+  };
+  return (
+    <PlainDialog
+      {...frame}
+      title="Add Shortcut"
+      actions={<Button onClick={() => frame.onOpenChange(false)}>Cancel</Button>}
+    >
+      {pages.length === 0 ? (
+        'Every page already has a shortcut assigned. Edit or remove an existing shortcut to reassign it.'
+      ) : (
+        <>
+          <Field label="Page">
+            <OptionDropdown options={pages} value={navKey} onChange={(value) => change({ navKey: value })} />
+          </Field>
+          <Field label="Label">
+            <Input value={label} onChange={(_, { value }) => change({ label: value })} />
+          </Field>
+          <CaptureBox
+            text="Click here, then press the key combination to assign…"
+            onCapture={(accelerator) => void add(accelerator)}
+          />
+          <Caption>The shortcut opens this page from anywhere in the app.</Caption>
+        </>
+      )}
+    </PlainDialog>
+  );
+}

@@ -1,0 +1,167 @@
+import { useEffect, useRef, useState } from 'react';
+import { Badge, Button, Spinner, Text, makeStyles, tokens } from '@fluentui/react-components';
+import { AddRegular, DeleteRegular, DismissRegular, EditRegular } from '@fluentui/react-icons';
+import { getAllNavTargets } from '#data/navigation/nav';
+import { isDesktopBuild } from '#device/build';
+import { notify, reasonOf } from '#kit';
+import { getBindings, removeBinding, updateBinding } from '#services/shortcuts/shortcutClient';
+import { useShortcutBindings } from '#services/shortcuts/useShortcuts';
+import { displayAccelerator } from '#shared/shortcuts/accelerator';
+import { CUSTOM_SHORTCUT_ID_PREFIX, type ShortcutBinding, type ShortcutCategory } from '#shared/shortcuts/shortcuts';
+import { ConfirmDeleteDialog, useDialog } from '../parts/dialogs';
+import { IconButton } from '../parts/fields';
+import { Caption, Card, CardStack, Entry, Heading } from '../parts/layout';
+import { AddShortcutDialog } from './AddShortcutDialog';
+import { CaptureBox } from './CaptureBox';
+
+const GROUPS: readonly { title: string; caption: string; categories: readonly ShortcutCategory[] }[] = [
+  {
+    title: 'Navigation Shortcuts',
+    caption: 'Jump straight to any menu in the sidebar without touching the mouse.',
+    categories: ['navigation'],
+  },
+  {
+    title: 'Sale & Checkout Shortcuts',
+    caption: 'Used on the TAVO / Add Sale screen — focus item search, apply discount, save, void, print.',
+    categories: ['sale', 'device'],
+  },
+  { title: 'System Shortcuts', caption: 'Available anywhere in the app.', categories: ['system'] },
+];
+
+const NAV_TARGETS = getAllNavTargets();
+
+const useStyles = makeStyles({
+  notes: { display: 'grid', gap: '4px', paddingBlock: '8px' },
+  warning: { color: tokens.colorStatusWarningForeground1 },
+  keys: { flexShrink: 0 },
+});
+
+export function KeyboardShortcutsSettings() {
+  const styles = useStyles();
+  const bindings = useShortcutBindings();
+  const [isLoaded, setLoaded] = useState(false);
+  const adding = useDialog();
+  const deleting = useDialog<ShortcutBinding>();
+  useEffect(() => {
+    getBindings().then(
+      () => setLoaded(true),
+      () => undefined,
+    );
+  }, []);
+
+  const targets = NAV_TARGETS.filter(({ key }) => !bindings.some(({ navKey }) => navKey === key));
+  const addButton = (
+    <Button
+      size="small"
+      icon={<AddRegular />}
+      disabled={!isDesktopBuild() || targets.length === 0}
+      onClick={() => adding.show()}
+    >
+      Add Shortcut
+    </Button>
+  );
+  return (
+    <CardStack>
+      {GROUPS.map(({ title, caption, categories }) => {
+        const isNavigation = categories.includes('navigation');
+        const rows = bindings.filter(({ category }) => categories.includes(category));
+        return (
+          <Card key={title}>
+            <Heading title={title} action={isNavigation && addButton} />
+            <div className={styles.notes}>
+              <Caption>{caption}</Caption>
+              {isNavigation && !isDesktopBuild() && (
+                <Text size={200} className={styles.warning}>
+                  Keyboard shortcuts can only be customized in the desktop app.
+                </Text>
+              )}
+            </div>
+            {isLoaded ? (
+              rows.map((binding) => <ShortcutRow key={binding.id} binding={binding} onDelete={deleting.show} />)
+            ) : (
+              <Spinner size="tiny" label="Loading shortcuts…" />
+            )}
+          </Card>
+        );
+      })}
+      <AddShortcutDialog {...adding.frame} targets={targets} />
+      <ConfirmDeleteDialog
+        {...deleting.frame}
+        kind="shortcut"
+        name={deleting.subject?.label}
+        onConfirm={() => deleting.subject && telling('Could not remove shortcut', removeBinding(deleting.subject.id))}
+      />
+    </CardStack>
+  );
+}
+
+/** A capture ends when its box loses the focus, so only one row captures at a time. */
+function ShortcutRow({
+  binding,
+  onDelete,
+}: {
+  binding: ShortcutBinding;
+  onDelete: (binding: ShortcutBinding) => void;
+}) {
+  const styles = useStyles();
+  const { id, label, accelerator, isCustomized } = binding;
+  const [isCapturing, setCapturing] = useState(false);
+  const button = useRef<HTMLButtonElement>(null);
+  const stop = (): void => {
+    setCapturing(false);
+    button.current?.focus();
+  };
+  const capture = (keys: string): void => {
+    stop();
+    void telling('Could not set shortcut', updateBinding(id, keys));
+  };
+  return (
+    <Entry name={label}>
+      {isCapturing ? (
+        <CaptureBox
+          takesFocus
+          text="Press keys…"
+          onCapture={capture}
+          onEscape={stop}
+          onBlur={() => setCapturing(false)}
+        />
+      ) : (
+        <Badge
+          dir="ltr" className={styles.keys}
+          size="large"
+          shape="rounded"
+          appearance="tint"
+          color={isCustomized ? 'brand' : 'informative'}
+        >
+          {displayAccelerator(accelerator) || 'Unassigned'}
+        </Badge>
+      )}
+      {isDesktopBuild() && (
+        <Button
+          ref={button}
+          appearance="subtle"
+          size="small"
+          aria-label={isCapturing ? 'Cancel' : 'Edit'}
+          icon={isCapturing ? <DismissRegular /> : <EditRegular />}
+          // If the press took the focus, the capture would end, and the click would start the next.
+          onMouseDown={(event) => isCapturing && event.preventDefault()}
+          onClick={isCapturing ? stop : () => setCapturing(true)}
+        />
+      )}
+      {isDesktopBuild() && id.startsWith(CUSTOM_SHORTCUT_ID_PREFIX) && (
+        <IconButton label="Delete" icon={<DeleteRegular />} onClick={() => onDelete(binding)} />
+      )}
+    </Entry>
+  );
+}
+
+/** Answers whether the change was made, and tells the user when it wasn't. */
+async function telling(title: string, change: Promise<unknown>): Promise<boolean> {
+  try {
+    await change;
+    return true;
+  } catch (error) {
+    notify({ title, body: reasonOf(error), intent: 'error' });
+    return false;
+  }
+}

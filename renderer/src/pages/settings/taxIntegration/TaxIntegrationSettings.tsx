@@ -1,0 +1,97 @@
+import { useState } from 'react';
+import { Button, Field, makeStyles } from '@fluentui/react-components';
+import { usePermissions } from '#data/rights/usePermissions';
+import { getSettings, saveSettings, useSettings } from '#data/settings/settingsStore';
+import { OptionDropdown, notify, reasonOf } from '#kit';
+import type { TaxAuthority, TaxIntegrationConfig } from '#shared/settings/settings';
+import { Caption, Card, CardStack } from '../parts/layout';
+import { AuthorityFields } from './AuthorityFields';
+import { refusalOf } from './refusal';
+
+const TAX_STATUS_OPTIONS = [
+  { value: 'active', label: 'Active' },
+  { value: 'not_active', label: 'Not Active' },
+] as const;
+
+const INTEGRATION_TYPES: readonly TaxAuthority[] = ['FBR', 'PRA', 'SRB'];
+
+const useStyles = makeStyles({
+  fields: {
+    display: 'grid',
+    gridTemplateColumns: 'repeat(auto-fill, minmax(min(280px, 100%), 1fr))',
+    alignItems: 'start',
+    gap: '14px 20px',
+    paddingBlock: '4px 16px',
+    '& > .fui-Switch': { alignSelf: 'end' },
+  },
+  save: { marginBlock: '12px 4px' },
+});
+
+interface Edit {
+  /** The stored settings that the edit began on. Others in their place end it. */
+  of: TaxIntegrationConfig;
+  config: TaxIntegrationConfig;
+}
+
+/** Edits a copy, because half-typed credentials must not meet a sale. */
+export function TaxIntegrationSettings() {
+  const styles = useStyles();
+  const mayEdit = usePermissions().can('settings', 'edit');
+  const stored = useSettings().taxIntegration;
+  const [edit, setEdit] = useState<Edit>();
+  const isEdited = edit?.of === stored;
+  const config = isEdited ? edit.config : stored;
+  const change = (patch: Partial<TaxIntegrationConfig>): void =>
+    setEdit({ of: stored, config: { ...config, ...patch } });
+
+  const save = async (): Promise<void> => {
+    const refusal = refusalOf(config);
+    if (refusal) return notify({ ...refusal, intent: 'error' });
+    try {
+      await saveSettings({ taxIntegration: config });
+      notify('Tax Integration settings saved');
+    } catch (error) {
+      const of = getSettings().taxIntegration;
+      // Save stays on for another try.
+      setEdit((later) => (later?.of === of ? later : { of, config }));
+      notify({ title: 'Could not save the settings', body: reasonOf(error), intent: 'error' });
+    }
+  };
+
+  const type = config.integrationType;
+  return (
+    <CardStack>
+      <Card>
+        <div className={styles.fields}>
+          <Field label="Tax Status" required>
+            <OptionDropdown
+              options={TAX_STATUS_OPTIONS}
+              value={config.status}
+              onChange={(status) => change({ status })}
+            />
+          </Field>
+          <Field label="Integration Type">
+            <OptionDropdown
+              placeholder="Select Integration"
+              options={INTEGRATION_TYPES}
+              value={type}
+              onChange={(integrationType) => change({ integrationType })}
+            />
+          </Field>
+          {type && <AuthorityFields key={type} type={type} config={config} change={change} />}
+        </div>
+        <Caption>
+          Each integration type keeps a separate POSID so switching authorities does not overwrite the others.
+        </Caption>
+        <Button
+          appearance="primary"
+          className={styles.save}
+          disabledFocusable={!isEdited || !mayEdit}
+          onClick={() => void save()}
+        >
+          Save
+        </Button>
+      </Card>
+    </CardStack>
+  );
+}

@@ -1,0 +1,105 @@
+import { Text } from '@fluentui/react-components';
+import { AddRegular, DeleteRegular, EditRegular } from '@fluentui/react-icons';
+import { usePermissions } from '#data/rights/usePermissions';
+import { saveSettings, useSettings } from '#data/settings/settingsStore';
+import type { TaxGroup, TaxRate } from '#shared/settings/settings';
+import { ConfirmDeleteDialog, useDialog } from '../parts/dialogs';
+import { IconButton } from '../parts/fields';
+import { Caption, Column, Columns, Entry, Line } from '../parts/layout';
+import { TaxGroupDialog, TaxRateDialog } from './taxDialogs';
+import { combinedRate, membersOf, withoutRate } from './taxLists';
+
+export function TaxesSettings() {
+  const settings = useSettings();
+  const { taxRates, taxGroups } = settings;
+  const rateForm = useDialog<TaxRate>();
+  const groupForm = useDialog<TaxGroup>();
+  return (
+    <Columns>
+      <TaxList
+        title="Tax Rates"
+        kind="tax rate"
+        empty="No tax rates yet. Click + to add one."
+        entries={taxRates}
+        describe={({ rate }) => ({ percent: rate || 0 })}
+        onEdit={rateForm.show}
+        onDelete={(id) => saveSettings(withoutRate(settings, id))}
+      />
+      <TaxList
+        title="Tax Group"
+        kind="tax group"
+        empty="No tax groups yet. Group existing rates with +."
+        entries={taxGroups}
+        describe={({ rateIds }) => ({
+          percent: combinedRate(rateIds, taxRates),
+          sub:
+            membersOf(rateIds, taxRates)
+              .map(({ name }) => name)
+              .join(' + ') || 'No taxes selected',
+        })}
+        onEdit={groupForm.show}
+        onDelete={(id) => saveSettings({ taxGroups: taxGroups.filter((group) => group.id !== id) })}
+      />
+      <TaxRateDialog {...rateForm.frame} editing={rateForm.subject} />
+      <TaxGroupDialog {...groupForm.frame} editing={groupForm.subject} />
+    </Columns>
+  );
+}
+
+interface TaxListProps<Tax> {
+  title: string;
+  kind: string;
+  empty: string;
+  entries: readonly Tax[];
+  describe: (entry: Tax) => { percent: number; sub?: string };
+  /** Without an entry, a new one is wanted. */
+  onEdit: (entry?: Tax) => void;
+  onDelete: (id: string) => Promise<void>;
+}
+
+function TaxList<Tax extends TaxRate | TaxGroup>({
+  title,
+  kind,
+  empty,
+  entries,
+  describe,
+  onEdit,
+  onDelete,
+}: TaxListProps<Tax>) {
+  const mayEdit = usePermissions().can('settings', 'edit');
+  const { frame, subject, show: askToDelete } = useDialog<Tax>();
+  const add = (
+    <IconButton
+      label={`Add ${kind}`}
+      appearance="primary"
+      shape="circular"
+      icon={<AddRegular />}
+      onClick={() => onEdit()}
+    />
+  );
+  return (
+    <Column title={title} action={mayEdit && add}>
+      {entries.map((entry) => {
+        const { percent, sub } = describe(entry);
+        return (
+          <Entry key={entry.id} name={entry.name} sub={sub}>
+            <Text weight="semibold">{percent}%</Text>
+            {mayEdit && <IconButton label="Edit" icon={<EditRegular />} onClick={() => onEdit(entry)} />}
+            {mayEdit && <IconButton label="Delete" icon={<DeleteRegular />} onClick={() => askToDelete(entry)} />}
+          </Entry>
+        );
+      })}
+      {entries.length === 0 && (
+        <Line>
+          <Caption>{empty}</Caption>
+        </Line>
+      )}
+      <ConfirmDeleteDialog
+        {...frame}
+        kind={kind}
+        name={subject?.name}
+        onConfirm={() => subject && onDelete(subject.id)}
+      />
+    </Column>
+  );
+}

@@ -1,0 +1,33 @@
+import { leadingNumber } from '#kit/fields/typedText';
+import type { ScreenSettings, TaxRate } from '#shared/settings/settings';
+
+type TaxLists = Pick<ScreenSettings, 'taxRates' | 'taxGroups'>;
+
+/** The rates of a group in the order they were ticked, without those that are gone. */
+export const membersOf = (rateIds: readonly string[], rates: readonly TaxRate[]): TaxRate[] =>
+  rateIds.flatMap((id) => rates.find((rate) => rate.id === id) ?? []);
+
+export function combinedRate(rateIds: readonly string[], rates: readonly TaxRate[]): number {
+  const sum = membersOf(rateIds, rates).reduce((total, { rate }) => total + (rate || 0), 0);
+  // 0.1 and 0.2 are to read 0.3.
+  return Number(sum.toPrecision(12));
+}
+
+/** The list with the entry laid over the one of its id, or at the end when it is new. */
+export const withEntry = <Entry extends { id: string }>(list: readonly Entry[], entry: Entry): Entry[] =>
+  list.some(({ id }) => id === entry.id)
+    ? list.map((each) => (each.id === entry.id ? { ...each, ...entry } : each))
+    : [...list, entry];
+
+export const withoutRate = ({ taxRates, taxGroups }: TaxLists, id: string): TaxLists => ({
+  taxRates: taxRates.filter((rate) => rate.id !== id),
+  taxGroups: taxGroups.map((group) => ({ ...group, rateIds: group.rateIds.filter((member) => member !== id) })),
+});
+
+export const nameProblem = (name: string): string | undefined => (name.trim() ? undefined : 'Name is required');
+
+export function rateProblem(typed: string): string | undefined {
+  if (!typed.trim()) return 'Rate is required';
+  const rate = leadingNumber(typed);
+  return Number.isFinite(rate) && rate >= 0 ? undefined : 'Enter a valid rate';
+}

@@ -1,0 +1,127 @@
+import { Input, makeStyles, tokens } from '@fluentui/react-components';
+import { setDocNumberFormat, useSettings } from '#data/settings/settingsStore';
+import { SETTING_ROW } from '#kit';
+import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { docNumberFormat } from '#shared/settings/settings';
+import { Caption, Card } from '../parts/layout';
+import { defaultPrefix, digitsOf, previewOf, startNumberOf } from './numberFormats';
+
+const HEADERS = [
+  ['Document', '24%'],
+  ['Prefix', '18%'],
+  ['Start #', '22%'],
+  ['Digits', '11%'],
+  ['Preview', '25%'],
+];
+
+const useStyles = makeStyles({
+  table: {
+    width: '100%',
+    marginTop: '8px',
+    tableLayout: 'fixed',
+    borderCollapse: 'collapse',
+    '& th, & td': { paddingBlock: '4px', paddingInline: '0 8px', textAlign: 'start' },
+  },
+  header: {
+    color: tokens.colorNeutralForeground3,
+    fontSize: tokens.fontSizeBase200,
+    fontWeight: tokens.fontWeightSemibold,
+    whiteSpace: 'nowrap',
+  },
+  title: { fontWeight: tokens.fontWeightSemibold, '@media (max-width: 600px)': { fontSize: tokens.fontSizeBase200 } },
+  input: { width: '100%' },
+  preview: {
+    color: tokens.colorNeutralForeground2,
+    fontFamily: tokens.fontFamilyMonospace,
+    fontSize: tokens.fontSizeBase200,
+    overflowWrap: 'anywhere',
+  },
+});
+
+export function DocNumberFormatCard() {
+  const styles = useStyles();
+  const settings = useSettings();
+  return (
+    <Card title="Document Number Format">
+      <Caption>
+        Set the prefix, starting number, and digit padding used when a new document number is generated for each type.
+        Only documents created after a change use the new format.
+      </Caption>
+      <table className={styles.table}>
+        <thead>
+          <tr>
+            {HEADERS.map(([header, width]) => (
+              <th key={header} scope="col" className={styles.header} style={{ width }}>
+                {header}
+              </th>
+            ))}
+          </tr>
+        </thead>
+        <tbody>
+          {Object.entries(DOC_KINDS).map(([docKey, { txnTitle }]) => {
+            const format = docNumberFormat(settings, docKey);
+            return (
+              <tr key={docKey} {...SETTING_ROW}>
+                <th scope="row" className={styles.title}>
+                  {txnTitle}
+                </th>
+                <td>
+                  <Input
+                    size="small"
+                    className={styles.input}
+                    aria-label={`${txnTitle} prefix`}
+                    placeholder={defaultPrefix(docKey)}
+                    value={format.prefix}
+                    onChange={(_, { value }) => setDocNumberFormat(docKey, { prefix: value })}
+                  />
+                </td>
+                <td>
+                  <WholeNumber
+                    label={`${txnTitle} start number`}
+                    value={format.startNumber}
+                    read={startNumberOf}
+                    onChange={(startNumber) => setDocNumberFormat(docKey, { startNumber })}
+                  />
+                </td>
+                <td>
+                  <WholeNumber
+                    label={`${txnTitle} digits`}
+                    value={Math.max(1, format.digits)}
+                    read={digitsOf}
+                    onChange={(digits) => setDocNumberFormat(docKey, { digits })}
+                  />
+                </td>
+                <td className={styles.preview}>{previewOf(docKey, format)}</td>
+              </tr>
+            );
+          })}
+        </tbody>
+      </table>
+    </Card>
+  );
+}
+
+interface WholeNumberProps {
+  label: string;
+  value: number;
+  read: (typed: string) => number;
+  onChange: (value: number) => void;
+}
+
+function WholeNumber({ label, value, read, onChange }: WholeNumberProps) {
+  return (
+    <Input
+      size="small"
+      className={useStyles().input}
+      aria-label={label}
+      inputMode="numeric"
+      value={String(value)}
+      onFocus={({ target }) => target.select()}
+      onChange={({ target }, { value: typed }) => {
+        onChange(read(typed));
+        // An emptied box shows 1. Selected, it gives way to the next key, so that 500 doesn't become 1500.
+        if (typed === '') queueMicrotask(() => target.select());
+      }}
+    />
+  );
+}

@@ -1,0 +1,20 @@
+import { formatReference } from '#shared/rules/numbering';
+import { DEFAULTS } from '#shared/settings/defaults';
+import { docNumberFormat, type DocNumberFormat } from '#shared/settings/settings';
+
+/** One digit more, and counting on from the number gives the same number again. */
+const LONGEST_START = 15;
+const MOST_DIGITS = 8;
+
+export function startNumberOf(typed: string): number {
+  const digits = /^\s*\+?0*(\d+)/.exec(typed)?.[1] ?? '';
+  return Math.max(1, Number(digits.slice(0, LONGEST_START)));
+}
+
+export const digitsOf = (typed: string): number => Math.min(startNumberOf(typed), MOST_DIGITS);
+
+/** What documents of a kind are numbered with while their prefix is empty. */
+export const defaultPrefix = (docKey: string): string => docNumberFormat(DEFAULTS, docKey).prefix;
+
+export const previewOf = (docKey: string, { prefix, startNumber, digits }: DocNumberFormat): string =>
+  formatReference(prefix || defaultPrefix(docKey), startNumber || 1, digits);
