@@ -1,4 +1,4 @@
-import { createServer, type Server, type ServerResponse } from 'node:http';
+import type { ServerResponse } from 'node:http';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { DEFAULTS } from '#shared/settings/defaults';
 import type { Program } from './program';
 import { startShop, type Shop } from './shop';
+import { listen } from './taxAuthority';
 import { SEARCH_BOX, cartOf, scan } from './till';
 
 let program: Program;
@@ -260,15 +261,3 @@ it('reports to the programs of the tax authorities, whatever they answer, while 
   for (const service of [fiscal, salesTax]) service?.closeAllConnections();
   for (const service of [fiscal, salesTax]) service?.close();
 });
-
-/** An authority's program. Another test may still have its port for a while. */
-async function listen(port: number, answer: (response: ServerResponse) => void): Promise<Server> {
-  const server = createServer((request, response) => void request.resume().on('end', () => answer(response)));
-  for (;;) {
-    const problem = await new Promise<Error | undefined>((done) =>
-      server.once('error', done).listen(port, '127.0.0.1', () => done(undefined)),
-    );
-    if (!problem) return server;
-    await new Promise((pass) => setTimeout(pass, 500));
-  }
-}

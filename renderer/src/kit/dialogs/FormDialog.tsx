@@ -14,6 +14,7 @@ import {
 import { CheckmarkCircleFilled, DismissRegular } from '@fluentui/react-icons';
 import { useResponsiveLayout } from '../window/layout';
 import { ActionButtons, ActionFrame, Failure } from './ActionFrame';
+import { firstField } from './dialogFocus';
 import { useEnterToAdvance } from './enterToAdvance';
 import type { Action, ActionOutcome } from './runAction';
 
@@ -229,8 +230,3 @@ function FormPane({
     </DialogBody>
   );
 }
-
-const firstField = (form: HTMLElement | null): HTMLElement | null | undefined =>
-  form?.querySelector<HTMLElement>(
-    'input:not(:disabled, [type=hidden]), textarea:not(:disabled), select:not(:disabled), [role=combobox]',
-  );

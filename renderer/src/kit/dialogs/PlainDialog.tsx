@@ -10,6 +10,7 @@ import {
 } from '@fluentui/react-components';
 import { DismissRegular } from '@fluentui/react-icons';
 import { ActionFrame } from './ActionFrame';
+import { firstField } from './dialogFocus';
 
 interface PlainDialogProps {
   open: boolean;
@@ -30,6 +31,9 @@ const useStyles = makeStyles({
   },
 });
 
+/** The dialog itself first focuses its close button. */
+const startInFirstField = (content: HTMLElement | null): void => queueMicrotask(() => firstField(content)?.focus());
+
 /** A dialog with buttons of its own, for what is neither a form nor a question. It can always be closed. */
 export function PlainDialog({ open, onOpenChange, title, actions, onKeyDown, children }: PlainDialogProps) {
   const styles = useStyles();
@@ -47,7 +51,7 @@ export function PlainDialog({ open, onOpenChange, title, actions, onKeyDown, chi
       {() => (
         <DialogBody>
           <DialogTitle action={close}>{title}</DialogTitle>
-          <DialogContent className={styles.content} onKeyDown={onKeyDown}>
+          <DialogContent ref={startInFirstField} className={styles.content} onKeyDown={onKeyDown}>
             {children}
           </DialogContent>
           <DialogActions>{actions}</DialogActions>

@@ -40,3 +40,9 @@ export function ReturnFocus({ to }: { to: HTMLElement | null }) {
   }, [to]);
   return null;
 }
+
+/** Where the typing in a form begins. */
+export const firstField = (form: HTMLElement | null): HTMLElement | null | undefined =>
+  form?.querySelector<HTMLElement>(
+    'input:not(:disabled, [type=hidden]), textarea:not(:disabled), select:not(:disabled), [role=combobox]',
+  );

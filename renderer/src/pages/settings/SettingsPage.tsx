@@ -1,10 +1,10 @@
 import { useRef, useState } from 'react';
-import { Button, Tab, TabList, makeStyles, tokens, useFluent } from '@fluentui/react-components';
-import { ChevronLeftRegular, ChevronRightRegular } from '@fluentui/react-icons';
+import { Button, Tab, TabList, makeStyles, tokens } from '@fluentui/react-components';
 import { useNavIntent } from '#data/navigation/intent';
 import { SETTINGS_CATS, labelForCategory, type SettingsCategoryKey } from '#data/navigation/settingsCategories';
 import { getSettings, setOnboarding, useSettingsReady } from '#data/settings/settingsStore';
 import { MobileDetailOverlay, useResponsiveLayout } from '#kit';
+import { Chevron } from './parts/layout';
 import { renderCategory } from './renderCategory';
 import { usePointedRow, type FocusRequest } from './usePointedRow';
 
@@ -56,7 +56,6 @@ interface Shown {
 function Categories() {
   const styles = useStyles();
   const { layout } = useResponsiveLayout();
-  const { dir } = useFluent();
   const [{ category, coversList, focus }, setShown] = useState<Shown>({ category: 'general', coversList: false });
   const body = useRef<HTMLDivElement>(null);
 
@@ -78,7 +77,7 @@ function Categories() {
               className={styles.phoneRow}
               appearance="subtle"
               size="large"
-              icon={dir === 'rtl' ? <ChevronLeftRegular /> : <ChevronRightRegular />}
+              icon={<Chevron />}
               iconPosition="after"
               onClick={() => show(key)}
             >
@@ -98,6 +97,7 @@ function Categories() {
     <div className={styles.frame}>
       <TabList
         vertical
+        reserveSelectedTabSpace={false}
         size="large"
         className={styles.list}
         selectedValue={category}
@@ -112,7 +112,7 @@ function Categories() {
         ))}
       </TabList>
       <section className={styles.detail} data-tour="settings-detail">
-        <h1 className={styles.title}>{title}</h1>
+        <h2 className={styles.title}>{title}</h2>
         <div key={category} ref={body} role="tabpanel" aria-label={title} className={styles.body}>
           {renderCategory(category)}
         </div>

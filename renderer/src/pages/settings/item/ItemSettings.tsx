@@ -1,10 +1,10 @@
 import { Button } from '@fluentui/react-components';
-import { ChevronRightRegular, DeleteRegular } from '@fluentui/react-icons';
+import { DeleteRegular } from '@fluentui/react-icons';
 import { setSettings, setVal, useSettings } from '#data/settings/settingsStore';
 import { InfoTip, NumberStepper, OptionDropdown } from '#kit';
 import { useDialog } from '../parts/dialogs';
 import { IconButton } from '../parts/fields';
-import { Caption, Column, Columns, Entry, Line } from '../parts/layout';
+import { Caption, Chevron, Column, Columns, Entry, Line } from '../parts/layout';
 import { Checks, type Check } from '../parts/switches';
 import { AddCustomFieldDialog } from './AddCustomFieldDialog';
 
@@ -71,7 +71,7 @@ export function ItemSettings() {
           </Entry>
         ))}
         <Line>
-          <Button icon={<ChevronRightRegular />} iconPosition="after" onClick={() => adding.show()}>
+          <Button icon={<Chevron />} iconPosition="after" onClick={() => adding.show()}>
             Add Custom Fields
           </Button>
         </Line>

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
-import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { makeStyles, mergeClasses, tokens, useFluent } from '@fluentui/react-components';
+import { ChevronLeftRegular, ChevronRightRegular } from '@fluentui/react-icons';
 import { InfoTip, SETTING_ROW } from '#kit';
 
 const LINE = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
@@ -66,7 +67,7 @@ export function Card({ title, children }: Children & { title?: string }) {
   const styles = useStyles();
   return (
     <section className={styles.card} aria-label={title}>
-      {title && <h2 className={styles.cardTitle}>{title}</h2>}
+      {title && <h3 className={styles.cardTitle}>{title}</h3>}
       {children}
     </section>
   );
@@ -97,7 +98,7 @@ export function Heading({ title, info, action }: HeadingProps) {
   const styles = useStyles();
   return (
     <div {...SETTING_ROW} className={styles.head}>
-      <h2 className={styles.heading}>{title}</h2>
+      <h3 className={styles.heading}>{title}</h3>
       <InfoTip content={info} />
       {action && <div className={styles.action}>{action}</div>}
     </div>
@@ -125,6 +126,11 @@ export function Entry({ name, sub, children }: Children & { name: string; sub?: 
       {children}
     </div>
   );
+}
+
+/** Points onward, whichever way the language is read. */
+export function Chevron() {
+  return useFluent().dir === 'rtl' ? <ChevronLeftRegular /> : <ChevronRightRegular />;
 }
 
 export function Caption({ children }: Children) {

@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
 import { Button, Checkbox, Input, Switch, makeStyles } from '@fluentui/react-components';
-import { ChevronRightRegular, MailRegular } from '@fluentui/react-icons';
+import { MailRegular } from '@fluentui/react-icons';
 import { setVal, toggleCheck, useSettings } from '#data/settings/settingsStore';
 import { InfoTip, NumberStepper, OptionDropdown } from '#kit';
 import { getGmailAccount } from '#services/files';
 import { useDialog } from '../parts/dialogs';
-import { Caption, Column, Columns, Line } from '../parts/layout';
+import { Caption, Chevron, Column, Columns, Line } from '../parts/layout';
 import { Checks, type Check } from '../parts/switches';
 import { GmailAccountDialog } from './GmailAccountDialog';
 import { ReminderMessageDialog } from './ReminderMessageDialog';
@@ -71,7 +71,7 @@ function Reminders() {
         />
       </Line>
       <Line>
-        <Button icon={<ChevronRightRegular />} iconPosition="after" onClick={() => message.show()}>
+        <Button icon={<Chevron />} iconPosition="after" onClick={() => message.show()}>
           Reminder Message
         </Button>
       </Line>

@@ -127,7 +127,8 @@ function ShortcutRow({
         />
       ) : (
         <Badge
-          dir="ltr" className={styles.keys}
+          dir="ltr"
+          className={styles.keys}
           size="large"
           shape="rounded"
           appearance="tint"

@@ -1,0 +1,265 @@
+import { once } from 'node:events';
+import { mkdirSync, readFileSync, rmSync } from 'node:fs';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { SMTPServer } from 'smtp-server';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { SETTINGS_SEARCH_INDEX } from '#app/search/searchSettings';
+import { catLabel } from '#data/navigation/settingsCategories';
+import type { HostSettings } from '#shared/settings/settings';
+import { passWelcome } from './program';
+import { startShop, type Shop } from './shop';
+import { listen } from './taxAuthority';
+import { SEARCH_BOX, cartOf } from './till';
+
+const PATIENCE = { timeout: 30_000 };
+const APP_PASSWORD = 'abcd efgh ijkl mnop';
+
+let shop: Shop;
+let office: Page;
+let till: Page;
+
+const gmail = new SMTPServer({
+  secure: true,
+  logger: false,
+  onAuth: ({ username, password }, _session, done) =>
+    password === APP_PASSWORD ? done(null, { user: username }) : done(new Error('Username and Password not accepted')),
+});
+
+beforeAll(async () => {
+  const server = gmail.on('error', () => undefined).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const NODE_OPTIONS = `--import=${new URL('./gmailHere.mjs', import.meta.url).href}`;
+  shop = await startShop({ env: { NODE_OPTIONS, GMAIL_TEST_PORT: String((server.address() as AddressInfo).port) } });
+  ({ office } = shop);
+  await shop.addItems(['Tea']);
+  till = await shop.openTill();
+});
+afterAll(async () => {
+  gmail.close();
+  await shop?.program.remove();
+});
+
+const button = (name: string) => office.getByRole('button', { name, exact: true });
+const box = (name: string) => office.getByRole('textbox', { name, exact: true });
+const dialog = () => office.getByRole('dialog');
+const entry = (name: string) => office.getByRole('group', { name, exact: true });
+const shows = (text: string) => office.getByText(text, { exact: true }).last().waitFor();
+const outlined = () => office.locator('[data-setting-row][style*="2px solid"]');
+const settingsFile = (): string => join(shop.program.dataFolder, 'settings.json');
+const storedSettings = () => JSON.parse(readFileSync(settingsFile(), 'utf8')) as HostSettings;
+
+async function open(category: string): Promise<void> {
+  await office.keyboard.press('Alt+=');
+  await office.getByRole('tab', { name: category, exact: true }).click();
+}
+async function choose(list: string, option: string): Promise<void> {
+  await office.getByRole('combobox', { name: list }).click();
+  await office.getByRole('option', { name: option }).first().click();
+}
+/** Presses the last button of that name in the dialog, and waits until the dialog has gone. */
+async function finish(name: string): Promise<void> {
+  await dialog().getByRole('button', { name, exact: true }).last().click();
+  await dialog().waitFor({ state: 'detached' });
+}
+async function search(label: string, category: string): Promise<void> {
+  if (!(await box('Search settings').isVisible())) await office.getByLabel('Search settings').click();
+  await box('Search settings').fill(`${label} ${category}`);
+  const found = office.getByLabel('Settings found');
+  await found
+    .getByText(label, { exact: true })
+    .locator('..')
+    .filter({ hasText: `Settings · ${category}` })
+    .click();
+}
+async function sellTea(page: Page): Promise<void> {
+  await page.getByLabel(SEARCH_BOX).fill('Tea');
+  await page.getByLabel(SEARCH_BOX).press('Enter');
+  await expect.poll(() => cartOf(page), PATIENCE).toHaveLength(1);
+  await page.keyboard.press('F2');
+}
+const lastSale = (columns: string) =>
+  expect.poll(() => shop.stored(`SELECT ${columns} FROM sales ORDER BY id DESC`)[0], PATIENCE);
+
+it('outlines the row of each setting that the search finds', async () => {
+  // These open their category and no more: the item form has the first ones, and the others are no text of a row.
+  const withoutRow =
+    /^(MRP|Serial No|Batch No|Exp Date|Mfg Date|Model No|Size$|Additional Field|Enable Multi-Currency)/;
+  const rows = SETTINGS_SEARCH_INDEX.filter(
+    ({ category, label }) => !['print', 'hardware'].includes(category) && !withoutRow.test(label),
+  );
+  for (const { category, label } of rows) {
+    await search(label, catLabel(category));
+    await expect
+      .poll(async () => (await outlined().allTextContents()).map((text) => text.slice(0, label.length)), {
+        ...PATIENCE,
+        interval: 20,
+      })
+      .toEqual([label]);
+  }
+  await outlined().waitFor({ state: 'detached' });
+  expect(storedSettings().onboarding?.settingsSeen).toEqual([...new Set(rows.map(({ category }) => category))]);
+}, 180_000);
+
+it('connects a tax authority, which hears of the next sale', async () => {
+  await open('Integration');
+  await choose('Tax Status', 'Active');
+  await choose('Integration Type', 'SRB');
+  await button('Save').click();
+  await shows('Enter a POSID for SRB before saving');
+  await box('POSID').fill('S-9');
+  await box('POS User').fill('till');
+  await office.getByLabel('POS Password').fill('hush-hush');
+  await box('Tax Rate — Cash (%)').fill('-8');
+  await button('Save').click();
+  await shows('Enter SRB rates of 0 or more before saving');
+  await box('Tax Rate — Cash (%)').fill('10');
+
+  await till.evaluate(() => api?.settings.set({ appearance: { fontSize: 'sm' } }));
+  await expect.poll(() => office.evaluate(() => document.documentElement.style.fontSize), PATIENCE).toBe('100%');
+  expect(await box('POSID').inputValue()).toBe('S-9');
+
+  // A folder in its place keeps the file from being written.
+  rmSync(settingsFile());
+  mkdirSync(settingsFile());
+  await button('Save').click();
+  await shows('Could not save the settings');
+  expect(await office.getByText('Tax Integration settings saved').count()).toBe(0);
+  rmSync(settingsFile(), { recursive: true });
+  await button('Save').click();
+  await shows('Tax Integration settings saved');
+  expect(await button('Save').isDisabled()).toBe(true);
+  expect(storedSettings().taxIntegration?.srb).toMatchObject({ posUser: 'till', posPass: '' });
+
+  const authority = await listen(8282, (response) =>
+    response.end(JSON.stringify({ resCode: '00', srbInvoiceId: 'SRB-1' })),
+  );
+  try {
+    await till.getByText('SRB — Cash (10%)').waitFor();
+    await sellTea(till);
+    await lastSale('grand_total, tax_authority_status, tax_authority_invoice_no').toEqual([275, 'synced', 'SRB-1']);
+  } finally {
+    authority.close().closeAllConnections();
+  }
+});
+
+it('resets everything but the backup plan', async () => {
+  await till.evaluate(() => api?.settings.set({ backup: { retentionCount: 30 } }));
+  await open('General');
+  await button('Reset to Defaults').click();
+  await finish('Reset to Defaults');
+  await shows('Settings restored to defaults');
+  const { backup, appearance, taxIntegration } = storedSettings();
+  expect([backup, appearance.fontSize, taxIntegration]).toEqual([{ retentionCount: 30 }, 'md', undefined]);
+  expect(JSON.stringify(await office.evaluate(() => api?.secrets.load()))).not.toContain('hush-hush');
+});
+
+it('loads the sample data', async () => {
+  await open('General');
+  await button('Insert Sample Data').click();
+  await finish('Insert Sample Data');
+  await shows('6 items, 5 parties, 4 documents and more added.');
+  await lastSale('reference_no, grand_total').toEqual(['INV-2', 2840]);
+});
+
+it('keeps tax rates and the groups they are in', async () => {
+  await open('Taxes');
+  await button('Add tax rate').click();
+  await box('Rate (%)').fill('-1');
+  await box('Rate (%)').press('Enter');
+  await Promise.all([shows('Name is required'), shows('Enter a valid rate')]);
+  await box('Name').fill(' Levy ');
+  await box('Rate (%)').fill('0.5');
+  await finish('Save');
+  await entry('GST 5% + 17%').getByLabel('Edit').click();
+  await dialog().getByLabel('Levy (0.5%)').check();
+  await shows('Combined rate: 22.5%');
+  await finish('Save');
+  await entry('GST @ 17%').getByLabel('Delete').click();
+  await finish('Delete');
+  expect(await entry('GST 5% + 17%').innerText()).toMatch(/GST @ 5% \+ Levy\s+5\.5%/);
+  expect(storedSettings().taxGroups[0]?.rateIds).toEqual(['gst5', expect.stringMatching(/^rate_\d+$/)]);
+});
+
+it('connects Gmail with the right password only, and says when it cannot disconnect', async () => {
+  await open('Party');
+  await button('Connect Gmail').click();
+  await box('Gmail address').fill(' shop@gmail.com ');
+  const password = office.getByLabel('Google App Password');
+  await password.fill('my usual one');
+  await password.press('Enter');
+  await dialog().getByText('Gmail rejected the address/App Password.').waitFor();
+  await password.fill(APP_PASSWORD);
+  await finish('Connect');
+  await button('Gmail: shop@gmail.com').click();
+
+  const accountFile = join(shop.program.dataFolder, 'gmail-account.json');
+  await shows('Connected as shop@gmail.com');
+  rmSync(accountFile);
+  mkdirSync(accountFile);
+  await button('Disconnect').click();
+  await shows('Could not disconnect Gmail');
+  rmSync(accountFile, { recursive: true });
+  await button('Disconnect').click();
+  await box('Gmail address').waitFor();
+  await finish('Close');
+  await button('Connect Gmail').waitFor();
+});
+
+it('opens a page by a new shortcut, and refuses a key that is taken', async () => {
+  await open('Keyboard Shortcuts');
+  await entry('Go to Home').getByLabel('Edit').click();
+  await office.keyboard.press('Shift');
+  await office.keyboard.press('F2');
+  await shows(`"F2" already exists — it's assigned to "New Sale"`);
+  await entry('Go to Home').getByLabel('Edit').click();
+  await entry('Go to Home').getByLabel('Cancel').click();
+  await entry('Go to Home').getByText('Alt+1').waitFor();
+
+  await button('Add Shortcut').click();
+  await choose('Page', 'Cash & Bank › Cheques');
+  const capture = dialog().getByText('Click here, then press');
+  await capture.press('Control+Shift+K');
+  await shows('A label is required');
+  await box('Label').fill('My cheques');
+  await capture.press('Control+Shift+K');
+  await shows('My cheques is now Ctrl+Shift+K');
+  await dialog().waitFor({ state: 'detached' });
+  await office.keyboard.press('Control+Shift+K');
+  await office.locator('header h1', { hasText: 'Cheques' }).first().waitFor();
+
+  await open('Keyboard Shortcuts');
+  await entry('My cheques').getByLabel('Delete').click();
+  await finish('Delete');
+  expect(await entry('My cheques').count()).toBe(0);
+});
+
+it('brings theme, language and numbering to the open till, and keeps the last key over a restart', async () => {
+  await search('Theme', 'General');
+  await outlined().getByRole('button', { name: 'Dark' }).click();
+  await open('Transaction');
+  await box('Sale Invoice prefix').fill('SI');
+  await box('Sale Invoice start number').clear();
+  await office.keyboard.type('1000');
+  await shows('SI-1000');
+  await open('General');
+  await choose('Language', 'Urdu');
+  const looks = 'html[data-theme=dark][lang=ur][dir=rtl]';
+  await till.locator(looks).waitFor();
+  await sellTea(till);
+  await lastSale('reference_no').toEqual(['SI-1000']);
+
+  await open('Transaction');
+  await box('Estimate prefix').focus();
+  await office.keyboard.type('QUOTE');
+  await Promise.all([office.close(), till.close()]);
+  await shop.program.stop();
+  await shop.program.start();
+  office = await shop.program.openPage();
+  await passWelcome(office);
+  await office.locator(looks).waitFor();
+  await open('Transaction');
+  await shows('SI-1000');
+  expect(await box('Estimate prefix').inputValue()).toContain('QUOTE');
+});
