@@ -2,9 +2,17 @@ import { fileURLToPath } from 'node:url';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 
+const ONLY_WHERE_USED = /\/kit\/(controls\/|dialogs\/PlainDialog)/;
+
 export default defineConfig({
   root: fileURLToPath(new URL('renderer', import.meta.url)),
   plugins: [react()],
   resolve: { tsconfigPaths: true },
-  build: { outDir: '../dist/renderer', emptyOutDir: true, chunkSizeWarningLimit: 4000 },
+  build: {
+    outDir: '../dist/renderer',
+    emptyOutDir: true,
+    chunkSizeWarningLimit: 4000,
+    // Making a style sheet counts as an effect, which would tie these to the kit's index and so to the checkout's start.
+    rolldownOptions: { treeshake: { moduleSideEffects: (id) => (ONLY_WHERE_USED.test(id) ? false : undefined) } },
+  },
 });

@@ -71,6 +71,7 @@ async function search(label: string, category: string): Promise<void> {
     .getByText(label, { exact: true })
     .locator('..')
     .filter({ hasText: `Settings · ${category}` })
+    .first()
     .click();
 }
 async function sellTea(page: Page): Promise<void> {

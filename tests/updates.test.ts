@@ -5,7 +5,7 @@ import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { PACKAGE, startTestFeed, type TestFeed } from '#main/updates/testFeed';
-import type { Program } from './program';
+import { passWelcome, type Program } from './program';
 import { startShop, type Shop } from './shop';
 import { SEARCH_BOX, cartOf } from './till';
 
@@ -91,4 +91,17 @@ it('waits for the sale in another window, which can be finished, and then covers
   await program.start();
   await overlay(till).waitFor({ state: 'detached' });
   await add(till, 'Tea');
+});
+
+it('fetches an update from the settings, and restarts over an open sale only when told to', async () => {
+  const press = (name: string) => office.getByRole('button', { name, exact: true }).click();
+  await passWelcome(office);
+  await office.keyboard.press('Alt+=');
+  await press('Check for Updates');
+  await office.getByText('Version 99.0.0 is ready to install').waitFor();
+  await press('Restart Now');
+  await office.getByRole('dialog', { name: 'Restart and update now?' }).waitFor();
+  expect(await overlay(office).count()).toBe(0);
+  await press('Restart Anyway');
+  expect(await program.ended()).toBe(0);
 });

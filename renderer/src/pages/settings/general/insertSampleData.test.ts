@@ -36,7 +36,7 @@ it('fills an empty shop, and adds a second set beside the first', async () => {
     refused: 0,
   });
   expect(sampleDataNotice(first).title).toBe('Sample data inserted');
-  expect(documents()).toEqual(['BILL-1 13100 13100', 'INV-1 2840 1420', 'PAY-1 5000 0', 'VCH-1 8000 0']);
+  expect(documents()).toEqual(['BILL-1 13100 13100', 'DEP-1 5000 0', 'DEP-2 8000 0', 'INV-1 2840 1420']);
   expect(books.ITEMS.find(({ name }) => name === 'Sugar 1kg')?.stock).toBe(200);
 
   expect(await insertSampleData()).toEqual(first);

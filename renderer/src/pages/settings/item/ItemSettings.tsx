@@ -1,5 +1,6 @@
 import { Button } from '@fluentui/react-components';
 import { DeleteRegular } from '@fluentui/react-icons';
+import { ITEM_SETTING_CHECKS } from '#data/settings/itemSettings';
 import { setSettings, setVal, useSettings } from '#data/settings/settingsStore';
 import { InfoTip, NumberStepper, OptionDropdown } from '#kit';
 import { useDialog } from '../parts/dialogs';
@@ -13,17 +14,22 @@ const ITEM_CHECKS: readonly Check[] = [
   { key: 'it_barcode', label: 'Barcode Scan', info: 'Scan barcodes to add items to a transaction' },
   { key: 'it_stock', label: 'Stock Maintenance', info: 'Track available quantity per item' },
   {
-    key: 'it_manufacturingTab',
+    key: ITEM_SETTING_CHECKS.manufacturing,
     label: 'Manufacturing',
     info: 'Show the Manufacturing tab on the item form for recording raw materials and Bill of Materials cost',
   },
-  { key: 'it_itemsUnit', label: 'Items Unit', info: 'Track items by unit (pcs, kg, box, etc.)' },
+  { key: ITEM_SETTING_CHECKS.unitManagement, label: 'Items Unit', info: 'Track items by unit (pcs, kg, box, etc.)' },
   { key: 'it_defaultUnit', label: 'Default Unit', info: 'Pre-fill a default unit on new items' },
-  { key: 'it_itemCategory', label: 'Item Category', info: 'Group items into categories' },
+  { key: ITEM_SETTING_CHECKS.itemCategory, label: 'Item Category', info: 'Group items into categories' },
 ];
 
 const DESCRIPTION: readonly Check[] = [
-  { key: 'it_description', label: 'Description', info: 'Add a free-text description field to items', changeText: true },
+  {
+    key: ITEM_SETTING_CHECKS.description,
+    label: 'Description',
+    info: 'Add a free-text description field to items',
+    changeText: true,
+  },
 ];
 
 const WHAT_SELL_OPTIONS = ['Product/Service', 'Product', 'Service'];
