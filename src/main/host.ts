@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { BridgeServer } from '#bridge/server';
 import { startCloud, type Cloud } from '#cloud/server';
@@ -12,18 +13,21 @@ import { becomeOnlyInstance, type OnlyInstance } from '#platform/singleInstance'
 import { createUpdateClient } from '#platform/updateClient';
 import { openWindows } from '#platform/windows';
 import { messageOf } from '#shared/errors';
+import { SYNC_STEPS } from '#shared/sync/steps';
 import { version } from '../../package.json';
 import { keepCopy } from './account/keepCopy';
 import { systemClock } from './clock/clock';
 import { accountsPath, prepareDataFolder } from './dataFolder';
 import { closeDatabase, databasePath, getDb, initDatabase } from './db/database';
 import { explainRefusal } from './db/refusals';
+import { readOrMakeId } from './device/device';
 import { EMPTY_PAGE, openDoor } from './door/door';
 import { servePages } from './door/pages';
 import { openEmail } from './email/email';
 import { collectorOf, deploymentOf, readEnvironment } from './environment';
 import { ErpService } from './erp/erpService';
 import { explain } from './failures';
+import { imagesDir, readUploadedImageAsDataUrl } from './files/storedImages';
 import { openGoogleAuth } from './googleAuth/googleAuth';
 import { openLog, type Log } from './log';
 import { openPrintPages } from './printing/pages';
@@ -31,6 +35,7 @@ import { registerAllIpc } from './registerAllIpc';
 import { openReminders } from './reminders/reminders';
 import { openSettings } from './settings/settings';
 import { openShortcuts } from './shortcuts/shortcuts';
+import { openSync } from './sync/sync';
 import { openUpdates } from './updates/updates';
 import { openUsageEvents } from './usage/usage';
 
@@ -138,6 +143,19 @@ export async function startHost(
   });
   onQuit(() => (updates.isInstallingUpdate() ? undefined : usage.flushAnalyticsBestEffort()));
 
+  const sync = openSync({
+    erp,
+    settings,
+    log,
+    addresses: { ...environment, apiBaseUrl },
+    // A shop can sell and sync on a disk that refuses the file.
+    deviceId: await readOrMakeId(dataFolder).catch(() => randomUUID()),
+    readImage: (reference) => readUploadedImageAsDataUrl(imagesDir(dataFolder), reference, log),
+    steps: SYNC_STEPS,
+    isSaleOpen: updates.hasActiveSaleAnywhere,
+  });
+  onQuit(() => sync.engine.stop());
+
   const printPages = openPrintPages(dataFolder);
   onQuit(() => printPages.close());
   const { shopWindows, reinstallMenu } = registerAllIpc(bridge, {
@@ -153,6 +171,7 @@ export async function startHost(
     shortcuts: openShortcuts(dataFolder),
     reminders,
     erp,
+    sync,
     usage,
     updates,
     googleAuth: openGoogleAuth({ ...environment.google, openInBrowser: openExternal, clock: systemClock, log }),

@@ -25,6 +25,7 @@ import { registerSecretsIpc } from './secrets';
 import { registerSettingsIpc, type Settings } from './settings/settings';
 import { registerShareIpc } from './share/share';
 import { registerShortcutsIpc, type Shortcuts } from './shortcuts/shortcuts';
+import { registerSyncIpc, type Sync } from './sync/sync';
 import { registerAutoUpdateIpc, type Updates } from './updates/updates';
 import { registerAnalyticsIpc, type UsageEvents } from './usage/usage';
 import { registerWindowIpc, type ShopWindows } from './windows/windows';
@@ -42,6 +43,7 @@ interface Services {
   shortcuts: Shortcuts;
   reminders: Reminders;
   erp: ErpService;
+  sync: Sync;
   googleAuth: ReturnType<typeof openGoogleAuth>;
   email: ReturnType<typeof openEmail>;
   usage: UsageEvents;
@@ -90,6 +92,7 @@ export function registerAllIpc(
       .catch((error: unknown) => log.warn({ err: error }, '[googleAuth] failed to refocus app window after sign-in'));
   registerGoogleAuthIpc(bridge, services.googleAuth, refocus);
   registerEmailIpc(bridge, services.email);
+  registerSyncIpc(bridge, services.sync);
   registerAnalyticsIpc(bridge, services.usage);
   registerAutoUpdateIpc(bridge, services.updates, () => getLatestMigrationName() ?? null);
   return { shopWindows, reinstallMenu };

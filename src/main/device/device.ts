@@ -11,10 +11,9 @@ export function registerDeviceIpc(
   bridge: BridgeServer,
   { dataFolder, deployment }: { dataFolder: string; deployment: Deployment },
 ): void {
-  const path = join(dataFolder, 'device.json');
   let known: Promise<string> | undefined;
   const systemId = (): Promise<string> => {
-    known ??= readOrMakeId(path).catch((error: unknown) => {
+    known ??= readOrMakeId(dataFolder).catch((error: unknown) => {
       known = undefined;
       throw error;
     });
@@ -25,7 +24,9 @@ export function registerDeviceIpc(
   });
 }
 
-async function readOrMakeId(path: string): Promise<string> {
+/** The id of this installation. */
+export async function readOrMakeId(dataFolder: string): Promise<string> {
+  const path = join(dataFolder, 'device.json');
   const stored = await readJsonFile(path).catch((error: unknown) => {
     // Nothing that the shop has stored hangs on the id, so a new one does as well.
     if (!(error instanceof DamagedFile)) throw error;

@@ -67,8 +67,8 @@ export interface LegAdditions {
 
 /** What else goes up, in creates and updates, by the list that holds the record. */
 export interface SentAdditions {
-  /** `id`, the cloud's, in an update: with it the code can change. */
-  products: { id?: number };
+  /** `id`, the cloud's, in an update: with it the code can change. Units and pack go as stored, with no stand-ins. */
+  products: { id?: number; sale_unit: number | null; purchase_unit: number | null; pack_quantity: number | null };
   /** `opening` is the balance without all entries and legs; left out, it stays. An update's `a_balance` is not read. */
   accounts: { opening?: number };
   /** Null or left out where no account paid. An update replaces the leg, or without the field keeps its account. */
@@ -79,7 +79,7 @@ export interface SentAdditions {
   sales: {
     note: string | null;
     order_tax_id: string | null;
-    sale_items: { tax: string | null; discount_percentage: number | null }[];
+    sale_items: ({ discount_percentage: number | null } & Record<'tax' | 'serial_no' | 'batch_no' | 'expiry_date' | 'mfg_date', string | null>)[];
     payments: { cheque_no: string | null; note: string | null }[];
     bank_details: LegAdditions[];
   };

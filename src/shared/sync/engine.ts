@@ -58,6 +58,12 @@ export class SyncEngine {
     this.endCycle(SESSION_CHANGED);
   }
 
+  /** Resolves when no cycle uses the books any more. */
+  async stop(): Promise<void> {
+    this.endCycle('The sync was stopped, because TAVO is closing.');
+    await this.running?.finished;
+  }
+
   /** Ends the running cycle before its next call or write. The reason is a sentence. */
   endCycle(reason: string): void {
     this.running?.cycle.end(reason);

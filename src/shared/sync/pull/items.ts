@@ -12,9 +12,12 @@ import { commit, putRow, storedRows } from './rowWriter';
 export async function itemValues(intake: Intake, { row, values, stored }: Arrival): Promise<Values> {
   const own = stored?.values;
   return {
-    ...(await unitsOfItem(intake.exec, values, own)),
-    // An item without packs goes up as one with packs of 1.
-    ...(own?.pack_quantity === null && num(values.pack_quantity) === 1 && { pack_quantity: null }),
+    // A service with the additions is told units and packs as they are.
+    ...(!intake.run.knowsAdditions && {
+      ...(await unitsOfItem(intake.exec, values, own)),
+      // An item without packs goes up as one with packs of 1.
+      ...(own?.pack_quantity === null && num(values.pack_quantity) === 1 && { pack_quantity: null }),
+    }),
     ...(values.image !== undefined && pictureOf(row, own, intake.run.baseUrl)),
   };
 }

@@ -39,7 +39,7 @@ export const PRODUCT_UPDATES = updates({
   writeBack: keepPicture,
 });
 
-async function buildProductPushRec(item: Item, { refs }: Building) {
+async function buildProductPushRec(item: Item, { refs, knowsAdditions }: Building) {
   const unit = await refs.of('units', item, 'unit');
   const secondaryUnit = await refs.of('units', item, 'secondary_unit_id');
   return {
@@ -54,6 +54,11 @@ async function buildProductPushRec(item: Item, { refs }: Building) {
     image_base64: null,
     image_path: item.image,
     updated_at: cloudTime(item.updated_at),
+    ...(knowsAdditions && {
+      sale_unit: await refs.of('units', item, 'sale_unit'),
+      purchase_unit: await refs.of('units', item, 'purchase_unit'),
+      pack_quantity: item.pack_quantity,
+    }),
   };
 }
 

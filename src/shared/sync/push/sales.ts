@@ -40,7 +40,7 @@ async function saleRecord(sale: Sale, building: Building) {
     ...signed(pick(line, 'quantity subtotal unit_quantity'), isReturn),
     warehouse_id: line.warehouse_id ?? sale.warehouse_id,
     product_unit_code: line.product_unit_code,
-    ...(knowsAdditions && pick(line, 'tax discount_percentage')),
+    ...(knowsAdditions && pick(line, 'tax discount_percentage serial_no batch_no expiry_date mfg_date')),
   });
   const paymentRecord = (payment: Row<'payments'>) => ({
     ...pick(payment, 'date reference_no amount paid_by created_by type'),

@@ -1,0 +1,110 @@
+import { stat } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { Page } from 'puppeteer-core';
+import { accountsPath } from '#main/dataFolder';
+import type { SyncStatus } from '#shared/sync/status';
+import { byTurns, compare, shared, type Benchmark } from './benchmark';
+import { withShops, type InstalledShop } from './program/installShop';
+import { openTill, sell, wholeHistory } from './program/screens';
+import { until } from './program/until';
+import { withSales } from './shops/trade';
+
+const SALES = Number(process.env.BENCH_SALES) || 50_000;
+const SIZES = { large: withSales(SALES), small: withSales(500) };
+/** Between two customers while a first sync runs. */
+const PAUSE_MS = 1000;
+
+/** Asks for a sync as the screens do, and answers the time until the host has answered. */
+const syncNow = (office: Page): Promise<{ time: number; status: SyncStatus }> =>
+  office.evaluate(async () => {
+    const { token, cloudBooks } = JSON.parse((await api!.secrets.load())['account.session'] ?? '{}');
+    const start = performance.now();
+    const status = await api!.sync.start({ token, cloudBooks });
+    return { time: performance.now() - start, status };
+  });
+
+const isSyncing = (office: Page): Promise<boolean> => office.evaluate(async () => (await api!.sync.status()).running);
+
+async function syncUntilQuiet(office: Page): Promise<void> {
+  for (let clean = 0; clean < 2;) {
+    const { running, lastError, pendingCount } = (await syncNow(office)).status;
+    if (!running && lastError !== null) throw new Error(`The sync failed: ${lastError}`);
+    clean = running || pendingCount > 0 ? 0 : clean + 1;
+  }
+}
+
+/** Serves customers from now until the running sync has ended. */
+async function sellWhileSyncing(office: Page, till: Page): Promise<number[]> {
+  const times: number[] = [];
+  for (let sale = 0; await isSyncing(office); sale++) {
+    const { time } = await sell(till, 1 + ((sale * 3) % 1500));
+    if (await isSyncing(office)) times.push(time);
+    await sleep(PAUSE_MS);
+  }
+  if (times.length < 3) throw new Error('The sync was over before three sales were made.');
+  return times;
+}
+
+/** When the files were last written that a sync could write: the books, the settings and the local service's store. */
+function writtenAt({ databaseFile }: InstalledShop): Promise<number[]> {
+  const folder = dirname(databaseFile);
+  const files = [databaseFile, accountsPath(folder)].flatMap((file) => [file, `${file}-wal`]);
+  return Promise.all([...files, join(folder, 'settings.json')].map(async (file) => (await stat(file)).mtimeMs));
+}
+
+/** A shop that has never synced starts, syncs and rests. Then its books are emptied, as by a sign-out, and come back. */
+const run = shared(() =>
+  withShops(SIZES, async (shops) => {
+    const small = (await shops.small.start()).office;
+    await wholeHistory(small);
+    await syncUntilQuiet(small);
+
+    const shop = await shops.large.start();
+    const { office } = shop;
+    const till = await openTill(shop);
+    const duringPush = await sellWhileSyncing(office, till);
+    await syncUntilQuiet(office);
+
+    const before = await writtenAt(shops.large);
+    const idle = await byTurns(15, { large: office, small }, async (page) => (await syncNow(page)).time);
+    const filesWritten = (await writtenAt(shops.large)).filter((time, file) => time !== before[file]).length;
+
+    const usual: number[] = [];
+    for (let sale = 0; sale < 15; sale++) {
+      usual.push((await sell(till, 1 + sale * 3)).time);
+      await sleep(PAUSE_MS);
+    }
+    await syncUntilQuiet(office);
+
+    const { kind } = await office.evaluate(() => api!.sync.wipeIfSynced());
+    if (kind !== 'wiped') throw new Error(`The books were not emptied: ${kind}.`);
+    const pull = syncUntilQuiet(office);
+    // Nothing can be sold before the items have come, which they have when the first sale is there.
+    await until('the first sales have come', () =>
+      office.evaluate(async () => (await api!.erp.largestSaleNumber('INV')) > 0),
+    );
+    const duringPull = await sellWhileSyncing(office, till);
+    await pull;
+    return { idle, filesWritten, usual, duringPush, duringPull };
+  }),
+);
+
+const sales = `${SALES.toLocaleString('en')} sales`;
+
+const saleDuring = (what: string, figure: 'duringPush' | 'duringPull'): Benchmark => ({
+  name: `sync: Save to "Sale completed" during a first ${what} of ${sales}, to its usual`,
+  limit: 3,
+  measure: async () => compare((await run())[figure], (await run()).usual),
+});
+
+export const benchmarks: Benchmark[] = [
+  {
+    name: `sync: an idle cycle, ${sales} to 500`,
+    limit: 2,
+    measure: async () => compare((await run()).idle.large, (await run()).idle.small),
+  },
+  { name: 'sync: files that idle cycles write', limit: 0, measure: async () => (await run()).filesWritten },
+  saleDuring('push', 'duringPush'),
+  saleDuring('pull', 'duringPull'),
+];

@@ -1,0 +1,461 @@
+// Business of every kind, as somebody at a till does it with what that till shows, and as the model notes it.
+import type { BusinessData } from '#shared/erp/snapshot';
+import type { ErpWriteOp } from '#shared/erp/writeOp';
+import {
+  LEDGER_DOC_KEYS,
+  NON_LEDGER_DOC_KEYS,
+  type LedgerDocKey,
+  type LedgerLine,
+  type LedgerTxnRow,
+  type NonLedgerDocKey,
+  type NonLedgerDocRow,
+} from '#shared/records/documents';
+import { itemEditOf, type ItemRow } from '#shared/records/items';
+import type { PaymentMethod } from '#shared/records/money';
+import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { nextRef } from '#shared/rules/numbering';
+import { CASH, SERIALS, keyOf, serialOf, type Deal, type Master, type Model } from './testModel';
+
+/** Where a deed is done, and the chance that decides its details. */
+export interface Scene {
+  books: BusinessData;
+  model: Model;
+  /** Of this deed. */
+  serial: number;
+  /** A whole number below `count`. */
+  roll(count: number): number;
+  /**
+   * Whether people also change what the other till has changed before its change has come. Which of two such changes
+   * stands depends on the order of the syncs, so the model can't follow them.
+   */
+  isCareless: boolean;
+}
+
+/** Answers its write, and has noted it in the model. Throws `NothingToDo` before that, when the till lacks something. */
+type Deed = (scene: Scene) => ErpWriteOp;
+
+export class NothingToDo extends Error {}
+
+function pick<Row>({ roll }: Scene, rows: readonly Row[]): Row {
+  const row = rows[roll(rows.length)];
+  if (row === undefined) throw new NothingToDo();
+  return row;
+}
+
+const perhaps = <Row>({ roll }: Scene, rows: readonly Row[]): Row | undefined => rows[roll(rows.length + 1)];
+const amountOf = ({ roll, serial }: Scene): number => SERIALS * (2 + roll(5)) + serial;
+const dateOf = ({ roll }: Scene): string => `1${roll(10)}/03/2025`;
+const keyOfRow = (row: { name: string } | undefined): string | undefined => row && keyOf(row.name);
+
+// Master data
+
+function open({ model, serial }: Scene, kind: string, fields: Omit<Master, 'name'> = {}): string {
+  const name = `${kind} ${serial}`;
+  model.masters.set(name, { name, ...fields });
+  return name;
+}
+
+/** One of the rows that this till shows as they are. */
+const current = <Row extends { name: string; salePrice?: number }>(scene: Scene, rows: readonly Row[]): Row =>
+  pick(
+    scene,
+    rows.filter(({ name, salePrice }) => {
+      const master = scene.model.masters.get(keyOf(name));
+      return scene.isCareless || (master?.name === name && master.price === salePrice);
+    }),
+  );
+
+function rename({ model, serial }: Scene, row: { name: string }, fields: Omit<Master, 'name'> = {}): string {
+  const key = keyOf(row.name);
+  const name = `${key} v${serial}`;
+  model.masters.set(key, { ...model.masters.get(key), ...fields, name });
+  return name;
+}
+
+function close(scene: Scene, rows: readonly { id: number; name: string }[]): number {
+  const { id, name } = pick(scene, rows);
+  scene.model.masters.delete(keyOf(name));
+  return id;
+}
+
+const edit = <Kind extends string>(kind: Kind, rows: (books: BusinessData) => { id: number; name: string }[]) =>
+  function (scene: Scene) {
+    const row = current(scene, rows(scene.books));
+    return { kind, id: row.id, name: rename(scene, row) };
+  };
+
+const unitsOf = ({ units }: BusinessData) => units.map(({ id, full }) => ({ id, name: full }));
+/** Careless people give two items one code. */
+const codeOf = ({ isCareless, roll, serial }: Scene): string => `C${isCareless && roll(3) === 0 ? 0 : serial}`;
+
+function filing(scene: Scene) {
+  const [category, brand] = [perhaps(scene, scene.books.categories), perhaps(scene, scene.books.brands)];
+  return {
+    form: { categoryId: category?.id ?? null, brandId: brand?.id ?? null, salePrice: scene.serial },
+    noted: { category: keyOfRow(category), brand: keyOfRow(brand), price: scene.serial },
+  };
+}
+
+const MASTER_DEEDS = {
+  createParty(scene) {
+    const opening = 100 * scene.roll(3);
+    const name = open(scene, 'Party', { opening });
+    return {
+      kind: 'createParty',
+      form: { name, phone: `0300${scene.serial}`, openingBalance: opening, address: 'Bazaar' },
+    };
+  },
+  updateParty(scene) {
+    const party = current(scene, scene.books.parties);
+    const opening = 100 * scene.roll(3);
+    const form = { ...party, name: rename(scene, party, { opening }), openingBalance: opening, gstin: 'G-1' };
+    return { kind: 'updateParty', id: party.id, form };
+  },
+  deleteParty: (scene) => ({ kind: 'deleteParty', id: close(scene, scene.books.parties) }),
+
+  createItem(scene) {
+    const unitId = pick(scene, scene.books.units).id;
+    const second = perhaps(scene, scene.books.units)?.id;
+    const ownRate = second && second !== unitId && { secondaryUnitId: second, conversionRate: 4, saleUnitId: second };
+    const { form, noted } = filing(scene);
+    const stock = 10 * scene.roll(4);
+    const name = open(scene, 'Item', { ...noted, opening: stock });
+    const details = { purchasePrice: 7, mrp: 99, description: 'Fresh', size: 'L', packQty: 6, boxPrice: 50 };
+    return {
+      kind: 'createItem',
+      form: { name, itemCode: codeOf(scene), unitId, stock, ...ownRate, ...form, ...details },
+    };
+  },
+  updateItem(scene) {
+    const item = current(scene, scene.books.items);
+    const { form, noted } = filing(scene);
+    const more = 5 * scene.roll(2);
+    scene.model.deals.set(scene.serial, { moves: [[keyOf(item.name), more]] });
+    const itemCode = scene.roll(2) ? item.itemCode : codeOf(scene);
+    const changes = { ...form, name: rename(scene, item, noted), itemCode, stock: (item.stock ?? 0) + more };
+    return { kind: 'updateItem', id: item.id, form: itemEditOf(item, changes) };
+  },
+  setItemPrice(scene) {
+    const item = current(scene, scene.books.items);
+    Object.assign(scene.model.masters.get(keyOf(item.name)) ?? {}, { price: scene.serial });
+    return { kind: 'setItemPrice', itemId: item.id, price: scene.serial };
+  },
+  adjustStock(scene) {
+    const item = pick(scene, scene.books.items);
+    const delta = pick(scene, [5, -3]);
+    scene.model.deals.set(scene.serial, { moves: [[keyOf(item.name), delta]] });
+    return { kind: 'adjustStock', itemId: item.id, delta, reason: 'Counted' };
+  },
+  deleteItem: (scene) => ({ kind: 'deleteItem', id: close(scene, scene.books.items) }),
+
+  createUnit: (scene) => ({ kind: 'createUnit', full: open(scene, 'Unit'), short: `u${scene.serial}` }),
+  updateUnit(scene) {
+    const unit = current(scene, unitsOf(scene.books));
+    return { kind: 'updateUnit', id: unit.id, full: rename(scene, unit), short: `u${scene.serial}` };
+  },
+  /** The later unit is always the big one, so that two tills give a pair the same factor. */
+  createUnitConversion(scene) {
+    const units = unitsOf(scene.books).sort((a, b) => parseInt(a.name.slice(5)) - parseInt(b.name.slice(5)));
+    const big = pick(scene, units.slice(1));
+    const small = pick(scene, units.slice(0, units.indexOf(big)));
+    return { kind: 'createUnitConversion', bigUnitId: big.id, smallUnitId: small.id, factor: 8 };
+  },
+  createCategory: (scene) => ({ kind: 'createCategory', name: open(scene, 'Category') }),
+  updateCategory: edit('updateCategory', (books) => books.categories),
+  deleteCategory: (scene) => ({ kind: 'deleteCategory', id: close(scene, scene.books.categories) }),
+  createBrand: (scene) => ({ kind: 'createBrand', name: scene.isCareless ? 'Lux' : open(scene, 'Brand') }),
+  updateBrand: edit('updateBrand', (books) => books.brands),
+  deleteBrand: (scene) => ({ kind: 'deleteBrand', id: close(scene, scene.books.brands) }),
+  createExpenseCategory: (scene) => ({ kind: 'createExpenseCategory', name: open(scene, 'Cost') }),
+  updateExpenseCategory: edit('updateExpenseCategory', (books) => books.expenseCategories),
+  deleteExpenseCategory(scene) {
+    const { expenseCategories, expenseTxns } = scene.books;
+    const id = close(
+      scene,
+      expenseCategories.filter((one) => (expenseTxns[one.id] ?? []).every(({ total }) => isCurrent(scene, total))),
+    );
+    for (const { total } of expenseTxns[id] ?? []) scene.model.deals.delete(serialOf(total));
+    return { kind: 'deleteExpenseCategory', id, cascade: true };
+  },
+
+  createBankAccount(scene) {
+    const opening = 500 * scene.roll(3);
+    return { kind: 'createBankAccount', name: open(scene, 'Bank', { opening }), accountNo: '42', opening };
+  },
+  updateBankAccount(scene) {
+    const bank = current(scene, scene.books.bankAccounts);
+    const opening = 500 * scene.roll(3);
+    return { kind: 'updateBankAccount', id: bank.id, name: rename(scene, bank, { opening }), accountNo: '43', opening };
+  },
+  deleteBankAccount: (scene) => ({ kind: 'deleteBankAccount', id: close(scene, scene.books.bankAccounts) }),
+} satisfies Record<string, Deed>;
+
+// Documents
+
+/** Whether this till shows the deal of that amount as it is, with its cheque. */
+function isCurrent({ model, books, isCareless }: Scene, amount: number): boolean {
+  const deal = model.deals.get(serialOf(amount));
+  const cheque = books.cheques.find((one) => serialOf(one.amount) === serialOf(amount));
+  return isCareless || (deal !== undefined && deal.cheque?.status === cheque?.status);
+}
+
+/** Takes one of the deals that this till shows as they are out of the model. */
+function takeBack<Row>(scene: Scene, rows: readonly Row[], amount: (row: Row) => number): [Row, Deal | undefined] {
+  const row = pick(
+    scene,
+    rows.filter((one) => isCurrent(scene, amount(one))),
+  );
+  const deal = scene.model.deals.get(serialOf(amount(row)));
+  scene.model.deals.delete(serialOf(amount(row)));
+  return [row, deal];
+}
+
+function meansOf(scene: Scene, methods: readonly PaymentMethod[]) {
+  const bank = scene.books.bankAccounts[scene.roll(scene.books.bankAccounts.length)];
+  const paymentMethod = pick(
+    scene,
+    methods.filter((method) => bank || method !== 'bank'),
+  );
+  const account = { cash: CASH, bank: keyOfRow(bank), credit: undefined, cheque: undefined }[paymentMethod];
+  return { form: { paymentMethod, ...(paymentMethod === 'bank' && { bankAccountId: bank?.id }) }, account };
+}
+
+/** The units that an item can be counted in at this till, each with the base units that it makes. */
+function countsOf({ unitId, secondaryUnitId, conversionRate }: ItemRow, { unitConversions }: BusinessData) {
+  const counts = new Map([[unitId ?? 0, 1]]);
+  for (const { bigUnitId, smallUnitId, factor } of unitConversions) {
+    if (smallUnitId === unitId) counts.set(bigUnitId, factor);
+    if (bigUnitId === unitId) counts.set(smallUnitId, 1 / factor);
+  }
+  if (secondaryUnitId && conversionRate) counts.set(secondaryUnitId, 1 / conversionRate);
+  return [...counts];
+}
+
+const LINE_DETAILS = { serialNo: 'S-1', batchNo: 'B-1', expDate: '01/01/2030', taxId: 'gst', taxRate: 5, taxAmt: 1, discountPct: 2, discountAmt: 1 };
+
+function linesOf(scene: Scene) {
+  return Array.from({ length: 1 + scene.roll(2) }, () => {
+    const item = pick(scene, scene.books.items);
+    const [unitId, factor] = pick(scene, countsOf(item, scene.books));
+    const line: LedgerLine = { itemId: item.id, unitId, qty: 1 + scene.roll(5), price: 10 + scene.roll(9) };
+    if (scene.roll(4) === 0) Object.assign(line, LINE_DETAILS);
+    return { line, key: keyOf(item.name), inBaseUnits: line.qty * factor };
+  });
+}
+
+function headerOf(scene: Scene, docKey: LedgerDocKey | NonLedgerDocKey, edited?: LedgerTxnRow | NonLedgerDocRow) {
+  const { books, serial } = scene;
+  const party =
+    edited && scene.roll(3) > 0 ? books.parties.find(({ id }) => id === edited.partyId) : perhaps(scene, books.parties);
+  const lines = docKey.startsWith('payment') ? [] : linesOf(scene);
+  const ref = edited?.ref ?? nextRef(docKey, books.ledger, ...Object.values(books.nonLedgerDocs));
+  const items = lines.map(({ line }) => line);
+  return {
+    lines,
+    draft: {
+      ref,
+      date: dateOf(scene),
+      partyId: party?.id ?? 0,
+      items,
+      note: `Note ${serial}`,
+      discount: 3,
+      tax: 2,
+      taxRate: 5,
+    },
+    noted: (total: number): NonNullable<Deal['document']> => ({
+      kind: docKey,
+      total,
+      party: keyOfRow(party),
+      lines: lines.map(({ key, line }) => [key, line.qty, line.price]),
+    }),
+  };
+}
+
+/** Which way a kind of document moves money, and stock the other way. */
+const BRINGS_MONEY: Record<LedgerDocKey, number> = {
+  'sale-invoices': 1,
+  'purchase-return': 1,
+  'payment-in': 1,
+  'purchase-bills': -1,
+  'sale-return': -1,
+  'payment-out': -1,
+};
+
+function post(scene: Scene, docKey: LedgerDocKey, edited?: LedgerTxnRow, was?: Deal): ErpWriteOp {
+  const { lines, draft, noted } = headerOf(scene, docKey, edited);
+  const isPayment = lines.length === 0;
+  const { form, account } = meansOf(scene, isPayment ? ['cash', 'bank'] : ['cash', 'bank', 'credit', 'cheque']);
+  // What an editor shows as paid of a bill includes the shares of payments. Only an unpaid bill shrinks below them here.
+  const shares = (docKey === 'purchase-bills' && edited?.allocated) || 0;
+  const mayShrink = form.paymentMethod === 'credit' && was?.paid === 0;
+  const total = amountOf(scene) + (mayShrink ? 0 : Math.ceil(shares / SERIALS) * SERIALS);
+  const inFull = isPayment || (shares === 0 && scene.roll(2) === 0);
+  const paid = form.paymentMethod === 'credit' ? 0 : inFull ? total : SERIALS + scene.serial;
+  const sign = BRINGS_MONEY[docKey];
+  const document = noted(total);
+  scene.model.deals.set(scene.serial, {
+    document,
+    paid,
+    cheque: form.paymentMethod === 'cheque' ? { amount: paid, status: 'open', brings: sign * paid } : undefined,
+    moves: [
+      [account, sign * paid],
+      [document.party, sign * ((isPayment ? 0 : total) - paid)],
+      ...lines.map(({ key, inBaseUnits }): Deal['moves'][0] => [key, -sign * inBaseUnits]),
+    ],
+  });
+  const amounts = { total, balance: Math.max(0, total - paid - shares), allowNegativeStock: true };
+  const kind = { docKey, type: DOC_KINDS[docKey].txnTitle };
+  return { kind: 'postLedgerTxn', draft: { ...draft, ...kind, ...form, ...amounts }, source: edited?.__src };
+}
+
+function offer(scene: Scene, docKey: NonLedgerDocKey, edited?: NonLedgerDocRow): ErpWriteOp {
+  const { draft, noted } = headerOf(scene, docKey, edited);
+  const total = amountOf(scene);
+  scene.model.deals.set(scene.serial, { document: noted(total), moves: [] });
+  const kind = { docKey, isSale: docKey !== 'purchase-order', status: pick(scene, ['Open', 'Closed']) };
+  return { kind: 'postNonLedgerDoc', draft: { ...draft, ...kind, total }, source: edited?.__src };
+}
+
+const totalOf = ({ total }: { total: number }): number => total;
+const offersIn = (books: BusinessData) => Object.values(books.nonLedgerDocs).flat();
+const expensesIn = (books: BusinessData) => Object.values(books.expenseTxns).flat();
+
+/** An edit of a document that can't be made leaves the model as it was. */
+function withItems(scene: Scene): Scene {
+  if (scene.books.items.length === 0) throw new NothingToDo();
+  return scene;
+}
+
+const DOCUMENT_DEEDS = {
+  post: (scene) => post(scene, pick(scene, LEDGER_DOC_KEYS)),
+  postSale: (scene) => post(scene, 'sale-invoices'),
+  postForSupplier: (scene) => post(scene, pick(scene, ['purchase-bills', 'payment-out'] as const)),
+  editDocument(scene) {
+    const [row, was] = takeBack(withItems(scene), scene.books.ledger, totalOf);
+    return post(scene, row.docKey, row, was);
+  },
+  removeDocument: (scene) => ({
+    kind: 'removeLedgerTxn',
+    source: takeBack(scene, scene.books.ledger, totalOf)[0].__src,
+  }),
+  offer: (scene) => offer(scene, pick(scene, NON_LEDGER_DOC_KEYS)),
+  editOffer(scene) {
+    const [row] = takeBack(withItems(scene), offersIn(scene.books), totalOf);
+    return offer(scene, row.docKey, row);
+  },
+  removeOffer: (scene) => ({
+    kind: 'removeNonLedgerDoc',
+    source: takeBack(scene, offersIn(scene.books), totalOf)[0].__src,
+  }),
+} satisfies Record<string, Deed>;
+
+// Money
+
+function moved(scene: Scene, ...moves: [key: string | undefined, sign: number][]): number {
+  const amount = amountOf(scene);
+  scene.model.deals.set(scene.serial, { moves: moves.map(([key, sign]) => [key, sign * amount]) });
+  return amount;
+}
+
+const directionOf = (scene: Scene) =>
+  pick(scene, [
+    ['in', 1],
+    ['out', -1],
+  ] as const);
+const amountIn = ({ amount }: { amount: number }): number => amount;
+
+function spend(scene: Scene, category: { id: number; name: string }, account: string | undefined) {
+  const total = amountOf(scene);
+  scene.model.deals.set(scene.serial, {
+    expense: { total, category: keyOf(category.name), account },
+    moves: [[account, -total]],
+  });
+  return { categoryId: category.id, date: dateOf(scene), total, item: `Tea ${scene.serial}` };
+}
+
+const MONEY_DEEDS = {
+  createExpense(scene) {
+    const category = pick(scene, scene.books.expenseCategories);
+    const { form, account } = meansOf(scene, ['cash', 'bank', 'credit']);
+    return { kind: 'createExpense', form: { ...spend(scene, category, account), ...form, ref: 'EXP-1' } };
+  },
+  updateExpense(scene) {
+    const category = pick(scene, scene.books.expenseCategories);
+    // One whose bank account is gone asks for another.
+    const editable = expensesIn(scene.books).filter((one) => one.paymentMethod !== 'bank' || one.bankAccountId);
+    const [{ id }, was] = takeBack(scene, editable, totalOf);
+    return { kind: 'updateExpense', id, form: spend(scene, category, was?.expense?.account) };
+  },
+  deleteExpense: (scene) => ({ kind: 'deleteExpense', id: takeBack(scene, expensesIn(scene.books), totalOf)[0].id }),
+
+  postCashTxn(scene) {
+    const [direction, sign] = directionOf(scene);
+    return { kind: 'postCashTxn', amount: moved(scene, [CASH, sign]), direction, txnType: 'Entry', desc: 'Float' };
+  },
+  postBankTxn(scene) {
+    const bank = pick(scene, scene.books.bankAccounts);
+    const [direction, sign] = directionOf(scene);
+    const amount = moved(scene, [keyOf(bank.name), sign]);
+    return { kind: 'postBankTxn', accountId: bank.id, amount, direction, txnType: 'Entry', ref: 'B-1' };
+  },
+  moneyTransfer(scene) {
+    const bank = pick(scene, scene.books.bankAccounts);
+    const [, sign] = directionOf(scene);
+    const amount = moved(scene, [CASH, sign], [keyOf(bank.name), -sign]);
+    return { kind: 'moneyTransfer', bankAccountId: bank.id, amount, direction: sign > 0 ? 'bankToCash' : 'cashToBank' };
+  },
+  removeMoneyTxn(scene) {
+    const entries = [...scene.books.cashTxns, ...Object.values(scene.books.bankTxns).flat()];
+    // A transfer is taken back once both its sides have come.
+    const isWhole = ({ amount }: { amount: number }) => entries.filter((one) => one.amount === amount).length === 2;
+    const own = entries.filter((one) => one.type === 'Entry' || (/^(Bank|Cash) to/.test(one.type) && isWhole(one)));
+    return { kind: 'removeMoneyTxn', id: takeBack(scene, own, amountIn)[0].id };
+  },
+
+  createLoanAccount(scene) {
+    const name = open(scene, 'Loan');
+    return { kind: 'createLoanAccount', name, amount: moved(scene, [name, 1]), ref: 'L-1', date: dateOf(scene) };
+  },
+  postLoanTxn(scene) {
+    const loan = pick(scene, scene.books.loanAccounts);
+    const loanKind = pick(scene, ['disbursement', 'payment', 'charge'] as const);
+    const { form, account } = meansOf(scene, ['cash', 'bank']);
+    const sign = loanKind === 'payment' ? -1 : 1;
+    const amount = moved(scene, [loan.name, sign], [account, loanKind === 'charge' ? 0 : sign]);
+    const settlementMethod = form.paymentMethod === 'bank' ? 'bank' : 'cash';
+    const entry = { loanId: loan.id, loanKind, amount, txnType: 'Loan', ref: 'L-2', date: dateOf(scene) };
+    return { kind: 'postLoanTxn', ...entry, settlementMethod, settlementAccountId: form.bankAccountId };
+  },
+  removeLoanTxn: (scene) => ({
+    kind: 'removeLoanTxn',
+    id: takeBack(scene, Object.values(scene.books.loanTxns).flat(), amountIn)[0].id,
+  }),
+
+  createCheque(scene) {
+    const [direction, sign] = directionOf(scene);
+    const amount = amountOf(scene);
+    scene.model.deals.set(scene.serial, { cheque: { amount, status: 'open', brings: sign * amount }, moves: [] });
+    const partyId = perhaps(scene, scene.books.parties)?.id ?? 0;
+    return { kind: 'createCheque', date: dateOf(scene), ref: `CH-${scene.serial}`, amount, direction, partyId };
+  },
+  settleCheque(scene) {
+    const unsettled = scene.books.cheques.filter(
+      ({ status, amount }) => status !== 'cleared' && isCurrent(scene, amount),
+    );
+    const { id, amount, status } = pick(scene, unsettled);
+    const result = status === 'open' && scene.roll(3) === 0 ? 'bounced' : 'cleared';
+    const { form, account } = meansOf(scene, ['cash', 'bank']);
+    const { cheque, moves } = scene.model.deals.get(serialOf(amount)) ?? {};
+    if (cheque) cheque.status = result;
+    if (cheque && result === 'cleared') moves?.push([account, cheque.brings]);
+    const destination = form.paymentMethod === 'bank' ? 'bank' : 'cash';
+    return { kind: 'settleCheque', id, result, destination, bankAccountId: form.bankAccountId };
+  },
+  removeCheque(scene) {
+    const own = scene.books.cheques.filter(({ ref }) => scene.isCareless || ref.startsWith('CH-'));
+    return { kind: 'removeCheque', id: takeBack(scene, own, amountIn)[0].id };
+  },
+} satisfies Record<string, Deed>;
+
+export const DEEDS = { ...MASTER_DEEDS, ...DOCUMENT_DEEDS, ...MONEY_DEEDS };
+export type DeedName = keyof typeof DEEDS;

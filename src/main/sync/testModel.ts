@@ -1,0 +1,120 @@
+// The shop as a bookkeeper would keep it on paper who hears of every deed at once. It knows nothing of tills, ids or the
+// cloud, and shares no rule with the program.
+//
+// Every record is told by a serial number: the end of its amount, or the number in its name. "Item 7 v12" is the
+// record "Item 7" as the twelfth deed left it.
+import { round, sorted, type Shown } from './testShown';
+
+export const CASH = 'cash';
+export const SERIALS = 1000;
+
+export const keyOf = (name: string): string => name.replace(/ v\d+$/, '');
+export const serialOf = (amount: number): number => amount % SERIALS;
+
+/** A party, item, account or entry of a list, by its key. */
+export interface Master {
+  name: string;
+  /** Of a party's balance, an item's stock or an account's money. */
+  opening?: number;
+  price?: number;
+  category?: string;
+  brand?: string;
+}
+
+export interface Cheque {
+  amount: number;
+  status: string;
+  /** What it brings into an account when it clears. */
+  brings: number;
+}
+
+/** A document or an entry, by its serial number. */
+export interface Deal {
+  document?: { kind: string; total: number; party?: string; lines: [item: string, qty: number, price: number][] };
+  expense?: { total: number; category: string; account?: string };
+  cheque?: Cheque;
+  /** What was paid with the document itself. */
+  paid?: number;
+  /** What it adds to an item's stock, an account's money, a party's debt or a loan, by their keys. */
+  moves: [key: string | undefined, amount: number][];
+}
+
+export class Model {
+  readonly masters = new Map<string, Master>();
+  readonly deals = new Map<number, Deal>();
+
+  figures(): ReturnType<typeof figuresOf> {
+    const deals = [...this.deals.values()];
+    const moves = deals.flatMap((deal) => deal.moves);
+    const sum = (key: string) =>
+      round(moves.reduce((all, [moved, by]) => all + (moved === key ? by : 0), this.masters.get(key)?.opening ?? 0));
+    const name = (key: string | undefined) => this.masters.get(key ?? '')?.name ?? null;
+    const each = <Row>(kind: string, row: (master: Master, sum: number) => Row) =>
+      sorted([...this.masters].flatMap(([key, master]) => (key.startsWith(`${kind} `) ? [row(master, sum(key))] : [])));
+    const balances = (kind: string) => each(kind, ({ name }, balance) => ({ name, balance }));
+    return {
+      parties: balances('Party'),
+      banks: balances('Bank'),
+      loans: each('Loan', ({ name }, balance) => ({ name, balance: Math.max(0, balance) })),
+      cash: sum(CASH),
+      lists: sorted(['Category', 'Brand', 'Cost', 'Unit'].flatMap((kind) => each(kind, ({ name }) => name))),
+      items: each('Item', (item, stock) => ({
+        name: item.name,
+        price: item.price ?? 0,
+        stock,
+        category: name(item.category),
+        brand: name(item.brand),
+      })),
+      documents: sorted(
+        deals
+          .flatMap(({ document }) => document ?? [])
+          .map(({ kind, total, party, lines }) => ({
+            kind,
+            total,
+            party: name(party),
+            lines: lines.map(([item, qty, price]) => [name(item), qty, price]),
+          })),
+      ),
+      expenses: sorted(
+        deals.flatMap(({ expense }) => (expense ? [{ total: expense.total, category: name(expense.category) }] : [])),
+      ),
+      cheques: sorted(
+        deals.flatMap(({ cheque }) => (cheque ? [{ amount: cheque.amount, status: cheque.status }] : [])),
+      ),
+    };
+  }
+}
+
+/** As much of what a till shows as the model knows. */
+export function figuresOf(shown: Shown) {
+  const balances = (rows: { name: string; balance: number }[]) => rows.map(({ name, balance }) => ({ name, balance }));
+  return {
+    parties: balances(shown.parties),
+    banks: balances(shown.banks),
+    loans: balances(shown.loans),
+    cash: shown.cash,
+    lists: sorted([
+      ...shown.categories,
+      ...shown.brands,
+      ...shown.expenseCategories,
+      ...shown.units.map((u) => u.full),
+    ]),
+    items: shown.items.map(({ name, salePrice, stock, categoryId, brandId }) => ({
+      name,
+      price: salePrice,
+      stock,
+      category: categoryId,
+      brand: brandId,
+    })),
+    documents: sorted(
+      [...shown.ledger, ...shown.offers].map(({ docKey, total, partyId, items }) => ({
+        kind: String(docKey),
+        total,
+        party: partyId,
+        lines: items.map(({ item, qty, price }) => [item, qty, price]),
+      })),
+    ),
+    expenses: sorted(shown.expenses.map(({ total, category }) => ({ total, category }))),
+    cheques: sorted(shown.cheques.map(({ amount, status }) => ({ amount, status: String(status) }))),
+  };
+}

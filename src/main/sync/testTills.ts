@@ -1,0 +1,174 @@
+// Several real tills, each on a database in memory, with one real local service between them.
+import type { Database } from 'better-sqlite3';
+import { startCloud, type Cloud } from '#cloud/server';
+import type { ErpExecutor } from '#shared/db/executor';
+import { hydrateAll } from '#shared/erp/read/snapshot';
+import type { BusinessData } from '#shared/erp/snapshot';
+import { applyWrite } from '#shared/erp/write/applyWrite';
+import type { ErpWriteOp } from '#shared/erp/writeOp';
+import { HOST_DEFAULTS } from '#shared/settings/defaults';
+import { isPlainObject, mergeIn } from '#shared/settings/merge';
+import type { HostSettings } from '#shared/settings/settings';
+import { additionsOf } from '#shared/sync/additions';
+import { apiFetch } from '#shared/sync/client';
+import type { SyncSession, SyncStatus } from '#shared/sync/status';
+import { SYNC_STEPS } from '#shared/sync/steps';
+import { openTestDatabase } from '../db/testDatabase';
+import { ErpService } from '../erp/erpService';
+import { openSync, type Sync } from './sync';
+
+export interface TestService {
+  cloud: Cloud;
+  /** Registers one more shop, and answers its owner's session. */
+  openShop(): Promise<SyncSession>;
+}
+
+export async function startTestService(): Promise<TestService> {
+  let code = '';
+  let shops = 0;
+  const cloud = await startCloud({
+    path: ':memory:',
+    tellOwner: (_title, text) => void (code = /\b\d{6}\b/.exec(text)?.[0] ?? ''),
+  });
+  const ask = (path: string, data: object) =>
+    apiFetch(
+      { baseUrl: cloud.origin, token: '', apiKey: '' },
+      path,
+      { method: 'POST', body: { data } },
+      new AbortController().signal,
+    );
+  return {
+    cloud,
+    async openShop() {
+      const name = `shop${++shops}`;
+      const owner = { name, company: name, username: name, email: `${name}@shop.pk`, password: 'long enough' };
+      await ask('/api/signup', { ...owner, phone: `+92${3_000_000_000 + shops}` });
+      const answer = await ask('/api/validate-otp', { otp_code: code });
+      if (!isPlainObject(answer)) throw new Error('The service signed nobody in.');
+      return { token: String(answer.token), baseUrl: cloud.origin, cloudBooks: additionsOf(answer)?.books_id };
+    },
+  };
+}
+
+export interface Call {
+  method: string;
+  path: string;
+  body: unknown;
+}
+
+/** What stands between a till and the service. It may deliver a call, or not, and do anything before and after. */
+export type Line = (call: Call, deliver: () => Promise<unknown>) => Promise<unknown>;
+
+let tills = 0;
+
+export class TestTill {
+  readonly db: Database = openTestDatabase().db;
+  /** The calls of the latest sync. */
+  calls: Call[] = [];
+  /** What the sync has logged as going wrong. */
+  readonly warnings: string[] = [];
+  /** How many times the sync has written to the books or the settings. */
+  writes = 0;
+  private settings = structuredClone<HostSettings>(HOST_DEFAULTS);
+  private readonly deviceId = `till-${++tills}`;
+  private readonly log = {
+    info: () => undefined,
+    warn: (line: unknown) => void this.warnings.push(String(line)),
+    error: (line: unknown) => void this.warnings.push(String(line)),
+  };
+  private readonly erp = new ErpService(() => this.db, { pushExcept: () => undefined }, this.log);
+  private line: Line = (_call, deliver) => deliver();
+  private writesUntilCut = Infinity;
+  private host: Sync;
+
+  constructor(public session: SyncSession) {
+    this.host = this.start();
+  }
+
+  async write(op: ErpWriteOp): Promise<void> {
+    await this.erp.inTurn(() => applyWrite(this.erp.executor, op));
+  }
+
+  books(): Promise<BusinessData> {
+    return this.erp.inTurn(() => hydrateAll(this.erp.executor));
+  }
+
+  /** One cycle. After a power cut, which comes before the given write, the program is started again. */
+  async sync(line: Line = (_call, deliver) => deliver(), cutAtWrite = Infinity): Promise<SyncStatus> {
+    [this.calls, this.line, this.writesUntilCut] = [[], line, cutAtWrite];
+    const status = await this.host.engine.start(this.session);
+    if (this.writesUntilCut < 0) this.host = this.start();
+    return status;
+  }
+
+  /** The calls of the latest sync that sent something. */
+  sent(): Call[] {
+    return this.calls.filter(({ method }) => method !== 'GET');
+  }
+
+  wipeIfSynced() {
+    return this.host.wipeIfSynced();
+  }
+
+  private start(): Sync {
+    const { erp } = this;
+    const mortal = (exec: ErpExecutor): ErpExecutor => ({
+      query: exec.query,
+      writeTx: async (statements) => {
+        this.beforeWrite();
+        await exec.writeTx(statements);
+      },
+    });
+    return openSync({
+      erp: {
+        executor: erp.executor,
+        changeInBackground: (work) => erp.changeInBackground((exec) => work(mortal(exec))),
+        onReset: (listener) => erp.onReset(listener),
+        resetUnless: (look) => erp.resetUnless(look),
+      },
+      settings: {
+        getSettings: () => this.settings,
+        setSettings: async (patch) => {
+          this.beforeWrite();
+          return (this.settings = mergeIn(this.settings, patch));
+        },
+      },
+      log: this.log,
+      addresses: { apiBaseUrl: '', cloudApiBaseUrl: '', cloudApiKey: '' },
+      deviceId: this.deviceId,
+      readImage: async () => null,
+      steps: SYNC_STEPS,
+      isSaleOpen: () => false,
+      send: (credentials, path, options, signal) => {
+        const call = { method: options.method ?? 'GET', path, body: options.body };
+        this.calls.push(call);
+        const baseUrl = this.session.baseUrl ?? '';
+        return this.line(call, () => apiFetch({ ...credentials, baseUrl }, path, options, signal));
+      },
+    });
+  }
+
+  private beforeWrite(): void {
+    if (--this.writesUntilCut >= 0) return void this.writes++;
+    this.host.engine.endCycle('The power is cut.');
+    throw new Error('The power is cut.');
+  }
+}
+
+/** Syncs the tills in turn until none of them has anything to send or to take in. */
+export async function untilQuiet(...all: TestTill[]): Promise<void> {
+  const MOST_ROUNDS = 6;
+  for (let round = 1; ; round++) {
+    const unrest: string[] = [];
+    for (const till of all) {
+      const before = till.writes;
+      const { lastError, pendingCount } = await till.sync();
+      if (lastError !== null) unrest.push(`${lastError} (${till.warnings.at(-1)})`);
+      if (pendingCount > 0) unrest.push(`${pendingCount} pending`);
+      if (till.writes > before) unrest.push(`${till.writes - before} writes`);
+      unrest.push(...till.sent().map(({ path }) => `sent ${path}`));
+    }
+    if (unrest.length === 0) return;
+    if (round === MOST_ROUNDS) throw new Error(`The tills don't come to rest: ${unrest.join('; ')}`);
+  }
+}

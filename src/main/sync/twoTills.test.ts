@@ -1,0 +1,112 @@
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import type { ErpWriteOp } from '#shared/erp/writeOp';
+import type { LedgerDocKey, LedgerDraft, LedgerTxnRow } from '#shared/records/documents';
+import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { shownOf } from './testShown';
+import { TestTill, startTestService, untilQuiet, type TestService } from './testTills';
+
+let service: TestService;
+let front: TestTill;
+let back: TestTill;
+beforeAll(async () => void (service = await startTestService()));
+afterAll(() => service.cloud.close());
+
+beforeEach(async () => {
+  const session = await service.openShop();
+  [front, back] = [new TestTill(session), new TestTill(session)];
+  await front.write({ kind: 'createItem', form: { name: 'Soap', itemCode: 'soap', salePrice: 100, stock: 50 } });
+  await front.write({ kind: 'createParty', form: { name: 'Bilal' } });
+  await untilQuiet(front, back);
+});
+
+const shown = async (till: TestTill) => shownOf(await till.books());
+
+/** A document of Bilal's for soap at 100 apiece, paid in cash unless told otherwise. */
+async function post(till: TestTill, docKey: LedgerDocKey, fields: Partial<LedgerDraft>, edited?: LedgerTxnRow) {
+  const { items, parties } = await till.books();
+  const total = fields.total ?? 100;
+  const draft: LedgerDraft = {
+    docKey,
+    type: DOC_KINDS[docKey].txnTitle,
+    ref: 'INV-1',
+    date: '10/03/2025',
+    partyId: parties[0]?.id ?? null,
+    items: docKey === 'payment-out' ? [] : [{ itemId: items[0]?.id ?? 0, qty: total / 100, unitId: 0, price: 100 }],
+    total,
+    paymentMethod: 'cash',
+    ...fields,
+  };
+  await till.write({ kind: 'postLedgerTxn', draft, source: edited?.__src });
+}
+
+async function documentOf(till: TestTill, total: number): Promise<LedgerTxnRow> {
+  const found = (await till.books()).ledger.find((one) => one.total === total);
+  if (!found) throw new Error(`The till has no document of ${total}.`);
+  return found;
+}
+
+it('keeps both sales when two tills sell INV-1 offline, under the same numbers on both', async () => {
+  await post(front, 'sale-invoices', { total: 300 });
+  await post(back, 'sale-invoices', { total: 500 });
+  await untilQuiet(front, back);
+  const { ledger, items, cash } = await shown(front);
+  expect(ledger.map(({ ref, total }) => [ref, total])).toEqual([
+    ['INV-1', 300],
+    [expect.stringMatching(/^INV-1-R\d+$/), 500],
+  ]);
+  expect([items[0]?.stock, cash]).toEqual([42, 800]);
+  expect(await shown(back)).toEqual(await shown(front));
+});
+
+it('shows equal dues when both tills pay one bill, it is edited, and one payment is deleted', async () => {
+  const expectOnBoth = async (due: number, owed: number) => {
+    await untilQuiet(front, back);
+    const { ledger, parties } = await shown(front);
+    expect([ledger.find(({ ref }) => ref === 'PB-1')?.balance, parties[0]?.balance]).toEqual([due, owed]);
+    expect(await shown(back)).toEqual(await shown(front));
+  };
+  const bill = { ref: 'PB-1', paymentMethod: 'credit' } as const;
+  await post(front, 'purchase-bills', { ...bill, total: 1000, balance: 1000 });
+  await expectOnBoth(1000, -1000);
+  await post(front, 'payment-out', { total: 400 });
+  await post(back, 'payment-out', { total: 200 });
+  await expectOnBoth(400, -400);
+  await post(back, 'purchase-bills', { ...bill, total: 1200, balance: 600 }, await documentOf(back, 1000));
+  await expectOnBoth(600, -600);
+  await front.write({ kind: 'removeLedgerTxn', source: (await documentOf(front, 200)).__src });
+  await expectOnBoth(800, -800);
+});
+
+it('sends books afresh whose cloud ids another service issued, and keeps what the new one holds', async () => {
+  await post(front, 'sale-invoices', { total: 300 });
+  await post(front, 'purchase-bills', { ref: 'PB-1', total: 1000, balance: 1000, paymentMethod: 'credit' });
+  await post(front, 'payment-out', { total: 400 });
+  await untilQuiet(front);
+  const before = await shown(front);
+
+  // There the first ids are another item's and another party's, and the party is deleted.
+  const elsewhere = await startTestService();
+  const other = new TestTill(await elsewhere.openShop());
+  const setUp: ErpWriteOp[] = [
+    { kind: 'createItem', form: { name: 'Tea', itemCode: 'tea', stock: 5 } },
+    { kind: 'createParty', form: { name: 'Chand' } },
+    { kind: 'deleteParty', id: 1 },
+  ];
+  for (const op of setUp) await other.write(op).then(() => other.sync());
+  front.session = other.session;
+  await untilQuiet(front, other);
+  await elsewhere.cloud.close();
+
+  const after = await shown(front);
+  expect({ ...after, items: after.items.filter(({ name }) => name !== 'Tea') }).toEqual(before);
+  expect([after.items.length, await shown(other)]).toEqual([2, after]);
+});
+
+it('fills emptied books again', async () => {
+  await post(front, 'sale-invoices', { total: 300 });
+  await untilQuiet(front);
+  const before = await shown(front);
+  expect([await front.wipeIfSynced(), (await shown(front)).items]).toEqual([{ kind: 'wiped' }, []]);
+  await front.sync();
+  expect(await shown(front)).toEqual(before);
+});

@@ -1,0 +1,114 @@
+// What a sign-out does to the books, in the built program with a service that the test can make trouble for.
+import { join } from 'node:path';
+import Database from 'better-sqlite3';
+import { it, type TestContext } from 'vitest';
+import { createExecutor } from '#main/db/executor';
+import { shownOf } from '#main/sync/testShown';
+import { startTestService } from '#main/sync/testTills';
+import { hydrateAll } from '#shared/erp/read/snapshot';
+import type { ErpWriteOp } from '#shared/erp/writeOp';
+import { itemEditOf } from '#shared/records/items';
+import { passWelcome, startProgram } from './program';
+import { SEARCH_BOX, scan } from './till';
+
+const NOT_SYNCED = 'Signed out, but your data was not fully synced';
+const KEPT = 'Your data was kept on this device and will sync the next time you sign in with internet.';
+
+/** A shop with soap in stock and a customer who owes for some, its owner signed in. */
+async function openShop({ onTestFinished, expect }: TestContext) {
+  const { cloud, openShop: register } = await startTestService();
+  await register();
+  const program = await startProgram({ env: { API_BASE_URL: cloud.origin } });
+  onTestFinished(() => program.remove().then(cloud.close));
+  const page = await program.openPage();
+
+  const signIn = async (): Promise<void> => {
+    await page.getByRole('textbox', { name: 'Username or Email' }).fill('shop1');
+    await page.getByRole('textbox', { name: 'Password' }).fill('long enough');
+    await page.keyboard.press('Enter');
+    await passWelcome(page);
+    const isOver = () => page.evaluate(async () => !(await api!.sync.status()).running);
+    await expect.poll(isOver, { timeout: 30_000 }).toBe(true);
+  };
+  const signOut = async (): Promise<void> => {
+    await page.getByRole('button', { name: 'Profile', exact: true }).click();
+    await page.getByRole('menuitem', { name: 'Sign out' }).click();
+    await page.getByRole('heading', { name: 'Welcome back' }).waitFor();
+  };
+  const write = (op: ErpWriteOp) => page.evaluate((sent) => api!.erp.write(sent), op);
+  const books = async () => {
+    const db = new Database(join(program.dataFolder, 'tavo.db'), { readonly: true });
+    return hydrateAll(createExecutor(() => db)).finally(() => db.close());
+  };
+
+  await signIn();
+  await write({ kind: 'createUnit', full: 'Packet', short: 'Pkt' });
+  const unitId = (await books()).units[0]?.id ?? 0;
+  await write({ kind: 'createItem', form: { name: 'Soap', itemCode: 'soap', unitId, salePrice: 250, stock: 10 } });
+  await write({ kind: 'createParty', form: { name: 'Asif' } });
+  const items = [{ itemId: 1, qty: 2, unitId, price: 250 }];
+  const sale = { ref: 'INV-1', date: '10/03/2025', partyId: 1, items, total: 500, balance: 200 };
+  await write({
+    kind: 'postLedgerTxn',
+    draft: { docKey: 'sale-invoices', type: 'Sale', paymentMethod: 'cash', ...sale },
+  });
+
+  const told = (text: string) => page.getByText(text, { exact: true }).waitFor();
+  return { cloud, program, page, signIn, signOut, write, books, told, shown: async () => shownOf(await books()) };
+}
+
+it.concurrent('keeps the books while the service is slow', { timeout: 120_000 }, async (test) => {
+  const { cloud, signOut, shown, told } = await openShop(test);
+  const before = await shown();
+  cloud.trouble('/api/sync/sales-bulk', { kind: 'delay', ms: 31_000 });
+  await signOut();
+  await told(`Sync did not finish. ${KEPT}`);
+  test.expect(await shown()).toEqual(before);
+});
+
+it.concurrent(
+  'empties them only when all of them come back, and keeps the settings',
+  { timeout: 120_000 },
+  async (test) => {
+    const { expect } = test;
+    const { cloud, program, page, signIn, signOut, write, books, shown, told } = await openShop(test);
+    const settings = () => page.evaluate(async () => (await api!.settings.get()).docNumberFormats);
+    const numbering = { 'sale-invoices': { prefix: 'INV', startNumber: 1, digits: 4 } };
+    await page.evaluate((docNumberFormats) => api!.settings.set({ docNumberFormats }), numbering);
+    const before = await shown();
+    expect([before.items[0]?.stock, before.cash, before.parties[0]?.balance]).toEqual([8, 300, 200]);
+
+    await signOut();
+    expect([(await shown()).ledger, (await shown()).items]).toEqual([[], []]);
+    await signIn();
+    expect([await shown(), await settings()]).toEqual([before, numbering]);
+    const till = await program.openPage('/?view=tavo');
+    await till.getByText('Starting up…').waitFor({ state: 'detached' });
+    await till.getByPlaceholder(SEARCH_BOX).click();
+    await scan(till, 'soap');
+    await till.keyboard.press('F2');
+    await till.getByText('Sale completed', { exact: true }).waitFor();
+    expect((await shown()).ledger.map(({ ref }) => ref).sort()).toEqual(['INV-0002', 'INV-1']);
+    await till.close();
+
+    const partyId = (await books()).parties[0]?.id ?? 0;
+    await write({ kind: 'updateParty', id: partyId, form: { name: 'Asif Ali' } });
+    cloud.trouble('/api/sync/companies-bulk', { kind: 'refuse', status: 503, body: '{"message":"Back at noon."}' });
+    await signOut();
+    await told(NOT_SYNCED);
+    await told(`Back at noon. ${KEPT}`);
+    expect((await shown()).parties[0]?.name).toBe('Asif Ali');
+    cloud.trouble('/api/sync/companies-bulk');
+
+    await signIn();
+    for (const soap of (await books()).items)
+      await write({
+        kind: 'updateItem',
+        id: soap.id,
+        form: itemEditOf(soap, { batches: [{ batchNo: 'B-1', qty: 7 }] }),
+      });
+    await signOut();
+    await told("Everything else is synced, but the cloud doesn't keep your batches.");
+    expect((await shown()).items[0]?.batches).toHaveLength(1);
+  },
+);
