@@ -231,7 +231,16 @@ function countsOf({ unitId, secondaryUnitId, conversionRate }: ItemRow, { unitCo
   return [...counts];
 }
 
-const LINE_DETAILS = { serialNo: 'S-1', batchNo: 'B-1', expDate: '01/01/2030', taxId: 'gst', taxRate: 5, taxAmt: 1, discountPct: 2, discountAmt: 1 };
+const LINE_DETAILS = {
+  serialNo: 'S-1',
+  batchNo: 'B-1',
+  expDate: '01/01/2030',
+  taxId: 'gst',
+  taxRate: 5,
+  taxAmt: 1,
+  discountPct: 2,
+  discountAmt: 1,
+};
 
 function linesOf(scene: Scene) {
   return Array.from({ length: 1 + scene.roll(2) }, () => {

@@ -79,7 +79,10 @@ export interface SentAdditions {
   sales: {
     note: string | null;
     order_tax_id: string | null;
-    sale_items: ({ discount_percentage: number | null } & Record<'tax' | 'serial_no' | 'batch_no' | 'expiry_date' | 'mfg_date', string | null>)[];
+    sale_items: ({ discount_percentage: number | null } & Record<
+      'tax' | 'serial_no' | 'batch_no' | 'expiry_date' | 'mfg_date',
+      string | null
+    >)[];
     payments: { cheque_no: string | null; note: string | null }[];
     bank_details: LegAdditions[];
   };

@@ -1,9 +1,8 @@
 // A cloud id means something only to the service that issued it. Books that were restored on a new machine, or taken to
 // another service, carry ids under which that service keeps other records, or none.
 import type { ErpExecutor, SqlStatement } from '../db/executor';
+import { CLOUD_BOOKS_KEY } from '../erp/write/itemTouch';
 import { SYNCED } from './unsent';
-
-const LINKED_TO = 'sync.cloudBooks';
 
 /**
  * Notes which books of the cloud these books sync with; null for a service that doesn't say. If that were other ones
@@ -14,15 +13,15 @@ export async function linkToCloudBooks(
   cloudBooks: string | null,
   forgetCursors: () => Promise<void>,
 ): Promise<void> {
-  const [linked] = await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [LINKED_TO]);
+  const [linked] = await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [CLOUD_BOOKS_KEY]);
   if ((linked?.value ?? null) === cloudBooks) return;
   await forgetCursors();
   await exec.writeTx([
     ...FORGET_CLOUD_IDS,
-    { sql: 'DELETE FROM app_kv WHERE key = ?', params: [LINKED_TO] },
+    { sql: 'DELETE FROM app_kv WHERE key = ?', params: [CLOUD_BOOKS_KEY] },
     ...(cloudBooks === null
       ? []
-      : [{ sql: 'INSERT INTO app_kv (key, value) VALUES (?, ?)', params: [LINKED_TO, cloudBooks] }]),
+      : [{ sql: 'INSERT INTO app_kv (key, value) VALUES (?, ?)', params: [CLOUD_BOOKS_KEY, cloudBooks] }]),
   ]);
 }
 

@@ -2,6 +2,7 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { num } from '../../records/values';
 import { countedStock } from '../../rules/stock';
 import { DEFAULT_WAREHOUSE_ID } from '../codes';
+import { touchOfItem } from './itemTouch';
 import { Computed, LAST_ROW_ID, insertRow, updateRow } from './rowStatements';
 import { moveStock } from './stock';
 
@@ -10,7 +11,7 @@ export const buildAdjustStock = (itemId: number, delta: number, createdBy: numbe
   ...moveStock(itemId, delta, 1, true),
   updateRow('products', itemId, {
     quantity: new Computed('coalesce(quantity, 0) + ?', [delta]),
-    updated_at: new Date().toISOString(),
+    ...touchOfItem(),
   }),
   ...buildAdjustmentRecord(itemId, delta, 'Stock adjustment', createdBy, reason),
 ];

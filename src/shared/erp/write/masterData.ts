@@ -1,6 +1,7 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { deleteRecord } from './deletions';
 import type { WriteHandlers } from './handler';
+import { touchOfItem } from './itemTouch';
 import { insertRow, updateRow } from './rowStatements';
 
 const now = (): string => new Date().toISOString();
@@ -70,10 +71,13 @@ export const masterDataWrites: WriteHandlers<
 };
 
 /** Takes a category or brand off its items, and marks them as edited so that the cloud hears of it. */
-const unlinkItems = (column: 'category_id' | 'brand', id: number): SqlStatement => ({
-  sql: `UPDATE products SET ${column} = NULL, updated_at = ? WHERE ${column} = ?`,
-  params: [now(), id],
-});
+function unlinkItems(column: 'category_id' | 'brand', id: number): SqlStatement {
+  const { updated_at, synced_last_updated: snapshot } = touchOfItem();
+  return {
+    sql: `UPDATE products SET ${column} = NULL, updated_at = ?, synced_last_updated = ${snapshot.sql} WHERE ${column} = ?`,
+    params: [updated_at, ...snapshot.params, id],
+  };
+}
 
 async function assertBrandNameFree(exec: ErpExecutor, name: string, ownId = 0): Promise<void> {
   const taken = await exec.query('SELECT id FROM brands WHERE name = ? COLLATE NOCASE AND id <> ?', [name, ownId]);
