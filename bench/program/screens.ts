@@ -75,7 +75,7 @@ async function click(page: Page, selector: string): Promise<void> {
 }
 
 /** The middle of an element, once it is there and nothing covers it, as the splash does. */
-const placeOf = (page: Page, selector: string) =>
+export const placeOf = (page: Page, selector: string) =>
   until(`${selector} can be clicked`, () =>
     page.evaluate((wanted) => {
       const element = document.querySelector(wanted);

@@ -52,6 +52,9 @@ export interface CustomItemFields {
   field3: string;
 }
 
+export const CUSTOM_FIELDS = ['field1', 'field2', 'field3'] as const;
+export const CUSTOM_LABELS = { field1: 'Custom Field 1', field2: 'Custom Field 2', field3: 'Custom Field 3' } as const;
+
 /** A product or service. Stock and prices count in its base unit, `unitId`. */
 export interface ItemRow {
   id: number;

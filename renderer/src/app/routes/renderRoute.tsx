@@ -34,6 +34,7 @@ export const pageFor = (key: NavKey): NavKey => CATEGORY_DEFAULT[key] ?? key;
 const PartiesPage = onFirstUse(async () => (await import('#pages/parties/PartiesPage')).PartiesPage);
 const LoyaltyPage = onFirstUse(async () => (await import('#pages/parties/LoyaltyPage')).LoyaltyPage);
 const DocumentListPage = onFirstUse(async () => (await import('#pages/documents/DocumentListPage')).DocumentListPage);
+const ItemsPage = onFirstUse(async () => (await import('#pages/items/ItemsPage')).ItemsPage);
 const SettingsPage = onFirstUse(async () => (await import('#pages/settings/SettingsPage')).SettingsPage);
 
 /** The pages by their keys. All but the checkout load on first use. One that isn't here yet shows a placeholder. */
@@ -44,6 +45,7 @@ const PAGES: Partial<Record<NavKey, (route: Route) => ReactElement>> = {
   ...Object.fromEntries(
     [...LEDGER_DOC_KEYS, ...NON_LEDGER_DOC_KEYS].map((docKey) => [docKey, () => <DocumentListPage docKey={docKey} />]),
   ),
+  items: () => <ItemsPage />,
   settings: () => <SettingsPage />,
 };
 

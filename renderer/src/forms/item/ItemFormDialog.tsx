@@ -108,7 +108,7 @@ function ItemForm(props: ItemFormDialogProps) {
             {isProduct && settings.manufacturing && <Tab value="manufacturing">Manufacturing</Tab>}
           </TabList>
         </div>
-        <div role="tabpanel" className={styles.panel}>
+        <div key={tab} role="tabpanel" className={styles.panel}>
           {tab === 'pricing' && <PricingPanel of={of} />}
           {tab === 'stock' && <StockPanel of={of} onOpen={openDialog} />}
           {tab === 'manufacturing' && <ManufacturingPanel of={of} />}

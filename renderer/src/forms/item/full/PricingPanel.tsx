@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import { Field, Input, Textarea, makeStyles, tokens } from '@fluentui/react-components';
+import { CUSTOM_FIELDS, CUSTOM_LABELS } from '#shared/records/items';
 import { FormBox, type OpenForm } from './FormBox';
-import { CUSTOM_LABELS, isPriceFromMrp, mrpChange } from './itemForm';
+import { isPriceFromMrp, mrpChange } from './itemForm';
 
-const CUSTOM_FIELDS = ['field1', 'field2', 'field3'] as const;
 const RUPEES = { takes: 'amount', contentBefore: 'Rs' } as const;
 
 const useStyles = makeStyles({

@@ -50,8 +50,6 @@ export interface ItemFormState extends Record<TextField, string> {
   bom: BomFormRow[];
 }
 
-export const CUSTOM_LABELS = { field1: 'Custom Field 1', field2: 'Custom Field 2', field3: 'Custom Field 3' } as const;
-
 export const formForNewItem = (kind: ItemRow['kind'], barcode = ''): ItemFormState => ({
   ...BLANK_TEXTS,
   kind,

@@ -9,6 +9,7 @@ import {
 } from '#data/books';
 import { notify } from '#kit';
 import { AddBrandDialog, AddCategoryDialog, AddUnitDialog } from '../../quickAdd/smallForms';
+import { isBrandNameFree } from './brandNames';
 
 // What an item's form adds on the way. Each dialog stores its record and tells the id.
 
@@ -40,13 +41,6 @@ export function NewBrandDialog({ onAdded, ...frame }: NewRecordProps) {
     return true;
   };
   return <AddBrandDialog {...frame} onSave={save} />;
-}
-
-/** Warns when a brand other than `ownId` has the name, in any letter case. */
-export function isBrandNameFree(name: string, ownId?: number): boolean {
-  const isTaken = ITEM_BRANDS.some((brand) => brand.id !== ownId && brand.name.toLowerCase() === name.toLowerCase());
-  if (isTaken) notify({ title: 'A brand with this name already exists', intent: 'warning' });
-  return !isTaken;
 }
 
 export function NewUnitDialog({ onAdded, ...frame }: NewRecordProps) {

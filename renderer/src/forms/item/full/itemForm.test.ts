@@ -1,0 +1,137 @@
+import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
+import { applyHydration } from '#data/books';
+import { testItem } from '#data/books/testRows';
+import { DEFAULT_ITEM_SETTINGS, type ItemSettings } from '#data/settings/itemSettings';
+import type { ItemRow } from '#shared/records/items';
+import { newBarcode, newItemCode } from '../parts/newItem';
+import { EMPTY_BOM_COST_ROW, EMPTY_BOM_MATERIAL_ROW, bomLineCost, bomLinesOf, totalEstimatedCost } from './bom';
+import { formForNewItem, formOfItem, itemInputOf, mrpChange, problemOf, type ItemFormState } from './itemForm';
+
+const [KG, PC, OTHER_PC, BOX, DOZEN] = [1, 2, 3, 4, 5];
+const EGGS = 1;
+const FROM_MRP = { mrp: true, mrpCalcSalePrice: true };
+
+beforeAll(() =>
+  applyHydration({
+    categories: [{ id: 7, name: 'Food' }],
+    units: ['Kg', 'pc', 'pc', 'Box', 'Dz'].map((short, place) => ({ id: place + 1, full: short, short })),
+    items: [
+      testItem({ id: EGGS, name: 'Eggs', unitId: DOZEN, secondaryUnitId: PC, conversionRate: 12, purchasePrice: 40 }),
+      testItem({ id: 2, name: 'Tea', itemCode: 'IC-000000', altBarcodes: ['5000000'] }),
+    ],
+  }),
+);
+afterEach(() => void vi.useRealTimers());
+
+const settingsWith = (switches: Partial<ItemSettings> = {}) => ({ ...DEFAULT_ITEM_SETTINGS, ...switches });
+const filled = (typed: Partial<ItemFormState>): ItemFormState => ({
+  ...formForNewItem('product'),
+  ...{ name: 'Soap', salePrice: '10', purchasePrice: '8' },
+  ...typed,
+});
+const edited = (stored: Partial<ItemRow>, typed: Partial<ItemFormState> = {}, switches?: Partial<ItemSettings>) =>
+  itemInputOf({ ...formOfItem(testItem({ id: 9, name: 'Soap', ...stored })), ...typed }, settingsWith(switches));
+
+it('starts a product in pieces and the first category, and a service without a unit', () => {
+  expect(formForNewItem('product', '555')).toMatchObject({ unitId: PC, categoryId: 7, barcode: '555' });
+  expect(formForNewItem('service').unitId).toBeNull();
+});
+
+it('makes up no code that finds an item already', () => {
+  vi.useFakeTimers({ now: 5_000_000 });
+  expect([newItemCode(), newBarcode()]).toEqual(['IC-000001', '5000001']);
+});
+
+it.each<[Partial<ItemFormState>, Partial<ItemSettings>, string | undefined]>([
+  [{ name: ' ', salePrice: '' }, {}, 'name'],
+  [{ categoryId: null }, {}, 'categoryId'],
+  [{ categoryId: null }, { itemCategory: false }, undefined],
+  [{ unitId: null }, {}, 'unitId'],
+  [{ itemCode: ' ' }, {}, 'itemCode'],
+  [{ salePrice: '.' }, {}, 'salePrice'],
+  [{ salePrice: '-50' }, FROM_MRP, 'salePrice'],
+  [{ salePrice: '0', purchasePrice: '0' }, {}, undefined],
+  [{ purchasePrice: '' }, { mrp: true }, 'purchasePrice'],
+  [{ purchasePrice: '' }, FROM_MRP, undefined],
+  [{ wholesalePrice: '9' }, { wholesalePricing: true }, 'minWholesaleQty'],
+  [{ wholesalePrice: '9' }, {}, undefined],
+  [{ kind: 'service', unitId: null, purchasePrice: '' }, {}, undefined],
+])('checks %j under %j', (typed, switches, field) => {
+  expect(problemOf(filled(typed), settingsWith(switches))?.field).toBe(field);
+});
+
+it.each([
+  ['120', '15', '102'],
+  ['120', '', '120'],
+  ['99.99', '12.5', '87.49'],
+  ['', '15', undefined],
+])('an MRP of "%s" less "%s" per cent sells at %s', (mrp, mrpDiscPercent, price) => {
+  expect(mrpChange(filled({ mrpDiscPercent }), 'mrp', mrp).salePrice).toBe(price);
+});
+
+it('keeps an item in its own unit where two have one name', () => {
+  expect(edited({ unitId: OTHER_PC })).toMatchObject({ unitId: OTHER_PC, saleUnitId: OTHER_PC });
+});
+
+it('keeps every other code once, and a changed code too', () => {
+  const typed = { itemCode: 'A2', additionalBarcodes: '111,222\n111,, A2' };
+  expect(edited({ itemCode: 'A1', barcode: 'A1' }, typed).altBarcodes).toEqual(['A1', '111', '222']);
+});
+
+it('stores nothing of stock, packs and wholesale with a service', () => {
+  const typed = {
+    kind: 'service',
+    stock: '4',
+    conversionRate: '12',
+    wholesalePrice: '9',
+    minWholesaleQty: '2',
+  } as const;
+  expect(edited({ boxPrice: 100 }, typed)).toMatchObject({
+    ...{ stock: null, packQty: null, boxPrice: null },
+    ...{ wholesalePrice: null, isWholesaleEnabled: false },
+  });
+});
+
+describe('packs', () => {
+  it.each([
+    [BOX, '0.25', 4],
+    [BOX, '12', 12],
+    [KG, '0.25', 0.25],
+    [null, '0', null],
+  ])('in unit %s at a rate of %s hold %s', (secondaryUnitId, conversionRate, packQty) => {
+    expect(edited({}, { secondaryUnitId, conversionRate }).packQty).toBe(packQty);
+  });
+
+  const PACKED = { salePrice: 100, purchasePrice: 50, packQty: 12, boxPrice: 1100, packCost: 600 };
+  it.each<[string, Partial<ItemRow>, Partial<ItemFormState>, Partial<ItemSettings>, (number | null)[]]>([
+    ['keep their own prices through an edit', {}, { name: 'Good soap' }, {}, [1100, 600]],
+    ['follow a new size', {}, { conversionRate: '24' }, {}, [2400, 1200]],
+    ['follow a typed price', {}, { salePrice: '12.345' }, {}, [148.14, 600]],
+    ['follow a price from the MRP', {}, { salePrice: '90' }, FROM_MRP, [1080, 600]],
+    ['ignore an emptied price', {}, { purchasePrice: '' }, FROM_MRP, [1100, 600]],
+    ['get a cost when one is typed', { boxPrice: null, packCost: null }, { purchasePrice: '10' }, {}, [null, 120]],
+    ['leave no price behind', {}, { conversionRate: '' }, {}, [null, null]],
+  ])('%s', (_name, stored, typed, switches, prices) => {
+    const { boxPrice, packCost } = edited({ ...PACKED, ...stored }, typed, switches);
+    expect([boxPrice, packCost]).toEqual(prices);
+  });
+});
+
+describe('a recipe', () => {
+  const eggs = (qty: string, unitId: number) => ({ ...EMPTY_BOM_MATERIAL_ROW, rawMaterialId: EGGS, qty, unitId });
+  const cost = (label: string) => ({ ...EMPTY_BOM_COST_ROW, label, cost: '5' });
+
+  it('is priced by the rounded price of each line’s unit', () => {
+    const rows = [eggs('3', PC), eggs('0.25', DOZEN), cost('')];
+    expect([...rows.map(bomLineCost), totalEstimatedCost(rows)]).toEqual([9.99, 10, 5, 24.99]);
+  });
+
+  it('is stored in base units, without the rows that name nothing', () => {
+    expect(
+      bomLinesOf([eggs('6', PC), { ...EMPTY_BOM_MATERIAL_ROW, qty: '2' }, cost(' '), cost('Labour ')]),
+    ).toMatchObject([
+      { rawMaterialId: EGGS, qty: 0.5, pricePerUnit: 40, cost: 20 },
+      { label: 'Labour', qty: null, cost: 5 },
+    ]);
+  });
+});

@@ -1,0 +1,133 @@
+import { useCallback, useState } from 'react';
+import { makeStyles, tokens } from '@fluentui/react-components';
+import { useNavIntent } from '#data/navigation/intent';
+import { usePermissions } from '#data/rights/usePermissions';
+import {
+  FAB_CLEARANCE,
+  GridVisualizeButton,
+  ListDetailLayout,
+  MasterListPane,
+  Page,
+  PageActionHeader,
+  PhonePage,
+  useLazyMount,
+  useListSort,
+  useResponsiveLayout,
+} from '#kit';
+import { GridPrintButton } from '#services/printing';
+import { useDetail } from './detail/useDetail';
+import { GROUP_KINDS } from './groups';
+import { ItemSettingsPane } from './ItemSettingsPane';
+import { groupForm, unitForm } from './masterData';
+import { PhoneMenu } from './PhoneMenu';
+import { TABS, isItemTab, type TabKey } from './tabs';
+import { TabStrip } from './TabStrip';
+import { useItemDialogs, type ItemDialogs } from './useItemDialogs';
+import { useTabList } from './useTabList';
+
+/** What the page shows. Another tab starts it afresh. */
+interface View {
+  tab: TabKey;
+  search: string;
+  selectedId?: number;
+  /** On a phone the detail covers the list. */
+  detailOpen?: boolean;
+  /** The row to bring into view. */
+  reveal?: { id: number };
+}
+
+const viewOf = (tab: TabKey, id: number): View => ({ tab, search: '', selectedId: id, reveal: { id } });
+
+const useStyles = makeStyles({
+  placeholder: { margin: 'auto', padding: '24px', textAlign: 'center', color: tokens.colorNeutralForeground3 },
+});
+
+/** The shop's catalogue: products, services, categories, units and brands, each a list beside a detail. */
+export function ItemsPage() {
+  const styles = useStyles();
+  const isPhone = useResponsiveLayout().layout === 'phone';
+  const rights = usePermissions();
+  const [{ tab, search, selectedId, detailOpen, reveal }, setView] = useState<View>({ tab: 'products', search: '' });
+  const change = (part: Partial<View>): void => setView((view) => ({ ...view, ...part }));
+  const { sort, sortButton } = useListSort('name');
+  const [settingsOpen, setSettingsOpen] = useState(false);
+  const hasSettings = useLazyMount(settingsOpen);
+  const openSettings = useCallback(() => setSettingsOpen(true), []);
+
+  useNavIntent('item', (intent) => setView({ ...viewOf(intent.tab, intent.id), detailOpen: true }));
+  useNavIntent('item-category', ({ id }) => setView({ ...viewOf('category', id), detailOpen: true }));
+
+  const { open, dialog } = useItemDialogs({
+    onItemAdded: ({ id }) => setView(viewOf(tab, id)),
+    onDeleted: () => change({ selectedId: undefined, detailOpen: false }),
+  });
+  const { table, shownAs } = useTabList(tab, search, sort);
+  const detail = useDetail(tab, selectedId, { open, onBack: () => change({ detailOpen: false }) });
+  const add = {
+    addLabel: TABS[tab].addLabel,
+    onAdd: rights.can('items', 'add') ? () => openAdd(tab, open) : undefined,
+  };
+  const onSettings = isItemTab(tab) ? openSettings : undefined;
+
+  const tabs = <TabStrip tab={tab} isPhone={isPhone} onChange={(next) => setView({ tab: next, search: '' })} />;
+  const list = (
+    <MasterListPane
+      // Another tab's list starts at its top.
+      key={tab}
+      search={search}
+      onSearchChange={(text) => change({ search: text })}
+      searchPlaceholder={TABS[tab].placeholder}
+      leftSort={sortButton('name', 'Name')}
+      rightSort={isItemTab(tab) ? sortButton('sale', 'Price') : undefined}
+      variant={isItemTab(tab) ? 'amount' : 'pill'}
+      emptyText="Nothing found"
+      reveal={reveal}
+      items={shownAs((entry) => ({
+        ...entry,
+        selected: entry.id === selectedId,
+        onClick: () => change({ selectedId: entry.id, detailOpen: true }),
+      }))}
+      {...(isPhone && { noSelectedState: true, rowInset: 8, listBottomSpace: FAB_CLEARANCE })}
+    />
+  );
+
+  return (
+    <>
+      {isPhone ? (
+        <PhonePage {...add} addTourAnchor="page-add">
+          {tabs}
+          {list}
+          {detailOpen && detail}
+          <PhoneMenu table={table} onSettings={onSettings} />
+        </PhonePage>
+      ) : (
+        <Page>
+          <PageActionHeader
+            {...add}
+            left={tabs}
+            gearTitle="Item Settings"
+            onGear={onSettings}
+            extraActions={
+              <>
+                <GridVisualizeButton {...table} size="medium" />
+                <GridPrintButton {...table} />
+              </>
+            }
+          />
+          <ListDetailLayout
+            attachedTop
+            list={list}
+            detail={detail ?? <div className={styles.placeholder}>Select an entry to see details</div>}
+          />
+        </Page>
+      )}
+      {dialog}
+      {hasSettings && <ItemSettingsPane open={settingsOpen} onOpenChange={setSettingsOpen} />}
+    </>
+  );
+}
+
+function openAdd(tab: TabKey, open: ItemDialogs): void {
+  if (isItemTab(tab)) open.addItem(tab === 'services' ? 'service' : 'product');
+  else open.fillIn(tab === 'units' ? unitForm() : groupForm(GROUP_KINDS[tab]));
+}

@@ -1,0 +1,35 @@
+import { Tab, TabList, makeStyles, tokens } from '@fluentui/react-components';
+import { TABS, isTabKey, type TabKey } from './tabs';
+
+const useStyles = makeStyles({
+  phoneStrip: { flexShrink: 0, borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}` },
+  phoneTab: { flex: '1 1 0', minWidth: 0, minHeight: '36px', paddingInline: '2px' },
+  phoneLabel: { fontSize: 'clamp(8.5px, 2.4vw, 11px)', textAlign: 'center', whiteSpace: 'normal' },
+});
+
+interface TabStripProps {
+  tab: TabKey;
+  onChange: (tab: TabKey) => void;
+  /** The tabs share the width, and never scroll. */
+  isPhone?: boolean;
+}
+
+export function TabStrip({ tab, onChange, isPhone = false }: TabStripProps) {
+  const styles = useStyles();
+  const phone = isPhone ? styles : undefined;
+  return (
+    <TabList
+      data-tour="items-tabs"
+      size={isPhone ? 'small' : 'medium'}
+      className={phone?.phoneStrip}
+      selectedValue={tab}
+      onTabSelect={(_, { value }) => isTabKey(value) && onChange(value)}
+    >
+      {Object.entries(TABS).map(([key, { label }]) => (
+        <Tab key={key} value={key} className={phone?.phoneTab} content={{ className: phone?.phoneLabel }}>
+          {label}
+        </Tab>
+      ))}
+    </TabList>
+  );
+}

@@ -1,0 +1,87 @@
+import { formatNum, formatRs, getBrandName, getCategoryName, getUnitShort } from '#data/books';
+import type { ListColumn } from '#kit';
+import type { ItemRow, UnitConversionRow, UnitRow } from '#shared/records/items';
+
+/** A category or brand, with the number of its items. */
+export interface CountedGroup {
+  id: number;
+  name: string;
+  count: number;
+}
+
+const FIGURE = { align: 'right', sortType: 'num' } as const;
+
+const name: ListColumn<ItemRow> = { key: 'name', label: 'Item Name', width: 200, value: (item) => item.name };
+const category: ListColumn<ItemRow> = {
+  key: 'category',
+  label: 'Category',
+  width: 140,
+  value: (item) => getCategoryName(item.categoryId),
+};
+const sale: ListColumn<ItemRow> = {
+  ...FIGURE,
+  key: 'sale',
+  label: 'Sale Price',
+  width: 120,
+  value: (item) => formatRs(item.salePrice),
+  sortBy: (item) => item.salePrice,
+};
+const stock: ListColumn<ItemRow> = {
+  ...FIGURE,
+  key: 'stock',
+  label: 'Stock',
+  width: 100,
+  value: (item) => (item.stock === null ? '—' : formatNum(item.stock)),
+  sortBy: (item) => item.stock ?? 0,
+};
+
+export const PRODUCT_COLUMNS: readonly ListColumn<ItemRow>[] = [
+  name,
+  category,
+  { key: 'brand', label: 'Brand', width: 120, value: (item) => getBrandName(item.brandId) },
+  { key: 'unit', label: 'Unit', width: 100, value: (item) => getUnitShort(item.unitId) },
+  sale,
+  {
+    ...FIGURE,
+    key: 'purchase',
+    label: 'Purchase Price',
+    width: 130,
+    value: (item) => formatRs(item.purchasePrice),
+    sortBy: (item) => item.purchasePrice,
+  },
+  stock,
+];
+
+export const SERVICE_COLUMNS: readonly ListColumn<ItemRow>[] = [
+  { ...name, label: 'Service Name', width: 220 },
+  { ...category, width: 160 },
+  { ...sale, width: 130 },
+];
+
+/** The items of a category or a brand. */
+export const GROUP_ITEM_COLUMNS: readonly ListColumn<ItemRow>[] = [{ ...name, bold: true }, sale, stock];
+
+const groupColumns = (label: string): readonly ListColumn<CountedGroup>[] => [
+  { key: 'name', label, width: 240, value: (group) => group.name },
+  { ...FIGURE, key: 'count', label: 'Items', width: 120, value: (group) => group.count },
+];
+export const CATEGORY_COLUMNS = groupColumns('Category Name');
+export const BRAND_COLUMNS = groupColumns('Brand Name');
+
+export const UNIT_COLUMNS: readonly ListColumn<UnitRow>[] = [
+  { key: 'full', label: 'Unit Name', width: 220, value: (unit) => unit.full },
+  { key: 'short', label: 'Short Name', width: 140, value: (unit) => unit.short },
+];
+
+export const UNIT_CONV_COLUMNS: readonly ListColumn<UnitConversionRow>[] = [
+  { key: 'from', label: 'Base Unit', width: 140, value: ({ bigUnitId }) => `1 ${getUnitShort(bigUnitId)}` },
+  {
+    key: 'factor',
+    label: 'Conversion',
+    align: 'center',
+    sortType: 'num',
+    width: 120,
+    value: ({ factor }) => String(factor),
+  },
+  { key: 'to', label: 'Secondary Unit', width: 140, value: ({ smallUnitId }) => getUnitShort(smallUnitId) },
+];

@@ -1,0 +1,76 @@
+import { useMemo } from 'react';
+import { ArrowEnterRegular, DeleteRegular, EditRegular } from '@fluentui/react-icons';
+import { useBooks } from '#data/books';
+import { usePermissions } from '#data/rights/usePermissions';
+import { useSettings } from '#data/settings/settingsStore';
+import { ListToolbar } from '#forms/lists/ListToolbar';
+import { TONES, TavoDataGrid, useListRows, type ListTable } from '#kit';
+import type { ItemRow } from '#shared/records/items';
+import { GROUP_ITEM_COLUMNS } from '../columns';
+import { itemsOf, type Group, type GroupKind } from '../groups';
+import { deleteGroupQuestion, groupForm, moveItemForm, removeFromGroup } from '../masterData';
+import { DetailFrame } from './DetailFrame';
+import type { DetailProps } from './detailProps';
+
+/** A category or brand, over its items. */
+export function GroupDetail({ kind, group, open, onBack, list }: DetailProps & { kind: GroupKind; group: Group }) {
+  const { noun } = kind;
+  const mayEdit = usePermissions().can('items', 'edit');
+  const itemsVersion = useBooks('items');
+  // eslint-disable-next-line react-hooks/exhaustive-deps -- the items change with the books
+  const items = useMemo(() => itemsOf(kind, group.id), [kind, group.id, itemsVersion]);
+  const table = useMemo((): ListTable<ItemRow> => {
+    const menu = (item: ItemRow) => [
+      { label: 'Edit', onClick: () => open.editItem(item) },
+      { label: `Remove from ${kind.noun}`, color: TONES.red, onClick: () => void removeFromGroup(kind, item.id) },
+    ];
+    return {
+      columns: GROUP_ITEM_COLUMNS,
+      id: (item) => item.id,
+      searchText: (item) => item.name,
+      menu: mayEdit ? menu : undefined,
+    };
+  }, [kind, mayEdit, open]);
+  const version = String(useSettings().toggles.txn_auto_round);
+  const rows = useListRows(items, table, { version, search: list.search });
+
+  return (
+    <DetailFrame
+      title={group.name}
+      actions={[
+        {
+          label: `Move To This ${noun}`,
+          menuLabel: 'Move Item Here',
+          icon: <ArrowEnterRegular />,
+          right: 'edit',
+          isPrimary: true,
+          run: () => open.fillIn(moveItemForm(kind, group)),
+        },
+        {
+          label: `Edit ${noun.toLowerCase()}`,
+          menuLabel: `Edit ${noun}`,
+          icon: <EditRegular />,
+          right: 'edit',
+          run: () => open.fillIn(groupForm(kind, group)),
+        },
+        {
+          label: `Delete ${noun.toLowerCase()}`,
+          menuLabel: `Delete ${noun}`,
+          icon: <DeleteRegular />,
+          right: 'delete',
+          run: () => open.askToDelete(deleteGroupQuestion(kind, group)),
+        },
+      ]}
+      onBack={onBack}
+    >
+      <ListToolbar
+        title="Items"
+        searchPlaceholder="Search items…"
+        search={list.search}
+        onSearchChange={list.setSearch}
+        list={{ title: `${group.name} — Items`, columns: table.columns, rows: rows.all }}
+      />
+      <TavoDataGrid columns={table.columns} rows={rows} emptyText={kind.emptyText} />
+    </DetailFrame>
+  );
+}

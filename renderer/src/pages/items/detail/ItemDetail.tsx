@@ -1,0 +1,152 @@
+import { useMemo } from 'react';
+import { makeStyles, tokens } from '@fluentui/react-components';
+import { ArrowSortRegular, DeleteRegular, EditRegular } from '@fluentui/react-icons';
+import { PARTIES, formatNum, formatRs, getPartyName, sourceKey, txnsForItem, useBooks } from '#data/books';
+import { usePermissions } from '#data/rights/usePermissions';
+import { useSettings } from '#data/settings/settingsStore';
+import { ListToolbar } from '#forms/lists/ListToolbar';
+import { removeStoredDocument, useStoredDocuments, type DocumentActions } from '#forms/storedDocuments';
+import { BulkDeleteBar, TONES, TavoDataGrid, useListRows, useNamesVersion, type ListTable, type RowId } from '#kit';
+import { useStoredImage } from '#services/files/storedImages';
+import type { LedgerTxnRow } from '#shared/records/documents';
+import type { ItemRow } from '#shared/records/items';
+import { itemLineForTxn, itemReportOf } from '../itemTransactions';
+import { adjustStockForm, deleteItemQuestion } from '../masterData';
+import { DetailFrame, type DetailAction } from './DetailFrame';
+import type { DetailProps } from './detailProps';
+
+const DELETE_QUESTION = {
+  title: 'Delete transaction?',
+  message:
+    'This will delete the transaction and reverse its stock, party and cash/bank effects. This cannot be undone.',
+};
+
+const useStyles = makeStyles({
+  figure: { color: tokens.colorNeutralForeground3, whiteSpace: 'nowrap' },
+  value: { color: tokens.colorNeutralForeground1, fontWeight: tokens.fontWeightSemibold },
+});
+
+/** A product or service, over the documents that it occurs in. */
+export function ItemDetail({ item, open, onBack, list }: DetailProps & { item: ItemRow }) {
+  const styles = useStyles();
+  const image = useStoredImage(item.image);
+  const isProduct = item.kind === 'product';
+  const [price, stock] = [formatRs(item.salePrice), formatNum(item.stock)];
+  const adjust: DetailAction = {
+    label: 'Adjust',
+    menuLabel: 'Adjust Stock',
+    icon: <ArrowSortRegular />,
+    right: 'edit',
+    isPrimary: true,
+    run: () => open.fillIn(adjustStockForm(item)),
+  };
+  return (
+    <DetailFrame
+      title={item.name}
+      image={image}
+      subtitle={`Sale ${price}${isProduct ? ` · Stock ${stock}` : ''}`}
+      meta={
+        <>
+          <span className={styles.figure}>
+            Sale:{' '}
+            <span className={styles.value} style={{ color: TONES.green }}>
+              {price}
+            </span>
+          </span>
+          {isProduct && (
+            <span className={styles.figure}>
+              Stock: <span className={styles.value}>{stock}</span>
+            </span>
+          )}
+        </>
+      }
+      actions={[
+        ...(isProduct ? [adjust] : []),
+        { label: 'Edit', icon: <EditRegular />, right: 'edit', run: () => open.editItem(item) },
+        {
+          label: 'Delete',
+          icon: <DeleteRegular />,
+          right: 'delete',
+          run: () => open.askToDelete(deleteItemQuestion(item)),
+        },
+      ]}
+      onBack={onBack}
+    >
+      <Transactions item={item} list={list} />
+    </DetailFrame>
+  );
+}
+
+function Transactions({ item: { id, name }, list }: Pick<DetailProps, 'list'> & { item: ItemRow }) {
+  const rights = usePermissions();
+  const { actions, dialogs } = useStoredDocuments();
+  const ledgerVersion = useBooks('ledger');
+  useBooks('parties');
+  const version = `${useNamesVersion(PARTIES)} ${useSettings().toggles.txn_auto_round}`;
+  const txns = useMemo(
+    () => txnsForItem(id).filter(({ docKey }) => rights.canForNavKey(docKey, 'view')),
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- the documents change with the books
+    [id, rights, ledgerVersion],
+  );
+  const table = useMemo(() => transactionTable(id, actions), [id, actions]);
+  const rows = useListRows(txns, table, { version, search: list.search });
+  const mayDelete = rights.can('sale', 'delete') || rights.can('purchase', 'delete');
+
+  const remove = async (key: RowId): Promise<boolean> => {
+    const txn = rows.recordOf(key);
+    if (txn && !rights.canForNavKey(txn.docKey, 'delete')) throw new Error(`Your role may not delete a ${txn.type}.`);
+    return txn !== undefined && removeStoredDocument(txn);
+  };
+
+  return (
+    <>
+      <ListToolbar
+        search={list.search}
+        onSearchChange={list.setSearch}
+        list={{ title: `${name} — Transactions`, columns: table.columns, rows: rows.all }}
+      />
+      {mayDelete && (
+        <BulkDeleteBar
+          selectedIds={[...list.ticked]}
+          rows={rows}
+          entityLabel="transaction"
+          onConfirm={remove}
+          onClear={() => list.setTicked(new Set())}
+        />
+      )}
+      <TavoDataGrid
+        columns={table.columns}
+        rows={rows}
+        emptyText="No transactions yet"
+        selectable={mayDelete}
+        selectedIds={list.ticked}
+        onSelectedIdsChange={list.setTicked}
+      />
+      {dialogs}
+    </>
+  );
+}
+
+function transactionTable(itemId: number, actions: DocumentActions): ListTable<LedgerTxnRow> {
+  const amountOf = (txn: LedgerTxnRow): number => itemLineForTxn(txn, itemId).amount;
+  return {
+    columns: [
+      { key: 'date', label: 'Date', sortType: 'date', width: 110, value: (txn) => txn.date },
+      { key: 'type', label: 'Type', width: 120, value: (txn) => txn.type },
+      { key: 'party', label: 'Party', sortType: 'text', width: 160, value: (txn) => getPartyName(txn.partyId) },
+      {
+        key: 'total',
+        label: 'Amount',
+        align: 'right',
+        sortType: 'num',
+        width: 120,
+        bold: true,
+        value: (txn) => formatRs(amountOf(txn)),
+        sortBy: amountOf,
+      },
+    ],
+    id: (txn) => sourceKey(txn.__src),
+    searchText: (txn) => `${txn.type}\n${getPartyName(txn.partyId)}`,
+    menu: (txn) => actions.menuOf(txn, { printed: () => itemReportOf(txn, itemId), deleteQuestion: DELETE_QUESTION }),
+  };
+}

@@ -1,0 +1,73 @@
+import { useMemo } from 'react';
+import { AddRegular, EditRegular } from '@fluentui/react-icons';
+import { UNIT_CONVERSIONS, useBooks } from '#data/books';
+import { usePermissions } from '#data/rights/usePermissions';
+import { BulkDeleteBar, TONES, TavoDataGrid, useListRows, type ListTable } from '#kit';
+import type { UnitConversionRow, UnitRow } from '#shared/records/items';
+import { UNIT_CONV_COLUMNS } from '../columns';
+import { conversionForm, deleteConversion, unitForm } from '../masterData';
+import { DetailFrame } from './DetailFrame';
+import type { DetailProps } from './detailProps';
+
+const deleteEntry = ({ id }: UnitConversionRow) => [
+  { label: 'Delete', color: TONES.red, onClick: () => void deleteConversion(id) },
+];
+
+/** A unit, over the conversions that it takes part in. Units are never deleted: stored documents count in them. */
+export function UnitDetail({ unit, open, onBack, list }: DetailProps & { unit: UnitRow }) {
+  const mayDelete = usePermissions().can('items', 'delete');
+  const version = useBooks('units', 'unitConversions');
+  const table = useMemo(
+    (): ListTable<UnitConversionRow> => ({
+      columns: UNIT_CONV_COLUMNS,
+      id: ({ id }) => id,
+      menu: mayDelete ? deleteEntry : undefined,
+    }),
+    [mayDelete],
+  );
+  const conversions = UNIT_CONVERSIONS.filter(({ bigUnitId, smallUnitId }) =>
+    [bigUnitId, smallUnitId].includes(unit.id),
+  );
+  const rows = useListRows(conversions, table, { version });
+
+  return (
+    <DetailFrame
+      title={unit.full}
+      actions={[
+        {
+          label: 'Add Conversion',
+          icon: <AddRegular />,
+          right: 'add',
+          isPrimary: true,
+          run: () => open.fillIn(conversionForm(unit)),
+        },
+        {
+          label: 'Edit unit',
+          menuLabel: 'Edit Unit',
+          icon: <EditRegular />,
+          right: 'edit',
+          run: () => open.fillIn(unitForm(unit)),
+        },
+      ]}
+      onBack={onBack}
+    >
+      {mayDelete && (
+        <BulkDeleteBar
+          selectedIds={[...list.ticked]}
+          rows={rows}
+          entityLabel="conversion"
+          onConfirm={(id) => deleteConversion(Number(id))}
+          onClear={() => list.setTicked(new Set())}
+        />
+      )}
+      <TavoDataGrid
+        columns={table.columns}
+        rows={rows}
+        emptyText="No conversions yet"
+        selectable={mayDelete}
+        selectedIds={list.ticked}
+        onSelectedIdsChange={list.setTicked}
+      />
+    </DetailFrame>
+  );
+}

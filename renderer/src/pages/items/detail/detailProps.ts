@@ -1,0 +1,24 @@
+import { useState } from 'react';
+import type { RowId } from '#kit';
+import type { ItemDialogs } from '../useItemDialogs';
+
+/** What was searched for and ticked in a detail's list. It stays while other records are looked at. */
+export interface DetailList {
+  search: string;
+  setSearch: (search: string) => void;
+  ticked: ReadonlySet<RowId>;
+  setTicked: (ticked: ReadonlySet<RowId>) => void;
+}
+
+export function useDetailList(): DetailList {
+  const [search, setSearch] = useState('');
+  const [ticked, setTicked] = useState<ReadonlySet<RowId>>(new Set());
+  return { search, setSearch, ticked, setTicked };
+}
+
+export interface DetailProps {
+  open: ItemDialogs;
+  list: DetailList;
+  /** Leaves a phone's detail for the list. */
+  onBack: () => void;
+}

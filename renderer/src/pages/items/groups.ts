@@ -1,0 +1,79 @@
+import {
+  ITEMS,
+  ITEM_BRANDS,
+  ITEM_CATEGORIES,
+  createBrandAction,
+  createCategoryAction,
+  deleteBrandAction,
+  deleteCategoryAction,
+  getBrandById,
+  getCategoryById,
+  setItemBrandAction,
+  setItemCategoryAction,
+  updateBrandAction,
+  updateCategoryAction,
+} from '#data/books';
+import { isBrandNameFree } from '#forms/item/parts/brandNames';
+import type { CategoryRow, ItemRow } from '#shared/records/items';
+import type { CountedGroup } from './columns';
+
+/** A category or a brand: a name that items are filed under. */
+export type Group = CategoryRow;
+
+/** All that tells categories from brands. */
+export interface GroupKind {
+  noun: 'Category' | 'Brand';
+  rows: readonly Group[];
+  byId: (id: number | undefined) => Group | undefined;
+  field: 'categoryId' | 'brandId';
+  example: string;
+  emptyText: string;
+  /** What its items are called in the question before it is deleted. */
+  itsItems: string;
+  /** Says so when it isn't. */
+  isNameFree: (name: string, ownId?: number) => boolean;
+  create: (name: string) => Promise<boolean>;
+  rename: (id: number, name: string) => Promise<boolean>;
+  remove: (id: number) => Promise<boolean>;
+  file: (itemId: number, groupId: number | null) => Promise<boolean>;
+}
+
+export const GROUP_KINDS: Record<'category' | 'brands', GroupKind> = {
+  category: {
+    noun: 'Category',
+    rows: ITEM_CATEGORIES,
+    byId: getCategoryById,
+    field: 'categoryId',
+    example: 'e.g. Beverages',
+    emptyText: 'No items in this category',
+    itsItems: 'in this category',
+    isNameFree: () => true,
+    create: createCategoryAction,
+    rename: updateCategoryAction,
+    remove: deleteCategoryAction,
+    file: setItemCategoryAction,
+  },
+  brands: {
+    noun: 'Brand',
+    rows: ITEM_BRANDS,
+    byId: getBrandById,
+    field: 'brandId',
+    example: 'e.g. Nestlé',
+    emptyText: 'No items linked to this brand',
+    itsItems: 'using this brand',
+    isNameFree: isBrandNameFree,
+    create: createBrandAction,
+    rename: updateBrandAction,
+    remove: deleteBrandAction,
+    file: setItemBrandAction,
+  },
+};
+
+export const itemsOf = ({ field }: GroupKind, groupId: number): ItemRow[] =>
+  ITEMS.filter((item) => item[field] === groupId);
+
+export function countedGroups({ rows, field }: GroupKind): CountedGroup[] {
+  const counts = new Map<number | null, number>();
+  for (const item of ITEMS) counts.set(item[field], (counts.get(item[field]) ?? 0) + 1);
+  return rows.map(({ id, name }) => ({ id, name, count: counts.get(id) ?? 0 }));
+}

@@ -1,0 +1,44 @@
+import { getItemById, getItemName, getPartyName, toBaseQty } from '#data/books';
+import type { GenericDoc } from '#services/printing';
+import type { LedgerTxnRow } from '#shared/records/documents';
+import { withoutDust } from '#shared/rules/amounts';
+
+/** An item's part of one document. */
+export interface ItemLine {
+  /** In the unit of its lines; in the base unit where they differ. */
+  qty: number;
+  /** After discount and tax. */
+  amount: number;
+  batch: string;
+}
+
+export function itemLineForTxn(txn: LedgerTxnRow, itemId: number): ItemLine {
+  const { subtotal = 0, discount = 0, taxRate = 0 } = txn;
+  const item = getItemById(itemId);
+  const lines = txn.items.filter((line) => line.itemId === itemId);
+  const isMixed = new Set(lines.map(({ unitId }) => unitId || item?.unitId)).size > 1;
+  const discountPct = subtotal > 0 ? (discount * 100) / subtotal : 0;
+  let qty = 0;
+  let amount = 0;
+  for (const line of lines) {
+    const gross = line.qty * line.price;
+    qty += isMixed ? toBaseQty(item, line.unitId, line.qty) : line.qty;
+    amount += (gross - (gross * (line.discountPct ?? discountPct)) / 100) * (1 + (line.taxRate ?? taxRate) / 100);
+  }
+  const batches = new Set(lines.map(({ batchNo }) => batchNo).filter(Boolean));
+  return { qty: withoutDust(qty), amount, batch: [...batches].join(', ') };
+}
+
+/** The item's part of a document, to print. */
+export function itemReportOf(txn: LedgerTxnRow, itemId: number): GenericDoc {
+  const name = getItemName(itemId);
+  const line = itemLineForTxn(txn, itemId);
+  return {
+    docLabel: 'Item Report',
+    party: getPartyName(txn.partyId) || name,
+    number: txn.ref,
+    date: txn.date,
+    items: [{ name, ...line }],
+    total: line.amount,
+  };
+}

@@ -1,0 +1,51 @@
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { ITEMS, ITEM_BRANDS, UNITS, UNIT_CONVERSIONS, ensureHydrated } from '#data/books';
+import { startTestHost } from '#data/books/testHost';
+import { overhearToasts } from '#kit';
+import { openTestDatabase } from '#main/db/testDatabase';
+import { GROUP_KINDS } from './groups';
+import { adjustStockForm, conversionForm, groupForm } from './masterData';
+
+const { db } = openTestDatabase();
+const host = startTestHost(() => db);
+let toasts: string[];
+
+beforeAll(async () => {
+  vi.stubGlobal('api', { erp: host.erp });
+  await host.writeElsewhere({ kind: 'createItem', form: { name: 'Soap', stock: 10 } });
+  await host.writeElsewhere({ kind: 'createBrand', name: 'Farm' });
+  for (const short of ['Box', 'Pcs']) await host.writeElsewhere({ kind: 'createUnit', full: short, short });
+  await ensureHydrated();
+});
+afterAll(() => void vi.unstubAllGlobals());
+beforeEach(() => {
+  toasts = [];
+  return overhearToasts(({ title }) => toasts.push(title));
+});
+
+it('sets the exact stock although it moved while the dialog was open, and claims no success for an item that is gone', async () => {
+  const soap = ITEMS[0]!;
+  const form = adjustStockForm(soap);
+  await host.writeElsewhere({ kind: 'adjustStock', itemId: soap.id, delta: -3 });
+  await form.onSubmit?.({ mode: 'set', qty: '4' });
+  expect(ITEMS[0]?.stock).toBe(4);
+
+  await host.writeElsewhere({ kind: 'deleteItem', id: soap.id });
+  expect(await form.onSubmit?.({ mode: 'add', qty: '1' })).toBe(false);
+  expect(toasts).toEqual(['Stock adjusted', 'Could not adjust stock']);
+});
+
+it('refuses a brand’s name in other letters, but not to the brand itself', async () => {
+  expect(await groupForm(GROUP_KINDS.brands).onSubmit?.({ name: ' FARM ' })).toBe(false);
+  await groupForm(GROUP_KINDS.brands, ITEM_BRANDS[0]).onSubmit?.({ name: 'FARM' });
+  expect(ITEM_BRANDS.map(({ name }) => name)).toEqual(['FARM']);
+  expect(toasts).toEqual(['A brand with this name already exists', 'Brand updated']);
+});
+
+it('links two units once, whichever way round', async () => {
+  const [box, piece] = [UNITS[0]!, UNITS[1]!];
+  await conversionForm(box).onSubmit?.({ factor: '12', to: String(piece.id) });
+  await conversionForm(piece).onSubmit?.({ factor: '2', to: String(box.id) });
+  expect(UNIT_CONVERSIONS).toMatchObject([{ bigUnitId: box.id, factor: 12, smallUnitId: piece.id }]);
+  expect(toasts).toEqual(['Conversion added', 'A conversion already links these units']);
+});

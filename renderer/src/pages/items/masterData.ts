@@ -1,0 +1,160 @@
+// The dialogs that change stock, categories, brands and units: what each asks, and what it then writes.
+import {
+  ITEMS,
+  UNITS,
+  adjustStockAction,
+  createUnitAction,
+  createUnitConversionAction,
+  deleteItemAction,
+  deleteUnitConversionAction,
+  formatNum,
+  getItemById,
+  getUnitShort,
+  hasUnitConversion,
+  itemRefCount,
+  updateUnitAction,
+} from '#data/books';
+import { notify, type ActionDialogProps, type ConfirmDialogProps } from '#kit';
+import type { ItemRow, UnitRow } from '#shared/records/items';
+import { toNumber } from '#shared/rules/amounts';
+import { counted } from '#shared/rules/counted';
+import { itemsOf, type Group, type GroupKind } from './groups';
+
+export type Form = Omit<ActionDialogProps, 'open' | 'onOpenChange'>;
+export type Question = Pick<ConfirmDialogProps, 'title' | 'message'> & { remove: () => Promise<boolean> };
+
+/** Answers whether a write was done, and says so if it was. */
+async function telling(title: string, write: Promise<boolean>): Promise<boolean> {
+  const isDone = await write;
+  if (isDone) notify(title);
+  return isDone;
+}
+
+/** Adds a category or brand, or renames the given one. */
+export const groupForm = (kind: GroupKind, group?: Group): Form => ({
+  title: `${group ? 'Edit' : 'Add'} ${kind.noun}`,
+  primaryLabel: 'Save',
+  maxWidth: 420,
+  noSuccess: true,
+  fields: [
+    { key: 'name', label: `${kind.noun} Name`, required: true, span: 2, value: group?.name, placeholder: kind.example },
+  ],
+  onSubmit({ name: typed = '' }) {
+    const name = typed.trim();
+    if (!kind.isNameFree(name, group?.id)) return false;
+    return group
+      ? telling(`${kind.noun} updated`, kind.rename(group.id, name))
+      : telling(`${kind.noun} added`, kind.create(name));
+  },
+});
+
+export const unitForm = (unit?: UnitRow): Form => ({
+  title: unit ? 'Edit Unit' : 'Add Unit',
+  primaryLabel: 'Save',
+  noSuccess: true,
+  fields: [
+    { key: 'full', label: 'Unit Name', required: true, value: unit?.full, placeholder: 'e.g. Kilogram' },
+    { key: 'short', label: 'Short Name', required: true, value: unit?.short, placeholder: 'e.g. Kg' },
+  ],
+  onSubmit: ({ full = '', short = '' }) =>
+    unit
+      ? telling('Unit updated', updateUnitAction(unit.id, full.trim(), short.trim()))
+      : telling('Unit added', createUnitAction(full.trim(), short.trim())),
+});
+
+const ADJUSTMENTS = [
+  { value: 'add', label: 'Add Stock', delta: (qty: number) => qty },
+  { value: 'reduce', label: 'Reduce Stock', delta: (qty: number) => -qty },
+  { value: 'set', label: 'Set Exact', delta: (qty: number, stock: number) => qty - stock },
+];
+
+export const adjustStockForm = ({ id, name, stock, unitId }: ItemRow): Form => ({
+  title: 'Adjust Stock',
+  subtitle: name,
+  primaryLabel: 'Save Adjustment',
+  successTitle: 'Stock adjusted',
+  successMessage: "The item's stock quantity has been updated.",
+  fields: [
+    { key: 'current', label: 'Current Stock', type: 'readonly', value: `${formatNum(stock)} ${getUnitShort(unitId)}` },
+    { key: 'mode', label: 'Adjustment', type: 'chips', value: 'add', options: ADJUSTMENTS },
+    { key: 'qty', label: 'Quantity', type: 'number', required: true, placeholder: '0' },
+    { key: 'reason', label: 'Reason / Remarks', type: 'textarea', placeholder: 'e.g. Stock count correction' },
+  ],
+  onSubmit({ mode, qty, reason }) {
+    // The till may have sold some since the dialog opened.
+    const stockNow = getItemById(id)?.stock ?? 0;
+    const delta = ADJUSTMENTS.find(({ value }) => value === mode)?.delta(toNumber(qty), stockNow) ?? 0;
+    return telling('Stock adjusted', adjustStockAction(id, delta, reason?.trim() || undefined));
+  },
+});
+
+export function conversionForm(unit: UnitRow): Form {
+  const options = UNITS.filter(({ id }) => id !== unit.id).map(({ id, short }) => ({
+    value: String(id),
+    label: short,
+  }));
+  return {
+    title: 'Add Unit Conversion',
+    subtitle: unit.short,
+    primaryLabel: 'Add Conversion',
+    noSuccess: true,
+    fields: [
+      { key: 'base', label: 'Base Unit', type: 'readonly', value: `1 ${unit.short}` },
+      { key: 'factor', label: 'Conversion Factor', type: 'number', required: true, placeholder: 'e.g. 12' },
+      { key: 'to', label: 'Secondary Unit', type: 'select', options, value: options[0]?.value },
+    ],
+    onSubmit(values) {
+      const [factor, small] = [toNumber(values.factor), toNumber(values.to)];
+      if (!factor || !small) return true;
+      if (hasUnitConversion(unit.id, small)) {
+        notify({ title: 'A conversion already links these units', intent: 'warning' });
+        return false;
+      }
+      return telling('Conversion added', createUnitConversionAction(unit.id, factor, small));
+    },
+  };
+}
+
+export const deleteConversion = (id: number): Promise<boolean> =>
+  telling('Conversion deleted', deleteUnitConversionAction(id));
+
+export function moveItemForm(kind: GroupKind, group: Group): Form {
+  const options = ITEMS.map(({ id, name }) => ({ value: String(id), label: name }));
+  return {
+    title: `Move To This ${kind.noun}`,
+    subtitle: group.name,
+    primaryLabel: 'Move Item',
+    successTitle: 'Item moved',
+    successMessage: `The item was moved to ${group.name}.`,
+    fields: [
+      { key: 'item', label: 'Select Item', type: 'select', required: true, span: 2, options, value: options[0]?.value },
+    ],
+    onSubmit: ({ item }) => telling(`Item moved to ${group.name}`, kind.file(Number(item), group.id)),
+  };
+}
+
+export const removeFromGroup = (kind: GroupKind, itemId: number): Promise<boolean> =>
+  telling(`Removed from ${kind.noun.toLowerCase()}`, kind.file(itemId, null));
+
+const removing = (name: string): string => `This will remove ${name} and cannot be undone.`;
+
+export function deleteItemQuestion({ id, name }: ItemRow): Question {
+  const count = itemRefCount(id);
+  const orphans = ` It is referenced by ${counted(count, 'linked transaction')}, which will be left orphaned.`;
+  return {
+    title: 'Delete item?',
+    message: removing(name || 'this item') + (count > 0 ? orphans : ''),
+    remove: () => deleteItemAction(id),
+  };
+}
+
+export function deleteGroupQuestion(kind: GroupKind, { id, name }: Group): Question {
+  const noun = kind.noun.toLowerCase();
+  const count = itemsOf(kind, id).length;
+  const unlinked = ` ${counted(count, 'item')} ${kind.itsItems} will be unlinked, not deleted.`;
+  return {
+    title: `Delete this ${noun}?`,
+    message: removing(name || `this ${noun}`) + (count > 0 ? unlinked : ''),
+    remove: () => kind.remove(id),
+  };
+}

@@ -1,0 +1,67 @@
+import { useMemo, useState, type ReactElement } from 'react';
+import { useItemSettings } from '#data/settings/itemSettings';
+import { ActionDialog, ConfirmDialog, onFirstUse } from '#kit';
+import type { ItemRow } from '#shared/records/items';
+import type { Form, Question } from './masterData';
+
+const ItemFormDialog = onFirstUse(async () => (await import('#forms/item/ItemFormDialog')).ItemFormDialog);
+
+/** Opens the page's dialogs. It stays the same object, so a list's table can be kept by it. */
+export interface ItemDialogs {
+  addItem(kind: ItemRow['kind']): void;
+  editItem(item: ItemRow): void;
+  fillIn(form: Form): void;
+  askToDelete(question: Question): void;
+}
+
+type Subject =
+  | { kind: 'item'; editing?: ItemRow; defaultKind?: ItemRow['kind'] }
+  | { kind: 'form'; form: Form }
+  | { kind: 'delete'; question: Question };
+
+interface Outcomes {
+  onItemAdded: (item: ItemRow) => void;
+  onDeleted: () => void;
+}
+
+/** One dialog at a time. The page draws `dialog` somewhere, once. */
+export function useItemDialogs({ onItemAdded, onDeleted }: Outcomes): {
+  open: ItemDialogs;
+  dialog: ReactElement | undefined;
+} {
+  const settings = useItemSettings();
+  // The subject outlasts the closing, so that a dialog fades out with what it showed.
+  const [{ subject, isOpen }, setDialog] = useState<{ subject?: Subject; isOpen: boolean }>({ isOpen: false });
+  const open = useMemo((): ItemDialogs => {
+    const show = (next: Subject): void => setDialog({ subject: next, isOpen: true });
+    return {
+      addItem: (defaultKind) => show({ kind: 'item', defaultKind }),
+      editItem: (editing) => show({ kind: 'item', editing }),
+      fillIn: (form) => show({ kind: 'form', form }),
+      askToDelete: (question) => show({ kind: 'delete', question }),
+    };
+  }, []);
+  const frame = { open: isOpen, onOpenChange: (next: boolean) => setDialog((now) => ({ ...now, isOpen: next })) };
+
+  function dialogOf(shown: Subject): ReactElement {
+    switch (shown.kind) {
+      case 'item': {
+        const { editing, defaultKind } = shown;
+        const onSaved = editing ? undefined : onItemAdded;
+        return <ItemFormDialog {...frame} {...{ editing, defaultKind, settings, onSaved }} />;
+      }
+      case 'form':
+        return <ActionDialog {...frame} {...shown.form} />;
+      case 'delete': {
+        const { remove, ...texts } = shown.question;
+        const confirm = async (): Promise<boolean> => {
+          const isGone = await remove();
+          if (isGone) onDeleted();
+          return isGone;
+        };
+        return <ConfirmDialog {...frame} {...texts} icon="trash" confirmLabel="Delete" onConfirm={confirm} />;
+      }
+    }
+  }
+  return { open, dialog: subject && dialogOf(subject) };
+}

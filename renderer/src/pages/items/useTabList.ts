@@ -1,0 +1,82 @@
+import { useMemo } from 'react';
+import { ITEMS, UNITS, formatRs, useBooks } from '#data/books';
+import { useSettings } from '#data/settings/settingsStore';
+import {
+  TONES,
+  useListRows,
+  type GridContent,
+  type GridSort,
+  type ListColumn,
+  type ListRows,
+  type ListTable,
+  type MasterListItem,
+} from '#kit';
+import type { ItemRow, UnitRow } from '#shared/records/items';
+import { BRAND_COLUMNS, CATEGORY_COLUMNS, PRODUCT_COLUMNS, SERVICE_COLUMNS, UNIT_COLUMNS } from './columns';
+import { GROUP_KINDS, countedGroups } from './groups';
+import { TABS, isItemTab, type TabKey } from './tabs';
+
+/** With no more than this in stock, a product's price shows in red. */
+const LOW_STOCK = 2;
+
+const named = <Row extends { id: number; name: string }>(columns: readonly ListColumn<Row>[]): ListTable<Row> => ({
+  columns,
+  id: (row) => row.id,
+  searchText: (row) => row.name,
+});
+const PRODUCTS = named(PRODUCT_COLUMNS);
+const SERVICES = named(SERVICE_COLUMNS);
+const CATEGORIES = named(CATEGORY_COLUMNS);
+const BRANDS = named(BRAND_COLUMNS);
+const UNIT_TABLE: ListTable<UnitRow> = {
+  columns: UNIT_COLUMNS,
+  id: (unit) => unit.id,
+  searchText: (unit) => unit.full,
+};
+
+type Entry = Pick<MasterListItem, 'name' | 'right' | 'rightColor'> & { id: number };
+
+/** The records of the open tab, searched and sorted. */
+export interface TabList {
+  /** As they are printed or charted. */
+  table: GridContent;
+  /** As the list shows them. Only those in view are made. */
+  shownAs: ListRows<Entry>['shownAs'];
+}
+
+export function useTabList(tab: TabKey, search: string, sort: GridSort): TabList {
+  const itemsVersion = useBooks('items');
+  const namesVersion = useBooks('categories', 'brands', 'units');
+  const version = `${namesVersion} ${useSettings().toggles.txn_auto_round}`;
+
+  // The lists of the other tabs stay empty, and cost nothing.
+  const { items, groups } = useMemo(() => {
+    const kind = tab === 'services' ? 'service' : 'product';
+    return {
+      items: isItemTab(tab) ? ITEMS.filter((item) => item.kind === kind) : [],
+      groups: tab === 'category' || tab === 'brands' ? countedGroups(GROUP_KINDS[tab]) : [],
+    };
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- the lists change with the books
+  }, [tab, itemsVersion, namesVersion]);
+  const itemTable = tab === 'services' ? SERVICES : PRODUCTS;
+  const groupTable = tab === 'brands' ? BRANDS : CATEGORIES;
+  const itemRows = useListRows(items, itemTable, { version, search, sort });
+  const groupRows = useListRows(groups, groupTable, { search, sort });
+  const unitSort = sort.key === 'name' ? { ...sort, key: 'full' } : undefined;
+  const unitRows = useListRows(tab === 'units' ? UNITS : [], UNIT_TABLE, { search, sort: unitSort });
+
+  const listOf = <Row>(rows: ListRows<Row>, { columns }: ListTable<Row>, entryOf: (row: Row) => Entry): TabList => ({
+    table: { title: TABS[tab].label, columns, rows: rows.all },
+    shownAs: (make) => rows.shownAs((row) => make(entryOf(row))),
+  });
+  if (isItemTab(tab)) return listOf(itemRows, itemTable, itemEntry);
+  if (tab === 'units') return listOf(unitRows, UNIT_TABLE, ({ id, full, short }) => ({ id, name: full, right: short }));
+  return listOf(groupRows, groupTable, ({ id, name, count }) => ({ id, name, right: count }));
+}
+
+const itemEntry = ({ id, name, salePrice, kind, stock }: ItemRow): Entry => ({
+  id,
+  name,
+  right: formatRs(salePrice),
+  rightColor: kind === 'product' && (stock ?? 0) <= LOW_STOCK ? TONES.red : TONES.neutral,
+});
