@@ -12,7 +12,7 @@ import {
   useModalAttributes,
 } from '@fluentui/react-components';
 import { MoreVerticalRegular } from '@fluentui/react-icons';
-import { ReturnFocus, useOpener } from '../dialogs/dialogFocus';
+import { ReturnFocus, isDialogOpen, useOpener } from '../dialogs/dialogFocus';
 import type { PageMenuItem } from '../page/pageMenu';
 import { BackChevron } from './BackChevron';
 import { ImageThumbnail } from './ImageThumbnail';
@@ -82,7 +82,13 @@ export function MobileDetailOverlay({
   return (
     <section {...modalAttributes} className={styles.overlay} aria-label={title}>
       <header className={styles.header}>
-        <Button autoFocus appearance="subtle" icon={<BackChevron />} aria-label="Back" onClick={onBack} />
+        <Button
+          autoFocus={!isDialogOpen()}
+          appearance="subtle"
+          icon={<BackChevron />}
+          aria-label="Back"
+          onClick={onBack}
+        />
         {image && <ImageThumbnail src={image} name={title} />}
         <div className={styles.names}>
           <div className={mergeClasses(styles.line, styles.title)}>{title}</div>

@@ -41,6 +41,7 @@ export function FormBox({ of, field, label, hint, required, takes, onType, class
         <Input
           autoComplete="off"
           {...(isNumber && { inputMode: 'decimal', placeholder: '0' })}
+          appearance={box.readOnly ? 'filled-darker' : undefined}
           {...box}
           aria-invalid={invalid === field}
           value={form[field]}

@@ -72,7 +72,7 @@ export function PricingPanel({ of }: { of: OpenForm }) {
         field="salePrice"
         label="Sale Price"
         required
-        disabled={fromMrp}
+        readOnly={fromMrp}
         hint={fromMrp ? 'Auto-calculated from MRP - discount on MRP' : 'Price to sell a single unit'}
       />
       {isProduct && settings.wholesalePricing && (

@@ -41,7 +41,7 @@ export function StockPanel({ of, onOpen }: { of: OpenForm; onOpen: (dialog: Stoc
         takes="signedAmount"
         label="Opening Quantity"
         required
-        disabled={lock !== undefined}
+        readOnly={lock !== undefined}
         hint={lock ?? (datesOf(form) || undefined)}
         contentAfter={isPhone ? undefined : buttons}
       />
