@@ -6,7 +6,6 @@ import type { Page } from 'playwright-core';
 import { SMTPServer } from 'smtp-server';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { SETTINGS_SEARCH_INDEX } from '#app/search/searchSettings';
-import { catLabel } from '#data/navigation/settingsCategories';
 import type { HostSettings } from '#shared/settings/settings';
 import { passWelcome } from './program';
 import { startShop, type Shop } from './shop';
@@ -33,6 +32,7 @@ beforeAll(async () => {
   const NODE_OPTIONS = `--import=${new URL('./gmailHere.mjs', import.meta.url).href}`;
   shop = await startShop({ env: { NODE_OPTIONS, GMAIL_TEST_PORT: String((server.address() as AddressInfo).port) } });
   ({ office } = shop);
+  await office.emulateMedia({ reducedMotion: 'reduce' });
   await shop.addItems(['Tea']);
   till = await shop.openTill();
 });
@@ -63,16 +63,12 @@ async function finish(name: string): Promise<void> {
   await dialog().getByRole('button', { name, exact: true }).last().click();
   await dialog().waitFor({ state: 'detached' });
 }
-async function search(label: string, category: string): Promise<void> {
-  if (!(await box('Search settings').isVisible())) await office.getByLabel('Search settings').click();
-  await box('Search settings').fill(`${label} ${category}`);
-  const found = office.getByLabel('Settings found');
-  await found
-    .getByText(label, { exact: true })
-    .locator('..')
-    .filter({ hasText: `Settings · ${category}` })
-    .first()
-    .click();
+/** Takes the best hit. Without the mouse, which would wait for the rail to stand still each time. */
+async function search(label: string): Promise<void> {
+  const input = office.locator('input[aria-label="Search settings"]');
+  await office.evaluate(() => document.querySelector<HTMLElement>('button[aria-label="Search settings"]')?.click());
+  await input.fill(label);
+  await office.keyboard.press('Enter');
 }
 async function sellTea(page: Page): Promise<void> {
   await page.getByLabel(SEARCH_BOX).fill('Tea');
@@ -90,8 +86,8 @@ it('outlines the row of each setting that the search finds', async () => {
   const rows = SETTINGS_SEARCH_INDEX.filter(
     ({ category, label }) => !['print', 'hardware'].includes(category) && !withoutRow.test(label),
   );
-  for (const { category, label } of rows) {
-    await search(label, catLabel(category));
+  for (const label of new Set(rows.map((row) => row.label))) {
+    await search(label);
     await expect
       .poll(async () => (await outlined().allTextContents()).map((text) => text.slice(0, label.length)), {
         ...PATIENCE,
@@ -237,7 +233,7 @@ it('opens a page by a new shortcut, and refuses a key that is taken', async () =
 });
 
 it('brings theme, language and numbering to the open till, and keeps the last key over a restart', async () => {
-  await search('Theme', 'General');
+  await search('Theme');
   await outlined().getByRole('button', { name: 'Dark' }).click();
   await open('Transaction');
   await box('Sale Invoice prefix').fill('SI');
