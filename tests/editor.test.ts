@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest';
 import { printed } from '#shared/printing/escpos/testPrinter';
 import { DEFAULTS } from '#shared/settings/defaults';
-import { becomeStaff, openListPage, rowOf } from './listPages';
+import { becomeStaff, chooseForRow, openListPage } from './listPages';
 import { startShop, type Shop } from './shop';
 import { listen } from './taxAuthority';
 import { SEARCH_BOX, cartOf, scan } from './till';
@@ -152,10 +152,10 @@ it('posts, reports and prints one invoice when Save is pressed twice, with two t
   await editor().getByTitle('Close', { exact: true }).click();
 });
 
-it('lets a viewer look at an invoice, and neither change nor save it', async () => {
-  await becomeStaff(office, 'viewer');
+it('lets a cashier look at an invoice, and neither change nor save it', async () => {
+  await becomeStaff(office, 'cashier');
   await openListPage(office, 'Sale', 'Sale Invoices');
-  await rowOf(office, 'INV-1').getByText('INV-1').dblclick();
+  await chooseForRow(office, 'INV-1', 'View / Edit');
   await cartIs(['2 Soap 100']);
   expect(await editor().locator('input:enabled').count()).toBe(0);
   expect(await editor().locator('[data-tour="txn-save"] button').allInnerTexts()).toEqual(['Cancel']);
