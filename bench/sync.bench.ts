@@ -1,17 +1,19 @@
 import { stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import Database from 'better-sqlite3';
 import type { Page } from 'puppeteer-core';
 import { accountsPath } from '#main/dataFolder';
 import type { SyncStatus } from '#shared/sync/status';
-import { byTurns, compare, shared, type Benchmark } from './benchmark';
+import { byTurns, compare, median, shared, type Benchmark } from './benchmark';
 import { withShops, type InstalledShop } from './program/installShop';
 import { openTill, sell, wholeHistory } from './program/screens';
 import { until } from './program/until';
-import { withSales } from './shops/trade';
+import { withSales, type ShopSize } from './shops/trade';
 
 const SALES = Number(process.env.BENCH_SALES) || 50_000;
-const SIZES = { large: withSales(SALES), small: withSales(500) };
+const neverSynced = (sales: number): ShopSize => ({ ...withSales(sales), neverSynced: true });
+const SIZES = { large: neverSynced(SALES), small: neverSynced(500) };
 /** Between two customers while a first sync runs. */
 const PAUSE_MS = 1000;
 
@@ -46,6 +48,13 @@ async function sellWhileSyncing(office: Page, till: Page): Promise<number[]> {
   return times;
 }
 
+function hasSales({ databaseFile }: InstalledShop): boolean {
+  const db = new Database(databaseFile, { readonly: true });
+  const sale = db.prepare('SELECT 1 FROM sales').get();
+  db.close();
+  return sale !== undefined;
+}
+
 /** When the files were last written that a sync could write: the books, the settings and the local service's store. */
 function writtenAt({ databaseFile }: InstalledShop): Promise<number[]> {
   const folder = dirname(databaseFile);
@@ -66,9 +75,15 @@ const run = shared(() =>
     const duringPush = await sellWhileSyncing(office, till);
     await syncUntilQuiet(office);
 
-    const before = await writtenAt(shops.large);
     const idle = await byTurns(15, { large: office, small }, async (page) => (await syncNow(page)).time);
-    const filesWritten = (await writtenAt(shops.large)).filter((time, file) => time !== before[file]).length;
+    // The median, because the usage events are noted and sent by a timer of their own.
+    const written: number[] = [];
+    for (let cycle = 0; cycle < 9; cycle++) {
+      const before = await writtenAt(shops.large);
+      await syncNow(office);
+      written.push((await writtenAt(shops.large)).filter((time, file) => time !== before[file]).length);
+    }
+    const filesWritten = median(written);
 
     const usual: number[] = [];
     for (let sale = 0; sale < 15; sale++) {
@@ -81,9 +96,7 @@ const run = shared(() =>
     if (kind !== 'wiped') throw new Error(`The books were not emptied: ${kind}.`);
     const pull = syncUntilQuiet(office);
     // Nothing can be sold before the items have come, which they have when the first sale is there.
-    await until('the first sales have come', () =>
-      office.evaluate(async () => (await api!.erp.largestSaleNumber('INV')) > 0),
-    );
+    await until('the first sales have come', async () => hasSales(shops.large));
     const duringPull = await sellWhileSyncing(office, till);
     await pull;
     return { idle, filesWritten, usual, duringPush, duringPull };
@@ -104,7 +117,7 @@ export const benchmarks: Benchmark[] = [
     limit: 2,
     measure: async () => compare((await run()).idle.large, (await run()).idle.small),
   },
-  { name: 'sync: files that idle cycles write', limit: 0, measure: async () => (await run()).filesWritten },
+  { name: 'sync: files that an idle cycle writes', limit: 0, measure: async () => (await run()).filesWritten },
   saleDuring('push', 'duringPush'),
   saleDuring('pull', 'duringPull'),
 ];

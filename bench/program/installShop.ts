@@ -1,6 +1,7 @@
 // Where a benchmark of the built program begins: a shop of any size on its computer, with the owner signed in.
 import { copyFile, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import Database from 'better-sqlite3';
 import { chromium } from 'playwright-core';
 import { connect, launch, type Browser, type Page } from 'puppeteer-core';
 import { z } from 'zod';
@@ -92,7 +93,7 @@ export async function installShop(size: ShopSize): Promise<InstalledShop> {
   try {
     await setUp(program, await attach(), printer);
     await stop();
-    await copyFile(file, databaseFile);
+    await replaceBooks(databaseFile, file);
     // Else the first sale would wait for the disk to take the whole copy.
     await flush(databaseFile);
   } catch (error) {
@@ -119,6 +120,17 @@ export async function installShop(size: ShopSize): Promise<InstalledShop> {
       return { startedAt, office, nextWindow, stop };
     },
   };
+}
+
+/** The program's own notes stay. Without them it would take the books for another service's, and send all afresh. */
+async function replaceBooks(databaseFile: string, by: string): Promise<void> {
+  const empty = new Database(databaseFile);
+  const notes = empty.prepare('SELECT key, value FROM app_kv').all();
+  empty.close();
+  await copyFile(by, databaseFile);
+  const full = new Database(databaseFile);
+  for (const note of notes) full.prepare('INSERT INTO app_kv (key, value) VALUES (:key, :value)').run(note);
+  full.close();
 }
 
 async function ownBrowserOf(program: Program): Promise<Browser> {

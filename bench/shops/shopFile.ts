@@ -7,6 +7,7 @@ import Database from 'better-sqlite3';
 import { forMigrations, sealedMigrations } from '#main/db/migrate';
 import { runMigrations } from '#shared/db/migrations/migrate';
 import { todayStr } from '#shared/rules/dates';
+import { SYNCED } from '#shared/sync/unsent';
 import { fillShop } from './fillShop';
 import { tradeOf, type ShopSize } from './trade';
 
@@ -15,7 +16,7 @@ const GENERATOR = ['trade.ts', 'fillShop.ts', 'shopFile.ts'];
 
 /** The path of a database file with a shop of this size. It is kept for the next run, so work on a copy. */
 export async function shopFile(size: ShopSize): Promise<string> {
-  const sizeName = `${size.sales}-${size.items}-${size.parties}-`;
+  const sizeName = `${size.neverSynced ? 'unsent-' : ''}${size.sales}-${size.items}-${size.parties}-`;
   const path = join(FOLDER, `${sizeName}${await fingerprint()}.db`);
   if (existsSync(path)) return path;
 
@@ -27,10 +28,17 @@ export async function shopFile(size: ShopSize): Promise<string> {
   db.pragma('synchronous = OFF');
   runMigrations(forMigrations(db), sealedMigrations());
   await fillShop(db, tradeOf(size));
+  if (!size.neverSynced) markSent(db);
   db.pragma('journal_mode = WAL');
   db.close();
   await rename(unfinished, path);
   return path;
+}
+
+/** The local service doesn't get the history, which would take far longer than the benchmarks. It gets no ids either. */
+function markSent(db: Database.Database): void {
+  for (const [table, { changedAt }] of Object.entries(SYNCED))
+    db.exec(`UPDATE ${table} SET sync = 1${changedAt ? `, synced_last_updated = ${changedAt}` : ''}`);
 }
 
 /** Changes with the generator, the migrations and the day, up to which the shop has traded. */

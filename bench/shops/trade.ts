@@ -8,6 +8,8 @@ export interface ShopSize {
   sales: number;
   items: number;
   parties: number;
+  /** Its first start then sends all of it. Any other shop has sent its history long ago. */
+  neverSynced?: true;
 }
 
 /** Shops that differ in nothing but the length of their history. */

@@ -20,9 +20,13 @@ export const SALES: Kind = {
   book: moveStock,
   stored(sale, { books, sent }) {
     const [details, known] = [recordsIn(sent.bank_details), books.childrenOf(sale)];
-    recordsIn(sent.payments).forEach((payment, place) =>
+    const payments = recordsIn(sent.payments);
+    payments.forEach((payment, place) =>
       save(books, PAYMENTS, { ...payment, id: known[place]?.id, sale_id: sale.id, bank_detail: details[place] }),
     );
+    // Its answer was lost, and it was edited before it came again.
+    if (sent.client_uid)
+      for (const dropped of known.slice(payments.length)) remove(books, PAYMENTS, dropped, { told: false });
   },
   removed: removePayments,
   show: (books, sale) => ({ payments: paymentsOf(books, sale) }),

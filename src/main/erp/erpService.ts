@@ -14,6 +14,7 @@ import { isStoredWrite } from '#shared/erp/write/storedWrites';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { systemClock, type Clock } from '../clock/clock';
 import { createExecutor, type HostExecutor } from '../db/executor';
+import { withOneCommit } from '../db/oneCommit';
 import type { Log } from '../log';
 import { logItemDeletion, logItemToDelete } from './itemDeletionLog';
 import { takeTouched, watchRecords } from './touchedRecords';
@@ -87,7 +88,8 @@ export class ErpService {
 
   /** Runs a turn that nobody at the till waits for, and tells every screen what it changed. */
   changeInBackground<T>(work: (exec: ErpExecutor) => Promise<T>): Promise<T> {
-    return this.inBackground(() => this.inTurn(() => work(this.executor).finally(() => this.publish())));
+    const change = () => withOneCommit(this.getDb(), this.executor, work).finally(() => this.publish());
+    return this.inBackground(() => this.inTurn(change));
   }
 
   /**

@@ -18,17 +18,40 @@ afterAll(() => service.cloud.close());
 type Side = 0 | 1;
 const side = fc.constantFrom<Side>(0, 1);
 
-const OFTEN: DeedName[] = ['post', 'postSale', 'postForSupplier', 'editDocument', 'removeDocument', 'settleCheque'];
-const NAMES = [...(Object.keys(DEEDS) as DeedName[]), ...OFTEN, ...OFTEN, ...OFTEN];
-const deed = fc.record({ at: side, deed: fc.constantFrom(...NAMES), luck: fc.noShrink(fc.nat()) });
+/** Most runs keep to a few kinds of business, so that the tills meet on the same records often. */
+const THEMES = {
+  all: Object.keys(DEEDS) as DeedName[],
+  documents: ['post', 'post', 'editDocument', 'removeDocument', 'settleCheque', 'deleteParty', 'updateItem'],
+  sales: ['postSale', 'editDocument', 'editDocument', 'removeDocument', 'settleCheque'],
+  supplier: ['postForSupplier', 'postForSupplier', 'editDocument', 'editDocument', 'removeDocument', 'settleCheque'],
+  offers: ['offer', 'editOffer', 'editOffer', 'removeOffer'],
+  items: [...deedsOf(/Item|Stock|Unit|Brand|[a-z]eCategory/), 'createItem', 'post', 'editDocument'],
+  money: [...deedsOf(/Txn|Transfer|Account/), 'postSale', 'editDocument'],
+  expenses: [...deedsOf(/Expense/), 'createExpense', 'updateExpense', 'createBankAccount', 'deleteBankAccount'],
+  cheques: [...deedsOf(/Cheque|Party/), 'createCheque', 'settleCheque'],
+} satisfies Record<string, DeedName[]>;
+type Theme = keyof typeof THEMES;
+
+function deedsOf(subject: RegExp): DeedName[] {
+  return (Object.keys(DEEDS) as DeedName[]).filter((name) => subject.test(name));
+}
+
+const theme = fc.constantFrom<Theme>('all', 'all', ...(Object.keys(THEMES) as Theme[]));
+const deed = fc.record({
+  at: side,
+  deed: fc.noShrink(fc.noBias(fc.nat(9999))),
+  luck: fc.noShrink(fc.noBias(fc.nat())),
+});
 type Deed = typeof deed extends fc.Arbitrary<infer One> ? One : never;
 
 /** What happens to one call. During a delay business goes on, and the other till may sync. */
 const trouble = fc.record({
   /** Which call it meets, among those that send or those that ask. */
-  sends: fc.boolean(),
+  sends: fc.constantFrom(true, true, false),
   nth: fc.nat(19),
   outcome: fc.constantFrom('answered', 'refused', 'broken', 'lost', 'lost'),
+  /** No further call of the cycle gets through. */
+  staysDown: fc.boolean(),
   delayed: fc.constantFrom('call', 'answer'),
   meanwhile: fc.array(fc.oneof({ weight: 3, arbitrary: deed }, fc.constant('other till syncs' as const)), {
     maxLength: 3,
@@ -45,7 +68,6 @@ const steps = fc.array(fc.oneof({ weight: 5, arbitrary: deed }, { weight: 2, arb
   maxLength: 70,
   size: 'max',
 });
-type Steps = typeof steps extends fc.Arbitrary<infer All> ? All : never;
 
 const SET_UP: DeedName[] = [
   'createUnit',
@@ -64,14 +86,17 @@ const SET_UP: DeedName[] = [
 /** A shop with two tills, and the model of it. */
 class Shop {
   readonly model = new Model();
+  /** What was done, for whoever reads of a failure. */
+  readonly story: string[] = [];
   private serial = 0;
 
   constructor(
     readonly tills: [TestTill, TestTill],
+    private readonly theme: DeedName[],
     private readonly isCareless: boolean,
   ) {}
 
-  async act({ at, deed, luck }: Deed): Promise<void> {
+  async act({ at, deed, luck }: Deed, name = this.theme[deed % this.theme.length] ?? 'post'): Promise<void> {
     const { model, isCareless } = this;
     const till = this.tills[at];
     const roll = (count: number): number => {
@@ -79,7 +104,9 @@ class Shop {
       return Math.floor((luck / 2 ** 32) * count);
     };
     try {
-      await till.write(DEEDS[deed]({ books: await till.books(), model, serial: ++this.serial, roll, isCareless }));
+      const op = DEEDS[name]({ books: await till.books(), model, serial: ++this.serial, roll, isCareless });
+      this.story.push(`till ${at}: ${JSON.stringify(op)}`);
+      await till.write(op);
     } catch (error) {
       const isRefusal = isCareless && /already/.test(String(error));
       if (!(error instanceof NothingToDo) && !isRefusal) throw error;
@@ -88,12 +115,16 @@ class Shop {
 
   lineOf(at: Side, troubles: Trouble[]): Line {
     const made = { sending: 0, asking: 0 };
-    return async ({ method }, deliver) => {
+    let isDown = false;
+    return async ({ method, path }, deliver) => {
+      if (isDown) throw new NoAnswer('The line is down.');
       const sends = method !== 'GET';
       const nth = made[sends ? 'sending' : 'asking']++;
       // A cycle sends far fewer calls than it asks.
-      const met = troubles.find((one) => one.sends === sends && (sends ? one.nth % 6 : one.nth) === nth);
+      const met = troubles.find((one) => one.sends === sends && (sends ? one.nth % 4 : one.nth) === nth);
+      if (sends || met) this.story.push(`till ${at}: ${method} ${path} ${met?.outcome ?? ''}`);
       if (!met) return deliver();
+      isDown = met.staysDown;
       const delay = async (): Promise<void> => {
         for (const step of met.meanwhile)
           await (step === 'other till syncs' ? this.tills[at ? 0 : 1].sync() : this.act(step));
@@ -109,51 +140,53 @@ class Shop {
   }
 }
 
-/** Lets two tills do business, and answers what they and a fresh third one show once all is quiet. */
-async function trade(all: Steps, startsShared: boolean, isCareless: boolean) {
-  const session = await service.openShop();
-  const shop = new Shop([new TestTill(session), new TestTill(session)], isCareless);
-  const fresh = new TestTill(session);
-  try {
-    for (const [luck, deed] of SET_UP.entries()) await shop.act({ at: 0, deed, luck: luck * 7919 });
-    if (startsShared) for (const till of shop.tills) await till.sync();
-    for (const step of all) {
-      if ('deed' in step) await shop.act(step);
-      else await shop.tills[step.syncs].sync(shop.lineOf(step.syncs, step.troubles), step.cutAtWrite);
+type Shown = Record<'first' | 'second' | 'fresh', ReturnType<typeof shownOf>>;
+
+/** Lets two tills do business, and checks what they and a fresh third one show once all is quiet. */
+function trading(isCareless: boolean, check: (shown: Shown, model: Model) => void) {
+  const startsShared = fc.constantFrom(true, true, true, false);
+  return fc.asyncProperty(steps, theme, startsShared, async (all, theme, isShared) => {
+    const session = await service.openShop();
+    const [first, second, fresh] = [new TestTill(session), new TestTill(session), new TestTill(session)];
+    const shop = new Shop([first, second], THEMES[theme], isCareless);
+    try {
+      for (const [luck, name] of SET_UP.entries()) await shop.act({ at: 0, deed: 0, luck: luck * 7919 }, name);
+      if (isShared) for (const till of shop.tills) await till.sync();
+      shop.story.length = 0;
+      for (const step of all) {
+        if ('deed' in step) await shop.act(step);
+        else await shop.tills[step.syncs].sync(shop.lineOf(step.syncs, step.troubles), step.cutAtWrite);
+      }
+      await untilQuiet(first, second);
+      expect([await fresh.sync(), fresh.sent()]).toMatchObject([{ lastError: null, pendingCount: 0 }, []]);
+      const shown = async (till: TestTill) => shownOf(await till.books());
+      check({ first: await shown(first), second: await shown(second), fresh: await shown(fresh) }, shop.model);
+    } catch (error) {
+      if (error instanceof Error) error.message += `\n${shop.story.join('\n')}`;
+      throw error;
+    } finally {
+      for (const till of [first, second, fresh]) till.db.close();
     }
-    await untilQuiet(...shop.tills);
-    expect(await fresh.sync()).toMatchObject({ lastError: null, pendingCount: 0 });
-    expect(fresh.sent()).toEqual([]);
-    const [first, second] = shop.tills;
-    const shown = async (till: TestTill) => shownOf(await till.books());
-    return { model: shop.model, first: await shown(first), second: await shown(second), third: await shown(fresh) };
-  } finally {
-    for (const till of [...shop.tills, fresh]) till.db.close();
-  }
+  });
 }
 
-const timeout = 60_000 + RUNS * 10_000;
-const mostlyShared = fc.constantFrom(true, true, true, false);
+function expectSameBooks({ first, second, fresh }: Shown): void {
+  expect(first, 'the first till').toEqual(fresh);
+  expect(second, 'the second till').toEqual(fresh);
+}
+
+const timeout = 120_000 + RUNS * 10_000;
 
 it('keeps two tills and a fresh third true to one set of books, whatever the line does', { retry: 0, timeout }, () =>
   fc.assert(
-    fc.asyncProperty(steps, mostlyShared, async (all, startsShared) => {
-      const { model, first, second, third } = await trade(all, startsShared, false);
-      for (const shown of [third, first, second]) expect(figuresOf(shown)).toEqual(model.figures());
-      expect(first).toEqual(third);
-      expect(second).toEqual(third);
+    trading(false, (shown, model) => {
+      expect(figuresOf(shown.fresh), 'the model').toEqual(model.figures());
+      expectSameBooks(shown);
     }),
     { numRuns: RUNS, seed: SEED },
   ),
 );
 
 it('brings the tills to the same books also when both change the same records', { retry: 0, timeout }, () =>
-  fc.assert(
-    fc.asyncProperty(steps, mostlyShared, async (all, startsShared) => {
-      const { first, second, third } = await trade(all, startsShared, true);
-      expect(first).toEqual(third);
-      expect(second).toEqual(third);
-    }),
-    { numRuns: RUNS, seed: SEED },
-  ),
+  fc.assert(trading(true, expectSameBooks), { numRuns: RUNS, seed: SEED }),
 );

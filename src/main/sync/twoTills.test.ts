@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerDocKey, LedgerDraft, LedgerTxnRow } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { NoAnswer } from '#shared/sync/client';
 import { shownOf } from './testShown';
 import { TestTill, startTestService, untilQuiet, type TestService } from './testTills';
 
@@ -75,6 +76,28 @@ it('shows equal dues when both tills pay one bill, it is edited, and one payment
   await expectOnBoth(600, -600);
   await front.write({ kind: 'removeLedgerTxn', source: (await documentOf(front, 200)).__src });
   await expectOnBoth(800, -800);
+});
+
+it('counts a sale once, as it was edited, when the answer to its first form was lost', async () => {
+  await post(front, 'sale-invoices', { total: 300 });
+  let isDown = false;
+  await front.sync(async ({ path }, deliver) => {
+    const answer = isDown || (await deliver());
+    isDown ||= path === '/api/sync/sales-bulk';
+    if (isDown) throw new NoAnswer('The line is down.');
+    return answer;
+  });
+  await post(
+    front,
+    'sale-invoices',
+    { total: 500, balance: 500, paymentMethod: 'credit' },
+    await documentOf(front, 300),
+  );
+  await back.sync();
+  await untilQuiet(front, back);
+  const { ledger, items, cash } = await shown(back);
+  expect([ledger.map(({ ref, total }) => [ref, total]), items[0]?.stock, cash]).toEqual([[['INV-1', 500]], 45, 0]);
+  expect(await shown(front)).toEqual(await shown(back));
 });
 
 it('sends books afresh whose cloud ids another service issued, and keeps what the new one holds', async () => {

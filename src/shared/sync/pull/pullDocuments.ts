@@ -1,4 +1,4 @@
-import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import type { SqlStatement } from '../../db/executor';
 import { SALE_STATUS } from '../../erp/codes';
 import { num, str } from '../../records/values';
 import type { SyncRun } from '../run';
@@ -70,7 +70,7 @@ async function applyPulledDoc(intake: Intake, list: DocumentList, listed: Listed
   const key = keyFor(table, stored, id);
   await commit(exec, [
     ...putRow(table, stored, { ...header, ...inStep(table, stored, header, id) }),
-    ...(Array.isArray(row.items) ? await putLines(exec, list, key, lines) : []),
+    ...(Array.isArray(row.items) ? await putLines(intake, list, key, lines) : []),
     ...(paid ? await putPayments(intake, { ...paid, itemsFk: list.itemsFk, key, header, isReturn }, row) : []),
   ]);
   return intake.provisional ? 'provisional' : 'taken';
@@ -137,18 +137,22 @@ async function linesOf(intake: Intake, list: DocumentList, row: CloudRow, isRetu
   return lines;
 }
 
-/** Lines have no ids in common with the cloud's. Each takes the place of the first stored line of its item. */
+/**
+ * Lines have no ids in common with the cloud's. Each takes the place of the first stored line of its item, for what only
+ * that one holds. A service with the additions has all of a line, and their order.
+ */
 async function putLines(
-  exec: ErpExecutor,
+  { exec, run }: Intake,
   { itemsTable, itemsFk, lineDefaults, keptInLines = [] }: DocumentList,
   key: RowKey,
   lines: readonly Values[],
 ): Promise<SqlStatement[]> {
   const left = typeof key === 'number' ? await storedRows(exec, itemsTable, `${itemsFk} = ?`, key) : [];
   const puts = lines.flatMap((line) => {
-    const place = left.findIndex(({ values }) => line.product_id === 0 || values.product_id === line.product_id);
+    const isSameItem = ({ values }: StoredRow) => line.product_id === 0 || values.product_id === line.product_id;
+    const place = run.knowsAdditions ? 0 : left.findIndex(isSameItem);
     const [stored] = place < 0 ? [] : left.splice(place, 1);
-    const values = stored ? withoutNulls(line, keptInLines) : { ...lineDefaults, ...line };
+    const values = stored ? withoutNulls(line, run.knowsAdditions ? [] : keptInLines) : { ...lineDefaults, ...line };
     return putRow(itemsTable, stored, { ...values, [itemsFk]: key });
   });
   return [...left.map((line) => deleteRow(itemsTable, line.key)), ...puts];
