@@ -95,10 +95,11 @@ it('takes an estimate through a proforma that is paid in part to an invoice, of 
   };
   const enterSoap = async (addLabel: string, qty: string) => {
     await press(addLabel);
+    await dialog().getByPlaceholder(SEARCH_BOX).and(office.locator(':focus')).waitFor();
+    await pick('Party (by name)', 'Asif');
     await dialog().getByPlaceholder(SEARCH_BOX).focus();
     await scan(office, 'Soap');
     await box('Qty').first().fill(qty);
-    await pick('Party (by name)', 'Asif');
   };
   const stockBefore = numberIn('SELECT quantity FROM warehouses_products');
 

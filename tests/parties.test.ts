@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { LedgerDocKey, LedgerDraft } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
-import { becomeStaff, chooseForRow, entriesOf, openListPage, rowsInGrid } from './listPages';
+import { becomeStaff, chooseForRow, entriesOf, openListPage, rowOf, rowsInGrid } from './listPages';
 import { startShop, type Shop } from './shop';
 import { scan } from './till';
 
@@ -133,6 +133,30 @@ it('reports a message as sent only when it was handed over, and asks for a missi
   expect(shop.stored(`SELECT phone, gst_no, opening_balance FROM companies WHERE name = 'Asif 24'`)).toEqual([
     ['300 765-4321', '12-3', 1000],
   ]);
+});
+
+it('deletes the ticked documents of a statement, and a party that others still name', async () => {
+  await listed('Bilal Mills').click();
+  for (const ref of ['PR-1', 'DEP-1']) await rowOf(office, ref).getByRole('checkbox').check();
+  await press('Delete selected');
+  await closeWith('Delete');
+  expect(await rowsInGrid(office)).toEqual(['01/03/2025 | Purchase Bill | BILL-1 | Rs 1,000 | -Rs 1,000']);
+
+  await press('Filter Parties');
+  await office.getByRole('checkbox', { name: 'To Pay' }).check();
+  await press('Apply');
+  await listed('Asif 24').waitFor({ state: 'detached' });
+  await press('Delete');
+  await dialog().getByText('1 linked transactions/cheques will be orphaned. This will remove Bilal Mills').waitFor();
+  await closeWith('Delete');
+  await office.getByText('Select a party to view its transactions').waitFor();
+  await office.getByText('No parties found').waitFor();
+  expect(shop.stored('SELECT reference_no FROM purchases')).toEqual([['BILL-1']]);
+
+  await office.getByRole('combobox', { name: 'Search anything' }).fill('Asif');
+  await office.getByRole('option', { name: /^Asif 24/ }).click();
+  await listed('Asif 24').waitFor();
+  await rowOf(office, 'INV-1').waitFor();
 });
 
 it('offers a cashier nothing that edits or deletes, on a desktop or a phone', async () => {

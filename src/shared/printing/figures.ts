@@ -38,7 +38,8 @@ export function reckon({ items, total, roundOff, receivedRatio }: PrintDoc): Doc
   const grandTotal = total ?? (roundOff ? Math.round(rawTotal) : rawTotal);
   return {
     lines,
-    subTotal,
+    // A payment has an amount and no lines.
+    subTotal: lines.length > 0 ? subTotal : grandTotal,
     discount,
     tax,
     grandTotal,

@@ -41,7 +41,7 @@ it.each<[LedgerDocKey, Partial<LedgerTxnRow>, number]>([
   ['purchase-return', {}, 0],
 ])('prints what was paid of 500 in %s', (docKey, fields, received) => {
   const figures = reckon(genericDocToDoc(reprintOf(stored(docKey, { total: 500, ...fields }))));
-  expect(figures).toMatchObject({ grandTotal: 500, received });
+  expect(figures).toMatchObject({ subTotal: 500, grandTotal: 500, received });
 });
 
 it('prints the stored name of a party that is gone', () => {
