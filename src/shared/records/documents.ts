@@ -143,3 +143,8 @@ export interface NonLedgerDocRow {
   paymentMethod?: PaymentMethod;
   __src: LedgerSource;
 }
+
+/** A document of any kind as the books hold it. Its `__src` names it for as long as it is stored. */
+export type StoredDoc = LedgerTxnRow | NonLedgerDocRow;
+
+export const isLedgerDoc = (doc: StoredDoc): doc is LedgerTxnRow => 'type' in doc;

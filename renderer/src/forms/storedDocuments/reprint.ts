@@ -1,11 +1,12 @@
 import { PAYMENT_METHOD_LABELS, getItemById, getPartyById, getUnitShort } from '#data/books';
 import type { GenericDoc, GenericDocItem } from '#shared/printing/toPrintDoc';
+import { isLedgerDoc, type StoredDoc } from '#shared/records/documents';
 import { openBalance } from '#shared/rules/balances';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
-import { isLedgerDocument, partyNameOf, type StoredDocument } from './storedDocument';
+import { partyNameOf } from './storedDocument';
 
 /** A stored document to print again, under its own number and date and with the total that was stored. */
-export const reprintOf = (doc: StoredDocument): GenericDoc => ({
+export const reprintOf = (doc: StoredDoc): GenericDoc => ({
   docLabel: DOC_KINDS[doc.docKey].txnTitle,
   party: partyNameOf(doc),
   number: doc.ref,
@@ -15,11 +16,11 @@ export const reprintOf = (doc: StoredDocument): GenericDoc => ({
   balance: unpaidOf(doc),
   currentBal: getPartyById(doc.partyId)?.balance,
   payMode: doc.paymentMethod && PAYMENT_METHOD_LABELS[doc.paymentMethod],
-  taxAuthorityInvoiceNo: isLedgerDocument(doc) ? doc.taxAuthorityInvoiceNo : undefined,
+  taxAuthorityInvoiceNo: isLedgerDoc(doc) ? doc.taxAuthorityInvoiceNo : undefined,
 });
 
 /** A line without a discount or tax of its own takes the document's. */
-function printItemsForRecord({ items, discount = 0, taxRate = 0 }: StoredDocument): GenericDocItem[] {
+function printItemsForRecord({ items, discount = 0, taxRate = 0 }: StoredDoc): GenericDocItem[] {
   const subtotal = items.reduce((sum, { qty, price }) => sum + qty * price, 0);
   const discountPct = subtotal > 0 ? (discount * 100) / subtotal : 0;
   return items.map((line) => {
@@ -43,7 +44,7 @@ function printItemsForRecord({ items, discount = 0, taxRate = 0 }: StoredDocumen
 }
 
 /** A return is stored without a balance, although only a part of it may have been paid back. */
-function unpaidOf(doc: StoredDocument): number | undefined {
+function unpaidOf(doc: StoredDoc): number | undefined {
   const isReturn = doc.docKey === 'sale-return' || doc.docKey === 'purchase-return';
   return isReturn ? openBalance(doc.total, doc.refunded ?? 0) : doc.balance;
 }

@@ -2,11 +2,11 @@ import { useMemo, useState, type ReactElement } from 'react';
 import { usePermissions } from '#data/rights/usePermissions';
 import { ConfirmDialog, TONES, type RowMenuItem } from '#kit';
 import { PrintDialog, ShareDialog, type GenericDoc } from '#services/printing';
-import type { DocKey } from '#shared/records/documents';
+import type { DocKey, StoredDoc } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { TxnFormDialog } from '../document';
 import { reprintOf } from './reprint';
-import { removeStoredDocument, type StoredDocument } from './storedDocument';
+import { removeStoredDocument } from './storedDocument';
 
 /** What a list says and offers in the menu of a document's row. */
 export interface DocumentMenu {
@@ -22,16 +22,16 @@ export interface DocumentMenu {
 /** The same object while the user's rights are the same, so a `ListTable` can be kept by it. */
 export interface DocumentActions {
   /** The entries of a document's row, as far as the user's rights go. */
-  menuOf(doc: StoredDocument, menu: DocumentMenu): RowMenuItem[];
+  menuOf(doc: StoredDoc, menu: DocumentMenu): RowMenuItem[];
   /** Opens the editor on a new document. */
   add(docKey: DocKey): void;
 }
 
 type Subject =
-  | { kind: 'edit'; docKey: DocKey; doc?: StoredDocument }
+  | { kind: 'edit'; docKey: DocKey; doc?: StoredDoc }
   | { kind: 'print'; printed: GenericDoc }
   | { kind: 'share'; subject: string }
-  | { kind: 'delete'; doc: StoredDocument; menu: DocumentMenu };
+  | { kind: 'delete'; doc: StoredDoc; menu: DocumentMenu };
 
 /** What every list of stored documents does with one of them. The list draws `dialogs` somewhere, once. */
 export function useStoredDocuments(): { actions: DocumentActions; dialogs: ReactElement } {

@@ -6,12 +6,7 @@ import { useNavIntent } from '#data/navigation/intent';
 import { usePermissions } from '#data/rights/usePermissions';
 import { useSettings } from '#data/settings/settingsStore';
 import { ListToolbar } from '#forms/lists/ListToolbar';
-import {
-  isLedgerDocument,
-  removeStoredDocument,
-  useStoredDocuments,
-  type StoredDocument,
-} from '#forms/storedDocuments';
+import { removeStoredDocument, useStoredDocuments } from '#forms/storedDocuments';
 import {
   BulkDeleteBar,
   FAB_CLEARANCE,
@@ -26,6 +21,7 @@ import {
   type RowId,
   type RowMenuItem,
 } from '#kit';
+import { isLedgerDoc, type StoredDoc } from '#shared/records/documents';
 import { ConversionDialog } from './ConversionDialog';
 import { CONVERSION_LABELS, conversionsOf, convert, questionsOf, type Conversion } from './conversions';
 import { documentOf, documentTable, summaryOf, totalsOf } from './documentTable';
@@ -116,8 +112,8 @@ function useLookupsVersion(): string {
   return [useNamesVersion(PARTIES), useNamesVersion(ITEMS), isAutoRoundOffOn()].join();
 }
 
-function conversionEntries(doc: StoredDocument, ask: (conversion: Conversion) => void): RowMenuItem[] {
-  if (isLedgerDocument(doc)) return [];
+function conversionEntries(doc: StoredDoc, ask: (conversion: Conversion) => void): RowMenuItem[] {
+  if (isLedgerDoc(doc)) return [];
   const start = (conversion: Conversion): void => {
     if (Object.values(questionsOf(doc)).includes(true)) ask(conversion);
     else void convert(conversion);

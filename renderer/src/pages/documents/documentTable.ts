@@ -6,20 +6,20 @@ import {
   type DocConfigEntry,
   type NonLedgerDocRow,
 } from '#data/books';
-import { partyNameOf, type StoredDocument } from '#forms/storedDocuments';
+import { partyNameOf } from '#forms/storedDocuments';
 import { TONES, type GridColumn, type ListColumn, type ListTable, type RowMenuItem } from '#kit';
+import type { StoredDoc } from '#shared/records/documents';
 import { balanceOrNothing } from '#shared/rules/balances';
 
 /** A row of a document list. */
 export type DocRecord = DocListRecord | NonLedgerDocRow;
 
-export const documentOf = (record: DocRecord): StoredDocument =>
-  record instanceof DocListRecord ? record.txn : record;
+export const documentOf = (record: DocRecord): StoredDoc => (record instanceof DocListRecord ? record.txn : record);
 
 /** The list of one kind of document, in the columns that the kind names. */
 export const documentTable = (
   columns: readonly GridColumn[],
-  menuOf: (doc: StoredDocument) => RowMenuItem[],
+  menuOf: (doc: StoredDoc) => RowMenuItem[],
 ): ListTable<DocRecord> => ({
   columns: columns.map((column) => ({ ...column, value: () => '', ...CELLS[column.key] })),
   id: (record) => sourceKey(record.__src),

@@ -1,7 +1,5 @@
 import { mayTypeDate, newBill, type BillDraft, type BillKind } from '../../bill';
-import type { LedgerTxnRow, NonLedgerDocRow } from '#shared/records/documents';
-
-export type StoredDoc = LedgerTxnRow | NonLedgerDocRow;
+import type { StoredDoc } from '#shared/records/documents';
 
 /** The document in one tab of the editor. */
 export interface CartDraft extends BillDraft {

@@ -10,16 +10,14 @@ import {
 } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import { draftNumber, newRow, type BillKind, type CartRow } from '../../bill';
-import type { LedgerLine, LedgerTxnRow } from '#shared/records/documents';
+import { isLedgerDoc, type LedgerLine, type StoredDoc } from '#shared/records/documents';
 import { withoutDust } from '#shared/rules/amounts';
 import { balanceOrNothing } from '#shared/rules/balances';
-import { newDraft, type CartDraft, type ItemWise, type StoredDoc } from './draft';
+import { newDraft, type CartDraft, type ItemWise } from './draft';
 import { itemWiseSwitches, workedOut } from './figures';
 
 /** A stored document, as any screen holds it. */
 export type DocRecord = DocListRecord | StoredDoc;
-
-export const isLedgerDoc = (doc: StoredDoc): doc is LedgerTxnRow => 'type' in doc;
 
 /** The document as the books hold it now. Nothing when it was deleted, or stored anew by an edit. */
 export const storedNow = (doc: StoredDoc): StoredDoc | undefined =>

@@ -14,13 +14,21 @@ import { amountsOf, bankAccountOf, buildItems, dateOf, isBoxRow, reportAndPrint,
 import type { EnteredBill, EntryServices, SavedBillServices } from '../../bill';
 import { isTaxIntegrationActive } from '#services/tax/integration';
 import { missingPctCodeWarning } from '#services/tax/storedSales';
-import type { DocKey, LedgerDocKey, LedgerDraft, LedgerLine, NonLedgerDocKey } from '#shared/records/documents';
+import {
+  isLedgerDoc,
+  type DocKey,
+  type LedgerDocKey,
+  type LedgerDraft,
+  type LedgerLine,
+  type NonLedgerDocKey,
+  type StoredDoc,
+} from '#shared/records/documents';
 import { num } from '#shared/records/values';
 import { openBalance } from '#shared/rules/balances';
 import { isPayment } from '#shared/rules/documentKinds';
 import { DEFAULTS } from '#shared/settings/defaults';
-import { partyIdOf, type CartDraft, type StoredDoc } from './draft';
-import { isLedgerDoc, storedNow } from './reopening';
+import { partyIdOf, type CartDraft } from './draft';
+import { storedNow } from './reopening';
 
 type Entered = EnteredBill<CartDraft>;
 
