@@ -40,8 +40,9 @@ async function visit({ start }: InstalledShop): Promise<Visit> {
   const open = await timeClick(ITEMS_ENTRY, { selector: FIRST_ROW, text: '^Item 1Rs' });
   await office.click(SEARCH_BOX);
   await pause();
-  const filter = await timeUntilShown(office, { selector: FIRST_ROW, text: '^Item \\d*7' }, () =>
-    office.keyboard.press('7'),
+  // In both shops the first item with a 0 has been traded.
+  const filter = await timeUntilShown(office, { selector: FIRST_ROW, text: '^Item 10Rs' }, () =>
+    office.keyboard.press('0'),
   );
   const show = await timeClick(FIRST_ROW, { selector: TRANSACTION, text: 'Sale Invoice|Purchase Bill' });
   await shop.stop();
