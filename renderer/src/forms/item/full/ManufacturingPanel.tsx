@@ -29,7 +29,7 @@ const useStyles = makeStyles({
     borderRadius: tokens.borderRadiusLarge,
   },
   cells: { flex: 1, minWidth: 0, display: 'flex', flexWrap: 'wrap', gap: '8px' },
-  place: { lineHeight: '32px', color: tokens.colorNeutralForeground3 },
+  place: { alignSelf: 'start', marginTop: '26px', lineHeight: '32px', color: tokens.colorNeutralForeground3 },
   wide: { flex: '3 1 150px', minWidth: 0, [NARROW]: { flexBasis: '100%' } },
   cell: { flex: '1 1 76px', minWidth: 0, [NARROW]: { flexBasis: '40%' } },
   box: { minWidth: 0 },
