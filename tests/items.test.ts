@@ -10,6 +10,7 @@ let page: Page;
 let till: Page;
 
 const DESKTOP = { width: 1366, height: 768 };
+const PHONE = { width: 390, height: 800 };
 const PICTURE = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==',
   'base64',
@@ -321,10 +322,24 @@ it('prints an item’s part of a document, and deletes the ticked documents what
   expect(shop.stored("SELECT reference_no FROM sales WHERE reference_no LIKE 'S-%'")).toEqual([['S-1']]);
 });
 
+it('edits one of an item’s documents, and the list follows', async () => {
+  await gridRows().first().getByRole('button').click();
+  await page.getByRole('menuitem', { name: 'View / Edit' }).click();
+  const editor = dialog('Sale Invoice');
+  await box('Qty', editor).first().fill('1');
+  await page.setViewportSize(PHONE);
+  await page.getByRole('region', { name: 'Butter', includeHidden: true }).waitFor();
+  await page.setViewportSize(DESKTOP);
+  await button('Save', editor).click();
+  await expect
+    .poll(() => gridRows().allTextContents())
+    .toEqual([expect.stringMatching(/Sale Invoice.*Rs 80/), expect.stringMatching(/Purchase Bill.*Rs 160/)]);
+});
+
 it('opens the detail of a search hit at phone width', async () => {
   await page.getByLabel('Search anything').fill('cake');
   await page.getByRole('option', { name: /Cake/ }).click();
-  await page.setViewportSize({ width: 390, height: 800 });
+  await page.setViewportSize(PHONE);
   const detail = page.getByRole('region', { name: 'Cake' });
   await detail.getByText('Sale Rs 1,020 · Stock 7.5').waitFor();
   await button('Back', detail).click();
@@ -347,7 +362,7 @@ it('lets a role that may only look change nothing, and hides the documents that 
   );
   await expect.poll(() => gridRows().allTextContents()).toEqual([expect.stringContaining('Sale Invoice')]);
   await gridRows().getByRole('button').click();
-  expect(await page.getByRole('menuitem').allTextContents()).not.toContain('Delete');
+  await expect.poll(() => page.getByRole('menuitem').allTextContents()).toEqual(['View / Edit', 'Print']);
   await page.keyboard.press('Escape');
 
   const changers = page.getByRole('main').getByRole('button', { name: /^(Add|Adjust|Edit|Delete|Move)/ });

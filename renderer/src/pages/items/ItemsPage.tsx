@@ -2,6 +2,7 @@ import { useCallback, useState } from 'react';
 import { makeStyles, tokens } from '@fluentui/react-components';
 import { useNavIntent } from '#data/navigation/intent';
 import { usePermissions } from '#data/rights/usePermissions';
+import { useStoredDocuments } from '#forms/storedDocuments';
 import {
   FAB_CLEARANCE,
   GridVisualizeButton,
@@ -61,8 +62,10 @@ export function ItemsPage() {
     onItemAdded: ({ id }) => setView(viewOf(tab, id)),
     onDeleted: () => change({ selectedId: undefined, detailOpen: false }),
   });
+  // Held here, an open editor outlives the detail that it was opened from.
+  const { actions: documents, dialogs: documentDialogs } = useStoredDocuments();
   const { table, shownAs } = useTabList(tab, search, sort);
-  const detail = useDetail(tab, selectedId, { open, onBack: () => change({ detailOpen: false }) });
+  const detail = useDetail(tab, selectedId, { open, documents, onBack: () => change({ detailOpen: false }) });
   const add = {
     addLabel: TABS[tab].addLabel,
     onAdd: rights.can('items', 'add') ? () => openAdd(tab, open) : undefined,
@@ -122,6 +125,7 @@ export function ItemsPage() {
         </Page>
       )}
       {dialog}
+      {documentDialogs}
       {hasSettings && <ItemSettingsPane open={settingsOpen} onOpenChange={setSettingsOpen} />}
     </>
   );

@@ -5,7 +5,7 @@ import { PARTIES, formatNum, formatRs, getPartyName, sourceKey, useBooks } from 
 import { usePermissions } from '#data/rights/usePermissions';
 import { useSettings } from '#data/settings/settingsStore';
 import { ListToolbar } from '#forms/lists/ListToolbar';
-import { removeStoredDocument, useStoredDocuments, type DocumentActions } from '#forms/storedDocuments';
+import { removeStoredDocument, type DocumentActions } from '#forms/storedDocuments';
 import { BulkDeleteBar, TONES, TavoDataGrid, useListRows, useNamesVersion, type ListTable, type RowId } from '#kit';
 import { useStoredImage } from '#services/files/storedImages';
 import type { LedgerTxnRow } from '#shared/records/documents';
@@ -27,7 +27,7 @@ const useStyles = makeStyles({
 });
 
 /** A product or service, over the documents that it occurs in. */
-export function ItemDetail({ item, open, onBack, list }: DetailProps & { item: ItemRow }) {
+export function ItemDetail({ item, open, documents, onBack, list }: DetailProps & { item: ItemRow }) {
   const styles = useStyles();
   const image = useStoredImage(item.image);
   const isProduct = item.kind === 'product';
@@ -72,14 +72,17 @@ export function ItemDetail({ item, open, onBack, list }: DetailProps & { item: I
       ]}
       onBack={onBack}
     >
-      <Transactions item={item} list={list} />
+      <Transactions item={item} documents={documents} list={list} />
     </DetailFrame>
   );
 }
 
-function Transactions({ item: { id, name }, list }: Pick<DetailProps, 'list'> & { item: ItemRow }) {
+function Transactions({
+  item: { id, name },
+  documents,
+  list,
+}: Pick<DetailProps, 'documents' | 'list'> & { item: ItemRow }) {
   const rights = usePermissions();
-  const { actions, dialogs } = useStoredDocuments();
   const ledgerVersion = useBooks('ledger');
   useBooks('parties');
   const version = `${useNamesVersion(PARTIES)} ${useSettings().toggles.txn_auto_round}`;
@@ -88,7 +91,7 @@ function Transactions({ item: { id, name }, list }: Pick<DetailProps, 'list'> & 
     // eslint-disable-next-line react-hooks/exhaustive-deps -- the documents change with the books
     [id, rights, ledgerVersion],
   );
-  const table = useMemo(() => transactionTable(id, actions), [id, actions]);
+  const table = useMemo(() => transactionTable(id, documents), [id, documents]);
   const rows = useListRows(txns, table, { version, search: list.search });
   const mayDelete = rights.can('sale', 'delete') || rights.can('purchase', 'delete');
 
@@ -122,7 +125,6 @@ function Transactions({ item: { id, name }, list }: Pick<DetailProps, 'list'> & 
         selectedIds={list.ticked}
         onSelectedIdsChange={list.setTicked}
       />
-      {dialogs}
     </>
   );
 }

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import type { DocumentActions } from '#forms/storedDocuments';
 import type { RowId } from '#kit';
 import type { ItemDialogs } from '../useItemDialogs';
 
@@ -18,6 +19,7 @@ export function useDetailList(): DetailList {
 
 export interface DetailProps {
   open: ItemDialogs;
+  documents: DocumentActions;
   list: DetailList;
   /** Leaves a phone's detail for the list. */
   onBack: () => void;
