@@ -74,6 +74,7 @@ export { FAB_CLEARANCE, PhonePage } from './page/PhonePage';
 export { onFirstUse } from './page/onFirstUse';
 export { PageActionHeader, type HeaderMenuItem } from './page/PageActionHeader';
 export { SummaryCard } from './page/SummaryCard';
+export { SummaryListPage } from './page/SummaryListPage';
 export { ListDetailLayout } from './lists/ListDetailLayout';
 export { MasterListPane, type MasterListItem } from './lists/MasterListPane';
 export { SortButton, type SortConfig } from './lists/SortButton';

@@ -23,3 +23,10 @@ export type MoneyLegType =
 /** `sales.sale_status` and `purchases.status`, which tell the kinds of document in one table apart. */
 export const SALE_STATUS = { sale: 'completed', return: 'returned', proforma: 'performa_invoice' } as const;
 export const PURCHASE_STATUS = { bill: 'received', return: 'returned' } as const;
+
+/**
+ * SQL that tells whether a row of `payments` pays a return. Such a one is stored with the direction of a sale or
+ * purchase, but its money goes back.
+ */
+export const IS_REFUND = `(EXISTS (SELECT 1 FROM sales WHERE id = payments.sale_id AND sale_status = '${SALE_STATUS.return}')
+  OR EXISTS (SELECT 1 FROM purchases WHERE id = payments.purchase_id AND status = '${PURCHASE_STATUS.return}'))`;

@@ -1,5 +1,5 @@
-import { expect, it } from 'vitest';
-import { dbDateToDisplay, displayDateToDb, isRealDate, parseDmy, todayStr } from './dates';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { dbDateToDisplay, displayDateToDb, isRealDate, parseDmy, stampToDisplay, todayStr } from './dates';
 
 it.each([
   ['2024-03-07', '07/03/2024'],
@@ -23,6 +23,20 @@ it.each([
   ['', ''],
   [null, ''],
 ])('stores the typed date %j as %j', (typed, stored) => expect(displayDateToDb(typed)).toBe(stored));
+
+it.each([
+  ['Asia/Karachi', '2025-03-04T21:00:00.000Z', '05/03/2025'],
+  ['Asia/Karachi', '2025-03-04T18:59:00.000Z', '04/03/2025'],
+  ['America/New_York', '2025-03-05T02:00:00.000Z', '04/03/2025'],
+  ['America/New_York', '2025-03-05T00:00:00.000Z', '05/03/2025'],
+  ['America/New_York', '2025-03-05', '05/03/2025'],
+  ['Asia/Karachi', '0000-00-00T00:00:00Z', ''],
+  ['Asia/Karachi', null, ''],
+])('in %s shows the stamp %j as %j', (zone, stamp, shown) => {
+  vi.stubEnv('TZ', zone);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  expect(stampToDisplay(stamp)).toBe(shown);
+});
 
 it('tells the days of the calendar from what only looks like one', () => {
   const real = ['29/02/2024', '7/3/2024', ' 31/12/2025 ', '2024-03-07T10:00:00Z'];

@@ -28,6 +28,16 @@ export function dbDateToDisplay(value: unknown): string {
   return year && month >= 0 && day >= 0 ? `${pad2(day)}/${pad2(month)}/${year}` : text;
 }
 
+/**
+ * The day on which something was stamped, as "DD/MM/YYYY". A moment in UTC shows as the day that it was here. Midnight
+ * sharp is how a day without a time comes back from the cloud, and stays that day.
+ */
+export function stampToDisplay(value: unknown): string {
+  const text = str(value);
+  const moment = text.endsWith('Z') && !text.endsWith('T00:00:00.000Z') ? new Date(text) : undefined;
+  return moment && moment.getFullYear() > 1 ? formatDmy(moment) : dbDateToDisplay(text);
+}
+
 /** A typed date (D/M/YYYY, or one that begins YYYY-MM-DD) as YYYY-MM-DD, or the empty text when it is neither. */
 export function displayDateToDb(value: unknown): string {
   const text = str(value).trim();

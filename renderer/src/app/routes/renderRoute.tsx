@@ -35,6 +35,11 @@ const PartiesPage = onFirstUse(async () => (await import('#pages/parties/Parties
 const LoyaltyPage = onFirstUse(async () => (await import('#pages/parties/LoyaltyPage')).LoyaltyPage);
 const DocumentListPage = onFirstUse(async () => (await import('#pages/documents/DocumentListPage')).DocumentListPage);
 const ItemsPage = onFirstUse(async () => (await import('#pages/items/ItemsPage')).ItemsPage);
+const ExpensesPage = onFirstUse(async () => (await import('#pages/money/expenses/ExpensesPage')).ExpensesPage);
+const BankAccountsPage = onFirstUse(async () => (await import('#pages/money/bank/BankAccountsPage')).BankAccountsPage);
+const CashInHandPage = onFirstUse(async () => (await import('#pages/money/cash/CashInHandPage')).CashInHandPage);
+const ChequesPage = onFirstUse(async () => (await import('#pages/money/cheques/ChequesPage')).ChequesPage);
+const LoanAccountsPage = onFirstUse(async () => (await import('#pages/money/loans/LoanAccountsPage')).LoanAccountsPage);
 const SettingsPage = onFirstUse(async () => (await import('#pages/settings/SettingsPage')).SettingsPage);
 
 /** The pages by their keys. All but the checkout load on first use. One that isn't here yet shows a placeholder. */
@@ -46,6 +51,11 @@ const PAGES: Partial<Record<NavKey, (route: Route) => ReactElement>> = {
     [...LEDGER_DOC_KEYS, ...NON_LEDGER_DOC_KEYS].map((docKey) => [docKey, () => <DocumentListPage docKey={docKey} />]),
   ),
   items: () => <ItemsPage />,
+  expenses: () => <ExpensesPage />,
+  'bank-accounts': () => <BankAccountsPage />,
+  'cash-in-hand': () => <CashInHandPage />,
+  cheques: () => <ChequesPage />,
+  'loan-accounts': () => <LoanAccountsPage />,
   settings: () => <SettingsPage />,
 };
 

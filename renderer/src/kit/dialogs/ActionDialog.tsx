@@ -84,7 +84,11 @@ export function ActionDialog({
 
   const change = (key: string, value: string): void => {
     setValues((current) => ({ ...current, [key]: value }));
-    setErrors(({ [key]: _, ...others }) => others);
+    // One value may settle what was wrong with another.
+    const stillWrong = checkFields(shown, { ...values, [key]: value });
+    setErrors((told) =>
+      Object.fromEntries(Object.entries(told).filter(([other]) => other !== key && stillWrong[other])),
+    );
   };
 
   const submit = async (): Promise<ActionOutcome> => {

@@ -26,6 +26,8 @@ export interface ActionDialogField {
   rows?: number;
   /** Fixed text before the value, such as a currency mark. */
   prefix?: string;
+  /** What else is wrong with it, seen beside the other values. Asked once the usual checks have passed. */
+  problem?: (text: string, values: FieldValues) => string | undefined;
 }
 
 export type FieldValues = Record<string, string>;
@@ -57,7 +59,8 @@ function errorOf({ label, type, required, maxLength }: ActionDialogField, value:
 export function checkFields(fields: readonly ActionDialogField[], values: FieldValues): Record<string, string> {
   const errors: Record<string, string> = {};
   for (const field of fields) {
-    const error = errorOf(field, values[field.key] ?? '');
+    const text = values[field.key] ?? '';
+    const error = errorOf(field, text) ?? field.problem?.(text, values);
     if (error) errors[field.key] = error;
   }
   return errors;

@@ -228,7 +228,7 @@ export const WRITE_CHECKS = {
     fields: {
       date: date('date'),
       ref: text('cheque number'),
-      amount: movedAmount,
+      amount: amount('amount'),
       direction,
       partyId: idOrNone('party'),
     },

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { PURCHASE_STATUS, SALE_STATUS } from '../codes';
 import { noBooks } from '../snapshot';
 import { hydrateParties } from './masterData';
 import { hydrateFiscalYearClose } from './money';
@@ -76,6 +77,18 @@ it('reads cheques given and received, those of documents among them', async () =
   expect(await hydrateCheques(exec)).toMatchObject([
     { id: 2, direction: 'in', partyId: 1, ref: 'INV-2', status: 'open' },
     { id: 1, direction: 'out', partyId: 2, ref: 'C1', status: 'cleared' },
+  ]);
+});
+
+it('shows the cheque of a return in the direction that its money goes', async () => {
+  const { exec, store } = openTestRows();
+  const parties = { customer_id: 1, supplier_id: 2, paid_by: 'cheque' };
+  store('sales', { id: 5, sale_status: SALE_STATUS.return });
+  store('purchases', { id: 5, status: PURCHASE_STATUS.return });
+  store('payments', { id: 1, type: 'in', sale_id: 5, ...parties }, { id: 2, type: 'out', purchase_id: 5, ...parties });
+  expect(await hydrateCheques(exec)).toMatchObject([
+    { id: 2, direction: 'in', partyId: 2 },
+    { id: 1, direction: 'out', partyId: 1 },
   ]);
 });
 

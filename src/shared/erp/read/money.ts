@@ -11,8 +11,8 @@ import type {
   MoneyDirection,
 } from '../../records/money';
 import { num, str, word } from '../../records/values';
-import { dbDateToDisplay } from '../../rules/dates';
-import { A_TYPE_BANK, A_TYPE_CASH, A_TYPE_LOAN, EXPENSE_LEG_TYPE, type AccountType } from '../codes';
+import { dbDateToDisplay, stampToDisplay } from '../../rules/dates';
+import { A_TYPE_BANK, A_TYPE_CASH, A_TYPE_LOAN, EXPENSE_LEG_TYPE, IS_REFUND, type AccountType } from '../codes';
 import { decodeMoneyNotes, parseChequeStatus } from '../notes';
 import { columnsOf, rowsFor, type Stored } from './columns';
 import { reading, type Keys, type Select } from './reading';
@@ -56,8 +56,11 @@ export const ENTRIES = reading([ENTRY_ROWS], (entries) => {
   };
 });
 
-const CHEQUE_ROWS: Select<Stored<'payments'>> = (among) =>
-  `SELECT ${columnsOf('payments')} FROM payments WHERE paid_by = 'cheque' AND ${among('payments.id')} ORDER BY payments.id`;
+type StoredCheque = Stored<'payments'> & { refund: 0 | 1 };
+
+const CHEQUE_ROWS: Select<StoredCheque> = (among) =>
+  `SELECT ${columnsOf('payments')}, ${IS_REFUND} AS refund
+  FROM payments WHERE paid_by = 'cheque' AND ${among('payments.id')} ORDER BY payments.id`;
 
 /** Cheques given and received, those paid with a document among them. */
 export const CHEQUES = reading([CHEQUE_ROWS], (cheques) => ({ cheques: cheques.map(mapPaymentToCheque) }));
@@ -113,19 +116,19 @@ const mapLoanAccountRow = (account: Stored<'accounts'>): LoanAccountRow => ({
 
 function mapBankGoToBankTxn(entry: StoredEntry): BankTxnRow {
   const { t, r } = decodeMoneyNotes(entry.notes);
-  return { id: entry.id, date: dbDateToDisplay(entry.timestamp), type: t, ref: r, ...movement(entry) };
+  return { id: entry.id, date: stampToDisplay(entry.timestamp), type: t, ref: r, ...movement(entry) };
 }
 
 function mapBankGoToCashTxn(entry: StoredEntry): CashTxnRow {
   const { t, d } = decodeMoneyNotes(entry.notes);
-  return { id: entry.id, date: dbDateToDisplay(entry.timestamp), type: t, desc: d, ...movement(entry) };
+  return { id: entry.id, date: stampToDisplay(entry.timestamp), type: t, desc: d, ...movement(entry) };
 }
 
 function mapBankGoToLoanTxn(entry: StoredEntry): LoanTxnRow {
   const { t, r, k } = decodeMoneyNotes(entry.notes);
   return {
     id: entry.id,
-    date: dbDateToDisplay(entry.timestamp),
+    date: stampToDisplay(entry.timestamp),
     type: t,
     ref: r,
     kind: word(k, 'charge'),
@@ -139,7 +142,7 @@ function movement(entry: StoredEntry): { amount: number; direction: MoneyDirecti
   return entry.source === null ? moved : { ...moved, transferId: entry.source };
 }
 
-function mapPaymentToCheque(cheque: Stored<'payments'>): ChequeRow {
+function mapPaymentToCheque(cheque: StoredCheque): ChequeRow {
   const given = cheque.type === 'out';
   return {
     id: cheque.id,
@@ -148,6 +151,6 @@ function mapPaymentToCheque(cheque: Stored<'payments'>): ChequeRow {
     ref: str(cheque.cheque_no) || str(cheque.reference_no),
     amount: num(cheque.amount),
     status: parseChequeStatus(cheque.note),
-    direction: given ? 'out' : 'in',
+    direction: given === (cheque.refund === 1) ? 'in' : 'out',
   };
 }

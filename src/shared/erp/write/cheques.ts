@@ -1,7 +1,7 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import { displayDateToDb } from '../../rules/dates';
-import { PURCHASE_STATUS, SALE_STATUS } from '../codes';
+import { IS_REFUND } from '../codes';
 import { encodeChequeStatus, parseChequeStatus } from '../notes';
 import type { ErpWriteOp } from '../writeOp';
 import { deleteRecord } from './deletions';
@@ -67,14 +67,10 @@ interface StoredCheque extends Pick<Row<'payments'>, 'type' | 'amount' | 'note'>
 
 async function storedCheque(exec: ErpExecutor, id: number): Promise<StoredCheque | undefined> {
   const [cheque] = await exec.query<StoredCheque>(
-    `SELECT type, amount, note,
-        EXISTS (SELECT 1 FROM sales WHERE id = payments.sale_id AND sale_status = '${SALE_STATUS.return}')
-        OR EXISTS (SELECT 1 FROM purchases WHERE id = payments.purchase_id AND status = '${PURCHASE_STATUS.return}') AS refund
-      FROM payments WHERE id = ? AND paid_by = 'cheque'`,
+    `SELECT type, amount, note, ${IS_REFUND} AS refund FROM payments WHERE id = ? AND paid_by = 'cheque'`,
     [id],
   );
   return cheque;
 }
 
-/** The payment of a return is stored with the direction of a sale or purchase, but its money goes back. */
 const bringsMoneyIn = ({ type, refund }: StoredCheque): boolean => (type !== 'out') !== (refund === 1);

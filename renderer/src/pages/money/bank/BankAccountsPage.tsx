@@ -1,0 +1,126 @@
+import { AddRegular, ArrowSwapRegular, DeleteRegular, EditRegular, SubtractRegular } from '@fluentui/react-icons';
+import {
+  BANK_ACCOUNTS,
+  BANK_TXNS,
+  createBankAccountAction,
+  deleteBankAccountAction,
+  formatRs,
+  updateBankAccountAction,
+  type BankAccountRow,
+} from '#data/books';
+import { BankAccountFormDialog, type BankAccountForm } from '#forms/quickAdd/smallForms';
+import { ConfirmDialog, TONES } from '#kit';
+import { AccountsScreen, type AccountKind } from '../common/AccountsScreen';
+import { Statement } from '../common/RecordList';
+import type { Dialogs } from '../common/useDialog';
+import { useMoneyBooks } from '../common/useMoneyBooks';
+import { adjustMoney, transfer } from './bankForms';
+import { BANK_ACCOUNT_TABLE, BANK_STATEMENT, printedBankStatement } from './bankTables';
+
+/** The shop's bank accounts, and all that went into and out of each. */
+export function BankAccountsPage() {
+  useMoneyBooks('bankAccounts', 'bankTxns');
+  return <AccountsScreen kind={BANKS} />;
+}
+
+const BANKS: AccountKind<BankAccountRow> = {
+  title: 'Bank Accounts',
+  intent: 'bank-account',
+  accounts: BANK_ACCOUNTS,
+  table: BANK_ACCOUNT_TABLE,
+  balanceColor: TONES.green,
+  nameLabel: 'Account Name',
+  searchPlaceholder: 'Search bank account',
+  emptyText: 'No bank accounts found',
+  hint: 'Select a bank account to view its transactions',
+  addLabel: 'Add Bank Account',
+  add: addAccount,
+  printLabel: 'Print Bank Details',
+  printed: printedBankStatement,
+  actions: (account, dialogs) => ({
+    add: [
+      {
+        key: 'add',
+        label: 'Add Money',
+        short: 'Add',
+        look: 'quiet',
+        icon: <AddRegular />,
+        onClick: () => dialogs.ask(adjustMoney(account, 'in')),
+      },
+      {
+        key: 'reduce',
+        label: 'Reduce Money',
+        short: 'Reduce',
+        look: 'quiet',
+        icon: <SubtractRegular />,
+        onClick: () => dialogs.ask(adjustMoney(account, 'out')),
+      },
+      {
+        key: 'transfer',
+        label: 'Bank to Cash',
+        tooltip: 'Bank to Cash Transfer',
+        look: 'quiet',
+        icon: <ArrowSwapRegular />,
+        onClick: () => dialogs.ask(transfer(account)),
+      },
+    ],
+    edit: [
+      { key: 'edit', label: 'Edit', look: 'icon', icon: <EditRegular />, onClick: () => editAccount(dialogs, account) },
+    ],
+    delete: [
+      {
+        key: 'delete',
+        label: 'Delete',
+        look: 'icon',
+        icon: <DeleteRegular />,
+        color: TONES.red,
+        onClick: () => deleteAccount(dialogs, account),
+      },
+    ],
+  }),
+  figures: ({ balance, accountNo, opening }) => [
+    { label: 'Balance', value: formatRs(balance), color: TONES.green },
+    { label: 'Account No', value: accountNo },
+    { label: 'Opening', value: formatRs(opening) },
+  ],
+  statement: ({ id, name }) => (
+    <Statement
+      kind={BANK_STATEMENT}
+      entries={BANK_TXNS[id] ?? []}
+      scope={id}
+      listTitle={`Bank Statement — ${name}`}
+      emptyText="No transactions yet"
+    />
+  ),
+};
+
+const saveAccount = ({ id, name, accountNo, opening }: BankAccountForm): Promise<boolean> =>
+  id === undefined
+    ? createBankAccountAction(name, accountNo, opening)
+    : updateBankAccountAction(id, name, accountNo, opening);
+
+function addAccount(dialogs: Dialogs, onAdded: () => void): void {
+  const save = async (form: BankAccountForm): Promise<boolean> => {
+    const isDone = await saveAccount(form);
+    if (isDone) onAdded();
+    return isDone;
+  };
+  dialogs.show((frame) => <BankAccountFormDialog {...frame} onSave={save} />);
+}
+
+function editAccount(dialogs: Dialogs, account: BankAccountRow): void {
+  dialogs.show((frame) => <BankAccountFormDialog {...frame} editing={account} onSave={saveAccount} />);
+}
+
+function deleteAccount(dialogs: Dialogs, { id, name }: BankAccountRow): void {
+  dialogs.show((frame) => (
+    <ConfirmDialog
+      {...frame}
+      icon="trash"
+      title="Delete bank account?"
+      message={`This will remove ${name || 'this account'} and cannot be undone.`}
+      confirmLabel="Delete"
+      onConfirm={() => deleteBankAccountAction(id)}
+    />
+  ));
+}

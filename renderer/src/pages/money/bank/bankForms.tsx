@@ -1,0 +1,74 @@
+import { AddCircleRegular, ArrowSwapRegular, SubtractCircleRegular } from '@fluentui/react-icons';
+import {
+  formatRs,
+  moneyTransferAction,
+  postBankTxnAction,
+  todayStr,
+  type BankAccountRow,
+  type MoneyDirection,
+} from '#data/books';
+import { MOVED_AMOUNT, told, type MoneyForm } from '../common/forms';
+
+const BY_HAND = {
+  in: {
+    txnType: 'Deposit',
+    toast: 'Money added',
+    look: {
+      title: 'Add Money',
+      icon: <AddCircleRegular />,
+      accent: 'green',
+      primaryLabel: 'Add',
+      successTitle: 'Money Added',
+    },
+  },
+  out: {
+    txnType: 'Withdrawal',
+    toast: 'Money reduced',
+    look: {
+      title: 'Reduce Money',
+      icon: <SubtractCircleRegular />,
+      accent: 'red',
+      primaryLabel: 'Reduce',
+      successTitle: 'Money Reduced',
+    },
+  },
+} as const;
+
+/** Money that is put into an account or taken out of it by hand. */
+export function adjustMoney({ id, name }: BankAccountRow, direction: MoneyDirection): MoneyForm {
+  const { txnType, toast, look } = BY_HAND[direction];
+  return {
+    ...look,
+    subtitle: name,
+    successMessage: 'The account balance has been updated.',
+    fields: [
+      { ...MOVED_AMOUNT, span: 2 },
+      { key: 'remarks', label: 'Remarks', type: 'textarea', placeholder: 'Reason / note (optional)' },
+    ],
+    onSubmit: ({ amount, remarks = '' }) =>
+      told(postBankTxnAction(id, Number(amount), direction, txnType, remarks.trim() || 'ADJ'), {
+        title: toast,
+        body: `${formatRs(amount)} · ${name}`,
+      }),
+  };
+}
+
+export const transfer = ({ id, name }: BankAccountRow): MoneyForm => ({
+  title: 'Bank to Cash Transfer',
+  subtitle: name,
+  icon: <ArrowSwapRegular />,
+  accent: 'amber',
+  primaryLabel: 'Transfer',
+  successTitle: 'Transfer Complete',
+  successMessage: 'Amount moved from bank to cash in hand.',
+  fields: [
+    { ...MOVED_AMOUNT, span: 2 },
+    // Both sides are stamped with the moment of the transfer, so there is no other day to choose.
+    { key: 'date', label: 'Date', type: 'readonly', value: todayStr() },
+  ],
+  onSubmit: ({ amount }) =>
+    told(moneyTransferAction(id, 'bankToCash', Number(amount), todayStr()), {
+      title: 'Transferred to cash',
+      body: `${formatRs(amount)} from ${name}`,
+    }),
+});

@@ -1,0 +1,45 @@
+import { BANK_TXNS, removeMoneyTxnAction, todayStr, type BankAccountRow, type BankTxnRow } from '#data/books';
+import type { ListColumn, ListTable } from '#kit';
+import type { GenericDoc } from '#services/printing';
+import { moneyDelta } from '#shared/rules/balances';
+import { DATE_COLUMN, goesOut, moneyColumn, signedColumn, textColumn, type StatementKind } from '../common/columns';
+import { told } from '../common/forms';
+
+const BANK_ACCOUNT_COLUMNS: ListColumn<BankAccountRow>[] = [
+  textColumn('name', 'Account Name', 200, ({ name }) => name),
+  textColumn('accountNo', 'Account No', 160, ({ accountNo }) => accountNo),
+  moneyColumn('opening', 'Opening Balance', 140, ({ opening }) => opening),
+  moneyColumn('balance', 'Current Balance', 140, ({ balance }) => balance),
+];
+
+export const BANK_ACCOUNT_TABLE: ListTable<BankAccountRow> = {
+  columns: BANK_ACCOUNT_COLUMNS,
+  id: ({ id }) => id,
+  searchText: ({ name }) => name,
+};
+
+const TXN_COLUMNS: ListColumn<BankTxnRow>[] = [
+  DATE_COLUMN,
+  textColumn('type', 'Type', 150, ({ type }) => type),
+  textColumn('ref', 'Ref No', 120, ({ ref }) => ref),
+  signedColumn<BankTxnRow>(goesOut),
+];
+
+export const BANK_STATEMENT: StatementKind<BankTxnRow> = {
+  columns: TXN_COLUMNS,
+  secondText: ({ ref }) => ref,
+  remove: (id) => told(removeMoneyTxnAction(id), 'Transaction deleted'),
+};
+
+/** The opening balance and every entry, which add up to the balance. */
+export const printedBankStatement = ({ id, name, accountNo, opening, balance }: BankAccountRow): GenericDoc => ({
+  docLabel: 'Bank Statement',
+  party: name,
+  number: accountNo,
+  date: todayStr(),
+  items: [
+    { name: 'Opening Balance', qty: 1, amount: opening },
+    ...(BANK_TXNS[id] ?? []).map((entry) => ({ name: entry.type, qty: 1, amount: moneyDelta(entry) })),
+  ],
+  total: balance,
+});

@@ -1,0 +1,68 @@
+import { Button } from '@fluentui/react-components';
+import { ArrowSwapRegular } from '@fluentui/react-icons';
+import { CASH_TXNS, formatRs, getCashInHand, removeMoneyTxnAction, type CashTxnRow } from '#data/books';
+import { usePermissions } from '#data/rights/usePermissions';
+import { FAB_CLEARANCE, SummaryCard, SummaryListPage, type ListColumn } from '#kit';
+import { DATE_COLUMN, goesOut, signedColumn, textColumn, type StatementKind } from '../common/columns';
+import { told } from '../common/forms';
+import { Statement } from '../common/RecordList';
+import { useDialog } from '../common/useDialog';
+import { useMoneyBooks } from '../common/useMoneyBooks';
+import { usePhoneMenu } from '../common/usePhoneMenu';
+import { AdjustCashDialog, depositToBank } from './cashForms';
+
+const CASH_COLUMNS: ListColumn<CashTxnRow>[] = [
+  DATE_COLUMN,
+  textColumn('type', 'Type', 130, ({ type }) => type),
+  textColumn('desc', 'Description', 220, ({ desc }) => desc),
+  signedColumn<CashTxnRow>(goesOut),
+];
+
+const CASH_STATEMENT: StatementKind<CashTxnRow> = {
+  columns: CASH_COLUMNS,
+  secondText: ({ desc }) => desc,
+  remove: (id) => told(removeMoneyTxnAction(id), 'Adjustment deleted'),
+};
+
+/** The cash that the shop holds, and every entry that it is made of. */
+export function CashInHandPage() {
+  useMoneyBooks('cashTxns');
+  const mayAdd = usePermissions().can('cashbank', 'add');
+  const [dialogs, dialog] = useDialog();
+  const openAdjust = (): void => dialogs.show((frame) => <AdjustCashDialog {...frame} />);
+  const deposit = {
+    key: 'cash-to-bank',
+    label: 'Cash to Bank',
+    icon: <ArrowSwapRegular />,
+    onClick: () => dialogs.ask(depositToBank()),
+  };
+  usePhoneMenu(mayAdd ? [deposit] : []);
+
+  return (
+    <>
+      <SummaryListPage
+        title="Cash In Hand"
+        extraActions={
+          mayAdd && (
+            <Button appearance="subtle" icon={deposit.icon} onClick={deposit.onClick}>
+              {deposit.label}
+            </Button>
+          )
+        }
+        addLabel="Adjust Cash"
+        onAdd={mayAdd ? openAdjust : undefined}
+        summary={<SummaryCard label="Cash In Hand" value={formatRs(getCashInHand())} />}
+      >
+        <Statement
+          kind={CASH_STATEMENT}
+          entries={CASH_TXNS}
+          title="Cash Adjustments"
+          listTitle="Cash Adjustments"
+          emptyText="No cash adjustments yet"
+          listBottomSpace={FAB_CLEARANCE}
+        />
+      </SummaryListPage>
+      {dialog}
+    </>
+  );
+}

@@ -1,0 +1,87 @@
+import { useState } from 'react';
+import { Field, Input, Radio, RadioGroup } from '@fluentui/react-components';
+import { ArrowSwapRegular } from '@fluentui/react-icons';
+import {
+  formatRs,
+  getBankAccountById,
+  moneyTransferAction,
+  postCashTxnAction,
+  todayStr,
+  type MoneyDirection,
+} from '#data/books';
+import { FormDialog } from '#kit';
+import { MOVED_AMOUNT, aboveZero, bankField, told, type MoneyForm } from '../common/forms';
+import type { DialogFrame } from '../common/useDialog';
+
+const ADJUSTMENTS: Record<MoneyDirection, string> = { in: 'Add Cash', out: 'Reduce Cash' };
+
+/** Corrects cash in hand by what was counted too much or too little. */
+export function AdjustCashDialog(frame: DialogFrame) {
+  const [direction, setDirection] = useState<MoneyDirection>('in');
+  const [amount, setAmount] = useState('');
+  const [description, setDescription] = useState('');
+  const [problem, setProblem] = useState<string>();
+
+  const saveAdjust = async (): Promise<boolean> => {
+    const found = amount.trim() ? aboveZero(amount) : 'Amount is required';
+    setProblem(found);
+    if (found) return false;
+    return postCashTxnAction(
+      Number(amount),
+      direction,
+      ADJUSTMENTS[direction],
+      description.trim() || 'Cash adjustment',
+    );
+  };
+
+  return (
+    <FormDialog {...frame} title="Adjust Cash In Hand" maxWidth={440} primaryLabel="Save" onSubmit={saveAdjust}>
+      <Field label="Adjustment">
+        <RadioGroup
+          layout="horizontal"
+          value={direction === 'in' ? 'add' : 'reduce'}
+          onChange={(_, { value }) => setDirection(value === 'add' ? 'in' : 'out')}
+        >
+          <Radio value="add" label={ADJUSTMENTS.in} />
+          <Radio value="reduce" label={ADJUSTMENTS.out} />
+        </RadioGroup>
+      </Field>
+      <Field label="Amount" required validationMessage={problem}>
+        <Input
+          inputMode="decimal"
+          autoComplete="off"
+          placeholder="0"
+          value={amount}
+          onChange={(_, { value }) => {
+            setAmount(value.replaceAll('-', ''));
+            setProblem(undefined);
+          }}
+        />
+      </Field>
+      <Field label="Description">
+        <Input
+          placeholder="Reason for adjustment"
+          value={description}
+          onChange={(_, { value }) => setDescription(value)}
+        />
+      </Field>
+    </FormDialog>
+  );
+}
+
+export const depositToBank = (): MoneyForm => ({
+  title: 'Cash to Bank Deposit',
+  icon: <ArrowSwapRegular />,
+  accent: 'amber',
+  primaryLabel: 'Deposit',
+  successTitle: 'Deposit Complete',
+  successMessage: 'Amount moved from cash in hand to the selected bank account.',
+  fields: [bankField(() => true), MOVED_AMOUNT],
+  onSubmit({ bankAccountId, amount }) {
+    const account = Number(bankAccountId);
+    return told(moneyTransferAction(account, 'cashToBank', Number(amount), todayStr()), {
+      title: 'Deposited to bank',
+      body: `${formatRs(amount)} → ${getBankAccountById(account)?.name ?? ''}`,
+    });
+  },
+});

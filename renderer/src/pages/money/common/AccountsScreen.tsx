@@ -1,0 +1,132 @@
+import type { ReactNode } from 'react';
+import { ArrowDownloadRegular, DataTrendingRegular, DocumentTextRegular, PrintRegular } from '@fluentui/react-icons';
+import { formatRs } from '#data/books';
+import { useNavIntent } from '#data/navigation/intent';
+import { usePermissions } from '#data/rights/usePermissions';
+import {
+  DataVisualizerDialog,
+  GridVisualizeButton,
+  PageActionHeader,
+  useListSort,
+  type GridContent,
+  type ListTable,
+} from '#kit';
+import { GridPrintButton, PrintOptionsDialog, printGridReport, type GenericDoc } from '#services/printing';
+import { exportGrid } from '#services/spreadsheets';
+import { MasterDetail, type Detail } from './MasterDetail';
+import { useDialog, type Dialogs } from './useDialog';
+import { useMasterList } from './useMasterList';
+import { usePhoneMenu } from './usePhoneMenu';
+
+interface Account {
+  id: number;
+  name: string;
+  balance: number;
+}
+
+/** All that sets bank accounts and loan accounts apart. */
+export interface AccountKind<T extends Account> {
+  title: string;
+  intent: 'bank-account' | 'loan-account';
+  /** In the order of their ids. */
+  accounts: readonly T[];
+  /** The list as it is printed, exported and charted. It is sorted by its columns "name" and "balance". */
+  table: ListTable<T>;
+  balanceColor: string;
+  nameLabel: string;
+  searchPlaceholder: string;
+  emptyText: string;
+  hint: string;
+  addLabel: string;
+  add(dialogs: Dialogs, onAdded: () => void): void;
+  printLabel: string;
+  printed(account: T): GenericDoc;
+  actions(account: T, dialogs: Dialogs): Record<'add' | 'edit' | 'delete', Detail['actions']>;
+  figures(account: T): Detail['figures'];
+  statement(account: T): ReactNode;
+}
+
+const RIGHTS = ['add', 'edit', 'delete'] as const;
+
+/** Accounts with their balances, and the statement of the selected one. */
+export function AccountsScreen<T extends Account>({ kind }: { kind: AccountKind<T> }) {
+  const { title, accounts, table, addLabel, searchPlaceholder, emptyText } = kind;
+  const { can } = usePermissions();
+  const [dialogs, dialog] = useDialog();
+  const { sort, sortButton } = useListSort('name');
+  const list = useMasterList(accounts, table, {
+    sort,
+    amountOf: ({ balance }) => balance,
+    amountColor: kind.balanceColor,
+  });
+  useNavIntent(kind.intent, ({ id }) => list.goTo(id));
+
+  const { selected } = list;
+  const grid: GridContent = { title, columns: table.columns, rows: list.rows.all };
+  const onAdd = can('cashbank', 'add') ? () => kind.add(dialogs, () => list.goTo(accounts.at(-1)?.id)) : undefined;
+  const moreMenu = [
+    {
+      key: 'print-details',
+      label: kind.printLabel,
+      icon: <DocumentTextRegular />,
+      onClick: () => dialogs.print(selected && kind.printed(selected)),
+    },
+    { key: 'export', label: 'Export to Excel', icon: <ArrowDownloadRegular />, onClick: () => void exportGrid(grid) },
+  ];
+  usePhoneMenu([
+    { key: 'viz', label: 'Visualize', icon: <DataTrendingRegular />, onClick: () => visualize(dialogs, grid) },
+    { key: 'print', label: 'Print', icon: <PrintRegular />, onClick: () => printList(dialogs, grid) },
+    ...moreMenu,
+  ]);
+
+  const detailOf = (account: T): Detail => {
+    const actions = kind.actions(account, dialogs);
+    return {
+      title: account.name,
+      subtitle: `Balance ${formatRs(account.balance)}`,
+      actions: RIGHTS.flatMap((right) => (can('cashbank', right) ? actions[right] : [])),
+      figures: kind.figures(account),
+      body: kind.statement(account),
+    };
+  };
+  const tools = (
+    <>
+      <GridVisualizeButton {...grid} size="medium" />
+      <GridPrintButton {...grid} />
+    </>
+  );
+
+  return (
+    <>
+      <MasterDetail
+        list={list}
+        pane={{
+          searchPlaceholder,
+          emptyText,
+          leftSort: sortButton('name', kind.nameLabel),
+          rightSort: sortButton('balance', 'Balance'),
+        }}
+        header={
+          <PageActionHeader title={title} addLabel={addLabel} onAdd={onAdd} menuItems={moreMenu} extraActions={tools} />
+        }
+        attachedTop
+        add={{ addLabel, onAdd }}
+        detail={selected && detailOf(selected)}
+        hint={kind.hint}
+      />
+      {dialog}
+    </>
+  );
+}
+
+const visualize = (dialogs: Dialogs, grid: GridContent): void =>
+  dialogs.show((frame) => <DataVisualizerDialog {...grid} {...frame} />);
+
+const printList = (dialogs: Dialogs, grid: GridContent): void =>
+  dialogs.show((frame) => (
+    <PrintOptionsDialog
+      {...grid}
+      {...frame}
+      onSubmit={(options) => printGridReport(grid.title, grid.columns, grid.rows, options)}
+    />
+  ));

@@ -1,0 +1,160 @@
+import { Fragment, type ComponentProps, type ReactNode } from 'react';
+import { Button, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
+import {
+  DetailHeader,
+  FAB_CLEARANCE,
+  ListDetailLayout,
+  MasterListPane,
+  MobileDetailOverlay,
+  Page,
+  PhonePage,
+  useResponsiveLayout,
+  type PageMenuItem,
+} from '#kit';
+import type { MasterList } from './useMasterList';
+
+/** What can be done with the selected record: a button over its detail, or on a phone an entry of its menu. */
+export interface RecordAction extends PageMenuItem {
+  look: 'quiet' | 'primary' | 'icon';
+  /** The button's text, where that is shorter than the label. */
+  short?: string;
+  /** The label when absent, unless the button says that itself. */
+  tooltip?: string;
+}
+
+export interface Detail {
+  title: string;
+  /** Under the title on a phone. */
+  subtitle: string;
+  /** Beside the title in a wider window. */
+  meta?: ReactNode;
+  actions: readonly RecordAction[];
+  figures?: readonly { label: string; value: string; color?: string }[];
+  body: ReactNode;
+}
+
+interface MasterDetailProps {
+  list: Pick<MasterList<unknown>, 'pane' | 'detailOpen' | 'closeDetail'>;
+  pane: Pick<ComponentProps<typeof MasterListPane>, 'searchPlaceholder' | 'emptyText' | 'leftSort' | 'rightSort'>;
+  /** Over the two panes. A phone has its floating button and the page menu instead. */
+  header: ReactNode;
+  attachedTop?: boolean;
+  add: Pick<ComponentProps<typeof PhonePage>, 'addLabel' | 'onAdd' | 'addDisabled'>;
+  detail: Detail | undefined;
+  /** Shown in place of a detail. */
+  hint?: string;
+}
+
+const useStyles = makeStyles({
+  hint: { margin: 'auto', padding: '24px', textAlign: 'center', color: tokens.colorNeutralForeground3 },
+  inset: { flex: '1 1 0', minHeight: 0, padding: tokens.spacingHorizontalM },
+  rest: { flex: '1 1 0', minHeight: '160px' },
+  divider: { width: '1px', height: '18px', backgroundColor: tokens.colorNeutralStroke2 },
+  figures: { display: 'flex', flexWrap: 'wrap', gap: tokens.spacingHorizontalS, flexShrink: 0 },
+  figure: {
+    display: 'flex',
+    flexDirection: 'column',
+    flex: '1 1 130px',
+    boxSizing: 'border-box',
+    minWidth: 0,
+    padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
+    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    borderRadius: tokens.borderRadiusLarge,
+    overflowWrap: 'anywhere',
+  },
+  label: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
+  value: { fontSize: tokens.fontSizeBase400, lineHeight: tokens.lineHeightBase400, fontWeight: tokens.fontWeightBold },
+});
+
+/** A list beside the detail of its selected record. On a phone the detail opens over the list. */
+export function MasterDetail({ list, pane, header, attachedTop, add, detail, hint }: MasterDetailProps) {
+  const styles = useStyles();
+  if (useResponsiveLayout().layout === 'phone') {
+    return (
+      <PhonePage {...add} addTourAnchor="page-add">
+        <MasterListPane {...list.pane} {...pane} noSelectedState rowInset={8} listBottomSpace={FAB_CLEARANCE} />
+        {detail && list.detailOpen && (
+          <MobileDetailOverlay
+            title={detail.title}
+            subtitle={detail.subtitle}
+            menu={detail.actions}
+            onBack={list.closeDetail}
+          >
+            <DetailBody {...detail} />
+          </MobileDetailOverlay>
+        )}
+      </PhonePage>
+    );
+  }
+  return (
+    <Page>
+      {header}
+      <ListDetailLayout
+        attachedTop={attachedTop}
+        list={<MasterListPane {...list.pane} {...pane} />}
+        detail={detail ? <DetailPane {...detail} /> : <div className={styles.hint}>{hint}</div>}
+      />
+    </Page>
+  );
+}
+
+function DetailPane(detail: Detail) {
+  const styles = useStyles();
+  const { title, meta, actions } = detail;
+  const buttons = actions.map((action, index) => (
+    <Fragment key={action.key}>
+      {index > 0 && actions[index - 1]?.look !== action.look && <span className={styles.divider} />}
+      <ActionButton action={action} />
+    </Fragment>
+  ));
+  return (
+    <>
+      <DetailHeader title={title} meta={meta} actions={buttons.length > 0 && buttons} />
+      <div className={styles.inset}>
+        <DetailBody {...detail} />
+      </div>
+    </>
+  );
+}
+
+function ActionButton({ action }: { action: RecordAction }) {
+  const { label, short = label, tooltip = label, look, icon, color, onClick } = action;
+  const text = look === 'icon' ? undefined : short;
+  const button = (
+    <Button
+      size="small"
+      appearance={look === 'primary' ? 'primary' : 'subtle'}
+      icon={{ children: icon, style: { color } }}
+      onClick={onClick}
+    >
+      {text}
+    </Button>
+  );
+  if (text === tooltip) return button;
+  return (
+    <Tooltip content={tooltip} relationship="label">
+      {button}
+    </Tooltip>
+  );
+}
+
+function DetailBody({ figures, body }: Detail) {
+  const styles = useStyles();
+  return (
+    <Page>
+      {figures && (
+        <div className={styles.figures}>
+          {figures.map(({ label, value, color }) => (
+            <div key={label} role="group" aria-label={label} className={styles.figure}>
+              <span className={styles.label}>{label}</span>
+              <span className={styles.value} style={{ color }}>
+                {value}
+              </span>
+            </div>
+          ))}
+        </div>
+      )}
+      <div className={styles.rest}>{body}</div>
+    </Page>
+  );
+}

@@ -1,0 +1,98 @@
+import { useMemo, useState } from 'react';
+import { isAutoRoundOffOn } from '#data/books';
+import { usePermissions } from '#data/rights/usePermissions';
+import { ListToolbar } from '#forms/lists/ListToolbar';
+import { BulkDeleteBar, Page, TavoDataGrid, useListRows, type ListTable, type RowId } from '#kit';
+import { statementTable, type Entry, type StatementKind } from './columns';
+
+interface ListTexts {
+  /** Over the grid; "Transactions" when absent. */
+  title?: string;
+  /** Names the list when it is printed, exported or charted. */
+  listTitle: string;
+  emptyText: string;
+  /** The account, category or tab that the records belong to. Another one's are shown from the top. */
+  scope?: RowId;
+  /** Space under a phone's last card, where a button floats over the list. */
+  listBottomSpace?: number;
+}
+
+interface RecordListProps<T> extends ListTexts {
+  records: readonly T[];
+  table: ListTable<T>;
+  /** Changes with the names that the table looks up. */
+  namesVersion?: number;
+  search: string;
+  onSearchChange: (text: string) => void;
+  searchPlaceholder?: string;
+  entityLabel: string;
+  /** Without it no row can be ticked. */
+  remove: ((id: number) => Promise<boolean>) | undefined;
+}
+
+/** A grid under its toolbar. "Delete selected" takes only the ticked rows that it lists now. */
+export function RecordList<T>({
+  records,
+  table,
+  namesVersion,
+  listTitle,
+  emptyText,
+  scope,
+  listBottomSpace,
+  entityLabel,
+  remove,
+  ...toolbar
+}: RecordListProps<T>) {
+  const [ticked, setTicked] = useState<ReadonlySet<RowId>>(new Set());
+  const rows = useListRows(records, table, {
+    search: toolbar.search,
+    version: `${namesVersion} ${isAutoRoundOffOn()}`,
+  });
+  return (
+    <Page>
+      <ListToolbar {...toolbar} list={{ title: listTitle, columns: table.columns, rows: rows.all }} />
+      {remove && (
+        <BulkDeleteBar
+          selectedIds={[...ticked]}
+          rows={rows}
+          entityLabel={entityLabel}
+          onConfirm={(id) => remove(Number(id))}
+          onClear={() => setTicked(new Set())}
+        />
+      )}
+      <TavoDataGrid
+        key={scope}
+        columns={table.columns}
+        rows={rows}
+        emptyText={emptyText}
+        selectable={remove !== undefined}
+        selectedIds={ticked}
+        onSelectedIdsChange={setTicked}
+        listBottomSpace={listBottomSpace}
+      />
+    </Page>
+  );
+}
+
+interface StatementProps<T extends Entry> extends ListTexts {
+  kind: StatementKind<T>;
+  entries: readonly T[];
+}
+
+/** The entries of a bank account, of a loan or of cash in hand. */
+export function Statement<T extends Entry>({ kind, entries, ...texts }: StatementProps<T>) {
+  const mayDelete = usePermissions().can('cashbank', 'delete');
+  const [search, setSearch] = useState('');
+  const table = useMemo(() => statementTable(kind, mayDelete), [kind, mayDelete]);
+  return (
+    <RecordList
+      {...texts}
+      records={entries}
+      table={table}
+      search={search}
+      onSearchChange={setSearch}
+      entityLabel="transaction"
+      remove={mayDelete ? kind.remove : undefined}
+    />
+  );
+}

@@ -1,0 +1,85 @@
+import { formatRs } from '#data/books';
+import { TONES, notify, type ListColumn, type ListTable } from '#kit';
+
+/** "+Rs 1,500" for money in, "-Rs 250" for money out. */
+export const signedRs = (amount: number, isOut: boolean): string => `${isOut ? '-' : '+'}${formatRs(Math.abs(amount))}`;
+
+export const DATE_COLUMN: ListColumn<{ date: string }> = {
+  key: 'date',
+  label: 'Date',
+  sortType: 'date',
+  width: 110,
+  value: ({ date }) => date,
+};
+
+export const textColumn = <T>(
+  key: string,
+  label: string,
+  width: number,
+  value: (record: T) => string,
+): ListColumn<T> => ({
+  key,
+  label,
+  width,
+  sortType: 'text',
+  value,
+});
+
+export const moneyColumn = <T>(
+  key: string,
+  label: string,
+  width: number,
+  amountOf: (record: T) => number,
+): ListColumn<T> => ({
+  key,
+  label,
+  width,
+  align: 'right',
+  sortType: 'num',
+  value: (record) => formatRs(amountOf(record)),
+  sortBy: amountOf,
+});
+
+/** The amount with its sign, green for money in and red for money out. */
+export const signedColumn = <T extends { amount: number }>(isOut: (record: T) => boolean): ListColumn<T> => ({
+  ...moneyColumn('amount', 'Amount', 130, (record: T) => (isOut(record) ? -record.amount : record.amount)),
+  value: (record) => signedRs(record.amount, isOut(record)),
+  color: (record) => (isOut(record) ? TONES.red : TONES.green),
+  bold: true,
+});
+
+export const goesOut = ({ direction }: { direction: 'in' | 'out' }): boolean => direction === 'out';
+
+/** One line of a bank, cash or loan statement. */
+export interface Entry {
+  id: number;
+  type: string;
+  amount: number;
+}
+
+/** What one kind of statement shows of its entries, and how one of them is deleted. */
+export interface StatementKind<T extends Entry> {
+  columns: readonly ListColumn<T>[];
+  /** The reference or the description. */
+  secondText: (entry: T) => string;
+  remove: (id: number) => Promise<boolean>;
+}
+
+export function statementTable<T extends Entry>(
+  { columns, secondText, remove }: StatementKind<T>,
+  mayDelete: boolean,
+): ListTable<T> {
+  const view = (entry: T): void => {
+    const body = [secondText(entry), formatRs(entry.amount)].filter(Boolean).join(' · ');
+    notify({ title: entry.type, body, intent: 'info' });
+  };
+  return {
+    columns,
+    id: ({ id }) => id,
+    searchText: (entry) => `${entry.type} ${secondText(entry)}`,
+    menu: (entry) => [
+      { label: 'View', onClick: () => view(entry) },
+      ...(mayDelete ? [{ label: 'Delete', color: TONES.red, onClick: () => void remove(entry.id) }] : []),
+    ],
+  };
+}

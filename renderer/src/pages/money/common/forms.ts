@@ -1,0 +1,58 @@
+import { BANK_ACCOUNTS } from '#data/books';
+import { notify, type ActionDialogField, type ActionDialogProps, type FieldValues, type ToastMessage } from '#kit';
+import { todayStr } from '#shared/rules/dates';
+
+/** A dialog of these screens as plain data: its texts, its fields, and the write that it waits for. */
+export interface MoneyForm extends Omit<ActionDialogProps, 'open' | 'onOpenChange'> {
+  fields: readonly ActionDialogField[];
+  onSubmit: (values: FieldValues) => Promise<boolean>;
+}
+
+/** Waits for a write and tells of it only when it was done. A refused one has given its own reason. */
+export async function told(write: Promise<boolean>, success: ToastMessage | string): Promise<boolean> {
+  const isDone = await write;
+  if (isDone) notify(success);
+  return isDone;
+}
+
+export const AMOUNT: ActionDialogField = {
+  key: 'amount',
+  label: 'Amount',
+  type: 'number',
+  required: true,
+  placeholder: '0',
+  prefix: 'Rs',
+};
+
+export const aboveZero = (text: string): string | undefined =>
+  Number.isFinite(Number(text)) && Number(text) > 0 ? undefined : 'Enter a valid amount greater than 0';
+
+/** Money that changes hands, which nothing can't. */
+export const MOVED_AMOUNT: ActionDialogField = { ...AMOUNT, problem: aboveZero };
+
+export const dateField = (value = todayStr()): ActionDialogField => ({
+  key: 'date',
+  label: 'Date',
+  type: 'date',
+  required: true,
+  value,
+});
+
+/** Records as the options of a choice, whose value is then the id. */
+export const byName = (records: readonly { id: number; name: string }[]) =>
+  records.map(({ id, name }) => ({ value: String(id), label: name }));
+
+/** The choice of a bank account. It must be made whenever `isNeeded`, or the money would land nowhere. */
+export function bankField(isNeeded: (values: FieldValues) => boolean): ActionDialogField {
+  const options = byName(BANK_ACCOUNTS);
+  const missing =
+    options.length > 0 ? 'Bank Account is required' : 'There is no bank account yet. Add one under Bank Accounts.';
+  return {
+    key: 'bankAccountId',
+    label: 'Bank Account',
+    type: 'select',
+    options,
+    value: options[0]?.value,
+    problem: (chosen, values) => (!chosen && isNeeded(values) ? missing : undefined),
+  };
+}

@@ -1,0 +1,64 @@
+import { useState, type ComponentProps } from 'react';
+import { formatRs, isAutoRoundOffOn } from '#data/books';
+import { useListRows, type GridSort, type ListRows, type ListTable, type MasterListPane } from '#kit';
+
+export interface MasterList<T> {
+  /** None once it is deleted. */
+  selected: T | undefined;
+  /** Whether a phone shows the selected record over the list. */
+  detailOpen: boolean;
+  closeDetail: () => void;
+  /** Selects a record and brings it into view, whatever was searched for. */
+  goTo: (id: number | undefined, detailOpen?: boolean) => void;
+  rows: ListRows<T>;
+  pane: Pick<ComponentProps<typeof MasterListPane>, 'search' | 'onSearchChange' | 'items' | 'reveal'>;
+}
+
+interface MasterListOptions<T> {
+  amountOf: (record: T) => number;
+  amountColor: string;
+  sort?: GridSort;
+  /** Whether the first record stands in while none is selected. */
+  alwaysSelects?: boolean;
+}
+
+/** Accounts or categories to search and choose from, each with its amount. The first of them starts selected. */
+export function useMasterList<T extends { id: number; name: string }>(
+  records: readonly T[],
+  table: ListTable<T>,
+  { amountOf, amountColor, sort, alwaysSelects = false }: MasterListOptions<T>,
+): MasterList<T> {
+  const [search, setSearch] = useState('');
+  const [choice, setChoice] = useState({ id: records[0]?.id, detailOpen: false });
+  const [reveal, setReveal] = useState<{ id: number }>();
+  const rows = useListRows(records, table, { search, sort, version: String(isAutoRoundOffOn()) });
+  const chosen = records.find(({ id }) => id === choice.id);
+  // The id of a deleted record may be dealt again, and the new one was never chosen.
+  if (!chosen && choice.id !== undefined) setChoice({ id: undefined, detailOpen: false });
+  const selected = chosen ?? (alwaysSelects ? records[0] : undefined);
+
+  return {
+    selected,
+    detailOpen: choice.detailOpen,
+    closeDetail: () => setChoice({ ...choice, detailOpen: false }),
+    goTo(id, detailOpen = false) {
+      setSearch('');
+      setChoice({ id, detailOpen });
+      if (id !== undefined) setReveal({ id });
+    },
+    rows,
+    pane: {
+      search,
+      onSearchChange: setSearch,
+      reveal,
+      items: rows.shownAs((record) => ({
+        id: record.id,
+        name: record.name,
+        right: formatRs(amountOf(record)),
+        rightColor: amountColor,
+        selected: record.id === selected?.id,
+        onClick: () => setChoice({ id: record.id, detailOpen: true }),
+      })),
+    },
+  };
+}

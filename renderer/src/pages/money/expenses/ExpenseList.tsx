@@ -1,0 +1,80 @@
+import { useMemo, useState } from 'react';
+import {
+  BANK_ACCOUNTS,
+  EXPENSE_TXNS,
+  deleteExpenseAction,
+  getBankAccountById,
+  type ExpenseCategoryRow,
+  type ExpenseRow,
+} from '#data/books';
+import type { Rights } from '#data/rights/rights';
+import { usePermissions } from '#data/rights/usePermissions';
+import { TONES, useNamesVersion, type ListColumn, type ListTable } from '#kit';
+import type { GenericDoc } from '#services/printing';
+import { DATE_COLUMN, moneyColumn, textColumn } from '../common/columns';
+import { RecordList } from '../common/RecordList';
+import type { Dialogs } from '../common/useDialog';
+import { DeleteExpenseDialog } from './deleteDialogs';
+import { editExpense } from './expenseForms';
+
+type Category = Pick<ExpenseCategoryRow, 'id' | 'name'>;
+
+/** The expenses of a category. Without one there are none. */
+export function ExpenseList({ category, dialogs }: { category: Category | undefined; dialogs: Dialogs }) {
+  const { can } = usePermissions();
+  const [search, setSearch] = useState('');
+  const { id = 0, name = '' } = category ?? {};
+  const table = useMemo(() => expenseTable({ id, name }, can, dialogs), [id, name, can, dialogs]);
+  return (
+    <RecordList
+      records={(category && EXPENSE_TXNS[id]) ?? []}
+      table={table}
+      namesVersion={useNamesVersion(BANK_ACCOUNTS)}
+      scope={id}
+      title="Expenses"
+      listTitle={category ? `Expenses — ${name}` : 'Expenses'}
+      emptyText="No expenses found"
+      search={search}
+      onSearchChange={setSearch}
+      entityLabel="expense"
+      remove={can('purchase', 'delete') ? deleteExpenseAction : undefined}
+    />
+  );
+}
+
+const paidFromLabel = ({ paymentMethod, bankAccountId }: ExpenseRow): string =>
+  paymentMethod === 'bank' ? (getBankAccountById(bankAccountId)?.name ?? 'Bank') : 'Cash';
+
+const EXPENSE_COLUMNS: ListColumn<ExpenseRow>[] = [
+  DATE_COLUMN,
+  textColumn('ref', 'Ref No', 110, ({ ref }) => ref),
+  textColumn('item', 'Expense', 200, ({ item }) => item),
+  textColumn('paidFrom', 'Paid From', 140, paidFromLabel),
+  { ...moneyColumn('total', 'Amount', 120, ({ total }: ExpenseRow) => total), bold: true },
+];
+
+function expenseTable(category: Category, can: Rights['can'], dialogs: Dialogs): ListTable<ExpenseRow> {
+  return {
+    columns: EXPENSE_COLUMNS,
+    id: ({ id }) => id,
+    searchText: ({ ref, item, date }) => `${ref} ${item} ${date}`,
+    menu(expense) {
+      const edit = (): void => dialogs.ask(editExpense(category.id, expense));
+      const remove = (): void => dialogs.show((frame) => <DeleteExpenseDialog {...frame} expense={expense} />);
+      return [
+        ...(can('purchase', 'edit') ? [{ label: 'Edit', onClick: edit }] : []),
+        { label: 'Print', onClick: () => dialogs.print(printedExpense(category, expense)) },
+        ...(can('purchase', 'delete') ? [{ label: 'Delete', color: TONES.red, onClick: remove }] : []),
+      ];
+    },
+  };
+}
+
+const printedExpense = ({ name }: Category, { ref, date, item, total }: ExpenseRow): GenericDoc => ({
+  docLabel: 'Expense Report',
+  party: name,
+  number: ref,
+  date,
+  items: [{ name: item, qty: 1, amount: total }],
+  total,
+});

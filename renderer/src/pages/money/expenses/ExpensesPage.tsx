@@ -1,0 +1,104 @@
+import { Button, Text, makeStyles, tokens } from '@fluentui/react-components';
+import { AddRegular, DeleteRegular, EditRegular, FolderAddRegular } from '@fluentui/react-icons';
+import { EXPENSE_CATEGORIES, formatRs, type ExpenseCategoryRow } from '#data/books';
+import { useNavIntent } from '#data/navigation/intent';
+import type { Rights } from '#data/rights/rights';
+import { usePermissions } from '#data/rights/usePermissions';
+import { TONES, type ListTable } from '#kit';
+import { MasterDetail, type RecordAction } from '../common/MasterDetail';
+import { useDialog, type Dialogs } from '../common/useDialog';
+import { useMasterList } from '../common/useMasterList';
+import { useMoneyBooks } from '../common/useMoneyBooks';
+import { usePhoneMenu } from '../common/usePhoneMenu';
+import { DeleteCategoryDialog } from './deleteDialogs';
+import { addExpense, saveCategory } from './expenseForms';
+import { ExpenseList } from './ExpenseList';
+
+const CATEGORY_TABLE: ListTable<ExpenseCategoryRow> = {
+  columns: [],
+  id: ({ id }) => id,
+  searchText: ({ name }) => name,
+};
+
+const useStyles = makeStyles({
+  buttons: { display: 'flex', justifyContent: 'flex-end', gap: tokens.spacingHorizontalS, flexShrink: 0 },
+});
+
+/** What the shop has spent, by category. */
+export function ExpensesPage() {
+  const styles = useStyles();
+  useMoneyBooks('expenseCategories', 'expenseTxns', 'bankAccounts');
+  const { can } = usePermissions();
+  const mayAdd = can('purchase', 'add');
+  const [dialogs, dialog] = useDialog();
+  const list = useMasterList(EXPENSE_CATEGORIES, CATEGORY_TABLE, {
+    amountOf: ({ total }) => total,
+    amountColor: tokens.colorNeutralForeground3,
+    alwaysSelects: true,
+  });
+  useNavIntent('expense-category', ({ id }) => list.goTo(id, true));
+
+  const { selected } = list;
+  const total = `Total: ${formatRs(selected?.total)}`;
+  const onAdd = (): void =>
+    selected &&
+    dialogs.ask(addExpense(selected.id, (categoryId) => categoryId !== selected.id && list.goTo(categoryId)));
+  const addCategory = {
+    key: 'add-category',
+    label: 'Add Category',
+    icon: <FolderAddRegular />,
+    onClick: () => dialogs.ask(saveCategory()),
+  };
+  usePhoneMenu(mayAdd ? [addCategory] : []);
+
+  const buttons = (
+    <div className={styles.buttons}>
+      <Button icon={addCategory.icon} onClick={addCategory.onClick}>
+        {addCategory.label}
+      </Button>
+      <Button appearance="primary" icon={<AddRegular />} disabled={!selected} data-tour="page-add" onClick={onAdd}>
+        Add Expense
+      </Button>
+    </div>
+  );
+
+  return (
+    <>
+      <MasterDetail
+        list={list}
+        pane={{ searchPlaceholder: 'Search categories…', emptyText: 'No expense categories' }}
+        header={mayAdd && buttons}
+        add={{ addLabel: 'Add Expense', onAdd: mayAdd ? onAdd : undefined, addDisabled: !selected }}
+        detail={{
+          title: selected?.name ?? 'Expenses',
+          subtitle: total,
+          meta: <Text weight="semibold">{total}</Text>,
+          actions: selected ? categoryActions(selected, can, dialogs) : [],
+          body: <ExpenseList category={selected} dialogs={dialogs} />,
+        }}
+      />
+      {dialog}
+    </>
+  );
+}
+
+function categoryActions(category: ExpenseCategoryRow, can: Rights['can'], dialogs: Dialogs): RecordAction[] {
+  const actions: (RecordAction & { key: 'edit' | 'delete' })[] = [
+    {
+      key: 'edit',
+      label: 'Edit Category',
+      look: 'icon',
+      icon: <EditRegular />,
+      onClick: () => dialogs.ask(saveCategory(category)),
+    },
+    {
+      key: 'delete',
+      label: 'Delete Category',
+      look: 'icon',
+      icon: <DeleteRegular />,
+      color: TONES.red,
+      onClick: () => dialogs.show((frame) => <DeleteCategoryDialog {...frame} category={category} />),
+    },
+  ];
+  return actions.filter(({ key }) => can('purchase', key));
+}

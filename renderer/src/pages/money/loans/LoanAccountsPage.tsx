@@ -1,0 +1,60 @@
+import { MoneyRegular, ReceiptRegular } from '@fluentui/react-icons';
+import { LOAN_ACCOUNTS, LOAN_TXNS, formatRs, type LoanAccountRow } from '#data/books';
+import { TONES } from '#kit';
+import { AccountsScreen, type AccountKind } from '../common/AccountsScreen';
+import { Statement } from '../common/RecordList';
+import { useMoneyBooks } from '../common/useMoneyBooks';
+import { addCharges, addLoan, makePayment } from './loanForms';
+import { LOAN_ACCOUNT_TABLE, LOAN_STATEMENT, printedLoanStatement } from './loanTables';
+
+/** The loans that the shop has taken, and what is still owed of each. */
+export function LoanAccountsPage() {
+  useMoneyBooks('loanAccounts', 'loanTxns');
+  return <AccountsScreen kind={LOANS} />;
+}
+
+const LOANS: AccountKind<LoanAccountRow> = {
+  title: 'Loan Accounts',
+  intent: 'loan-account',
+  accounts: LOAN_ACCOUNTS,
+  table: LOAN_ACCOUNT_TABLE,
+  balanceColor: TONES.red,
+  nameLabel: 'Loan Name',
+  searchPlaceholder: 'Search loan account',
+  emptyText: 'No loan accounts found',
+  hint: 'Select a loan account to view its transactions',
+  addLabel: 'Add Loan Account',
+  add: (dialogs, onAdded) => dialogs.ask(addLoan(onAdded)),
+  printLabel: 'Print Loan Details',
+  printed: printedLoanStatement,
+  actions: (loan, dialogs) => ({
+    add: [
+      {
+        key: 'charges',
+        label: 'Add Charges',
+        look: 'quiet',
+        icon: <ReceiptRegular />,
+        onClick: () => dialogs.ask(addCharges(loan)),
+      },
+      {
+        key: 'payment',
+        label: 'Make Payment',
+        look: 'primary',
+        icon: <MoneyRegular />,
+        onClick: () => dialogs.ask(makePayment(loan)),
+      },
+    ],
+    edit: [],
+    delete: [],
+  }),
+  figures: ({ balance }) => [{ label: 'Current Balance', value: formatRs(balance), color: TONES.red }],
+  statement: ({ id, name }) => (
+    <Statement
+      kind={LOAN_STATEMENT}
+      entries={LOAN_TXNS[id] ?? []}
+      scope={id}
+      listTitle={`Loan Statement — ${name}`}
+      emptyText="No transactions yet"
+    />
+  ),
+};

@@ -1,0 +1,46 @@
+import {
+  LOAN_TXNS,
+  loanBalanceDelta,
+  removeLoanTxnAction,
+  todayStr,
+  type LoanAccountRow,
+  type LoanTxnRow,
+} from '#data/books';
+import type { ListColumn, ListTable } from '#kit';
+import type { GenericDoc } from '#services/printing';
+import { DATE_COLUMN, moneyColumn, signedColumn, textColumn, type StatementKind } from '../common/columns';
+import { told } from '../common/forms';
+
+const LOAN_ACCOUNT_COLUMNS: ListColumn<LoanAccountRow>[] = [
+  textColumn('name', 'Lender / Name', 220, ({ name }) => name),
+  moneyColumn('balance', 'Current Balance', 140, ({ balance }) => balance),
+];
+
+export const LOAN_ACCOUNT_TABLE: ListTable<LoanAccountRow> = {
+  columns: LOAN_ACCOUNT_COLUMNS,
+  id: ({ id }) => id,
+  searchText: ({ name }) => name,
+};
+
+const TXN_COLUMNS: ListColumn<LoanTxnRow>[] = [
+  DATE_COLUMN,
+  textColumn('type', 'Type', 150, ({ type }) => type),
+  textColumn('ref', 'Ref No', 120, ({ ref }) => ref),
+  signedColumn(({ kind }) => kind === 'payment'),
+];
+
+export const LOAN_STATEMENT: StatementKind<LoanTxnRow> = {
+  columns: TXN_COLUMNS,
+  secondText: ({ ref }) => ref,
+  remove: (id) => told(removeLoanTxnAction(id), 'Transaction deleted'),
+};
+
+/** Each entry's effect on what is owed. After an overpayment the total stays at nothing. */
+export const printedLoanStatement = ({ id, name, balance }: LoanAccountRow): GenericDoc => ({
+  docLabel: 'Loan Statement',
+  party: name,
+  number: `LN-${id}`,
+  date: todayStr(),
+  items: (LOAN_TXNS[id] ?? []).map((entry) => ({ name: entry.type, qty: 1, amount: loanBalanceDelta(entry) })),
+  total: balance,
+});

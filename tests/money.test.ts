@@ -1,0 +1,245 @@
+import type { Locator, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { todayStr } from '#shared/rules/dates';
+import { becomeStaff, chooseForRow, entriesOf, openListPage, rowOf, rowsInGrid } from './listPages';
+import { startShop, type Shop } from './shop';
+import { scan } from './till';
+
+// One shop goes through all of them, in this order.
+let shop: Shop;
+let office: Page;
+const today = todayStr();
+
+/** A zone in which it is another day than in UTC right now. Entries must show the host's own. */
+const HOST_ZONE = new Date().getUTCHours() < 11 ? 'Etc/GMT+12' : 'Etc/GMT-14';
+const hostDay = (): string => new Date().toLocaleDateString('en-GB', { timeZone: HOST_ZONE });
+
+beforeAll(async () => {
+  shop = await startShop({ env: { TZ: HOST_ZONE } });
+  office = shop.office;
+  await shop.write({ kind: 'createParty', form: { name: 'Bilal Traders' } });
+});
+afterAll(() => shop?.program.remove());
+
+const dialog = (): Locator => office.getByRole('dialog');
+const button = (name: string, within: Page | Locator = office): Locator =>
+  within.getByRole('button', { name, exact: true });
+const box = (name: string): Locator => dialog().getByRole('textbox', { name });
+const expectRows = (rows: string[]) => expect.poll(() => rowsInGrid(office)).toEqual(rows);
+const expectText = (shown: Locator, text: string) =>
+  expect.poll(async () => (await shown.allInnerTexts()).join(' ').replace(/\s+/g, ' ')).toBe(text);
+const expectListed = (text: string) => expectText(office.locator('[data-tour="list-items"] button'), text);
+const expectSummary = (text: string) => expectText(office.locator('[data-tour="summary"]'), text);
+const open = (page: string) => openListPage(office, page === 'Expenses' ? 'Purchase & Expense' : 'Cash & Bank', page);
+
+async function choose(field: string, option: string): Promise<void> {
+  await dialog().getByRole('combobox', { name: field }).click();
+  await office.getByRole('option', { name: option, exact: true }).click();
+}
+
+/** Presses a dialog's buttons, one after the other, and waits until it is gone. */
+async function finish(...buttons: string[]): Promise<void> {
+  for (const name of buttons) await button(name, dialog()).click();
+  await dialog().waitFor({ state: 'detached' });
+}
+
+async function refused(press: string, reason: string | RegExp): Promise<void> {
+  await button(press, dialog()).click();
+  await dialog().getByText(reason).waitFor();
+}
+
+async function addCategory(name: string): Promise<void> {
+  await button('Add Category').click();
+  await box('Category Name').fill(name);
+  await finish('Save');
+}
+
+async function addExpense(item: string, amount: string, choices: Record<string, string>): Promise<void> {
+  await button('Add Expense').click();
+  await box('Expense Item').fill(item);
+  await box('Amount').fill(amount);
+  for (const [field, option] of Object.entries(choices)) await choose(field, option);
+  await finish('Save');
+}
+
+it('lets no money go to a bank while there is none', async () => {
+  await open('Cheques');
+  await button('Add Cheque').click();
+  await box('Amount').fill('5000');
+  await finish('Add Cheque', 'Done');
+  await expectSummary('Open Cheques Rs 5,000 Received: Rs 5,000 Issued: Rs 0');
+  await chooseForRow(office, 'CHQ-1', 'Mark Bounced');
+  await expectSummary('Open Cheques Rs 0 Received: Rs 0 Issued: Rs 0');
+  await office.getByRole('tab', { name: 'Closed' }).click();
+  await expectRows([`${today} | Bilal Traders | CHQ-1 | Received | Bounced | +Rs 5,000`]);
+  await chooseForRow(office, 'CHQ-1', 'Reopen');
+  await office.getByText('No cheques found').waitFor();
+  await office.getByRole('tab', { name: 'Open' }).click();
+  await chooseForRow(office, 'CHQ-1', 'Withdraw');
+  await refused('Withdraw', /no bank account yet/);
+  await finish('Cancel');
+  await expectRows([`${today} | Bilal Traders | CHQ-1 | Received | Open | +Rs 5,000`]);
+
+  await open('Cash In Hand');
+  await button('Cash to Bank').click();
+  await box('Amount').fill('10');
+  await refused('Deposit', /no bank account yet/);
+  await finish('Cancel');
+
+  await open('Loan Accounts');
+  await button('Add Loan Account').click();
+  await box('Lender / Name').fill('Van');
+  await box('Loan Amount').fill('1000');
+  await finish('Add Loan', 'Done');
+  await button('Make Payment').click();
+  await box('Amount').fill('400');
+  await choose('Payment Account', 'Bank');
+  await refused('Make Payment', /no bank account yet/);
+  await finish('Cancel');
+  await expectListed('Van Rs 1,000');
+});
+
+it('keeps bank, cash and an expense category in step', async () => {
+  await open('Bank Accounts');
+  await button('Add Bank Account').click();
+  await box('Account Display Name').fill('Habib');
+  await box('Opening Balance').fill('10000');
+  await finish('Save Details');
+  await button('Bank to Cash Transfer').click();
+  await box('Amount').fill('0');
+  await refused('Transfer', 'Enter a valid amount greater than 0');
+  await box('Amount').fill('2000');
+  await finish('Transfer', 'Done');
+
+  await open('Expenses');
+  expect(await button('Add Expense').isDisabled()).toBe(true);
+  await addCategory('Rent');
+  await addExpense('Shop', '500', { 'Paid From': 'Habib' });
+  await chooseForRow(office, 'EXP-1', 'Edit');
+  await box('Amount').fill('700');
+  await finish('Save');
+  await expectRows([`${today} | EXP-1 | Shop | Habib | Rs 700`]);
+  await expectListed('Rent Rs 700');
+  await open('Bank Accounts');
+  await expectListed('Habib Rs 7,300');
+
+  await open('Cash In Hand');
+  await expectSummary('Cash In Hand Rs 2,000');
+  await expectRows([`${hostDay()} | Bank to Cash | Bank to Cash | +Rs 2,000`]);
+  await chooseForRow(office, '+Rs 2,000', 'Delete');
+  await expectSummary('Cash In Hand Rs 0');
+  await open('Bank Accounts');
+  await expectListed('Habib Rs 9,300');
+  await expectRows([`${hostDay()} | Expense | EXP-1 | -Rs 700`]);
+});
+
+it('clears a cheque once, however often the button is pressed', async () => {
+  await open('Cheques');
+  await chooseForRow(office, 'CHQ-1', 'Withdraw');
+  await button('Withdraw', dialog()).evaluate((pressed: HTMLElement) => [pressed.click(), pressed.click()]);
+  await finish('Done');
+  await office.getByRole('tab', { name: 'Closed' }).click();
+  expect(await entriesOf(button('Row actions', rowOf(office, 'CHQ-1')))).toEqual(['Delete']);
+  await open('Bank Accounts');
+  await expectListed('Habib Rs 14,300');
+});
+
+it('reckons a loan from its charges and payments, and takes those out of cash', async () => {
+  await open('Loan Accounts');
+  await button('Add Charges').click();
+  await box('Amount').fill('100');
+  await finish('Add Charges', 'Done');
+  await button('Make Payment').click();
+  await box('Amount').fill('400');
+  await finish('Make Payment', 'Done');
+  await expectText(office.getByRole('group', { name: 'Current Balance' }), 'Current Balance Rs 700');
+  await expectRows([
+    `${today} | Payment | PMT-1 | -Rs 400`,
+    `${today} | Interest | CHG-1 | +Rs 100`,
+    `${today} | Loan Received | LN-1 | +Rs 1,000`,
+  ]);
+
+  await open('Cash In Hand');
+  await button('Adjust Cash').click();
+  await refused('Save', 'Amount is required');
+  await box('Amount').fill('1000');
+  await finish('Save');
+  await expectSummary('Cash In Hand Rs 600');
+});
+
+it('asks for the account when a bank expense of nothing is raised', async () => {
+  await open('Expenses');
+  await addCategory('Tea');
+  await addExpense('Kettle', '0', { Category: 'Tea', 'Paid From': 'Habib' });
+  await chooseForRow(office, 'EXP-2', 'Edit');
+  await box('Amount').fill('500');
+  await refused('Save', 'Bank Account is required');
+  await choose('Bank Account', 'Habib');
+  await finish('Save');
+  await expectRows([`${today} | EXP-2 | Kettle | Habib | Rs 500`]);
+  expect(shop.stored("SELECT a_balance FROM accounts WHERE a_title = 'Habib'")).toEqual([[13_800]]);
+});
+
+it('spares what was ticked in another category, and empties a category before it deletes it', async () => {
+  await addExpense('Milk', '30', {});
+  await rowOf(office, 'EXP-2').getByRole('checkbox').check();
+  await office.getByRole('button', { name: /^Rent/ }).click();
+  await rowOf(office, 'EXP-1').getByRole('checkbox').check();
+  await button('Delete selected').click();
+  await finish('Delete');
+  await expectListed('Rent Rs 0 Tea Rs 530');
+
+  await office.getByRole('button', { name: /^Tea/ }).click();
+  await button('Delete Category').click();
+  await dialog().getByText('"Tea" has 2 expenses recorded against it.').waitFor();
+  await finish('Delete');
+  await expectListed('Rent Rs 0 Tea Rs 0');
+  await button('Delete Category').click();
+  await dialog().getByText('This will remove Tea.').waitFor();
+  await finish('Delete');
+  await expectText(office.locator('[data-tour="list-items"] [aria-current]'), 'Rent Rs 0');
+});
+
+it('shows a sale of the till in the open cash list', async () => {
+  await shop.addItems(['Soap']);
+  await open('Cash In Hand');
+  const till = await shop.openTill();
+  await scan(till, 'Soap');
+  await button('Save', till).click();
+  await expectSummary('Cash In Hand Rs 850');
+  expect((await rowsInGrid(office))[0]).toMatch(/\+Rs 250$/);
+  await till.close();
+});
+
+it('keeps the dialog and its values when an expense falls into a closed year', async () => {
+  await shop.write({ kind: 'closeFiscalYear', periodStart: '01/01/2020', periodEnd: today });
+  await open('Expenses');
+  await button('Add Expense').click();
+  await box('Expense Item').fill('Late bill');
+  await box('Amount').fill('90');
+  await refused('Save', 'This date falls within a closed financial year and cannot be modified');
+  expect([await box('Expense Item').inputValue(), await box('Amount').inputValue()]).toEqual(['Late bill', '90']);
+  await finish('Cancel');
+  await expectListed('Rent Rs 0');
+});
+
+it('offers a cashier nothing to edit or delete, in a wide window or on a phone', async () => {
+  await becomeStaff(office, 'cashier');
+  await open('Cheques');
+  await office.getByRole('tab', { name: 'Closed' }).click();
+  await rowOf(office, 'CHQ-1').waitFor();
+  expect(await button('Row actions').or(office.getByRole('checkbox')).count()).toBe(0);
+  for (const page of ['Cash In Hand', 'Loan Accounts', 'Bank Accounts']) {
+    await open(page);
+    await office.getByRole('main').getByText(page, { exact: true }).first().waitFor();
+    expect(await entriesOf(button('Row actions').first())).toEqual(['View']);
+    expect(await button('Edit').or(button('Delete')).or(office.getByRole('checkbox')).count()).toBe(0);
+  }
+
+  await office.setViewportSize({ width: 390, height: 800 });
+  await office.locator('[data-tour="bottom-nav"]').waitFor();
+  await office.getByRole('button', { name: /^Habib/ }).click();
+  expect(await entriesOf(button('Actions'))).toEqual(['Add Money', 'Reduce Money', 'Bank to Cash']);
+  expect(await entriesOf(button('Row actions').first())).toEqual(['View']);
+  expect(await office.getByRole('checkbox').count()).toBe(0);
+});
