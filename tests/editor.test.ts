@@ -36,6 +36,8 @@ beforeAll(async () => {
     (address) => api?.printing.addPrinter({ name: 'Desk', connectionType: 'network', address, isDefault: true }),
     `127.0.0.1:${(printer.address() as AddressInfo).port}`,
   );
+  // Behind the page that wrote, it would paint once a second.
+  await office.bringToFront();
   await office.emulateMedia({ reducedMotion: 'reduce' });
 });
 afterAll(async () => {
@@ -143,6 +145,12 @@ it('posts, reports and prints one invoice when Save is pressed twice, with two t
   asked[0]?.end(JSON.stringify({ Code: '100', InvoiceNumber: 'F-77' }));
   await toast('Sale Invoice INV-1 · Desk');
   await cartIs(['3 Soap 100']);
+
+  // The second half of a double click that comes after its save has ended.
+  await save().hover();
+  await office.mouse.down({ clickCount: 2 });
+  await office.mouse.up({ clickCount: 2 });
+  expect(await save().isEnabled()).toBe(true);
   expect(await editor().getByRole('tab').allInnerTexts()).toEqual(['Bilal']);
   expect(shop.stored('SELECT reference_no, grand_total, tax_authority_invoice_no FROM sales')).toEqual([
     ['INV-1', 200, 'F-77'],
