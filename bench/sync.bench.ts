@@ -17,20 +17,23 @@ const SIZES = { large: neverSynced(SALES), small: neverSynced(500) };
 /** Between two customers while a first sync runs. */
 const PAUSE_MS = 1000;
 
-/** Asks for a sync as the screens do, and answers the time until the host has answered. */
-const syncNow = (office: Page): Promise<{ time: number; status: SyncStatus }> =>
+/** Asks for a sync as the screens do, and answers the time until the host has answered. A long one is only started. */
+const syncNow = (office: Page): Promise<number> =>
   office.evaluate(async () => {
     const { token, cloudBooks } = JSON.parse((await api!.secrets.load())['account.session'] ?? '{}');
     const start = performance.now();
-    const status = await api!.sync.start({ token, cloudBooks });
-    return { time: performance.now() - start, status };
+    // The driver gives up a call that takes minutes.
+    await Promise.race([api!.sync.start({ token, cloudBooks }), new Promise((done) => setTimeout(done, 60_000))]);
+    return performance.now() - start;
   });
 
-const isSyncing = (office: Page): Promise<boolean> => office.evaluate(async () => (await api!.sync.status()).running);
+const statusOf = (office: Page): Promise<SyncStatus> => office.evaluate(() => api!.sync.status());
+const isSyncing = async (office: Page): Promise<boolean> => (await statusOf(office)).running;
 
 async function syncUntilQuiet(office: Page): Promise<void> {
   for (let clean = 0; clean < 2;) {
-    const { running, lastError, pendingCount } = (await syncNow(office)).status;
+    await syncNow(office);
+    const { running, lastError, pendingCount } = await statusOf(office);
     if (!running && lastError !== null) throw new Error(`The sync failed: ${lastError}`);
     clean = running || pendingCount > 0 ? 0 : clean + 1;
   }
@@ -75,7 +78,7 @@ const run = shared(() =>
     const duringPush = await sellWhileSyncing(office, till);
     await syncUntilQuiet(office);
 
-    const idle = await byTurns(15, { large: office, small }, async (page) => (await syncNow(page)).time);
+    const idle = await byTurns(15, { large: office, small }, syncNow);
     // The median, because the usage events are noted and sent by a timer of their own.
     const written: number[] = [];
     for (let cycle = 0; cycle < 9; cycle++) {

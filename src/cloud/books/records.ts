@@ -72,9 +72,16 @@ function replace(books: Books, kind: Kind, replaced: Row, row: Row, sent: Fields
   return stored;
 }
 
+/** How many of a record's latest edits are known again when they are repeated. */
+const KEPT_EDITS = 20;
+
 function store(books: Books, kind: Kind, target: Row, sent: Fields, before?: Row): Row {
+  const known = Array.isArray(before?.fields.edits) ? before.fields.edits.map(str) : [];
+  if (before && known.includes(str(sent.edit_uid))) return books.write(before);
+  const edits = (sent.edit_uid ? [...known, str(sent.edit_uid)] : known).slice(-KEPT_EDITS);
+
   const arrival = { books, sent, before };
-  const taken = withName(books, kind, withFields(target, fieldsOf(books, kind, sent)), before);
+  const taken = withName(books, kind, withFields(target, { ...fieldsOf(books, kind, sent), edits }), before);
   const missing = kind.needs.find((field) => (taken.fields[field] ?? null) === null);
   if (missing) throw new Refusal(422, `The record has no ${missing}.`);
 
@@ -103,7 +110,7 @@ function fieldsOf(books: Books, kind: Kind, sent: Fields): Fields {
 /** What belongs to one till or to the request, and what must not be kept. */
 const NOT_KEPT = new Set([
   ...['id', 'sync', 'remote_id', 'synced_last_updated', 'client_uid', 'replaces', 'updated_at', 'last_updated'],
-  ...['items', 'bank_detail', 'image_base64', 'password', 'cvv'],
+  ...['items', 'edits', 'edit_uid', 'bank_detail', 'image_base64', 'password', 'cvv'],
 ]);
 
 const isPlain = (value: unknown): boolean => value === null || typeof value === 'string' || Number.isFinite(value);

@@ -10,6 +10,8 @@ import { TestTill, startTestService, untilQuiet, type Line, type TestService } f
 /** `SYNC_RUNS=2000` looks much further. */
 const RUNS = Number(process.env.SYNC_RUNS) || 15;
 const SEED = Number(process.env.SYNC_SEED) || undefined;
+/** A run takes half a second, and a failure should be told within the time of the test. */
+const MOST_SHRINKS = Number(process.env.SYNC_SHRINKS ?? 80);
 
 let service: TestService;
 beforeAll(async () => void (service = await startTestService()));
@@ -145,7 +147,7 @@ type Shown = Record<'first' | 'second' | 'fresh', ReturnType<typeof shownOf>>;
 /** Lets two tills do business, and checks what they and a fresh third one show once all is quiet. */
 function trading(isCareless: boolean, check: (shown: Shown, model: Model) => void) {
   const startsShared = fc.constantFrom(true, true, true, false);
-  return fc.asyncProperty(steps, theme, startsShared, async (all, theme, isShared) => {
+  return fc.asyncProperty(fc.limitShrink(steps, MOST_SHRINKS), theme, startsShared, async (all, theme, isShared) => {
     const session = await service.openShop();
     const [first, second, fresh] = [new TestTill(session), new TestTill(session), new TestTill(session)];
     const shop = new Shop([first, second], THEMES[theme], isCareless);

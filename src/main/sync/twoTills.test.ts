@@ -100,6 +100,26 @@ it('counts a sale once, as it was edited, when the answer to its first form was 
   expect(await shown(front)).toEqual(await shown(back));
 });
 
+it.each<[string, (till: TestTill) => Promise<unknown>]>([
+  ['adjusts its stock', (till) => till.write({ kind: 'adjustStock', itemId: 1, delta: 5 })],
+  [
+    'repeats an older edit whose answer was lost',
+    async (till) => {
+      await till.write({ kind: 'setItemPrice', itemId: 1, price: 110 });
+      await till.sync(async ({ method }, deliver) => {
+        const answer = await deliver();
+        if (method !== 'GET') throw new NoAnswer('Lost.');
+        return answer;
+      });
+    },
+  ],
+])("keeps an item's new price when the other till %s", async (_, deed) => {
+  await deed(front);
+  await back.write({ kind: 'setItemPrice', itemId: 1, price: 120 });
+  await untilQuiet(back, front);
+  expect([(await shown(front)).items[0]?.salePrice, (await shown(back)).items[0]?.salePrice]).toEqual([120, 120]);
+});
+
 it('sends books afresh whose cloud ids another service issued, and keeps what the new one holds', async () => {
   await post(front, 'sale-invoices', { total: 300 });
   await post(front, 'purchase-bills', { ref: 'PB-1', total: 1000, balance: 1000, paymentMethod: 'credit' });

@@ -53,6 +53,15 @@ export interface CreateAdditions {
   replaces?: number;
 }
 
+/** Goes up with creates and updates. */
+export interface EditAdditions {
+  /**
+   * Names the record as one till's edit left it. When that comes again, because its answer was lost, it changes nothing:
+   * it would undo what another till has sent since.
+   */
+  edit_uid?: string;
+}
+
 /**
  * Goes up inside a `bank_detail`, or an element of `bank_details`. The service takes the amount from the payment or
  * expense, and the sign from its kind and its document.

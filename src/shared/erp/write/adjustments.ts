@@ -11,7 +11,7 @@ export const buildAdjustStock = (itemId: number, delta: number, createdBy: numbe
   ...moveStock(itemId, delta, 1, true),
   updateRow('products', itemId, {
     quantity: new Computed('coalesce(quantity, 0) + ?', [delta]),
-    ...touchOfItem(),
+    updated_at: touchOfItem(),
   }),
   ...buildAdjustmentRecord(itemId, delta, 'Stock adjustment', createdBy, reason),
 ];

@@ -4,14 +4,11 @@ import { Computed } from './rowStatements';
 export const CLOUD_BOOKS_KEY = 'sync.cloudBooks';
 
 /**
- * Marks an item as changed by something else than its form: an adjustment, or the deletion of its category or brand. A
- * service with the additions works that out by itself. Sent there for it, the item would undo another till's edit.
+ * An item's time of change after an adjustment, or the deletion of its category or brand. A service with the additions
+ * works those out by itself. Sent there as edited, the item would undo another till's edit.
  */
-export function touchOfItem(): { updated_at: string; synced_last_updated: Computed } {
-  const now = new Date().toISOString();
-  const isInStep = 'updated_at IS synced_last_updated AND EXISTS (SELECT 1 FROM app_kv WHERE key = ?)';
-  return {
-    updated_at: now,
-    synced_last_updated: new Computed(`iif(${isInStep}, ?, synced_last_updated)`, [CLOUD_BOOKS_KEY, now]),
-  };
-}
+export const touchOfItem = (): Computed =>
+  new Computed('iif(EXISTS (SELECT 1 FROM app_kv WHERE key = ?), updated_at, ?)', [
+    CLOUD_BOOKS_KEY,
+    new Date().toISOString(),
+  ]);

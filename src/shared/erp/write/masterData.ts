@@ -72,10 +72,10 @@ export const masterDataWrites: WriteHandlers<
 
 /** Takes a category or brand off its items, and marks them as edited so that the cloud hears of it. */
 function unlinkItems(column: 'category_id' | 'brand', id: number): SqlStatement {
-  const { updated_at, synced_last_updated: snapshot } = touchOfItem();
+  const time = touchOfItem();
   return {
-    sql: `UPDATE products SET ${column} = NULL, updated_at = ?, synced_last_updated = ${snapshot.sql} WHERE ${column} = ?`,
-    params: [updated_at, ...snapshot.params, id],
+    sql: `UPDATE products SET ${column} = NULL, updated_at = ${time.sql} WHERE ${column} = ?`,
+    params: [...time.params, id],
   };
 }
 

@@ -1,6 +1,8 @@
 // What a row of the task table is, and the three kinds of them: `creates`, `updates` and `reports`.
 import type { ErpExecutor, SqlStatement, SqlValue } from '../../db/executor';
 import type { Row, TableName } from '../../db/rows';
+import { str } from '../../records/values';
+import type { EditAdditions } from '../additions';
 import { linkCreate } from '../creates';
 import type { RequestOptions, SyncRun } from '../run';
 import { SYNCED, isEdited, isNew, keyOf, markLegsSent, type SyncedTable } from '../unsent';
@@ -96,7 +98,7 @@ export function creates<T extends SyncedTable>(spec: CreateSpec<T>): RowTask {
       (await noteFirstTry(building.exec, run, { table, key, row, fields, keepsSnapshot: spec.editFollows }));
     const named = (run.knowsAdditions || spec.alwaysNamed) && { client_uid };
     return {
-      record: { ...fields, ...named, ...(replaces !== null && { replaces }) },
+      record: { ...fields, ...named, ...editName(run, table, key, row), ...(replaces !== null && { replaces }) },
       async settle(exec, answer, position) {
         const id = cloudIdOf(idIn(answer, position));
         if (id === null) return false;
@@ -122,7 +124,7 @@ export function updates<T extends SyncedTable>(spec: UpdateSpec<T>): RowTask {
     const sent = markSent(table, key, row);
     if (record === null) return building.exec.writeTx([sent]).then(() => null);
     return {
-      record,
+      record: { ...record, ...(SYNCED[table].changedAt && editName(run, table, key, row)) },
       async settle(exec, answer) {
         if (!accepts(answer)) return false;
         await exec.writeTx([sent, ...markLegsSent(table, key), ...(spec.writeBack?.(row, answer, run) ?? [])]);
@@ -130,6 +132,12 @@ export function updates<T extends SyncedTable>(spec: UpdateSpec<T>): RowTask {
       },
     };
   });
+}
+
+/** Names the row as its latest edit left it. An account's time of change also moves with every entry. */
+function editName({ knowsAdditions, deviceId }: SyncRun, table: SyncedTable, key: number, row: Fields): EditAdditions {
+  const time = row[table === 'accounts' ? 'edited_at' : (SYNCED[table].changedAt ?? '')];
+  return knowsAdditions ? { edit_uid: `${deviceId}-${key}-${str(time)}` } : {};
 }
 
 function markSent(table: SyncedTable, key: number, row: Readonly<Record<string, unknown>>): SqlStatement {
