@@ -168,6 +168,7 @@ export const CHANNELS = {
   'fileDialog:answer': request<[dialogId: string, paths: string[]], void>(),
   'fileDialog:opened': push<PageDialog, 'onOpened'>('onOpened'),
   'window:openPage': push<string, 'onOpenPage'>('onOpenPage'),
+  'sitePreviews:canShow': request<[url: string, userAgent: string], boolean>(),
   'secrets:load': request<[], Record<string, string>>(),
   'secrets:set': request<[name: string, value: string | null], void>(),
   'secrets:changed': push<{ name: string; value: string | null }, 'onChanged'>('onChanged'),

@@ -1,3 +1,4 @@
+import { billerOf } from './biller';
 import { additionsFor } from './books/books';
 import { newTypedCode, useTypedCode } from './codes';
 import { Refusal, record, text, type Account, type CloudCall, type Endpoint } from './endpoint';
@@ -147,7 +148,7 @@ function welcome({ store }: CloudCall, account: Account, user: unknown, token: s
     user,
     token,
     client_id: account.id,
-    biller: { id: account.id, name: account.company, address: '', phone: account.phone, email: account.email },
+    biller: billerOf(store, account),
     message: 'Signed in.',
     sync_additions: additionsFor(store, account.id),
   };

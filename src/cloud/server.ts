@@ -1,6 +1,7 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { ACCOUNT_ENDPOINTS, bearerOf } from './accounts';
+import { BILLER_ENDPOINTS } from './biller';
 import { BOOKS_ENDPOINTS } from './books/endpoints';
 import { BOOKS_SCHEMA } from './books/schema';
 import { Download, Refusal, record, type Endpoint, type TellOwner } from './endpoint';
@@ -9,7 +10,13 @@ import { STAFF_SCHEMA } from './staff/schema';
 import { openCloudStore, type CloudStore } from './store';
 import { SUPPORT_ENDPOINTS } from './support';
 
-const ENDPOINTS: Endpoint[] = [...ACCOUNT_ENDPOINTS, ...SUPPORT_ENDPOINTS, ...BOOKS_ENDPOINTS, ...STAFF_ENDPOINTS];
+const ENDPOINTS: Endpoint[] = [
+  ...ACCOUNT_ENDPOINTS,
+  ...BILLER_ENDPOINTS,
+  ...SUPPORT_ENDPOINTS,
+  ...BOOKS_ENDPOINTS,
+  ...STAFF_ENDPOINTS,
+];
 const BODY_LIMIT = 32 * 1024 * 1024;
 /** Enough for a registration or a batch of usage events. Anybody on this computer can send those. */
 const STRANGERS_BODY_LIMIT = 64 * 1024;

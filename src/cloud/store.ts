@@ -42,6 +42,20 @@ const SCHEMA = `
     created_at INTEGER NOT NULL,
     updated_at INTEGER NOT NULL
   );
+  CREATE TABLE IF NOT EXISTS ticket_replies (
+    id INTEGER PRIMARY KEY,
+    ticket_id INTEGER NOT NULL REFERENCES tickets(id) ON DELETE CASCADE,
+    message TEXT NOT NULL,
+    created_at INTEGER NOT NULL
+  );
+  CREATE TABLE IF NOT EXISTS billers (
+    account_id INTEGER PRIMARY KEY REFERENCES accounts(id) ON DELETE CASCADE,
+    name TEXT NOT NULL,
+    address TEXT NOT NULL,
+    phone TEXT NOT NULL,
+    email TEXT NOT NULL,
+    clock INTEGER NOT NULL
+  );
   CREATE TABLE IF NOT EXISTS usage_events (
     id INTEGER PRIMARY KEY,
     client_id TEXT NOT NULL,
@@ -50,6 +64,12 @@ const SCHEMA = `
     received_at INTEGER NOT NULL
   );
 `;
+
+/** Columns that a file of an earlier version lacks. */
+const LATER_COLUMNS = [
+  ['tickets', 'staff_id', 'INTEGER'],
+  ['tickets', 'is_read', 'INTEGER NOT NULL DEFAULT 0'],
+] as const;
 
 export type CloudStore = Database.Database;
 
@@ -61,5 +81,9 @@ export function openCloudStore(path: string): CloudStore {
   store.pragma('synchronous = FULL');
   store.pragma('foreign_keys = ON');
   store.exec(SCHEMA);
+  for (const [table, column, type] of LATER_COLUMNS) {
+    const isThere = store.prepare('SELECT 1 FROM pragma_table_info(?) WHERE name = ?').get(table, column);
+    if (!isThere) store.exec(`ALTER TABLE ${table} ADD COLUMN ${column} ${type}`);
+  }
   return store;
 }

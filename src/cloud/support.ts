@@ -1,4 +1,5 @@
 import { Refusal, record, text, type Endpoint } from './endpoint';
+import { TICKET_ENDPOINTS } from './tickets';
 
 /** Anybody may send usage events, and each is stored with its sender's id: unchecked, 64 KB would become 500 MB. */
 const MOST_EVENTS = 100;
@@ -6,21 +7,7 @@ const LONGEST_CLIENT_ID = 100;
 
 /** Support tickets, usage events and version reports. */
 export const SUPPORT_ENDPOINTS: Endpoint[] = [
-  {
-    method: 'POST',
-    path: '/api/tickets',
-    needsAccount: true,
-    run({ store, now, body, account }) {
-      const [type, subject, message] = [text(body.type), text(body.subject), text(body.message)];
-      if (!subject || !message) throw new Refusal(422, 'Please describe your request.');
-      const { lastInsertRowid } = store
-        .prepare(
-          'INSERT INTO tickets (account_id, type, subject, message, created_at, updated_at) VALUES (?, ?, ?, ?, ?, ?)',
-        )
-        .run(account?.id, type === 'feature' ? 'feature' : 'issue', subject, message, now, now);
-      return { success: true, data: { id: Number(lastInsertRowid) } };
-    },
-  },
+  ...TICKET_ENDPOINTS,
   {
     method: 'POST',
     path: '/api/analytics/collect',

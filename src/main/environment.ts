@@ -1,4 +1,4 @@
-import type { Deployment } from '#shared/deployment/deployment';
+import type { Deployment, OutsideAddresses } from '#shared/deployment/deployment';
 import type { BuildKind } from './updates/updates';
 
 /** What whoever deploys the program sets. Everything may be left out. */
@@ -13,17 +13,19 @@ export interface Environment {
   analytics: { measurementId: string; apiSecret: string };
   google: { clientId: string; clientSecret: string; webClientId: string };
   updates: { feed: string; publicKey: string; buildKind: BuildKind };
+  outside: OutsideAddresses;
   isDevelopment: boolean;
 }
 
 export function readEnvironment(env: Record<string, string | undefined> = process.env): Environment {
   const read = (name: string): string => (env[name] ?? '').trim();
-  const address = (name: string): string => {
-    const given = read(name).replace(/\/+$/, '');
+  const page = (name: string): string => {
+    const given = read(name);
     if (given !== '' && !isSafeAddress(given))
       throw new Error(`${name} must be a web address that begins with https://.`);
     return given;
   };
+  const address = (name: string): string => page(name).replace(/\/+$/, '');
   const kind = read('TAVO_BUILD');
   return {
     apiBaseUrl: address('API_BASE_URL'),
@@ -41,6 +43,12 @@ export function readEnvironment(env: Record<string, string | undefined> = proces
       publicKey: read('UPDATE_PUBLIC_KEY'),
       buildKind: kind === 'installed' || kind === 'store' ? kind : 'development',
     },
+    outside: {
+      contactNumber: read('TAVO_CONTACT_NUMBER'),
+      storePreviewUrl: page('STORE_PREVIEW_URL'),
+      whatsAppBotPreviewUrl: page('WHATSAPP_BOT_PREVIEW_URL'),
+      googleBusinessUrl: page('GOOGLE_BUSINESS_URL'),
+    },
     isDevelopment: read('TAVO_DEV') !== '',
   };
 }
@@ -52,11 +60,15 @@ function isSafeAddress(text: string): boolean {
   return protocol === 'https:' || (protocol === 'http:' && /^(localhost|127(\.\d+){3}|\[::1\])$/.test(hostname));
 }
 
-export const deploymentOf = ({ apiBaseUrl: named, apiKey, google }: Environment, apiBaseUrl: string): Deployment => ({
+export const deploymentOf = (
+  { apiBaseUrl: named, apiKey, google, outside }: Environment,
+  apiBaseUrl: string,
+): Deployment => ({
   apiBaseUrl,
   apiKey,
   googleWebClientId: google.webClientId,
   hasOwnAccounts: named === '',
+  outside,
 });
 
 /** Where usage events go. */

@@ -15,6 +15,7 @@ import { openWindows } from '#platform/windows';
 import { messageOf } from '#shared/errors';
 import { SYNC_STEPS } from '#shared/sync/steps';
 import { version } from '../../package.json';
+import { previewUrlsOf } from '#shared/deployment/deployment';
 import { keepCopy } from './account/keepCopy';
 import { systemClock } from './clock/clock';
 import { accountsPath, prepareDataFolder } from './dataFolder';
@@ -94,6 +95,7 @@ export async function startHost(
     clock: systemClock,
     log,
     colours: () => settings.getSettings().appearance.themeMode,
+    framed: previewUrlsOf(environment.outside),
     ...pages,
   });
   onQuit(() => door.close());
@@ -163,6 +165,7 @@ export async function startHost(
     log,
     deployment: deploymentOf(environment, apiBaseUrl),
     desktop,
+    origin: door.origin,
     invite: door.invite,
     showNotification,
     printPages,

@@ -4,7 +4,7 @@ import type { Notification } from '#platform/notifications';
 import type { Pages } from '#platform/pages';
 import type { Secrets } from '#platform/secrets';
 import type { AppWindows } from '#platform/windows';
-import type { Deployment } from '#shared/deployment/deployment';
+import { previewUrlsOf, type Deployment } from '#shared/deployment/deployment';
 import { registerAccountIpc } from './account/account';
 import { registerBluetoothIpc } from './bluetooth/bluetooth';
 import { systemClock } from './clock/clock';
@@ -25,6 +25,7 @@ import { registerSecretsIpc } from './secrets';
 import { registerSettingsIpc, type Settings } from './settings/settings';
 import { registerShareIpc } from './share/share';
 import { registerShortcutsIpc, type Shortcuts } from './shortcuts/shortcuts';
+import { registerSitePreviewsIpc } from './sitePreviews/sitePreviews';
 import { registerSyncIpc, type Sync } from './sync/sync';
 import { registerAutoUpdateIpc, type Updates } from './updates/updates';
 import { registerAnalyticsIpc, type UsageEvents } from './usage/usage';
@@ -35,6 +36,8 @@ interface Services {
   log: Log;
   deployment: Deployment;
   desktop: AppWindows | undefined;
+  /** Of the screens. */
+  origin: string;
   invite(path: string): string;
   showNotification(notification: Notification): Promise<boolean>;
   printPages: Pages;
@@ -66,6 +69,7 @@ export function registerAllIpc(
   registerBluetoothIpc(bridge, log);
   registerNotificationsIpc(bridge, services.showNotification);
   registerShareIpc(bridge);
+  registerSitePreviewsIpc(bridge, { urls: previewUrlsOf(services.deployment.outside), origin: services.origin });
   registerRemindersIpc(bridge, services.reminders);
   const { reinstallMenu } = registerShortcutsIpc(bridge, services.shortcuts);
   const shopWindows = registerWindowIpc({ bridge, desktop: services.desktop, invite: services.invite, log });

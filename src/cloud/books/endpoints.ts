@@ -3,7 +3,7 @@ import { DELETED_TAVO_TYPE as TYPE } from '#shared/erp/write/deletions';
 import { Refusal, record, type CloudCall, type Endpoint } from '../endpoint';
 import { ACCOUNTS, ENTRIES } from './accounts';
 import { eachOf, listIn, outcomeOf } from './batches';
-import { booksOf, stampOf, type Books, type Fields, type ListName, type Row } from './books';
+import { booksOf, type Books, type Fields, type ListName, type Row } from './books';
 import { PURCHASES, QUOTES, SALES } from './documents';
 import { ADJUSTMENTS, ITEMS, withItemId } from './items';
 import type { Kind } from './kind';
@@ -95,7 +95,6 @@ export const BOOKS_ENDPOINTS: Endpoint[] = [
     endpoint('GET', `/api/sync/${kind.name}-detail`, (call) => detailsOf(call, kind)),
   ]),
   listEndpoint({ path: '/api/sync/deleted-tavo', key: 'deletes', list: 'deletions', show: showDeletion }),
-  endpoint('GET', '/api/billers', (call) => pageAnswer('billers', billersOf(call))),
   // No till sends any of these.
   endpoint('GET', '/api/tax-rates', () => pageAnswer('tax_rates', [])),
   endpoint('GET', '/api/transfers', () => pageAnswer('transfers', [])),
@@ -144,13 +143,4 @@ function detailsOf(call: CloudCall, kind: Kind) {
   const books = booksOf(call);
   const rows = listIn(call.query.get('ids')?.split(',') ?? []).flatMap((id) => books.live(kind.name, id) ?? []);
   return { success: true, data: rows.map((row) => show(books, kind, row)) };
-}
-
-/** A shop is its only biller. */
-function billersOf({ account, query }: CloudCall): Fields[] {
-  if (!account) return [];
-  const { id, company, phone, email, created_at } = account;
-  const stamp = stampOf(created_at * 1000);
-  const biller = { id, name: company, phone, email, updated_at: stamp, last_updated: stamp };
-  return stamp > (query.get('since') ?? '') ? [biller] : [];
 }

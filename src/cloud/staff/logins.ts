@@ -1,8 +1,9 @@
 // What lets a member of a shop's staff in: a user name, a password and the tokens of their sign-ins.
+import type { PermissionModuleKey } from '#shared/permissions/permissions';
 import { BUILT_IN_ROLES } from '#shared/permissions/roles';
 import { str } from '#shared/records/values';
-import { Books, type Fields, type Row } from '../books/books';
-import { Refusal, type CloudCall } from '../endpoint';
+import { Books, booksOf, type Fields, type Row } from '../books/books';
+import { Refusal, record, type CloudCall } from '../endpoint';
 import { digest, hashPassword, isPassword, randomToken } from '../passwords';
 import type { CloudStore } from '../store';
 
@@ -56,6 +57,13 @@ export function describeStaff({ store, now }: CloudCall, { id, shop }: StaffLogi
     tavo_role: roleName(books, str(role)),
     tavo_permissions: permissions ?? null,
   };
+}
+
+/** Whether the caller's role opens a module's pages. The owner's opens all. */
+export function mayView(call: CloudCall, module: PermissionModuleKey): boolean {
+  if (call.staffId === undefined) return true;
+  const { permissions } = booksOf(call).issued('users', call.staffId).fields;
+  return record(record(permissions)[module]).view === true;
 }
 
 function roleName(books: Books, role: string): string | null {

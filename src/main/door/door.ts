@@ -26,6 +26,8 @@ interface DoorOptions {
   pages: Listener;
   /** Lets a development server listen on the same port. */
   onServer?: (server: Server) => void;
+  /** Outside pages that the screens may show in a frame. */
+  framed?: string[];
   contentPolicy?: string;
   clock: Clock;
   log: Log;
@@ -40,18 +42,19 @@ export interface Door {
   close(): Promise<void>;
 }
 
-const CONTENT_POLICY = [
-  "default-src 'self'",
-  "style-src 'self' 'unsafe-inline'",
-  "img-src 'self' data: blob: https: http:",
-  "media-src 'self' data: blob:",
-  "font-src 'self' data:",
-  "frame-src 'self' blob: data:",
-  "object-src 'none'",
-  "base-uri 'none'",
-  "form-action 'none'",
-  "frame-ancestors 'self'",
-].join('; ');
+const contentPolicyFor = (framed: string[]): string =>
+  [
+    "default-src 'self'",
+    "style-src 'self' 'unsafe-inline'",
+    "img-src 'self' data: blob: https: http:",
+    "media-src 'self' data: blob:",
+    "font-src 'self' data:",
+    ["frame-src 'self' blob: data:", ...framed.map((url) => new URL(url).origin)].join(' '),
+    "object-src 'none'",
+    "base-uri 'none'",
+    "form-action 'none'",
+    "frame-ancestors 'self'",
+  ].join('; ');
 
 /**
  * The only way in for pages: loopback HTTP and WebSocket. A browser trades an invitation for the key, which opens the
@@ -64,7 +67,8 @@ export async function openDoor({
   services,
   pages,
   onServer,
-  contentPolicy = CONTENT_POLICY,
+  framed = [],
+  contentPolicy = contentPolicyFor(framed),
   clock,
   log,
   colours = () => 'light',

@@ -6,7 +6,28 @@ export interface Deployment {
   googleWebClientId: string;
   /** No service was named, so the shop's own computer keeps the accounts. It can send no e-mail. */
   hasOwnAccounts: boolean;
+  outside: OutsideAddresses;
 }
+
+/** Where the pages of "Grow Your Business" lead. */
+export interface OutsideAddresses {
+  /** The maker's phone, with "+" and the country code first. */
+  contactNumber: string;
+  storePreviewUrl: string;
+  whatsAppBotPreviewUrl: string;
+  googleBusinessUrl: string;
+}
+
+export const NO_OUTSIDE_ADDRESSES: OutsideAddresses = {
+  contactNumber: '',
+  storePreviewUrl: '',
+  whatsAppBotPreviewUrl: '',
+  googleBusinessUrl: '',
+};
+
+/** The only outside pages that may show inside the program. */
+export const previewUrlsOf = ({ storePreviewUrl, whatsAppBotPreviewUrl }: OutsideAddresses): string[] =>
+  [storePreviewUrl, whatsAppBotPreviewUrl].filter(Boolean);
 
 /** What the host tells a page before the page starts. */
 export interface DeviceInfo {

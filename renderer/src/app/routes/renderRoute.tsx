@@ -41,6 +41,10 @@ const CashInHandPage = onFirstUse(async () => (await import('#pages/money/cash/C
 const ChequesPage = onFirstUse(async () => (await import('#pages/money/cheques/ChequesPage')).ChequesPage);
 const LoanAccountsPage = onFirstUse(async () => (await import('#pages/money/loans/LoanAccountsPage')).LoanAccountsPage);
 const SettingsPage = onFirstUse(async () => (await import('#pages/settings/SettingsPage')).SettingsPage);
+const ProfilePage = onFirstUse(async () => (await import('#pages/profile/ProfilePage')).ProfilePage);
+const TicketsPage = onFirstUse(async () => (await import('#pages/profile/tickets/TicketsPage')).TicketsPage);
+const GrowPage = onFirstUse(async () => (await import('#pages/profile/GrowPage')).GrowPage);
+const growPage = ({ key, label }: Route) => <GrowPage growKey={key} title={label} />;
 
 /** The pages by their keys. All but the checkout load on first use. One that isn't here yet shows a placeholder. */
 const PAGES: Partial<Record<NavKey, (route: Route) => ReactElement>> = {
@@ -56,6 +60,12 @@ const PAGES: Partial<Record<NavKey, (route: Route) => ReactElement>> = {
   'cash-in-hand': () => <CashInHandPage />,
   cheques: () => <ChequesPage />,
   'loan-accounts': () => <LoanAccountsPage />,
+  'profile-manager': growPage,
+  marketing: growPage,
+  'online-store': growPage,
+  'whatsapp-bot': growPage,
+  profile: () => <ProfilePage />,
+  tickets: () => <TicketsPage />,
   settings: () => <SettingsPage />,
 };
 

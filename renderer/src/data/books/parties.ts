@@ -23,6 +23,9 @@ export function partyEmailExists(email: string, exceptId?: Id): boolean {
 
 export const txnsForParty = (partyId: number): LedgerTxnRow[] => [...txnsByParty(partyId)];
 
+/** The same as a count, without the copy. */
+export const txnCountForParty = (partyId: number): number => txnsByParty(partyId).length;
+
 /** How many documents and cheques name the party. */
 export function partyRefCount(partyId: number): number {
   const others = [CHEQUES, ...Object.values(NON_LEDGER_DOCS)].flat();

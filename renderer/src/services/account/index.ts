@@ -29,10 +29,17 @@ export {
   API_BASE_URL,
   API_KEY,
   HAS_OWN_ACCOUNTS,
+  OUTSIDE_ADDRESSES,
   ApiError,
   request,
   type ApiEndpoint,
   type RequestOptions,
 } from '../cloud/client';
-export { genericResponseSchema, type GenericResponse, type SessionBiller, type SessionUser } from '../cloud/answers';
+export {
+  acceptedResponseSchema,
+  genericResponseSchema,
+  type GenericResponse,
+  type SessionBiller,
+  type SessionUser,
+} from '../cloud/answers';
 export { applyBusinessDetails, applyRegistration } from './businessDetails';

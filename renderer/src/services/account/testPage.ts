@@ -4,6 +4,7 @@ import { vi } from 'vitest';
 import type { HostApi } from '#bridge/channels';
 import { startCloud, type Cloud } from '#cloud/server';
 import { passThrough } from '#main/door/passThrough';
+import { NO_OUTSIDE_ADDRESSES } from '#shared/deployment/deployment';
 import type { ErpDelta } from '#shared/erp/delta';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import { mergeIn } from '#shared/settings/merge';
@@ -87,7 +88,13 @@ export async function startComputer(): Promise<Computer> {
       describe: async () => ({
         systemId: 'till-1',
         macAddress: '02:00:00:00:00:01',
-        deployment: { apiBaseUrl: cloud.origin, apiKey: 'key', googleWebClientId: '', hasOwnAccounts: false },
+        deployment: {
+          apiBaseUrl: cloud.origin,
+          apiKey: 'key',
+          googleWebClientId: '',
+          hasOwnAccounts: false,
+          outside: NO_OUTSIDE_ADDRESSES,
+        },
       }),
     },
     secrets: {

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import type { PermissionGrid } from '#shared/permissions/permissions';
 import { isPlainObject } from '#shared/settings/merge';
-import { NONSENSE, type AnswerSchema } from './client';
+import { ApiError, NONSENSE, type AnswerSchema } from './client';
 
 // The page may run no code that is made from text, which would be zod's quicker way.
 z.config({ jitless: true });
@@ -107,6 +107,15 @@ export type ProvisioningEnvelope = GenericResponse;
 
 export const loginResponseSchema = readable(loginResponse);
 export const genericResponseSchema = readable(genericResponse);
+
+/** The same, where a refusal inside a good HTTP answer is a failure: with the service's sentence, or with this one. */
+export const acceptedResponseSchema = (otherwise: string): AnswerSchema<GenericResponse> => ({
+  parse(sent) {
+    const answer = genericResponseSchema.parse(sent);
+    if (answer.success === false) throw new ApiError(answer.message?.trim() || otherwise, 200, answer);
+    return answer;
+  },
+});
 
 /** Rejects with a sentence for the user; the list of what is wrong is its cause. */
 function readable<T>(schema: z.ZodType<T>): AnswerSchema<T> {

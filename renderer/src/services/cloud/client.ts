@@ -1,6 +1,6 @@
 import { SERVICES, UNREACHED_HEADER } from '#bridge/services';
 import { fetchWithKey } from '#device/doorKey';
-import type { Deployment } from '#shared/deployment/deployment';
+import { NO_OUTSIDE_ADDRESSES, type Deployment } from '#shared/deployment/deployment';
 import { isPlainObject } from '#shared/settings/merge';
 
 /** The cloud service's address without a slash at its end, and its key. Both are known once `startAccount` has run. */
@@ -8,11 +8,18 @@ export let API_BASE_URL = '';
 export let API_KEY = '';
 /** Whether that service is the shop's own computer. */
 export let HAS_OWN_ACCOUNTS = false;
+export let OUTSIDE_ADDRESSES = NO_OUTSIDE_ADDRESSES;
 
-export function setDeployment({ apiBaseUrl = '', apiKey = '', hasOwnAccounts = false }: Partial<Deployment>): void {
+export function setDeployment({
+  apiBaseUrl = '',
+  apiKey = '',
+  hasOwnAccounts = false,
+  outside = NO_OUTSIDE_ADDRESSES,
+}: Partial<Deployment>): void {
   API_BASE_URL = apiBaseUrl;
   API_KEY = apiKey;
   HAS_OWN_ACCOUNTS = hasOwnAccounts;
+  OUTSIDE_ADDRESSES = outside;
 }
 
 export interface ApiEndpoint {

@@ -1,5 +1,5 @@
 import { isPlainObject } from '#shared/settings/merge';
-import { genericResponseSchema, request, type ApiEndpoint } from '../account';
+import { acceptedResponseSchema, request, type ApiEndpoint } from '../account';
 
 export interface NewTicket {
   type: 'issue' | 'feature';
@@ -8,6 +8,7 @@ export interface NewTicket {
 }
 
 export const TICKET_ENDPOINTS = {
+  list: { name: 'tickets.list', method: 'GET', path: '/api/tickets', requiresApiKey: true },
   create: { name: 'tickets.create', path: '/api/tickets', requiresApiKey: true },
 } as const satisfies Record<string, ApiEndpoint>;
 
@@ -15,7 +16,7 @@ export const TICKET_ENDPOINTS = {
 export async function createTicket({ type, subject, message }: NewTicket): Promise<string | number | undefined> {
   const { data } = await request(TICKET_ENDPOINTS.create, {
     json: { type, subject, message },
-    schema: genericResponseSchema,
+    schema: acceptedResponseSchema('Could not submit the ticket'),
   });
   const id = isPlainObject(data) ? data.id : undefined;
   return typeof id === 'string' || typeof id === 'number' ? id : undefined;

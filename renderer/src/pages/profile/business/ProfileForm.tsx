@@ -1,0 +1,209 @@
+import { useEffect, useState } from 'react';
+import {
+  Badge,
+  Button,
+  Field,
+  Input,
+  Text,
+  Textarea,
+  makeStyles,
+  mergeClasses,
+  tokens,
+} from '@fluentui/react-components';
+import { DatePicker } from '@fluentui/react-datepicker-compat';
+import { ArrowUploadRegular, CheckmarkRegular } from '@fluentui/react-icons';
+import { dmyToIso, formatDateValue, isoToDmy, parseDateStr, useAction } from '#kit';
+import { OptionDropdown } from '#kit/controls/OptionDropdown';
+import { Columns, Panel, Row, Stack } from '../parts/cards';
+import { LogoTile } from './LogoTile';
+import { BUSINESS_CATEGORIES, BUSINESS_TYPES, DEFAULT_NAME, THEME_COLORS, type ProfileDraft } from './profile';
+import { saveProfile, uploadPicture } from './saving';
+
+const SAVED_SHOWS_MS = 1800;
+
+const useStyles = makeStyles({
+  logoButtons: { alignItems: 'flex-start', gap: '6px' },
+  fields: { alignItems: 'start', gap: '12px' },
+  signature: {
+    display: 'flex',
+    flexDirection: 'column',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: '4px',
+    minHeight: '96px',
+    border: `${tokens.strokeWidthThin} dashed ${tokens.colorNeutralStrokeAccessible}`,
+    borderRadius: tokens.borderRadiusLarge,
+    backgroundColor: 'transparent',
+    color: tokens.colorNeutralForeground3,
+    font: 'inherit',
+    cursor: 'pointer',
+    ':hover': { backgroundColor: tokens.colorNeutralBackground1Hover },
+  },
+  // On white as on paper: dark ink would vanish in dark mode.
+  signaturePicture: { maxWidth: '100%', maxHeight: '64px', backgroundColor: 'white' },
+  swatch: {
+    display: 'grid',
+    placeItems: 'center',
+    width: '30px',
+    height: '30px',
+    padding: 0,
+    border: '2px solid transparent',
+    borderRadius: '50%',
+    color: tokens.colorNeutralForegroundStaticInverted,
+    fontSize: '16px',
+    cursor: 'pointer',
+  },
+  chosen: { border: `2px solid ${tokens.colorNeutralForeground1}` },
+  // Stays in sight on a till's low screen.
+  bottom: {
+    position: 'sticky',
+    bottom: '-16px',
+    justifyContent: 'flex-end',
+    margin: '-8px 0',
+    padding: '8px 0',
+    backgroundColor: tokens.colorNeutralBackground1,
+  },
+});
+
+interface ProfileFormProps {
+  draft: ProfileDraft;
+  logo: string | null;
+  signature: string | null;
+  onChange: (change: Partial<ProfileDraft>) => void;
+}
+
+export function ProfileForm({ draft, logo, signature, onChange }: ProfileFormProps) {
+  const styles = useStyles();
+  const upload = useAction();
+  const chosen = (field: keyof ProfileDraft) => ({
+    value: draft[field],
+    onChange: (value: string) => onChange({ [field]: value }),
+  });
+  const typed = (field: keyof ProfileDraft) => ({
+    value: draft[field],
+    onChange: (_: unknown, { value }: { value: string }) => onChange({ [field]: value }),
+  });
+
+  return (
+    <Panel aria-label="Business details">
+      <Row>
+        <LogoTile logo={logo} name={draft.name} size={64} color={draft.themeColor} />
+        <Stack className={styles.logoButtons}>
+          <Text weight="semibold">Business Logo</Text>
+          <Button icon={<ArrowUploadRegular />} onClick={() => void upload.run(() => uploadPicture('logo'))}>
+            Upload Logo
+          </Button>
+        </Stack>
+      </Row>
+      <Field label="Business Name">
+        <Input {...typed('name')} placeholder={DEFAULT_NAME} />
+      </Field>
+      <Field label="Address">
+        <Textarea {...typed('address')} resize="vertical" placeholder="Shop 12, Main Boulevard, Lahore" />
+      </Field>
+      <Columns least={220} className={styles.fields}>
+        <Field label="Phone">
+          <Input {...typed('phone')} type="tel" />
+        </Field>
+        <Field label="Email">
+          <Input {...typed('email')} type="email" />
+        </Field>
+      </Columns>
+      <Columns least={200} className={styles.fields}>
+        <Field label="Business Type">
+          <OptionDropdown {...chosen('businessType')} options={BUSINESS_TYPES} placeholder="Select Business Type" />
+        </Field>
+        <Field label="Business Category">
+          <OptionDropdown
+            {...chosen('businessCategory')}
+            options={BUSINESS_CATEGORIES}
+            placeholder="Select Business Category"
+          />
+        </Field>
+        <Field label="Pincode">
+          <Input {...typed('pincode')} placeholder="Enter Pincode" />
+        </Field>
+      </Columns>
+      <Columns least={220} className={styles.fields}>
+        <Field label="Account Books Beginning Date">
+          <DatePicker
+            allowTextInput
+            showMonthPickerAsOverlay
+            placeholder="dd/mm/yyyy"
+            value={parseDateStr(isoToDmy(draft.booksBeginningDate))}
+            formatDate={formatDateValue}
+            parseDateFromString={(text) => parseDateStr(isoToDmy(dmyToIso(text.trim())))}
+            onSelectDate={(date) => onChange({ booksBeginningDate: dmyToIso(formatDateValue(date)) })}
+          />
+        </Field>
+        <Field label="Signature">
+          {({ id }) => (
+            <button
+              id={id}
+              type="button"
+              className={styles.signature}
+              onClick={() => void upload.run(() => uploadPicture('signature'))}
+            >
+              {signature ? (
+                <img src={signature} alt="Signature" className={styles.signaturePicture} />
+              ) : (
+                <>
+                  <ArrowUploadRegular fontSize={22} />
+                  Upload Signature
+                </>
+              )}
+            </button>
+          )}
+        </Field>
+      </Columns>
+      <Swatches {...chosen('themeColor')} />
+      <SaveRow draft={draft} />
+    </Panel>
+  );
+}
+
+function Swatches({ value, onChange }: { value: string; onChange: (color: string) => void }) {
+  const styles = useStyles();
+  return (
+    <Field label="Theme Color">
+      <Row wrap role="group" aria-label="Theme Color">
+        {Object.entries(THEME_COLORS).map(([name, color]) => (
+          <button
+            key={name}
+            type="button"
+            aria-label={name}
+            aria-pressed={color === value}
+            className={mergeClasses(styles.swatch, color === value && styles.chosen)}
+            style={{ backgroundColor: color }}
+            onClick={() => onChange(color)}
+          >
+            {color === value && <CheckmarkRegular />}
+          </button>
+        ))}
+      </Row>
+    </Field>
+  );
+}
+
+function SaveRow({ draft }: { draft: ProfileDraft }) {
+  const styles = useStyles();
+  const { run } = useAction();
+  const [isSaved, setSaved] = useState(false);
+  useEffect(() => {
+    if (!isSaved) return undefined;
+    const timer = setTimeout(() => setSaved(false), SAVED_SHOWS_MS);
+    return () => clearTimeout(timer);
+  }, [isSaved]);
+  return (
+    <Row className={styles.bottom}>
+      {isSaved && (
+        <Badge appearance="tint" color="success" icon={<CheckmarkRegular />}>
+          Saved
+        </Badge>
+      )}
+      <Button appearance="primary" onClick={() => void run(async () => setSaved(await saveProfile(draft)))}>
+        Save Profile
+      </Button>
+    </Row>
+  );
+}

@@ -1,0 +1,56 @@
+import { useState } from 'react';
+import { makeStyles, mergeClasses } from '@fluentui/react-components';
+import { useSettings, useSettingsReady } from '#data/settings/settingsStore';
+import { useResponsiveLayout } from '#kit';
+import { getSession } from '#services/account';
+import { useStoredImage } from '#services/files';
+import type { SettingsVals } from '#shared/settings/settings';
+import { Stack } from '../parts/cards';
+import { CardPreview } from './CardPreview';
+import { GoogleBusinessProfileCard } from './GoogleBusinessProfileCard';
+import { contactOf, draftOf, following, type ProfileDraft } from './profile';
+import { ProfileForm } from './ProfileForm';
+
+const useStyles = makeStyles({
+  page: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', alignItems: 'start', gap: '16px' },
+  twoColumns: { gridTemplateColumns: 'minmax(0, 1fr) 380px' },
+  inView: { position: 'sticky', top: 0 },
+});
+
+/** The shop's name, address and pictures, as its documents and its business card show them. */
+export function ProfileManager() {
+  return useSettingsReady() ? <Editor /> : null;
+}
+
+function Editor() {
+  const styles = useStyles();
+  const isWide = useResponsiveLayout().layout === 'desktop';
+  const { vals } = useSettings();
+  const [draft, change] = useDraft(vals);
+  const logo = useStoredImage(vals.companyLogo);
+  const signature = useStoredImage(vals.companySignature);
+  return (
+    <div data-tour="grow-content" className={mergeClasses(styles.page, isWide && styles.twoColumns)}>
+      <Stack>
+        <GoogleBusinessProfileCard businessName={draft.name} />
+        <ProfileForm draft={draft} logo={logo} signature={signature} onChange={change} />
+      </Stack>
+      <div className={isWide ? styles.inView : undefined}>
+        <CardPreview card={{ ...draft, color: draft.themeColor, logo }} />
+      </div>
+    </div>
+  );
+}
+
+function useDraft(vals: SettingsVals): [ProfileDraft, (change: Partial<ProfileDraft>) => void] {
+  const stored = JSON.stringify([vals.companyName, vals.companyAddress, vals.companyPhone, vals.companyEmail]);
+  const [state, setState] = useState(() => {
+    const seed = contactOf(vals, getSession()?.biller);
+    return { stored, seed, draft: draftOf(vals, seed) };
+  });
+  if (state.stored !== stored) {
+    const seed = contactOf(vals, getSession()?.biller);
+    setState({ stored, seed, draft: following(state.draft, state.seed, seed) });
+  }
+  return [state.draft, (change) => setState((now) => ({ ...now, draft: { ...now.draft, ...change } }))];
+}

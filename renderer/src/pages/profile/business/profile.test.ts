@@ -1,0 +1,40 @@
+import { expect, it } from 'vitest';
+import { wrapLines } from './businessCard';
+import { cardFileName, contactOf, draftOf, following, initialsOf } from './profile';
+
+const BILLER = { name: ' Corner Shop ', address: 'Lahore', phone: null, email: 'a@shop.pk' };
+
+it("fills what isn't stored from the account", () => {
+  expect(contactOf({ companyName: '', companyEmail: 'till@shop.pk' }, BILLER)).toEqual({
+    name: 'Corner Shop',
+    address: 'Lahore',
+    phone: '',
+    email: 'till@shop.pk',
+  });
+  expect(contactOf({ companyName: 'My Business' }, BILLER).name).toBe('My Business');
+  expect(contactOf({}, null).name).toBe('My Business');
+});
+
+it('lets untouched fields follow a change from outside, and edited ones stay', () => {
+  const seed = contactOf({}, BILLER);
+  const draft = { ...draftOf({}, seed), name: 'Typed', email: '', pincode: '54000' };
+  const next = { name: 'Other', address: 'Multan', phone: '061', email: 'b@shop.pk' };
+  expect(following(draft, seed, next)).toMatchObject({ ...next, name: 'Typed', email: '', pincode: '54000' });
+});
+
+it.each([
+  ['Ali traders and sons', 'AT', 'Ali-traders-and-sons-card.png'],
+  ['Ali  Traders', 'A', 'Ali-Traders-card.png'],
+  ['', 'MB', 'business-card.png'],
+  ['🍵 ../..', '🍵.', '--card.png'],
+])('"%s" has the initials %s and the card %s', (name, initials, file) => {
+  expect([initialsOf(name), cardFileName(name)]).toEqual([initials, file]);
+});
+
+it.each([
+  ['', []],
+  ['ab\ncd  ef gh ', ['ab cd', 'ef gh']],
+  ['toolong a b', ['toolong', 'a b']],
+])('wraps %j at five letters as %j', (text, lines) => {
+  expect(wrapLines({ measureText: ({ length }) => ({ width: length }) }, text, 5)).toEqual(lines);
+});

@@ -1,0 +1,88 @@
+import type { SessionBiller } from '#services/account';
+import type { SettingsVals } from '#shared/settings/settings';
+
+export const DEFAULT_NAME = 'My Business';
+
+export const THEME_COLORS = {
+  blue: '#0F6CBD',
+  teal: '#0E8A6A',
+  purple: '#7A46C7',
+  red: '#C0392B',
+  gold: '#B5691A',
+  green: '#107C41',
+} as const;
+
+export const BUSINESS_TYPES = ['Proprietorship', 'Partnership', 'LLP', 'Private Limited', 'Public Limited', 'Other'];
+export const BUSINESS_CATEGORIES = [
+  'Retailer',
+  'Wholesaler',
+  'Distributor',
+  'Manufacturer',
+  'Service Provider',
+  'Other',
+];
+
+const CONTACT_FIELDS = ['name', 'address', 'phone', 'email'] as const;
+
+/** What the shop's account knows too, and what a sign-in or another window may change. */
+export type Contact = Record<(typeof CONTACT_FIELDS)[number], string>;
+
+/** The profile as it stands on the screen. */
+export interface ProfileDraft extends Contact {
+  themeColor: string;
+  businessType: string;
+  businessCategory: string;
+  pincode: string;
+  /** YYYY-MM-DD, or empty. */
+  booksBeginningDate: string;
+}
+
+type Stored = Partial<SettingsVals>;
+
+/** What is stored, and where that is empty, what the account says. */
+export function contactOf(vals: Stored, biller: SessionBiller | null | undefined): Contact {
+  const told = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
+  return {
+    name: vals.companyName || told(biller?.name) || DEFAULT_NAME,
+    address: vals.companyAddress || told(biller?.address),
+    phone: vals.companyPhone || told(biller?.phone),
+    email: vals.companyEmail || told(biller?.email),
+  };
+}
+
+export const draftOf = (vals: Stored, contact: Contact): ProfileDraft => ({
+  ...contact,
+  themeColor: vals.themeColor || THEME_COLORS.blue,
+  businessType: vals.businessType ?? '',
+  businessCategory: vals.businessCategory ?? '',
+  pincode: vals.pincode ?? '',
+  booksBeginningDate: vals.booksBeginningDate ?? '',
+});
+
+/** Fields that still hold what they were filled with take the new values; edited ones keep their text. */
+export function following(draft: ProfileDraft, seed: Contact, next: Contact): ProfileDraft {
+  const untouched = CONTACT_FIELDS.filter((field) => draft[field] === seed[field]);
+  return { ...draft, ...Object.fromEntries(untouched.map((field) => [field, next[field]])) };
+}
+
+export const valsOf = ({ name, address, phone, email, ...rest }: ProfileDraft): Stored => ({
+  companyName: name,
+  companyAddress: address,
+  companyPhone: phone,
+  companyEmail: email,
+  ...rest,
+});
+
+export const initialsOf = (name: string): string =>
+  (name || DEFAULT_NAME)
+    .split(' ', 2)
+    .map(([first = '']) => first)
+    .join('')
+    .toUpperCase();
+
+export const cardText = (contact: Contact): string =>
+  CONTACT_FIELDS.map((field) => contact[field])
+    .filter(Boolean)
+    .join('\n');
+
+export const cardFileName = (name: string): string => `${(name || 'business').replace(/[^A-Za-z0-9]+/g, '-')}-card.png`;

@@ -1,0 +1,44 @@
+import { saveSettings } from '#data/settings/settingsStore';
+import { notify } from '#kit/toasts/notify';
+import { reasonOf } from '#kit/dialogs/runAction';
+import { updateBusinessBiller } from '#services/account/biller';
+import { pickImage, saveStoredImage } from '#services/files';
+import type { SettingsVals } from '#shared/settings/settings';
+import { valsOf, type ProfileDraft } from './profile';
+
+/** Stores values of the profile, and says `done` or why it isn't. Answers whether they are stored. */
+export async function saveVals(vals: Partial<SettingsVals>, done: string): Promise<boolean> {
+  try {
+    await saveSettings({ vals });
+  } catch (thrown) {
+    notify({ title: 'Could not save the settings', body: reasonOf(thrown), intent: 'error' });
+    return false;
+  }
+  notify(done);
+  return true;
+}
+
+/** Stores the profile on this device. The account is told behind it, and nobody waits for that. */
+export async function saveProfile(draft: ProfileDraft): Promise<boolean> {
+  if (!(await saveVals(valsOf(draft), 'Business profile saved'))) return false;
+  updateBusinessBiller(draft).catch(() =>
+    notify({ title: 'Saved on this device, but could not update your account details online.', intent: 'warning' }),
+  );
+  return true;
+}
+
+const PICTURES = {
+  logo: { key: 'companyLogo', done: 'Logo updated' },
+  signature: { key: 'companySignature', done: 'Signature updated' },
+} as const;
+
+/** Lets the user choose a picture, which is the shop's from then on. */
+export async function uploadPicture(category: keyof typeof PICTURES): Promise<void> {
+  const { key, done } = PICTURES[category];
+  try {
+    const reference = await saveStoredImage(await pickImage(), category);
+    if (reference) await saveVals({ [key]: reference }, done);
+  } catch (thrown) {
+    notify({ title: reasonOf(thrown, 'Could not load image'), intent: 'error' });
+  }
+}

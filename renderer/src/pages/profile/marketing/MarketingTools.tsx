@@ -1,0 +1,109 @@
+import { useReducer, useState } from 'react';
+import { Badge, Button, Text, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { ChevronRightRegular, PeopleRegular, PersonArrowBackRegular, TagRegular } from '@fluentui/react-icons';
+import { PARTIES, txnCountForParty, useBooks } from '#data/books';
+import { ActionDialog, notify, useResponsiveLayout } from '#kit';
+import { Caption, Columns, IconTile, Panel, Row, Stack, Title } from '../parts/cards';
+import { OFFERS, actionOf } from './actions';
+import { MARKETING_TOOLS, TOOL_DIALOGS, type MarketingTool } from './tools';
+
+const MARKETING_STATS = [
+  { key: 'reach', label: 'Customers Reached', icon: <PeopleRegular />, tile: 'green' },
+  { key: 'inactive', label: 'Inactive Customers', icon: <PersonArrowBackRegular />, tile: 'red' },
+  { key: 'offers', label: 'Active Offers', icon: <TagRegular />, tile: 'gold' },
+] as const;
+
+const useStyles = makeStyles({
+  tool: { alignItems: 'flex-start', cursor: 'pointer', ':hover': { boxShadow: tokens.shadow8 } },
+  comingSoon: { opacity: 0.7 },
+  description: { flexGrow: 1, color: tokens.colorNeutralForeground2 },
+});
+
+/** Ready-made messages to customers, each of which the user finishes in WhatsApp. */
+export function MarketingTools() {
+  // The tool stays known while its dialog fades out.
+  const [{ tool, isOpen }, setDialog] = useState<{ tool?: MarketingTool; isOpen: boolean }>({ isOpen: false });
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const open = (chosen: MarketingTool): void =>
+    chosen.comingSoon ? notify(`${chosen.title} is coming soon.`) : setDialog({ tool: chosen, isOpen: true });
+
+  return (
+    <Stack data-tour="grow-content">
+      <Figures offers={OFFERS.length} />
+      <Columns least={260}>
+        {MARKETING_TOOLS.map((one) => (
+          <ToolCard key={one.key} tool={one} onOpen={() => open(one)} />
+        ))}
+      </Columns>
+      {tool && (
+        <ActionDialog
+          key={tool.key}
+          {...TOOL_DIALOGS[tool.key]}
+          open={isOpen}
+          onOpenChange={(next) => setDialog({ tool, isOpen: next })}
+          icon={<tool.icon />}
+          successMessage={actionOf(tool.key).successMessage}
+          onSubmit={async (values) => {
+            await actionOf(tool.key).run(values);
+            redraw();
+          }}
+        />
+      )}
+    </Stack>
+  );
+}
+
+function Figures({ offers }: { offers: number }) {
+  useBooks('parties', 'ledger');
+  const isPhone = useResponsiveLayout().layout === 'phone';
+  const customers = PARTIES.filter(({ type }) => type === 'customer');
+  const inactive = customers.filter(({ id }) => txnCountForParty(id) === 0).length;
+  const figures = { reach: customers.length, inactive, offers };
+  return (
+    <Columns least={isPhone ? 768 : 200}>
+      {MARKETING_STATS.map(({ key, label, icon, tile }) => (
+        <Panel key={key} aria-label={label}>
+          <Row>
+            <IconTile icon={icon} color={tile} />
+            <div>
+              <Caption>{label}</Caption>
+              <Text size={600} weight="bold">
+                {figures[key]}
+              </Text>
+            </div>
+          </Row>
+        </Panel>
+      ))}
+    </Columns>
+  );
+}
+
+function ToolCard({ tool, onOpen }: { tool: MarketingTool; onOpen: () => void }) {
+  const styles = useStyles();
+  const { title, desc, tile, comingSoon } = tool;
+  return (
+    // A press of the button arrives here too.
+    <Panel aria-label={title} className={mergeClasses(styles.tool, comingSoon && styles.comingSoon)} onClick={onOpen}>
+      <Row>
+        <IconTile icon={<tool.icon />} color={tile} />
+        <div>
+          <Title>{title}</Title>
+          {comingSoon && (
+            <Badge appearance="tint" color="warning">
+              Coming Soon
+            </Badge>
+          )}
+        </div>
+      </Row>
+      <Text className={styles.description}>{desc}</Text>
+      <Button
+        appearance="primary"
+        disabled={comingSoon}
+        icon={comingSoon ? undefined : <ChevronRightRegular />}
+        iconPosition="after"
+      >
+        {comingSoon ? 'Coming Soon' : 'Use'}
+      </Button>
+    </Panel>
+  );
+}

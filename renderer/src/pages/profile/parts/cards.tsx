@@ -1,0 +1,93 @@
+import type { ComponentProps, ReactElement, ReactNode } from 'react';
+import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+
+export type TileColor = 'blue' | 'green' | 'gold' | 'purple' | 'teal' | 'red';
+
+const useStyles = makeStyles({
+  panel: {
+    display: 'flex',
+    flexDirection: 'column',
+    gap: '12px',
+    boxSizing: 'border-box',
+    minWidth: 0,
+    padding: '16px',
+    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    borderRadius: tokens.borderRadiusXLarge,
+    backgroundColor: tokens.colorNeutralBackground1,
+    overflowWrap: 'anywhere',
+  },
+  stack: { display: 'flex', flexDirection: 'column', gap: '16px', minWidth: 0 },
+  grid: { display: 'grid', gap: '16px' },
+  row: { display: 'flex', alignItems: 'center', gap: '12px', minWidth: 0 },
+  wrapping: { flexWrap: 'wrap' },
+  title: {
+    margin: 0,
+    fontSize: tokens.fontSizeBase400,
+    lineHeight: tokens.lineHeightBase400,
+    fontWeight: tokens.fontWeightSemibold,
+  },
+  pageTitle: { fontSize: tokens.fontSizeBase600, lineHeight: tokens.lineHeightBase600 },
+  caption: {
+    color: tokens.colorNeutralForeground3,
+    fontSize: tokens.fontSizeBase200,
+    lineHeight: tokens.lineHeightBase200,
+  },
+  tile: {
+    display: 'grid',
+    placeItems: 'center',
+    flexShrink: 0,
+    width: '42px',
+    height: '42px',
+    borderRadius: tokens.borderRadiusXLarge,
+    backgroundColor: tokens.colorNeutralBackground3,
+    fontSize: '22px',
+  },
+  blue: { backgroundColor: tokens.colorPaletteBlueBackground2, color: tokens.colorPaletteBlueForeground2 },
+  green: { backgroundColor: tokens.colorPaletteGreenBackground2, color: tokens.colorPaletteGreenForeground2 },
+  gold: { backgroundColor: tokens.colorPaletteGoldBackground2, color: tokens.colorPaletteGoldForeground2 },
+  purple: { backgroundColor: tokens.colorPalettePurpleBackground2, color: tokens.colorPalettePurpleForeground2 },
+  teal: { backgroundColor: tokens.colorPaletteTealBackground2, color: tokens.colorPaletteTealForeground2 },
+  red: { backgroundColor: tokens.colorPaletteRedBackground2, color: tokens.colorPaletteRedForeground2 },
+});
+
+interface Children {
+  children: ReactNode;
+}
+
+/** A card whose contents stand under each other. */
+export function Panel({ className, ...rest }: ComponentProps<'section'>) {
+  return <section {...rest} className={mergeClasses(useStyles().panel, className)} />;
+}
+
+export function Stack({ className, ...rest }: ComponentProps<'div'>) {
+  return <div {...rest} className={mergeClasses(useStyles().stack, className)} />;
+}
+
+export function Row({ className, wrap, ...rest }: ComponentProps<'div'> & { wrap?: boolean }) {
+  const styles = useStyles();
+  return <div {...rest} className={mergeClasses(styles.row, wrap && styles.wrapping, className)} />;
+}
+
+/** As many columns of at least `least` pixels as fit. */
+export function Columns({ least, className, ...rest }: ComponentProps<'div'> & { least: number }) {
+  const gridTemplateColumns = `repeat(auto-fit, minmax(min(${least}px, 100%), 1fr))`;
+  return <div {...rest} className={mergeClasses(useStyles().grid, className)} style={{ gridTemplateColumns }} />;
+}
+
+export function PageTitle({ children }: Children) {
+  const styles = useStyles();
+  return <h1 className={mergeClasses(styles.title, styles.pageTitle)}>{children}</h1>;
+}
+
+export function Title({ children }: Children) {
+  return <h2 className={useStyles().title}>{children}</h2>;
+}
+
+export function Caption({ children }: Children) {
+  return <div className={useStyles().caption}>{children}</div>;
+}
+
+export function IconTile({ icon, color }: { icon: ReactElement; color?: TileColor }) {
+  const styles = useStyles();
+  return <span className={mergeClasses(styles.tile, color && styles[color])}>{icon}</span>;
+}

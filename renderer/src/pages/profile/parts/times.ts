@@ -1,0 +1,13 @@
+/** The service's own form, which names no zone and is UTC. */
+const SERVICE_TIME = /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d(\.\d+)?$/;
+
+/** A moment as day and time on this computer's clock; empty for what is none. */
+export function fmt(value: string | number): string {
+  const date = new Date(typeof value === 'string' && SERVICE_TIME.test(value) ? `${value.replace(' ', 'T')}Z` : value);
+  return Number.isNaN(date.getTime()) ? '' : date.toLocaleString('en-GB', { dateStyle: 'short', timeStyle: 'short' });
+}
+
+export function formatUnixSeconds(value: unknown): string | undefined {
+  const seconds = Number(value);
+  return (seconds > 0 && fmt(seconds * 1000)) || undefined;
+}

@@ -1,0 +1,124 @@
+import { useEffect, useState, type ReactElement, type ReactNode } from 'react';
+import { Button, Spinner, Text, Tooltip, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { ArrowClockwiseRegular, GlobeRegular, OpenRegular, WarningRegular } from '@fluentui/react-icons';
+import { isDesktopBuild } from '#device/build';
+import { Caption, IconTile, Panel, Row, Title } from '../parts/cards';
+import { openLink } from './openLink';
+
+/**
+ * The site keeps its own origin, which is never the screens', so it reaches neither their storage nor the bridge. It
+ * may not lead the window elsewhere.
+ */
+const SANDBOX = 'allow-scripts allow-same-origin allow-forms allow-popups';
+
+const useStyles = makeStyles({
+  card: { flexGrow: 1, gap: 0, minHeight: '420px', padding: 0, overflow: 'hidden' },
+  toolbar: {
+    gap: '8px',
+    padding: '8px 12px',
+    borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    color: tokens.colorNeutralForeground3,
+    '& > *': { flexShrink: 0 },
+  },
+  address: { flexGrow: 1, width: 0 },
+  centre: {
+    display: 'grid',
+    flexGrow: 1,
+    placeContent: 'center',
+    justifyItems: 'center',
+    gap: '10px',
+    padding: '24px',
+    textAlign: 'center',
+  },
+  // A site without a background of its own expects white.
+  frame: { flexGrow: 1, width: '100%', border: 'none', backgroundColor: 'white', colorScheme: 'light' },
+  tall: { height: '2200px' },
+});
+
+/** An outside page inside the screen. An empty address is one that the deployment has not set. */
+export function StorePreview({ url }: { url: string }) {
+  const styles = useStyles();
+  const [reloads, setReloads] = useState(0);
+  if (!url) {
+    return (
+      <Panel aria-label="Preview" className={styles.card}>
+        <Notice icon={<GlobeRegular />} title="No example to show">
+          <Caption>The example page isn't set up in this copy of TAVO.</Caption>
+        </Notice>
+      </Panel>
+    );
+  }
+  return (
+    <Panel aria-label="Preview" className={styles.card}>
+      <Row className={styles.toolbar}>
+        <GlobeRegular fontSize={18} />
+        <Text size={200} truncate block wrap={false} dir="ltr" className={styles.address}>
+          {url}
+        </Text>
+        <Tooltip content="Reload" relationship="label">
+          <Button
+            appearance="subtle"
+            size="small"
+            icon={<ArrowClockwiseRegular />}
+            onClick={() => setReloads(reloads + 1)}
+          />
+        </Tooltip>
+        <Button size="small" icon={<OpenRegular />} onClick={() => openLink(url)}>
+          Open in Browser
+        </Button>
+      </Row>
+      <Site key={`${reloads} ${url}`} url={url} />
+    </Panel>
+  );
+}
+
+function Site({ url }: { url: string }) {
+  const styles = useStyles();
+  const fillsCard = isDesktopBuild();
+  // Without a host nobody can ask the site, and the frame shows whatever comes.
+  const [status, setStatus] = useState<'checking' | 'shown' | 'error'>(fillsCard ? 'checking' : 'shown');
+  useEffect(() => {
+    globalThis.api?.sitePreviews.canShow(url, navigator.userAgent).then(
+      (canShow) => setStatus(canShow ? 'shown' : 'error'),
+      () => setStatus('error'),
+    );
+  }, [url]);
+
+  if (status === 'checking') {
+    return (
+      <div className={styles.centre}>
+        <Spinner size="small" label="Loading preview…" />
+      </div>
+    );
+  }
+  if (status === 'error') {
+    return (
+      <Notice icon={<WarningRegular />} title="This site can't be embedded">
+        <Caption>Some stores block being shown inside another app. Open it in your browser instead.</Caption>
+        <Button appearance="primary" icon={<OpenRegular />} onClick={() => openLink(url)}>
+          Open in Browser
+        </Button>
+      </Notice>
+    );
+  }
+  return (
+    <iframe
+      title="Store preview"
+      src={url}
+      sandbox={SANDBOX}
+      // On a phone a swipe over the frame scrolls the screen.
+      scrolling={fillsCard ? undefined : 'no'}
+      className={mergeClasses(styles.frame, !fillsCard && styles.tall)}
+    />
+  );
+}
+
+function Notice({ icon, title, children }: { icon: ReactElement; title: string; children: ReactNode }) {
+  return (
+    <div className={useStyles().centre}>
+      <IconTile icon={icon} />
+      <Title>{title}</Title>
+      {children}
+    </div>
+  );
+}

@@ -1,0 +1,80 @@
+import { useState } from 'react';
+import { Dropdown, Field, Input, Option, Textarea } from '@fluentui/react-components';
+import { FormDialog, notify, reasonOf, useFreshForm } from '#kit';
+import type { TicketId } from '#services/support/conversations';
+import { createTicket, type NewTicket } from '#services/support/tickets';
+import { TYPE_LABEL } from './labels';
+
+const EXAMPLES: Record<NewTicket['type'], string> = {
+  issue: 'e.g. Sale does not save',
+  feature: 'e.g. Add barcode label printing',
+};
+
+interface NewTicketDialogProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  /** Without an id when the service tells none. */
+  onCreated: (id: TicketId | undefined) => void;
+}
+
+export function NewTicketDialog({ open, onOpenChange, onCreated }: NewTicketDialogProps) {
+  const [typed, change] = useFreshForm<NewTicket>(open, () => ({ type: 'issue', subject: '', message: '' }));
+  const [isSubmitting, setSubmitting] = useState(false);
+
+  const submit = async (): Promise<boolean> => {
+    const ticket = { type: typed.type, subject: typed.subject.trim(), message: typed.message.trim() };
+    if (!ticket.subject || !ticket.message) {
+      notify({ title: ticket.subject ? 'Please describe your request' : 'Please enter a subject', intent: 'warning' });
+      return false;
+    }
+    setSubmitting(true);
+    try {
+      const id = await createTicket(ticket);
+      notify({ title: 'Ticket submitted', body: 'We will reply here as soon as possible.' });
+      onCreated(id);
+      return true;
+    } catch (thrown) {
+      notify({ title: reasonOf(thrown, 'Could not submit the ticket'), intent: 'error' });
+      return false;
+    } finally {
+      setSubmitting(false);
+    }
+  };
+
+  return (
+    <FormDialog
+      open={open}
+      onOpenChange={onOpenChange}
+      title="New ticket"
+      primaryLabel={isSubmitting ? 'Submitting…' : 'Submit'}
+      onSubmit={submit}
+    >
+      <Field label="What is this about?">
+        <Dropdown
+          value={TYPE_LABEL[typed.type]}
+          selectedOptions={[typed.type]}
+          onOptionSelect={(_, { optionValue }) => change({ type: optionValue === 'feature' ? 'feature' : 'issue' })}
+        >
+          <Option value="issue">Issue / something is not working</Option>
+          <Option value="feature">Feature request</Option>
+        </Dropdown>
+      </Field>
+      <Field label="Subject" required>
+        <Input
+          value={typed.subject}
+          maxLength={200}
+          placeholder={EXAMPLES[typed.type]}
+          onChange={(_, { value }) => change({ subject: value })}
+        />
+      </Field>
+      <Field label="Details" required hint="Tell us what you expected and what happened, or what you would like added.">
+        <Textarea
+          value={typed.message}
+          rows={6}
+          resize="vertical"
+          onChange={(_, { value }) => change({ message: value })}
+        />
+      </Field>
+    </FormDialog>
+  );
+}

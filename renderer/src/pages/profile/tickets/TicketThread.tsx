@@ -1,0 +1,159 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { Button, Field, Spinner, Textarea, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { ArrowClockwiseRegular, ArrowLeftRegular, SendRegular } from '@fluentui/react-icons';
+import { notify, reasonOf, useAction } from '#kit';
+import {
+  getTicket,
+  replyToTicket,
+  type TicketDetail,
+  type TicketId,
+  type TicketReply,
+} from '#services/support/conversations';
+import { Caption, Panel, Row, Title } from '../parts/cards';
+import { fmt } from '../parts/times';
+import { StatusBadge, TYPE_LABEL, TicketBadge } from './labels';
+
+const REFRESH_MS = 30_000;
+
+const useStyles = makeStyles({
+  buttons: { justifyContent: 'space-between' },
+  conversation: { display: 'flex', flexDirection: 'column', gap: '10px', margin: 0, padding: 0, listStyleType: 'none' },
+  bubble: {
+    alignSelf: 'flex-end',
+    boxSizing: 'border-box',
+    maxWidth: '85%',
+    padding: '10px 14px',
+    borderRadius: '12px',
+    backgroundColor: tokens.colorBrandBackground,
+    color: tokens.colorNeutralForegroundOnBrand,
+  },
+  support: {
+    alignSelf: 'flex-start',
+    backgroundColor: tokens.colorNeutralBackground3,
+    color: tokens.colorNeutralForeground1,
+  },
+  message: { whiteSpace: 'pre-wrap' },
+  signature: { marginTop: '4px', fontSize: tokens.fontSizeBase200, opacity: 0.85 },
+  send: { alignSelf: 'flex-end' },
+});
+
+/** One ticket's conversation with the support team. */
+export function TicketThread({ id, onBack }: { id: TicketId; onBack: () => void }) {
+  const styles = useStyles();
+  const { ticket, load } = useTicket(id);
+  if (ticket === 'loading') return <Spinner label="Loading…" />;
+
+  return (
+    <>
+      <Row className={styles.buttons}>
+        <Button icon={<ArrowLeftRegular />} onClick={onBack}>
+          Back to tickets
+        </Button>
+        {ticket !== 'missing' && (
+          <Button icon={<ArrowClockwiseRegular />} onClick={() => void load('visible')}>
+            Refresh
+          </Button>
+        )}
+      </Row>
+      {ticket === 'missing' ? (
+        <Panel>Ticket not found.</Panel>
+      ) : (
+        <Panel>
+          <Row wrap>
+            <TicketBadge appearance="outline">{TYPE_LABEL[ticket.type] ?? ticket.type}</TicketBadge>
+            <StatusBadge status={ticket.status} />
+            <Caption>
+              #{ticket.id} · {fmt(ticket.created_at)}
+            </Caption>
+          </Row>
+          <Title>{ticket.subject}</Title>
+          <ol aria-label="Conversation" className={styles.conversation}>
+            <Bubble sender="user" sender_name="" message={ticket.message} created_at={ticket.created_at} />
+            {ticket.replies?.map((reply, index) => (
+              <Bubble key={index} {...reply} />
+            ))}
+          </ol>
+          <ReplyBox id={id} isClosed={ticket.status === 'closed'} onSent={() => void load('silent')} />
+        </Panel>
+      )}
+    </>
+  );
+}
+
+function Bubble({ sender, sender_name, message, created_at }: TicketReply) {
+  const styles = useStyles();
+  const isSupport = sender === 'admin';
+  const support = sender_name ? `Support (${sender_name})` : 'Support';
+  return (
+    <li className={mergeClasses(styles.bubble, isSupport && styles.support)}>
+      <div dir="auto" className={styles.message}>
+        {message}
+      </div>
+      <div className={styles.signature}>
+        {isSupport ? support : 'You'} · {fmt(created_at)}
+      </div>
+    </li>
+  );
+}
+
+function ReplyBox({ id, isClosed, onSent }: { id: TicketId; isClosed: boolean; onSent: () => void }) {
+  const styles = useStyles();
+  const [text, setText] = useState('');
+  const { busy, run } = useAction();
+  const send = async (): Promise<void> => {
+    try {
+      await replyToTicket(id, text.trim());
+      setText('');
+      onSent();
+    } catch (thrown) {
+      notify({ title: reasonOf(thrown, 'Could not send the reply'), intent: 'error' });
+    }
+  };
+  return (
+    <>
+      <Field label={isClosed ? 'Reply (this will re-open the ticket)' : 'Reply'}>
+        <Textarea value={text} rows={3} resize="vertical" readOnly={busy} onChange={(_, { value }) => setText(value)} />
+      </Field>
+      <Button
+        appearance="primary"
+        icon={<SendRegular />}
+        className={styles.send}
+        disabledFocusable={busy || !text.trim()}
+        onClick={() => void run(send)}
+      >
+        {busy ? 'Sending…' : 'Send reply'}
+      </Button>
+    </>
+  );
+}
+
+/** The ticket, read again and again while it shows. A load that fails leaves what is there. */
+function useTicket(id: TicketId) {
+  const [ticket, setTicket] = useState<TicketDetail | 'loading' | 'missing'>('loading');
+  const loads = useRef({ started: 0, shown: 0 });
+
+  const load = useCallback(
+    async (manner: 'visible' | 'silent'): Promise<void> => {
+      const turn = ++loads.current.started;
+      try {
+        const found = await getTicket(id);
+        // An answer that was overtaken may lack the reply that was just sent.
+        if (turn < loads.current.shown) return;
+        loads.current.shown = turn;
+        setTicket(found ?? 'missing');
+      } catch (thrown) {
+        if (manner === 'silent') return;
+        notify({ title: reasonOf(thrown, 'Could not load the ticket'), intent: 'error' });
+        setTicket((shown) => (shown === 'loading' ? 'missing' : shown));
+      }
+    },
+    [id],
+  );
+
+  useEffect(() => {
+    void load('visible');
+    const timer = setInterval(() => void load('silent'), REFRESH_MS);
+    return () => clearInterval(timer);
+  }, [load]);
+  return { ticket, load };
+}

@@ -1,0 +1,51 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { openPage, startComputer, type Computer } from './testPage';
+
+vi.mock('../sync', () => ({ triggerSyncIfEligible: () => undefined }));
+
+const AMNA = {
+  name: 'Amna',
+  company: 'Corner Shop',
+  phone: '+92300',
+  email: 'a@shop.pk',
+  username: 'amna',
+  password: 'long enough',
+};
+const PROFILE = { name: 'Amna Traders', phone: '042 111', email: 'till@traders.pk', address: 'Lahore' };
+
+let computer: Computer;
+beforeEach(async () => void (computer = await startComputer()));
+afterEach(() => computer.close());
+
+async function newShop() {
+  const page = await openPage(computer);
+  await page.calls.signup(AMNA);
+  await page.calls.validateOtp({ otpCode: computer.code() });
+  return { ...page, ...(await import('./biller')) };
+}
+
+it('tells the account of a shop that has just registered, and keeps that in the session', async () => {
+  const { session, calls, settings, updateBusinessBiller } = await newShop();
+  expect(await updateBusinessBiller(PROFILE)).toBe(true);
+  expect(session.getSession()?.biller).toMatchObject(PROFILE);
+
+  session.logout();
+  expect(await updateBusinessBiller({ ...PROFILE, name: 'Nobody' })).toBe(false);
+  await calls.login({ name: 'amna', password: AMNA.password });
+  expect(settings.getSettings().vals).toMatchObject({ companyName: 'Amna Traders', companyAddress: 'Lahore' });
+});
+
+it('takes a refusal for a failure, and leaves the session as it was', async () => {
+  const { session, updateBusinessBiller } = await newShop();
+  computer.cloud.trouble('/api/billers/1', { kind: 'refuse', status: 200, body: '{"success":false,"message":"No."}' });
+  await expect(updateBusinessBiller(PROFILE)).rejects.toThrow('No.');
+  expect(session.getSession()?.biller).toBeUndefined();
+});
+
+it("doesn't bring back a session that ended meanwhile", async () => {
+  const { session, updateBusinessBiller } = await newShop();
+  const update = updateBusinessBiller(PROFILE);
+  session.logout();
+  await update;
+  expect(session.getSession()).toBeNull();
+});

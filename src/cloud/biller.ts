@@ -1,0 +1,60 @@
+// The shop as its bills name it. Its phone and e-mail are apart from those that its owner signs in with.
+import { stampOf } from './books/books';
+import { pageAnswer } from './books/pages';
+import { Refusal, text, type Account, type CloudCall, type Endpoint } from './endpoint';
+import { mayView } from './staff/logins';
+import type { CloudStore } from './store';
+
+interface StoredBiller {
+  name: string;
+  address: string;
+  phone: string;
+  email: string;
+  /** When it last changed, in microseconds. */
+  clock: number;
+}
+
+export const BILLER_ENDPOINTS: Endpoint[] = [
+  { method: 'GET', path: '/api/billers', needsAccount: true, run: listBillers },
+  { method: 'PUT', path: '/api/billers/:id', needsAccount: true, run: updateBiller },
+];
+
+/** A shop is its only biller, under the id of its account. */
+export function billerOf(store: CloudStore, account: Account) {
+  const { clock, ...details } = storedBiller(store, account);
+  const stamp = stampOf(clock);
+  return { id: account.id, ...details, updated_at: stamp, last_updated: stamp };
+}
+
+function listBillers({ store, account, query }: CloudCall): unknown {
+  const billers = account ? [billerOf(store, account)] : [];
+  const since = query.get('since') ?? '';
+  return pageAnswer(
+    'billers',
+    billers.filter(({ updated_at }) => updated_at > since),
+  );
+}
+
+function updateBiller(call: CloudCall): unknown {
+  const { store, account, params, body, now } = call;
+  if (!account || params.id !== String(account.id)) throw new Refusal(404, 'There is no such business.');
+  if (!mayView(call, 'grow')) throw new Refusal(403, "Your role isn't allowed to change the business profile.");
+  const before = storedBiller(store, account);
+  const next = (field: Exclude<keyof StoredBiller, 'clock'>) => (field in body ? text(body[field]) : before[field]);
+  // Later than the one before also when the computer's clock was put back, or no till would fetch the change.
+  const clock = Math.max(before.clock + 1, Math.floor(now) * 1000);
+  store
+    .prepare(
+      'INSERT OR REPLACE INTO billers (account_id, name, address, phone, email, clock) VALUES (?, ?, ?, ?, ?, ?)',
+    )
+    .run(account.id, next('name'), next('address'), next('phone'), next('email'), clock);
+  return { success: true, message: 'Saved.' };
+}
+
+/** Until the profile is first saved, it is what was typed at the registration. */
+function storedBiller(store: CloudStore, { id, company, phone, email, created_at }: Account): StoredBiller {
+  const saved = store
+    .prepare<[number], StoredBiller>('SELECT name, address, phone, email, clock FROM billers WHERE account_id = ?')
+    .get(id);
+  return saved ?? { name: company, address: '', phone, email, clock: created_at * 1000 };
+}

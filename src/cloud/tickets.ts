@@ -1,0 +1,105 @@
+import { Refusal, text, type CloudCall, type Endpoint } from './endpoint';
+
+/** The one reply that every ticket gets. */
+const NOBODY_READS =
+  "This is an automatic reply. The accounts of this shop are kept by TAVO's own service on this computer, so nobody " +
+  'reads this ticket. For help, ask whoever set TAVO up for you.';
+
+interface Ticket {
+  id: number;
+  type: string;
+  subject: string;
+  message: string;
+  status: string;
+  is_read: 0 | 1;
+  created_at: number;
+  updated_at: number;
+}
+
+interface Reply {
+  id: number;
+  message: string;
+  created_at: number;
+}
+
+/** A ticket belongs to who filed it: neither another shop nor a colleague finds it. */
+export const TICKET_ENDPOINTS: Endpoint[] = [
+  { method: 'GET', path: '/api/tickets', needsAccount: true, run: listTickets },
+  { method: 'POST', path: '/api/tickets', needsAccount: true, run: fileTicket },
+  { method: 'GET', path: '/api/tickets/:id', needsAccount: true, run: readTicket },
+  { method: 'POST', path: '/api/tickets/:id/reply', needsAccount: true, run: addReply },
+];
+
+const OWN_TICKETS = 'SELECT * FROM tickets WHERE account_id = ? AND staff_id IS ?';
+const authorOf = ({ account, staffId }: CloudCall) => [account?.id, staffId ?? null];
+
+function listTickets(call: CloudCall): unknown {
+  const tickets = call.store
+    .prepare<unknown[], Ticket>(`${OWN_TICKETS} ORDER BY updated_at DESC, id DESC`)
+    .all(...authorOf(call));
+  const data = tickets.map((ticket) => ({
+    ...headOf(ticket),
+    reply_count: repliesTo(call, ticket).length,
+    has_new_reply: !ticket.is_read,
+  }));
+  return { success: true, data };
+}
+
+function fileTicket(call: CloudCall): unknown {
+  const { store, now, body } = call;
+  const [subject, message] = [text(body.subject), text(body.message)];
+  if (!subject || !message) throw new Refusal(422, 'Please describe your request.');
+  const { lastInsertRowid } = store
+    .prepare(
+      'INSERT INTO tickets (account_id, staff_id, type, subject, message, created_at, updated_at) VALUES (?, ?, ?, ?, ?, ?, ?)',
+    )
+    .run(...authorOf(call), text(body.type) === 'feature' ? 'feature' : 'issue', subject, message, now, now);
+  return { success: true, data: { id: Number(lastInsertRowid) } };
+}
+
+function readTicket(call: CloudCall): unknown {
+  const ticket = ownTicket(call);
+  if (!ticket.is_read) call.store.prepare('UPDATE tickets SET is_read = 1 WHERE id = ?').run(ticket.id);
+  return { success: true, data: { ...headOf(ticket), message: ticket.message, replies: repliesTo(call, ticket) } };
+}
+
+function addReply(call: CloudCall): unknown {
+  const { store, now, body } = call;
+  const { id } = ownTicket(call);
+  const message = text(body.message);
+  if (!message) throw new Refusal(422, 'Please type a reply.');
+  store.transaction(() => {
+    store.prepare('INSERT INTO ticket_replies (ticket_id, message, created_at) VALUES (?, ?, ?)').run(id, message, now);
+    store.prepare('UPDATE tickets SET updated_at = ? WHERE id = ?').run(now, id);
+  })();
+  return { success: true };
+}
+
+function ownTicket(call: CloudCall): Ticket {
+  const ticket = call.store
+    .prepare<unknown[], Ticket>(`${OWN_TICKETS} AND id = ?`)
+    .get(...authorOf(call), Number(call.params.id) || 0);
+  if (!ticket) throw new Refusal(404, 'There is no such ticket.');
+  return ticket;
+}
+
+function repliesTo({ store }: CloudCall, ticket: Ticket): unknown[] {
+  const own = store
+    .prepare<[number], Reply>('SELECT id, message, created_at FROM ticket_replies WHERE ticket_id = ? ORDER BY id')
+    .all(ticket.id);
+  return [
+    { id: 0, sender: 'admin', message: NOBODY_READS, created_at: timeOf(ticket.created_at) },
+    ...own.map((reply) => ({ ...reply, sender: 'user', created_at: timeOf(reply.created_at) })),
+  ];
+}
+
+const headOf = ({ id, type, subject, status, created_at, updated_at }: Ticket) => ({
+  id,
+  type,
+  subject,
+  status,
+  created_at: timeOf(created_at),
+  updated_at: timeOf(updated_at),
+});
+
+const timeOf = (ms: number): string => new Date(ms).toISOString();

@@ -1,0 +1,56 @@
+// A frame that a site refuses looks to the page like one that loaded, so the host asks the site beforehand.
+import type { BridgeServer } from '#bridge/server';
+
+const PATIENCE_MS = 15_000;
+const MOST_REDIRECTS = 5;
+
+interface SitePreviews {
+  /** What the deployment names. The host fetches nothing else for a page. */
+  urls: string[];
+  /** Of the screens, which would hold the frame. */
+  origin: string;
+}
+
+export function registerSitePreviewsIpc(bridge: BridgeServer, previews: SitePreviews): void {
+  bridge.register('sitePreviews', { canShow: (_caller, url, userAgent) => canShow(previews, url, userAgent) });
+}
+
+/** Whether the site answers, and lets the screens show it in a frame. */
+export async function canShow({ urls, origin }: SitePreviews, url: string, userAgent: string): Promise<boolean> {
+  if (!urls.includes(url)) throw new Error('That address is not one of the previews.');
+  const headers = await headersOf(new URL(url), userAgent).catch(() => undefined);
+  return headers !== undefined && allowsFrame(headers, new URL(origin));
+}
+
+/** None when the address leads on to another site: the screens' content policy lets no frame go there. */
+async function headersOf(start: URL, userAgent: string): Promise<Headers | undefined> {
+  const signal = AbortSignal.timeout(PATIENCE_MS);
+  let url = start;
+  for (let redirects = 0; redirects <= MOST_REDIRECTS && url.origin === start.origin; redirects++) {
+    const { status, headers, body } = await fetch(url, {
+      headers: { accept: 'text/html,*/*', 'user-agent': userAgent },
+      redirect: 'manual',
+      signal,
+    });
+    await body?.cancel();
+    const next = status >= 300 && status < 400 ? headers.get('location') : null;
+    if (next === null) return headers;
+    url = new URL(next, url);
+  }
+  return undefined;
+}
+
+/** As a browser decides it: every policy that names ancestors must allow ours, and then the older header is ignored. */
+function allowsFrame(headers: Headers, screens: URL): boolean {
+  const listed = (name: string): string[] => (headers.get(name) ?? '').toLowerCase().split(',');
+  const rules = listed('content-security-policy').flatMap((policy) => {
+    const directives = policy.split(';').map((directive) => directive.trim().split(/\s+/));
+    return directives.filter(([name]) => name === 'frame-ancestors').slice(0, 1);
+  });
+  if (rules.length === 0) return !listed('x-frame-options').some((value) => /^(deny|sameorigin)$/.test(value.trim()));
+
+  const { protocol, hostname, port } = screens;
+  const hosts = [hostname, '*'].flatMap((host) => [`${host}:${port}`, `${host}:*`]);
+  const ours = ['*', protocol, ...hosts, ...hosts.map((host) => `${protocol}//${host}`)];
+  return rules.every((sources) => sources.some((source) => ours.includes(source.replace(/\/$/, ''))));
+}
