@@ -54,15 +54,16 @@ const useStyles = makeStyles({
     cursor: 'pointer',
   },
   chosen: { border: `2px solid ${tokens.colorNeutralForeground1}` },
-  // Stays in sight on a till's low screen.
-  bottom: {
-    position: 'sticky',
-    bottom: '-16px',
-    justifyContent: 'flex-end',
-    margin: '-8px 0',
-    padding: '8px 0',
-    backgroundColor: tokens.colorNeutralBackground1,
+  // The colours stand under the date, which keeps the button in sight on a till's low screen.
+  lastFields: {
+    display: 'grid',
+    gridTemplateColumns: 'repeat(2, minmax(0, 1fr))',
+    alignItems: 'start',
+    gap: '12px',
+    '@media (max-width: 600px)': { gridTemplateColumns: 'minmax(0, 1fr)' },
   },
+  twoRows: { gridRow: 'span 2' },
+  bottom: { justifyContent: 'flex-end' },
 });
 
 interface ProfileFormProps {
@@ -124,7 +125,7 @@ export function ProfileForm({ draft, logo, signature, onChange }: ProfileFormPro
           <Input {...typed('pincode')} placeholder="Enter Pincode" />
         </Field>
       </Columns>
-      <Columns least={220} className={styles.fields}>
+      <div className={styles.lastFields}>
         <Field label="Account Books Beginning Date">
           <DatePicker
             allowTextInput
@@ -136,7 +137,7 @@ export function ProfileForm({ draft, logo, signature, onChange }: ProfileFormPro
             onSelectDate={(date) => onChange({ booksBeginningDate: dmyToIso(formatDateValue(date)) })}
           />
         </Field>
-        <Field label="Signature">
+        <Field label="Signature" className={styles.twoRows}>
           {({ id }) => (
             <button
               id={id}
@@ -155,8 +156,8 @@ export function ProfileForm({ draft, logo, signature, onChange }: ProfileFormPro
             </button>
           )}
         </Field>
-      </Columns>
-      <Swatches {...chosen('themeColor')} />
+        <Swatches {...chosen('themeColor')} />
+      </div>
       <SaveRow draft={draft} />
     </Panel>
   );
