@@ -1,7 +1,8 @@
+import { randomUUID } from 'node:crypto';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
-import { chromium, type Browser } from 'playwright-core';
+import { chromium, type Browser, type BrowserContext, type Page } from 'playwright-core';
 import react from '@vitejs/plugin-react';
 import { build, preview, type InlineConfig, type PreviewOptions } from 'vite';
 import { findBrowser as findInstalled } from '#platform/browser';
@@ -20,6 +21,24 @@ export async function findBrowser(): Promise<{ executablePath: string; args: str
 /** A headless browser for a test or a benchmark. The caller closes it. */
 export async function launchBrowser(): Promise<Browser> {
   return chromium.launch({ ...(await findBrowser()), headless: true });
+}
+
+/** An empty page in a window of its own. As a tab it would hide the others, which then paint only once a second. */
+export async function newWindow(context: BrowserContext): Promise<Page> {
+  const [other] = context.pages();
+  if (!other) return context.newPage();
+  const session = await context.newCDPSession(other);
+  const { browserContextId } = (await session.send('Target.getTargetInfo')).targetInfo;
+  await session.detach();
+
+  const browser = await context.browser()!.newBrowserCDPSession();
+  const url = `about:blank#${randomUUID()}`;
+  const [page] = await Promise.all([
+    context.waitForEvent('page', (opened) => opened.url() === url),
+    browser.send('Target.createTarget', { url, newWindow: true, browserContextId }),
+  ]);
+  await browser.detach();
+  return page;
 }
 
 /** A page of the screens by itself, and a browser to open it with. */

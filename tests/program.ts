@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { chromium, type Browser, type BrowserContext, type Page } from 'playwright-core';
-import { findBrowser, launchBrowser } from './browser';
+import { findBrowser, launchBrowser, newWindow } from './browser';
 
 const HOST = fileURLToPath(new URL('../dist/host/main.js', import.meta.url));
 const PATIENCE_MS = 60_000;
@@ -116,7 +116,7 @@ export async function startProgram({
     const [address] = await said(ADDRESS);
     context ??= await (await launchBrowser()).newContext({ viewport: { width: 1280, height: 800 } });
     context.setDefaultTimeout(PATIENCE_MS);
-    const page = await context.newPage();
+    const page = await newWindow(context);
     // The address lets a browser in once; the key that it got there does from then on.
     if (new URL(address).origin !== origin) {
       origin = new URL(address).origin;
