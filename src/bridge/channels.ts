@@ -12,8 +12,8 @@ import type { SettingsPatch } from '#shared/settings/merge';
 import type { HostSettings, KeptGroup } from '#shared/settings/settings';
 import type { ShortcutBinding } from '#shared/shortcuts/shortcuts';
 import type {
-  CustomRoleInput,
-  SharedUserInput,
+  CustomRoleMirror,
+  SharedUserMirror,
   SharedUserRosterEntry,
   SyncSession,
   SyncStatus,
@@ -148,11 +148,12 @@ export const CHANNELS = {
   'autoUpdate:changed': push<AutoUpdateStatus, 'onChanged'>('onChanged'),
   'autoUpdate:installing': push<{ version: string }, 'onInstalling'>('onInstalling'),
 
-  'sharedUsers:upsert': request<[user: SharedUserInput], void>(),
+  'sharedUsers:list': request<[], SharedUserRosterEntry[]>(),
+  'sharedUsers:upsert': request<[user: SharedUserMirror], void>(),
   'sharedUsers:remove': request<[localId: string], void>(),
   'sharedUsers:changed': push<SharedUserRosterEntry[], 'onRemoteUsersChanged'>('onRemoteUsersChanged'),
 
-  'customRoles:upsert': request<[role: CustomRoleInput], void>(),
+  'customRoles:upsert': request<[role: CustomRoleMirror], void>(),
   'customRoles:remove': request<[localId: string], void>(),
 
   'device:describe': request<[], DeviceInfo>(),

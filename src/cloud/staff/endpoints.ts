@@ -7,7 +7,7 @@ import { withFields, type Arrival, type Kind } from '../books/kind';
 import { listEndpoint } from '../books/pages';
 import { remove, save, show } from '../books/records';
 import { Refusal, record, type CloudCall, type Endpoint } from '../endpoint';
-import { keepLogin, newPasswordOf, removeLogin, type NewPassword } from './logins';
+import { customRoleOf, keepLogin, newPasswordOf, removeLogin, type NewPassword } from './logins';
 
 const withPermissions = (row: Row, { sent }: Arrival): Row =>
   'permissions' in sent
@@ -26,7 +26,7 @@ const ROLES: Kind = { ...WITH_RIGHTS, name: 'roles', needs: ['name'] };
 export const STAFF_ENDPOINTS: Endpoint[] = [
   ownersOnly('/api/sync/users-bulk', saveUsers),
   ownersOnly('/api/sync/roles-bulk', (books, { body }) =>
-    answerOf(eachOf(books, listIn(body.roles).map(record), (role) => save(books, ROLES, role))),
+    answerOf(eachOf(books, listIn(body.roles).map(record), (role) => saveRole(books, role))),
   ),
   ...[USERS, ROLES].map((kind) =>
     ownersOnly(`/api/sync/${kind.name}-delete`, (books, { body }) => removeAll(books, kind, body.ids)),
@@ -64,6 +64,10 @@ async function saveUsers(books: Books, { body }: CloudCall): Promise<unknown> {
   });
   return answerOf(batch);
 }
+
+/** A till whose books were emptied still has its roles in its settings, and may send one as new. */
+const saveRole = (books: Books, role: Fields): Row =>
+  save(books, ROLES, { ...role, id: role.id ?? customRoleOf(books, role.local_id)?.id });
 
 function removeAll(books: Books, kind: Kind, ids: unknown): unknown {
   const batch = eachOf(books, listIn(ids), (id) => remove(books, kind, books.issued(kind.name, id)));

@@ -43,7 +43,7 @@ export function newStaffToken({ store, now }: CloudCall, { id, password }: Staff
 /** The user of a sign-in's answer. */
 export function describeStaff({ store, now }: CloudCall, { id, shop }: StaffLogin): Fields {
   const books = new Books(store, shop, now);
-  const { name, username, phone, role, permissions } = books.issued('users', id).fields;
+  const { name, username, phone, role } = books.issued('users', id).fields;
   const [first_name = '', ...rest] = str(name).split(/\s+/);
   return {
     id,
@@ -55,19 +55,28 @@ export function describeStaff({ store, now }: CloudCall, { id, shop }: StaffLogi
     biller_id: shop,
     tavo_owner_id: shop,
     tavo_role: roleName(books, str(role)),
-    tavo_permissions: permissions ?? null,
+    tavo_permissions: rightsOf(books, id),
   };
 }
 
 /** Whether the caller's role opens a module's pages. The owner's opens all. */
 export function mayView(call: CloudCall, module: PermissionModuleKey): boolean {
   if (call.staffId === undefined) return true;
-  const { permissions } = booksOf(call).issued('users', call.staffId).fields;
-  return record(record(permissions)[module]).view === true;
+  return record(record(rightsOf(booksOf(call), call.staffId))[module]).view === true;
 }
 
+/** A till that hasn't heard of a role's change sends the old rights along with any edit of the user: the role's own hold. */
+function rightsOf(books: Books, staffId: number): unknown {
+  const { role, permissions } = books.issued('users', staffId).fields;
+  return customRoleOf(books, role)?.fields.permissions ?? permissions ?? null;
+}
+
+/** The shop's own role that users name by this id. */
+export const customRoleOf = (books: Books, localId: unknown): Row | undefined =>
+  localId ? books.listed('roles').find(({ fields }) => fields.local_id === localId) : undefined;
+
 function roleName(books: Books, role: string): string | null {
-  const custom = books.listed('roles').find(({ fields }) => fields.local_id === role);
+  const custom = customRoleOf(books, role);
   const name = BUILT_IN_ROLES.find(({ id }) => id === role)?.name ?? str(custom?.fields.name);
   // The id of a role that hasn't arrived tells nobody anything.
   return name || (/^role_/.test(role) ? null : role);

@@ -31,6 +31,7 @@ function host(given: Partial<SyncSteps> = {}, answer: typeof apiFetch = async ()
     addresses: { apiBaseUrl: 'https://cloud', cloudApiBaseUrl: '', cloudApiKey: '' },
     deviceId: 'till',
     readImage: async () => null,
+    readPassword: async () => null,
     steps: {
       feed: (run) => run.request('/feed'),
       push: (run) => run.request('/push'),

@@ -21,7 +21,7 @@ export interface CloudAddresses {
   cloudApiKey: string;
 }
 
-interface SyncOptions extends Pick<SyncRun, 'deviceId' | 'readImage'> {
+interface SyncOptions extends Pick<SyncRun, 'deviceId' | 'readImage' | 'readPassword'> {
   erp: Pick<ErpService, 'executor' | 'changeInBackground' | 'onReset' | 'resetUnless'>;
   settings: Pick<Settings, 'getSettings' | 'setSettings'>;
   log: Pick<Log, 'info' | 'warn' | 'error'>;
@@ -45,7 +45,7 @@ const NEVER = '1998-01-01 00:00:00';
 
 /** The sync engine on the host's books and settings. */
 export function openSync(options: SyncOptions): Sync {
-  const { erp, settings, log, addresses, deviceId, readImage, steps, isSaleOpen, send = apiFetch } = options;
+  const { erp, settings, log, addresses, deviceId, readImage, readPassword, steps, isSaleOpen, send = apiFetch } = options;
   const cursors = {
     get: (entity: string) => settings.getSettings().syncCursors?.[entity] ?? null,
     async set(entity: string, value: string | null) {
@@ -62,6 +62,7 @@ export function openSync(options: SyncOptions): Sync {
       baseUrlOf: (session) => credentialsOf(session, addresses).baseUrl,
       deviceId,
       readImage,
+      readPassword,
       cursors,
       log: { info: (line) => log.info(line), warn: (line) => log.warn(line), error: (line) => log.error(line) },
       explain,

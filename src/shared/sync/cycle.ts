@@ -12,6 +12,7 @@ export interface SyncDevice {
   baseUrlOf(session: SyncSession): string;
   deviceId: string;
   readImage: SyncRun['readImage'];
+  readPassword: SyncRun['readPassword'];
   cursors: Cursors & { clear(): Promise<void> };
   log: SyncRun['log'];
   /** The sentence that a person reads of a failure. */
@@ -50,6 +51,7 @@ export class Cycle {
       deviceId: device.deviceId,
       baseUrl: device.baseUrlOf(session),
       readImage: device.readImage,
+      readPassword: device.readPassword,
       cursors: {
         get: (entity) => cursors.get(entity),
         set: async (entity, value) => {

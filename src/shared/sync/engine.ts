@@ -69,6 +69,11 @@ export class SyncEngine {
     this.running?.cycle.end(reason);
   }
 
+  /** Counts anew what waits for the next cycle. */
+  async recount(): Promise<void> {
+    this.publishStatus({ pendingCount: await this.device.inTurn((exec) => this.steps.countPending(exec)) });
+  }
+
   onSyncStatusChanged(listener: (status: SyncStatus) => void): () => void {
     this.statusListeners.add(listener);
     return () => void this.statusListeners.delete(listener);

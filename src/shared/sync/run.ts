@@ -22,6 +22,8 @@ export interface SyncRun {
   readonly baseUrl: string;
   /** A stored picture as a data URL, or null when there is no such file. */
   readImage(reference: string): Promise<string | null>;
+  /** The password that waits in the protected storage under this name, or null. */
+  readPassword(name: string): Promise<string | null>;
   readonly cursors: Cursors;
   readonly log: Record<'info' | 'warn' | 'error', (message: string) => void>;
   /** Notes that a row or a step failed, and lets the cycle go on. A `CycleEnded` is thrown on instead. */

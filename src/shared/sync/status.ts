@@ -33,20 +33,23 @@ export interface SharedUserRosterEntry {
   username: string;
 }
 
-export interface SharedUserInput {
+/** A member of the staff as the owner has saved them. */
+export interface SharedUserMirror {
   localId: string;
   name: string;
-  phone?: string;
-  role?: string;
-  username?: string;
-  /** Blank keeps the stored one. */
-  password?: string;
-  permissions?: unknown;
+  phone: string;
+  role: string;
+  username: string;
+  /** Empty keeps the one that they have. */
+  password: string;
+  /** The JSON of their role's grid. Null keeps the rights that they have, for a role that this till doesn't know. */
+  permissions: string | null;
 }
 
-export interface CustomRoleInput {
+export interface CustomRoleMirror {
   localId: string;
   name: string;
-  description?: string;
-  permissions: unknown;
+  description: string;
+  /** The JSON of its grid. */
+  permissions: string;
 }

@@ -9,6 +9,7 @@ import { followEntry, upsertPulledBankGoLeg } from './legs';
 import type { Arrival, PullEntityConfig } from './pullEntity';
 import { names, needs, remapFk, type Intake } from './references';
 import { reckonPaid, sharesByLocalKeys } from './shares';
+import { CUSTOM_ROLES } from './staff';
 import { pulledBalance, upsertPulledProductStock } from './totals';
 
 const PAGES = ['total_pages'];
@@ -139,6 +140,7 @@ export const PULL_ENTITIES: readonly PullEntityConfig[] = [
       return upsertPulledBankGoLeg(intake, { table: 'payments', key, sign: row.type === 'out' ? -1 : 1, label }, row);
     },
   },
+  CUSTOM_ROLES,
   { name: 'tax_rates', table: 'tax_rates', path: '/api/tax-rates', responseKey: 'tax_rates', totalPagesPath: PAGES },
   { name: 'billers', table: 'billers', path: '/api/billers', responseKey: 'billers', totalPagesPath: PAGES },
   expenseCategories,

@@ -3,6 +3,7 @@ import { ADJUSTMENTS, DOC_PULL_CONFIGS, TXN_PULL_CONFIGS, type DocumentList } fr
 import { PAYMENTS_OUT, PRODUCTS, PULL_ENTITIES } from './entities';
 import { pullDocuments } from './pullDocuments';
 import { pullEntity, type PullEntityConfig } from './pullEntity';
+import { pullSharedUsers } from './staff';
 
 export interface PullStep {
   /** What its rows are counted under. */
@@ -27,6 +28,7 @@ const PULL_STEPS: readonly PullStep[] = [
   entityStep(PAYMENTS_OUT),
   documentStep(ADJUSTMENTS),
   ...DOC_PULL_CONFIGS.map(documentStep),
+  { entity: 'shared_users', pull: pullSharedUsers },
 ];
 
 export interface PullOutcome {

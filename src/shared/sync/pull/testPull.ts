@@ -90,6 +90,7 @@ export function watchedRun(exec: ErpExecutor, knowsAdditions: boolean, request: 
     deviceId: 'till 1',
     baseUrl: 'https://cloud.test',
     readImage: async () => null,
+    readPassword: async () => null,
     cursors: {
       get: (entity) => cursors.get(entity) ?? null,
       async set(entity, value) {

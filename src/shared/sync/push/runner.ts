@@ -2,7 +2,7 @@ import type { ErpExecutor } from '../../db/executor';
 import { isPlainObject } from '../../settings/merge';
 import { isUnimplementedBackendRoute, type SyncRun } from '../run';
 import { Waiting } from './references';
-import { keyColumnOf, type Answer, type Parcel, type RowTask } from './task';
+import { failedChunkOf, keyColumnOf, type Answer, type Parcel, type RowTask } from './task';
 
 const PAGE = 100;
 
@@ -81,8 +81,8 @@ async function pack(task: RowTask, keys: number[], run: SyncRun, exec: ErpExecut
   return parcels;
 }
 
-function refusalIn({ message, error }: Answer, { name }: RowTask): Error {
-  const reason = [message, error].find((text) => typeof text === 'string' && text !== '');
+function refusalIn(answer: Answer, { name }: RowTask): Error {
+  const reason = [failedChunkOf(answer)?.error, answer.message, answer.error].find((text) => typeof text === 'string' && text !== '');
   const said = typeof reason === 'string' ? ` (${reason})` : '';
   return new Error(
     `The cloud did not accept a record of “${name}”${said}. It is kept and goes again at the next sync.`,

@@ -3,6 +3,7 @@ import type { ErpExecutor, SqlStatement, SqlValue } from '../../db/executor';
 import type { Row, TableName } from '../../db/rows';
 import { str } from '../../records/values';
 import type { EditAdditions } from '../additions';
+import { isPlainObject } from '../../settings/merge';
 import { linkCreate } from '../creates';
 import type { RequestOptions, SyncRun } from '../run';
 import { SYNCED, isEdited, isNew, keyOf, markLegsSent, type SyncedTable } from '../unsent';
@@ -210,6 +211,10 @@ export async function dueRow<T extends TableName>(
 export const keyColumnOf = (table: TableName): string => `${table}.rowid`;
 
 export const succeeded = (answer: Answer): boolean => answer.success === true;
+
+/** What an answer says against the one record that was sent. A success may hold this too. */
+export const failedChunkOf = ({ failedChunks }: Answer): Answer | undefined =>
+  Array.isArray(failedChunks) ? failedChunks.filter(isPlainObject).find(({ index }) => index === 0) : undefined;
 
 /** An element of what should be a list. */
 export const nth = (list: unknown, position: number): unknown => (Array.isArray(list) ? list[position] : undefined);

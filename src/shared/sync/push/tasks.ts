@@ -18,6 +18,7 @@ import { PURCHASES, PURCHASE_UPDATES } from './purchases';
 import { QUOTATIONS, QUOTATION_UPDATES } from './quotes';
 import { REPLACEMENTS } from './replacements';
 import { PROFORMA_INVOICES, SALES } from './sales';
+import { STAFF_TASKS } from './staff';
 import type { PushTask } from './task';
 
 /**
@@ -29,6 +30,7 @@ export const PUSH_TASKS: readonly PushTask[] = [
   ...REPLACEMENTS,
   PRODUCT_DELETES,
   DELETED_RECORDS,
+  ...STAFF_TASKS,
   COMPANIES,
   COMPANY_UPDATES,
   CATEGORY,

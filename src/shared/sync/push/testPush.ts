@@ -47,6 +47,7 @@ export function testRun(
     deviceId,
     baseUrl: 'https://cloud.test',
     readImage: async (reference) => (reference.startsWith('/products/') ? `data:${reference}` : null),
+    readPassword: async (name) => `the password of ${name}`,
     cursors: { get: (name) => cursors.get(name) ?? null, set: async (name, value) => void cursors.set(name, value) },
     log: { info() {}, warn: (message) => void seen.warnings.push(message), error() {} },
     failed: (step, error) => void seen.failures.push(`${step}: ${messageOf(error)}`),

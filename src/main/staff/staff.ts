@@ -1,0 +1,103 @@
+import { z } from 'zod';
+import type { BridgeServer } from '#bridge/server';
+import type { Secrets } from '#platform/secrets';
+import type { ErpExecutor } from '#shared/db/executor';
+import { messageOf } from '#shared/errors';
+import type { SyncEngine } from '#shared/sync/engine';
+import type { CustomRoleMirror, SharedUserMirror, SharedUserRosterEntry } from '#shared/sync/status';
+import type { ErpService } from '../erp/erpService';
+import type { Log } from '../log';
+import { removeLocalCustomRole, removeLocalSharedUser, upsertLocalCustomRole, upsertLocalSharedUser } from './mirror';
+import { keepStaffPassword, keptStaffPasswords } from './passwords';
+
+interface StaffOptions {
+  erp: Pick<ErpService, 'executor' | 'inTurn' | 'onReset'>;
+  engine: Pick<SyncEngine, 'onSyncStatusChanged' | 'recount'>;
+  secrets: Secrets;
+  log: Pick<Log, 'warn'>;
+}
+
+/** The shop's staff and its own roles, as the next sync will send them. */
+export interface Staff {
+  saveUser(user: SharedUserMirror): Promise<void>;
+  removeUser(localId: string): Promise<void>;
+  saveRole(role: CustomRoleMirror): Promise<void>;
+  removeRole(localId: string): Promise<void>;
+  /** Resolves when all that was begun has ended. It never fails. */
+  settled(): Promise<unknown>;
+}
+
+const [text, filled] = [z.string(), z.string().min(1)];
+const USER = z.object({
+  ...{ localId: filled, name: filled, phone: text, role: text, username: text, password: text },
+  permissions: text.nullable(),
+});
+const ROLE = z.object({ localId: filled, name: filled, description: text, permissions: filled });
+
+function checked<T>(shape: z.ZodType<T>, sent: unknown): T {
+  const { success, data } = shape.safeParse(sent);
+  if (!success) throw new Error("That user or role isn't complete. Open it again and fill in its fields.");
+  return data;
+}
+
+export function openStaff({ erp, engine, secrets, log }: StaffOptions): Staff {
+  // One thing at a time: a password that is kept and not yet named by its row must not be taken for a spent one.
+  let last: Promise<unknown> = Promise.resolve();
+  const inOrder = (work: () => Promise<unknown>): Promise<unknown> => {
+    const done = last.then(work);
+    last = done.catch(() => undefined);
+    return done;
+  };
+  const warn = (what: string) => (error: unknown) => log.warn(`sync: ${what}: ${messageOf(error)}`);
+
+  const eraseSpentPasswords = async (): Promise<void> => {
+    const kept = await keptStaffPasswords(secrets);
+    if (kept.length === 0) return;
+    const rows = await erp.inTurn(() =>
+      erp.executor.query<{ password: string | null }>('SELECT password FROM shared_users'),
+    );
+    for (const name of kept) if (!rows.some(({ password }) => password === name)) await secrets.delete(name);
+  };
+  const tidy = (): void => void inOrder(eraseSpentPasswords).catch(warn('a staff password could not be erased'));
+  engine.onSyncStatusChanged(({ running }) => running || tidy());
+  // Not waited for: its turn comes after the one that empties the books.
+  erp.onReset(async () => tidy());
+
+  const store = (write: (exec: ErpExecutor) => Promise<unknown>) => erp.inTurn(() => write(erp.executor));
+  const change = async (work: () => Promise<unknown>): Promise<void> => {
+    await inOrder(work).finally(tidy);
+    await engine.recount().catch(warn('what is pending could not be counted'));
+  };
+
+  return {
+    saveUser: (sent) =>
+      change(async () => {
+        const user = checked(USER, sent);
+        const password = user.password && (await keepStaffPassword(secrets, user.password));
+        await store((exec) => upsertLocalSharedUser(exec, { ...user, password }));
+      }),
+    removeUser: (localId) => change(() => store((exec) => removeLocalSharedUser(exec, checked(filled, localId)))),
+    saveRole: (role) => change(() => store((exec) => upsertLocalCustomRole(exec, checked(ROLE, role)))),
+    removeRole: (localId) => change(() => store((exec) => removeLocalCustomRole(exec, checked(filled, localId)))),
+    settled: () => last,
+  };
+}
+
+export function registerSharedUsersIpc(
+  bridge: BridgeServer,
+  staff: Staff,
+  list: () => Promise<SharedUserRosterEntry[]>,
+): void {
+  bridge.register('sharedUsers', {
+    list,
+    upsert: (_caller, user) => staff.saveUser(user),
+    remove: (_caller, localId) => staff.removeUser(localId),
+  });
+}
+
+export function registerCustomRolesIpc(bridge: BridgeServer, staff: Staff): void {
+  bridge.register('customRoles', {
+    upsert: (_caller, role) => staff.saveRole(role),
+    remove: (_caller, localId) => staff.removeRole(localId),
+  });
+}

@@ -1,0 +1,90 @@
+// The shop's staff and its own roles.
+import type { ErpExecutor } from '../../db/executor';
+import { str } from '../../records/values';
+import { isUnimplementedBackendRoute, type SyncRun } from '../run';
+import { readPath, rowsOf, valuesOf } from './cloudRows';
+import { withIds, type ListedRow } from './pager';
+import type { PullEntityConfig } from './pullEntity';
+import { commit, deleteRow, inStep, localCopyOf, putRow, storedRows } from './rowWriter';
+
+export const CUSTOM_ROLES: PullEntityConfig = {
+  name: 'custom_roles',
+  table: 'custom_roles',
+  path: '/api/roles',
+  responseKey: 'roles',
+  cursorFields: ['updated_at'],
+  totalPagesPath: ['total_pages'],
+  async overrides({ exec }, { row, stored }) {
+    // With it, the till that made the role can change it again after its books were emptied.
+    const named = str(row.local_id);
+    const isFree = named !== '' && !(await isLocalIdTaken(exec, 'custom_roles', named));
+    return {
+      local_id: stored?.values.local_id ?? (isFree ? named : null),
+      permissions: jsonOf(row.permissions) ?? '{}',
+      deleted: 0,
+    };
+  },
+};
+
+/** Makes the staff here those that the cloud lists, but for changes that it hasn't heard of. Answers how many came. */
+export async function pullSharedUsers(run: SyncRun): Promise<number> {
+  try {
+    const users = readPath(await run.request('/api/sync/users-changes'), ['users']);
+    // An answer without a list doesn't say that nobody works here.
+    if (!Array.isArray(users)) return 0;
+    return await run.inTurn((exec) => takeRoster(exec, withIds(rowsOf(users))));
+  } catch (error) {
+    if (!isUnimplementedBackendRoute(error)) run.failed('pullSharedUsers', error);
+    return 0;
+  }
+}
+
+async function takeRoster(exec: ErpExecutor, roster: readonly ListedRow[]): Promise<number> {
+  let pulled = 0;
+  for (const listed of roster) if (await takeUser(exec, listed)) pulled += 1;
+
+  const ids = new Set<unknown>(roster.map(({ id }) => id));
+  const known = await storedRows(exec, 'shared_users', 'remote_id IS NOT NULL');
+  const gone = known.filter(({ values, unsent }) => !unsent && !ids.has(values.remote_id));
+  // Removed while nobody knew whether the cloud had them. It hasn't, or they would have their id by now.
+  const neverArrived = await storedRows(exec, 'shared_users', 'deleted = 1 AND remote_id IS NULL');
+  await commit(
+    exec,
+    [...gone, ...neverArrived].flatMap(({ key }) => [
+      deleteRow('shared_users', key),
+      { sql: "DELETE FROM unanswered_creates WHERE record_table = 'shared_users' AND local_id = ?", params: [key] },
+    ]),
+  );
+  return pulled;
+}
+
+async function takeUser(exec: ErpExecutor, listed: ListedRow): Promise<boolean> {
+  const { id, row } = listed;
+  const stored = await localCopyOf(exec, 'shared_users', listed);
+  if (stored === 'deleted' || stored?.unsent) return false;
+  const { name = '', phone = null, role = null, username = null } = valuesOf('shared_users', row);
+  const values = {
+    local_id: stored?.values.local_id ?? (await newLocalId(exec, id)),
+    ...{ name, phone, role, username },
+    permissions: jsonOf(row.permissions),
+    // The cloud has all of this row, also when its answer was lost.
+    password: null,
+  };
+  await commit(exec, putRow('shared_users', stored, { ...values, ...inStep('shared_users', stored, values, id) }));
+  return true;
+}
+
+/** Books that come from another service may hold a user who had this id there. */
+async function newLocalId(exec: ErpExecutor, remoteId: number): Promise<string> {
+  let localId = `u_remote_${remoteId}`;
+  while (await isLocalIdTaken(exec, 'shared_users', localId)) localId += '_';
+  return localId;
+}
+
+const isLocalIdTaken = async (exec: ErpExecutor, table: 'shared_users' | 'custom_roles', localId: string) =>
+  (await storedRows(exec, table, 'local_id = ?', localId)).length > 0;
+
+function jsonOf(permissions: unknown): string | null {
+  if (permissions === undefined || permissions === null) return null;
+  return typeof permissions === 'string' ? permissions : JSON.stringify(permissions);
+}
