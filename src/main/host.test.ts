@@ -9,7 +9,7 @@ import { closeDatabase, databasePath, initDatabase } from './db/database';
 import { ownEntryOf } from './dataFolder';
 import { startHost } from './host';
 
-const STILL_TO_COME = ['backup', 'sharedUsers', 'customRoles'];
+const STILL_TO_COME = ['backup'];
 
 vi.mock('./door/pages', () => ({ servePages: async () => ({ pages: () => undefined }) }));
 

@@ -36,6 +36,8 @@ import { registerAllIpc } from './registerAllIpc';
 import { openReminders } from './reminders/reminders';
 import { openSettings } from './settings/settings';
 import { openShortcuts } from './shortcuts/shortcuts';
+import { readStaffPassword } from './staff/passwords';
+import { openStaff } from './staff/staff';
 import { openSync } from './sync/sync';
 import { openUpdates } from './updates/updates';
 import { openUsageEvents } from './usage/usage';
@@ -153,10 +155,12 @@ export async function startHost(
     // A shop can sell and sync on a disk that refuses the file.
     deviceId: await readOrMakeId(dataFolder).catch(() => randomUUID()),
     readImage: (reference) => readUploadedImageAsDataUrl(imagesDir(dataFolder), reference, log),
+    readPassword: (name) => readStaffPassword(secrets, name),
     steps: SYNC_STEPS,
     isSaleOpen: updates.hasActiveSaleAnywhere,
   });
-  onQuit(() => sync.engine.stop());
+  const staff = openStaff({ erp, engine: sync.engine, secrets, log });
+  onQuit(() => sync.engine.stop().then(staff.settled));
 
   const printPages = openPrintPages(dataFolder);
   onQuit(() => printPages.close());
@@ -175,6 +179,7 @@ export async function startHost(
     reminders,
     erp,
     sync,
+    staff,
     usage,
     updates,
     googleAuth: openGoogleAuth({ ...environment.google, openInBrowser: openExternal, clock: systemClock, log }),

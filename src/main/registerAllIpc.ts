@@ -26,6 +26,7 @@ import { registerSettingsIpc, type Settings } from './settings/settings';
 import { registerShareIpc } from './share/share';
 import { registerShortcutsIpc, type Shortcuts } from './shortcuts/shortcuts';
 import { registerSitePreviewsIpc } from './sitePreviews/sitePreviews';
+import { registerCustomRolesIpc, registerSharedUsersIpc, type Staff } from './staff/staff';
 import { registerSyncIpc, type Sync } from './sync/sync';
 import { registerAutoUpdateIpc, type Updates } from './updates/updates';
 import { registerAnalyticsIpc, type UsageEvents } from './usage/usage';
@@ -47,6 +48,7 @@ interface Services {
   reminders: Reminders;
   erp: ErpService;
   sync: Sync;
+  staff: Staff;
   googleAuth: ReturnType<typeof openGoogleAuth>;
   email: ReturnType<typeof openEmail>;
   usage: UsageEvents;
@@ -99,5 +101,7 @@ export function registerAllIpc(
   registerSyncIpc(bridge, services.sync);
   registerAnalyticsIpc(bridge, services.usage);
   registerAutoUpdateIpc(bridge, services.updates, () => getLatestMigrationName() ?? null);
+  registerSharedUsersIpc(bridge, services.staff, services.sync.getLocalSharedUsersForRenderer);
+  registerCustomRolesIpc(bridge, services.staff);
   return { shopWindows, reinstallMenu };
 }

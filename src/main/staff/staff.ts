@@ -24,7 +24,7 @@ export interface Staff {
   saveRole(role: CustomRoleMirror): Promise<void>;
   removeRole(localId: string): Promise<void>;
   /** Resolves when all that was begun has ended. It never fails. */
-  settled(): Promise<unknown>;
+  settled(): Promise<void>;
 }
 
 const [text, filled] = [z.string(), z.string().min(1)];
@@ -79,7 +79,7 @@ export function openStaff({ erp, engine, secrets, log }: StaffOptions): Staff {
     removeUser: (localId) => change(() => store((exec) => removeLocalSharedUser(exec, checked(filled, localId)))),
     saveRole: (role) => change(() => store((exec) => upsertLocalCustomRole(exec, checked(ROLE, role)))),
     removeRole: (localId) => change(() => store((exec) => removeLocalCustomRole(exec, checked(filled, localId)))),
-    settled: () => last,
+    settled: async () => void (await last),
   };
 }
 

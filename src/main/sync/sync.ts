@@ -45,7 +45,18 @@ const NEVER = '1998-01-01 00:00:00';
 
 /** The sync engine on the host's books and settings. */
 export function openSync(options: SyncOptions): Sync {
-  const { erp, settings, log, addresses, deviceId, readImage, readPassword, steps, isSaleOpen, send = apiFetch } = options;
+  const {
+    erp,
+    settings,
+    log,
+    addresses,
+    deviceId,
+    readImage,
+    readPassword,
+    steps,
+    isSaleOpen,
+    send = apiFetch,
+  } = options;
   const cursors = {
     get: (entity: string) => settings.getSettings().syncCursors?.[entity] ?? null,
     async set(entity: string, value: string | null) {

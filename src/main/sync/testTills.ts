@@ -1,6 +1,7 @@
 // Several real tills, each on a database in memory, with one real local service between them.
 import type { Database } from 'better-sqlite3';
 import { startCloud, type Cloud } from '#cloud/server';
+import type { Secrets } from '#platform/secrets';
 import type { ErpExecutor } from '#shared/db/executor';
 import { hydrateAll } from '#shared/erp/read/snapshot';
 import type { BusinessData } from '#shared/erp/snapshot';
@@ -15,6 +16,8 @@ import type { SyncSession, SyncStatus } from '#shared/sync/status';
 import { SYNC_STEPS } from '#shared/sync/steps';
 import { openTestDatabase } from '../db/testDatabase';
 import { ErpService } from '../erp/erpService';
+import { readStaffPassword } from '../staff/passwords';
+import { openStaff, type Staff } from '../staff/staff';
 import { openSync, type Sync } from './sync';
 
 export interface TestService {
@@ -69,6 +72,14 @@ export class TestTill {
   readonly warnings: string[] = [];
   /** How many times the sync has written to the books or the settings. */
   writes = 0;
+  /** What the protected storage holds. */
+  readonly vault = new Map<string, string>();
+  private readonly secrets: Secrets = {
+    get: async (name) => this.vault.get(name),
+    set: async (name, value) => void this.vault.set(name, value),
+    delete: async (name) => void this.vault.delete(name),
+    all: async () => this.vault,
+  };
   private settings = structuredClone<HostSettings>(HOST_DEFAULTS);
   private readonly deviceId = `till-${++tills}`;
   private readonly log = {
@@ -80,9 +91,11 @@ export class TestTill {
   private line: Line = (_call, deliver) => deliver();
   private writesUntilCut = Infinity;
   private host: Sync;
+  readonly staff: Staff;
 
   constructor(public session: SyncSession) {
     this.host = this.start();
+    this.staff = openStaff({ erp: this.erp, engine: this.host.engine, secrets: this.secrets, log: this.log });
   }
 
   async write(op: ErpWriteOp): Promise<void> {
@@ -104,6 +117,10 @@ export class TestTill {
   /** The calls of the latest sync that sent something. */
   sent(): Call[] {
     return this.calls.filter(({ method }) => method !== 'GET');
+  }
+
+  roster() {
+    return this.host.getLocalSharedUsersForRenderer();
   }
 
   wipeIfSynced() {
@@ -137,6 +154,7 @@ export class TestTill {
       addresses: { apiBaseUrl: '', cloudApiBaseUrl: '', cloudApiKey: '' },
       deviceId: this.deviceId,
       readImage: async () => null,
+      readPassword: (name) => readStaffPassword(this.secrets, name),
       steps: SYNC_STEPS,
       isSaleOpen: () => false,
       send: (credentials, path, options, signal) => {

@@ -40,6 +40,7 @@ const BankAccountsPage = onFirstUse(async () => (await import('#pages/money/bank
 const CashInHandPage = onFirstUse(async () => (await import('#pages/money/cash/CashInHandPage')).CashInHandPage);
 const ChequesPage = onFirstUse(async () => (await import('#pages/money/cheques/ChequesPage')).ChequesPage);
 const LoanAccountsPage = onFirstUse(async () => (await import('#pages/money/loans/LoanAccountsPage')).LoanAccountsPage);
+const SyncShare = onFirstUse(async () => (await import('#pages/sync/SyncShare')).SyncShare);
 const SettingsPage = onFirstUse(async () => (await import('#pages/settings/SettingsPage')).SettingsPage);
 const ProfilePage = onFirstUse(async () => (await import('#pages/profile/ProfilePage')).ProfilePage);
 const TicketsPage = onFirstUse(async () => (await import('#pages/profile/tickets/TicketsPage')).TicketsPage);
@@ -66,6 +67,7 @@ const PAGES: Partial<Record<NavKey, (route: Route) => ReactElement>> = {
   'whatsapp-bot': growPage,
   profile: () => <ProfilePage />,
   tickets: () => <TicketsPage />,
+  'sync-share': () => <SyncShare />,
   settings: () => <SettingsPage />,
 };
 

@@ -45,7 +45,7 @@ export function rightsOf(user: SignedInUser | null | undefined, roster: readonly
   };
 }
 
-const isStaff = (user: SignedInUser): boolean => user.tavo_owner_id !== undefined && user.tavo_owner_id !== null;
+export const isStaff = (user: SignedInUser): boolean => user.tavo_owner_id !== undefined && user.tavo_owner_id !== null;
 
 function staffMember(user: SignedInUser): Pick<Rights, 'activeUser' | 'activeRole'> {
   const role = user.tavo_role || 'Staff';

@@ -3,6 +3,7 @@ export {
   startFirstSyncWhenOnline,
   syncBeforeLogout,
   syncNow,
+  syncToTheEnd,
   triggerSyncIfEligible,
   type LogoutSyncGate,
   type SyncNowResult,

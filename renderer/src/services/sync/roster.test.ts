@@ -13,7 +13,7 @@ const bilal: RosterUser = {
   password: 'kept',
 };
 
-it('takes over the staff from the cloud, and keeps the owner and the passwords', () => {
+it('takes over the staff from the cloud, and keeps the owner but no password', () => {
   const pushed = [
     { id: '2', name: 'Sana' },
     { id: '1', name: 'Bilal Ahmed', phone: '2' },
@@ -21,7 +21,7 @@ it('takes over the staff from the cloud, and keeps the owner and the passwords',
   expect(mergeRoster([bilal, owner], pushed)).toEqual([
     owner,
     { id: '2', name: 'Sana', phone: '', role: 'salesman', isOwner: false },
-    { ...bilal, name: 'Bilal Ahmed', phone: '2' },
+    { ...bilal, name: 'Bilal Ahmed', phone: '2', password: undefined },
   ]);
   expect(mergeRoster([owner, bilal], [])).toEqual([owner]);
   expect(mergeRoster([bilal], [])).toEqual([]);

@@ -1,9 +1,9 @@
 import { useEffect } from 'react';
-import { getSettings, setSync } from '#data/settings/settingsStore';
+import { ensureInit, getSettings, setSync } from '#data/settings/settingsStore';
 import type { RosterUser } from '#shared/settings/settings';
 import type { SharedUserRosterEntry } from '#shared/sync/status';
 
-/** The staff as the cloud knows them, with the passwords that only this device has. The owner stays as they are. */
+/** The staff as the host knows them. The owner stays as they are. A password that an older version kept is dropped. */
 export function mergeRoster(
   current: readonly RosterUser[],
   pushed: readonly Partial<SharedUserRosterEntry>[],
@@ -11,28 +11,32 @@ export function mergeRoster(
   const owner = current.find((user) => user.isOwner);
   const staff = pushed.map(({ id = '', name = '', phone, role, username }): RosterUser => {
     const known = current.find((user) => user.id === id && !user.isOwner);
+    const signsInAs = username || known?.username;
     return {
       id,
       name,
       phone: phone ?? '',
       role: role || known?.role || 'salesman',
       isOwner: false,
-      ...definedOnly({ username: username || known?.username, password: known?.password }),
+      ...(signsInAs && { username: signsInAs }),
     };
   });
   return owner ? [owner, ...staff] : staff;
 }
 
-/** Takes over every change of the staff that comes from the cloud. */
+/** Takes over every change of the staff that comes from the cloud, also one that came before this window listened. */
 export function useSharedRoster(): void {
-  useEffect(
-    () =>
-      globalThis.api?.sharedUsers.onRemoteUsersChanged((pushed) =>
-        setSync({ users: mergeRoster(getSettings().sync.users, pushed) }),
-      ),
-    [],
-  );
+  useEffect(() => {
+    const host = globalThis.api?.sharedUsers;
+    // If the host can't say now, the next sync does.
+    host?.list().then(takeOver, () => undefined);
+    return host?.onRemoteUsersChanged((pushed) => void takeOver(pushed));
+  }, []);
 }
 
-const definedOnly = <T extends object>(fields: T): Partial<T> =>
-  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Partial<T>;
+async function takeOver(pushed: SharedUserRosterEntry[]): Promise<void> {
+  await ensureInit();
+  const current = getSettings().sync.users;
+  const users = mergeRoster(current, pushed);
+  if (JSON.stringify(users) !== JSON.stringify(current)) setSync({ users });
+}

@@ -1,4 +1,5 @@
 import { messageOf } from '#shared/errors';
+import type { SyncStatus } from '#shared/sync/status';
 import { API_BASE_URL, API_KEY, HAS_OWN_ACCOUNTS } from '../cloud/client';
 import { getSession, type Session } from '../cloud/session';
 
@@ -26,20 +27,31 @@ export async function syncNow(): Promise<SyncNowResult> {
   const session = getSession();
   if (!isOnline()) return refused('No internet connection');
   if (!session?.token) return refused('Not signed in');
-  if (!globalThis.api) return refused('This page has no connection to the program. Open it from the program again.');
   try {
-    const { running, lastError, pendingCount } = await globalThis.api.sync.start({
-      token: session.token,
-      apiKey: API_KEY,
-      baseUrl: API_BASE_URL,
-      cloudBooks: session.cloudBooks,
-    });
+    const { running, lastError, pendingCount } = await startSync(session.token, session.cloudBooks);
     // What a running cycle shows of errors and counts is still that of the one before.
     if (running) return { ok: false, pending: -1, error: null };
     return { ok: lastError === null, pending: pendingCount, error: lastError };
   } catch (error) {
     return refused(messageOf(error));
   }
+}
+
+/** Runs a cycle and answers how it ended, however long it takes. */
+export async function syncToTheEnd(token: string, cloudBooks: Session['cloudBooks']): Promise<SyncStatus> {
+  let end: (status: SyncStatus) => void = () => undefined;
+  const stop = globalThis.api?.sync.onChanged((status) => status.running || end(status));
+  try {
+    const status = await startSync(token, cloudBooks);
+    return status.running ? await new Promise((resolve) => (end = resolve)) : status;
+  } finally {
+    stop?.();
+  }
+}
+
+async function startSync(token: string, cloudBooks: Session['cloudBooks']): Promise<SyncStatus> {
+  if (!globalThis.api) throw new Error('This page has no connection to the program. Open it from the program again.');
+  return globalThis.api.sync.start({ token, apiKey: API_KEY, baseUrl: API_BASE_URL, cloudBooks });
 }
 
 /** Syncs once as soon as there is a network, and tries until it succeeds. Answers a function that ends it. */

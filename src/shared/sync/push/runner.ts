@@ -82,7 +82,9 @@ async function pack(task: RowTask, keys: number[], run: SyncRun, exec: ErpExecut
 }
 
 function refusalIn(answer: Answer, { name }: RowTask): Error {
-  const reason = [failedChunkOf(answer)?.error, answer.message, answer.error].find((text) => typeof text === 'string' && text !== '');
+  const reason = [failedChunkOf(answer)?.error, answer.message, answer.error].find(
+    (text) => typeof text === 'string' && text !== '',
+  );
   const said = typeof reason === 'string' ? ` (${reason})` : '';
   return new Error(
     `The cloud did not accept a record of “${name}”${said}. It is kept and goes again at the next sync.`,

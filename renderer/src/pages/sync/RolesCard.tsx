@@ -1,0 +1,123 @@
+import { Badge, Button } from '@fluentui/react-components';
+import {
+  AddRegular,
+  CopyRegular,
+  DeleteRegular,
+  EditRegular,
+  EyeRegular,
+  KeyMultipleRegular,
+  LockClosedRegular,
+  ShieldRegular,
+} from '@fluentui/react-icons';
+import { ConfirmDialog } from '#kit';
+import type { Role } from '#shared/permissions/roles';
+import type { RosterUser } from '#shared/settings/settings';
+import { CardList, CardRow, RowButton, SectionCard, Tile } from './cards';
+import { RoleFormDialog } from './RoleFormDialog';
+import { deleteRoleMessage, duplicateRole, takenRoleNames, usersWithRole } from './team';
+import { deleteRole, saveRole } from './teamActions';
+import { useTarget } from './useTarget';
+
+interface RolesCardProps {
+  users: readonly RosterUser[];
+  roles: readonly Role[];
+  locked: boolean;
+}
+
+export function RolesCard({ users, roles, locked }: RolesCardProps) {
+  const form = useTarget<Role>();
+  const deletion = useTarget<{ role: Role; message: string }>();
+  const askToDelete = (role: Role): void =>
+    deletion.show({ role, message: deleteRoleMessage(role, usersWithRole(users, role.id).length) });
+
+  return (
+    <SectionCard
+      icon={<KeyMultipleRegular />}
+      title="Roles & Permissions"
+      text="Control exactly what each shared user can view, add, edit, or delete."
+      control={
+        <Button icon={<AddRegular />} disabled={locked} onClick={() => form.show()}>
+          Add Role
+        </Button>
+      }
+    >
+      <CardList>
+        {roles.map((role) => (
+          <CardRow
+            key={role.id}
+            picture={
+              <Tile>
+                <ShieldRegular />
+              </Tile>
+            }
+            name={role.name}
+            caption={role.description || (role.builtIn ? 'Built-in role' : 'Custom role')}
+            badge={role.builtIn ? BUILT_IN : CUSTOM}
+          >
+            {role.builtIn ? (
+              <>
+                <RowButton
+                  label="View role"
+                  tooltip="View permissions"
+                  icon={<EyeRegular />}
+                  disabled={locked}
+                  onClick={() => form.show(role)}
+                />
+                <RowButton
+                  label="Duplicate role"
+                  tooltip="Duplicate as a custom role"
+                  icon={<CopyRegular />}
+                  disabled={locked}
+                  onClick={() => form.show(duplicateRole(role))}
+                />
+              </>
+            ) : (
+              <>
+                <RowButton
+                  label="Edit role"
+                  tooltip="Edit permissions"
+                  icon={<EditRegular />}
+                  disabled={locked}
+                  onClick={() => form.show(role)}
+                />
+                <RowButton
+                  label="Delete role"
+                  icon={<DeleteRegular />}
+                  danger
+                  disabled={locked}
+                  onClick={() => askToDelete(role)}
+                />
+              </>
+            )}
+          </CardRow>
+        ))}
+      </CardList>
+
+      <RoleFormDialog
+        {...form.dialog}
+        editing={form.target}
+        takenNames={takenRoleNames(roles, form.target)}
+        onSave={saveRole}
+      />
+      <ConfirmDialog
+        {...deletion.dialog}
+        icon="trash"
+        title="Delete this role?"
+        message={deletion.target?.message}
+        confirmLabel="Delete"
+        onConfirm={() => deletion.target && deleteRole(deletion.target.role)}
+      />
+    </SectionCard>
+  );
+}
+
+const BUILT_IN = (
+  <Badge appearance="tint" color="informative" icon={<LockClosedRegular />}>
+    Built-in
+  </Badge>
+);
+const CUSTOM = (
+  <Badge appearance="tint" color="brand">
+    Custom
+  </Badge>
+);

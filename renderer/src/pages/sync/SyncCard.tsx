@@ -1,0 +1,82 @@
+import { useEffect, useState } from 'react';
+import {
+  Badge,
+  Button,
+  MessageBar,
+  MessageBarBody,
+  Spinner,
+  Switch,
+  makeStyles,
+  tokens,
+} from '@fluentui/react-components';
+import { ArrowSyncRegular, CloudSyncRegular } from '@fluentui/react-icons';
+import { useAction } from '#kit';
+import type { SyncSettings } from '#shared/settings/settings';
+import type { SyncStatus } from '#shared/sync/status';
+import { Caption, SectionCard } from './cards';
+import { formatDateTime } from './formatDateTime';
+import { runSyncNow, statusLine, toggleSync } from './syncActions';
+
+const useStyles = makeStyles({
+  status: {
+    display: 'flex',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    gap: tokens.spacingHorizontalS,
+    minHeight: '24px',
+  },
+  button: { marginInlineStart: 'auto' },
+});
+
+export function SyncCard({ enabled, lastSyncedAt }: Pick<SyncSettings, 'enabled' | 'lastSyncedAt'>) {
+  const styles = useStyles();
+  const { busy, run } = useAction();
+  const status = useSyncStatus();
+  const line = enabled && status && statusLine(status);
+  return (
+    <SectionCard
+      icon={<CloudSyncRegular />}
+      title="Enable Sync"
+      text="Keep your data mirrored across phones, tablets and computers."
+      control={<Switch aria-label="Enable Sync" checked={enabled} onChange={(_, { checked }) => toggleSync(checked)} />}
+    >
+      <div className={styles.status}>
+        <Badge appearance="tint" color={enabled ? 'success' : 'informative'}>
+          {enabled ? 'Sync On' : 'Sync Off'}
+        </Badge>
+        <Caption>
+          {enabled
+            ? `Last synced: ${formatDateTime(lastSyncedAt)}`
+            : 'Turn on sync to share data across your devices and team.'}
+        </Caption>
+        {enabled && (
+          <Button
+            className={styles.button}
+            size="small"
+            icon={busy ? <Spinner size="extra-tiny" aria-hidden /> : <ArrowSyncRegular />}
+            disabledFocusable={busy}
+            onClick={() => void run(runSyncNow)}
+          >
+            {busy ? 'Syncing…' : 'Sync Now'}
+          </Button>
+        )}
+      </div>
+      {line && (
+        <MessageBar layout="multiline" intent={status.lastError ? 'warning' : 'info'}>
+          <MessageBarBody>{line}</MessageBarBody>
+        </MessageBar>
+      )}
+    </SectionCard>
+  );
+}
+
+function useSyncStatus(): SyncStatus | undefined {
+  const [status, setStatus] = useState<SyncStatus>();
+  useEffect(() => {
+    const host = globalThis.api?.sync;
+    // If the host can't say now, its next change does.
+    host?.status().then(setStatus, () => undefined);
+    return host?.onChanged(setStatus);
+  }, []);
+  return status;
+}

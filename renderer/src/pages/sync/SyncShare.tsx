@@ -1,0 +1,74 @@
+import { useEffect } from 'react';
+import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { ArrowSyncRegular, PeopleTeamRegular, ShieldCheckmarkRegular } from '@fluentui/react-icons';
+import { isStaff } from '#data/rights/rights';
+import { setSync, useSettings, useSettingsReady } from '#data/settings/settingsStore';
+import { useResponsiveLayout } from '#kit';
+import { useAuth } from '#services/account';
+import { SectionCard } from './cards';
+import { RolesCard } from './RolesCard';
+import { SyncCard } from './SyncCard';
+import { allRoles, withOwnerDetails } from './team';
+import { UsersCard } from './UsersCard';
+
+const SYNC_BENEFITS = [
+  {
+    key: 'realtime',
+    title: 'Real-time updates',
+    text: 'Sales and stock stay in step across every device instantly.',
+    icon: <ArrowSyncRegular />,
+  },
+  {
+    key: 'team',
+    title: 'Work as a team',
+    text: 'Give staff their own logins with the right permissions.',
+    icon: <PeopleTeamRegular />,
+  },
+  {
+    key: 'safe',
+    title: 'Always backed up',
+    text: 'Your data lives safely in the cloud, never just one machine.',
+    icon: <ShieldCheckmarkRegular />,
+  },
+];
+
+const useStyles = makeStyles({
+  column: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: tokens.spacingVerticalM, alignItems: 'start' },
+  twoColumns: { gridTemplateColumns: 'minmax(0, 1fr) 300px' },
+  beside: { position: 'sticky', top: 0 },
+  below: { gridTemplateColumns: 'repeat(auto-fit, minmax(220px, 1fr))', alignItems: 'stretch' },
+});
+
+/** Where the owner turns the sync on, runs it by hand, and says who else may sign in and what they may do. */
+export function SyncShare() {
+  return useSettingsReady() ? <Cards /> : null;
+}
+
+function Cards() {
+  const styles = useStyles();
+  const isWide = useResponsiveLayout().layout === 'desktop';
+  const { enabled, lastSyncedAt, users, roles: customRoles } = useSettings().sync;
+  const { user } = useAuth();
+  const owner = user && !isStaff(user) ? user : null;
+
+  useEffect(() => {
+    const refreshed = owner && withOwnerDetails(users, owner);
+    if (refreshed) setSync({ users: refreshed });
+  }, [owner, users]);
+
+  const team = { users, roles: allRoles(customRoles), locked: !enabled || !owner };
+  return (
+    <div className={mergeClasses(styles.column, isWide && styles.twoColumns)} data-tour="sync-content">
+      <div className={styles.column}>
+        <SyncCard enabled={enabled} lastSyncedAt={lastSyncedAt} />
+        <UsersCard {...team} tellsOwnerOnly={enabled && !owner} />
+        <RolesCard {...team} />
+      </div>
+      <aside className={mergeClasses(styles.column, isWide ? styles.beside : styles.below)}>
+        {SYNC_BENEFITS.map(({ key, ...benefit }) => (
+          <SectionCard key={key} {...benefit} />
+        ))}
+      </aside>
+    </div>
+  );
+}

@@ -1,0 +1,145 @@
+import { Field, Input } from '@fluentui/react-components';
+import { PersonAddRegular, PersonEditRegular } from '@fluentui/react-icons';
+import { FormDialog, OptionDropdown, RevealButton, useFreshForm } from '#kit';
+import { InternationalPhoneInput } from '#kit/phoneNumbers';
+import type { Role } from '#shared/permissions/roles';
+import { PHONE_DIGITS_MAX, validatePhoneLocal } from '#shared/phoneNumbers/phoneNumbers';
+import type { RosterUser } from '#shared/settings/settings';
+import { heldRole } from './team';
+import {
+  checkUser,
+  nameFault,
+  startUserDraft,
+  usernameFault,
+  usernameOf,
+  userValuesOf,
+  type UserDraft,
+  type UserMessages,
+  type UserValues,
+} from './userForm';
+
+interface UserFormProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  editing: RosterUser | undefined;
+  roles: readonly Role[];
+  /** Trimmed and in lower case. */
+  takenUsernames: readonly string[];
+  onSave: (values: UserValues) => Promise<void>;
+}
+
+export function UserFormDialog({ open, onOpenChange, editing, roles, takenUsernames: taken, onSave }: UserFormProps) {
+  const [draft, change] = useFreshForm(open, () => ({ ...startUserDraft(editing, roles), isPasswordShown: false }));
+  const [messages, say] = useFreshForm<UserMessages>(open, () => ({}));
+  const username = usernameOf(draft, taken);
+  const held = editing && heldRole(editing.role, roles);
+  const offered = held && !held.permissions ? [held, ...roles] : roles;
+
+  const type = (field: keyof UserMessages, typed: Partial<UserDraft>): void => {
+    change(typed);
+    say({ [field]: undefined });
+  };
+  const submit = async (): Promise<boolean> => {
+    const values = userValuesOf(draft, taken);
+    const fault = checkUser(values, !editing, taken);
+    if (fault) say(fault);
+    else await onSave(values);
+    return !fault;
+  };
+
+  return (
+    <FormDialog
+      open={open}
+      onOpenChange={onOpenChange}
+      title={editing ? 'Edit User' : 'Add a User'}
+      icon={editing ? <PersonEditRegular /> : <PersonAddRegular />}
+      primaryLabel={editing ? 'Save Changes' : 'Add User'}
+      maxWidth={480}
+      onSubmit={submit}
+    >
+      <Field label="Full Name" required validationMessage={messages.name}>
+        <Input
+          placeholder="e.g. Bilal Ahmed"
+          autoComplete="off"
+          value={draft.name}
+          onChange={(_, { value }) => {
+            type('name', { name: value });
+            if (draft.typedUsername === null) say({ username: undefined });
+          }}
+          onBlur={() => say({ name: nameFault(draft.name) })}
+        />
+      </Field>
+      <Field
+        label="Phone Number"
+        required
+        hint={messages.phone ? undefined : 'Select a country flag and enter a phone number'}
+        validationState={messages.phone ? 'warning' : 'none'}
+        validationMessage={messages.phone || undefined}
+      >
+        <InternationalPhoneInput
+          countryIso={draft.countryIso}
+          dialCode={draft.dialCode}
+          digits={draft.digits}
+          maxDigits={PHONE_DIGITS_MAX}
+          onCountryChange={(countryIso, dialCode) => type('phone', { countryIso, dialCode })}
+          onDigitsChange={(digits) => type('phone', { digits })}
+          onBlur={() => draft.digits && say({ phone: validatePhoneLocal(draft.digits, draft.countryIso) })}
+        />
+      </Field>
+      <Field
+        label="Username"
+        required
+        hint={
+          draft.typedUsername === null && !messages.username
+            ? 'Suggested from the name above — feel free to change it'
+            : undefined
+        }
+        validationMessage={messages.username}
+      >
+        <Input
+          placeholder="e.g. bilal.ahmed"
+          autoComplete="off"
+          autoCapitalize="none"
+          spellCheck={false}
+          value={username}
+          onChange={(_, { value }) => type('username', { typedUsername: value })}
+          onBlur={() => say({ username: usernameFault(username, taken) })}
+        />
+      </Field>
+      <Field
+        label="Password"
+        required={!editing}
+        hint={messages.password ? undefined : PASSWORD_TEXTS[editing ? 'edit' : 'add'].hint}
+        validationMessage={messages.password}
+      >
+        <Input
+          type={draft.isPasswordShown ? 'text' : 'password'}
+          placeholder={PASSWORD_TEXTS[editing ? 'edit' : 'add'].placeholder}
+          autoComplete="new-password"
+          spellCheck={false}
+          value={draft.password}
+          onChange={(_, { value }) => type('password', { password: value })}
+          contentAfter={
+            <RevealButton
+              label={draft.isPasswordShown ? 'Hide password' : 'Show password'}
+              isShown={draft.isPasswordShown}
+              onToggle={(isPasswordShown) => change({ isPasswordShown })}
+            />
+          }
+        />
+      </Field>
+      <Field label="Role" hint={offered.find(({ id }) => id === draft.role)?.description || undefined}>
+        <OptionDropdown
+          options={offered.map(({ id, name }) => ({ value: id, label: name }))}
+          value={draft.role}
+          onChange={(role) => change({ role })}
+        />
+      </Field>
+    </FormDialog>
+  );
+}
+
+const PASSWORD_TEXTS = {
+  add: { placeholder: 'Min. 4 characters', hint: 'Used to sign this user in on any device' },
+  edit: { placeholder: 'Leave blank to keep current password', hint: 'Leave blank to keep the current password' },
+};

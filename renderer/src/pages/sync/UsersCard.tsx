@@ -1,0 +1,95 @@
+import { useState } from 'react';
+import { Avatar, Badge, Button, Input, MessageBar, MessageBarBody } from '@fluentui/react-components';
+import { DeleteRegular, EditRegular, PeopleRegular, PersonAddRegular, SearchRegular } from '@fluentui/react-icons';
+import { ConfirmDialog } from '#kit';
+import type { Role } from '#shared/permissions/roles';
+import type { RosterUser } from '#shared/settings/settings';
+import { Caption, CardList, CardRow, RowButton, SectionCard } from './cards';
+import { heldRole, searchUsers, takenUsernames } from './team';
+import { removeUser, saveUser } from './teamActions';
+import { UserFormDialog } from './UserFormDialog';
+import { useTarget } from './useTarget';
+
+interface UsersCardProps {
+  users: readonly RosterUser[];
+  roles: readonly Role[];
+  locked: boolean;
+  tellsOwnerOnly: boolean;
+}
+
+export function UsersCard({ users, roles, locked, tellsOwnerOnly }: UsersCardProps) {
+  const [search, setSearch] = useState('');
+  const form = useTarget<RosterUser>();
+  const removal = useTarget<RosterUser>();
+  const shown = searchUsers(users, search);
+  return (
+    <SectionCard
+      icon={<PeopleRegular />}
+      title="Shared Users"
+      control={
+        <Button appearance="primary" icon={<PersonAddRegular />} disabled={locked} onClick={() => form.show()}>
+          Add User
+        </Button>
+      }
+    >
+      {tellsOwnerOnly && (
+        <MessageBar layout="multiline">
+          <MessageBarBody>Only the account owner can add, edit, or remove shared users.</MessageBarBody>
+        </MessageBar>
+      )}
+      <Input
+        aria-label="Search users"
+        placeholder="Search users"
+        autoComplete="off"
+        contentBefore={<SearchRegular />}
+        value={search}
+        onChange={(_, { value }) => setSearch(value)}
+      />
+      <CardList>
+        {shown.map((user) => (
+          <CardRow
+            key={user.id}
+            picture={<Avatar name={user.name} color="colorful" size={36} aria-hidden />}
+            name={user.name}
+            caption={user.phone}
+            badge={
+              <Badge appearance="tint" color={user.isOwner ? 'brand' : 'informative'}>
+                {heldRole(user.role, roles).name}
+              </Badge>
+            }
+          >
+            {!user.isOwner && (
+              <>
+                <RowButton label="Edit user" icon={<EditRegular />} disabled={locked} onClick={() => form.show(user)} />
+                <RowButton
+                  label="Remove user"
+                  icon={<DeleteRegular />}
+                  danger
+                  disabled={locked}
+                  onClick={() => removal.show(user)}
+                />
+              </>
+            )}
+          </CardRow>
+        ))}
+      </CardList>
+      {shown.length === 0 && <Caption>{`No users match "${search}"`}</Caption>}
+
+      <UserFormDialog
+        {...form.dialog}
+        editing={form.target}
+        roles={roles}
+        takenUsernames={takenUsernames(users, form.target)}
+        onSave={(values) => saveUser(values, form.target)}
+      />
+      <ConfirmDialog
+        {...removal.dialog}
+        icon="trash"
+        title="Remove this user?"
+        message={`${removal.target?.name || 'This user'} will lose access to your business data.`}
+        confirmLabel="Remove"
+        onConfirm={() => removal.target && removeUser(removal.target.id)}
+      />
+    </SectionCard>
+  );
+}

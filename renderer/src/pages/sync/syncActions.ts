@@ -1,0 +1,43 @@
+import { setSync } from '#data/settings/settingsStore';
+import { notify } from '#kit/toasts/notify';
+import { getSession } from '#services/account';
+import { syncToTheEnd } from '#services/sync';
+import { messageOf } from '#shared/errors';
+import type { SyncStatus } from '#shared/sync/status';
+
+/** Decides what the page offers. The syncs at sign-in and sign-out run either way. */
+export function toggleSync(enabled: boolean): void {
+  setSync({ enabled, ...(enabled && { lastSyncedAt: new Date().toISOString() }) });
+  notify({ title: enabled ? 'Sync enabled' : 'Sync disabled', intent: 'success' });
+}
+
+/** Syncs and tells how it went. It never fails. */
+export async function runSyncNow(): Promise<void> {
+  const session = getSession();
+  if (!session?.token) {
+    notify({
+      title: 'Sync unavailable',
+      body: 'Sign in again to enable cloud sync for this device.',
+      intent: 'warning',
+    });
+    return;
+  }
+  try {
+    const { lastError } = await syncToTheEnd(session.token, session.cloudBooks);
+    if (lastError) {
+      notify({ title: 'Sync finished with errors', body: lastError, intent: 'warning' });
+      return;
+    }
+    // The host's time of success stands still while there is nothing to send.
+    setSync({ lastSyncedAt: new Date().toISOString() });
+    notify({ title: 'Sync complete', intent: 'success' });
+  } catch (error) {
+    notify({ title: 'Sync failed', body: messageOf(error), intent: 'error' });
+  }
+}
+
+/** What there is to say of the status beyond the time; null when all is well. */
+export function statusLine({ lastError, pendingCount }: SyncStatus): string | null {
+  if (lastError) return `Last sync error: ${lastError}`;
+  return pendingCount > 0 ? `${pendingCount} ${pendingCount === 1 ? 'item' : 'items'} waiting to sync` : null;
+}

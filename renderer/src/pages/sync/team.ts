@@ -1,0 +1,56 @@
+// What the page shows of the shop's users and roles.
+import type { SessionUser } from '#services/account';
+import { BUILT_IN_ROLES, resolveRole, type Role } from '#shared/permissions/roles';
+import type { RosterUser } from '#shared/settings/settings';
+
+export const allRoles = (customRoles: readonly Role[]): Role[] => [...BUILT_IN_ROLES, ...customRoles];
+
+/** A role as a user holds it. One that this device doesn't know has no `permissions` here. */
+export type HeldRole = Pick<Role, 'id' | 'name' | 'description'> & Partial<Pick<Role, 'permissions'>>;
+
+/** Custom roles stay on the device that made them, but their users come to all. Those keep what they have. */
+export function heldRole(stored: string, roles: readonly Role[]): HeldRole {
+  const role = resolveRole(stored, roles);
+  if (['', folded(role.id), folded(role.name)].includes(folded(stored))) return role;
+  return {
+    id: stored,
+    name: stored.startsWith('role_') ? 'Custom role' : stored,
+    description: 'This role was made on another device. The user keeps its rights unless you choose another.',
+  };
+}
+
+export const folded = (name: string | undefined): string => (name ?? '').trim().toLowerCase();
+
+export const searchUsers = (users: readonly RosterUser[], search: string): RosterUser[] =>
+  users.filter(({ name, phone, role }) => [name, phone, role].some((text) => folded(text).includes(folded(search))));
+
+export const usersWithRole = (users: readonly RosterUser[], roleId: string): RosterUser[] =>
+  users.filter(({ isOwner, role }) => !isOwner && role === roleId);
+
+export const takenUsernames = (users: readonly RosterUser[], editing: RosterUser | undefined): string[] =>
+  users.flatMap(({ id, username }) => (id !== editing?.id && folded(username) ? [folded(username)] : []));
+
+export const takenRoleNames = (roles: readonly Role[], editing: Role | undefined): string[] =>
+  roles.filter(({ id }) => id !== editing?.id).map(({ name }) => folded(name));
+
+/** Not stored yet, which its empty id tells. */
+export const duplicateRole = (role: Role): Role => ({ ...role, id: '', name: `${role.name} (Copy)`, builtIn: false });
+
+export function deleteRoleMessage({ name }: Pick<Role, 'name'>, holders: number): string {
+  if (holders === 0) return `"${name || 'This role'}" will be permanently deleted.`;
+  return `${holders} ${holders === 1 ? 'user' : 'users'} currently have "${name}" — they'll be moved to Salesman.`;
+}
+
+/** The roster with the owner's name and phone as the account has them; null when it has them already. */
+export function withOwnerDetails(
+  users: readonly RosterUser[],
+  account: Pick<SessionUser, 'first_name' | 'last_name' | 'phone'>,
+): RosterUser[] | null {
+  const owner = users.find(({ isOwner }) => isOwner);
+  if (!owner) return null;
+  const names = [account.first_name, account.last_name].map((part) => part?.trim());
+  const name = names.filter(Boolean).join(' ') || owner.name;
+  const phone = account.phone?.trim() || owner.phone;
+  if (name === owner.name && phone === owner.phone) return null;
+  return users.map((user) => (user === owner ? { ...owner, name, phone } : user));
+}

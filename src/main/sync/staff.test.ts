@@ -1,0 +1,199 @@
+// Staff and roles on their way from the owner's till through the service to a sign-in, and to another till.
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { isPlainObject } from '#shared/settings/merge';
+import { apiFetch } from '#shared/sync/client';
+import { ApiError } from '#shared/sync/run';
+import type { SharedUserMirror } from '#shared/sync/status';
+import { TestTill, startTestService, untilQuiet, type Line, type TestService } from './testTills';
+
+const SELLS = { sale: { view: true, add: true } };
+const LOOKS = { sale: { view: true } };
+const PASSWORD = 'open sesame';
+const USERS = '/api/sync/users-bulk';
+const ROSTER = '/api/sync/users-changes';
+
+let service: TestService;
+let shops = 0;
+beforeAll(async () => void (service = await startTestService()));
+afterAll(() => service.cloud.close());
+
+async function openShop({ additions = true } = {}) {
+  const session = await service.openShop();
+  const till = new TestTill(additions ? session : { ...session, cloudBooks: null });
+  const username = `bilal${++shops}`;
+  const bilal = { localId: 'u_1', name: 'Bilal', phone: '+923001112223', role: 'role_1', username };
+  return {
+    till,
+    username,
+    other: () => new TestTill(session),
+    saveUser: (changes: Partial<SharedUserMirror> = {}, on = till) =>
+      on.staff.saveUser({ ...bilal, password: '', permissions: JSON.stringify(SELLS), ...changes }),
+    saveRole: (grid: object) =>
+      till.staff.saveRole({ localId: 'role_1', name: 'Rider', description: '', permissions: JSON.stringify(grid) }),
+    /** The user that the service signs in, or null. */
+    async signIn(password = PASSWORD) {
+      const to = { baseUrl: service.cloud.origin, token: '', apiKey: '' };
+      const call = { method: 'POST', body: { data: { username, password } } } as const;
+      const answer = await apiFetch(to, '/api/login', call, new AbortController().signal).catch(() => null);
+      return (isPlainObject(answer) && answer.user) || null;
+    },
+    async passwords() {
+      await till.staff.settled();
+      return [...till.vault.values()];
+    },
+    names: async (on = till) => (await on.roster()).map(({ name }) => name),
+  };
+}
+
+/** Stands in for the calls of one path. */
+const at =
+  (path: string, instead: (deliver: () => Promise<unknown>) => Promise<unknown>): Line =>
+  (call, deliver) =>
+    call.path === path ? instead(deliver) : deliver();
+const fail = () => Promise.reject(new ApiError('Out of order.', 503));
+
+it('sends the plain fields to a service without the additions, and a password only when there is a new one', async () => {
+  const { till, username, saveUser, saveRole } = await openShop({ additions: false });
+  const sent = async () => (await till.sync(), till.sent().map(({ path, body }) => [path, body]));
+  const user = { name: 'Bilal', phone: '+923001112223', role: 'role_1', username };
+  const role = { name: 'Rider', description: '' };
+
+  await saveRole(SELLS);
+  await saveUser({ password: PASSWORD });
+  expect(await sent()).toEqual([
+    [USERS, { users: [{ sync: 0, ...user, password: PASSWORD, permissions: SELLS }] }],
+    ['/api/sync/roles-bulk', { roles: [{ sync: 0, ...role, permissions: SELLS }] }],
+  ]);
+  const idIn = (table: string) => till.db.prepare(`SELECT remote_id FROM ${table}`).pluck().get();
+  const [id, roleId] = [idIn('shared_users'), idIn('custom_roles')];
+
+  await saveRole(LOOKS);
+  expect(await sent()).toEqual([
+    [USERS, { users: [{ sync: 1, id, ...user, permissions: LOOKS }] }],
+    ['/api/sync/roles-bulk', { roles: [{ sync: 1, id: roleId, ...role, permissions: LOOKS }] }],
+  ]);
+  await saveUser({ password: 'next', permissions: '{broken' });
+  expect(await sent()).toEqual([[USERS, { users: [{ sync: 1, id, ...user, password: 'next', permissions: null }] }]]);
+
+  await till.staff.removeUser('u_1');
+  await till.staff.removeRole('role_1');
+  expect(await sent()).toEqual([
+    ['/api/sync/users-delete', { ids: [id] }],
+    ['/api/sync/roles-delete', { ids: [roleId] }],
+  ]);
+  expect(await sent()).toEqual([]);
+});
+
+it('keeps a password out of the books, and only until the cloud has accepted it', async () => {
+  const { till, saveUser, signIn, passwords } = await openShop();
+  await saveUser({ password: 'a first try' });
+  await saveUser({ password: PASSWORD });
+  await saveUser({ name: 'Bilal Ahmed' });
+  expect(till.db.serialize().includes(PASSWORD)).toBe(false);
+  expect(await till.sync(at(USERS, fail))).toMatchObject({ lastError: 'Out of order.', pendingCount: 1 });
+  expect(await passwords()).toEqual([PASSWORD]);
+  expect(await till.wipeIfSynced()).toEqual({ kind: 'pending', count: 1 });
+
+  // Another one is given while the first is under way.
+  await till.sync(at(USERS, (deliver) => deliver().finally(() => saveUser({ password: 'the next' }))));
+  expect([await passwords(), await signIn()]).toEqual([['the next'], expect.objectContaining({ first_name: 'Bilal' })]);
+  await untilQuiet(till);
+  expect([await passwords(), await signIn(), await signIn('the next')]).toEqual([[], null, expect.anything()]);
+});
+
+it('makes one user of a create whose answer is lost, and erases the password', async () => {
+  const { till, saveUser, passwords, names, other } = await openShop();
+  await saveUser({ password: PASSWORD });
+  await till.sync(at(USERS, (deliver) => deliver().then(fail)));
+  const second = other();
+  await untilQuiet(till, second);
+  expect([await names(), await names(second), await passwords()]).toEqual([['Bilal'], ['Bilal'], []]);
+});
+
+it("sends no other secret that a row names as a user's password", async () => {
+  const { till, saveUser } = await openShop();
+  await saveUser();
+  till.vault.set('account.session', 'the token');
+  till.db.exec("UPDATE shared_users SET password = 'account.session'");
+  await till.sync();
+  expect(till.sent()).toMatchObject([{ body: { users: [{ password: null }] } }]);
+});
+
+it.each<[string, (till: TestTill, remove: () => Promise<void>) => Promise<unknown>]>([
+  ['before any sync', (_till, remove) => remove()],
+  ['after a sync', (till, remove) => till.sync().then(remove)],
+  ['while the create is under way', (till, remove) => till.sync(at(USERS, (deliver) => deliver().finally(remove)))],
+  ['after a refusal', (till, remove) => till.sync(at(USERS, fail)).then(remove)],
+  [
+    'after a lost answer',
+    (till, remove) => till.sync(({ path }, deliver) => (path === USERS ? deliver().then(fail) : fail())).then(remove),
+  ],
+])('shuts out a user who is removed %s', async (_when, remove) => {
+  const { till, saveUser, signIn, passwords } = await openShop();
+  await saveUser({ password: PASSWORD });
+  await remove(till, () => till.staff.removeUser('u_1'));
+  expect([await till.roster(), await passwords()]).toEqual([[], []]);
+  await untilQuiet(till);
+  expect([await signIn(), till.db.prepare('SELECT * FROM shared_users').all()]).toEqual([null, []]);
+});
+
+it('gives the name of a removed user to a new one in one sync', async () => {
+  const { till, saveUser, signIn } = await openShop();
+  await saveUser({ password: 'the old one' });
+  await till.sync();
+  await till.staff.removeUser('u_1');
+  await saveUser({ localId: 'u_2', name: 'Sana', password: PASSWORD });
+  expect(await till.sync()).toMatchObject({ lastError: null, pendingCount: 0 });
+  expect(await signIn()).toMatchObject({ first_name: 'Sana' });
+});
+
+it('takes rights from the users of a role, whatever another till sends of them later', async () => {
+  const { till, saveUser, saveRole, signIn, other } = await openShop();
+  await saveRole(SELLS);
+  await saveUser({ password: PASSWORD });
+  const second = other();
+  await untilQuiet(till, second);
+  expect(await signIn()).toMatchObject({ tavo_role: 'Rider', tavo_permissions: SELLS });
+
+  // As after a sign-out: the role is still in the settings.
+  expect(await till.wipeIfSynced()).toEqual({ kind: 'wiped' });
+  await saveRole(LOOKS);
+  await till.sync();
+  const [pulled] = await second.roster();
+  await saveUser({ localId: pulled?.id, name: 'Bilal Ahmed', permissions: null }, second);
+  await untilQuiet(second, till);
+  expect(second.db.prepare('SELECT permissions FROM shared_users').pluck().get()).toBe(JSON.stringify(SELLS));
+  expect(await signIn()).toMatchObject({ last_name: 'Ahmed', tavo_role: 'Rider', tavo_permissions: LOOKS });
+  expect(second.db.prepare('SELECT local_id FROM custom_roles').pluck().all()).toEqual(['role_1']);
+});
+
+it.each<[unknown, string[]]>([
+  [null, ['Bilal']],
+  [{ users: 'none' }, ['Bilal']],
+  [{ users: [] }, []],
+  [
+    {
+      users: [
+        { id: 0, name: 'Nobody' },
+        { id: '900', name: 'Sana' },
+      ],
+    },
+    ['Sana'],
+  ],
+])('takes the answer %j for the staff %j', async (answer, staff) => {
+  const { till, saveUser, names } = await openShop();
+  await saveUser();
+  await till.sync(at(ROSTER, async () => answer));
+  expect(await names()).toEqual(staff);
+});
+
+it('keeps an edit that the cloud has refused, against any list', async () => {
+  const { till, saveUser, names } = await openShop();
+  await saveUser();
+  await till.sync();
+  await saveUser({ name: 'Bilal Ahmed' });
+  const refusing = at(USERS, async () => ({ success: true, failedChunks: [{ index: 0, error: 'No room' }] }));
+  expect(await till.sync(refusing)).toMatchObject({ lastError: expect.stringContaining('No room'), pendingCount: 1 });
+  await till.sync((call, deliver) => refusing(call, call.path === ROSTER ? async () => ({ users: [] }) : deliver));
+  expect(await names()).toEqual(['Bilal Ahmed']);
+});
