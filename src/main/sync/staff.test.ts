@@ -33,7 +33,7 @@ async function openShop({ additions = true } = {}) {
     /** The user that the service signs in, or null. */
     async signIn(password = PASSWORD) {
       const to = { baseUrl: service.cloud.origin, token: '', apiKey: '' };
-      const call = { method: 'POST', body: { data: { username, password } } } as const;
+      const call = { method: 'POST', body: { username, password } } as const;
       const answer = await apiFetch(to, '/api/login', call, new AbortController().signal).catch(() => null);
       return (isPlainObject(answer) && answer.user) || null;
     },

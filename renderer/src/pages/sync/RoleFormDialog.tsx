@@ -38,11 +38,14 @@ const useStyles = makeStyles({
     borderCollapse: 'collapse',
     '& thead': { backgroundColor: tokens.colorNeutralBackground3 },
     '& tbody tr': { borderTop: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke3}` },
+    '& thead th:not(:first-child)': { textAlign: 'center' },
+    // A built-in role is opened to be read.
+    '& input:disabled + .fui-Checkbox__indicator': { color: tokens.colorNeutralForeground1 },
     '& tbody th': { fontWeight: tokens.fontWeightRegular },
     '& th:first-child': { paddingInline: tokens.spacingHorizontalM, textAlign: 'start' },
     '& td': { width: '14%', padding: 0, textAlign: 'center', color: tokens.colorNeutralForeground4 },
   },
-  columnTitle: { minWidth: 0, paddingInline: tokens.spacingHorizontalS },
+  columnTitle: { minWidth: 0, paddingInline: tokens.spacingHorizontalS, ':disabled': { color: 'inherit' } },
 });
 
 export function RoleFormDialog({ open, onOpenChange, editing, takenNames, onSave }: RoleFormProps) {

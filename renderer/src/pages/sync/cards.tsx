@@ -48,7 +48,7 @@ const useStyles = makeStyles({
     paddingBlock: tokens.spacingVerticalS,
     borderTop: LINE,
   },
-  rowTexts: { flex: '1 1 180px', minWidth: 0, overflowWrap: 'anywhere' },
+  rowTexts: { flex: '1 1 auto', minWidth: 0, maxWidth: 'calc(100% - 48px)', '@media (min-width: 600px)': { flexBasis: 0 }, overflowWrap: 'anywhere' },
   name: { fontWeight: tokens.fontWeightSemibold },
   rowEnd: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS, marginInlineStart: 'auto' },
   buttons: { display: 'flex', minWidth: '64px' },

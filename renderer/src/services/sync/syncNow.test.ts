@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { setDeployment } from '../cloud/client';
 import { writeSession } from '../cloud/session';
-import { FIRST_SYNC_RETRY_MS, startFirstSyncWhenOnline, syncBeforeLogout, syncNow } from './syncNow';
+import { FIRST_SYNC_RETRY_MS, startFirstSyncWhenOnline, syncBeforeLogout, syncNow, syncToTheEnd } from './syncNow';
 
 const start = vi.fn();
 const network = { onLine: true };
@@ -65,4 +65,17 @@ it('tries no more once it is stopped', async () => {
   await vi.advanceTimersByTimeAsync(3 * FIRST_SYNC_RETRY_MS);
   page.dispatchEvent(new Event('online'));
   expect(start).toHaveBeenCalledTimes(1);
+});
+
+it('waits for the end of a cycle that outlasts the answer of the host', async () => {
+  const listeners = new Set<(status: object) => void>();
+  const onChanged = (listener: (status: object) => void) => (listeners.add(listener), () => listeners.delete(listener));
+  vi.stubGlobal('api', { sync: { start, onChanged } });
+  start.mockResolvedValue({ running: true, lastError: null });
+  const ended = syncToTheEnd('token', null);
+  for (const status of [{ running: true, lastError: null }, { running: false, lastError: 'No room.' }]) {
+    await vi.advanceTimersByTimeAsync(1000);
+    for (const listener of listeners) listener(status);
+  }
+  expect([await ended, listeners.size]).toEqual([{ running: false, lastError: 'No room.' }, 0]);
 });

@@ -1,0 +1,33 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { getSettings, saveSettings } from '#data/settings/settingsStore';
+import { overhearToasts } from '#kit/toasts/notify';
+import { resolveRole } from '#shared/permissions/roles';
+import { saveUser } from './teamActions';
+
+const bilal = { name: 'Bilal', phone: '+923001112223', role: 'role_17', username: 'bilal' };
+const stored = { ...bilal, id: 'u_remote_5', isOwner: false };
+const upsert = vi.fn();
+
+beforeEach(async () => {
+  await saveSettings({ sync: { users: [stored], roles: [] } });
+  vi.stubGlobal('api', { sharedUsers: { upsert: upsert.mockReset() } });
+});
+afterEach(() => void vi.unstubAllGlobals());
+
+it('neither lists nor announces a user whom the host has refused', async () => {
+  const told = vi.fn();
+  const stop = overhearToasts(told);
+  upsert.mockRejectedValue(new Error('The disk is full.'));
+  await expect(saveUser({ ...bilal, username: 'sana', password: '1234' })).rejects.toThrow('The disk is full.');
+  stop();
+  expect([getSettings().sync.users, told.mock.calls]).toEqual([[stored], []]);
+});
+
+it.each([
+  ['role_17', null],
+  ['cashier', JSON.stringify(resolveRole('cashier').permissions)],
+])('hands the host the rights of %s only if they are known here, and the settings no password', async (role, permissions) => {
+  await saveUser({ ...bilal, role, password: '1234' }, stored);
+  expect(upsert.mock.calls).toEqual([[{ ...bilal, localId: stored.id, role, password: '1234', permissions }]]);
+  expect(getSettings().sync.users).toEqual([{ ...stored, role }]);
+});

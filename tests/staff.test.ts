@@ -1,0 +1,144 @@
+// The owner gives somebody a login on one till, who uses it on another.
+import { readFile, readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { startTestService, type TestService } from '#main/sync/testTills';
+import { openSecrets } from '#platform/secrets';
+import { openListPage } from './listPages';
+import { WELCOME_DISMISSED, passWelcome, startProgram, type Program } from './program';
+
+const PASSWORD = 'open-sesame-4711';
+
+let service: TestService;
+let programs: Program[] = [];
+let office: Page;
+let counter: Page;
+
+beforeAll(async () => {
+  service = await startTestService();
+  await service.openShop();
+  const start = async (): Promise<Page> => {
+    const program = await startProgram({ env: { API_BASE_URL: service.cloud.origin } });
+    programs = [...programs, program];
+    const page = await program.openPage();
+    await page.evaluate((key) => localStorage.setItem(key, '1'), WELCOME_DISMISSED);
+    return page;
+  };
+  [office, counter] = await Promise.all([start(), start()]);
+  await signIn(office, 'shop1', 'long enough');
+  await passWelcome(office);
+  await openSyncShare(office);
+});
+afterAll(async () => {
+  await Promise.all(programs.map((program) => program.remove()));
+  await service?.cloud.close();
+});
+
+async function signIn(page: Page, username: string, password: string): Promise<void> {
+  await page.getByRole('textbox', { name: 'Username or Email' }).fill(username);
+  await page.getByRole('textbox', { name: 'Password' }).fill(password);
+  await page.keyboard.press('Enter');
+}
+
+const openSyncShare = (page: Page) => openListPage(page, 'Sync, Share & Backup', 'Sync & Share');
+const button = (name: string, page = office) => page.getByRole('button', { name, exact: true });
+const dialog = () => office.getByRole('dialog');
+const box = (name: string) => dialog().getByRole('textbox', { name });
+const told = (text: string, page = office) => page.getByText(text, { exact: true }).first().waitFor();
+const userRow = (page = office) =>
+  page.getByRole('region', { name: 'Shared Users' }).getByRole('listitem').filter({ hasText: 'Bilal Ahmed' });
+
+async function confirm(name: string): Promise<void> {
+  await dialog().getByRole('button', { name, exact: true }).click();
+  await dialog().waitFor({ state: 'detached' });
+}
+
+async function syncNow(): Promise<void> {
+  const waiting = office.getByText(/waiting to sync|Last sync error/);
+  await waiting.waitFor();
+  await button('Sync Now').click();
+  await waiting.waitFor({ state: 'detached' });
+  await told('Sync complete');
+}
+
+/** Every file, terminal and page storage of the two tills that shows the password. */
+async function placesWithPassword(): Promise<string[]> {
+  const places: [name: string, content: string | Buffer][] = [];
+  for (const { dataFolder, output } of programs) {
+    places.push(['terminal', output()]);
+    for (const name of await readdir(dataFolder, { recursive: true }))
+      places.push([name, await readFile(join(dataFolder, name)).catch(() => '')]);
+  }
+  for (const page of [office, counter]) {
+    const readable = async () => JSON.stringify([localStorage, sessionStorage, await api!.secrets.load()]);
+    places.push(['page', await page.evaluate(readable)]);
+  }
+  expect(places.map(([name]) => name)).toEqual(expect.arrayContaining(['tavo.db', expect.stringMatching(/\.log$/)]));
+  return places.filter(([, content]) => content.includes(PASSWORD)).map(([name]) => name);
+}
+
+async function isInProtectedStorage(): Promise<boolean> {
+  const vaults = programs.map(({ dataFolder }) => openSecrets({ folder: dataFolder, service: 'TAVO' }).all());
+  return (await Promise.all(vaults)).some((secrets) => [...secrets.values()].includes(PASSWORD));
+}
+
+it('lets a new user in on the second till with the rights of a new role, until they are removed', async () => {
+  expect(await button('Add User').isDisabled()).toBe(true);
+  await office.getByRole('switch', { name: 'Enable Sync' }).check();
+
+  await button('Add Role').click();
+  await box('Role Name').fill('admin');
+  for (const right of ['View Parties', 'View Sync, Share & Backup'])
+    await dialog().getByRole('checkbox', { name: right }).check();
+  await button('Create Role').click();
+  await told('A role with this name already exists');
+  await box('Role Name').fill('Rider');
+  await confirm('Create Role');
+
+  await button('Add User').click();
+  await box('Full Name').fill('Bilal Ahmed');
+  await box('Phone Number').fill('3001112223');
+  await box('Password').fill(PASSWORD);
+  await dialog().getByRole('combobox', { name: 'Role' }).click();
+  await office.getByRole('option', { name: 'Rider' }).click();
+  await confirm('Add User');
+  await told('2 items waiting to sync');
+  expect([await isInProtectedStorage(), await placesWithPassword()]).toEqual([true, []]);
+
+  service.cloud.trouble('/api/sync/users-bulk', { kind: 'refuse', status: 503, body: '{"message":"Back at noon."}' });
+  await button('Sync Now').click();
+  await told('Sync finished with errors');
+  await told('Last sync error: Back at noon.');
+  service.cloud.trouble('/api/sync/users-bulk');
+  await syncNow();
+  await expect.poll(isInProtectedStorage).toBe(false);
+
+  await signIn(counter, 'bilal.ahmed', PASSWORD);
+  await passWelcome(counter);
+  const sections = counter.locator('[data-tour="nav"]');
+  const isOffered = async (name: string) => (await sections.getByRole('button', { name, exact: true }).count()) > 0;
+  expect(await Promise.all(['Parties', 'Sale', 'Items'].map(isOffered))).toEqual([true, false, false]);
+  await openSyncShare(counter);
+  await counter.getByRole('switch', { name: 'Enable Sync' }).check();
+  await told('Only the account owner can add, edit, or remove shared users.', counter);
+  expect(await userRow(counter).getByRole('button', { name: 'Edit user' }).isDisabled()).toBe(true);
+  expect(await placesWithPassword()).toEqual([]);
+
+  await button('Delete role').click();
+  await told(`1 user currently have "Rider" — they'll be moved to Salesman.`);
+  await confirm('Delete');
+  await userRow().getByText('Salesman / Biller').waitFor();
+
+  await userRow().getByRole('button', { name: 'Remove user' }).click();
+  await confirm('Remove');
+  await syncNow();
+  expect(await userRow().count()).toBe(0);
+
+  await button('Sync Now', counter).click();
+  await counter.getByText(/Last sync error: .*Your sign-in has ended/).waitFor();
+  await button('Profile', counter).click();
+  await counter.getByRole('menuitem', { name: 'Sign out' }).click();
+  await signIn(counter, 'bilal.ahmed', PASSWORD);
+  await told('Login failed. Please check your username and password.', counter);
+}, 120_000);
