@@ -9,6 +9,8 @@ const stored = { ...bilal, id: 'u_remote_5', isOwner: false };
 const upsert = vi.fn();
 
 beforeEach(async () => {
+  const kept = new Map<string, string>();
+  vi.stubGlobal('localStorage', { getItem: (key: string) => kept.get(key) ?? null, setItem: kept.set.bind(kept) });
   await saveSettings({ sync: { users: [stored], roles: [] } });
   vi.stubGlobal('api', { sharedUsers: { upsert: upsert.mockReset() } });
 });
@@ -26,8 +28,11 @@ it('neither lists nor announces a user whom the host has refused', async () => {
 it.each([
   ['role_17', null],
   ['cashier', JSON.stringify(resolveRole('cashier').permissions)],
-])('hands the host the rights of %s only if they are known here, and the settings no password', async (role, permissions) => {
-  await saveUser({ ...bilal, role, password: '1234' }, stored);
-  expect(upsert.mock.calls).toEqual([[{ ...bilal, localId: stored.id, role, password: '1234', permissions }]]);
-  expect(getSettings().sync.users).toEqual([{ ...stored, role }]);
-});
+])(
+  'hands the host the rights of %s only if they are known here, and the settings no password',
+  async (role, permissions) => {
+    await saveUser({ ...bilal, role, password: '1234' }, stored);
+    expect(upsert.mock.calls).toEqual([[{ ...bilal, localId: stored.id, role, password: '1234', permissions }]]);
+    expect(getSettings().sync.users).toEqual([{ ...stored, role }]);
+  },
+);

@@ -73,7 +73,10 @@ it('waits for the end of a cycle that outlasts the answer of the host', async ()
   vi.stubGlobal('api', { sync: { start, onChanged } });
   start.mockResolvedValue({ running: true, lastError: null });
   const ended = syncToTheEnd('token', null);
-  for (const status of [{ running: true, lastError: null }, { running: false, lastError: 'No room.' }]) {
+  for (const status of [
+    { running: true, lastError: null },
+    { running: false, lastError: 'No room.' },
+  ]) {
     await vi.advanceTimersByTimeAsync(1000);
     for (const listener of listeners) listener(status);
   }
