@@ -83,17 +83,22 @@ it('outlines the row of each setting that the search finds', async () => {
   // These open their category and no more: the item form has the first ones, and the others are no text of a row.
   const withoutRow =
     /^(MRP|Serial No|Batch No|Exp Date|Mfg Date|Model No|Size$|Additional Field|Enable Multi-Currency)/;
-  const rows = SETTINGS_SEARCH_INDEX.filter(
-    ({ category, label }) => !['print', 'hardware'].includes(category) && !withoutRow.test(label),
+  const rows = SETTINGS_SEARCH_INDEX.filter(({ category, label }) => category === 'print' || !withoutRow.test(label));
+  const shownAs: Record<string, string> = { 'Printer Quick Setup': 'Set default thermal printer' };
+  // Items have settings of these names too.
+  const askedAs: Record<string, string> = { Description: 'description column', 'Batch No.': 'batch no. column' };
+  const queries = new Map(
+    rows.map(({ category, label }) => [(category === 'print' && askedAs[label]) || label, label]),
   );
-  for (const label of new Set(rows.map((row) => row.label))) {
-    await search(label);
+  for (const [query, label] of queries) {
+    const text = shownAs[label] ?? label;
+    await search(query);
     await expect
-      .poll(async () => (await outlined().allTextContents()).map((text) => text.slice(0, label.length)), {
+      .poll(async () => (await outlined().allTextContents()).map((row) => row.slice(0, text.length)), {
         ...PATIENCE,
         interval: 20,
       })
-      .toEqual([label]);
+      .toEqual([text]);
   }
   await outlined().waitFor({ state: 'detached' });
   expect(storedSettings().onboarding?.settingsSeen).toEqual([...new Set(rows.map(({ category }) => category))]);

@@ -6,7 +6,7 @@ import { getSettings, setOnboarding, useSettingsReady } from '#data/settings/set
 import { MobileDetailOverlay, useResponsiveLayout } from '#kit';
 import { Chevron } from './parts/layout';
 import { renderCategory } from './renderCategory';
-import { usePointedRow, type FocusRequest } from './usePointedRow';
+import { PointedAt, usePointedRow, type FocusRequest } from './usePointedRow';
 
 const LINE = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
 
@@ -67,6 +67,7 @@ function Categories() {
   usePointedRow(body, focus);
 
   const title = labelForCategory(category);
+  const screen = <PointedAt value={focus}>{renderCategory(category)}</PointedAt>;
   if (layout === 'phone') {
     return (
       <>
@@ -87,7 +88,7 @@ function Categories() {
         </div>
         {coversList && (
           <MobileDetailOverlay title={title} onBack={() => setShown({ category, coversList: false })}>
-            <div ref={body}>{renderCategory(category)}</div>
+            <div ref={body}>{screen}</div>
           </MobileDetailOverlay>
         )}
       </>
@@ -114,7 +115,7 @@ function Categories() {
       <section className={styles.detail} data-tour="settings-detail">
         <h2 className={styles.title}>{title}</h2>
         <div key={category} ref={body} role="tabpanel" aria-label={title} className={styles.body}>
-          {renderCategory(category)}
+          {screen}
         </div>
       </section>
     </div>

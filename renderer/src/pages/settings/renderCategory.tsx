@@ -3,9 +3,11 @@ import type { SettingsCategoryKey } from '#data/navigation/settingsCategories';
 import { onFirstUse } from '#kit';
 
 /** The screen of each category. Its code is fetched when it is first shown. */
-const SCREENS: Partial<Record<SettingsCategoryKey, ComponentType>> = {
+const SCREENS: Record<SettingsCategoryKey, ComponentType> = {
   general: onFirstUse(async () => (await import('./general/GeneralSettings')).GeneralSettings),
   transaction: onFirstUse(async () => (await import('./transaction/TransactionSettings')).TransactionSettings),
+  print: onFirstUse(async () => (await import('./print/PrintSettings')).PrintSettings),
+  hardware: onFirstUse(async () => (await import('./hardware/HardwareSettings')).HardwareSettings),
   taxes: onFirstUse(async () => (await import('./taxes/TaxesSettings')).TaxesSettings),
   'tax-integration': onFirstUse(
     async () => (await import('./taxIntegration/TaxIntegrationSettings')).TaxIntegrationSettings,
@@ -19,7 +21,7 @@ const SCREENS: Partial<Record<SettingsCategoryKey, ComponentType>> = {
   shortcuts: onFirstUse(async () => (await import('./shortcuts/KeyboardShortcutsSettings')).KeyboardShortcutsSettings),
 };
 
-export function renderCategory(key: SettingsCategoryKey): ReactElement | null {
+export function renderCategory(key: SettingsCategoryKey): ReactElement {
   const Screen = SCREENS[key];
-  return Screen ? <Screen /> : null;
+  return <Screen />;
 }

@@ -1,10 +1,13 @@
-import { useEffect, type RefObject } from 'react';
+import { createContext, useEffect, type RefObject } from 'react';
 import { tokens } from '@fluentui/react-components';
 
 /** Each is a request of its own, also for the same label. */
 export interface FocusRequest {
   label: string;
 }
+
+/** For a screen with tabs of its own, which has to show the right one before the row can be found. */
+export const PointedAt = createContext<FocusRequest | undefined>(undefined);
 
 const SETTLE_MS = 120;
 /** How long a category may take to load and to show its rows. */
@@ -35,10 +38,13 @@ export function usePointedRow(body: RefObject<HTMLElement | null>, request: Focu
 
 /** The row around the shortest text that begins with the label; of equal ones the last, which is the innermost. */
 function findRow(body: HTMLElement, label: string): HTMLElement | undefined {
+  const named = body.querySelector<HTMLElement>(`[data-found-as="${CSS.escape(label)}"]`);
+  if (named) return named;
   const wanted = label.trim().toLowerCase();
   let best: Element | undefined;
   let shortest = wanted.length + MOST_EXTRA_TEXT;
-  for (const element of body.querySelectorAll('*')) {
+  // A picture, such as the sample invoice, may hold the same words.
+  for (const element of body.querySelectorAll(':not([role=img], [role=img] *)')) {
     const text = element.textContent.trim().toLowerCase();
     if (text.length <= shortest && text.startsWith(wanted)) [best, shortest] = [element, text.length];
   }

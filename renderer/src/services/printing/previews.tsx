@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react';
+import { memo, useDeferredValue, useEffect, useMemo, useState } from 'react';
 import urduFontUrl from '@fontsource-variable/noto-sans-arabic/files/noto-sans-arabic-arabic-wght-normal.woff2?url';
 import { printLogoRef, printSignatureRef, useSettings } from '#data/settings/settingsStore';
 import { sampleDoc, type PrintDoc } from '#shared/printing/document';
@@ -7,6 +7,7 @@ import { build, type PrintModel } from '#shared/printing/printModel';
 import { regularInvoice } from '#shared/printing/regularInvoice';
 import { TAX_QR_WIDTH, taxQrValue } from '#shared/printing/taxQr';
 import { thermalReceipt } from '#shared/printing/thermalReceipt';
+import type { ScreenSettings } from '#shared/settings/settings';
 import { useStoredImage } from '../files/storedImages';
 import { generateQrCode } from '../scanning/codeImages';
 import { isThermalTemplate } from './printDocHtml';
@@ -24,19 +25,23 @@ const Markup = ({ content }: { content: Html }) => (
 
 /** A document as it would print now, in the shop's template. */
 export function DocumentPreview({ doc }: { doc: PrintDoc }) {
-  const model = useModel(doc);
-  return isThermalTemplate(useSettings()) ? <ThermalPreview model={model} /> : <RegularPreview model={model} />;
-}
-
-/** A sample in the template that the print settings show, following every change of them. */
-export function PrintPreview() {
-  const [doc] = useState(sampleDoc);
-  const model = useModel(doc);
-  return useSettings().print.tab === 'thermal' ? <ThermalPreview model={model} /> : <RegularPreview model={model} />;
-}
-
-function useModel(doc: PrintDoc): PrintModel {
   const settings = useSettings();
+  const model = useModel(settings, doc);
+  return isThermalTemplate(settings) ? <ThermalPreview model={model} /> : <RegularPreview model={model} />;
+}
+
+/** A sample in the template that the print settings show, following every change of them. Typing comes first. */
+export function PrintPreview() {
+  return <Sample settings={useDeferredValue(useSettings())} />;
+}
+
+const Sample = memo(function Sample({ settings }: { settings: ScreenSettings }) {
+  const [doc] = useState(sampleDoc);
+  const model = useModel(settings, doc);
+  return settings.print.tab === 'thermal' ? <ThermalPreview model={model} /> : <RegularPreview model={model} />;
+});
+
+function useModel(settings: ScreenSettings, doc: PrintDoc): PrintModel {
   const logoDataUrl = useStoredImage(printLogoRef(settings));
   const signatureDataUrl = useStoredImage(printSignatureRef(settings));
   const taxQrDataUrl = useTaxQrDataUrl(taxQrValue(settings, doc));

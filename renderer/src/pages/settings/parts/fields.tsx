@@ -1,4 +1,4 @@
-import { useState, type ReactElement } from 'react';
+import { useState, type MouseEvent, type ReactElement } from 'react';
 import { Button, Input, Tooltip, type ButtonProps } from '@fluentui/react-components';
 import { RevealButton } from '#kit';
 
@@ -27,7 +27,7 @@ export function SecretInput({ onChange, ...input }: SecretInputProps) {
 interface IconButtonProps extends Pick<ButtonProps, 'appearance' | 'shape'> {
   label: string;
   icon: ReactElement;
-  onClick: () => void;
+  onClick: (event: MouseEvent) => void;
 }
 
 export function IconButton({ label, ...button }: IconButtonProps) {

@@ -105,10 +105,15 @@ export function Heading({ title, info, action }: HeadingProps) {
   );
 }
 
+interface LineProps extends Children {
+  /** The search's name for the setting, where that is not its text. */
+  foundAs?: string;
+}
+
 /** A setting whose label and controls follow each other, in line with the check boxes around it. */
-export function Line({ children }: Children) {
+export function Line({ foundAs, children }: LineProps) {
   return (
-    <div {...SETTING_ROW} className={useStyles().line}>
+    <div {...SETTING_ROW} data-found-as={foundAs} className={useStyles().line}>
       {children}
     </div>
   );

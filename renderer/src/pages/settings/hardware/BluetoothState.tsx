@@ -1,0 +1,44 @@
+import type { BadgeProps } from '@fluentui/react-components';
+import { Caption } from '../parts/layout';
+import { RefreshButton, Section, Status, Waiting } from './parts';
+import { useReading } from './useReading';
+
+interface Label {
+  text: string;
+  color: BadgeProps['color'];
+  note?: string;
+}
+
+const UNKNOWN: Label = { text: 'Bluetooth status unavailable', color: 'informative' };
+
+const BLUETOOTH_LABEL: Record<string, Label> = {
+  on: { text: 'Bluetooth is on', color: 'success' },
+  off: {
+    text: 'Bluetooth is off',
+    color: 'danger',
+    note: "Bluetooth is turned off on this device. Turn it on from your operating system's Bluetooth settings to pair a Bluetooth receipt printer, then come back here to add it below.",
+  },
+  unsupported: {
+    text: 'No Bluetooth adapter detected',
+    color: 'informative',
+    note: "This computer doesn't appear to have a Bluetooth adapter. Bluetooth printers aren't available here — use a USB or network printer instead.",
+  },
+  unknown: UNKNOWN,
+};
+
+const readState = async (): Promise<string> =>
+  (await globalThis.api?.bluetooth.getAdapterState().catch(() => undefined)) ?? 'unknown';
+
+export function BluetoothState() {
+  const { value: state = 'unknown', isLoading, refresh } = useReading(readState);
+  const { text, color, note } = BLUETOOTH_LABEL[state] ?? UNKNOWN;
+  return (
+    <Section title="Bluetooth">
+      <div style={{ display: 'flex', alignItems: 'center', flexWrap: 'wrap', gap: 12 }}>
+        {isLoading ? <Waiting label="Checking Bluetooth…" /> : <Status text={text} color={color} />}
+        <RefreshButton disabled={isLoading} onClick={refresh} />
+      </div>
+      {!isLoading && note && <Caption>{note}</Caption>}
+    </Section>
+  );
+}

@@ -1,0 +1,126 @@
+import { useState, type FormEvent } from 'react';
+import { Button, Field, Input, makeStyles, type BadgeProps } from '@fluentui/react-components';
+import { AddRegular, DeleteRegular } from '@fluentui/react-icons';
+import { OptionDropdown } from '#kit';
+import { printingService } from '#services/printing';
+import type { ConnectionType, PrinterInput, RegistryPrinter } from '#shared/printing/printers';
+import { IconButton } from '../parts/fields';
+import { Empty, PrinterRow, Section, Status, type BusyMarker } from './parts';
+import { addRegistryPrinter, removeRegistryPrinter, sayFailure, testRegistryPrinter } from './printerActions';
+import { useReading } from './useReading';
+
+const CONNECTION_TYPES: readonly { value: ConnectionType; label: string }[] = [
+  { value: 'network', label: 'Network (TCP)' },
+  { value: 'usb', label: 'USB' },
+  { value: 'serial', label: 'Serial (COM)' },
+  { value: 'bluetooth', label: 'Bluetooth (paired)' },
+];
+
+const STATUS_COLOR: Partial<Record<RegistryPrinter['status'], BadgeProps['color']>> = {
+  online: 'success',
+  offline: 'danger',
+};
+
+const NEW_PRINTER: PrinterInput = { name: '', connectionType: 'network', address: '' };
+
+const useStyles = makeStyles({
+  form: {
+    display: 'flex',
+    alignItems: 'flex-end',
+    flexWrap: 'wrap',
+    gap: '8px 12px',
+    '& .fui-Field': { flex: '1 1 170px', minWidth: 0 },
+    '& .fui-Input': { minWidth: 0 },
+  },
+});
+
+const readPrinters = () =>
+  printingService.listPrinters().catch((error: unknown) => sayFailure(error, 'Could not list registered printers'));
+
+export function RegisteredPrinters({ busy }: { busy: BusyMarker }) {
+  const { value: printers = [], refresh } = useReading(readPrinters);
+  return (
+    <Section
+      title="Registered Receipt / Thermal Printers"
+      note="Network, USB, serial, and paired-Bluetooth thermal printers used for POS and transaction receipts (configured further in Print settings)."
+    >
+      {printers.length === 0 && <Empty>No receipt printers registered yet.</Empty>}
+      {printers.map((printer) => (
+        <PrinterRow
+          key={printer.id}
+          name={printer.name}
+          badges={
+            <>
+              <Status text={printer.connectionType} color="informative" />
+              <Status text={printer.status} color={STATUS_COLOR[printer.status] ?? 'informative'} />
+            </>
+          }
+        >
+          <Button
+            size="small"
+            disabledFocusable={busy.on === printer.id}
+            onClick={() => void busy.during(printer.id, testRegistryPrinter(printer)).then(refresh)}
+          >
+            {busy.on === printer.id ? 'Testing…' : 'Test connection'}
+          </Button>
+          <IconButton
+            label="Remove"
+            icon={<DeleteRegular />}
+            // The second click of a double click would hit the printer that moved up.
+            onClick={({ detail }) => detail < 2 && void removeRegistryPrinter(printer.id).then(refresh)}
+          />
+        </PrinterRow>
+      ))}
+      <AddPrinterForm onAdded={refresh} />
+    </Section>
+  );
+}
+
+function AddPrinterForm({ onAdded }: { onAdded: () => void }) {
+  const styles = useStyles();
+  const [printer, setPrinter] = useState(NEW_PRINTER);
+  const [isAdding, setAdding] = useState(false);
+  const change = (patch: Partial<PrinterInput>): void => setPrinter({ ...printer, ...patch });
+  const isNetwork = printer.connectionType === 'network';
+
+  const add = async (event: FormEvent): Promise<void> => {
+    event.preventDefault();
+    if (isAdding) return;
+    setAdding(true);
+    if (await addRegistryPrinter(printer)) {
+      setPrinter(NEW_PRINTER);
+      onAdded();
+    }
+    setAdding(false);
+  };
+
+  return (
+    <form className={styles.form} autoComplete="off" onSubmit={(event) => void add(event)}>
+      <Field label="Name">
+        <Input
+          placeholder="Kitchen Printer"
+          value={printer.name}
+          onChange={(_, { value }) => change({ name: value })}
+        />
+      </Field>
+      <Field label="Connection">
+        <OptionDropdown
+          options={CONNECTION_TYPES}
+          value={printer.connectionType}
+          onChange={(connectionType) => change({ connectionType })}
+        />
+      </Field>
+      <Field label={isNetwork ? 'Host:Port' : 'Device path'}>
+        <Input
+          placeholder={isNetwork ? '192.168.1.50:9100' : 'COM3'}
+          spellCheck={false}
+          value={printer.address}
+          onChange={(_, { value }) => change({ address: value })}
+        />
+      </Field>
+      <Button type="submit" appearance="primary" icon={<AddRegular />} disabledFocusable={isAdding}>
+        {isAdding ? 'Adding…' : 'Add printer'}
+      </Button>
+    </form>
+  );
+}

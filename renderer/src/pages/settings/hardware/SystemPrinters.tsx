@@ -1,0 +1,54 @@
+import { Button } from '@fluentui/react-components';
+import { useSettings } from '#data/settings/settingsStore';
+import { printingService } from '#services/printing';
+import { Empty, PrinterRow, RefreshButton, Section, Status, Waiting, type BusyMarker } from './parts';
+import { runTestPage, sayFailure, setAsDefault } from './printerActions';
+import { useReading } from './useReading';
+
+const readPrinters = () =>
+  printingService.listSystemPrinters().catch((error: unknown) => sayFailure(error, 'Could not list printers'));
+
+export function SystemPrinters({ busy }: { busy: BusyMarker }) {
+  const { value: printers = [], isLoading, refresh } = useReading(readPrinters);
+  const byDefault = useSettings().hardware.defaultPrinterName || printers.find(({ isDefault }) => isDefault)?.name;
+
+  const rows = printers.map(({ name, displayName, status }) => (
+    <PrinterRow
+      key={name}
+      name={displayName || name}
+      badges={
+        <>
+          {name === byDefault && <Status text="Default" color="brand" />}
+          {status === 0 ? (
+            <Status text="Ready" color="success" />
+          ) : (
+            <Status text="Unknown status" color="informative" />
+          )}
+        </>
+      }
+    >
+      <Button size="small" disabledFocusable={name === byDefault} onClick={() => void setAsDefault(name)}>
+        Set as default
+      </Button>
+      <Button
+        size="small"
+        disabledFocusable={busy.on === name}
+        onClick={() => void busy.during(name, runTestPage(name))}
+      >
+        {busy.on === name ? 'Printing…' : 'Test page'}
+      </Button>
+    </PrinterRow>
+  ));
+  return (
+    <Section
+      title="Printers"
+      note="Every printer installed on this computer, detected live. This default printer is used for reports, lists, and labels. Sales and Purchase invoice printing use the printer configured in Print settings instead."
+      action={<RefreshButton onClick={refresh} />}
+    >
+      {isLoading ? <Waiting label="Detecting printers…" /> : rows}
+      {!isLoading && rows.length === 0 && (
+        <Empty>No printers found. Install a printer driver in your operating system, then click Refresh.</Empty>
+      )}
+    </Section>
+  );
+}

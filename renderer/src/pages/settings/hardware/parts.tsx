@@ -1,0 +1,77 @@
+import type { ReactNode } from 'react';
+import { Badge, Button, Spinner, makeStyles, tokens, type BadgeProps } from '@fluentui/react-components';
+import { ArrowClockwiseRegular } from '@fluentui/react-icons';
+import { Caption, Heading } from '../parts/layout';
+
+/** The one test that the page shows as running. */
+export interface BusyMarker {
+  /** The name of a system printer, or the id of a registered one. */
+  on: string | undefined;
+  during: (printer: string, test: Promise<void>) => Promise<void>;
+}
+
+const useStyles = makeStyles({
+  section: { display: 'flex', flexDirection: 'column', gap: '8px', paddingBottom: '8px' },
+  row: {
+    display: 'flex',
+    alignItems: 'center',
+    flexWrap: 'wrap',
+    gap: '8px',
+    padding: '8px 12px',
+    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    borderRadius: tokens.borderRadiusLarge,
+  },
+  name: { minWidth: 0, fontWeight: tokens.fontWeightSemibold, overflowWrap: 'anywhere' },
+  actions: { display: 'flex', alignItems: 'center', gap: '8px', marginInlineStart: 'auto' },
+  empty: { paddingBlock: '8px', color: tokens.colorNeutralForeground2 },
+  waiting: { justifyContent: 'flex-start' },
+});
+
+interface SectionProps {
+  title: string;
+  note?: string;
+  action?: ReactNode;
+  children: ReactNode;
+}
+
+export function Section({ title, note, action, children }: SectionProps) {
+  return (
+    <section aria-label={title} className={useStyles().section}>
+      <Heading title={title} action={action} />
+      {note && <Caption>{note}</Caption>}
+      {children}
+    </section>
+  );
+}
+
+/** A printer: its name, its badges, and at the end what can be done with it. */
+export function PrinterRow({ name, badges, children }: { name: string; badges: ReactNode; children: ReactNode }) {
+  const styles = useStyles();
+  return (
+    <div role="group" aria-label={name} className={styles.row}>
+      <span className={styles.name}>{name}</span>
+      {badges}
+      <div className={styles.actions}>{children}</div>
+    </div>
+  );
+}
+
+export const Status = ({ text, color }: { text: string; color: BadgeProps['color'] }) => (
+  <Badge appearance="tint" color={color}>
+    {text}
+  </Badge>
+);
+
+export function Empty({ children }: { children: string }) {
+  return <div className={useStyles().empty}>{children}</div>;
+}
+
+export function Waiting({ label }: { label: string }) {
+  return <Spinner size="tiny" label={label} className={useStyles().waiting} />;
+}
+
+export const RefreshButton = ({ disabled, onClick }: { disabled?: boolean; onClick: () => void }) => (
+  <Button size="small" icon={<ArrowClockwiseRegular />} disabledFocusable={disabled} onClick={onClick}>
+    Refresh
+  </Button>
+);

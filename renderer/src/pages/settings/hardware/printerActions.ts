@@ -1,0 +1,57 @@
+// What the owner does with printers. Each action tells how it went, and none of them fails.
+import { saveSettings } from '#data/settings/settingsStore';
+import { notify, reasonOf } from '#kit';
+import { printingService } from '#services/printing';
+import type { PrinterInput, RegistryPrinter } from '#shared/printing/printers';
+
+export function sayFailure(error: unknown, otherwise?: string): void {
+  notify({ title: reasonOf(error, otherwise), intent: 'error' });
+}
+
+export async function setAsDefault(name: string): Promise<void> {
+  try {
+    await saveSettings({ hardware: { defaultPrinterName: name } });
+    notify(`"${name}" set as the default printer`);
+  } catch (error) {
+    sayFailure(error, 'Could not save the settings');
+  }
+}
+
+export async function runTestPage(name: string): Promise<void> {
+  try {
+    await printingService.printTestPage(name);
+    notify(`Test page sent to "${name}"`);
+  } catch (error) {
+    sayFailure(error, 'Test page failed');
+  }
+}
+
+/** Answers whether the printer was added. While none is the default it becomes that, or no sale would print on it. */
+export async function addRegistryPrinter(printer: PrinterInput): Promise<boolean> {
+  if (!printer.name.trim() || !printer.address.trim()) {
+    notify({ title: 'Name and address/port are required', intent: 'error' });
+    return false;
+  }
+  try {
+    const hasDefault = (await printingService.listPrinters()).some(({ isDefault }) => isDefault);
+    await printingService.addPrinter({ ...printer, isDefault: !hasDefault });
+    notify('Printer added');
+    return true;
+  } catch (error) {
+    sayFailure(error, 'Could not add printer');
+    return false;
+  }
+}
+
+export async function testRegistryPrinter(printer: RegistryPrinter): Promise<void> {
+  try {
+    const status = await printingService.testConnection(printer);
+    notify({ title: `"${printer.name}" is ${status}`, intent: status === 'online' ? 'success' : 'error' });
+  } catch (error) {
+    sayFailure(error);
+  }
+}
+
+export async function removeRegistryPrinter(id: string): Promise<void> {
+  await printingService.removePrinter(id).catch((error: unknown) => sayFailure(error));
+}

@@ -1,0 +1,55 @@
+import { Field, Input, makeStyles } from '@fluentui/react-components';
+import { saveSettings, useSettings } from '#data/settings/settingsStore';
+import { FormDialog, useFreshForm } from '#kit';
+import type { TxnNameKey } from '#shared/settings/settings';
+import type { DialogFrame } from '../parts/dialogs';
+
+const FIELDS: readonly { key: TxnNameKey; label: string }[] = [
+  { key: 'sale', label: 'Sale' },
+  { key: 'purchase', label: 'Purchase' },
+  { key: 'saleReturn', label: 'Sale Return' },
+  { key: 'purchaseReturn', label: 'Purchase Return' },
+  { key: 'paymentIn', label: 'Payment In' },
+  { key: 'paymentOut', label: 'Payment Out' },
+  { key: 'estimate', label: 'Estimate' },
+  { key: 'proforma', label: 'Proforma Invoice' },
+  { key: 'challan', label: 'Delivery Challan' },
+];
+
+const useStyles = makeStyles({
+  grid: {
+    display: 'grid',
+    gridTemplateColumns: '1fr 1fr',
+    gap: '10px 16px',
+    maxHeight: '360px',
+    overflowY: 'auto',
+    '& .fui-Input': { minWidth: 0 },
+  },
+});
+
+export function ChangeTransactionNamesDialog(frame: DialogFrame) {
+  const styles = useStyles();
+  const stored = useSettings().txnNames;
+  const [edit, change] = useFreshForm(frame.open, () => ({ of: stored, names: stored }));
+  // When another window changes the names, its names show.
+  const names = edit.of === stored ? edit.names : stored;
+  return (
+    <FormDialog
+      {...frame}
+      title="Change Transaction Names"
+      primaryLabel="Save"
+      onSubmit={() => saveSettings({ txnNames: names })}
+    >
+      <div className={styles.grid}>
+        {FIELDS.map(({ key, label }) => (
+          <Field key={key} label={label}>
+            <Input
+              value={names[key] ?? label}
+              onChange={(_, { value }) => change({ of: stored, names: { ...names, [key]: value } })}
+            />
+          </Field>
+        ))}
+      </div>
+    </FormDialog>
+  );
+}

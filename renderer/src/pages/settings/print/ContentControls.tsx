@@ -1,0 +1,101 @@
+import type { ReactNode } from 'react';
+import { Link } from '@fluentui/react-components';
+import { setVal, useSettings } from '#data/settings/settingsStore';
+import { OptionDropdown } from '#kit';
+import { useDialog } from '../parts/dialogs';
+import { Heading, Line } from '../parts/layout';
+import { Checks } from '../parts/switches';
+import { ChangeTransactionNamesDialog } from './ChangeTransactionNamesDialog';
+import { AMOUNT_WORDS } from './options';
+import { pickAndStore } from './pickAndStore';
+import { ChoiceRow, PictureRow, TextRow, type PrintedText } from './rows';
+import { ABOVE_SIGNATURE, BELOW_SIGNATURE, HEADER, ITEM_DETAILS, ITEM_TABLE, TOTALS } from './switches';
+
+const HEADER_LINES: readonly PrintedText[] = [
+  { field: 'companyAddress', check: 'pr_address', label: 'Address', hidesLabel: true, placeholder: 'Address' },
+  { field: 'companyEmail', check: 'pr_email', label: 'Email', hidesLabel: true, placeholder: 'Email' },
+  { field: 'companyPhone', check: 'pr_phone', label: 'Phone Number', hidesLabel: true, placeholder: '0300 1234567' },
+  {
+    field: 'companyTin',
+    check: 'pr_companyTin',
+    label: 'TIN on Sale',
+    placeholder: '348758',
+    info: "Your business's own tax registration number, printed next to the company header",
+  },
+];
+
+const BANK_LINES: readonly PrintedText[] = [
+  { field: 'bankName', label: 'Bank Name' },
+  { field: 'bankAccountNo', label: 'Bank Account No.' },
+  { field: 'bankIfsc', label: 'Bank IFSC Code' },
+];
+
+const textRows = (texts: readonly PrintedText[]) => texts.map((text) => <TextRow key={text.field} {...text} />);
+
+/** What a document shows, from its header to its footer, in either template. */
+export function ContentControls() {
+  const names = useDialog();
+  return (
+    <>
+      <Section title="Print Company Info / Header">
+        <TextRow field="companyName" check="pr_companyName" label="Company Name" />
+        <PictureRow
+          check="pr_companyLogo"
+          label="Company Logo"
+          link="(Change)"
+          onPick={() => pickAndStore('companyLogo', 'Company logo')}
+        />
+        {textRows(HEADER_LINES)}
+        <Checks rows={HEADER} />
+        <Line>
+          <Link onClick={() => names.show()}>{'Change Transaction Names >'}</Link>
+        </Line>
+      </Section>
+      <Section title="Item table">
+        <Checks rows={ITEM_TABLE} />
+      </Section>
+      <Section title="Additional Item Details">
+        <Checks rows={ITEM_DETAILS} />
+      </Section>
+      <Section title="Totals & Taxes">
+        <Checks rows={TOTALS} />
+        <AmountInWords />
+      </Section>
+      <Section title="Footer">
+        <Checks rows={ABOVE_SIGNATURE} />
+        <PictureRow
+          check="pr_fSignature"
+          label="Print Signature Text"
+          link="Change Signature"
+          onPick={() => pickAndStore('signature', 'Signature')}
+        />
+        <Checks rows={BELOW_SIGNATURE} />
+        {textRows(BANK_LINES)}
+      </Section>
+      <ChangeTransactionNamesDialog {...names.frame} />
+    </>
+  );
+}
+
+function Section({ title, children }: { title: string; children: ReactNode }) {
+  return (
+    <section aria-label={title} style={{ marginTop: 16 }}>
+      <Heading title={title} />
+      <div style={{ marginTop: 6 }}>{children}</div>
+    </section>
+  );
+}
+
+function AmountInWords() {
+  return (
+    <ChoiceRow label="Amount in Words">
+      <OptionDropdown
+        aria-label="Amount in Words"
+        size="small"
+        options={AMOUNT_WORDS}
+        value={useSettings().vals.amountWords}
+        onChange={(counting) => setVal('amountWords', counting)}
+      />
+    </ChoiceRow>
+  );
+}

@@ -1,0 +1,81 @@
+import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { useResponsiveLayout } from '#kit';
+import { FitPreview, PrintPreview } from '#services/printing';
+import { Caption } from '../parts/layout';
+import { ContentControls } from './ContentControls';
+import { TemplateControls } from './TemplateControls';
+
+/** A small window has no more room for two panes than a phone. */
+const NARROW = '@container (max-width: 615px)';
+const STACKED_PANES = { display: 'block', height: 'auto' } as const;
+const STACKED_CONTROLS = { minWidth: 0, maxWidth: 'none', padding: 0, overflowY: 'visible' } as const;
+const STACKED_PREVIEW = { minWidth: 0, height: '380px', marginTop: '16px' } as const;
+
+const useStyles = makeStyles({
+  page: { height: '100%', containerType: 'inline-size' },
+  panes: { display: 'flex', gap: '16px', height: '100%', [NARROW]: STACKED_PANES },
+  controls: {
+    position: 'relative',
+    flex: '1 1 420px',
+    boxSizing: 'border-box',
+    minWidth: '300px',
+    maxWidth: '640px',
+    // Room for the outline of a row that the search found.
+    padding: '6px 10px 6px 6px',
+    overflowY: 'auto',
+    [NARROW]: STACKED_CONTROLS,
+  },
+  preview: {
+    display: 'flex',
+    flexDirection: 'column',
+    gap: '10px',
+    flex: '1 1 360px',
+    boxSizing: 'border-box',
+    minWidth: '300px',
+    padding: '12px',
+    overflow: 'hidden',
+    borderRadius: tokens.borderRadiusLarge,
+    backgroundColor: tokens.colorNeutralBackground3,
+    [NARROW]: STACKED_PREVIEW,
+  },
+  phonePanes: STACKED_PANES,
+  phoneControls: STACKED_CONTROLS,
+  phonePreview: STACKED_PREVIEW,
+  head: { display: 'flex', alignItems: 'baseline', justifyContent: 'space-between', gap: '12px', textAlign: 'end' },
+  title: { flexShrink: 0, fontSize: tokens.fontSizeBase200, textTransform: 'uppercase' },
+  sample: { flex: 1, minHeight: 0 },
+  foot: { textAlign: 'center' },
+});
+
+/** How documents print, beside a sample that follows each change. */
+export function PrintSettings() {
+  const styles = useStyles();
+  const isPhone = useResponsiveLayout().layout === 'phone';
+  return (
+    <div className={styles.page}>
+      <div className={mergeClasses(styles.panes, isPhone && styles.phonePanes)}>
+        <div className={mergeClasses(styles.controls, isPhone && styles.phoneControls)}>
+          <TemplateControls />
+          <ContentControls />
+        </div>
+        <section aria-label="Live Preview" className={mergeClasses(styles.preview, isPhone && styles.phonePreview)}>
+          <div className={styles.head}>
+            <b className={styles.title}>Live Preview</b>
+            <Caption>Sample invoice — updates as you change settings</Caption>
+          </div>
+          <div role="img" aria-label="Sample invoice" className={styles.sample}>
+            <FitPreview>
+              <PrintPreview />
+            </FitPreview>
+          </div>
+          <div className={styles.foot}>
+            <Caption>
+              This rendering reflects Print settings — the same settings apply to printed transactions, party
+              statements, and the POS receipt.
+            </Caption>
+          </div>
+        </section>
+      </div>
+    </div>
+  );
+}

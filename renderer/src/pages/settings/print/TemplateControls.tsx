@@ -1,0 +1,215 @@
+import { useContext, useEffect, useState } from 'react';
+import { Divider, Link, Tab, TabList, Tooltip, makeStyles } from '@fluentui/react-components';
+import { setDefaultTemplate, setPrint, setVal, useSettings } from '#data/settings/settingsStore';
+import { CheckRow, NumberStepper, OptionDropdown, SETTING_ROW, SegmentedControl, SimplePlaceholderDialog } from '#kit';
+import type { TemplateMode } from '#shared/settings/settings';
+import { useDialog } from '../parts/dialogs';
+import { Line } from '../parts/layout';
+import { Checks } from '../parts/switches';
+import { PointedAt } from '../usePointedRow';
+import {
+  PRINTER_SCALES,
+  PRINTING_TYPES,
+  REGULAR_THEMES,
+  REG_PAGE_SIZES,
+  THERMAL_PAGE_SIZES,
+  THERMAL_THEMES,
+} from './options';
+import { ChoiceRow } from './rows';
+import { REGULAR_PAPER, THERMAL_PAPER } from './switches';
+import { ColourSwatches, ThemeCarousel } from './themePickers';
+
+const TEMPLATES = [
+  { mode: 'regular', label: 'Regular Printer' },
+  { mode: 'thermal', label: 'Thermal Printer' },
+] as const;
+
+const COLOURS = 'Theme Colour';
+const QUICK_SETUP = 'Printer Quick Setup';
+const MAKE_DEFAULT = { regular: 'Make Regular Printer Default', thermal: 'Make Thermal Printer Default' };
+const DEFAULT_TIP = 'Sales, Purchase and POS receipts print with this template by default';
+
+/** What the search finds on one tab alone. */
+const ONLY_ON: Record<TemplateMode, readonly string[]> = {
+  regular: ['Regular Printer', COLOURS, MAKE_DEFAULT.regular, ...REGULAR_PAPER.map(({ label }) => label)],
+  thermal: [
+    'Thermal Printer',
+    MAKE_DEFAULT.thermal,
+    QUICK_SETUP,
+    'Printing Type',
+    'Extra lines at the end',
+    'Number of copies',
+    ...THERMAL_PAPER.map(({ label }) => label),
+  ],
+};
+
+const SCALES = PRINTER_SCALES.map((scale) => `${scale}%`);
+
+const useStyles = makeStyles({
+  template: { display: 'flex', flexDirection: 'column', gap: '10px' },
+  rolls: { '& [role=group]': { display: 'grid', gridTemplateColumns: '1fr 1fr' } },
+});
+
+/** The two templates, each with what only it has: themes, paper and printer. */
+export function TemplateControls() {
+  const styles = useStyles();
+  const { tab } = useSettings().print;
+  const [layoutSub, setLayoutSub] = useState<'layout' | 'colors'>('layout');
+  const shownSub = tab === 'regular' ? layoutSub : 'layout';
+
+  const request = useContext(PointedAt);
+  const [followed, setFollowed] = useState<typeof request>();
+  if (request !== followed) {
+    setFollowed(request);
+    if (request?.label === COLOURS) setLayoutSub('colors');
+  }
+  useEffect(() => {
+    const home = request && TEMPLATES.find(({ mode }) => ONLY_ON[mode].includes(request.label));
+    if (home) setPrint({ tab: home.mode });
+  }, [request]);
+
+  return (
+    <div className={styles.template}>
+      <TabList selectedValue={tab} reserveSelectedTabSpace={false} aria-label="Template">
+        {TEMPLATES.map(({ mode, label }) => (
+          <Tab {...SETTING_ROW} key={mode} value={mode} onClick={() => setPrint({ tab: mode })}>
+            {label}
+          </Tab>
+        ))}
+      </TabList>
+      <TabList selectedValue={shownSub} size="small" appearance="subtle-circular" aria-label="Look">
+        <Tab value="layout" onClick={() => setLayoutSub('layout')}>
+          CHANGE LAYOUT
+        </Tab>
+        {tab === 'regular' && (
+          <Tab value="colors" onClick={() => setLayoutSub('colors')}>
+            CHANGE COLORS
+          </Tab>
+        )}
+      </TabList>
+      {tab === 'regular' ? <Regular showsColours={shownSub === 'colors'} /> : <Thermal />}
+    </div>
+  );
+}
+
+function Regular({ showsColours }: { showsColours: boolean }) {
+  const { print, checks } = useSettings();
+  return (
+    <div>
+      {showsColours ? (
+        <ColourSwatches />
+      ) : (
+        <ThemeCarousel
+          themes={REGULAR_THEMES}
+          chosen={print.regTheme}
+          onChoose={(regTheme) => setPrint({ regTheme })}
+        />
+      )}
+      <DefaultSwitch mode="regular" checked={checks.pr_regDefault} />
+      <Checks rows={REGULAR_PAPER} />
+      <ChoiceRow label="Page Size" info="Paper size used when printing to a regular (A4/A5) printer">
+        <SegmentedControl
+          label="Page Size"
+          options={REG_PAGE_SIZES}
+          value={print.regPageSize}
+          onChange={(regPageSize) => setPrint({ regPageSize })}
+        />
+      </ChoiceRow>
+    </div>
+  );
+}
+
+function Thermal() {
+  const styles = useStyles();
+  const { print, checks, vals } = useSettings();
+  return (
+    <div>
+      <ThemeCarousel
+        themes={THERMAL_THEMES}
+        chosen={print.thermalTheme}
+        onChoose={(thermalTheme) => setPrint({ thermalTheme })}
+      />
+      <DefaultSwitch mode="thermal" checked={checks.pr_thermalDefault} />
+      <DefaultPrinterLink />
+      <ChoiceRow label="Page Size" info="Width of the thermal paper roll">
+        <div className={styles.rolls}>
+          <SegmentedControl
+            label="Page Size"
+            options={THERMAL_PAGE_SIZES}
+            value={print.pageSize}
+            onChange={(pageSize) => setPrint({ pageSize })}
+          />
+        </div>
+      </ChoiceRow>
+      <Divider style={{ paddingBlock: 6 }} />
+      <ChoiceRow label="Printing Type" info="Text vs. label vs. local-language rendering on the thermal printer">
+        <OptionDropdown
+          aria-label="Printing Type"
+          size="small"
+          options={PRINTING_TYPES}
+          value={vals.printingType}
+          onChange={(type) => setVal('printingType', type)}
+        />
+      </ChoiceRow>
+      <ChoiceRow
+        label="Printer Scale"
+        info="If receipts print oversized, cut off, or shrunk on this printer's driver, lower the scale until it matches the preview"
+      >
+        <OptionDropdown
+          aria-label="Printer Scale"
+          size="small"
+          options={SCALES}
+          value={`${print.printerScale ?? 100}%`}
+          onChange={(scale) => setPrint({ printerScale: Number.parseInt(scale, 10) })}
+        />
+      </ChoiceRow>
+      <Checks rows={THERMAL_PAPER} />
+      <ChoiceRow
+        label="Extra lines at the end"
+        info="Blank lines printed after the receipt, useful for tear-off clearance"
+      >
+        <NumberStepper
+          label="Extra lines at the end"
+          value={vals.extraLines}
+          onChange={(lines) => setVal('extraLines', lines)}
+        />
+      </ChoiceRow>
+      <ChoiceRow label="Number of copies" info="How many copies to print per transaction">
+        <NumberStepper
+          label="Number of copies"
+          min={1}
+          value={vals.copies}
+          onChange={(copies) => setVal('copies', copies)}
+        />
+      </ChoiceRow>
+    </div>
+  );
+}
+
+/** One template is always the default, so this only goes off by the other one going on. */
+function DefaultSwitch({ mode, checked }: { mode: TemplateMode; checked: boolean }) {
+  return (
+    <CheckRow
+      label={MAKE_DEFAULT[mode]}
+      info={DEFAULT_TIP}
+      checked={checked}
+      onChange={() => setDefaultTemplate(mode)}
+    />
+  );
+}
+
+function DefaultPrinterLink() {
+  const info = useDialog();
+  return (
+    <Line foundAs={QUICK_SETUP}>
+      <Tooltip content="Choose which physical thermal printer this device sends jobs to" relationship="description">
+        <Link onClick={() => info.show()}>Set default thermal printer</Link>
+      </Tooltip>
+      <SimplePlaceholderDialog
+        {...info.frame}
+        title="Set Default Thermal Printer"
+        description="Pairing a specific physical thermal printer requires a connected device — hook this up once printer discovery is wired in."
+      />
+    </Line>
+  );
+}

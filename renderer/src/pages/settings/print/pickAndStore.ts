@@ -1,0 +1,15 @@
+import { saveSettings } from '#data/settings/settingsStore';
+import { notify, reasonOf } from '#kit';
+import { pickImage, saveStoredImage } from '#services/files';
+
+/** Lets the owner choose a picture that is printed in place of the business profile's. */
+export async function pickAndStore(key: 'companyLogo' | 'signature', label: string): Promise<void> {
+  try {
+    const reference = await saveStoredImage(await pickImage(), key);
+    if (!reference) return;
+    await saveSettings({ print: { [key]: reference } });
+    notify(`${label} updated`);
+  } catch (error) {
+    notify({ title: reasonOf(error, `Could not load ${label.toLowerCase()}`), intent: 'error' });
+  }
+}

@@ -1,0 +1,137 @@
+import { useEffect, useRef } from 'react';
+import { Button, makeStyles, mergeClasses, tokens, useFluent } from '@fluentui/react-components';
+import { ChevronLeftRegular, ChevronRightRegular } from '@fluentui/react-icons';
+import { setPrint, useSettings } from '#data/settings/settingsStore';
+import { SettingRow, useResponsiveLayout } from '#kit';
+import { Caption } from '../parts/layout';
+import { THEME_COLORS, type ThemeCard } from './options';
+
+const SCROLL_STEP = 240;
+// A sketch is a sheet of paper, in the dark theme too.
+const PAPER = '#fff';
+const INK = '#d1d1d1';
+
+const useStyles = makeStyles({
+  carousel: { display: 'flex', alignItems: 'center', gap: '4px', paddingBlock: '4px' },
+  strip: {
+    display: 'flex',
+    flex: 1,
+    gap: '8px',
+    minWidth: 0,
+    padding: '2px',
+    overflowX: 'auto',
+    scrollbarWidth: 'none',
+  },
+  wrapped: { flexWrap: 'wrap' },
+  card: {
+    display: 'flex',
+    flexDirection: 'column',
+    alignItems: 'center',
+    flex: '0 0 104px',
+    padding: '8px 2px 6px',
+    border: `2px solid ${tokens.colorNeutralStroke3}`,
+    borderRadius: tokens.borderRadiusLarge,
+    backgroundColor: tokens.colorNeutralBackground2,
+    color: 'inherit',
+    fontFamily: 'inherit',
+    fontSize: tokens.fontSizeBase200,
+    cursor: 'pointer',
+    ':hover': { backgroundColor: tokens.colorNeutralBackground2Hover },
+  },
+  chosenCard: { border: `2px solid ${tokens.colorBrandStroke1}` },
+  sketch: { marginBottom: '6px', backgroundColor: PAPER, boxShadow: tokens.shadow2 },
+  swatches: { display: 'flex', flexWrap: 'wrap', gap: '12px', padding: '4px' },
+  swatch: {
+    width: '28px',
+    height: '28px',
+    padding: 0,
+    border: `1px solid ${tokens.colorNeutralStroke1}`,
+    borderRadius: tokens.borderRadiusCircular,
+    outlineOffset: '4px',
+    cursor: 'pointer',
+  },
+  ring: { boxShadow: `0 0 0 2px ${tokens.colorNeutralBackground1}, 0 0 0 4px ${tokens.colorNeutralForeground1}` },
+});
+
+interface ThemeCarouselProps<Key> {
+  themes: readonly ThemeCard<Key>[];
+  chosen: Key;
+  onChoose: (key: Key) => void;
+}
+
+export function ThemeCarousel<Key extends string | number>({ themes, chosen, onChoose }: ThemeCarouselProps<Key>) {
+  const styles = useStyles();
+  const { color } = useSettings().print;
+  const isPhone = useResponsiveLayout().layout === 'phone';
+  const [first, last] = useFluent().dir === 'rtl' ? (['right', 'left'] as const) : (['left', 'right'] as const);
+  const strip = useRef<HTMLDivElement>(null);
+
+  useEffect(() => {
+    if (!isPhone) strip.current?.querySelector('[aria-pressed=true]')?.scrollIntoView({ block: 'nearest' });
+  }, [isPhone]);
+  const scroll = (left: number): void => strip.current?.scrollBy({ left, behavior: 'smooth' });
+
+  return (
+    <div className={styles.carousel}>
+      {!isPhone && <Arrow side={first} onScroll={scroll} />}
+      <div
+        ref={strip}
+        role="group"
+        aria-label="Theme"
+        className={mergeClasses(styles.strip, isPhone && styles.wrapped)}
+      >
+        {themes.map(({ key, label, sub }) => (
+          <button
+            key={key}
+            type="button"
+            aria-pressed={key === chosen}
+            className={mergeClasses(styles.card, key === chosen && styles.chosenCard)}
+            onClick={() => onChoose(key)}
+          >
+            <svg aria-hidden className={styles.sketch} width="48" height="60">
+              <rect x="5" y="5" width="38" height="8" fill={key === chosen ? color : INK} />
+              <path d="M5 21h24M5 29h38M5 36h38M5 43h38M27 52h16" stroke={INK} strokeWidth="2" />
+            </svg>
+            {label}
+            {sub && <Caption>{sub}</Caption>}
+          </button>
+        ))}
+      </div>
+      {!isPhone && <Arrow side={last} onScroll={scroll} />}
+    </div>
+  );
+}
+
+function Arrow({ side, onScroll }: { side: 'left' | 'right'; onScroll: (by: number) => void }) {
+  return (
+    <Button
+      appearance="subtle"
+      size="small"
+      aria-label={`Scroll ${side}`}
+      icon={side === 'left' ? <ChevronLeftRegular /> : <ChevronRightRegular />}
+      onClick={() => onScroll(side === 'left' ? -SCROLL_STEP : SCROLL_STEP)}
+    />
+  );
+}
+
+export function ColourSwatches() {
+  const styles = useStyles();
+  const chosen = useSettings().print.color;
+  return (
+    <SettingRow label="Theme Colour">
+      <div role="group" aria-label="Theme Colour" className={styles.swatches}>
+        {THEME_COLORS.map(({ color, name }) => (
+          <button
+            key={color}
+            type="button"
+            aria-label={name}
+            aria-pressed={color === chosen}
+            className={mergeClasses(styles.swatch, color === chosen && styles.ring)}
+            style={{ backgroundColor: color }}
+            onClick={() => setPrint({ color })}
+          />
+        ))}
+      </div>
+    </SettingRow>
+  );
+}
