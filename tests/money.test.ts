@@ -18,6 +18,9 @@ beforeAll(async () => {
   shop = await startShop({ env: { TZ: HOST_ZONE } });
   office = shop.office;
   await shop.write({ kind: 'createParty', form: { name: 'Bilal Traders' } });
+  // Some forty dialogs come and go, and each click would wait for one to stand still.
+  await office.emulateMedia({ reducedMotion: 'reduce' });
+  await office.bringToFront();
 });
 afterAll(() => shop?.program.remove());
 
@@ -144,10 +147,18 @@ it('clears a cheque once, however often the button is pressed', async () => {
   await expectListed('Habib Rs 14,300');
 });
 
+it('opens on the tab of a cheque that was searched for', async () => {
+  await office.getByRole('combobox', { name: 'Search anything' }).fill('CHQ-1');
+  await office.getByRole('option', { name: /CHQ-1/ }).click();
+  await expectRows([`${today} | Bilal Traders | CHQ-1 | Received | Cleared | +Rs 5,000`]);
+});
+
 it('reckons a loan from its charges and payments, and takes those out of cash', async () => {
   await open('Loan Accounts');
   await button('Add Charges').click();
   await box('Amount').fill('100');
+  await dialog().getByRole('combobox', { name: 'Date' }).click();
+  await office.getByRole('gridcell').getByText('15', { exact: true }).click();
   await finish('Add Charges', 'Done');
   await button('Make Payment').click();
   await box('Amount').fill('400');
@@ -155,7 +166,7 @@ it('reckons a loan from its charges and payments, and takes those out of cash', 
   await expectText(office.getByRole('group', { name: 'Current Balance' }), 'Current Balance Rs 700');
   await expectRows([
     `${today} | Payment | PMT-1 | -Rs 400`,
-    `${today} | Interest | CHG-1 | +Rs 100`,
+    `15${today.slice(2)} | Interest | CHG-1 | +Rs 100`,
     `${today} | Loan Received | LN-1 | +Rs 1,000`,
   ]);
 
@@ -209,6 +220,7 @@ it('shows a sale of the till in the open cash list', async () => {
   await expectSummary('Cash In Hand Rs 850');
   expect((await rowsInGrid(office))[0]).toMatch(/\+Rs 250$/);
   await till.close();
+  await office.bringToFront();
 });
 
 it('keeps the dialog and its values when an expense falls into a closed year', async () => {
@@ -238,6 +250,8 @@ it('offers a cashier nothing to edit or delete, in a wide window or on a phone',
 
   await office.setViewportSize({ width: 390, height: 800 });
   await office.locator('[data-tour="bottom-nav"]').waitFor();
+  const pageMenu = await entriesOf(office.locator('[data-tour="guide"]'));
+  expect(pageMenu.slice(-4)).toEqual(['Visualize', 'Print', 'Print Bank Details', 'Export to Excel']);
   await office.getByRole('button', { name: /^Habib/ }).click();
   expect(await entriesOf(button('Actions'))).toEqual(['Add Money', 'Reduce Money', 'Bank to Cash']);
   expect(await entriesOf(button('Row actions').first())).toEqual(['View']);

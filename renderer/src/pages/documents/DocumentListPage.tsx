@@ -1,6 +1,4 @@
-import { useMemo, useState, type ReactNode } from 'react';
-import { Button, makeStyles, tokens } from '@fluentui/react-components';
-import { AddRegular } from '@fluentui/react-icons';
+import { useMemo, useState } from 'react';
 import { DOC_CONFIG, ITEMS, PARTIES, isAutoRoundOffOn, useBooks, type DocConfigEntry, type DocKey } from '#data/books';
 import { useNavIntent } from '#data/navigation/intent';
 import { usePermissions } from '#data/rights/usePermissions';
@@ -10,14 +8,12 @@ import { removeStoredDocument, useStoredDocuments } from '#forms/storedDocuments
 import {
   BulkDeleteBar,
   FAB_CLEARANCE,
-  Page,
-  PhonePage,
   SummaryCard,
+  SummaryListPage,
   TavoDataGrid,
   notify,
   useListRows,
   useNamesVersion,
-  useResponsiveLayout,
   type RowId,
   type RowMenuItem,
 } from '#kit';
@@ -63,7 +59,8 @@ export function DocumentListPage({ docKey }: { docKey: DocKey }) {
 
   return (
     <>
-      <ListFrame
+      <SummaryListPage
+        addTourAnchor="doc-add"
         addLabel={config.addLabel}
         onAdd={mayAdd ? () => actions.add(docKey) : undefined}
         summary={<SummaryCard {...summaryOf(config, totals)} />}
@@ -91,7 +88,7 @@ export function DocumentListPage({ docKey }: { docKey: DocKey }) {
           onSelectedIdsChange={setTicked}
           listBottomSpace={FAB_CLEARANCE}
         />
-      </ListFrame>
+      </SummaryListPage>
       {dialogs}
       {asking && <ConversionDialog {...asking} onOpenChange={(open) => setAsking({ ...asking, open })} />}
     </>
@@ -119,49 +116,4 @@ function conversionEntries(doc: StoredDoc, ask: (conversion: Conversion) => void
     else void convert(conversion);
   };
   return conversionsOf(doc).map((one) => ({ label: CONVERSION_LABELS[one.target], onClick: () => start(one) }));
-}
-
-const useStyles = makeStyles({
-  add: { alignSelf: 'flex-end', flexShrink: 0 },
-  card: {
-    flex: '1 1 0',
-    minHeight: '220px',
-    boxSizing: 'border-box',
-    padding: tokens.spacingHorizontalM,
-    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
-    borderRadius: tokens.borderRadiusLarge,
-    backgroundColor: tokens.colorNeutralBackground1,
-  },
-});
-
-interface ListFrameProps {
-  addLabel: string;
-  onAdd?: () => void;
-  summary: ReactNode;
-  children: ReactNode;
-}
-
-function ListFrame({ addLabel, onAdd, summary, children }: ListFrameProps) {
-  const styles = useStyles();
-  if (useResponsiveLayout().layout === 'phone') {
-    return (
-      <PhonePage inset addLabel={addLabel} onAdd={onAdd} addTourAnchor="doc-add">
-        {summary}
-        {children}
-      </PhonePage>
-    );
-  }
-  return (
-    <Page>
-      {onAdd && (
-        <Button appearance="primary" className={styles.add} icon={<AddRegular />} data-tour="doc-add" onClick={onAdd}>
-          {addLabel}
-        </Button>
-      )}
-      {summary}
-      <div className={styles.card}>
-        <Page>{children}</Page>
-      </div>
-    </Page>
-  );
 }
