@@ -21,12 +21,14 @@ export function remove(books: Books, kind: Kind, row: Row, { told = !kind.outsid
   kind.removed?.(books, row);
 }
 
-/** Deletes a record, or the one that was sent in its place. Answers whether there was one. */
-export function removeForGood(books: Books, kind: Kind, row: Row): boolean {
-  const [alive] = row.gone ? books.where('lineage = ? AND NOT gone', row.lineage ?? row.id) : [row];
+/** Deletes a record, or the one that was sent in its place. */
+export function removeForGood(books: Books, kind: Kind, row: Row): void {
+  const alive = latestOf(books, row);
   if (alive) remove(books, kind, alive);
-  return alive !== undefined;
 }
+
+const latestOf = (books: Books, row: Row): Row | undefined =>
+  row.gone ? books.where('lineage = ? AND NOT gone', row.lineage ?? row.id)[0] : row;
 
 /** The record as it comes down. */
 export function show(books: Books, kind: Kind, row: Row): Fields {
@@ -55,28 +57,36 @@ function create(books: Books, kind: Kind, sent: Fields): Row {
   const same = known ?? (kind.unique?.whenTaken === 'same' ? books.named(kind.name, nameOf(kind, sent)) : undefined);
   if (same) return books.write(same);
 
-  const row = { ...books.add(kind.name), ...identity };
-  if (sent.replaces) return replace(books, kind, books.issued(kind.name, sent.replaces), row, sent);
-  return store(books, kind, row, sent);
+  if (sent.replaces) return replace(books, kind, books.issued(kind.name, sent.replaces), identity, sent);
+  return store(books, kind, { ...books.add(kind.name), ...identity }, sent);
 }
 
 /** The till that still sends a deleted record may be past its deletion in the feed. */
 const announceAgain = (books: Books, kind: Kind, row: Row): Row =>
   kind.outsideFeed ? row : books.write({ ...row, list: 'deletions' });
 
-/** Another till's deletion holds, whether it comes before the replacement or after it. */
-function replace(books: Books, kind: Kind, replaced: Row, row: Row, sent: Fields): Row {
-  const wasAlive = removeForGood(books, kind, replaced);
-  const stored = store(books, kind, { ...row, lineage: replaced.lineage ?? replaced.id }, sent);
-  if (!wasAlive) remove(books, kind, stored);
-  return stored;
+/**
+ * Another till's deletion holds, whether it comes before the replacement or after it. So does what another till has sent
+ * after an edit that comes once more. The till then gets the id of a deleted record, and drops its own at the next feed.
+ */
+function replace(books: Books, kind: Kind, replaced: Row, identity: Partial<Row>, sent: Fields): Row {
+  const alive = latestOf(books, replaced);
+  const isRepeated = editsOf(alive).includes(str(sent.edit_uid));
+  if (isRepeated && alive === replaced) return books.write(replaced);
+
+  const row = { ...books.add(kind.name), ...identity, lineage: replaced.lineage ?? replaced.id };
+  if (!alive || isRepeated) return announceAgain(books, kind, { ...row, gone: 1 });
+  remove(books, kind, alive);
+  return store(books, kind, withFields(row, { edits: editsOf(alive) }), sent);
 }
+
+const editsOf = (row: Row | undefined): string[] => (Array.isArray(row?.fields.edits) ? row.fields.edits.map(str) : []);
 
 /** How many of a record's latest edits are known again when they are repeated. */
 const KEPT_EDITS = 20;
 
 function store(books: Books, kind: Kind, target: Row, sent: Fields, before?: Row): Row {
-  const known = Array.isArray(before?.fields.edits) ? before.fields.edits.map(str) : [];
+  const known = editsOf(target);
   if (before && known.includes(str(sent.edit_uid))) return books.write(before);
   const edits = (sent.edit_uid ? [...known, str(sent.edit_uid)] : known).slice(-KEPT_EDITS);
 

@@ -85,6 +85,9 @@ const SET_UP: DeedName[] = [
   'createExpenseCategory',
 ];
 
+/** The fields by which a deed is told in the story of a failure. */
+const TELLING = 'draft form source pk id itemId ref name total amount paymentMethod result'.split(' ');
+
 /** A shop with two tills, and the model of it. */
 class Shop {
   readonly model = new Model();
@@ -107,7 +110,7 @@ class Shop {
     };
     try {
       const op = DEEDS[name]({ books: await till.books(), model, serial: ++this.serial, roll, isCareless });
-      this.story.push(`till ${at}: ${JSON.stringify(op)}`);
+      this.story.push(`till ${at}: ${name} ${this.serial} ${JSON.stringify(op, TELLING)}`);
       await till.write(op);
     } catch (error) {
       const isRefusal = isCareless && /already/.test(String(error));
@@ -115,7 +118,13 @@ class Shop {
     }
   }
 
-  lineOf(at: Side, troubles: Trouble[]): Line {
+  async sync(at: Side, troubles: Trouble[] = [], cutAtWrite = Infinity): Promise<void> {
+    this.story.push(`till ${at}: syncs`);
+    const { lastError } = await this.tills[at].sync(this.lineOf(at, troubles), cutAtWrite);
+    this.story.push(`till ${at}: ${lastError ?? 'has synced'}`);
+  }
+
+  private lineOf(at: Side, troubles: Trouble[]): Line {
     const made = { sending: 0, asking: 0 };
     let isDown = false;
     return async ({ method, path }, deliver) => {
@@ -128,8 +137,7 @@ class Shop {
       if (!met) return deliver();
       isDown = met.staysDown;
       const delay = async (): Promise<void> => {
-        for (const step of met.meanwhile)
-          await (step === 'other till syncs' ? this.tills[at ? 0 : 1].sync() : this.act(step));
+        for (const step of met.meanwhile) await (step === 'other till syncs' ? this.sync(at ? 0 : 1) : this.act(step));
       };
       if (met.delayed === 'call') await delay();
       if (met.outcome === 'refused') throw new ApiError('Try again later.', 503);
@@ -157,7 +165,7 @@ function trading(isCareless: boolean, check: (shown: Shown, model: Model) => voi
       shop.story.length = 0;
       for (const step of all) {
         if ('deed' in step) await shop.act(step);
-        else await shop.tills[step.syncs].sync(shop.lineOf(step.syncs, step.troubles), step.cutAtWrite);
+        else await shop.sync(step.syncs, step.troubles, step.cutAtWrite);
       }
       await untilQuiet(first, second);
       expect([await fresh.sync(), fresh.sent()]).toMatchObject([{ lastError: null, pendingCount: 0 }, []]);

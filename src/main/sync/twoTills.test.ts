@@ -4,7 +4,7 @@ import type { LedgerDocKey, LedgerDraft, LedgerTxnRow } from '#shared/records/do
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { NoAnswer } from '#shared/sync/client';
 import { shownOf } from './testShown';
-import { TestTill, startTestService, untilQuiet, type TestService } from './testTills';
+import { TestTill, startTestService, untilQuiet, type Line, type TestService } from './testTills';
 
 let service: TestService;
 let front: TestTill;
@@ -46,6 +46,17 @@ async function documentOf(till: TestTill, total: number): Promise<LedgerTxnRow> 
   return found;
 }
 
+/** A line that goes down for good when it has delivered a call to this path. */
+function downAfter(lastPath: string): Line {
+  let isDown = false;
+  return async ({ method, path }, deliver) => {
+    const answer = isDown || (await deliver());
+    isDown ||= method === 'POST' && path === lastPath;
+    if (isDown) throw new NoAnswer('The line is down.');
+    return answer;
+  };
+}
+
 it('keeps both sales when two tills sell INV-1 offline, under the same numbers on both', async () => {
   await post(front, 'sale-invoices', { total: 300 });
   await post(back, 'sale-invoices', { total: 500 });
@@ -80,13 +91,7 @@ it('shows equal dues when both tills pay one bill, it is edited, and one payment
 
 it('counts a sale once, as it was edited, when the answer to its first form was lost', async () => {
   await post(front, 'sale-invoices', { total: 300 });
-  let isDown = false;
-  await front.sync(async ({ path }, deliver) => {
-    const answer = isDown || (await deliver());
-    isDown ||= path === '/api/sync/sales-bulk';
-    if (isDown) throw new NoAnswer('The line is down.');
-    return answer;
-  });
+  await front.sync(downAfter('/api/sync/sales-bulk'));
   await post(
     front,
     'sale-invoices',
@@ -118,6 +123,25 @@ it.each<[string, (till: TestTill) => Promise<unknown>]>([
   await back.write({ kind: 'setItemPrice', itemId: 1, price: 120 });
   await untilQuiet(back, front);
   expect([(await shown(front)).items[0]?.salePrice, (await shown(back)).items[0]?.salePrice]).toEqual([120, 120]);
+});
+
+it("keeps a quotation's latest lines when an older edit is sent in its place once more", async () => {
+  const quote = async (till: TestTill, qty: number) => {
+    const { items, nonLedgerDocs } = await till.books();
+    const lines = [{ itemId: items[0]?.id ?? 0, qty, unitId: 0, price: 100 }];
+    const draft = { isSale: true, ref: 'EST-1', date: '10/03/2025', partyId: 0, items: lines, total: 100 * qty };
+    const source = nonLedgerDocs.estimate[0]?.__src;
+    await till.write({ kind: 'postNonLedgerDoc', draft: { docKey: 'estimate', ...draft }, source });
+  };
+  await quote(front, 1);
+  await front.sync(downAfter('/api/quotes'));
+  await quote(front, 2);
+  await front.sync();
+  await back.sync();
+  await quote(back, 3);
+  await untilQuiet(back, front);
+  expect((await shown(front)).offers.map(({ ref, total }) => [ref, total])).toEqual([['EST-1', 300]]);
+  expect(await shown(back)).toEqual(await shown(front));
 });
 
 it('sends books afresh whose cloud ids another service issued, and keeps what the new one holds', async () => {
