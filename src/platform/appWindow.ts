@@ -141,7 +141,8 @@ export async function steerWindow(
       return Buffer.from(data, 'base64');
     },
     showPrintDialog: async (html) => {
-      const command = html === undefined ? 'print()' : `(${printInFrame})(${JSON.stringify(html)})`;
+      const command =
+        html === undefined ? `(${endAnimations})().then(() => print())` : `(${printInFrame})(${JSON.stringify(html)})`;
       await orGone(evaluate(command), undefined);
     },
     onState: (listener) => void listeners.add(listener),
@@ -161,6 +162,18 @@ const stateOf = ({ windowState }: Bounds): WindowState => ({
 
 const pause = (time: number): Promise<false> => new Promise((done) => setTimeout(() => done(false), time));
 
+/**
+ * Runs in the page, as text. The browser drops the end of an animation that falls into the time of its print dialog,
+ * and whatever in the page waits for that end would wait for ever. A page that is out of sight draws no frame.
+ */
+const endAnimations = `() => {
+  for (const animation of document.getAnimations()) {
+    const isEndless = animation.effect?.getComputedTiming().endTime === Infinity;
+    if (!isEndless && !(animation instanceof CSSAnimation)) animation.finish();
+  }
+  return new Promise((done) => (requestAnimationFrame(done), setTimeout(done, 1000)));
+}`;
+
 /** Runs in the page, as text. No script of the printed page runs: its frame isn't allowed any. */
 const printInFrame = `async (html) => {
   const frame = document.createElement('iframe');
@@ -171,6 +184,7 @@ const printInFrame = `async (html) => {
   frame.srcdoc = html;
   document.body.append(frame);
   await loaded;
+  await (${endAnimations})();
   try {
     frame.contentWindow.print();
   } finally {
