@@ -66,7 +66,8 @@ export function TxnListToolbar({
   visualize,
 }: TxnListToolbarProps) {
   const styles = useStyles();
-  const [searching, setSearching] = useState(false);
+  // A search that the page kept from before still hides rows, so it has to show.
+  const [searching, setSearching] = useState(search !== '');
   const searchButton = useRef<HTMLButtonElement>(null);
   const closeSearch = (): void => {
     setSearching(false);
