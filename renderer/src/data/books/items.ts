@@ -1,7 +1,7 @@
 import type { LedgerTxnRow } from '#shared/records/documents';
 import type { BrandRow, CategoryRow, ItemRow, UnitRow } from '#shared/records/items';
 import type { Id } from './lists';
-import { brandById, categoryById, itemById, itemsByText, txnsByItem, unitById, unitsByShort } from './mirror';
+import { SAMPLE_TXNS, brandById, categoryById, itemById, itemsByText, unitById, unitsByShort } from './mirror';
 
 export const getItemById = (id: Id): ItemRow | undefined => itemById(id);
 export const getItemName = (id: Id): string => getItemById(id)?.name ?? '';
@@ -22,6 +22,12 @@ export const getUnitShort = (id: Id): string => getUnitById(id)?.short ?? '';
 /** The first unit with exactly this short name; letter case counts. */
 export const getUnitIdByShort = (short: string): number | null => unitsByShort(short)[0]?.id ?? null;
 
-/** The ledger documents with a line for the item. */
-export const txnsForItem = (itemId: number): LedgerTxnRow[] => [...txnsByItem(itemId)];
-export const itemRefCount = (itemId: number): number => txnsByItem(itemId).length;
+/**
+ * The ledger documents with a line for the item. It walks the whole ledger, so it is for one item, not for each of a
+ * list. An index of all items would take as long to build as many such walks, and the first item would wait for it.
+ */
+export const txnsForItem = (itemId: number): LedgerTxnRow[] =>
+  SAMPLE_TXNS.filter((txn) =>
+    txn.items.length > 0 ? txn.items.some((line) => line.itemId === itemId) : txn.itemId === itemId,
+  );
+export const itemRefCount = (itemId: number): number => txnsForItem(itemId).length;

@@ -102,9 +102,6 @@ export const chequeById = cheques.byId;
 /** The mirror's own list, to be read at once; `txnsForDocKey` makes a copy to keep. */
 export const txnsByKind = ledger.findBy((txn) => [txn.docKey]);
 export const txnsByParty = ledger.findBy((txn) => [txn.partyId]);
-export const txnsByItem = ledger.findBy((txn) =>
-  txn.items.length > 0 ? txn.items.map((line) => line.itemId) : [txn.itemId],
-);
 export const txnsByRef = ledger.findBy((txn) => [txn.ref]);
 export const followLedger = ledger.follow;
 export const followExpenses = expenseTxns.follow;

@@ -1,14 +1,7 @@
-import { SAMPLE_TXNS, getItemById, getItemName, getPartyName, toBaseQty } from '#data/books';
+import { getItemById, getItemName, getPartyName, toBaseQty } from '#data/books';
 import type { GenericDoc } from '#services/printing';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import { withoutDust } from '#shared/rules/amounts';
-
-/**
- * The documents with a line for the item. One pass over the ledger is far quicker than the index of all items that
- * `txnsForItem` builds at its first call, which the first item shown would have to wait for.
- */
-export const txnsWith = (itemId: number): LedgerTxnRow[] =>
-  SAMPLE_TXNS.filter(({ items }) => items.some((line) => line.itemId === itemId));
 
 /** An item's part of one document. */
 export interface ItemLine {

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { makeStyles, tokens } from '@fluentui/react-components';
 import { ArrowSortRegular, DeleteRegular, EditRegular } from '@fluentui/react-icons';
-import { PARTIES, formatNum, formatRs, getPartyName, sourceKey, useBooks } from '#data/books';
+import { PARTIES, formatNum, formatRs, getPartyName, sourceKey, txnsForItem, useBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { useSettings } from '#data/settings/settingsStore';
 import { ListToolbar } from '#forms/lists/ListToolbar';
@@ -10,7 +10,7 @@ import { BulkDeleteBar, TONES, TavoDataGrid, useListRows, useNamesVersion, type 
 import { useStoredImage } from '#services/files/storedImages';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
-import { itemLineForTxn, itemReportOf, txnsWith } from '../itemTransactions';
+import { itemLineForTxn, itemReportOf } from '../itemTransactions';
 import { adjustStockForm, deleteItemQuestion } from '../masterData';
 import { DetailFrame, type DetailAction } from './DetailFrame';
 import type { DetailProps } from './detailProps';
@@ -87,7 +87,7 @@ function Transactions({
   useBooks('parties');
   const version = `${useNamesVersion(PARTIES)} ${useSettings().toggles.txn_auto_round}`;
   const txns = useMemo(
-    () => txnsWith(id).filter(({ docKey }) => rights.canForNavKey(docKey, 'view')),
+    () => txnsForItem(id).filter(({ docKey }) => rights.canForNavKey(docKey, 'view')),
     // eslint-disable-next-line react-hooks/exhaustive-deps -- the documents change with the books
     [id, rights, ledgerVersion],
   );
