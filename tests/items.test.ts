@@ -93,11 +93,11 @@ it('adds the first product by keyboard, with its category, brand and units, and 
   await pressIn('Select Unit', 'Enter');
   await pressIn('Base Unit', ...ADD_NEW);
   await typeIn('Unit Name', 'Dozen');
-  await typeIn('Short Code', 'Dz');
+  await typeIn('Short Name', 'Dz');
   await pressIn('Base Unit', 'Tab');
   await pressIn('Secondary Unit', ...ADD_NEW);
   await typeIn('Unit Name', 'Piece');
-  await typeIn('Short Code', 'Pcs');
+  await typeIn('Short Name', 'Pcs');
   await pressIn('Secondary Unit', 'Tab');
   await typeIn('Piece in one Dozen', '12');
   await pressIn('Item Code', 'Enter');
@@ -349,6 +349,40 @@ it('opens the detail of a search hit at phone width', async () => {
   await page.getByRole('region', { name: 'Butter' }).getByText('Purchase Bill').waitFor();
   await page.setViewportSize(DESKTOP);
   await box('Search items…').clear();
+});
+
+it('shows a search that still hides an item’s documents', async () => {
+  await button('Search', page.getByRole('main')).click();
+  await box('Search transactions…').fill('purchase');
+  await openTab('Units');
+  await openTab('Products');
+  await listRow('Butter').click();
+  await expect.poll(() => gridRows().count()).toBe(1);
+  await button('Close search').click();
+  await expect.poll(() => gridRows().count()).toBe(2);
+});
+
+it('prints from a phone’s menu, and the page is free again though its dialog was still fading out', async () => {
+  await openTab('Units');
+  await page.setViewportSize(PHONE);
+  await button('Guide and more').click();
+  await page.getByRole('menuitem', { name: 'Print' }).click();
+  await dialog('Print — Units').getByText('2 records').waitFor();
+  // The printer dialog comes up during a slow fade, which is over by the time that it goes.
+  await page.evaluate(`{
+    const { animate } = Element.prototype;
+    Element.prototype.animate = function (frames, timing) { return animate.call(this, frames, { ...timing, duration: 600_000 }); };
+    const { get } = Object.getOwnPropertyDescriptor(HTMLIFrameElement.prototype, 'contentWindow');
+    Object.defineProperty(HTMLIFrameElement.prototype, 'contentWindow', { get() {
+      Element.prototype.animate = animate;
+      for (const fade of document.getAnimations()) if (fade.effect.getTiming().duration === 600_000) fade.finish();
+      return get.call(this);
+    } });
+  }`);
+  await finish('Print — Units', 'Print');
+  await page.setViewportSize(DESKTOP);
+  await openTab('Products');
+  await listRow('Butter').click();
 });
 
 it('lets a role that may only look change nothing, and hides the documents that it may not see', async () => {

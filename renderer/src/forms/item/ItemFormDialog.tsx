@@ -12,7 +12,7 @@ import { ManufacturingPanel } from './full/ManufacturingPanel';
 import { PricingPanel } from './full/PricingPanel';
 import { ItemBatchesDialog, ItemDateDialog, ItemSerialsDialog } from './full/stockDialogs';
 import { StockPanel, type StockDialog } from './full/StockPanel';
-import { NewBrandDialog, NewCategoryDialog } from './parts/quickAdds';
+import { QUICK_ADDS, type QuickAdds } from './parts/quickAdds';
 import { SelectUnitDialog } from './parts/SelectUnitDialog';
 
 export interface ItemFormDialogProps {
@@ -26,6 +26,8 @@ export interface ItemFormDialogProps {
   presetBarcode?: string;
   /** Which fields show. Without them it is the short form that suits the middle of a document. */
   settings?: ItemSettings;
+  /** For an opener that has dialogs of its own to add a category, brand or unit. */
+  quickAdds?: QuickAdds;
   /** Told the stored item, just before the form closes. */
   onSaved?: (item: ItemRow) => void;
 }
@@ -51,7 +53,7 @@ export function ItemFormDialog(props: ItemFormDialogProps) {
 
 function ItemForm(props: ItemFormDialogProps) {
   const { open, onOpenChange, editing, defaultKind = 'product', presetBarcode, onSaved } = props;
-  const { settings = DEFAULT_ITEM_SETTINGS } = props;
+  const { settings = DEFAULT_ITEM_SETTINGS, quickAdds = QUICK_ADDS } = props;
   const styles = useStyles();
   useBooks('categories', 'brands', 'units');
   const { checks } = useSettings();
@@ -114,10 +116,14 @@ function ItemForm(props: ItemFormDialogProps) {
           {tab === 'manufacturing' && <ManufacturingPanel of={of} />}
         </div>
       </FormDialog>
-      <NewCategoryDialog {...frameOf('category')} onAdded={(categoryId) => change({ categoryId })} />
-      <NewBrandDialog {...frameOf('brand')} onAdded={(brandId) => change({ brandId })} />
-      <SelectUnitDialog {...frameOf('unit')} units={form} onSave={change} />
-      <ItemBatchesDialog {...frameOf('batches')} rows={form.batches} onSave={(rows) => change(batchesChange(rows))} />
+      <quickAdds.Category {...frameOf('category')} onAdded={(categoryId) => change({ categoryId })} />
+      <quickAdds.Brand {...frameOf('brand')} onAdded={(brandId) => change({ brandId })} />
+      <SelectUnitDialog {...frameOf('unit')} units={form} quickAdds={quickAdds} onSave={change} />
+      <ItemBatchesDialog
+        {...frameOf('batches')}
+        rows={form.batches}
+        onSave={(rows) => change(batchesChange(form, rows))}
+      />
       <ItemSerialsDialog {...frameOf('serials')} rows={form.serials} onSave={(serials) => change({ serials })} />
       <ItemDateDialog
         {...frameOf('expiryDate')}

@@ -10,9 +10,12 @@ export interface CountedGroup {
 }
 
 const FIGURE = { align: 'right', sortType: 'num' } as const;
+/** A chart doesn't add up names, though they may look like numbers. */
+const TEXT = { sortType: 'text' } as const;
 
-const name: ListColumn<ItemRow> = { key: 'name', label: 'Item Name', width: 200, value: (item) => item.name };
+const name: ListColumn<ItemRow> = { ...TEXT, key: 'name', label: 'Item Name', width: 200, value: (item) => item.name };
 const category: ListColumn<ItemRow> = {
+  ...TEXT,
   key: 'category',
   label: 'Category',
   width: 140,
@@ -38,8 +41,8 @@ const stock: ListColumn<ItemRow> = {
 export const PRODUCT_COLUMNS: readonly ListColumn<ItemRow>[] = [
   name,
   category,
-  { key: 'brand', label: 'Brand', width: 120, value: (item) => getBrandName(item.brandId) },
-  { key: 'unit', label: 'Unit', width: 100, value: (item) => getUnitShort(item.unitId) },
+  { ...TEXT, key: 'brand', label: 'Brand', width: 120, value: (item) => getBrandName(item.brandId) },
+  { ...TEXT, key: 'unit', label: 'Unit', width: 100, value: (item) => getUnitShort(item.unitId) },
   sale,
   {
     ...FIGURE,
@@ -62,19 +65,19 @@ export const SERVICE_COLUMNS: readonly ListColumn<ItemRow>[] = [
 export const GROUP_ITEM_COLUMNS: readonly ListColumn<ItemRow>[] = [{ ...name, bold: true }, sale, stock];
 
 const groupColumns = (label: string): readonly ListColumn<CountedGroup>[] => [
-  { key: 'name', label, width: 240, value: (group) => group.name },
+  { ...TEXT, key: 'name', label, width: 240, value: (group) => group.name },
   { ...FIGURE, key: 'count', label: 'Items', width: 120, value: (group) => group.count },
 ];
 export const CATEGORY_COLUMNS = groupColumns('Category Name');
 export const BRAND_COLUMNS = groupColumns('Brand Name');
 
 export const UNIT_COLUMNS: readonly ListColumn<UnitRow>[] = [
-  { key: 'full', label: 'Unit Name', width: 220, value: (unit) => unit.full },
-  { key: 'short', label: 'Short Name', width: 140, value: (unit) => unit.short },
+  { ...TEXT, key: 'full', label: 'Unit Name', width: 220, value: (unit) => unit.full },
+  { ...TEXT, key: 'short', label: 'Short Name', width: 140, value: (unit) => unit.short },
 ];
 
 export const UNIT_CONV_COLUMNS: readonly ListColumn<UnitConversionRow>[] = [
-  { key: 'from', label: 'Base Unit', width: 140, value: ({ bigUnitId }) => `1 ${getUnitShort(bigUnitId)}` },
+  { ...TEXT, key: 'from', label: 'Base Unit', width: 140, value: ({ bigUnitId }) => `1 ${getUnitShort(bigUnitId)}` },
   {
     key: 'factor',
     label: 'Conversion',
@@ -83,5 +86,5 @@ export const UNIT_CONV_COLUMNS: readonly ListColumn<UnitConversionRow>[] = [
     width: 120,
     value: ({ factor }) => String(factor),
   },
-  { key: 'to', label: 'Secondary Unit', width: 140, value: ({ smallUnitId }) => getUnitShort(smallUnitId) },
+  { ...TEXT, key: 'to', label: 'Secondary Unit', width: 140, value: ({ smallUnitId }) => getUnitShort(smallUnitId) },
 ];

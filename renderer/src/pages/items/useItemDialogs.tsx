@@ -3,6 +3,7 @@ import { useItemSettings } from '#data/settings/itemSettings';
 import { ActionDialog, ConfirmDialog, onFirstUse } from '#kit';
 import type { ItemRow } from '#shared/records/items';
 import type { Form, Question } from './masterData';
+import { OWN_QUICK_ADDS } from './ownQuickAdds';
 
 const ItemFormDialog = onFirstUse(async () => (await import('#forms/item/ItemFormDialog')).ItemFormDialog);
 
@@ -48,7 +49,9 @@ export function useItemDialogs({ onItemAdded, onDeleted }: Outcomes): {
       case 'item': {
         const { editing, defaultKind } = shown;
         const onSaved = editing ? undefined : onItemAdded;
-        return <ItemFormDialog {...frame} {...{ editing, defaultKind, settings, onSaved }} />;
+        return (
+          <ItemFormDialog {...frame} {...{ editing, defaultKind, settings, onSaved }} quickAdds={OWN_QUICK_ADDS} />
+        );
       }
       case 'form':
         return <ActionDialog {...frame} {...shown.form} />;

@@ -5,7 +5,15 @@ import { DEFAULT_ITEM_SETTINGS, type ItemSettings } from '#data/settings/itemSet
 import type { ItemRow } from '#shared/records/items';
 import { newBarcode, newItemCode } from '../parts/newItem';
 import { EMPTY_BOM_COST_ROW, EMPTY_BOM_MATERIAL_ROW, bomLineCost, bomLinesOf, totalEstimatedCost } from './bom';
-import { formForNewItem, formOfItem, itemInputOf, mrpChange, problemOf, type ItemFormState } from './itemForm';
+import {
+  batchesChange,
+  formForNewItem,
+  formOfItem,
+  itemInputOf,
+  mrpChange,
+  problemOf,
+  type ItemFormState,
+} from './itemForm';
 
 const [KG, PC, OTHER_PC, BOX, DOZEN] = [1, 2, 3, 4, 5];
 const EGGS = 1;
@@ -49,7 +57,8 @@ it.each<[Partial<ItemFormState>, Partial<ItemSettings>, string | undefined]>([
   [{ unitId: null }, {}, 'unitId'],
   [{ itemCode: ' ' }, {}, 'itemCode'],
   [{ salePrice: '.' }, {}, 'salePrice'],
-  [{ salePrice: '-50' }, FROM_MRP, 'salePrice'],
+  [{ salePrice: '' }, FROM_MRP, 'mrp'],
+  [{ mrp: '100', mrpDiscPercent: '150', salePrice: '-50' }, FROM_MRP, 'mrpDiscPercent'],
   [{ salePrice: '0', purchasePrice: '0' }, {}, undefined],
   [{ purchasePrice: '' }, { mrp: true }, 'purchasePrice'],
   [{ purchasePrice: '' }, FROM_MRP, undefined],
@@ -90,6 +99,17 @@ it('stores nothing of stock, packs and wholesale with a service', () => {
     ...{ stock: null, packQty: null, boxPrice: null },
     ...{ wholesalePrice: null, isWholesaleEnabled: false },
   });
+});
+
+it.each<[string, ItemRow['batches'], string[], string | undefined]>([
+  ['first batches are the stock', [], ['5', '2.5'], '7.5'],
+  ['what was sold of a batch stays sold', [{ id: 1, batchNo: 'B1', qty: 10 }], ['10'], '7'],
+  ['a further batch adds to what is left', [{ id: 1, batchNo: 'B1', qty: 10 }], ['10', '5'], '12'],
+  ['no batches leave it alone', [{ id: 1, batchNo: 'B1', qty: 10 }], [], undefined],
+])('shows the stock that will be stored: %s', (_name, batches, quantities, stock) => {
+  const form = formOfItem(testItem({ id: 9, name: 'Soap', stock: 7, batches }));
+  const rows = quantities.map((qty) => ({ number: 'B1', qty }));
+  expect(batchesChange(form, rows).stock).toBe(stock);
 });
 
 describe('packs', () => {

@@ -1,7 +1,7 @@
 import { ITEM_CATEGORIES, UNITS, getUnitById, getUnitShort } from '#data/books';
 import type { ItemSettings } from '#data/settings/itemSettings';
 import type { CustomItemFields, ItemInput, ItemRow } from '#shared/records/items';
-import { roundToCents, toNumber } from '#shared/rules/amounts';
+import { roundToCents, toNumber, withoutDust } from '#shared/rules/amounts';
 import { packOfRate, priceFromMrp } from '#shared/rules/prices';
 import { defaultUnit, newItemCode } from '../parts/newItem';
 import { bomLinesOf, bomRowFromLine, type BomFormRow } from './bom';
@@ -68,6 +68,9 @@ export const formForNewItem = (kind: ItemRow['kind'], barcode = ''): ItemFormSta
 
 const textOf = (value: number | string | null): string => String(value ?? '');
 
+const batchRowsOf = ({ batches }: ItemRow): StockRow[] =>
+  batches.map(({ batchNo, qty }) => ({ number: batchNo, qty: textOf(qty) }));
+
 export const formOfItem = (item: ItemRow): ItemFormState => ({
   ...item,
   opened: item,
@@ -83,7 +86,7 @@ export const formOfItem = (item: ItemRow): ItemFormState => ({
   stock: textOf(item.stock),
   expiryDate: textOf(item.expiryDate),
   mfgDate: textOf(item.mfgDate),
-  batches: item.batches.map(({ batchNo, qty }) => ({ number: batchNo, qty: textOf(qty) })),
+  batches: batchRowsOf(item),
   serials: item.serials.map(({ serialNo }) => ({ number: serialNo, qty: '' })),
   bom: item.bom.map(bomRowFromLine),
 });
@@ -98,9 +101,15 @@ export function mrpChange(form: ItemFormState, field: 'mrp' | 'mrpDiscPercent', 
   return { [field]: text, ...(price !== null && { salePrice: String(priceFromMrp(price, toNumber(mrpDiscPercent))) }) };
 }
 
-/** New batches, with the stock that they add up to. Without any the stock stays. */
-export const batchesChange = (batches: StockRow[]): Partial<ItemFormState> =>
-  batches.length > 0 ? { batches, stock: String(totalQty(batches)) } : { batches };
+/**
+ * New batches, with the stock that they make. Without any the stock stays. Sales take nothing from a batch, so an item
+ * that had batches keeps the gap between their total and its stock.
+ */
+export function batchesChange({ opened }: ItemFormState, batches: StockRow[]): Partial<ItemFormState> {
+  if (batches.length === 0) return { batches };
+  const gap = opened?.batches.length ? toNumber(opened.stock) - totalQty(batchRowsOf(opened)) : 0;
+  return { batches, stock: String(withoutDust(totalQty(batches) + gap)) };
+}
 
 export interface FormProblem {
   field: TextField | 'categoryId' | 'unitId';
@@ -122,7 +131,7 @@ export function problemOf(form: ItemFormState, settings: ItemSettings): FormProb
     [isProduct && !form.itemCode.trim(), { field: 'itemCode', message: 'Please enter an Item Code' }],
     [
       (numberIn(form.salePrice) ?? -1) < 0,
-      { field: 'salePrice', message: 'Please enter a valid Sale Price', isPrice: true },
+      { field: salePriceBoxOf(form, settings), message: 'Please enter a valid Sale Price', isPrice: true },
     ],
     [
       isProduct && purchasePrice < 0,
@@ -138,6 +147,12 @@ export function problemOf(form: ItemFormState, settings: ItemSettings): FormProb
     ],
   ];
   return checks.find(([fails]) => fails)?.[1];
+}
+
+/** Where a wrong sale price is put right: its own box is locked while it follows the MRP. */
+function salePriceBoxOf(form: ItemFormState, settings: ItemSettings): TextField {
+  if (!isPriceFromMrp(form, settings)) return 'salePrice';
+  return toNumber(form.mrpDiscPercent) > 100 ? 'mrpDiscPercent' : 'mrp';
 }
 
 /** What the form holds, as an item. */

@@ -4,7 +4,7 @@ import { UNITS, createUnitConversionAction, getUnitById, hasUnitConversion, useB
 import { usePermissions } from '#data/rights/usePermissions';
 import { sanitizePositiveNumberInput, FormDialog, notify, useFreshForm } from '#kit';
 import type { UnitRow } from '#shared/records/items';
-import { ADD_UNIT, NewUnitDialog } from './quickAdds';
+import { ADD_UNIT, QUICK_ADDS, type QuickAdds } from './quickAdds';
 import { RecordPicker } from './RecordPicker';
 
 /** The units that an item is counted in. One of the base unit is `conversionRate` of the second. */
@@ -23,6 +23,7 @@ interface SelectUnitDialogProps {
   onSave: (units: ItemUnits) => void;
   /** As the checkout has it: with "Save & New", and only a base unit can be added. */
   quick?: boolean;
+  quickAdds?: QuickAdds;
 }
 
 const useStyles = makeStyles({
@@ -36,7 +37,8 @@ const nameOf = ({ full, short }: UnitRow): string => (full ? `${full} (${short})
 const fullNameOf = ({ full, short }: UnitRow): string => full || short;
 
 /** Chooses what an item is counted in, and how many of a second unit one of the first is. */
-export function SelectUnitDialog({ open, onOpenChange, units: given, onSave, quick = false }: SelectUnitDialogProps) {
+export function SelectUnitDialog(props: SelectUnitDialogProps) {
+  const { open, onOpenChange, units: given, onSave, quick = false, quickAdds = QUICK_ADDS } = props;
   const styles = useStyles();
   useBooks('units');
   const mayAdd = usePermissions().can('items', 'add');
@@ -108,7 +110,7 @@ export function SelectUnitDialog({ open, onOpenChange, units: given, onSave, qui
           </Field>
         )}
       </FormDialog>
-      <NewUnitDialog
+      <quickAdds.Unit
         open={addingFor !== undefined}
         onOpenChange={() => setAddingFor(undefined)}
         onAdded={(id) => addingFor && change({ [addingFor]: id })}

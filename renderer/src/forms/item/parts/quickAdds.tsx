@@ -1,3 +1,4 @@
+import type { ComponentType } from 'react';
 import {
   ITEM_BRANDS,
   ITEM_CATEGORIES,
@@ -17,11 +18,16 @@ export const ADD_CATEGORY = '__add_category__';
 export const ADD_BRAND = '__add_brand__';
 export const ADD_UNIT = '__add_unit__';
 
-interface NewRecordProps {
+export interface NewRecordProps {
   open: boolean;
   onOpenChange: (open: boolean) => void;
   onAdded: (id: number | null) => void;
 }
+
+/** The dialogs behind the form's "+ Add" entries. */
+export type QuickAdds = Record<'Category' | 'Brand' | 'Unit', ComponentType<NewRecordProps>>;
+
+export const QUICK_ADDS: QuickAdds = { Category: NewCategoryDialog, Brand: NewBrandDialog, Unit: NewUnitDialog };
 
 export function NewCategoryDialog({ onAdded, ...frame }: NewRecordProps) {
   const save = async (name: string): Promise<boolean> => {
@@ -33,7 +39,7 @@ export function NewCategoryDialog({ onAdded, ...frame }: NewRecordProps) {
   return <AddCategoryDialog {...frame} onSave={save} />;
 }
 
-export function NewBrandDialog({ onAdded, ...frame }: NewRecordProps) {
+function NewBrandDialog({ onAdded, ...frame }: NewRecordProps) {
   const save = async (name: string): Promise<boolean> => {
     if (!isBrandNameFree(name) || !(await createBrandAction(name))) return false;
     notify({ title: 'Brand added', body: name });
@@ -43,7 +49,7 @@ export function NewBrandDialog({ onAdded, ...frame }: NewRecordProps) {
   return <AddBrandDialog {...frame} onSave={save} />;
 }
 
-export function NewUnitDialog({ onAdded, ...frame }: NewRecordProps) {
+function NewUnitDialog({ onAdded, ...frame }: NewRecordProps) {
   const save = async ({ full, short }: { full: string; short: string }): Promise<boolean> => {
     if (!(await createUnitAction(full, short))) return false;
     notify({ title: 'Unit added', body: short });
