@@ -29,7 +29,7 @@ vi.mock(import('./connection'), async (importOriginal) => {
   };
 });
 
-const LATEST = '0043_unsent_work.sqm';
+const LATEST = '0044_tax_number_text.sqm';
 const log = { info: vi.fn(), warn: vi.fn() };
 let folder: string;
 let path: string;
@@ -85,7 +85,7 @@ test('keeps a copy of an earlier database, with all that was stored, before it i
     expect.stringMatching(/^tavo\.db\.pre-migration-0036_bank_go_sync-\d{4}-\d\d-\d\dT\d\d-\d\d-\d\d-\d{3}Z\.bak$/),
   ]);
   const file = join(folder, copies()[0]!);
-  expect(log.info).toHaveBeenCalledWith(`db: 7 pending migration(s) — backed up to ${file}`);
+  expect(log.info).toHaveBeenCalledWith(`db: 8 pending migration(s) — backed up to ${file}`);
   const copy = new Database(file);
   expect(getLatestMigrationName(copy)).toBe('0036_bank_go_sync.sqm');
   for (const [table, stored] of rows) expect(copy.prepare(`SELECT * FROM "${table}"`).all(), table).toEqual(stored);

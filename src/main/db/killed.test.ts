@@ -7,8 +7,9 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { buildSync } from 'esbuild';
 import { expect, test } from 'vitest';
+import { loadMigrations } from '#shared/db/migrations/migrations';
 import { closeDatabase, databasePath, initDatabase } from './database';
-import { fillTables, openEarlierDatabase } from './earlierDatabase';
+import { afterUpdate, fillTables, openEarlierDatabase } from './earlierDatabase';
 
 const KILLS = 24;
 const AT_ONCE = 4;
@@ -56,6 +57,7 @@ test('a start that is killed at any moment is completed by the next one', async 
     if (number % 2 === 1) copyFileSync(template, databasePath(folder));
     return folder;
   };
+  const all = loadMigrations().length;
   const leftToDo = new Set<number>();
   const log = { info: (line: string) => leftToDo.add(parseInt(line.replace('db: ', ''))), warn: console.warn };
 
@@ -67,10 +69,10 @@ test('a start that is killed at any moment is completed by the next one', async 
       await Promise.all(numbers.map((number) => startAndKill(program, openShop(number), Math.random() * took)));
       for (const number of numbers) {
         const db = initDatabase(join(root, `${number}`), log);
-        expect(db.prepare('SELECT count(*), count(DISTINCT name) FROM _migrations').raw().get()).toEqual([49, 49]);
+        expect(db.prepare('SELECT count(*), count(DISTINCT name) FROM _migrations').raw().get()).toEqual([all, all]);
         expect(db.pragma('integrity_check', { simple: true })).toBe('ok');
         for (const [table, stored] of number % 2 === 1 ? rows : []) {
-          expect(db.prepare(`SELECT * FROM "${table}"`).all(), table).toMatchObject(stored);
+          expect(db.prepare(`SELECT * FROM "${table}"`).all(), table).toMatchObject(afterUpdate(table, stored));
         }
         closeDatabase();
       }

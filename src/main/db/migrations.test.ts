@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3';
 import { expect, test } from 'vitest';
 import { pendingMigrations, runMigrations } from '#shared/db/migrations/migrate';
-import { fillTables, openEarlierDatabase } from './earlierDatabase';
+import { afterUpdate, fillTables, openEarlierDatabase } from './earlierDatabase';
 import { checksum, forMigrations, sealedMigrations } from './migrate';
 
 /** Shops have run these texts, so a line here never changes; a new migration adds one. */
@@ -55,6 +55,7 @@ const PUBLISHED = {
   '0041_stored_writes.sqm': 'ad45075b991ad84d742e9a72e900c1ed62f5f6bc84574e3e16cead840e4f5455',
   '0042_sale_numbers.sqm': '7c7979a6e4718d6cc89146c6af98727a65b3b4c38ac99f378f281ee12bbcdf9a',
   '0043_unsent_work.sqm': 'c6fc8f00aefc362e97eb7eaf23388988c3e0681c0bb22ff7df373262f705d962',
+  '0044_tax_number_text.sqm': '9b8f6a6b1ec9dc6da73f3ea766a886a302e43ba49de7921f4b8b2d92ee3928e2',
 };
 
 test('published migrations keep their text and their order', () => {
@@ -86,7 +87,9 @@ test.each([
   expect(before.size).toBeGreaterThan(360);
   update(db);
   for (const [table, rows] of before) {
-    expect(db.prepare(`SELECT * FROM "${table}"`).all().slice(0, rows.length), table).toMatchObject(rows);
+    expect(db.prepare(`SELECT * FROM "${table}"`).all().slice(0, rows.length), table).toMatchObject(
+      afterUpdate(table, rows),
+    );
   }
   expect(db.pragma('foreign_key_check')).toEqual([]);
 });
@@ -226,5 +229,5 @@ test('a migration that fails leaves no trace, and the ones before it stay', () =
   );
   db.exec("UPDATE purchases SET reference_no = 'P-2' WHERE id = 2");
   update(db);
-  expect(db.prepare('SELECT count(*) FROM _migrations').pluck().get()).toBe(49);
+  expect(db.prepare('SELECT count(*) FROM _migrations').pluck().get()).toBe(sealedMigrations().length);
 });

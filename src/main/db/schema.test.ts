@@ -30,7 +30,8 @@ test.each(tables)('$name has the columns that its description lists', ({ name, p
   const found = db
     .prepare('SELECT name, type, "notnull" AS required, dflt_value AS fallback, pk FROM pragma_table_info(?)')
     .all(name);
-  const listed = parts.flatMap(({ columns = {} }) => Object.entries(columns));
+  const declarations = parts.flatMap(({ columns = {} }) => Object.entries(columns));
+  const listed = declarations.filter(([column], at) => at === declarations.findLastIndex(([one]) => one === column));
   expect(found).toEqual(
     listed.map(([column, declared]) => {
       const fallback = /DEFAULT (\S+)/.exec(declared)?.[1] ?? null;

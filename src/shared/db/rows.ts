@@ -15,13 +15,12 @@ export type ColumnName<T extends TableName> = keyof Columns<T> & string;
 
 /** Columns that hold more than their declared type says. */
 interface Exceptions {
-  // Typed by the shop: a number that begins with letters stays text.
-  'companies.gst_no': number | string | null;
   // Tax rates of the settings have texts as ids.
   'sale_items.tax_rate_id': number | string | null;
 }
 
-type Columns<T extends TableName> = Tables[T]['columns'] & LaterColumns<Tables[T]>;
+/** A later migration may declare a column anew. */
+type Columns<T extends TableName> = Omit<Tables[T]['columns'], keyof LaterColumns<Tables[T]>> & LaterColumns<Tables[T]>;
 
 type LaterColumns<T> = T extends { later: infer L }
   ? Merge<{ [M in keyof L]: L[M] extends { columns: infer C } ? C : never }[keyof L]>

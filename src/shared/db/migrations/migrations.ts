@@ -106,6 +106,13 @@ UPDATE bank_go SET sync = 1 WHERE type <> 0;`,
   { name: '0041_stored_writes.sqm' },
   { name: '0042_sale_numbers.sqm' },
   { name: '0043_unsent_work.sqm' },
+  {
+    name: '0044_tax_number_text.sqm',
+    before: 'ALTER TABLE companies RENAME COLUMN gst_no TO gst_number;\n',
+    after: `
+UPDATE companies SET gst_no = gst_number;
+ALTER TABLE companies DROP COLUMN gst_number;`,
+  },
 ];
 
 export function loadMigrations(): Migration[] {

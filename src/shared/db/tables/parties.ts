@@ -131,6 +131,12 @@ export const parties = tables({
           idx_companies_edited: 'sync, last_updated IS NOT synced_last_updated',
         },
       },
+      // As a number, a tax number lost its leading zeros, and a long one its last digits.
+      '0044_tax_number_text.sqm': {
+        columns: {
+          gst_no: 'TEXT',
+        },
+      },
     },
   },
 

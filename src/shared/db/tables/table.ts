@@ -13,7 +13,8 @@ export interface Parts {
 
 /**
  * One table. What stands under `since` and `later` is the text of migrations that shops have already run, so it never
- * changes: a new column or index goes under `later`, beneath the name of a new migration.
+ * changes: a new column or index goes under `later`, beneath the name of a new migration. A column that
+ * is declared there once more changes its type; the migration moves its values.
  */
 export interface Table extends Parts {
   since: string;

@@ -123,7 +123,7 @@ it('joins the parts of an address that a party has', async () => {
   const { exec, store } = openTestRows();
   store(
     'companies',
-    { id: 901, address: '', city: ' Lahore ', opening_balance: -20, gst_no: 123 },
+    { id: 901, address: '', city: ' Lahore ', opening_balance: -20, gst_no: '123' },
     { id: 902, address: '1 Mall Road', city: '', country: 'Pakistan' },
   );
   expect((await hydrateParties(exec)).filter((party) => party.id > 900)).toMatchObject([

@@ -25,6 +25,12 @@ it('stores what the form says, and a name even when it says none', async () => {
   ]);
 });
 
+it.each(['0712345', '12345678901234567890', '12e3'])('reads the tax number %s back as it was typed', async (gstin) => {
+  const shop = openTestShop();
+  await shop.write({ kind: 'updateParty', id: CUSTOMER, form: { name: 'Asif', gstin } });
+  expect((await hydrateParties(shop.exec)).find(({ id }) => id === CUSTOMER)?.gstin).toBe(gstin);
+});
+
 it('sends an edit of a party that the cloud knows, and reports its deletion by the id there', async () => {
   const shop = openTestShop();
   const [party] = shop.rows(
