@@ -116,6 +116,8 @@ export interface LedgerTxnRow {
   /** The part of a return that was paid back in money and so is no longer owed. */
   refunded?: number;
   paymentMethod: PaymentMethod;
+  /** Of a purchase, whose `paymentMethod` always says credit: how the money went that was paid with it. */
+  paidBy?: PaymentMethod;
   bankAccountId?: number;
   taxAuthorityStatus?: TaxAuthorityStatus;
   taxAuthorityInvoiceNo?: string | null;

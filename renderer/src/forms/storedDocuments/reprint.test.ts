@@ -1,9 +1,12 @@
 import { beforeAll, expect, it } from 'vitest';
 import { applyHydration } from '#data/books';
 import { testItem, testParty, testTxn } from '#data/books/testRows';
+import { hydrateAll } from '#shared/erp/read/snapshot';
+import { BANK, SUPPLIER, openTestShop } from '#shared/erp/write/testShop';
 import { reckon } from '#shared/printing/figures';
 import { genericDocToDoc } from '#shared/printing/toPrintDoc';
 import type { LedgerDocKey, LedgerTxnRow } from '#shared/records/documents';
+import type { PaymentMethod } from '#shared/records/money';
 import { reprintOf } from './reprint';
 
 const stored = (docKey: LedgerDocKey, fields: Partial<LedgerTxnRow>) => ({ id: 1, ...testTxn(docKey, 1, fields) });
@@ -42,6 +45,19 @@ it.each<[LedgerDocKey, Partial<LedgerTxnRow>, number]>([
 ])('prints what was paid of 500 in %s', (docKey, fields, received) => {
   const figures = reckon(genericDocToDoc(reprintOf(stored(docKey, { total: 500, ...fields }))));
   expect(figures).toMatchObject({ subTotal: 500, grandTotal: 500, received });
+});
+
+it.each<[PaymentMethod, number, string]>([
+  ['bank', 0, 'Bank Transfer'],
+  ['cash', 200, 'Cash'],
+  ['credit', 500, 'Credit'],
+  ['bank', 500, 'Credit'],
+])('prints a purchase of 500 by %s with %d open as paid by %s', async (paymentMethod, balance, payMode) => {
+  const shop = openTestShop();
+  const bill = { docKey: 'purchase-bills', type: 'Purchase Bill', ref: 'BILL-1', date: '01/03/2025' } as const;
+  const paid = { total: 500, balance, paymentMethod, bankAccountId: BANK };
+  await shop.write({ kind: 'postLedgerTxn', draft: { ...bill, ...paid, partyId: SUPPLIER, items: [] } });
+  expect((await hydrateAll(shop.exec)).ledger.map(reprintOf)).toMatchObject([{ payMode }]);
 });
 
 it('prints the stored name of a party that is gone', () => {

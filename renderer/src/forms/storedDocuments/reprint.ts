@@ -15,7 +15,7 @@ export const reprintOf = (doc: StoredDoc): GenericDoc => ({
   total: doc.total,
   balance: unpaidOf(doc),
   currentBal: getPartyById(doc.partyId)?.balance,
-  payMode: doc.paymentMethod && PAYMENT_METHOD_LABELS[doc.paymentMethod],
+  payMode: payModeOf(doc),
   taxAuthorityInvoiceNo: isLedgerDoc(doc) ? doc.taxAuthorityInvoiceNo : undefined,
 });
 
@@ -41,6 +41,12 @@ function printItemsForRecord({ items, discount = 0, taxRate = 0 }: StoredDoc): G
       size: item?.size,
     };
   });
+}
+
+/** Nothing is paid with an estimate or an order. Without a mode the print would say cash. */
+function payModeOf(doc: StoredDoc): string {
+  const paidBy = isLedgerDoc(doc) ? doc.paidBy : undefined;
+  return PAYMENT_METHOD_LABELS[paidBy ?? doc.paymentMethod ?? 'credit'];
 }
 
 /** A return is stored without a balance, although only a part of it may have been paid back. */

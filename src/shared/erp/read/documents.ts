@@ -5,6 +5,7 @@ import {
   type NonLedgerDocKey,
   type NonLedgerDocRow,
 } from '../../records/documents';
+import type { PaymentMethod } from '../../records/money';
 import { groupByFk, num, str, word } from '../../records/values';
 import { openBalance } from '../../rules/balances';
 import { dbDateToDisplay } from '../../rules/dates';
@@ -39,11 +40,13 @@ const SALE_ROWS: Select<Stored<'sales'> & Settled & Refundable> = (among) =>
   `SELECT ${columnsOf('sales')}, ${SALE_ACCOUNT}, ${moneyPaidBack('sales', 'sale_status', 'sale_id')}
   FROM sales WHERE ${among('sales.id')} ORDER BY sales.id`;
 
-type StoredPurchase = Stored<'purchases'> & Refundable & { paid_with_it: number };
+type StoredPurchase = Stored<'purchases'> & Refundable & { paid_with_it: number; paid_by: string | null };
 
 const PURCHASE_ROWS: Select<StoredPurchase> = (among) =>
   `SELECT ${columnsOf('purchases')}, ${moneyPaidBack('purchases', 'status', 'purchase_id')},
-    (SELECT total(amount) FROM payments WHERE payments.purchase_id = purchases.id) AS paid_with_it
+    (SELECT total(amount) FROM payments WHERE payments.purchase_id = purchases.id) AS paid_with_it,
+    (SELECT paid_by FROM payments WHERE payments.purchase_id = purchases.id AND paid_by <> 'credit' AND amount > 0
+      ORDER BY payments.id LIMIT 1) AS paid_by
   FROM purchases WHERE ${among('purchases.id')} ORDER BY purchases.id`;
 
 /** The payments to the suppliers of some purchases whose notes may name one of them. */
@@ -194,6 +197,7 @@ function mapPurchaseToTxn(purchase: StoredPurchase, lines: Stored<'purchase_item
     __src: { table: 'purchases', pk: purchase.id, allocated },
   };
   if (allocated > 0) txn.allocated = allocated;
+  if (purchase.paid_by) txn.paidBy = word<PaymentMethod>(purchase.paid_by, 'cash');
   if (purchase.settled) txn.refunded = purchase.settled;
   return txn;
 }
