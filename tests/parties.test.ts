@@ -136,6 +136,9 @@ it('reports a message as sent only when it was handed over, and asks for a missi
 });
 
 it('deletes the ticked documents of a statement, and a party that others still name', async () => {
+  // What was searched for in one statement hides nothing in the next.
+  await office.locator('[data-tour="txn-toolbar"]').getByRole('button', { name: 'Search' }).click();
+  await office.getByPlaceholder('Search transactions…').fill('INV');
   await listed('Bilal Mills').click();
   for (const ref of ['PR-1', 'DEP-1']) await rowOf(office, ref).getByRole('checkbox').check();
   await press('Delete selected');

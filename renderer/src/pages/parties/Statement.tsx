@@ -1,4 +1,4 @@
-import { useMemo, useState, type ReactElement } from 'react';
+import { useLayoutEffect, useMemo, useState, type ReactElement } from 'react';
 import { isAutoRoundOffOn, useBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { ListToolbar } from '#forms/lists/ListToolbar';
@@ -36,6 +36,8 @@ export function Statement({ party, statement }: { party: PartyRow; statement: St
   const { can } = usePermissions();
   const [ticked, setTicked] = useState<ReadonlySet<RowId>>(new Set());
   const mayDeleteAny = can('sale', 'delete') && can('purchase', 'delete');
+  // The search goes with its box. Left behind, it would hide the next party's documents without a sign.
+  useLayoutEffect(() => () => setSearch(''), [setSearch]);
 
   const remove = async (id: RowId): Promise<boolean> => {
     const entry = rows.recordOf(id);
