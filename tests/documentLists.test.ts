@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { LedgerDraft } from '#shared/records/documents';
 import { chooseForRow, entriesOf, openListPage, rowOf, rowsInGrid } from './listPages';
 import { startShop, type Shop } from './shop';
 import { SEARCH_BOX, scan } from './till';
@@ -135,11 +136,31 @@ it('takes an estimate through a proforma that is paid in part to an invoice, of 
   await office.getByRole('button', { name: 'Asif Rs 600' }).waitFor();
 });
 
+const paymentOf = (total: number): LedgerDraft => ({
+  docKey: 'payment-in',
+  type: 'Payment In',
+  ref: '',
+  date: '02/03/2025',
+  partyId: numberIn(`SELECT id FROM companies WHERE name = 'Asif'`),
+  items: [],
+  total,
+  paymentMethod: 'cash',
+});
+
 it('prints a payment with its amount', async () => {
-  const partyId = numberIn(`SELECT id FROM companies WHERE name = 'Asif'`);
-  const payment = { docKey: 'payment-in', type: 'Payment In', ref: '', date: '02/03/2025', total: 500 } as const;
-  await shop.write({ kind: 'postLedgerTxn', draft: { ...payment, partyId, items: [], paymentMethod: 'cash' } });
+  await shop.write({ kind: 'postLedgerTxn', draft: paymentOf(500) });
   await openListPage(office, 'Sale', 'Payment-In');
   await chooseForRow(office, 'DEP-1', 'Print');
   expect(await dialog().innerText()).toMatch(/DEP-1[^]*02\/03\/2025[^]*\nTotal\s+500\.00/);
+  await dialog().getByRole('button', { name: 'Cancel' }).click();
+});
+
+it('does not call a document deleted that another window edited while the question stood', async () => {
+  await chooseForRow(office, 'DEP-1', 'Delete');
+  const source = { table: 'deposits', pk: numberIn('SELECT id FROM deposits') } as const;
+  await shop.write({ kind: 'postLedgerTxn', source, draft: paymentOf(450) });
+  await office.getByText('Rs 450').first().waitFor();
+  await dialog().getByRole('button', { name: 'Delete', exact: true }).click();
+  await toast('Nothing was deleted');
+  expect(shop.stored('SELECT amount FROM deposits')).toEqual([[450]]);
 });

@@ -1,12 +1,12 @@
 import { useMemo, useState, type ReactElement } from 'react';
 import { usePermissions } from '#data/rights/usePermissions';
-import { ConfirmDialog, TONES, type RowMenuItem } from '#kit';
+import { ConfirmDialog, TONES, notify, type RowMenuItem } from '#kit';
 import { PrintDialog, ShareDialog, type GenericDoc } from '#services/printing';
 import type { DocKey, StoredDoc } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { TxnFormDialog } from '../document';
 import { reprintOf } from './reprint';
-import { removeStoredDocument } from './storedDocument';
+import { isStillStored, removeStoredDocument } from './storedDocument';
 
 /** What a list says and offers in the menu of a document's row. */
 export interface DocumentMenu {
@@ -74,14 +74,22 @@ function dialogOf(subject: Subject, frame: { open: boolean; onOpenChange: (open:
       return <ShareDialog {...frame} subject={subject.subject} />;
     case 'delete': {
       const { doc, menu } = subject;
-      const remove = async (): Promise<boolean> => {
-        const isGone = await removeStoredDocument(doc);
-        if (isGone) menu.onDeleted?.();
-        return isGone;
-      };
+      const remove = () => deleteAsAsked(doc, menu);
       return (
         <ConfirmDialog {...frame} {...menu.deleteQuestion} icon="trash" confirmLabel="Delete" onConfirm={remove} />
       );
     }
   }
+}
+
+/** Answers whether the question is settled. Another window may have edited or deleted the document while it stood. */
+async function deleteAsAsked(doc: StoredDoc, { onDeleted }: DocumentMenu): Promise<boolean> {
+  if (!isStillStored(doc)) {
+    const body = `${doc.ref} has been changed or deleted in the meantime. Look at the list again.`;
+    notify({ title: 'Nothing was deleted', body, intent: 'warning' });
+    return true;
+  }
+  const isGone = await removeStoredDocument(doc);
+  if (isGone) onDeleted?.();
+  return isGone;
 }
