@@ -172,6 +172,9 @@ it('offers a cashier nothing that edits or deletes, on a desktop or a phone', as
     await office.getByRole('menuitem', { name: 'View / Edit' }).click();
     expect(await dialog().getByRole('textbox', { name: 'Qty' }).first().isDisabled()).toBe(true);
     expect(await dialog().getByRole('button', { name: /^Save/ }).count()).toBe(0);
+    // The keyboard is in the document, not in the page under it.
+    await office.keyboard.press('Tab');
+    await dialog().locator(':focus').waitFor();
     await closeWith('Cancel');
   };
 

@@ -36,6 +36,7 @@ const useStyles = makeStyles({
     maxWidth: '1600px',
     marginInline: 'auto',
     padding: '12px 20px',
+    outlineStyle: 'none',
     '@media (max-width: 767px)': { paddingInline: '12px' },
   },
   // It only locks what is in it.
@@ -54,6 +55,7 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
   const [opened, setOpened] = useState<OpenDialog>(null);
   const closeDialog = useCallback(() => setOpened(null), []);
   const addTaxOfRow = useCallback((taxAddRowKey: string) => setOpened({ taxAddRowKey }), []);
+  const page = useRef<HTMLDivElement>(null);
   const party = useRef<HTMLInputElement>(null);
   const save = useRef<HTMLButtonElement>(null);
   const bill = useRef<HTMLDivElement>(null);
@@ -66,7 +68,8 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
   const number = useEditorState(editor, ({ draft }) => draft.number);
   useEffect(() => {
     if (!lock && !isPhone) focusWhenFree(firstBox);
-    else bill.current?.closest<HTMLElement>('[role=dialog]')?.focus();
+    // Not the dialog's own element: its focus trap takes over from another one only for what is inside it.
+    else page.current?.focus({ preventScroll: true });
   }, [number, lock, isPhone, firstBox]);
 
   const maySetUp = can('settings', 'edit');
@@ -79,7 +82,7 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
       ) : (
         <TabStrip editor={editor} onClose={onClose} />
       )}
-      <div className={mergeClasses(layout.page, styles.page)}>
+      <div ref={page} tabIndex={-1} className={mergeClasses(layout.page, styles.page)}>
         {lock === 'rights' && (
           <MessageBar className={styles.notice}>
             <MessageBarBody>
