@@ -206,6 +206,10 @@ it('shows the example store in a frame that reaches nothing, and a way out where
   await grow('Online Store');
   await frame.getByRole('button').click();
   expect(await frame.getByRole('button').innerText()).toBe('refused refused refused');
+  const [, framed] = page.frames();
+  await framed?.evaluate(() => location.assign(`${location.ancestorOrigins[0]}/?view=tavo`));
+  await expect.poll(() => framed?.url()).not.toBe(`${siteUrl}/store`);
+  expect(framed?.url()).toMatch(/^chrome-error:/);
   await button('Request a Store').click();
   await expect
     .poll(lastLink)

@@ -49,11 +49,12 @@ const contentPolicyFor = (framed: string[]): string =>
     "img-src 'self' data: blob: https: http:",
     "media-src 'self' data: blob:",
     "font-src 'self' data:",
-    ["frame-src 'self' blob: data:", ...framed.map((url) => new URL(url).origin)].join(' '),
+    // Never the screens themselves: an outside page could lead its frame to them, and they would open with the key.
+    ['frame-src blob: data:', ...framed.map((url) => new URL(url).origin)].join(' '),
     "object-src 'none'",
     "base-uri 'none'",
     "form-action 'none'",
-    "frame-ancestors 'self'",
+    "frame-ancestors 'none'",
   ].join('; ');
 
 /**
