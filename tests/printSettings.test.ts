@@ -119,10 +119,13 @@ it('edits either template, and moves the default only by its switch', async () =
 
 it('shows typed header lines and a chosen logo in the sample', async () => {
   await open('Print');
-  await box('Address').pressSequentially('7 Mall Road');
+  await box('Address').pressSequentially('7 Mall Road\nLahore');
   await box('Email').fill('hello@corner.pk');
   await box('Phone Number').fill('042 111 222');
   for (const line of ['7 Mall Road', 'hello@corner.pk', '042 111 222']) await sample().getByText(line).waitFor();
+  await stored().toMatchObject({
+    vals: { companyAddress: '7 Mall Road\nLahore', unsentDetails: ['companyAddress', 'companyEmail', 'companyPhone'] },
+  });
   await check('Print Email').click();
   await sample().getByText('hello@corner.pk').waitFor({ state: 'detached' });
 

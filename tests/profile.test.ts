@@ -89,6 +89,14 @@ async function signOut(): Promise<void> {
   await page.getByRole('menuitem', { name: 'Sign out' }).click();
   await page.getByRole('heading', { name: 'Welcome back' }).waitFor();
 }
+async function reopenAfterSignIn(): Promise<void> {
+  await signOut();
+  await box('Username or Email').fill(OWNER.email);
+  await page.getByRole('textbox', { name: 'Password' }).fill(OWNER.password);
+  await button('Sign in').click();
+  await passWelcome(page);
+  await grow('Business Profile Manager');
+}
 
 it('lands a new owner on the profile, and has what was saved there after the next sign-in', async () => {
   expect(await box('Business Name').inputValue()).toBe(OWNER.company);
@@ -101,12 +109,7 @@ it('lands a new owner on the profile, and has what was saved there after the nex
   await Promise.all([page.waitForResponse(/api\/billers\/1$/), button('Save Profile').click()]);
   await shown('Business profile saved');
 
-  await signOut();
-  await box('Username or Email').fill(OWNER.email);
-  await page.getByRole('textbox', { name: 'Password' }).fill(OWNER.password);
-  await button('Sign in').click();
-  await passWelcome(page);
-  await grow('Business Profile Manager');
+  await reopenAfterSignIn();
   for (const [label, value] of Object.entries(PROFILE)) expect(await box(label).inputValue()).toBe(value);
   await card('Business Card').getByRole('img', { name: 'Logo' }).waitFor();
 });
@@ -134,9 +137,11 @@ it('says when the account refuses the profile, and when it could not be stored a
   await page.route(`**${SERVICES.cloud}/api/billers/*`, (route) => route.fulfill({ json: { success: false } }), {
     times: 1,
   });
+  await box('Phone').fill('042 9998887');
   await button('Save Profile').click();
   await shown('Saved on this device, but could not update your account details online.');
-  await page.getByText('Saved', { exact: true }).waitFor({ state: 'detached' });
+  await reopenAfterSignIn();
+  expect(await box('Phone').inputValue()).toBe('042 9998887');
 
   const file = join(program.dataFolder, 'settings.json');
   renameSync(file, `${file}.aside`);

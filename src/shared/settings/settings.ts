@@ -53,11 +53,16 @@ export type ToggleKey =
 /** Numbers stand here as the text that was typed. */
 export type SettingsVals = typeof HOST_VALS & typeof SCREEN_VALS & ProfileVals;
 
+/** What the shop's account knows of the business too. */
+export type BusinessDetailKey = 'companyName' | 'companyAddress' | 'companyPhone' | 'companyEmail';
+
 /** Written by the business profile and the loyalty page; none has a default. */
 export interface ProfileVals {
   companyAddress?: string;
   companyPhone?: string;
   companyEmail?: string;
+  /** Changed on this device, and not yet taken by the account. A sign-in leaves them as they are. */
+  unsentDetails?: BusinessDetailKey[];
   companyLogo?: StoredImageRef;
   companySignature?: StoredImageRef;
   themeColor?: string;

@@ -42,6 +42,27 @@ it('takes a refusal for a failure, and leaves the session as it was', async () =
   expect(session.getSession()?.biller).toBeUndefined();
 });
 
+it('keeps over a sign-in what the account never heard, and follows the account again once it has', async () => {
+  const { calls, settings, businessDetails, updateBusinessBiller } = await newShop();
+  const type = (vals: object) => settings.setSettings({ vals: businessDetails.withUnsentNoted(vals) });
+  const afterSignIn = async () => {
+    await calls.login({ name: 'amna', password: AMNA.password });
+    const { companyName, companyPhone, companyAddress } = settings.getSettings().vals;
+    return [companyName, companyPhone, companyAddress];
+  };
+  const changeElsewhere = () =>
+    computer.cloud.store.exec("UPDATE billers SET name = 'Other', phone = '061', address = 'Multan'");
+
+  type({ companyName: PROFILE.name, companyPhone: PROFILE.phone, companyAddress: '' });
+  expect(await afterSignIn()).toEqual([PROFILE.name, PROFILE.phone, '']);
+
+  const update = updateBusinessBiller(PROFILE);
+  type({ companyPhone: '042 222' });
+  await update;
+  changeElsewhere();
+  expect(await afterSignIn()).toEqual(['Other', '042 222', 'Multan']);
+});
+
 it("doesn't bring back a session that ended meanwhile", async () => {
   const { session, updateBusinessBiller } = await newShop();
   const update = updateBusinessBiller(PROFILE);

@@ -1,6 +1,7 @@
 import { acceptedResponseSchema } from '../cloud/answers';
 import { request, type ApiEndpoint } from '../cloud/client';
 import { readSession, writeSession } from '../cloud/session';
+import { noteSent } from './businessDetails';
 
 /** The shop as its bills name it. */
 export interface BillerFields {
@@ -26,6 +27,7 @@ export async function updateBusinessBiller({ name, phone, email, address }: Bill
     idempotent: false,
   };
   await request(endpoint, { json: fields, schema: acceptedResponseSchema('The business details were not accepted.') });
+  noteSent({ companyName: name, companyPhone: phone, companyEmail: email, companyAddress: address });
 
   // Somebody may have signed out or in meanwhile.
   const current = readSession();

@@ -1,5 +1,5 @@
 import { getSettings, setSettings } from '#data/settings/settingsStore';
-import type { SettingsVals } from '#shared/settings/settings';
+import type { BusinessDetailKey, SettingsVals } from '#shared/settings/settings';
 import { isOthersDevice } from '../cloud/dataOwner';
 import {
   readPendingBusinessProfile,
@@ -8,7 +8,9 @@ import {
   type Session,
 } from '../cloud/session';
 
-type Details = Partial<Pick<SettingsVals, 'companyName' | 'companyAddress' | 'companyPhone' | 'companyEmail'>>;
+type Details = Partial<Record<BusinessDetailKey, string>>;
+
+const DETAIL_KEYS: readonly BusinessDetailKey[] = ['companyName', 'companyAddress', 'companyPhone', 'companyEmail'];
 
 /** What a registration says of the business, and of whose it is. */
 export interface Registrant {
@@ -20,7 +22,23 @@ export interface Registrant {
 
 const DEFAULT_NAME = 'My Business';
 
-/** Writes what the account says about the business over the settings. What it doesn't say stays. */
+/** A change of the settings' values, with a note of the business details in it that the account has yet to take. */
+export function withUnsentNoted(change: Partial<SettingsVals>): Partial<SettingsVals> {
+  const { vals } = getSettings();
+  const changed = DETAIL_KEYS.filter((key) => key in change && change[key] !== (vals[key] ?? ''));
+  return changed.length === 0
+    ? change
+    : { ...change, unsentDetails: [...new Set([...(vals.unsentDetails ?? []), ...changed])] };
+}
+
+/** The account has taken these. One that was changed again meanwhile is still unsent. */
+export function noteSent(sent: Details): void {
+  const { vals } = getSettings();
+  if (vals.unsentDetails?.length)
+    setSettings({ vals: { unsentDetails: vals.unsentDetails.filter((key) => vals[key] !== sent[key]) } });
+}
+
+/** Writes what the account says about the business over the settings. What it doesn't say, or never heard, stays. */
 export function applyLoginBusinessDetails({ biller, user }: Session): void {
   write({
     companyName: first(biller?.name, user.company),
@@ -64,7 +82,8 @@ function pendingProfileOf(session: Session | null | undefined): PendingBusinessP
 }
 
 function write(details: { [Key in keyof Details]: string | undefined }): void {
-  const found = Object.entries(details).filter(([, value]) => value !== undefined);
+  const unsent = new Set<string>(getSettings().vals.unsentDetails);
+  const found = Object.entries(details).filter(([key, value]) => value !== undefined && !unsent.has(key));
   if (found.length > 0) setSettings({ vals: Object.fromEntries(found) });
 }
 

@@ -42,4 +42,4 @@ export {
   type SessionBiller,
   type SessionUser,
 } from '../cloud/answers';
-export { applyBusinessDetails, applyRegistration } from './businessDetails';
+export { applyBusinessDetails, applyRegistration, withUnsentNoted } from './businessDetails';

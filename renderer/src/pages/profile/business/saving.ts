@@ -1,6 +1,7 @@
 import { saveSettings } from '#data/settings/settingsStore';
 import { notify } from '#kit/toasts/notify';
 import { reasonOf } from '#kit/dialogs/runAction';
+import { withUnsentNoted } from '#services/account';
 import { updateBusinessBiller } from '#services/account/biller';
 import { pickImage, saveStoredImage } from '#services/files';
 import type { SettingsVals } from '#shared/settings/settings';
@@ -20,7 +21,7 @@ export async function saveVals(vals: Partial<SettingsVals>, done: string): Promi
 
 /** Stores the profile on this device. The account is told behind it, and nobody waits for that. */
 export async function saveProfile(draft: ProfileDraft): Promise<boolean> {
-  if (!(await saveVals(valsOf(draft), 'Business profile saved'))) return false;
+  if (!(await saveVals(withUnsentNoted(valsOf(draft)), 'Business profile saved'))) return false;
   updateBusinessBiller(draft).catch(() =>
     notify({ title: 'Saved on this device, but could not update your account details online.', intent: 'warning' }),
   );

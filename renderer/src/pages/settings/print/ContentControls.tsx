@@ -12,7 +12,14 @@ import { ChoiceRow, PictureRow, TextRow, type PrintedText } from './rows';
 import { ABOVE_SIGNATURE, BELOW_SIGNATURE, HEADER, ITEM_DETAILS, ITEM_TABLE, TOTALS } from './switches';
 
 const HEADER_LINES: readonly PrintedText[] = [
-  { field: 'companyAddress', check: 'pr_address', label: 'Address', hidesLabel: true, placeholder: 'Address' },
+  {
+    field: 'companyAddress',
+    check: 'pr_address',
+    label: 'Address',
+    hidesLabel: true,
+    placeholder: 'Address',
+    hasLines: true,
+  },
   { field: 'companyEmail', check: 'pr_email', label: 'Email', hidesLabel: true, placeholder: 'Email' },
   { field: 'companyPhone', check: 'pr_phone', label: 'Phone Number', hidesLabel: true, placeholder: '0300 1234567' },
   {

@@ -1,13 +1,17 @@
 import type { ReactNode } from 'react';
-import { Checkbox, Field, Input, Link, makeStyles } from '@fluentui/react-components';
-import { setVal, toggleCheck, useSettings } from '#data/settings/settingsStore';
+import { Checkbox, Field, Input, Link, Textarea, makeStyles, mergeClasses } from '@fluentui/react-components';
+import { setSettings, toggleCheck, useSettings } from '#data/settings/settingsStore';
 import { InfoTip, SETTING_ROW } from '#kit';
+import { withUnsentNoted } from '#services/account';
 import type { CheckKey } from '#shared/settings/settings';
 
 const useStyles = makeStyles({
   choice: { display: 'flex', alignItems: 'center', flexWrap: 'wrap', gap: '6px', padding: '4px 8px' },
   control: { marginInlineStart: 'auto', maxWidth: '100%' },
   text: { display: 'flex', alignItems: 'flex-end', padding: '2px 8px', '& .fui-Input': { minWidth: 0 } },
+  // Else a phone number's plus sign goes to its end on a page that reads from right to left.
+  typed: { unicodeBidi: 'plaintext' },
+  lines: { minHeight: 0, fieldSizing: 'content', paddingBlock: '5px' },
   box: { marginInlineStart: '-8px' },
   field: { flex: 1, minWidth: 0 },
   label: { display: 'inline-flex', alignItems: 'center', gap: '6px' },
@@ -32,14 +36,22 @@ export interface PrintedText {
   /** The placeholder alone says what it is. */
   hidesLabel?: boolean;
   placeholder?: string;
+  /** A box of one line would drop its line breaks. */
+  hasLines?: boolean;
   info?: string;
   /** The switch that lets it be printed. */
   check?: CheckKey;
 }
 
-export function TextRow({ field, label, hidesLabel, placeholder, info, check }: PrintedText) {
+export function TextRow({ field, label, hidesLabel, placeholder, hasLines, info, check }: PrintedText) {
   const styles = useStyles();
   const { vals, checks } = useSettings();
+  const box = {
+    'aria-label': label,
+    placeholder,
+    value: vals[field] ?? '',
+    onChange: (_: unknown, { value }: { value: string }) => setSettings({ vals: withUnsentNoted({ [field]: value }) }),
+  };
   const caption = (
     <span className={styles.label}>
       {label}
@@ -57,12 +69,11 @@ export function TextRow({ field, label, hidesLabel, placeholder, info, check }: 
         />
       )}
       <Field className={styles.field} label={hidesLabel ? undefined : { children: caption }}>
-        <Input
-          aria-label={label}
-          placeholder={placeholder}
-          value={vals[field] ?? ''}
-          onChange={(_, { value }) => setVal(field, value)}
-        />
+        {hasLines ? (
+          <Textarea {...box} rows={1} textarea={{ className: mergeClasses(styles.typed, styles.lines) }} />
+        ) : (
+          <Input {...box} input={{ className: styles.typed }} />
+        )}
       </Field>
     </div>
   );
