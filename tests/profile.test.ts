@@ -52,6 +52,7 @@ beforeAll(async () => {
   await toFile(join(home, 'logo.png'), 'logo', { color: { dark: '#ff0000', light: '#ff0000' } });
   const script = `#!/bin/sh\ncase "$1" in *refuse*) exit 3;; esac\necho "$1" >> '${LINKS}'\n`;
   writeFileSync(LINKS, '');
+  writeFileSync(join(home, 'broken.png'), 'no picture');
   writeFileSync(join(home, 'xdg-open'), script, { mode: 0o755 });
   await once(site.listen(0, '127.0.0.1'), 'listening');
   siteUrl = `http://127.0.0.1:${(site.address() as AddressInfo).port}`;
@@ -106,6 +107,9 @@ it('lands a new owner on the profile, and has what was saved there after the nex
   await button('Upload Logo').click();
   await dialog().getByText('logo.png').dblclick();
   await shown('Logo updated');
+  await button('Upload Logo').click();
+  await dialog().getByText('broken.png').dblclick();
+  await page.getByText("That file isn't a picture").last().waitFor();
   await Promise.all([page.waitForResponse(/api\/billers\/1$/), button('Save Profile').click()]);
   await shown('Business profile saved');
 

@@ -2,7 +2,7 @@
 // in.
 export { pickFile, pickFileWeb, pickImage, pickPhoto, type PhotoSource, type PickedFile } from './pickFiles';
 export { downloadBase64Web, saveFile } from './saveFile';
-export { resolveStoredImage, saveStoredImage, useStoredImage } from './storedImages';
+export { pickStoredImage, resolveStoredImage, saveStoredImage, useStoredImage } from './storedImages';
 export {
   buildWhatsAppUrl,
   normalizePhone,

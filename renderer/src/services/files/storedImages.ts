@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { StoredImageRef } from '#shared/images/storedImageRef';
 import { API_BASE_URL } from '../cloud/client';
-import type { PickedFile } from './pickFiles';
+import { pickImage, type PickedFile } from './pickFiles';
 
 /**
  * The address under which the page can show a stored picture; null when there is none. Fails when the picture can't be
@@ -24,6 +24,19 @@ export async function saveStoredImage(
   if (!file) return null;
   if (!globalThis.api) return `data:image/png;base64,${file.base64Data}`;
   return (await globalThis.api.files.saveStoredImage(file.base64Data, file.path ?? '', category)).fileName;
+}
+
+/** Lets the user choose a picture and keeps it; null when they choose none. Fails for a file that shows nothing. */
+export async function pickStoredImage(category: string): Promise<StoredImageRef | null> {
+  const file = await pickImage();
+  if (!file) return null;
+  const image = new Image();
+  // The browser goes by the bytes, whatever kind is named here.
+  image.src = `data:image/png;base64,${file.base64Data}`;
+  await image.decode().catch((cause: unknown) => {
+    throw new Error("That file isn't a picture that TAVO can show. Choose a PNG or JPEG picture.", { cause });
+  });
+  return saveStoredImage(file, category);
 }
 
 /** `resolveStoredImage` for a view, which is drawn again once the address is known. */

@@ -3,7 +3,7 @@ import { notify } from '#kit/toasts/notify';
 import { reasonOf } from '#kit/dialogs/runAction';
 import { withUnsentNoted } from '#services/account';
 import { updateBusinessBiller } from '#services/account/biller';
-import { pickImage, saveStoredImage } from '#services/files';
+import { pickStoredImage } from '#services/files';
 import type { SettingsVals } from '#shared/settings/settings';
 import { valsOf, type ProfileDraft } from './profile';
 
@@ -37,7 +37,7 @@ const PICTURES = {
 export async function uploadPicture(category: keyof typeof PICTURES): Promise<void> {
   const { key, done } = PICTURES[category];
   try {
-    const reference = await saveStoredImage(await pickImage(), category);
+    const reference = await pickStoredImage(category);
     if (reference) await saveVals({ [key]: reference }, done);
   } catch (thrown) {
     notify({ title: reasonOf(thrown, 'Could not load image'), intent: 'error' });

@@ -1,11 +1,11 @@
 import { saveSettings } from '#data/settings/settingsStore';
 import { notify, reasonOf } from '#kit';
-import { pickImage, saveStoredImage } from '#services/files';
+import { pickStoredImage } from '#services/files';
 
 /** Lets the owner choose a picture that is printed in place of the business profile's. */
 export async function pickAndStore(key: 'companyLogo' | 'signature', label: string): Promise<void> {
   try {
-    const reference = await saveStoredImage(await pickImage(), key);
+    const reference = await pickStoredImage(key);
     if (!reference) return;
     await saveSettings({ print: { [key]: reference } });
     notify(`${label} updated`);
