@@ -173,6 +173,8 @@ it('sends receipts to the first printer that is added, and finds out when it is 
   await group('Counter').getByText('online').waitFor();
   await addPrinter('Kitchen', `127.0.0.1:${kitchen.port()}`);
   await group('Kitchen').waitFor();
+  expect(await group('Counter').innerText()).toContain('Gets the receipts');
+  expect(await group('Kitchen').innerText()).not.toContain('Gets the receipts');
 
   await sellTea();
   await till.getByText('Sale Invoice INV-1 · Counter').last().waitFor();

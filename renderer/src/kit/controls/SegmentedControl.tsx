@@ -52,7 +52,7 @@ export function SegmentedControl<Key extends string>({
           icon={option.icon}
           onClick={() => onChange(option.key)}
         >
-          {option.sub && !isCompact ? `${option.label} · ${option.sub}` : option.label}
+          <bdi>{option.sub && !isCompact ? `${option.label} · ${option.sub}` : option.label}</bdi>
         </Button>
       ))}
     </div>

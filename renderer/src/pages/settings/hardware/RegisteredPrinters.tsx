@@ -38,19 +38,20 @@ const readPrinters = () =>
   printingService.listPrinters().catch((error: unknown) => sayFailure(error, 'Could not list registered printers'));
 
 export function RegisteredPrinters({ busy }: { busy: BusyMarker }) {
-  const { value: printers = [], refresh } = useReading(readPrinters);
+  const { value: printers = [], isLoading, refresh } = useReading(readPrinters);
   return (
     <Section
       title="Registered Receipt / Thermal Printers"
       note="Network, USB, serial, and paired-Bluetooth thermal printers used for POS and transaction receipts (configured further in Print settings)."
     >
-      {printers.length === 0 && <Empty>No receipt printers registered yet.</Empty>}
+      {!isLoading && printers.length === 0 && <Empty>No receipt printers registered yet.</Empty>}
       {printers.map((printer) => (
         <PrinterRow
           key={printer.id}
           name={printer.name}
           badges={
             <>
+              {printer.isDefault && <Status text="Gets the receipts" color="brand" />}
               <Status text={printer.connectionType} color="informative" />
               <Status text={printer.status} color={STATUS_COLOR[printer.status] ?? 'informative'} />
             </>

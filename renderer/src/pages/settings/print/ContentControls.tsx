@@ -55,7 +55,9 @@ export function ContentControls() {
         {textRows(HEADER_LINES)}
         <Checks rows={HEADER} />
         <Line>
-          <Link onClick={() => names.show()}>{'Change Transaction Names >'}</Link>
+          <Link onClick={() => names.show()}>
+            <bdi>{'Change Transaction Names >'}</bdi>
+          </Link>
         </Line>
       </Section>
       <Section title="Item table">
