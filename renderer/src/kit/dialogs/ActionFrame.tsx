@@ -48,7 +48,7 @@ export function ActionFrame({ open, onOpenChange, maxWidth, children }: ActionFr
   return (
     <Dialog open={open} onOpenChange={(_, { open: next }) => !busy.current && onOpenChange(next)}>
       <DialogSurface className={styles.surface} style={{ maxWidth: `min(${maxWidth}px, calc(100vw - 32px))` }}>
-        <Running key={opening} busy={busy}>
+        <Running key={opening} open={open} busy={busy}>
           {children}
         </Running>
         <ReturnFocus to={opener} />
@@ -57,7 +57,13 @@ export function ActionFrame({ open, onOpenChange, maxWidth, children }: ActionFr
   );
 }
 
-function Running({ busy, children }: { busy: { current: boolean }; children: (action: Action) => ReactNode }) {
+interface RunningProps extends Pick<ActionFrameProps, 'open' | 'children'> {
+  busy: { current: boolean };
+}
+
+const runNothing: Action['run'] = async () => false;
+
+function Running({ open, busy, children }: RunningProps) {
   const action = useAction();
   useEffect(() => {
     busy.current = action.busy;
@@ -65,7 +71,8 @@ function Running({ busy, children }: { busy: { current: boolean }; children: (ac
       busy.current = false;
     };
   }, [busy, action.busy]);
-  return children(action);
+  // A dialog that is done still shows while it fades out, which is when the second half of a double click comes.
+  return children(open && !action.busy ? action : { ...action, run: runNothing });
 }
 
 /** Counts how often `open` turned on: a dialog that opens again while it still fades out is a new one. */
