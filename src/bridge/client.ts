@@ -54,6 +54,20 @@ const CONFIRM_WITHIN_MS = 1000;
 /** The host ended while it had a call. Nobody but what it stores can tell whether it did what was asked. */
 export class UnansweredError extends Error {}
 
+/** Should a call itself be what ends the host, it is given up. */
+const MOST_TRIES = 3;
+
+/** Asks again when the host ended before it could answer, and was started anew. For what is safe to repeat. */
+export async function untilAnswered<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
+  for (let tries = 1; ; tries++) {
+    try {
+      return await ask();
+    } catch (error) {
+      if (!(error instanceof UnansweredError) || tries === MOST_TRIES) throw error;
+    }
+  }
+}
+
 /** The page's end of the bridge. It reconnects by itself, and a call sent just before a break is never run twice. */
 export function connectBridge({ url, openSocket = openWebSocket }: Options): BridgeConnection {
   const session = crypto.randomUUID();

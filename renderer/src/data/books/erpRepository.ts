@@ -1,5 +1,5 @@
 import type { HostApi } from '#bridge/channels';
-import { UnansweredError } from '#bridge/client';
+import { untilAnswered } from '#bridge/client';
 import { onHostRestarted } from '#device/connection';
 import type { ErpDelta } from '#shared/erp/delta';
 import type { HistoryTable } from '#shared/erp/history';
@@ -43,20 +43,6 @@ export const erpRepository = {
     return () => ends.forEach((end) => end());
   },
 };
-
-/** Should a call itself be what ends the host, it is given up. */
-const MOST_TRIES = 3;
-
-/** Asks again when the host ended before it could answer, and was started anew. */
-async function untilAnswered<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
-  for (let tries = 1; ; tries++) {
-    try {
-      return await ask();
-    } catch (error) {
-      if (!(error instanceof UnansweredError) || tries === MOST_TRIES) throw error;
-    }
-  }
-}
 
 function host(): HostApi['erp'] {
   if (!globalThis.api) throw new Error('This page has no connection to the program. Open it from the program again.');

@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest';
+import { UnansweredError } from '#bridge/client';
 import type { Secrets } from '#shared/settings/secrets';
-import { withSecrets, type ScreenPatch } from './settingsPersistence';
+import { openPersistence, withSecrets, type ScreenPatch } from './settingsPersistence';
 
 const staff = (password: string): ScreenPatch => ({
   sync: { users: [{ id: 'u_1', name: 'Ali', phone: '', role: 'cashier', isOwner: false, password }] },
@@ -77,4 +78,15 @@ it("forgets its own secrets with a reset, and nobody else's", async () => {
   const { persistence, setSecret } = await open(null, { [NAME]: 'old', 'session.token': 'x' });
   await persistence.resetSettings();
   expect(setSecret.mock.calls).toEqual([[NAME, null]]);
+});
+
+it('sends a change again that the host died with, without undoing one that was made since', async () => {
+  const set = vi.fn(async (patch: ScreenPatch) => patch).mockRejectedValueOnce(new UnansweredError());
+  vi.stubGlobal('api', { settings: { set }, secrets: {} });
+  const { setSettings } = openPersistence();
+  await Promise.all([
+    setSettings({ vals: { companyName: 'Co', qty: '3' } }),
+    setSettings({ vals: { companyName: 'Corner' } }),
+  ]);
+  expect(set.mock.calls.at(-1)).toEqual([{ vals: { companyName: 'Corner', qty: '3' } }]);
 });

@@ -1,4 +1,5 @@
 import type { HostApi } from '#bridge/channels';
+import { untilAnswered } from '#bridge/client';
 import { onHostRestarted } from '#device/connection';
 import { keptOf, mergeIn, type SettingsPatch } from '#shared/settings/merge';
 import { isSettingsSecret, putSecrets, takeSecrets, type Secrets } from '#shared/settings/secrets';
@@ -35,8 +36,20 @@ export function openPersistence(): SettingsPersistence {
 }
 
 function hostDocument(settings: HostApi['settings']): DocumentStore {
+  const onTheWay: ScreenPatch[] = [];
+  // A change that is sent again arrives after those that were made since, and must not undo them.
+  const withLater = (patch: ScreenPatch): ScreenPatch =>
+    onTheWay.slice(onTheWay.indexOf(patch)).reduce((joined, later) => mergeIn<ScreenPatch>(joined, later));
   return {
     ...settings,
+    async set(patch) {
+      onTheWay.push(patch);
+      try {
+        return await untilAnswered(() => settings.set(withLater(patch)));
+      } finally {
+        onTheWay.splice(onTheWay.indexOf(patch), 1);
+      }
+    },
     onChanged: (callback) => {
       const ends = [
         settings.onChanged(callback),
