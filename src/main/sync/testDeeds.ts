@@ -195,8 +195,9 @@ const MASTER_DEEDS = {
 /** Whether this till shows the deal of that amount as it is, with its cheque. */
 function isCurrent({ model, books, isCareless }: Scene, amount: number): boolean {
   const deal = model.deals.get(serialOf(amount));
-  const cheque = books.cheques.find((one) => serialOf(one.amount) === serialOf(amount));
-  return isCareless || (deal !== undefined && deal.cheque?.status === cheque?.status);
+  // One that was sent anew between this till's feed and its pull stands beside its old self until the next feed.
+  const [cheque, twin] = books.cheques.filter((one) => serialOf(one.amount) === serialOf(amount));
+  return isCareless || (deal !== undefined && twin === undefined && deal.cheque?.status === cheque?.status);
 }
 
 /** Takes one of the deals that this till shows as they are out of the model. */

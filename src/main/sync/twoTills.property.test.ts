@@ -7,9 +7,9 @@ import { Model, figuresOf } from './testModel';
 import { shownOf } from './testShown';
 import { TestTill, startTestService, untilQuiet, type Line, type TestService } from './testTills';
 
-/** `SYNC_RUNS=2000` looks much further. */
-const RUNS = Number(process.env.SYNC_RUNS) || 15;
-const SEED = Number(process.env.SYNC_SEED) || undefined;
+/** `SYNC_RUNS=2000` looks much further. `SYNC_SEED` and `SYNC_PATH` repeat a failure. */
+const RUNS = Number(process.env.SYNC_RUNS) || 25;
+const REPLAY = process.env.SYNC_SEED ? { seed: Number(process.env.SYNC_SEED), path: process.env.SYNC_PATH ?? '' } : {};
 /** A run takes half a second, and a failure should be told within the time of the test. */
 const MOST_SHRINKS = Number(process.env.SYNC_SHRINKS ?? 80);
 
@@ -193,10 +193,10 @@ it('keeps two tills and a fresh third true to one set of books, whatever the lin
       expect(figuresOf(shown.fresh), 'the model').toEqual(model.figures());
       expectSameBooks(shown);
     }),
-    { numRuns: RUNS, seed: SEED },
+    { numRuns: RUNS, ...REPLAY },
   ),
 );
 
 it('brings the tills to the same books also when both change the same records', { retry: 0, timeout }, () =>
-  fc.assert(trading(true, expectSameBooks), { numRuns: RUNS, seed: SEED }),
+  fc.assert(trading(true, expectSameBooks), { numRuns: RUNS, ...REPLAY }),
 );
