@@ -368,14 +368,11 @@ it('prints from a phone’s menu, and the page is free again though its dialog w
   await button('Guide and more').click();
   await page.getByRole('menuitem', { name: 'Print' }).click();
   await dialog('Print — Units').getByText('2 records').waitFor();
-  // The printer dialog comes up during a slow fade, which is over by the time that it goes.
+  // A headless browser prints at once. A real one holds the page for longer than the fade lasts.
   await page.evaluate(`{
-    const { animate } = Element.prototype;
-    Element.prototype.animate = function (frames, timing) { return animate.call(this, frames, { ...timing, duration: 600_000 }); };
     const { get } = Object.getOwnPropertyDescriptor(HTMLIFrameElement.prototype, 'contentWindow');
     Object.defineProperty(HTMLIFrameElement.prototype, 'contentWindow', { get() {
-      Element.prototype.animate = animate;
-      for (const fade of document.getAnimations()) if (fade.effect.getTiming().duration === 600_000) fade.finish();
+      for (const until = Date.now() + 300; Date.now() < until; );
       return get.call(this);
     } });
   }`);
