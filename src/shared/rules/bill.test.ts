@@ -67,12 +67,14 @@ describe('a bill', () => {
     );
   });
 
-  it('works out again only the rows that changed, or all when the bill’s discount did', () => {
+  it('works out again only the rows that changed, and none for the bill’s discount', () => {
     const by = rules({ itemWiseTax: true });
     const before = billFigures(bill(taxed, '10'), by, noItem);
     const longer = billFigures(bill([...taxed, row('1', '1')], '10'), by, noItem, before);
     expect(longer.rows[0]).toBe(before.rows[0]);
     expect(longer.subtotal).toBe(251);
-    expect(billFigures(bill(taxed, '0'), by, noItem, longer).taxRs).toBeCloseTo(34, 9);
+    const undiscounted = billFigures(bill(taxed, '0'), by, noItem, longer);
+    expect(undiscounted.rows[0]).toBe(before.rows[0]);
+    expect(undiscounted.taxRs).toBeCloseTo(34, 9);
   });
 });

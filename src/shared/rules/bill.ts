@@ -46,7 +46,6 @@ export interface RowFigures<Row extends EntryRow = EntryRow> {
   rowDiscountAmt: number;
   /** The row's own tax; 0 unless rows have their own. */
   rowTaxRate: number;
-  rowTaxAmt: number;
 }
 
 /** Every amount in rupees and unrounded; only `grandTotal` follows the bill's round-off. */
@@ -78,10 +77,10 @@ export function billFigures<Row extends EntryRow>(
   previous?: BillFigures<Row>,
 ): BillFigures<Row> {
   const billDiscountPct = rules.itemWiseDiscount ? 0 : (bill.exactDiscountPct ?? percentOf(bill.discountPct));
-  const known = previous?.rules === rules && previous.billDiscountPct === billDiscountPct ? previous.rows : [];
+  const known = previous?.rules === rules ? previous.rows : [];
   const rows = bill.rows.map((row, place) => {
     const before = known[place];
-    return before?.row === row ? before : rowFigures(row, itemOf(row.itemId), rules, billDiscountPct);
+    return before?.row === row ? before : rowFigures(row, itemOf(row.itemId), rules);
   });
 
   let subtotal = 0;
@@ -93,7 +92,7 @@ export function billFigures<Row extends EntryRow>(
     subtotal += row.amount;
     wholesaleSavings += row.wholesaleSavings;
     rowDiscounts += row.rowDiscountAmt;
-    rowTaxes += row.rowTaxAmt;
+    rowTaxes += rowTaxAmt(row, billDiscountPct);
     totalQty += row.qty;
   }
   const discountRs = rules.itemWiseDiscount ? rowDiscounts : (subtotal * billDiscountPct) / 100;
@@ -114,15 +113,17 @@ export function billFigures<Row extends EntryRow>(
   };
 }
 
+/**
+ * A row's own tax, on what is left after its discount or the bill's; one of the two is 0. It is not among the row's
+ * figures, or each key in the bill's discount would draw all rows again.
+ */
+export const rowTaxAmt = ({ amount, rowDiscountPct, rowTaxRate }: RowFigures, billDiscountPct: number): number =>
+  (amount * (1 - (rowDiscountPct + billDiscountPct) / 100) * rowTaxRate) / 100;
+
 /** What is left of a total after a typed amount. */
 export const balanceOf = (total: number, received: string): number => balanceOrNothing(total - num(received));
 
-function rowFigures<Row extends EntryRow>(
-  row: Row,
-  item: ItemRow | undefined,
-  rules: BillRules,
-  billDiscountPct: number,
-): RowFigures<Row> {
+function rowFigures<Row extends EntryRow>(row: Row, item: ItemRow | undefined, rules: BillRules): RowFigures<Row> {
   const qty = num(row.qty);
   const wholesalePrice = rules.isPurchase ? undefined : wholesaleUnitPrice(row, item);
   const unitPrice = wholesalePrice ?? num(row.price);
@@ -140,7 +141,6 @@ function rowFigures<Row extends EntryRow>(
     isWholesale: wholesalePrice !== undefined,
     wholesaleSavings: Math.max(0, qty * num(row.price) - amount),
     rowDiscountAmt: (amount * rowDiscountPct) / 100,
-    rowTaxAmt: (amount * (1 - (rules.itemWiseDiscount ? rowDiscountPct : billDiscountPct) / 100) * rowTaxRate) / 100,
   };
 }
 

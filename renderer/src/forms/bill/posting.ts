@@ -1,6 +1,6 @@
 import { getItemById, getUnitIdByShort } from '#data/books';
 import type { LedgerLine } from '#shared/records/documents';
-import type { BillFigures, BillRules, RowFigures } from '#shared/rules/bill';
+import { rowTaxAmt, type BillFigures, type RowFigures } from '#shared/rules/bill';
 import { baseQtyOf, baseUnitsInOne } from '#shared/rules/billRows';
 import type { BillDraft } from './draft';
 import type { CartRow } from './rows';
@@ -16,12 +16,12 @@ export const amountsOf = (draft: BillDraft, figures: BillFigures<CartRow>) => ({
 });
 
 /** A line for each row with an item. Those that `inBaseUnits` doesn't pick stay in the unit they were entered in. */
-export const buildItems = ({ rows, rules }: BillFigures<CartRow>, inBaseUnits: (row: CartRow) => boolean) =>
-  rows.flatMap((figures): LedgerLine[] => {
+export const buildItems = (bill: BillFigures<CartRow>, inBaseUnits: (row: CartRow) => boolean) =>
+  bill.rows.flatMap((figures): LedgerLine[] => {
     const { row } = figures;
     if (row.itemId === null) return [];
     const counted = inBaseUnits(row) ? countedInBaseUnits(figures) : countedAsEntered(figures);
-    return [{ itemId: row.itemId, ...counted, ...detailsOf(figures, rules) }];
+    return [{ itemId: row.itemId, ...counted, ...labelsOf(row), ...chargesOf(figures, bill) }];
   });
 
 const countedAsEntered = ({ row, qty, unitPrice }: RowFigures<CartRow>) => ({
@@ -40,15 +40,18 @@ function countedInBaseUnits({ row, unitPrice }: RowFigures<CartRow>) {
   };
 }
 
-const detailsOf = ({ row, ...figures }: RowFigures<CartRow>, rules: BillRules) => ({
+const labelsOf = (row: CartRow) => ({
   ...(row.batch && { batchNo: row.batch }),
   ...(row.serial && { serialNo: row.serial }),
   ...(row.exp && { expDate: row.exp }),
   ...(row.mfg && { mfgDate: row.mfg }),
+});
+
+const chargesOf = (figures: RowFigures<CartRow>, { rules, billDiscountPct }: BillFigures<CartRow>) => ({
   ...(rules.itemWiseTax && {
     taxRate: figures.rowTaxRate,
-    taxAmt: figures.rowTaxAmt,
-    ...(row.taxId !== 'none' && row.taxId && { taxId: row.taxId }),
+    taxAmt: rowTaxAmt(figures, billDiscountPct),
+    ...(figures.row.taxId !== 'none' && figures.row.taxId && { taxId: figures.row.taxId }),
   }),
   ...(rules.itemWiseDiscount && { discountPct: figures.rowDiscountPct, discountAmt: figures.rowDiscountAmt }),
 });
