@@ -127,3 +127,6 @@ export const DOC_KINDS: Readonly<Record<DocKey, DocKind>> = {
 };
 
 export const isPayment = (docKey: DocKey): boolean => DOC_KINDS[docKey].kind === 'payment';
+
+/** A payment has no reference of its own, and goes by its id. */
+export const paymentRef = (id: number): string => `DEP-${id}`;

@@ -21,12 +21,12 @@ export type LineFault = 'quantity' | 'unit' | 'price';
 /** Each looks at all lines before the next one does. */
 const LINE_CHECKS: readonly { fault: LineFault; isWrong: (row: CartRow) => boolean }[] = [
   { fault: 'quantity', isWrong: (row) => num(row.qty) <= 0 },
-  {
-    fault: 'unit',
-    isWrong: (row) => (row.unit === '' || row.unit === 'None') && getItemById(row.itemId)?.kind !== 'service',
-  },
+  { fault: 'unit', isWrong: (row) => (row.unit === '' || row.unit === 'None') && needsUnit(row) },
   { fault: 'price', isWrong: (row) => row.price.trim() === '' || Number(row.price) < 0 },
 ];
+
+/** A service needs none. Nor does a line that was stored without one: its row would have no unit to offer. */
+const needsUnit = ({ itemId, priceHeld }: CartRow): boolean => !priceHeld && getItemById(itemId)?.kind !== 'service';
 
 /** The first row whose item can't be billed as it stands, and what it lacks. */
 export function findFaultyLine(rows: readonly CartRow[]): { row: CartRow; fault: LineFault } | undefined {

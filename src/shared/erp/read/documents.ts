@@ -9,7 +9,7 @@ import type { PaymentMethod } from '../../records/money';
 import { groupByFk, num, str, word } from '../../records/values';
 import { openBalance } from '../../rules/balances';
 import { dbDateToDisplay } from '../../rules/dates';
-import { DOC_KINDS } from '../../rules/documentKinds';
+import { DOC_KINDS, paymentRef } from '../../rules/documentKinds';
 import { DEPOSIT_LEG_TYPE, MONEY_LEG_TYPE, PURCHASE_STATUS, SALE_STATUS } from '../codes';
 import { decodePurchaseAllocations, purchasesNamedIn } from '../notes';
 import { columnsOf, type Stored } from './columns';
@@ -208,7 +208,7 @@ function mapPaymentToTxn(payment: Stored<'deposits'> & Settled): LedgerTxnRow {
     id: 0,
     docKey,
     type: DOC_KINDS[docKey].txnTitle,
-    ref: `DEP-${payment.id}`,
+    ref: paymentRef(payment.id),
     date: dbDateToDisplay(payment.date),
     partyId: num(payment.company_id),
     itemId: null,

@@ -12,7 +12,16 @@ import type {
 } from '../../records/money';
 import { num, str, word } from '../../records/values';
 import { dbDateToDisplay, stampToDisplay } from '../../rules/dates';
-import { A_TYPE_BANK, A_TYPE_CASH, A_TYPE_LOAN, EXPENSE_LEG_TYPE, IS_REFUND, type AccountType } from '../codes';
+import { paymentRef } from '../../rules/documentKinds';
+import {
+  A_TYPE_BANK,
+  A_TYPE_CASH,
+  A_TYPE_LOAN,
+  DEPOSIT_LEG_TYPE,
+  EXPENSE_LEG_TYPE,
+  IS_REFUND,
+  type AccountType,
+} from '../codes';
 import { decodeMoneyNotes, parseChequeStatus } from '../notes';
 import { columnsOf, rowsFor, type Stored } from './columns';
 import { reading, type Keys, type Select } from './reading';
@@ -35,11 +44,11 @@ export const EXPENSES = reading([EXPENSE_ROWS], (expenses) => ({
   expenses: expenses.map((expense) => ({ under: num(expense.category_id), row: mapExpenseRow(expense) })),
 }));
 
-type StoredEntry = Omit<Stored<'bank_go'>, 'type' | 'item_id'>;
+type StoredEntry = Stored<'bank_go'>;
 
 // CROSS JOIN keeps the order of the two: the entries are found by their keys, not by going through each account's.
 const ENTRY_ROWS: Select<StoredEntry & Pick<Stored<'accounts'>, 'a_type'>> = (among) =>
-  `SELECT entry.id, entry.a_id, entry.timestamp, entry.price, entry.notes, entry.source, account.a_type
+  `SELECT entry.id, entry.a_id, entry.timestamp, entry.price, entry.notes, entry.source, entry.type, entry.item_id, account.a_type
   FROM bank_go AS entry CROSS JOIN accounts AS account ON account.a_id = entry.a_id
   WHERE ${among('entry.id')} ORDER BY entry.id`;
 
@@ -116,7 +125,9 @@ const mapLoanAccountRow = (account: Stored<'accounts'>): LoanAccountRow => ({
 
 function mapBankGoToBankTxn(entry: StoredEntry): BankTxnRow {
   const { t, r } = decodeMoneyNotes(entry.notes);
-  return { id: entry.id, date: stampToDisplay(entry.timestamp), type: t, ref: r, ...movement(entry) };
+  // A payment gets its number as it is stored, and another one on each till, so its note can't hold that.
+  const ref = r || (entry.type === DEPOSIT_LEG_TYPE ? paymentRef(num(entry.item_id)) : '');
+  return { id: entry.id, date: stampToDisplay(entry.timestamp), type: t, ref, ...movement(entry) };
 }
 
 function mapBankGoToCashTxn(entry: StoredEntry): CashTxnRow {

@@ -1,5 +1,13 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { DOC_CONFIG, PARTIES, getPartyById, getTxnByRef, removeLedgerTxnAction } from '#data/books';
+import {
+  BANK_TXNS,
+  DOC_CONFIG,
+  PARTIES,
+  getItemsByText,
+  getPartyById,
+  getTxnByRef,
+  removeLedgerTxnAction,
+} from '#data/books';
 import { openTestBooks } from '#data/books/testBooks';
 import { resetSettings, setSettings } from '#data/settings/settingsStore';
 import type { ToastMessage } from '#kit/toasts/notify';
@@ -170,6 +178,29 @@ it('keeps what a purchase was paid with, from nobody in particular or with a pay
   expect([getTxnByRef('BILL-2')?.balance, getPartyById(SUPPLIER)?.balance, books.shop.bank()]).toEqual([
     400, -400, 4800,
   ]);
+});
+
+it('shows each payment in the bank under the number that its list has, also after an edit', async () => {
+  for (const docKey of ['payment-in', 'payment-in', 'payment-out'] as const) {
+    await store(docKey, (editor) => {
+      editor.pick(CUSTOMER);
+      editor.chooseBankAccount(BANK);
+      editor.typeReceived('100');
+    });
+  }
+  await reopen('payment-in').save(false);
+  expect(DOC_CONFIG['payment-in'].records.map(({ ref }) => ref)).toEqual(['DEP-1', 'DEP-4']);
+  expect(BANK_TXNS[BANK]?.map(({ ref }) => ref).sort()).toEqual(['DEP-1', 'DEP-3', 'DEP-4']);
+});
+
+it('keeps a line that was stored without a unit', async () => {
+  await books.writeElsewhere({ kind: 'createItem', form: { name: 'String', stock: 5 } });
+  const items = [{ itemId: getItemsByText('String')[0]?.id ?? 0, qty: 2, unitId: 0, price: 500 }];
+  await books.writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices', { items }) });
+  const editor = reopen('sale-invoices');
+  expect(editor.getState().draft.rows[0]).toMatchObject({ item: 'String', unit: '' });
+  await editor.save(false);
+  expect([editor.lastToast(), failures]).toEqual(['Sale Invoice saved: For Asif', []]);
 });
 
 it('keeps a party that was deleted since', async () => {

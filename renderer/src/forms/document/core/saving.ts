@@ -108,14 +108,16 @@ async function postToLedger(draft: Omit<LedgerDraft, 'ref'>, edited?: StoredDoc)
   const { docKey } = draft;
   // A till may be taking the next number at this very moment.
   if (docKey === 'sale-invoices' && !edited) return postNewSaleAction(draft);
+  if (isPayment(docKey)) return postPayment(draft, edited);
   const ref = edited?.ref ?? nextRefOf(docKey);
-  if (!(await postLedgerTxnAction({ ...draft, ref }, edited?.__src))) return undefined;
-  if (!isPayment(docKey)) return ref;
-  // A payment is numbered as it is stored.
-  const stored = txnsByKind(docKey).findLast(
-    ({ partyId, total }) => partyId === draft.partyId && total === draft.total,
-  );
-  return stored?.ref ?? ref;
+  return (await postLedgerTxnAction({ ...draft, ref }, edited?.__src)) ? ref : undefined;
+}
+
+/** A payment is numbered as it is stored, an edited one too. */
+async function postPayment(draft: Omit<LedgerDraft, 'ref'>, edited?: StoredDoc): Promise<string | undefined> {
+  if (!(await postLedgerTxnAction({ ...draft, ref: '' }, edited?.__src))) return undefined;
+  const payments = txnsByKind(draft.docKey);
+  return payments.findLast(({ partyId, total }) => partyId === draft.partyId && total === draft.total)?.ref ?? '';
 }
 
 async function persistNonLedger(
