@@ -1,4 +1,5 @@
 import { formatDmy } from '#shared/rules/dates';
+import { dmyToIso, isoToDmy } from './typedText';
 
 /** Whether a text is a real day written as dd/mm/yyyy. */
 export function isValidDate(text: string): boolean {
@@ -12,6 +13,9 @@ export function parseDateStr(text: string): Date | null {
   const date = new Date(year, month - 1, day);
   return date.getFullYear() === year && date.getMonth() === month - 1 && date.getDate() === day ? date : null;
 }
+
+/** The same for what a person types, who may leave out the noughts: 5/3/2026. */
+export const parseTypedDate = (text: string): Date | null => parseDateStr(isoToDmy(dmyToIso(text.trim())));
 
 /** A day as dd/mm/yyyy; no day gives an empty text. */
 export function formatDateValue(date: Date | null | undefined): string {

@@ -1,9 +1,9 @@
-import { useCallback, type KeyboardEvent, type Ref } from 'react';
+import { useCallback, useReducer, type KeyboardEvent, type Ref } from 'react';
 import { Input, makeStyles, tokens } from '@fluentui/react-components';
 import { DatePicker } from '@fluentui/react-datepicker-compat';
 import { useBooks } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
-import { formatDateValue, parseDateStr, PickBox } from '#kit';
+import { formatDateValue, parseDateStr, parseTypedDate, PickBox } from '#kit';
 import { CameraButton } from '#services/scanning/CameraButton';
 import { dateOf, mayTypeDate } from '../draft';
 import { matchedItems } from '../lookups';
@@ -43,10 +43,12 @@ export function SearchRow({ searchRef, mayAddItems, onLeaveUpwards }: SearchBoxP
   const number = useBill(({ draft }) => draft.number);
   const hasRows = entry.kind.kind === 'doc';
   const anchor = `${entry.tour}-barcode`;
+  // The checkout's tour points at the box, the editor's at the whole line, since a payment has no box.
+  const [lineAnchor, boxAnchor] = entry.tour === 'txn' ? [anchor, undefined] : [undefined, anchor];
   return (
-    <div className={styles.row} data-tour={hasRows ? undefined : anchor}>
+    <div className={styles.row} data-tour={lineAnchor}>
       {hasRows && (
-        <div className={styles.search} data-tour={anchor}>
+        <div className={styles.search} data-tour={boxAnchor}>
           <SearchBox
             searchRef={searchRef}
             mayAddItems={mayAddItems}
@@ -136,6 +138,7 @@ function BillDate() {
   // The bill tells of every change of the settings too.
   const date = useBill(({ draft }) => dateOf(draft, entry.kind));
   const mayBackdate = useBill(() => mayTypeDate(entry.kind));
+  const [, showDateAgain] = useReducer((times: number) => times + 1, 0);
   return (
     <span className={styles.fact}>
       <span className={styles.label}>Date</span>
@@ -146,9 +149,9 @@ function BillDate() {
           className={styles.date}
           value={parseDateStr(date)}
           formatDate={formatDateValue}
-          parseDateFromString={parseDateStr}
-          // A cleared box changes nothing.
-          onSelectDate={(day) => day && entry.update({ date: formatDateValue(day) })}
+          parseDateFromString={parseTypedDate}
+          // A cleared box changes nothing, and must not look as if it had.
+          onSelectDate={(day) => (day ? entry.update({ date: formatDateValue(day) }) : showDateAgain())}
         />
       ) : (
         <span className={styles.value}>{date}</span>

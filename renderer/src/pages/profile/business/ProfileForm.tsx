@@ -12,7 +12,7 @@ import {
 } from '@fluentui/react-components';
 import { DatePicker } from '@fluentui/react-datepicker-compat';
 import { ArrowUploadRegular, CheckmarkRegular } from '@fluentui/react-icons';
-import { dmyToIso, formatDateValue, isoToDmy, parseDateStr, useAction } from '#kit';
+import { dmyToIso, formatDateValue, isoToDmy, parseDateStr, parseTypedDate, useAction } from '#kit';
 import { OptionDropdown } from '#kit/controls/OptionDropdown';
 import { Columns, Panel, Row, Stack } from '../parts/cards';
 import { LogoTile } from './LogoTile';
@@ -133,7 +133,7 @@ export function ProfileForm({ draft, logo, signature, onChange }: ProfileFormPro
             placeholder="dd/mm/yyyy"
             value={parseDateStr(isoToDmy(draft.booksBeginningDate))}
             formatDate={formatDateValue}
-            parseDateFromString={(text) => parseDateStr(isoToDmy(dmyToIso(text.trim())))}
+            parseDateFromString={parseTypedDate}
             onSelectDate={(date) => onChange({ booksBeginningDate: dmyToIso(formatDateValue(date)) })}
           />
         </Field>
