@@ -1,12 +1,12 @@
 import { useEffect, useEffectEvent } from 'react';
 import { findLabel, isNavKey, type NavKey } from '#data/navigation/nav';
-import { notify } from '#kit';
+import { isDialogOpen, notify } from '#kit';
 
 const CHANNEL = 'tavo.mainWindow';
 /** Every main window holds this lock with the others. Who gets it alone knows that there is none. */
 const OPEN_LOCK = 'tavo.mainWindow.open';
 
-type Message = { open: string } | { opened: string };
+type Message = { open: string } | { opened: string } | { refused: string };
 
 /** Shows a page in the main window, from a window that has no pages of its own, and says where it went. */
 export function openInMainWindow(key: NavKey): void {
@@ -24,17 +24,20 @@ export function openInMainWindow(key: NavKey): void {
     .catch(() => undefined);
   channel.onmessage = ({ data }: MessageEvent<Message>) => {
     if ('opened' in data && data.opened === key) finish(`${findLabel(key)} is open in the main window`);
+    if ('refused' in data && data.refused === key)
+      finish('The main window is busy', 'Save or close what is open there to see this page.');
   };
   channel.postMessage({ open: key } satisfies Message);
 }
 
-/** For the main window: opens what other windows ask for. */
+/** For the main window: opens what other windows ask for, unless that would take away a form with its entries. */
 export function useMainWindowRequests(navigate: (key: NavKey, label: string) => void): void {
   const open = useEffectEvent(navigate);
   useEffect(() => {
     const channel = new BroadcastChannel(CHANNEL);
     channel.onmessage = ({ data }: MessageEvent<Message>) => {
       if (!('open' in data) || !isNavKey(data.open)) return;
+      if (isDialogOpen()) return channel.postMessage({ refused: data.open } satisfies Message);
       open(data.open, findLabel(data.open));
       channel.postMessage({ opened: data.open } satisfies Message);
     };
