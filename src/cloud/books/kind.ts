@@ -14,7 +14,7 @@ export interface Kind {
   lines?: { sentAs: string; defaults?: Fields };
   /**
    * A field that no two share. A create with a taken one is either the `same` record, made on two tills, or another,
-   * which gets a `suffix`.
+   * which gets a `suffix`. An update with a taken one always gets that.
    */
   unique?: { field: string; whenTaken: 'same' | 'suffix'; inAnyCase?: boolean };
   /** The feed doesn't speak of it: a till misses a deleted one in its list. */

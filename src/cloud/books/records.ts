@@ -4,6 +4,7 @@ import { Refusal } from '../endpoint';
 import { digest } from '../passwords';
 import type { Books, Fields, Row } from './books';
 import { LINE_REFERENCES, linesOf, recordsIn, withFields, type Kind, type References } from './kind';
+import { passOnName, sameRecord, withName } from './names';
 
 /** Creates the record, or with an `id` updates it. */
 export function save(books: Books, kind: Kind, sent: Fields): Row {
@@ -19,6 +20,7 @@ export function remove(books: Books, kind: Kind, row: Row, { told = !kind.outsid
   books.write({ ...row, ...emptied, gone: 1, list: told ? 'deletions' : null });
   kind.book?.(books, row, -1);
   kind.removed?.(books, row);
+  passOnName(books, kind, row);
 }
 
 /** Deletes a record, or the one that was sent in its place. */
@@ -54,7 +56,7 @@ function create(books: Books, kind: Kind, sent: Fields): Row {
   if (known?.gone) return announceAgain(books, kind, known);
   // The answer was lost, and the record may have been edited before it was sent again.
   if (known && known.digest !== identity.digest) return store(books, kind, { ...known, ...identity }, sent, known);
-  const same = known ?? (kind.unique?.whenTaken === 'same' ? books.named(kind.name, nameOf(kind, sent)) : undefined);
+  const same = known ?? sameRecord(books, kind, sent);
   if (same) return books.write(same);
 
   if (sent.replaces) return replace(books, kind, books.issued(kind.name, sent.replaces), identity, sent);
@@ -71,7 +73,7 @@ const announceAgain = (books: Books, kind: Kind, row: Row): Row =>
  */
 function replace(books: Books, kind: Kind, replaced: Row, identity: Partial<Row>, sent: Fields): Row {
   const alive = latestOf(books, replaced);
-  const isRepeated = editsOf(alive).includes(str(sent.edit_uid));
+  const isRepeated = isRepeatedEdit(alive, sent);
   if (isRepeated && alive === replaced) return books.write(replaced);
 
   const row = { ...books.add(kind.name), ...identity, lineage: replaced.lineage ?? replaced.id };
@@ -82,24 +84,30 @@ function replace(books: Books, kind: Kind, replaced: Row, identity: Partial<Row>
 
 const editsOf = (row: Row | undefined): string[] => (Array.isArray(row?.fields.edits) ? row.fields.edits.map(str) : []);
 
+/** Whether the row has taken this edit already, and only the answer was lost. */
+export const isRepeatedEdit = (row: Row | undefined, sent: Fields): boolean =>
+  editsOf(row).includes(str(sent.edit_uid));
+
 /** How many of a record's latest edits are known again when they are repeated. */
 const KEPT_EDITS = 20;
 
 function store(books: Books, kind: Kind, target: Row, sent: Fields, before?: Row): Row {
+  if (before && isRepeatedEdit(before, sent)) return books.write(before);
   const known = editsOf(target);
-  if (before && known.includes(str(sent.edit_uid))) return books.write(before);
   const edits = (sent.edit_uid ? [...known, str(sent.edit_uid)] : known).slice(-KEPT_EDITS);
 
   const arrival = { books, sent, before };
-  const taken = withName(books, kind, withFields(target, { ...fieldsOf(books, kind, sent), edits }), before);
+  const taken = withFields(target, { ...fieldsOf(books, kind, sent), edits });
   const missing = kind.needs.find((field) => (taken.fields[field] ?? null) === null);
   if (missing) throw new Refusal(422, `The record has no ${missing}.`);
 
-  const completed = kind.complete?.(taken, arrival) ?? taken;
+  const named = withName(books, kind, taken, before);
+  const completed = kind.complete?.(named, arrival) ?? named;
   if (before) kind.book?.(books, before, -1);
   const row = books.write({ ...completed, list: kind.listOf ? kind.listOf(completed.fields) : kind.name });
   kind.book?.(books, row, 1);
   kind.stored?.(row, arrival);
+  if (before && before.name !== row.name) passOnName(books, kind, before);
   return row;
 }
 
@@ -120,7 +128,7 @@ function fieldsOf(books: Books, kind: Kind, sent: Fields): Fields {
 /** What belongs to one till or to the request, and what must not be kept. */
 const NOT_KEPT = new Set([
   ...['id', 'sync', 'remote_id', 'synced_last_updated', 'client_uid', 'replaces', 'updated_at', 'last_updated'],
-  ...['items', 'edits', 'edit_uid', 'bank_detail', 'image_base64', 'password', 'cvv'],
+  ...['items', 'edits', 'edit_uid', 'renamed', 'bank_detail', 'image_base64', 'password', 'cvv'],
 ]);
 
 const isPlain = (value: unknown): boolean => value === null || typeof value === 'string' || Number.isFinite(value);
@@ -134,26 +142,4 @@ function withLiveIds(books: Books, fields: Fields, references: References = {}):
   for (const [field, of] of Object.entries(references))
     if (num(fields[field]) !== 0 && !books.has(of, fields[field])) shown[field] = of === 'companies' ? 0 : null;
   return shown;
-}
-
-function nameOf({ unique }: Kind, fields: Fields): string {
-  const name = unique ? str(fields[unique.field]) : '';
-  // Only as far as a till's table folds them.
-  return unique?.inAnyCase ? name.replace(/[A-Z]/g, (letter) => letter.toLowerCase()) : name;
-}
-
-function withName(books: Books, kind: Kind, row: Row, before: Row | undefined): Row {
-  if (!kind.unique) return row;
-  const { field, whenTaken } = kind.unique;
-  const isTaken = (name: string) => (books.named(kind.name, name)?.id ?? row.id) !== row.id;
-  let name = nameOf(kind, row.fields);
-  if (whenTaken === 'same') {
-    if (isTaken(name)) throw new Refusal(422, `Another till has given the ${field} “${name}” away. Choose another.`);
-    return { ...row, name };
-  }
-  const suffix = `-R${row.id}`;
-  // A till that hasn't heard of the suffix yet still sends the reference without it.
-  if (before?.name === name + suffix) name += suffix;
-  while (isTaken(name)) name += suffix;
-  return { ...withFields(row, { [field]: name }), name };
 }

@@ -3,6 +3,7 @@ import type { PermissionModuleKey } from '#shared/permissions/permissions';
 import { BUILT_IN_ROLES } from '#shared/permissions/roles';
 import { str } from '#shared/records/values';
 import { Books, booksOf, type Fields, type Row } from '../books/books';
+import { isRepeatedEdit } from '../books/records';
 import { Refusal, record, type CloudCall } from '../endpoint';
 import { digest, hashPassword, isPassword, randomToken } from '../passwords';
 import type { CloudStore } from '../store';
@@ -89,6 +90,8 @@ export async function newPasswordOf(books: Books, user: Fields, password: string
   if (password === '') return undefined;
   if (password.length < SHORTEST_STAFF_PASSWORD) return 'too short';
   const row = books.find('users', user.id) ?? books.createdAs('users', user.client_uid);
+  // Sent once more, it would undo a password that another till has given since.
+  if (isRepeatedEdit(row, user)) return undefined;
   const [known] = books.query<StaffLogin>('SELECT * FROM staff_logins WHERE id = ?', row?.id ?? null);
   if (known?.password && (await isPassword(password, known.password))) return undefined;
   return { hash: await hashPassword(password) };

@@ -89,6 +89,13 @@ test("only another password ends a user's sign-ins", async () => {
   expect([await statusOf(till), await statusOf(await service.signIn('sara', '1234'))]).toEqual([401, 200]);
 });
 
+test('a password that comes again, because its answer was lost, undoes no later one', async () => {
+  const first = { id: sara, password: 'the first', edit_uid: 'a-1-10:00' };
+  for (const edit of [first, { id: sara, password: 'the second', edit_uid: 'b-1-10:05' }, first])
+    await owner.send('users', edit);
+  expect(await statusOf(await service.signIn('sara', 'the second'))).toBe(200);
+});
+
 test('a user without a password stays out, and guessing one has to wait', async () => {
   await owner.send('users', { ...SARA, username: 'omar', password: '' });
   expect((await service.signIn('omar', '')).welcome.status).toBe(401);

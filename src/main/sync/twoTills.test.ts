@@ -1,8 +1,10 @@
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerDocKey, LedgerDraft, LedgerTxnRow } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { itemEditOf } from '#shared/records/items';
 import { NoAnswer } from '#shared/sync/client';
+import { ApiError } from '#shared/sync/run';
 import { shownOf } from './testShown';
 import { TestTill, startTestService, untilQuiet, type Line, type TestService } from './testTills';
 
@@ -142,6 +144,83 @@ it("keeps a quotation's latest lines when an older edit is sent in its place onc
   await untilQuiet(back, front);
   expect((await shown(front)).offers.map(({ ref, total }) => [ref, total])).toEqual([['EST-1', 300]]);
   expect(await shown(back)).toEqual(await shown(front));
+});
+
+describe('an item code that passes from one item to another', () => {
+  const add = (till: TestTill, name: string, itemCode: string) =>
+    till.write({ kind: 'createItem', form: { name, itemCode, stock: 9 } });
+  const itemOf = async (till: TestTill, name: string) => {
+    const item = (await till.books()).items.find((one) => one.name === name);
+    if (!item) throw new Error(`The till has no ${name}.`);
+    return item;
+  };
+  const recode = async (till: TestTill, name: string, itemCode: string) => {
+    const item = await itemOf(till, name);
+    await till.write({ kind: 'updateItem', id: item.id, form: itemEditOf(item, { itemCode }) });
+  };
+  /** Refuses every call but those that send the tea. */
+  const onlyTea: Line = ({ body }, deliver) =>
+    JSON.stringify(body ?? '').includes('Tea') ? deliver() : Promise.reject(new ApiError('Busy.', 503));
+
+  it.each<[string, () => Promise<unknown>, string[]]>([
+    [
+      'while the edit that frees it is refused',
+      async () => {
+        await recode(front, 'Soap', 'other');
+        await add(front, 'Tea', 'soap');
+        await front.sync(onlyTea);
+      },
+      ['Soap other 50', 'Tea soap 9'],
+    ],
+    [
+      'while the deletion that frees it is refused',
+      async () => {
+        await recode(front, 'Soap', 'other');
+        await front.write({ kind: 'deleteItem', id: (await itemOf(front, 'Soap')).id });
+        await add(front, 'Tea', 'soap');
+        await front.sync(onlyTea);
+      },
+      ['Tea soap 9'],
+    ],
+    [
+      'while its first holder waits for an answer',
+      async () => {
+        await add(front, 'Salt', 'new');
+        await front.sync(downAfter('/api/sync/products-bulk'));
+        await recode(front, 'Salt', 'salt');
+        await add(front, 'Tea', 'new');
+        await front.sync(onlyTea);
+      },
+      ['Salt salt 9', 'Soap soap 50', 'Tea new 9'],
+    ],
+    [
+      'on two tills at once',
+      async () => {
+        await recode(back, 'Soap', 'new');
+        await back.sync();
+        await add(front, 'Tea', 'new');
+      },
+      ['Soap new 50', 'Tea new-R 9'],
+    ],
+    [
+      'in a swap',
+      async () => {
+        await add(front, 'Tea', 'tea');
+        await front.sync();
+        await recode(front, 'Soap', 'for now');
+        await recode(front, 'Tea', 'soap');
+        await recode(front, 'Soap', 'tea');
+      },
+      ['Soap tea 50', 'Tea soap 9'],
+    ],
+  ])('%s loses no item', async (_how, pass, items) => {
+    await pass();
+    await untilQuiet(front, back);
+    for (const till of [front, back]) {
+      const held = (await till.books()).items.map(({ name, itemCode, stock }) => `${name} ${itemCode} ${stock}`);
+      expect(held.map((line) => line.replace(/-R\d+/, '-R')).sort()).toEqual(items);
+    }
+  });
 });
 
 it('sends books afresh whose cloud ids another service issued, and keeps what the new one holds', async () => {

@@ -14,6 +14,10 @@
 // - The feed holds the till's own deletions too. Roles and staff are not in it: a removed one is missing from the list,
 //   which for that is asked for without `since`.
 //
+// ITEM CODES AND BRAND NAMES
+// - A create with a known one is answered with its first id, unless that record was renamed to it.
+// - Else a taken one comes down as `<code>-R<id>`, until its holder gives it up.
+//
 // RECORDS THAT ARE GONE
 // - An id that the service never gave this shop is refused, as a record's own id or as a reference.
 // - A deleted record's id is accepted. An update or a repeated create of it succeeds, changes nothing, and puts its

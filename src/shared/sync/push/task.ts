@@ -9,6 +9,7 @@ import type { RequestOptions, SyncRun } from '../run';
 import { SYNCED, isEdited, isNew, keyOf, markLegsSent, type SyncedTable } from '../unsent';
 import type { Fields } from './fields';
 import { noteFirstTry, triedBefore } from './firstTry';
+import { assertNoUnansweredNamesake, assertOwnId } from './namesakes';
 import { References } from './references';
 
 interface Due {
@@ -94,15 +95,17 @@ export function creates<T extends SyncedTable>(spec: CreateSpec<T>): RowTask {
   return rowTask(spec, isNew(table), async (row, key, building, run) => {
     await building.refs.assertNameFree(table, row);
     const fields = await spec.record(row, building);
+    const tried = await triedBefore(building.exec, table, key);
+    if (!tried) await assertNoUnansweredNamesake(building.exec, table, row);
     const { client_uid, replaces } =
-      (await triedBefore(building.exec, table, key)) ??
-      (await noteFirstTry(building.exec, run, { table, key, row, fields, keepsSnapshot: spec.editFollows }));
+      tried ?? (await noteFirstTry(building.exec, run, { table, key, row, fields, keepsSnapshot: spec.editFollows }));
     const named = (run.knowsAdditions || spec.alwaysNamed) && { client_uid };
     return {
       record: { ...fields, ...named, ...editName(run, table, key, row), ...(replaces !== null && { replaces }) },
       async settle(exec, answer, position) {
         const id = cloudIdOf(idIn(answer, position));
         if (id === null) return false;
+        await assertOwnId(exec, table, row, id);
         await linkCreate(exec, table, client_uid, id, spec.writeBack?.(row, answer, run));
         return true;
       },
