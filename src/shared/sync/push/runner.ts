@@ -85,7 +85,7 @@ function refusalIn(answer: Answer, { name }: RowTask): Error {
   const reason = [failedChunkOf(answer)?.error, answer.message, answer.error].find(
     (text) => typeof text === 'string' && text !== '',
   );
-  const said = typeof reason === 'string' ? ` (${reason})` : '';
+  const said = typeof reason === 'string' ? `: ${reason.replace(/\.$/, '')}` : '';
   return new Error(
     `The cloud did not accept a record of “${name}”${said}. It is kept and goes again at the next sync.`,
   );
