@@ -123,6 +123,11 @@ it('lets a new user in on the second till with the rights of a new role, until t
   await counter.getByRole('switch', { name: 'Enable Sync' }).check();
   await told('Only the account owner can add, edit, or remove shared users.', counter);
   expect(await userRow(counter).getByRole('button', { name: 'Edit user' }).isDisabled()).toBe(true);
+  // Else it would wait on that till, and go up in the owner's name at the owner's next sign-in.
+  const boss = { localId: 'u_9', name: 'Boss', phone: '', role: 'admin', username: 'boss', password: 'mine' };
+  await expect(
+    counter.evaluate((user) => api!.sharedUsers.upsert({ ...user, permissions: null }), boss),
+  ).rejects.toThrow("Only the shop's owner");
   expect(await placesWithPassword()).toEqual([]);
 
   await button('Delete role').click();

@@ -101,7 +101,7 @@ export function registerAllIpc(
   registerSyncIpc(bridge, services.sync);
   registerAnalyticsIpc(bridge, services.usage);
   registerAutoUpdateIpc(bridge, services.updates, () => getLatestMigrationName() ?? null);
-  registerSharedUsersIpc(bridge, services.staff, services.sync.getLocalSharedUsersForRenderer);
-  registerCustomRolesIpc(bridge, services.staff);
+  registerSharedUsersIpc(bridge, services.staff, services.secrets, services.sync.getLocalSharedUsersForRenderer);
+  registerCustomRolesIpc(bridge, services.staff, services.secrets);
   return { shopWindows, reinstallMenu };
 }

@@ -8,6 +8,7 @@ import type { CustomRoleMirror, SharedUserMirror, SharedUserRosterEntry } from '
 import type { ErpService } from '../erp/erpService';
 import type { Log } from '../log';
 import { removeLocalCustomRole, removeLocalSharedUser, upsertLocalCustomRole, upsertLocalSharedUser } from './mirror';
+import { ownerOnly } from './ownerOnly';
 import { keepStaffPassword, keptStaffPasswords } from './passwords';
 
 interface StaffOptions {
@@ -86,18 +87,19 @@ export function openStaff({ erp, engine, secrets, log }: StaffOptions): Staff {
 export function registerSharedUsersIpc(
   bridge: BridgeServer,
   staff: Staff,
+  secrets: Secrets,
   list: () => Promise<SharedUserRosterEntry[]>,
 ): void {
   bridge.register('sharedUsers', {
     list,
-    upsert: (_caller, user) => staff.saveUser(user),
-    remove: (_caller, localId) => staff.removeUser(localId),
+    upsert: ownerOnly(secrets, staff.saveUser),
+    remove: ownerOnly(secrets, staff.removeUser),
   });
 }
 
-export function registerCustomRolesIpc(bridge: BridgeServer, staff: Staff): void {
+export function registerCustomRolesIpc(bridge: BridgeServer, staff: Staff, secrets: Secrets): void {
   bridge.register('customRoles', {
-    upsert: (_caller, role) => staff.saveRole(role),
-    remove: (_caller, localId) => staff.removeRole(localId),
+    upsert: ownerOnly(secrets, staff.saveRole),
+    remove: ownerOnly(secrets, staff.removeRole),
   });
 }

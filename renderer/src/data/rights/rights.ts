@@ -6,10 +6,11 @@ import {
   type PermissionModuleKey,
 } from '#shared/permissions/permissions';
 import { resolveRole, type Role } from '#shared/permissions/roles';
+import { isStaff } from '#shared/permissions/signedIn';
 import type { RosterUser } from '#shared/settings/settings';
 import { moduleForNavKey } from './navRights';
 
-/** What the rights depend on in the signed-in user. Only a member of the staff has an owner beside them. */
+/** What the rights depend on in the signed-in user. */
 export interface SignedInUser {
   id?: number | string | null;
   first_name?: string | null;
@@ -44,8 +45,6 @@ export function rightsOf(user: SignedInUser | null | undefined, roster: readonly
     },
   };
 }
-
-export const isStaff = (user: SignedInUser): boolean => user.tavo_owner_id !== undefined && user.tavo_owner_id !== null;
 
 function staffMember(user: SignedInUser): Pick<Rights, 'activeUser' | 'activeRole'> {
   const role = user.tavo_role || 'Staff';

@@ -1,10 +1,10 @@
 import { useEffect } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { ArrowSyncRegular, PeopleTeamRegular, ShieldCheckmarkRegular } from '@fluentui/react-icons';
-import { isStaff } from '#data/rights/rights';
 import { setSync, useSettings, useSettingsReady } from '#data/settings/settingsStore';
 import { useResponsiveLayout } from '#kit';
 import { useAuth } from '#services/account';
+import { isStaff } from '#shared/permissions/signedIn';
 import { SectionCard } from './cards';
 import { RolesCard } from './RolesCard';
 import { SyncCard } from './SyncCard';
@@ -61,7 +61,7 @@ function Cards() {
     <div className={mergeClasses(styles.column, isWide && styles.twoColumns)} data-tour="sync-content">
       <div className={styles.column}>
         <SyncCard enabled={enabled} lastSyncedAt={lastSyncedAt} />
-        <UsersCard {...team} tellsOwnerOnly={enabled && !owner} />
+        <UsersCard {...team} owner={owner} tellsOwnerOnly={enabled && !owner} />
         <RolesCard {...team} />
       </div>
       <aside className={mergeClasses(styles.column, isWide ? styles.beside : styles.below)}>

@@ -1,10 +1,11 @@
 import { useState } from 'react';
-import { Avatar, Badge, Button, Input, MessageBar, MessageBarBody } from '@fluentui/react-components';
+import { Avatar, Button, Input, MessageBar, MessageBarBody } from '@fluentui/react-components';
 import { DeleteRegular, EditRegular, PeopleRegular, PersonAddRegular, SearchRegular } from '@fluentui/react-icons';
 import { ConfirmDialog } from '#kit';
+import type { SessionUser } from '#services/account';
 import type { Role } from '#shared/permissions/roles';
 import type { RosterUser } from '#shared/settings/settings';
-import { Caption, CardList, CardRow, RowButton, SectionCard } from './cards';
+import { Caption, CardList, CardRow, NameBadge, RowButton, SectionCard } from './cards';
 import { heldRole, searchUsers, takenUsernames } from './team';
 import { removeUser, saveUser } from './teamActions';
 import { UserFormDialog } from './UserFormDialog';
@@ -13,11 +14,13 @@ import { useTarget } from './useTarget';
 interface UsersCardProps {
   users: readonly RosterUser[];
   roles: readonly Role[];
+  /** The account, when it is the owner who is signed in. */
+  owner: SessionUser | null;
   locked: boolean;
   tellsOwnerOnly: boolean;
 }
 
-export function UsersCard({ users, roles, locked, tellsOwnerOnly }: UsersCardProps) {
+export function UsersCard({ users, roles, owner, locked, tellsOwnerOnly }: UsersCardProps) {
   const [search, setSearch] = useState('');
   const form = useTarget<RosterUser>();
   const removal = useTarget<RosterUser>();
@@ -52,11 +55,7 @@ export function UsersCard({ users, roles, locked, tellsOwnerOnly }: UsersCardPro
             picture={<Avatar name={user.name} color="colorful" size={36} aria-hidden />}
             name={user.name}
             caption={user.phone}
-            badge={
-              <Badge appearance="tint" color={user.isOwner ? 'brand' : 'informative'}>
-                {heldRole(user.role, roles).name}
-              </Badge>
-            }
+            badge={<NameBadge name={heldRole(user.role, roles).name} color={user.isOwner ? 'brand' : 'informative'} />}
           >
             {!user.isOwner && (
               <>
@@ -79,7 +78,7 @@ export function UsersCard({ users, roles, locked, tellsOwnerOnly }: UsersCardPro
         {...form.dialog}
         editing={form.target}
         roles={roles}
-        takenUsernames={takenUsernames(users, form.target)}
+        takenUsernames={takenUsernames(users, form.target, owner)}
         onSave={(values) => saveUser(values, form.target)}
       />
       <ConfirmDialog

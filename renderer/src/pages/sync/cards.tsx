@@ -1,6 +1,6 @@
 // What the cards of this section are made of.
 import { useId, type ReactElement, type ReactNode } from 'react';
-import { Button, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
+import { Badge, Button, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
 import { TONES } from '#kit';
 
 const LINE = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
@@ -57,6 +57,7 @@ const useStyles = makeStyles({
   },
   name: { fontWeight: tokens.fontWeightSemibold },
   rowEnd: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS, marginInlineStart: 'auto' },
+  badgeText: { maxWidth: 'min(240px, 45vw)', overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
   buttons: { display: 'flex', minWidth: '64px' },
   red: { ':enabled': { color: TONES.red } },
 });
@@ -121,6 +122,13 @@ export function CardRow({ picture, name, caption, badge, children }: RowProps) {
     </li>
   );
 }
+
+/** A long name is cut, or it would push the row's buttons out of sight. */
+export const NameBadge = ({ name, color }: { name: string; color: 'brand' | 'informative' }) => (
+  <Badge appearance="tint" color={color} title={name}>
+    <span className={useStyles().badgeText}>{name}</span>
+  </Badge>
+);
 
 interface RowButtonProps {
   label: string;

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { PERMISSION_MODULES, can, emptyGrid, type PermissionGrid } from '#shared/permissions/permissions';
 import { BUILT_IN_ROLES, resolveRole } from '#shared/permissions/roles';
 import { roleNameFault, toggleCell, toggleColumn } from './roleForm';
-import { allRoles, duplicateRole, heldRole, takenRoleNames } from './team';
+import { allRoles, duplicateRole, heldRole, takenRoleNames, takenUsernames } from './team';
 import { checkUser, suggestUsername, type UserMessages, type UserValues } from './userForm';
 
 it.each([
@@ -14,6 +14,13 @@ it.each([
   ['  ', [], ''],
 ])('suggests for %j beside %j the user name %j', (name, taken, suggested) => {
   expect(suggestUsername(name, taken)).toBe(suggested);
+});
+
+it("offers nobody the owner's or a colleague's name, and leaves a user their own", () => {
+  const sana = { id: 'u_1', name: 'Sana', phone: '', role: 'cashier', isOwner: false, username: 'Sana' };
+  const owner = { username: 'Amna', email: 'amna@shop.pk' };
+  expect(takenUsernames([sana], undefined, owner)).toEqual(['amna', 'amna@shop.pk', 'sana']);
+  expect(takenUsernames([sana], sana, owner)).not.toContain('sana');
 });
 
 it.each<[Partial<UserValues>, boolean, UserMessages | undefined]>([

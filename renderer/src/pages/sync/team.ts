@@ -27,8 +27,15 @@ export const searchUsers = (users: readonly RosterUser[], search: string): Roste
 export const usersWithRole = (users: readonly RosterUser[], roleId: string): RosterUser[] =>
   users.filter(({ isOwner, role }) => !isOwner && role === roleId);
 
-export const takenUsernames = (users: readonly RosterUser[], editing: RosterUser | undefined): string[] =>
-  users.flatMap(({ id, username }) => (id !== editing?.id && folded(username) ? [folded(username)] : []));
+/** The owner's row has no username. The owner signs in with that of the account, or with its e-mail address. */
+export function takenUsernames(
+  users: readonly RosterUser[],
+  editing: RosterUser | undefined,
+  owner: Pick<SessionUser, 'username' | 'email'> | null,
+): string[] {
+  const others = users.filter(({ id }) => id !== editing?.id).map(({ username }) => username);
+  return [owner?.username, owner?.email, ...others].map((name) => folded(name ?? '')).filter(Boolean);
+}
 
 export const takenRoleNames = (roles: readonly Role[], editing: Role | undefined): string[] =>
   roles.filter(({ id }) => id !== editing?.id).map(({ name }) => folded(name));

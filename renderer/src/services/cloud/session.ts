@@ -1,6 +1,7 @@
 import { setWriter } from '#data/books/erpRepository';
 import type { SecretVault } from '#data/settings/secretVault';
 import { openVault } from '#data/settings/vault';
+import { SESSION_SECRET as SESSION } from '#shared/permissions/signedIn';
 import { isPlainObject } from '#shared/settings/merge';
 import { whenNoSaleIsOpen } from '../updates/activeSale';
 import type { SessionBiller, SessionUser } from './answers';
@@ -30,7 +31,6 @@ export interface PendingBusinessProfile {
   email?: string;
 }
 
-const SESSION = 'account.session';
 const PROFILE = 'account.pendingProfile';
 /** Any browser on the computer may open the shop, and must know whose data it finds. */
 const OWNER = 'account.dataOwner';
