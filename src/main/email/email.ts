@@ -80,14 +80,15 @@ export function openEmail({ dataFolder, secrets, log, buildTransport = buildGmai
       const account = { email: input.email.trim(), password: input.appPassword.trim() };
       if (!account.email) throw new Error('Enter the Gmail address to send reminders from.');
       if (!account.password) throw new Error('Enter the 16-character Google App Password.');
-      await secrets.set(PASSWORD, account.password);
-      await writeJsonFile(path, { email: account.email, encrypted: true });
       try {
         await buildTransport(account).verify();
       } catch (error) {
         await forget();
         throw describeSendError(error);
       }
+      // Only now: whoever asks in the meantime would take a stored account for a connected one.
+      await secrets.set(PASSWORD, account.password);
+      await writeJsonFile(path, { email: account.email, encrypted: true });
       return { email: account.email };
     },
 

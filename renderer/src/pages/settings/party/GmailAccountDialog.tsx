@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { Button, Field, Input, Link, Spinner, Text } from '@fluentui/react-components';
 import { PlainDialog, notify, reasonOf, useDangerStyle, useEnterToAdvance, useFreshForm } from '#kit';
 import { clearGmailAccount, openExternal, saveGmailAccount } from '#services/files';
@@ -23,6 +23,11 @@ export function GmailAccountDialog({ sender, onSenderChange, ...frame }: GmailAc
     appPassword: '',
     error: '',
   }));
+  const isShown = useRef(false);
+  useEffect(() => {
+    isShown.current = frame.open;
+    return () => void (isShown.current = false);
+  }, [frame.open]);
   const canConnect = !busy && email.trim() !== '' && appPassword.trim() !== '';
 
   const connect = async (): Promise<void> => {
@@ -36,7 +41,9 @@ export function GmailAccountDialog({ sender, onSenderChange, ...frame }: GmailAc
       notify({ title: 'Gmail connected', body: account.email });
       frame.onOpenChange(false);
     } catch (failure) {
-      change({ error: reasonOf(failure, 'Could not connect to Gmail.') });
+      const reason = reasonOf(failure, 'Could not connect to Gmail.');
+      if (isShown.current) change({ error: reason });
+      else notify({ title: 'Could not connect Gmail', body: reason, intent: 'error' });
     }
     setBusy(false);
   };
