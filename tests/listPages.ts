@@ -1,6 +1,6 @@
 // What people do on any list page of the main window.
 import type { Locator, Page } from 'playwright-core';
-import { resolveRole } from '#shared/permissions/roles';
+import { resolveRole, type Role } from '#shared/permissions/roles';
 import { passWelcome } from './program';
 
 /** Opens a page through the navigation of a wide window. */
@@ -34,9 +34,9 @@ export async function entriesOf(button: Locator): Promise<string[]> {
   return entries;
 }
 
-/** Gives the signed-in user a built-in role of the staff, as the service does at a sign-in, and opens the page anew. */
-export async function becomeStaff(office: Page, roleId: string): Promise<void> {
-  const { name, permissions } = resolveRole(roleId);
+/** Gives the signed-in user a role of the staff, built-in or given whole, as the service does at a sign-in, and opens the page anew. */
+export async function becomeStaff(office: Page, given: string | Pick<Role, 'name' | 'permissions'>): Promise<void> {
+  const { name, permissions } = typeof given === 'string' ? resolveRole(given) : given;
   await office.evaluate(
     async (role) => {
       const stored = (await api!.secrets.load())['account.session'] ?? '';

@@ -4,6 +4,7 @@ import { useNavIntent } from '#data/navigation/intent';
 import { SETTINGS_CATS, labelForCategory, type SettingsCategoryKey } from '#data/navigation/settingsCategories';
 import { getSettings, setOnboarding, useSettingsReady } from '#data/settings/settingsStore';
 import { MobileDetailOverlay, useResponsiveLayout } from '#kit';
+import { EditGate } from './EditGate';
 import { Chevron } from './parts/layout';
 import { renderCategory } from './renderCategory';
 import { PointedAt, usePointedRow, type FocusRequest } from './usePointedRow';
@@ -67,7 +68,11 @@ function Categories() {
   usePointedRow(body, focus);
 
   const title = labelForCategory(category);
-  const screen = <PointedAt value={focus}>{renderCategory(category)}</PointedAt>;
+  const screen = (
+    <EditGate>
+      <PointedAt value={focus}>{renderCategory(category)}</PointedAt>
+    </EditGate>
+  );
   if (layout === 'phone') {
     return (
       <>

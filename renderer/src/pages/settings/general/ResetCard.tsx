@@ -1,6 +1,5 @@
 import { Button } from '@fluentui/react-components';
 import { ArrowResetRegular } from '@fluentui/react-icons';
-import { usePermissions } from '#data/rights/usePermissions';
 import { resetSettings } from '#data/settings/settingsStore';
 import { ConfirmDialog, SettingRow, notify, reasonOf } from '#kit';
 import { useDialog } from '../parts/dialogs';
@@ -8,14 +7,13 @@ import { Card } from '../parts/layout';
 
 export function ResetCard() {
   const question = useDialog();
-  const mayEdit = usePermissions().can('settings', 'edit');
   return (
     <Card title="Reset">
       <SettingRow
         label="Reset to Defaults"
         sub="Restore every setting — appearance, print, transaction, taxes and more — to its original default"
       >
-        <Button appearance="outline" icon={<ArrowResetRegular />} disabled={!mayEdit} onClick={() => question.show()}>
+        <Button appearance="outline" icon={<ArrowResetRegular />} onClick={() => question.show()}>
           Reset to Defaults
         </Button>
       </SettingRow>

@@ -1,6 +1,5 @@
 import { Button } from '@fluentui/react-components';
 import { DatabaseRegular } from '@fluentui/react-icons';
-import { usePermissions } from '#data/rights/usePermissions';
 import { ConfirmDialog, SettingRow, notify, reasonOf } from '#kit';
 import { useDialog } from '../parts/dialogs';
 import { Card } from '../parts/layout';
@@ -8,14 +7,13 @@ import { insertSampleData, sampleDataNotice } from './insertSampleData';
 
 export function SampleDataCard() {
   const question = useDialog();
-  const mayEdit = usePermissions().can('settings', 'edit');
   return (
     <Card title="Sample Data">
       <SettingRow
         label="Insert Sample Data into DB"
         sub="Populate the database with demo items, parties, invoices, expenses and accounts to explore the app. Adds new records each time you run it."
       >
-        <Button appearance="outline" icon={<DatabaseRegular />} disabled={!mayEdit} onClick={() => question.show()}>
+        <Button appearance="outline" icon={<DatabaseRegular />} onClick={() => question.show()}>
           Insert Sample Data
         </Button>
       </SettingRow>

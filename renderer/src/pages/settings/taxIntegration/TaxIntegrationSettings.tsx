@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { Button, Field, makeStyles } from '@fluentui/react-components';
-import { usePermissions } from '#data/rights/usePermissions';
 import { getSettings, saveSettings, useSettings } from '#data/settings/settingsStore';
 import { OptionDropdown, notify, reasonOf } from '#kit';
 import type { TaxAuthority, TaxIntegrationConfig } from '#shared/settings/settings';
@@ -36,7 +35,6 @@ interface Edit {
 /** Edits a copy, because half-typed credentials must not meet a sale. */
 export function TaxIntegrationSettings() {
   const styles = useStyles();
-  const mayEdit = usePermissions().can('settings', 'edit');
   const stored = useSettings().taxIntegration;
   const [edit, setEdit] = useState<Edit>();
   const isEdited = edit?.of === stored;
@@ -83,12 +81,7 @@ export function TaxIntegrationSettings() {
         <Caption>
           Each integration type keeps a separate POSID so switching authorities does not overwrite the others.
         </Caption>
-        <Button
-          appearance="primary"
-          className={styles.save}
-          disabledFocusable={!isEdited || !mayEdit}
-          onClick={() => void save()}
-        >
+        <Button appearance="primary" className={styles.save} disabledFocusable={!isEdited} onClick={() => void save()}>
           Save
         </Button>
       </Card>
