@@ -6,7 +6,10 @@ import type { Page } from 'playwright-core';
 import { SMTPServer } from 'smtp-server';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { SETTINGS_SEARCH_INDEX } from '#app/search/searchSettings';
+import { SETTINGS_CATS } from '#data/navigation/settingsCategories';
+import { makeGrid } from '#shared/permissions/permissions';
 import type { HostSettings } from '#shared/settings/settings';
+import { becomeStaff } from './listPages';
 import { passWelcome } from './program';
 import { startShop, type Shop } from './shop';
 import { listen } from './taxAuthority';
@@ -19,11 +22,18 @@ let shop: Shop;
 let office: Page;
 let till: Page;
 
+/** Gmail answers a sign-in once this is done. */
+let gmailIsBusy: Promise<unknown> = Promise.resolve();
+
 const gmail = new SMTPServer({
   secure: true,
   logger: false,
   onAuth: ({ username, password }, _session, done) =>
-    password === APP_PASSWORD ? done(null, { user: username }) : done(new Error('Username and Password not accepted')),
+    void gmailIsBusy.then(() =>
+      password === APP_PASSWORD
+        ? done(null, { user: username })
+        : done(new Error('Username and Password not accepted')),
+    ),
 });
 
 beforeAll(async () => {
@@ -184,6 +194,22 @@ it('keeps tax rates and the groups they are in', async () => {
   expect(storedSettings().taxGroups[0]?.rateIds).toEqual(['gst5', expect.stringMatching(/^rate_\d+$/)]);
 });
 
+it('adds a currency once, however often Save is pressed while its dialog fades out', async () => {
+  await office.emulateMedia({ reducedMotion: 'no-preference' });
+  await open('Multi-Currency');
+  await button('Add New Currency').click();
+  await choose('Currency Code', 'USD');
+  await box('Exchange Rate').fill('278.50');
+  await button('Save Details').evaluate(async (save: HTMLElement) => {
+    while (save.isConnected) {
+      save.click();
+      await new Promise(requestAnimationFrame);
+    }
+  });
+  await office.emulateMedia({ reducedMotion: 'reduce' });
+  expect(await office.getByRole('cell', { name: 'Rs 278.5' }).count()).toBe(1);
+});
+
 it('connects Gmail with the right password only, and says when it cannot disconnect', async () => {
   await open('Party');
   await button('Connect Gmail').click();
@@ -192,6 +218,15 @@ it('connects Gmail with the right password only, and says when it cannot disconn
   await password.fill('my usual one');
   await password.press('Enter');
   await dialog().getByText('Gmail rejected the address/App Password.').waitFor();
+
+  // A refusal that comes after the dialog was closed is told all the same.
+  gmailIsBusy = dialog().waitFor({ state: 'detached' });
+  await password.press('Enter');
+  await finish('Close');
+  await shows('Could not connect Gmail');
+
+  await button('Connect Gmail').click();
+  await box('Gmail address').fill(' shop@gmail.com ');
   await password.fill(APP_PASSWORD);
   await finish('Connect');
   await button('Gmail: shop@gmail.com').click();
@@ -224,7 +259,8 @@ it('opens a page by a new shortcut, and refuses a key that is taken', async () =
   const capture = dialog().getByText('Click here, then press');
   await capture.press('Control+Shift+K');
   await shows('A label is required');
-  await box('Label').fill('My cheques');
+  await office.keyboard.press('Escape');
+  await office.keyboard.type('My cheques');
   await capture.press('Control+Shift+K');
   await shows('My cheques is now Ctrl+Shift+K');
   await dialog().waitFor({ state: 'detached' });
@@ -264,4 +300,43 @@ it('brings theme, language and numbering to the open till, and keeps the last ke
   await open('Transaction');
   await shows('SI-1000');
   expect(await box('Estimate prefix').inputValue()).toContain('QUOTE');
+});
+
+it('keeps what it called saved when the host is killed, and stores what was typed meanwhile when it is back', async () => {
+  await open('Taxes');
+  await button('Add tax rate').click();
+  await box('Name').fill('Cess');
+  await box('Rate (%)').fill('2');
+  // After a change just before it, a save has to wait for a joined write.
+  await office.evaluate(() => api?.settings.set({ vals: { qty: '3' } }));
+  await finish('Save');
+  await shop.program.kill();
+  expect(storedSettings().taxRates.at(-1)?.name).toBe('Cess');
+  await shop.program.start();
+
+  await open('Transaction');
+  await box('Proforma Invoice prefix').fill('P');
+  await expect
+    .poll(() => storedSettings().docNumberFormats?.['proforma']?.prefix, { ...PATIENCE, interval: 10 })
+    .toBe('P');
+  await office.keyboard.type('RO');
+  await shop.program.kill();
+  await shop.program.start();
+  await expect.poll(() => storedSettings().docNumberFormats?.['proforma']?.prefix, PATIENCE).toBe('PRO');
+  await shows('PRO-1');
+});
+
+it('shows every category to a role that may only view the settings, and lets it change nothing', async () => {
+  await becomeStaff(office, { name: 'Auditor', permissions: makeGrid({ settings: { view: true } }) });
+  const panel = office.getByRole('tabpanel');
+  for (const { label } of SETTINGS_CATS) {
+    await open(label);
+    await panel
+      .locator(label === 'Taxes' ? '[role=group]' : 'button, input')
+      .first()
+      .waitFor({ state: 'attached' });
+    const usable = await panel.locator(':is(button, input, textarea, select):enabled').count();
+    expect([label, usable]).toEqual([label, 0]);
+    if (label === 'Taxes') expect(await panel.getByRole('button').count()).toBe(0);
+  }
 });

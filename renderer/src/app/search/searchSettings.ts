@@ -84,7 +84,7 @@ const OTHERS: readonly (readonly [SettingsCategoryKey, readonly LabelAndKeywords
     'taxes',
     [
       ['Tax Rates', 'gst vat rate add tax'],
-      ['Tax Group', 'gst vat combined rates'],
+      ['Tax Group', 'combined tax group'],
     ],
   ],
   [

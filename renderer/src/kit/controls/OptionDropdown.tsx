@@ -9,9 +9,13 @@ interface OptionDropdownProps<Value extends string> extends Looks {
   onChange: (value: Value) => void;
 }
 
-const useStyles = makeStyles({ dropdown: { minWidth: '120px' } });
+const useStyles = makeStyles({
+  dropdown: { minWidth: '120px' },
+  // Left to itself, a long list leaves its box and takes the window's whole height.
+  list: { maxHeight: 'min(328px, 45vh)' },
+});
 
-/** One of a short, fixed list. */
+/** One of a fixed list. */
 export function OptionDropdown<Value extends string>({
   options,
   value,
@@ -19,12 +23,15 @@ export function OptionDropdown<Value extends string>({
   className,
   ...looks
 }: OptionDropdownProps<Value>) {
+  const styles = useStyles();
   const choices = options.map((option) => (typeof option === 'string' ? { value: option, label: option } : option));
   const find = (wanted?: string) => choices.find((choice) => choice.value === wanted);
   return (
     <Dropdown
       {...looks}
-      className={mergeClasses(useStyles().dropdown, className)}
+      className={mergeClasses(styles.dropdown, className)}
+      listbox={{ className: styles.list }}
+      positioning={{ autoSize: false }}
       value={find(value)?.label ?? value}
       selectedOptions={[value]}
       onOptionSelect={(_, { optionValue }) => {

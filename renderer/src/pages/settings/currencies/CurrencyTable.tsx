@@ -82,7 +82,9 @@ export function CurrencyTable({ rows, actions }: CurrencyTableProps) {
               </td>
               <td>{currency.symbol}</td>
               {currency.isBase ? <td className={styles.muted}>Not Applicable</td> : <td>Rs {currency.exchangeRate}</td>}
-              <td>{formatDate(currency.setOnDate)}</td>
+              <td>
+                <bdi>{formatDate(currency.setOnDate)}</bdi>
+              </td>
               <td>{currency.isBase ? '—' : menuOf(currency)}</td>
             </tr>
           ))}

@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import { Button, Field, Input } from '@fluentui/react-components';
 import { OptionDropdown, PlainDialog, notify, reasonOf, useFreshForm } from '#kit';
 import { addBinding } from '#services/shortcuts/shortcutClient';
@@ -17,6 +18,7 @@ export function AddShortcutDialog({ targets, ...frame }: AddShortcutDialogProps)
     navKey: targets[0]?.key ?? '',
     label: '',
   }));
+  const labelBox = useRef<HTMLInputElement>(null);
   const add = async (accelerator: string): Promise<void> => {
     // The box keeps the focus while the dialog fades out.
     if (!frame.open) return;
@@ -42,11 +44,13 @@ export function AddShortcutDialog({ targets, ...frame }: AddShortcutDialogProps)
             <OptionDropdown options={pages} value={navKey} onChange={(value) => change({ navKey: value })} />
           </Field>
           <Field label="Label">
-            <Input value={label} onChange={(_, { value }) => change({ label: value })} />
+            <Input ref={labelBox} value={label} onChange={(_, { value }) => change({ label: value })} />
           </Field>
           <CaptureBox
             text="Click here, then press the key combination to assign…"
             onCapture={(accelerator) => void add(accelerator)}
+            // Tab is a key to assign like any other, so this is the keyboard's only way out of the box.
+            onEscape={() => labelBox.current?.focus()}
           />
           <Caption>The shortcut opens this page from anywhere in the app.</Caption>
         </>

@@ -6,7 +6,7 @@ interface CaptureBoxProps {
   text: string;
   takesFocus?: boolean;
   onCapture: (accelerator: string) => void;
-  onEscape?: () => void;
+  onEscape: () => void;
   onBlur?: () => void;
 }
 
@@ -34,7 +34,7 @@ export function CaptureBox({ text, takesFocus, onCapture, onEscape, onBlur }: Ca
     event.preventDefault();
     event.stopPropagation();
     if (event.repeat || MODIFIERS.includes(event.key)) return;
-    if (event.key === 'Escape') onEscape?.();
+    if (event.key === 'Escape') onEscape();
     else onCapture(acceleratorFromEvent(event.nativeEvent));
   };
   return (
