@@ -313,13 +313,15 @@ it('keeps what it called saved when the host is killed, and stores what was type
   await shop.program.kill();
   expect(storedSettings().taxRates.at(-1)?.name).toBe('Cess');
   await shop.program.start();
+  await office.reload();
+  await passWelcome(office);
 
   await open('Transaction');
   await box('Proforma Invoice prefix').fill('P');
   await expect
     .poll(() => storedSettings().docNumberFormats?.['proforma']?.prefix, { ...PATIENCE, interval: 10 })
     .toBe('P');
-  await office.keyboard.type('RO');
+  await box('Proforma Invoice prefix').fill('PRO');
   await shop.program.kill();
   await shop.program.start();
   await expect.poll(() => storedSettings().docNumberFormats?.['proforma']?.prefix, PATIENCE).toBe('PRO');
