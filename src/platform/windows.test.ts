@@ -30,6 +30,10 @@ describe.skipIf(!canShow)('windows', () => {
       response.end(`<title>${request.url}</title><script>
         const act = { '/leave': () => (location = 'http://localhost:${port}/away'), '/popup': () => setInterval(() => navigator.userActivation.isActive && open('http://localhost:${port}/other'), 200) }[location.pathname];
         if (act) setTimeout(act, 300);
+        if (location.pathname === '/fading') {
+          const fading = document.documentElement.animate({ opacity: [1, 0] }, 600_000);
+          print = () => (document.title = fading.playState);
+        }
         // The rights come a moment after the page.
         if (location.pathname === '/rights') setInterval(async () => {
           const states = ['camera', 'clipboard-read', 'geolocation'].map(async (name) => (await navigator.permissions.query({ name })).state);
@@ -66,6 +70,13 @@ describe.skipIf(!canShow)('windows', () => {
       .split('\n')
       .filter((line) => line.includes(join(folder, profile)))
       .join('\n');
+
+  test('end what is fading before their print dialog stops the page', async () => {
+    const window = await windows.open(`${origin}/fading`);
+    await vi.waitFor(async () => expect(await window.title()).toBe('/fading'), 10_000);
+    await window.showPrintDialog();
+    await vi.waitFor(async () => expect(await window.title()).toBe('finished'), 10_000);
+  }, 60_000);
 
   test('open, change their state, say so, and end with the last one', async () => {
     const allClosed = vi.fn();
