@@ -4,7 +4,7 @@ import { PeopleRegular } from '@fluentui/react-icons';
 import type { NavKey } from '#data/navigation/nav';
 import { ProfileManager } from './business/ProfileManager';
 import { MarketingTools } from './marketing/MarketingTools';
-import { Caption, IconTile, PageTitle, Panel, Row, Stack } from './parts/cards';
+import { Caption, IconTile, PageTitle, Panel, Row, Stack } from '#kit/page/cards';
 import { OnlineStore, WhatsAppBot } from './showcase/showcases';
 
 const SCREENS: Partial<Record<NavKey, ComponentType>> = {

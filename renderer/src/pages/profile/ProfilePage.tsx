@@ -15,7 +15,7 @@ import {
 } from '@fluentui/react-icons';
 import { useResponsiveLayout } from '#kit';
 import { API_BASE_URL, useAuth, type SessionUser } from '#services/account';
-import { Caption, Columns, PageTitle, Panel, Row, Stack, Title } from './parts/cards';
+import { Caption, Columns, PageTitle, Panel, Row, Stack, Title } from '#kit/page/cards';
 import {
   PERMISSION_FLAGS,
   detailCardsOf,

@@ -12,7 +12,8 @@ import {
 import { ConfirmDialog } from '#kit';
 import type { Role } from '#shared/permissions/roles';
 import type { RosterUser } from '#shared/settings/settings';
-import { CardList, CardRow, RowButton, SectionCard, Tile } from './cards';
+import { IconTile } from '#kit/page/cards';
+import { CardList, CardRow, RowButton, SectionCard } from './cards';
 import { RoleFormDialog } from './RoleFormDialog';
 import { deleteRoleMessage, duplicateRole, takenRoleNames, usersWithRole } from './team';
 import { deleteRole, saveRole } from './teamActions';
@@ -45,11 +46,7 @@ export function RolesCard({ users, roles, locked }: RolesCardProps) {
         {roles.map((role) => (
           <CardRow
             key={role.id}
-            picture={
-              <Tile>
-                <ShieldRegular />
-              </Tile>
-            }
+            picture={<IconTile color="brand" icon={<ShieldRegular />} />}
             name={role.name}
             caption={role.description || (role.builtIn ? 'Built-in role' : 'Custom role')}
             badge={role.builtIn ? BUILT_IN : CUSTOM}

@@ -13,7 +13,8 @@ import { ArrowSyncRegular, CloudSyncRegular } from '@fluentui/react-icons';
 import { useAction } from '#kit';
 import type { SyncSettings } from '#shared/settings/settings';
 import type { SyncStatus } from '#shared/sync/status';
-import { Caption, SectionCard } from './cards';
+import { Caption } from '#kit/page/cards';
+import { SectionCard } from './cards';
 import { formatDateTime } from './formatDateTime';
 import { runSyncNow, statusLine, toggleSync } from './syncActions';
 

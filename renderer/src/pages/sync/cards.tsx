@@ -2,43 +2,13 @@
 import { useId, type ReactElement, type ReactNode } from 'react';
 import { Badge, Button, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
 import { TONES } from '#kit';
+import { Caption, IconTile, Panel, Title } from '#kit/page/cards';
 
 const LINE = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
 
 const useStyles = makeStyles({
-  card: {
-    display: 'flex',
-    flexDirection: 'column',
-    gap: tokens.spacingVerticalM,
-    minWidth: 0,
-    padding: tokens.spacingHorizontalL,
-    border: LINE,
-    borderRadius: tokens.borderRadiusLarge,
-    backgroundColor: tokens.colorNeutralBackground1,
-  },
   line: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalM, '& > *': { flexShrink: 0 } },
   texts: { flexGrow: 1, flexBasis: 0, minWidth: 0, overflowWrap: 'anywhere' },
-  title: {
-    margin: 0,
-    fontSize: tokens.fontSizeBase400,
-    lineHeight: tokens.lineHeightBase400,
-    fontWeight: tokens.fontWeightSemibold,
-  },
-  caption: {
-    color: tokens.colorNeutralForeground3,
-    fontSize: tokens.fontSizeBase200,
-    lineHeight: tokens.lineHeightBase200,
-  },
-  tile: {
-    display: 'grid',
-    placeItems: 'center',
-    width: '36px',
-    height: '36px',
-    borderRadius: tokens.borderRadiusLarge,
-    backgroundColor: tokens.colorBrandBackground2,
-    color: tokens.colorBrandForeground2,
-    fontSize: '20px',
-  },
   list: { margin: 0, marginBottom: '-8px', padding: 0, listStyleType: 'none', ':empty': { display: 'none' } },
   row: {
     display: 'flex',
@@ -75,25 +45,19 @@ export function SectionCard({ icon, title, text, control, children }: CardProps)
   const styles = useStyles();
   const titleId = useId();
   return (
-    <section className={styles.card} aria-labelledby={titleId}>
+    <Panel aria-labelledby={titleId}>
       <div className={styles.line}>
-        <Tile>{icon}</Tile>
+        <IconTile icon={icon} color="brand" />
         <div className={styles.texts}>
-          <h2 id={titleId} className={styles.title}>
-            {title}
-          </h2>
+          <Title id={titleId}>{title}</Title>
           {text && <Caption>{text}</Caption>}
         </div>
         {control}
       </div>
       {children}
-    </section>
+    </Panel>
   );
 }
-
-export const Tile = ({ children }: { children: ReactNode }) => <span className={useStyles().tile}>{children}</span>;
-
-export const Caption = ({ children }: { children: ReactNode }) => <div className={useStyles().caption}>{children}</div>;
 
 export const CardList = ({ children }: { children: ReactNode }) => <ul className={useStyles().list}>{children}</ul>;
 

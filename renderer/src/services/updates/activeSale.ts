@@ -20,6 +20,15 @@ export function setActiveSaleInProgress(active: boolean): void {
   if (openSales === 0) runWaiting();
 }
 
+/** For one cart or form, which may say the same as often as it likes. */
+export function activeSaleReporter(): (active: boolean) => void {
+  let reported = false;
+  return (active) => {
+    if (active !== reported) setActiveSaleInProgress(active);
+    reported = active;
+  };
+}
+
 /** Runs at once, or as soon as no sale is open in this window. */
 export function whenNoSaleIsOpen(work: () => void): void {
   waiting.add(work);

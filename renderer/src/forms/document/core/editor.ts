@@ -20,7 +20,7 @@ import type {
   SavedBillServices,
 } from '../../bill';
 import { sanitizePositiveNumberInput } from '#kit/fields/typedText';
-import { setActiveSaleInProgress } from '#services/updates/activeSale';
+import { activeSaleReporter, setActiveSaleInProgress } from '#services/updates/activeSale';
 import { getRowUnitOptions, pricedForParty, termsOf, withMethod, withResolvedParty } from './changes';
 import { validationError } from './checks';
 import { newDraft, nextDraft, type CartDraft } from './draft';
@@ -174,11 +174,7 @@ export function createEditor(kind: BillKind, record: DocRecord | null | undefine
      * appears, and what it answers when it goes.
      */
     start(): () => void {
-      let reported = false;
-      const report = (active: boolean): void => {
-        if (active !== reported) setActiveSaleInProgress(active);
-        reported = active;
-      };
+      const report = activeSaleReporter();
       const holdsItems = (draft: CartDraft): boolean =>
         lockOf(draft) !== 'rights' && draft.rows.some(({ itemId }) => itemId !== null);
       const reportDrafts = (): void => report(state.drafts.some(holdsItems));

@@ -28,7 +28,7 @@ import {
 } from '#forms/bill';
 import { sanitizePositiveNumberInput } from '#kit/fields/typedText';
 import { listenForKeyboardWedgeScans } from '#services/scanning';
-import { setActiveSaleInProgress } from '#services/updates/activeSale';
+import { activeSaleReporter } from '#services/updates/activeSale';
 import { messageOf } from '#shared/errors';
 import { withoutDust } from '#shared/rules/amounts';
 import { newSale, type CartDraft } from './cart';
@@ -208,11 +208,7 @@ export function createCheckout(services: CheckoutServices) {
      * page calls it when it appears, and what it answers when it goes.
      */
     start(): () => void {
-      let reported = false;
-      const report = (active: boolean): void => {
-        if (active !== reported) setActiveSaleInProgress(active);
-        reported = active;
-      };
+      const report = activeSaleReporter();
       // A stored sale has left the cart, but its report to the tax authority and its receipt may be still to come.
       const reportCart = (): void => report(state.saving || state.draft.rows.some((row) => row.itemId !== null));
       const refresh = (): void => show(state.draft, {}, true);

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Button, Divider, Text, makeStyles, tokens } from '@fluentui/react-components';
 import { BuildingRegular, ChatRegular, SendRegular, ShareRegular } from '@fluentui/react-icons';
 import { ShareDialog } from '#services/printing/ShareDialog';
-import { Panel, Row, Stack } from '../parts/cards';
+import { Panel, Row, Stack } from '#kit/page/cards';
 import { renderBusinessCard, type BusinessCard } from './businessCard';
 import { LogoTile } from './LogoTile';
 import { DEFAULT_NAME, cardFileName, cardText } from './profile';

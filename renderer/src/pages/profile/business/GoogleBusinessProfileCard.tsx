@@ -6,7 +6,7 @@ import { TONES, notify, reasonOf, useAction } from '#kit';
 import { GoogleGlyph } from '#kit/controls/GoogleGlyph';
 import { OUTSIDE_ADDRESSES } from '#services/account';
 import { openExternal } from '#services/files';
-import { Caption, Columns, IconTile, Panel, Row, Title } from '../parts/cards';
+import { Caption, Columns, IconTile, Panel, Row, Title } from '#kit/page/cards';
 import { DEFAULT_NAME } from './profile';
 import { saveVals } from './saving';
 

@@ -14,7 +14,7 @@ import { DatePicker } from '@fluentui/react-datepicker-compat';
 import { ArrowUploadRegular, CheckmarkRegular } from '@fluentui/react-icons';
 import { dmyToIso, formatDateValue, isoToDmy, parseDateStr, parseTypedDate, useAction } from '#kit';
 import { OptionDropdown } from '#kit/controls/OptionDropdown';
-import { Columns, Panel, Row, Stack } from '../parts/cards';
+import { Columns, Panel, Row, Stack } from '#kit/page/cards';
 import { LogoTile } from './LogoTile';
 import { BUSINESS_CATEGORIES, BUSINESS_TYPES, DEFAULT_NAME, THEME_COLORS, type ProfileDraft } from './profile';
 import { saveProfile, uploadPicture } from './saving';

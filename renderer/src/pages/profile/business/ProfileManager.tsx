@@ -5,7 +5,7 @@ import { useResponsiveLayout } from '#kit';
 import { getSession } from '#services/account';
 import { useStoredImage } from '#services/files';
 import type { SettingsVals } from '#shared/settings/settings';
-import { Stack } from '../parts/cards';
+import { Stack } from '#kit/page/cards';
 import { CardPreview } from './CardPreview';
 import { GoogleBusinessProfileCard } from './GoogleBusinessProfileCard';
 import { contactOf, draftOf, following, type ProfileDraft } from './profile';

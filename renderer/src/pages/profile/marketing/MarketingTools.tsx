@@ -3,7 +3,7 @@ import { Badge, Button, Text, makeStyles, mergeClasses, tokens } from '@fluentui
 import { ChevronRightRegular, PeopleRegular, PersonArrowBackRegular, TagRegular } from '@fluentui/react-icons';
 import { PARTIES, txnCountForParty, useBooks } from '#data/books';
 import { ActionDialog, notify, useResponsiveLayout } from '#kit';
-import { Caption, Columns, IconTile, Panel, Row, Stack, Title } from '../parts/cards';
+import { Caption, Columns, IconTile, Panel, Row, Stack, Title } from '#kit/page/cards';
 import { OFFERS, actionOf } from './actions';
 import { MARKETING_TOOLS, TOOL_DIALOGS, type MarketingTool } from './tools';
 

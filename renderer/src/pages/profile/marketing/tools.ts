@@ -11,7 +11,7 @@ import {
 } from '@fluentui/react-icons';
 import type { ActionDialogField } from '#kit';
 import type { DialogAccent } from '#kit/dialogs/FormDialog';
-import type { TileColor } from '../parts/cards';
+import type { TileColor } from '#kit/page/cards';
 
 export type ToolKey = 'greet' | 'campaign' | 'offers' | 'custom' | 'reviews' | 'winback' | 'flashsale' | 'referral';
 

@@ -2,7 +2,7 @@ import { useEffect, useState, type ReactElement, type ReactNode } from 'react';
 import { Button, Spinner, Text, Tooltip, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { ArrowClockwiseRegular, GlobeRegular, OpenRegular, WarningRegular } from '@fluentui/react-icons';
 import { isDesktopBuild } from '#device/build';
-import { Caption, IconTile, Panel, Row, Title } from '../parts/cards';
+import { Caption, IconTile, Panel, Row, Title } from '#kit/page/cards';
 import { openLink } from './openLink';
 
 /**

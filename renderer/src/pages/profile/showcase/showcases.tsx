@@ -12,7 +12,7 @@ import {
 import { useResponsiveLayout } from '#kit';
 import { OUTSIDE_ADDRESSES } from '#services/account';
 import { buildWhatsAppUrl } from '#services/files';
-import { Caption, Columns, IconTile, PageTitle, Panel, Row, Stack, Title } from '../parts/cards';
+import { Caption, Columns, IconTile, PageTitle, Panel, Row, Stack, Title } from '#kit/page/cards';
 import { openLink } from './openLink';
 import { StorePreview } from './StorePreview';
 

@@ -9,7 +9,7 @@ import {
   type TicketId,
   type TicketReply,
 } from '#services/support/conversations';
-import { Caption, Panel, Row, Title } from '../parts/cards';
+import { Caption, Panel, Row, Title } from '#kit/page/cards';
 import { fmt } from '../parts/times';
 import { StatusBadge, TYPE_LABEL, TicketBadge } from './labels';
 

@@ -3,7 +3,7 @@ import { Button, Spinner, Text, makeStyles, tokens } from '@fluentui/react-compo
 import { AddRegular } from '@fluentui/react-icons';
 import { TONES, reasonOf } from '#kit';
 import { listTickets, type TicketId, type TicketSummary } from '#services/support/conversations';
-import { Caption, PageTitle, Panel, Row, Stack } from '../parts/cards';
+import { Caption, PageTitle, Panel, Row, Stack } from '#kit/page/cards';
 import { fmt } from '../parts/times';
 import { StatusBadge, TYPE_LABEL, TicketBadge } from './labels';
 import { NewTicketDialog } from './NewTicketDialog';

@@ -1,7 +1,8 @@
+// What a page of cards is made of. It is not in the kit's index, which the checkout starts with.
 import type { ComponentProps, ReactElement, ReactNode } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 
-export type TileColor = 'blue' | 'green' | 'gold' | 'purple' | 'teal' | 'red';
+export type TileColor = 'brand' | 'blue' | 'green' | 'gold' | 'purple' | 'teal' | 'red';
 
 const useStyles = makeStyles({
   panel: {
@@ -42,6 +43,7 @@ const useStyles = makeStyles({
     backgroundColor: tokens.colorNeutralBackground3,
     fontSize: '22px',
   },
+  brand: { backgroundColor: tokens.colorBrandBackground2, color: tokens.colorBrandForeground2 },
   blue: { backgroundColor: tokens.colorPaletteBlueBackground2, color: tokens.colorPaletteBlueForeground2 },
   green: { backgroundColor: tokens.colorPaletteGreenBackground2, color: tokens.colorPaletteGreenForeground2 },
   gold: { backgroundColor: tokens.colorPaletteGoldBackground2, color: tokens.colorPaletteGoldForeground2 },
@@ -79,8 +81,12 @@ export function PageTitle({ children }: Children) {
   return <h1 className={mergeClasses(styles.title, styles.pageTitle)}>{children}</h1>;
 }
 
-export function Title({ children }: Children) {
-  return <h2 className={useStyles().title}>{children}</h2>;
+export function Title({ id, children }: Children & { id?: string }) {
+  return (
+    <h2 id={id} className={useStyles().title}>
+      {children}
+    </h2>
+  );
 }
 
 export function Caption({ children }: Children) {
