@@ -154,13 +154,26 @@ it('refuses the id of another sort of row', async () => {
     expect(await refusalOf(shop, { kind, ...sound[kind], ...fields }), kind).toMatch(refusal);
 });
 
-it('refuses a deleted account for an expense that had moved no money yet', async () => {
+it('lets no money go through a bank that is not named', async () => {
+  const { shop, sound } = await openBusyShop();
+  const unnamed: [keyof typeof sound, object][] = [
+    ['settleCheque', { bankAccountId: undefined }],
+    ['settleCheque', { bankAccountId: 0 }],
+    ['postLoanTxn', { settlementAccountId: null }],
+    ['createExpense', { form: { categoryId: RENT, date: '10/03/2025', total: 5, paymentMethod: 'bank' } }],
+  ];
+  for (const [kind, fields] of unnamed)
+    expect(await refusalOf(shop, { kind, ...sound[kind], ...fields }), kind).toBe('Choose the bank account.');
+});
+
+it('refuses a deleted account, or none, for an expense that had moved no money yet', async () => {
   const shop = openTestShop();
   const form = { categoryId: RENT, date: '10/03/2025', total: 0, paymentMethod: 'bank' } as const;
   await shop.write({ kind: 'createExpense', form });
   const id = shop.number('SELECT id FROM expenses');
   const edit = { kind: 'updateExpense', id, form: { ...form, total: 5, bankAccountId: GONE } };
   expect(await refusalOf(shop, edit)).toMatch('account has been deleted');
+  expect(await refusalOf(shop, { ...edit, form: { ...form, total: 5 } })).toBe('Choose the bank account.');
 });
 
 describe('what looks odd but is meant', () => {

@@ -107,6 +107,8 @@ const SORTS = {
   },
 } satisfies Record<string, StoredAs>;
 
+export const CHOOSE_BANK = 'Choose the bank account.';
+
 /** The account of a payment counts only when that goes through a bank. One in cash reads back with the till's id. */
 export const needsBank = (method: string | undefined, accountId: number | undefined): Reference =>
   needs('bankAccount', [method === 'bank' ? accountId : null]);

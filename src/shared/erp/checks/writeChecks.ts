@@ -12,7 +12,7 @@ import {
 } from './documents';
 import { depositForm, editedExpense, newExpense, partyForm } from './forms';
 import { itemEdit, itemInput, referencesOfItem } from './items';
-import { needs, needsBank, removes, type Reference } from './references';
+import { CHOOSE_BANK, needs, needsBank, removes, type Reference } from './references';
 import {
   amount,
   choice,
@@ -47,6 +47,9 @@ const UNIT_IS_NAMED = {
   holds: ({ full, short }: WriteFields['createUnit']) => (full + short).trim() !== '',
   otherwise: 'Enter the unit’s name.',
 };
+/** Money that goes through a bank has to say through which, or it would move no account. */
+const namesItsBank = (method: string | undefined, accountId: number | undefined): boolean =>
+  method !== 'bank' || accountId !== undefined;
 const bankAccount = {
   name: filledText('account’s name'),
   accountNo: text('account number'),
@@ -140,6 +143,10 @@ export const WRITE_CHECKS = {
 
   createExpense: {
     fields: { form: newExpense },
+    rule: {
+      holds: ({ form }) => form.total === 0 || namesItsBank(form.paymentMethod, form.bankAccountId),
+      otherwise: CHOOSE_BANK,
+    },
     references: ({ form }) => [
       needs('expenseCategory', [form.categoryId]),
       needsBank(form.paymentMethod, form.bankAccountId),
@@ -218,6 +225,7 @@ export const WRITE_CHECKS = {
       settlementMethod: cashOrBank('payment method'),
       settlementAccountId: optionalId('bank account'),
     },
+    rule: { holds: (op) => namesItsBank(op.settlementMethod, op.settlementAccountId), otherwise: CHOOSE_BANK },
     references: ({ loanId, settlementMethod, settlementAccountId }) => [
       needs('loanAccount', [loanId]),
       needsBank(settlementMethod, settlementAccountId),
@@ -241,6 +249,7 @@ export const WRITE_CHECKS = {
       destination: cashOrBank('account for the cheque'),
       bankAccountId: optionalId('bank account'),
     },
+    rule: { holds: (op) => namesItsBank(op.destination, op.bankAccountId), otherwise: CHOOSE_BANK },
     references: ({ id, destination, bankAccountId }) => [needs('cheque', [id]), needsBank(destination, bankAccountId)],
   },
   removeCheque: { fields: { id: id('cheque') }, references: ({ id }) => [removes('cheque', id)] },

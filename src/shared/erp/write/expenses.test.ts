@@ -60,6 +60,16 @@ describe('expenses', () => {
     ]);
   });
 
+  it('is not paid again once its entry is deleted, unless the edit names an account', async () => {
+    const shop = openTestShop();
+    const id = await spend(shop, bank);
+    await shop.write({ kind: 'removeMoneyTxn', id: shop.number('SELECT id FROM bank_go') });
+    await shop.write({ kind: 'updateExpense', id, form: form({ total: 600 }) });
+    expect(moved(shop)).toEqual([0, 0]);
+    await shop.write({ kind: 'updateExpense', id, form: form({ total: 700, bankAccountId: BANK }) });
+    expect(moved(shop)).toEqual([0, -700]);
+  });
+
   it('pays in cash when no method is named, and refuses to edit what is gone', async () => {
     const shop = openTestShop();
     await shop.write({ kind: 'createExpense', form: { categoryId: RENT, date: '05/03/2025', total: 20 } });

@@ -3,7 +3,7 @@ import type { Row } from '../../db/rows';
 import type { ExpenseForm } from '../../records/money';
 import { str, word } from '../../records/values';
 import { displayDateToDb } from '../../rules/dates';
-import { checkReference, needsBank } from '../checks/references';
+import { CHOOSE_BANK, checkReference, needsBank } from '../checks/references';
 import { deleteRecord } from './deletions';
 import { MONEY_DOMAINS, type WriteContext, type WriteHandlers } from './handler';
 import {
@@ -52,8 +52,8 @@ export const expenseWrites: WriteHandlers<
   async updateExpense({ id, form }, { exec, createdBy, assertOpen }) {
     const columns = expenseColumns(form);
     assertOpen(columns.date);
-    const [stored] = await exec.query<Pick<Row<'expenses'>, 'date' | 'paid_by'>>(
-      'SELECT date, paid_by FROM expenses WHERE id = ?',
+    const [stored] = await exec.query<Pick<Row<'expenses'>, 'date' | 'paid_by' | 'amount'>>(
+      'SELECT date, paid_by, amount FROM expenses WHERE id = ?',
       [id],
     );
     assertOpen(stored?.date.slice(0, 10));
@@ -62,6 +62,9 @@ export const expenseWrites: WriteHandlers<
     const account = legs[0]?.a_id ?? accountPaidBy(word(stored?.paid_by, 'cash'), form.bankAccountId);
     // Only the stored expense tells whether the form's account counts.
     if (legs.length === 0) await checkReference(exec, needsBank(str(stored?.paid_by), form.bankAccountId));
+    // One that has lost its entry, or its account, was paid once and need not be paid again.
+    const isFirstPayment = !stored?.amount && columns.amount > 0;
+    if (isFirstPayment && stored?.paid_by === 'bank' && !account) throw new Error(CHOOSE_BANK);
     const notes = legs[0]?.notes ?? { t: 'Expense' };
     return {
       statements: [
