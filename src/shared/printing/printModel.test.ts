@@ -29,6 +29,17 @@ const saleOf = (item: Partial<PrintDocItem>, doc: Partial<PrintDoc> = {}): Print
 });
 const lines = (totals: TotalLine[]): string[] => totals.map(({ label, value }) => `${label} ${value}`);
 
+it('lays out the first lines only for a preview, over the totals of all', () => {
+  const statement = genericDocToDoc({ items: [10, 20, 30].map((amount) => ({ name: 'Sale', qty: 1, amount })) });
+  const whole = build(settings(), statement);
+  expect(build(settings(), statement, {}, { mostLines: 2 })).toEqual({
+    ...whole,
+    thItems: whole.thItems.slice(0, 2),
+    regBodyRows: whole.regBodyRows.slice(0, 2),
+  });
+  expect([whole.thItems.length, whole.regBodyRows.length]).toEqual([3, 3]);
+});
+
 describe('amounts in words', () => {
   it.each([
     [0.4, 'Zero', 'Zero'],

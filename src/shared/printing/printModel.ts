@@ -17,15 +17,21 @@ export interface PrintImages {
   taxQrDataUrl?: string | null;
 }
 
+interface BuildOptions {
+  copyLabel?: string;
+  /** Only so many lines are laid out, for a preview. The totals are still those of all. */
+  mostLines?: number;
+}
+
 /** Makes a document ready to print. The same four inputs always give the same model. */
 export function build(
   settings: PrintingSettings,
   doc: PrintDoc,
   images: PrintImages = {},
-  { copyLabel }: { copyLabel?: string } = {},
+  { copyLabel, mostLines }: BuildOptions = {},
 ): PrintModel {
   if (!doc) throw new Error('printModel.build() requires a doc — pass sampleDoc() explicitly for previews');
-  const printout = printoutOf(settings, doc);
+  const printout = printoutOf(settings, doc, mostLines);
   return {
     ...headerOf(printout, images),
     copyLabel: copyLabel ?? null,

@@ -13,6 +13,8 @@ export interface Printout extends TextRules {
   settings: PrintingSettings;
   doc: PrintDoc;
   figures: DocFigures;
+  /** The lines that are laid out. */
+  shownLines: LineFigures[];
   on(key: CheckKey): boolean;
   /** Serial numbers also print when only the document has some. */
   serialOn: boolean;
@@ -24,10 +26,11 @@ interface TextRules {
   grp(qty: number): string;
 }
 
-export function printoutOf(settings: PrintingSettings, doc: PrintDoc): Printout {
+export function printoutOf(settings: PrintingSettings, doc: PrintDoc, mostLines?: number): Printout {
   const on = (key: CheckKey): boolean => settings.checks[key] === true;
   const serialOn = on('pr_dSerial') || doc.items.some(({ serial }) => isGiven(serial));
-  return { settings, doc, figures: reckon(doc), on, ...textRules(on), serialOn };
+  const figures = reckon(doc);
+  return { settings, doc, figures, shownLines: figures.lines.slice(0, mostLines), on, ...textRules(on), serialOn };
 }
 
 function textRules(on: Printout['on']): TextRules {

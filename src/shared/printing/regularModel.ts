@@ -14,7 +14,7 @@ import { REG_PAGES, own, regularTheme } from './themes';
 
 /** What only invoices for a page show. */
 export function regularOf(printout: Printout): RegularModel {
-  const { settings, doc, figures, on } = printout;
+  const { settings, doc, shownLines, on } = printout;
   const { vals, print: look } = settings;
   const { band, accent, border, grid = false, serif = false, double = false } = regularTheme(look.regTheme, look.color);
   const heading = accent ? look.color : '#242424';
@@ -36,7 +36,7 @@ export function regularOf(printout: Printout): RegularModel {
     regDouble: double,
     regGridCols: columns.map(({ width }) => `${width}fr`).join(' '),
     regHeaderCells: columns.map(({ label, align }) => ({ label, align })),
-    regBodyRows: figures.lines.map((line, place) => ({
+    regBodyRows: shownLines.map((line, place) => ({
       cells: columns.map(({ align, cell }) => ({
         v: '',
         sub: '',

@@ -30,7 +30,7 @@ export function thermalOf(printout: Printout): ThermalModel {
     thGrid: theme.grid ?? false,
     thCenterAlign: theme.center ? 'center' : 'left',
     thTitle: titleOf(printout),
-    thItems: figures.lines.map((line, place) => thermalItem(printout, line, place)),
+    thItems: printout.shownLines.map((line, place) => thermalItem(printout, line, place)),
     thSerialOn: serialOn,
     thTotals: thermalTotals(printout),
     thFooter,

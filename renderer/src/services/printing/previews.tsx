@@ -1,4 +1,5 @@
 import { memo, useDeferredValue, useEffect, useMemo, useState } from 'react';
+import { Caption1 } from '@fluentui/react-components';
 import urduFontUrl from '@fontsource-variable/noto-sans-arabic/files/noto-sans-arabic-arabic-wght-normal.woff2?url';
 import { printLogoRef, printSignatureRef, useSettings } from '#data/settings/settingsStore';
 import { sampleDoc, type PrintDoc } from '#shared/printing/document';
@@ -7,6 +8,7 @@ import { build, type PrintModel } from '#shared/printing/printModel';
 import { regularInvoice } from '#shared/printing/regularInvoice';
 import { TAX_QR_WIDTH, taxQrValue } from '#shared/printing/taxQr';
 import { thermalReceipt } from '#shared/printing/thermalReceipt';
+import { formatNum } from '#shared/rules/amounts';
 import type { ScreenSettings } from '#shared/settings/settings';
 import { useStoredImage } from '../files/storedImages';
 import { generateQrCode } from '../scanning/codeImages';
@@ -23,11 +25,24 @@ const Markup = ({ content }: { content: Html }) => (
   />
 );
 
+/** The statement of a busy account has thousands, and laying them all out would stop the window for seconds. */
+const PREVIEWED_LINES = 200;
+
 /** A document as it would print now, in the shop's template. */
 export function DocumentPreview({ doc }: { doc: PrintDoc }) {
   const settings = useSettings();
   const model = useModel(settings, doc);
-  return isThermalTemplate(settings) ? <ThermalPreview model={model} /> : <RegularPreview model={model} />;
+  const lines = doc.items.length;
+  return (
+    <>
+      {lines > PREVIEWED_LINES && (
+        <Caption1 block align="center" style={{ marginBottom: 8 }}>
+          {`The preview shows the first ${PREVIEWED_LINES} of ${formatNum(lines)} lines. All are printed.`}
+        </Caption1>
+      )}
+      {isThermalTemplate(settings) ? <ThermalPreview model={model} /> : <RegularPreview model={model} />}
+    </>
+  );
 }
 
 /** A sample in the template that the print settings show, following every change of them. Typing comes first. */
@@ -46,7 +61,7 @@ function useModel(settings: ScreenSettings, doc: PrintDoc): PrintModel {
   const signatureDataUrl = useStoredImage(printSignatureRef(settings));
   const taxQrDataUrl = useTaxQrDataUrl(taxQrValue(settings, doc));
   return useMemo(
-    () => build(settings, doc, { logoDataUrl, signatureDataUrl, taxQrDataUrl }),
+    () => build(settings, doc, { logoDataUrl, signatureDataUrl, taxQrDataUrl }, { mostLines: PREVIEWED_LINES }),
     [settings, doc, logoDataUrl, signatureDataUrl, taxQrDataUrl],
   );
 }
