@@ -136,6 +136,24 @@ it('keeps bank, cash and an expense category in step', async () => {
   await expectRows([`${hostDay()} | Expense | EXP-1 | -Rs 700`]);
 });
 
+it('prints a statement that adds up, and hands its rows to the list’s print and chart', async () => {
+  await button('More').click();
+  await office.getByRole('menuitem', { name: 'Print Bank Details' }).click();
+  await expect
+    .poll(async () => (await dialog().innerText()).replace(/\s+/g, ' '))
+    .toMatch(/Habib .*Opening Balance .*10,000\.00 .*Expense .*-700\.00 .*Sub Total 9,300\.00 .*Total 9,300\.00/);
+  await finish('Cancel');
+
+  const toolbar = office.locator('[data-tour="txn-toolbar"]');
+  await button('Print', toolbar).click();
+  await dialog().getByText('Print — Bank Statement — Habib').waitFor();
+  await office.frameLocator('iframe[title="Print preview"]').getByText('-Rs 700').first().waitFor();
+  await finish('Cancel');
+  await toolbar.getByRole('button', { name: 'Visualize' }).click();
+  await dialog().getByText('Rs -700').first().waitFor();
+  await finish('Close');
+});
+
 it('clears a cheque once, however often the button is pressed', async () => {
   await open('Cheques');
   await chooseForRow(office, 'CHQ-1', 'Withdraw');
@@ -191,6 +209,21 @@ it('asks for the account when a bank expense of nothing is raised', async () => 
   expect(shop.stored("SELECT a_balance FROM accounts WHERE a_title = 'Habib'")).toEqual([[13_800]]);
 });
 
+it('pays an expense whose entry was deleted again only from an account that is chosen for it', async () => {
+  await open('Bank Accounts');
+  await chooseForRow(office, '-Rs 500', 'Delete');
+  await expectListed('Habib Rs 14,300');
+  await open('Expenses');
+  await office.getByRole('button', { name: /^Tea/ }).click();
+  await chooseForRow(office, 'EXP-2', 'Edit');
+  await finish('Save');
+  await expectRows([`${today} | EXP-2 | Kettle | Bank | Rs 500`]);
+  await chooseForRow(office, 'EXP-2', 'Edit');
+  await choose('Bank Account', 'Habib');
+  await finish('Save');
+  await expectRows([`${today} | EXP-2 | Kettle | Habib | Rs 500`]);
+});
+
 it('spares what was ticked in another category, and empties a category before it deletes it', async () => {
   await addExpense('Milk', '30', {});
   await rowOf(office, 'EXP-2').getByRole('checkbox').check();
@@ -209,6 +242,23 @@ it('spares what was ticked in another category, and empties a category before it
   await dialog().getByText('This will remove Tea.').waitFor();
   await finish('Delete');
   await expectText(office.locator('[data-tour="list-items"] [aria-current]'), 'Rent Rs 0');
+});
+
+it('saves an expense once while Enter is held down', async () => {
+  await button('Add Expense').click();
+  await box('Expense Item').fill('Bulb');
+  await box('Amount').fill('0');
+  // A press in every gap between the page's own tasks, until the dialog is gone.
+  await box('Amount').evaluate(async (amount) => {
+    const { port1, port2 } = new MessageChannel();
+    while (amount.isConnected) {
+      amount.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+      port2.postMessage(0);
+      await new Promise((resume) => (port1.onmessage = resume));
+    }
+  });
+  await dialog().waitFor({ state: 'detached' });
+  expect(shop.stored('SELECT note FROM expenses')).toEqual([['Bulb']]);
 });
 
 it('shows a sale of the till in the open cash list', async () => {
@@ -233,6 +283,15 @@ it('keeps the dialog and its values when an expense falls into a closed year', a
   expect([await box('Expense Item').inputValue(), await box('Amount').inputValue()]).toEqual(['Late bill', '90']);
   await finish('Cancel');
   await expectListed('Rent Rs 0');
+});
+
+it('lets an accountant edit expenses, and neither add nor delete any', async () => {
+  await becomeStaff(office, 'accountant');
+  await open('Expenses');
+  expect(await entriesOf(button('Row actions'))).toEqual(['Edit', 'Print']);
+  const offered = office.getByRole('main').getByRole('button', { name: /^(Add|Edit|Delete) / });
+  expect(await offered.evaluateAll((buttons) => buttons.map(({ ariaLabel }) => ariaLabel))).toEqual(['Edit Category']);
+  expect(await office.getByRole('checkbox').count()).toBe(0);
 });
 
 it('offers a cashier nothing to edit or delete, in a wide window or on a phone', async () => {

@@ -36,7 +36,9 @@ function opFor(shop: TestShop, loanId: number, { kind, amount, means, direction,
     () => ({ kind: 'createExpense', form: { categoryId: RENT, date, total: amount, ...paid } }),
     () => {
       const id = one('SELECT id FROM expenses');
-      return id ? { kind: 'updateExpense', id, form: { categoryId: RENT, date, total: amount, bankAccountId: BANK } } : null;
+      return id
+        ? { kind: 'updateExpense', id, form: { categoryId: RENT, date, total: amount, bankAccountId: BANK } }
+        : null;
     },
     () => ({ kind: 'createCheque', date, ref: '1', amount, direction, partyId: CUSTOMER }),
     () => {

@@ -9,7 +9,7 @@ import {
   todayStr,
   type MoneyDirection,
 } from '#data/books';
-import { FormDialog } from '#kit';
+import { FormDialog, sanitizePositiveNumberInput } from '#kit';
 import { MOVED_AMOUNT, aboveZero, bankField, told, type MoneyForm } from '../common/forms';
 import type { DialogFrame } from '../common/useDialog';
 
@@ -23,7 +23,7 @@ export function AdjustCashDialog(frame: DialogFrame) {
   const [problem, setProblem] = useState<string>();
 
   const saveAdjust = async (): Promise<boolean> => {
-    const found = amount.trim() ? aboveZero(amount) : 'Amount is required';
+    const found = amount ? aboveZero(amount) : 'Amount is required';
     setProblem(found);
     if (found) return false;
     return postCashTxnAction(
@@ -53,7 +53,7 @@ export function AdjustCashDialog(frame: DialogFrame) {
           placeholder="0"
           value={amount}
           onChange={(_, { value }) => {
-            setAmount(value.replaceAll('-', ''));
+            setAmount(sanitizePositiveNumberInput(value));
             setProblem(undefined);
           }}
         />

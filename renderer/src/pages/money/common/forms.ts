@@ -25,9 +25,9 @@ export const AMOUNT: ActionDialogField = {
 };
 
 export const aboveZero = (text: string): string | undefined =>
-  Number.isFinite(Number(text)) && Number(text) > 0 ? undefined : 'Enter a valid amount greater than 0';
+  Number(text) > 0 ? undefined : 'Enter a valid amount greater than 0';
 
-/** Money that changes hands, which nothing can't. */
+/** An amount that is moved or charged, and so can't be 0. */
 export const MOVED_AMOUNT: ActionDialogField = { ...AMOUNT, problem: aboveZero };
 
 export const dateField = (value = todayStr()): ActionDialogField => ({

@@ -33,13 +33,11 @@ export function useMasterList<T extends { id: number; name: string }>(
   const [reveal, setReveal] = useState<{ id: number }>();
   const rows = useListRows(records, table, { search, sort, version: String(isAutoRoundOffOn()) });
   const chosen = records.find(({ id }) => id === choice.id);
-  // The id of a deleted record may be dealt again, and the new one was never chosen.
-  if (!chosen && choice.id !== undefined) setChoice({ id: undefined, detailOpen: false });
   const selected = chosen ?? (alwaysSelects ? records[0] : undefined);
 
   return {
     selected,
-    detailOpen: choice.detailOpen,
+    detailOpen: chosen !== undefined && choice.detailOpen,
     closeDetail: () => setChoice({ ...choice, detailOpen: false }),
     goTo(id, detailOpen = false) {
       setSearch('');

@@ -3,6 +3,7 @@ import {
   EXPENSE_CATEGORIES,
   createExpenseAction,
   createExpenseCategoryAction,
+  getBankAccountById,
   updateExpenseAction,
   updateExpenseCategoryAction,
   type ExpenseCategoryRow,
@@ -39,19 +40,32 @@ export const addExpense = (categoryId: number, onAdded: (categoryId: number) => 
   },
 });
 
-export function editExpense(categoryId: number, expense: ExpenseRow): MoneyForm {
-  // Only its money entry tells which bank paid an expense, and one of nothing has none.
-  const lacksAccount = expense.paymentMethod === 'bank' && expense.total === 0;
-  const account = { ...bankField(({ amount }) => Number(amount) > 0), value: '' };
-  return {
-    ...PLAIN,
-    title: 'Edit Expense',
-    fields: [...expenseFields(categoryId, expense), ...(lacksAccount ? [account] : [])],
-    onSubmit(values) {
-      const form = { ...expenseOf(values), bankAccountId: Number(values.bankAccountId) || undefined };
-      return told(updateExpenseAction(expense.id, form), 'Expense updated');
+export const editExpense = (categoryId: number, expense: ExpenseRow): MoneyForm => ({
+  ...PLAIN,
+  title: 'Edit Expense',
+  fields: [...expenseFields(categoryId, expense), ...missingAccount(expense)],
+  onSubmit(values) {
+    const form = { ...expenseOf(values), bankAccountId: Number(values.bankAccountId) || undefined };
+    return told(updateExpenseAction(expense.id, form), 'Expense updated');
+  },
+});
+
+/**
+ * Only its money entry tells which bank paid an expense. One of nothing never had one, and needs an account to be
+ * raised. One whose entry or account was deleted has been paid, and may stay without.
+ */
+function missingAccount({ paymentMethod, bankAccountId, total }: ExpenseRow): ActionDialogField[] {
+  if (paymentMethod !== 'bank' || getBankAccountById(bankAccountId)) return [];
+  const field = { ...bankField(({ amount }) => total === 0 && Number(amount) > 0), value: '' };
+  if (total === 0) return [field];
+  return [
+    {
+      ...field,
+      options: [{ value: '', label: 'None' }, ...byName(BANK_ACCOUNTS)],
+      hint: 'No account shows this expense any more. If you choose one, the whole amount is taken out of it.',
+      span: 2,
     },
-  };
+  ];
 }
 
 const expenseFields = (categoryId: number, expense?: ExpenseRow): ActionDialogField[] => [
