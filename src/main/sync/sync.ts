@@ -3,7 +3,8 @@ import type { ErpExecutor } from '#shared/db/executor';
 import { messageOf } from '#shared/errors';
 import { apiFetch, type Credentials } from '#shared/sync/client';
 import { SyncEngine, type SyncSteps } from '#shared/sync/engine';
-import { heldOnlyHere } from '#shared/sync/onlyHere';
+import { NOTE_FORMER_KEYS } from '#shared/sync/formerKeys';
+import { hasSentAny, heldOnlyHere } from '#shared/sync/onlyHere';
 import type { SyncRun } from '#shared/sync/run';
 import type { SharedUserRosterEntry, SyncSession, WipeOutcome } from '#shared/sync/status';
 import { toMysqlDateTime } from '#shared/sync/times';
@@ -88,10 +89,11 @@ export function openSync(options: SyncOptions): Sync {
       .setSettings({ sync: { lastSyncedAt: lastSuccessAt } })
       .catch((error: unknown) => log.warn(`sync: the time of the sync could not be noted: ${messageOf(error)}`));
   });
-  // Empty books with the cursors of full ones would never be filled again.
-  erp.onReset(() => {
+  erp.onReset(async () => {
     engine.endCycle('The sync was stopped, because the books were emptied.');
-    return cursors.clear();
+    await erp.executor.writeTx(NOTE_FORMER_KEYS);
+    // Empty books with the cursors of full ones would never be filled again.
+    await cursors.clear();
   });
 
   const reasonToKeep = async (exec: ErpExecutor): Promise<WipeOutcome | undefined> => {
@@ -100,6 +102,7 @@ export function openSync(options: SyncOptions): Sync {
     if (count > 0) return { kind: 'pending', count };
     const what = await heldOnlyHere(exec);
     if (what.length > 0) return { kind: 'onlyHere', what };
+    if (await hasSentAny(exec, engine.unlisted)) return { kind: 'unlisted' };
     return isSaleOpen() ? { kind: 'saleOpen' } : undefined;
   };
 

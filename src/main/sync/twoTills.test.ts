@@ -248,6 +248,72 @@ it('sends books afresh whose cloud ids another service issued, and keeps what th
   expect([after.items.length, await shown(other)]).toEqual([2, after]);
 });
 
+it('gives payments their numbers and items their ids again when emptied books are filled', async () => {
+  await front.write({ kind: 'createItem', form: { name: 'Tea', itemCode: 'tea' } });
+  for (const total of [400, 200]) await post(front, 'payment-out', { total });
+  await untilQuiet(front);
+  // Listed after the tea from now on.
+  await front.write({ kind: 'setItemPrice', itemId: 1, price: 110 });
+  await untilQuiet(front);
+  const onPaper = async () => {
+    const { items, ledger } = await front.books();
+    return [
+      ...items.map(({ id, name }) => `${name} ${id}`),
+      ...ledger.map(({ ref, total }) => `${ref} ${total}`),
+    ].sort();
+  };
+  expect(await front.wipeIfSynced()).toEqual({ kind: 'wiped' });
+  await post(front, 'payment-out', { total: 50 });
+  await front.sync();
+  expect(await onPaper()).toEqual(['DEP-1 400', 'DEP-2 200', 'DEP-3 50', 'Soap 1', 'Tea 2']);
+});
+
+it("keeps a conversion's new factor that the cloud has refused so far", async () => {
+  for (const full of ['Box', 'Piece']) await front.write({ kind: 'createUnit', full, short: full });
+  const [bigUnitId = 0, smallUnitId = 0] = (await front.books()).units.map(({ id }) => id);
+  const boxOf = (factor: number) => front.write({ kind: 'createUnitConversion', bigUnitId, smallUnitId, factor });
+  await boxOf(10);
+  await untilQuiet(front, back);
+  await front.write({ kind: 'deleteUnitConversion', id: (await front.books()).unitConversions[0]?.id ?? 0 });
+  await boxOf(12);
+  const box = (await back.books()).units.find(({ full }) => full === 'Box');
+  await back.write({ kind: 'updateUnit', id: box?.id ?? 0, full: 'Carton', short: 'Ctn' });
+  await back.sync();
+  await front.sync(({ method }, deliver) =>
+    method === 'GET' ? deliver() : Promise.reject(new ApiError('Busy.', 503)),
+  );
+  await untilQuiet(front, back);
+  expect((await shown(back)).conversions).toEqual([['Carton', 12, 'Piece']]);
+});
+
+it.each([
+  ['/api/sales', 'unlisted'],
+  ['/api/sync/sales-detail', 'unlisted'],
+  ['/api/quotes', 'wiped'],
+])('with a sale and a cloud that lacks %s, a sign-out ends as %s', async (lacking, kind) => {
+  await post(front, 'sale-invoices', { total: 300 });
+  const { lastError } = await front.sync(({ path }, deliver) =>
+    path.startsWith(`${lacking}?`) ? Promise.reject(new ApiError('Not found.', 404)) : deliver(),
+  );
+  expect([lastError, await front.wipeIfSynced()]).toEqual([null, { kind }]);
+});
+
+it.each<[string[], LedgerDocKey, Partial<LedgerDraft>]>([
+  [[], 'sale-invoices', {}],
+  [['notes on sales', 'tax rates on sales'], 'sale-invoices', { note: 'By van', tax: 5, taxRate: 5 }],
+  [
+    ['details of sold items'],
+    'sale-invoices',
+    { items: [{ itemId: 1, qty: 1, unitId: 0, price: 100, serialNo: 'S-1' }] },
+  ],
+  [['cash and bank entries for purchases and expenses'], 'purchase-bills', {}],
+])('keeps the books for %j, which a service without the additions is not sent', async (what, docKey, fields) => {
+  front.session = { ...(await service.openShop()), cloudBooks: null };
+  await post(front, docKey, fields);
+  await front.sync();
+  expect(await front.wipeIfSynced()).toEqual(what.length > 0 ? { kind: 'onlyHere', what } : { kind: 'wiped' });
+});
+
 it('fills emptied books again', async () => {
   await post(front, 'sale-invoices', { total: 300 });
   await untilQuiet(front);

@@ -2,6 +2,7 @@
 // another service, carry ids under which that service keeps other records, or none.
 import type { ErpExecutor, SqlStatement } from '../db/executor';
 import { CLOUD_BOOKS_KEY } from '../erp/write/itemTouch';
+import { FORGET_FORMER_KEYS } from './formerKeys';
 import { SYNCED } from './unsent';
 
 /**
@@ -13,16 +14,21 @@ export async function linkToCloudBooks(
   cloudBooks: string | null,
   forgetCursors: () => Promise<void>,
 ): Promise<void> {
-  const [linked] = await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [CLOUD_BOOKS_KEY]);
-  if ((linked?.value ?? null) === cloudBooks) return;
+  if ((await linkedCloudBooks(exec)) === cloudBooks) return;
   await forgetCursors();
   await exec.writeTx([
     ...FORGET_CLOUD_IDS,
+    FORGET_FORMER_KEYS,
     { sql: 'DELETE FROM app_kv WHERE key = ?', params: [CLOUD_BOOKS_KEY] },
     ...(cloudBooks === null
       ? []
       : [{ sql: 'INSERT INTO app_kv (key, value) VALUES (?, ?)', params: [CLOUD_BOOKS_KEY, cloudBooks] }]),
   ]);
+}
+
+export async function linkedCloudBooks(exec: ErpExecutor): Promise<string | null> {
+  const [linked] = await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [CLOUD_BOOKS_KEY]);
+  return linked?.value ?? null;
 }
 
 /** Deletions that the other service never heard of name nothing here. */

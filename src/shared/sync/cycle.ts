@@ -59,6 +59,7 @@ export class Cycle {
           if (cursors.get(entity) !== value) await cursors.set(entity, value);
         },
       },
+      unlisted: new Set(),
       log: device.log,
       failed: (step, error) => {
         if (error instanceof CycleEnded) throw error;

@@ -1,4 +1,5 @@
 import type { ErpExecutor } from '../db/executor';
+import type { TableName } from '../db/rows';
 import { linkToCloudBooks } from './cloudBooks';
 import { Cycle, type Phase, type SyncDevice } from './cycle';
 import { CycleEnded, type SyncRun } from './run';
@@ -22,6 +23,8 @@ interface Running {
 
 /** Runs one cycle at a time, and keeps the status that the screens show. */
 export class SyncEngine {
+  /** The tables that the latest pull could not ask for, because the cloud hasn't built their list. */
+  unlisted: ReadonlySet<TableName> = new Set();
   private status: SyncStatus = {
     running: false,
     lastRunAt: null,
@@ -117,6 +120,7 @@ export class SyncEngine {
       await this.runPhase(cycle, 'push');
       endOfPush();
       await this.runPhase(cycle, 'pull');
+      this.unlisted = run.unlisted;
       for (const listener of [...this.pullCompletedListeners]) await listener();
     } catch (error) {
       // Why a cycle ended says more than a row that failed before it.

@@ -1,4 +1,7 @@
 import type { ErpExecutor } from '../db/executor';
+import type { TableName } from '../db/rows';
+import { linkedCloudBooks } from './cloudBooks';
+import { LEG_OF } from './unsent';
 
 /** What the cloud has no place for, in the shop's words, each with the rows that hold it. */
 const ONLY_HERE = {
@@ -10,11 +13,30 @@ const ONLY_HERE = {
   'fiscal numbers': "sales WHERE tax_authority_status <> 'not_applicable'",
 };
 
+/** What only a service with the additions is sent. */
+const ONLY_WITH_ADDITIONS = {
+  'notes on sales': "sales WHERE note <> ''",
+  'tax rates on sales':
+    'sales WHERE CAST(order_tax_id AS REAL) <> 0 OR id IN (SELECT sale_id FROM sale_items WHERE item_tax <> 0)',
+  'details of sold items':
+    "sale_items WHERE serial_no <> '' OR batch_no <> '' OR expiry_date <> '' OR mfg_date <> '' OR discount_percentage <> 0",
+  'cash and bank entries for purchases and expenses': `bank_go WHERE ${LEG_OF.expenses}
+    OR (${LEG_OF.payments} AND item_id IN (SELECT id FROM payments WHERE purchase_id IS NOT NULL))`,
+};
+
 /** Names what these books hold that no sync would bring back. */
 export async function heldOnlyHere(exec: ErpExecutor): Promise<string[]> {
+  const uncarried = { ...ONLY_HERE, ...((await linkedCloudBooks(exec)) === null && ONLY_WITH_ADDITIONS) };
   const held: string[] = [];
-  for (const [name, rows] of Object.entries(ONLY_HERE)) {
-    if ((await exec.query(`SELECT 1 FROM ${rows} LIMIT 1`)).length > 0) held.push(name);
-  }
+  for (const [name, rows] of Object.entries(uncarried)) if (await hasAny(exec, rows)) held.push(name);
   return held;
 }
+
+/** Whether any of these tables has a row that the cloud has taken. */
+export async function hasSentAny(exec: ErpExecutor, tables: Iterable<TableName>): Promise<boolean> {
+  for (const table of tables) if (await hasAny(exec, `${table} WHERE remote_id IS NOT NULL`)) return true;
+  return false;
+}
+
+const hasAny = async (exec: ErpExecutor, rows: string): Promise<boolean> =>
+  (await exec.query(`SELECT 1 FROM ${rows} LIMIT 1`)).length > 0;

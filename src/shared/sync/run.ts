@@ -1,5 +1,6 @@
 // What the steps of one sync cycle (feed, push and pull) are given. They reach nothing by another way.
 import type { ErpExecutor } from '../db/executor';
+import type { TableName } from '../db/rows';
 
 export interface RequestOptions {
   method?: 'GET' | 'POST' | 'PUT' | 'DELETE';
@@ -25,6 +26,8 @@ export interface SyncRun {
   /** The password that waits in the protected storage under this name, or null. */
   readPassword(name: string): Promise<string | null>;
   readonly cursors: Cursors;
+  /** The pull notes here the tables whose list the cloud hasn't built. */
+  readonly unlisted: Set<TableName>;
   readonly log: Record<'info' | 'warn' | 'error', (message: string) => void>;
   /** Notes that a row or a step failed, and lets the cycle go on. A `CycleEnded` is thrown on instead. */
   failed(step: string, error: unknown): void;

@@ -22,6 +22,7 @@ export type WipeOutcome =
   | { kind: 'running' }
   | { kind: 'pending'; count: number }
   | { kind: 'onlyHere'; what: string[] }
+  | { kind: 'unlisted' }
   | { kind: 'saleOpen' };
 
 /** A member of the shop's staff as every window may know them: never with a password. */

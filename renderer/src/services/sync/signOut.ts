@@ -33,6 +33,8 @@ function whyKept(outcome: WipeOutcome): ToastMessage | null {
       return notFullySynced(notSyncedYet(outcome.count));
     case 'onlyHere':
       return staysHere(`Everything else is synced, but the cloud doesn't keep your ${listed(outcome.what)}.`);
+    case 'unlisted':
+      return staysHere("Everything is synced, but the cloud can't send all of it back yet.");
     case 'saleOpen':
       return staysHere('Everything is synced, but a sale is still open.');
   }

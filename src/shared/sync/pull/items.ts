@@ -52,7 +52,10 @@ function pictureOf(row: CloudRow, own: Values | undefined, baseUrl: string): Val
   return { image, synced_image: image };
 }
 
-/** Stores how many of other units one pulled unit is. It runs when all units are here, and deletes no conversion. */
+/**
+ * Stores how many of other units one pulled unit is. It runs when all units are here, and neither deletes a
+ * conversion nor changes one that is unsent.
+ */
 export async function applyPulledUnitConversions(exec: ErpExecutor, { id, row }: ListedRow): Promise<void> {
   const big = await localIdOf(exec, 'units', id);
   for (const conversion of conversionsOf(row)) {
@@ -60,6 +63,7 @@ export async function applyPulledUnitConversions(exec: ErpExecutor, { id, row }:
     const factor = num(conversion.operation_value);
     if (big === null || small === null || small === big || factor <= 0) continue;
     const [stored] = await storedRows(exec, 'unit_conversions', PAIR, big, small);
+    if (stored?.values.unsent) continue;
     await commit(exec, putRow('unit_conversions', stored, { big_unit_id: big, small_unit_id: small, factor }));
   }
 }

@@ -1,4 +1,5 @@
 import type { ErpExecutor } from '../../db/executor';
+import type { TableName } from '../../db/rows';
 import { num } from '../../records/values';
 import { isUnimplementedBackendRoute, type SyncRun } from '../run';
 import { cloudId, readPath, rowsOf, type CloudRow } from './cloudRows';
@@ -11,6 +12,8 @@ const ROWS_PER_TURN = 20;
 export interface CloudList {
   /** In the log, and the key of its cursor. */
   name: string;
+  /** Where its rows are stored. */
+  table?: TableName;
   path: string;
   responseKey: string;
   /** The field that holds a row's id, unless that is `id`. */
@@ -85,8 +88,10 @@ export async function pullList(run: SyncRun, list: CloudList, work: (pass: Pass)
     const cursor = cursorBefore(open, stamps);
     if (cursor > (since ?? '')) await run.cursors.set(list.name, cursor);
   } catch (error) {
-    if (!isUnimplementedBackendRoute(error)) run.failed(list.name, error);
-    else run.log.warn(`sync: ${list.name} — ${list.path} isn't implemented on the backend yet (404), skipping`);
+    if (isUnimplementedBackendRoute(error)) {
+      run.log.warn(`sync: ${list.name} — ${list.path} isn't implemented on the backend yet (404), skipping`);
+      if (list.table) run.unlisted.add(list.table);
+    } else run.failed(list.name, error);
   }
   return pulled;
 }

@@ -1,6 +1,7 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { TableName } from '../../db/rows';
 import { num } from '../../records/values';
+import { formerKeyOf } from '../formerKeys';
 import { localIdOf } from '../ids';
 import type { SyncRun } from '../run';
 import { valuesOf, type CloudRow, type Values } from './cloudRows';
@@ -78,8 +79,9 @@ async function upsertPulledRow(intake: Intake, config: PullEntityConfig, listed:
     const overrides = await config.overrides?.(intake, arrival);
     if (overrides === null) return 'skipped';
     const values = { ...pulled, ...overrides, ...(copy && (await keyMeanwhile(intake, config, copy, pulled))) };
+    const formerKey = stored ? undefined : await formerKeyOf(exec, table, id);
     await commit(exec, [
-      ...putRow(table, stored, { ...values, ...inStep(table, stored, values, id) }),
+      ...putRow(table, stored, { ...formerKey, ...values, ...inStep(table, stored, values, id) }),
       ...((await config.along?.(intake, { ...arrival, values })) ?? []),
     ]);
   }

@@ -99,6 +99,7 @@ export function watchedRun(exec: ErpExecutor, knowsAdditions: boolean, request: 
       },
     },
     log: { info: quiet, warn: quiet, error: quiet },
+    unlisted: new Set(),
     failed(step, error) {
       if (error instanceof CycleEnded) throw error;
       failures.push(`${step}: ${messageOf(error)}`);

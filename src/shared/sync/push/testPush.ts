@@ -50,6 +50,7 @@ export function testRun(
     readPassword: async (name) => `the password of ${name}`,
     cursors: { get: (name) => cursors.get(name) ?? null, set: async (name, value) => void cursors.set(name, value) },
     log: { info() {}, warn: (message) => void seen.warnings.push(message), error() {} },
+    unlisted: new Set(),
     failed: (step, error) => void seen.failures.push(`${step}: ${messageOf(error)}`),
   };
   return Object.assign(seen, { run });

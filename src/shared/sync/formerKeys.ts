@@ -1,0 +1,33 @@
+// Some local keys are on paper: a payment's is its number on the receipt, and an item's may be on its label. Books that
+// were emptied and are filled again from the cloud give those records the keys that they had. No new row gets such a
+// key meanwhile, since these tables never count back.
+import type { ErpExecutor, SqlStatement } from '../db/executor';
+import type { TableName } from '../db/rows';
+
+const ON_PAPER: readonly TableName[] = ['products', 'deposits'];
+
+/** In `app_kv`, which outlasts the books. The table and the cloud id follow. */
+const PREFIX = 'sync.formerKey.';
+
+/** Runs before the books are emptied. */
+export const NOTE_FORMER_KEYS: readonly SqlStatement[] = ON_PAPER.map((table) => ({
+  sql: `INSERT OR REPLACE INTO app_kv (key, value) SELECT ? || remote_id, id FROM ${table} WHERE remote_id IS NOT NULL`,
+  params: [`${PREFIX}${table}.`],
+}));
+
+export const FORGET_FORMER_KEYS: SqlStatement = { sql: 'DELETE FROM app_kv WHERE key GLOB ?', params: [`${PREFIX}*`] };
+
+/** The key to insert a pulled row under; none for a row that was never here. */
+export async function formerKeyOf(
+  exec: ErpExecutor,
+  table: TableName,
+  remoteId: number,
+): Promise<{ id: number } | undefined> {
+  if (!ON_PAPER.includes(table)) return undefined;
+  const [former] = await exec.query<{ id: number }>(
+    `SELECT CAST(value AS INTEGER) AS id FROM app_kv
+      WHERE key = ? AND NOT EXISTS (SELECT 1 FROM ${table} WHERE ${table}.id = CAST(app_kv.value AS INTEGER))`,
+    [`${PREFIX}${table}.${remoteId}`],
+  );
+  return former;
+}
