@@ -5,11 +5,15 @@ import { ApiError } from '#shared/sync/run';
 import { DEEDS, NothingToDo, type DeedName } from './testDeeds';
 import { Model, figuresOf } from './testModel';
 import { shownOf } from './testShown';
-import { TestTill, startTestService, untilQuiet, type Line, type TestService } from './testTills';
+import { TestTill, startTestService, untilQuiet, type Call, type Line, type TestService } from './testTills';
 
-/** `SYNC_RUNS=2000` looks much further. `SYNC_SEED` and `SYNC_PATH` repeat a failure. */
-const RUNS = Number(process.env.SYNC_RUNS) || 25;
-const REPLAY = process.env.SYNC_SEED ? { seed: Number(process.env.SYNC_SEED), path: process.env.SYNC_PATH ?? '' } : {};
+/**
+ * The usual runs are always the same ones, so that a failure comes of the change at hand. `SYNC_RUNS=2000` looks much
+ * further, at new ones each time. `SYNC_SEED` and `SYNC_PATH` repeat a failure.
+ */
+const { SYNC_RUNS, SYNC_SEED = SYNC_RUNS ? '' : '1', SYNC_PATH = '' } = process.env;
+const RUNS = Number(SYNC_RUNS) || 25;
+const REPLAY = SYNC_SEED ? { seed: Number(SYNC_SEED), path: SYNC_PATH } : {};
 /** A run takes half a second, and a failure should be told within the time of the test. */
 const MOST_SHRINKS = Number(process.env.SYNC_SHRINKS ?? 80);
 
@@ -61,11 +65,26 @@ const trouble = fc.record({
 });
 type Trouble = typeof trouble extends fc.Arbitrary<infer One> ? One : never;
 
+/** What the cloud refuses for a whole cycle, while the rest goes on: that leaves a pull amid unsent or missing rows. */
+const OUTAGES = {
+  none: () => false,
+  'all that is sent': ({ method }: Call) => method !== 'GET',
+  deletions: ({ path }: Call) => /delete/.test(path),
+  'the lists that documents name': ({ method, path }: Call) =>
+    method === 'GET' && /^\/api\/(companies|products|accounts|expense-categories)\b/.test(path),
+};
+
 const sync = fc.record({
   syncs: side,
+  outage: fc.constantFrom<keyof typeof OUTAGES>('none', 'none', ...(Object.keys(OUTAGES) as (keyof typeof OUTAGES)[])),
+  /** Business at this till between its push and its pull, which then brings older copies of what was changed. */
+  beforePull: fc.array(deed, { maxLength: 3 }),
   troubles: fc.array(trouble, { maxLength: 4 }),
   cutAtWrite: fc.oneof({ weight: 3, arbitrary: fc.constant(Infinity) }, fc.nat(15)),
 });
+type Sync = typeof sync extends fc.Arbitrary<infer One> ? One : never;
+const UNTROUBLED = { outage: 'none', beforePull: [], troubles: [], cutAtWrite: Infinity } satisfies Partial<Sync>;
+
 const steps = fc.array(fc.oneof({ weight: 5, arbitrary: deed }, { weight: 2, arbitrary: sync }), {
   maxLength: 70,
   size: 'max',
@@ -118,17 +137,22 @@ class Shop {
     }
   }
 
-  async sync(at: Side, troubles: Trouble[] = [], cutAtWrite = Infinity): Promise<void> {
-    this.story.push(`till ${at}: syncs`);
-    const { lastError } = await this.tills[at].sync(this.lineOf(at, troubles), cutAtWrite);
+  async sync(sync: Sync): Promise<void> {
+    const { syncs: at, outage, cutAtWrite } = sync;
+    this.story.push(`till ${at}: syncs, outage of ${outage}`);
+    const { lastError } = await this.tills[at].sync(this.lineOf(sync), cutAtWrite);
     this.story.push(`till ${at}: ${lastError ?? 'has synced'}`);
   }
 
-  private lineOf(at: Side, troubles: Trouble[]): Line {
+  private lineOf({ syncs: at, outage, beforePull, troubles }: Sync): Line {
     const made = { sending: 0, asking: 0 };
     let isDown = false;
-    return async ({ method, path }, deliver) => {
+    const toDo = [...beforePull];
+    return async (call, deliver) => {
+      const { method, path } = call;
       if (isDown) throw new NoAnswer('The line is down.');
+      if (path.startsWith('/api/companies')) for (const step of toDo.splice(0)) await this.act({ ...step, at });
+      if (OUTAGES[outage](call)) throw new ApiError('Try again later.', 503);
       const sends = method !== 'GET';
       const nth = made[sends ? 'sending' : 'asking']++;
       // A cycle sends far fewer calls than it asks.
@@ -137,7 +161,8 @@ class Shop {
       if (!met) return deliver();
       isDown = met.staysDown;
       const delay = async (): Promise<void> => {
-        for (const step of met.meanwhile) await (step === 'other till syncs' ? this.sync(at ? 0 : 1) : this.act(step));
+        for (const step of met.meanwhile)
+          await (step === 'other till syncs' ? this.sync({ ...UNTROUBLED, syncs: at ? 0 : 1 }) : this.act(step));
       };
       if (met.delayed === 'call') await delay();
       if (met.outcome === 'refused') throw new ApiError('Try again later.', 503);
@@ -165,7 +190,7 @@ function trading(isCareless: boolean, check: (shown: Shown, model: Model) => voi
       shop.story.length = 0;
       for (const step of all) {
         if ('deed' in step) await shop.act(step);
-        else await shop.sync(step.syncs, step.troubles, step.cutAtWrite);
+        else await shop.sync(step);
       }
       await untilQuiet(first, second);
       expect([await fresh.sync(), fresh.sent()]).toMatchObject([{ lastError: null, pendingCount: 0 }, []]);
