@@ -23,8 +23,12 @@ const syncNow = (office: Page): Promise<number> =>
     const { token, cloudBooks } = JSON.parse((await api!.secrets.load())['account.session'] ?? '{}');
     const start = performance.now();
     // The driver gives up a call that takes minutes.
-    await Promise.race([api!.sync.start({ token, cloudBooks }), new Promise((done) => setTimeout(done, 60_000))]);
-    return performance.now() - start;
+    const tooLong = new Promise<null>((done) => setTimeout(done, 60_000, null));
+    const status = await Promise.race([api!.sync.start({ token, cloudBooks }), tooLong]);
+    const time = performance.now() - start;
+    // A cycle that fails at once would look fast.
+    if (status && !status.running && status.lastError !== null) throw new Error(`The sync failed: ${status.lastError}`);
+    return time;
   });
 
 const statusOf = (office: Page): Promise<SyncStatus> => office.evaluate(() => api!.sync.status());

@@ -59,6 +59,9 @@ function downAfter(lastPath: string): Line {
   };
 }
 
+const refusingAllSent: Line = ({ method }, deliver) =>
+  method === 'GET' ? deliver() : Promise.reject(new ApiError('Busy.', 503));
+
 it('keeps both sales when two tills sell INV-1 offline, under the same numbers on both', async () => {
   await post(front, 'sale-invoices', { total: 300 });
   await post(back, 'sale-invoices', { total: 500 });
@@ -106,6 +109,24 @@ it('counts a sale once, as it was edited, when the answer to its first form was 
   expect([ledger.map(({ ref, total }) => [ref, total]), items[0]?.stock, cash]).toEqual([[['INV-1', 500]], 45, 0]);
   expect(await shown(front)).toEqual(await shown(back));
 });
+
+it.each([
+  ['sale-invoices', '/api/sync/sales-bulk', 45],
+  ['purchase-bills', '/api/sync/purchases-bulk', 55],
+] as const)(
+  "keeps a refused edit of %s when the pull brings the document's first form",
+  async (docKey, path, stock) => {
+    await post(front, docKey, { total: 300 });
+    await front.sync(downAfter(path));
+    await post(front, docKey, { total: 500 }, await documentOf(front, 300));
+    await front.sync(refusingAllSent);
+    expect((await shown(front)).ledger.map(({ total }) => total)).toEqual([500]);
+    await untilQuiet(front, back);
+    const { ledger, items } = await shown(back);
+    expect([ledger.map(({ ref, total }) => [ref, total]), items[0]?.stock]).toEqual([[['INV-1', 500]], stock]);
+    expect(await shown(front)).toEqual(await shown(back));
+  },
+);
 
 it.each<[string, (till: TestTill) => Promise<unknown>]>([
   ['adjusts its stock', (till) => till.write({ kind: 'adjustStock', itemId: 1, delta: 5 })],
@@ -279,9 +300,7 @@ it("keeps a conversion's new factor that the cloud has refused so far", async ()
   const box = (await back.books()).units.find(({ full }) => full === 'Box');
   await back.write({ kind: 'updateUnit', id: box?.id ?? 0, full: 'Carton', short: 'Ctn' });
   await back.sync();
-  await front.sync(({ method }, deliver) =>
-    method === 'GET' ? deliver() : Promise.reject(new ApiError('Busy.', 503)),
-  );
+  await front.sync(refusingAllSent);
   await untilQuiet(front, back);
   expect((await shown(back)).conversions).toEqual([['Carton', 12, 'Piece']]);
 });

@@ -45,6 +45,20 @@ export async function linkCreate(
   return successor === null ? { kind: 'deleted' } : { kind: 'linked', localId: successor };
 }
 
+/**
+ * Whether an edited document waits to be sent under the `client_uid` of its earlier self. What the cloud lists under
+ * that name may still be the earlier one, so only the answer to a push can link the two.
+ */
+export async function isEarlierSelf(exec: ErpExecutor, table: SyncedTable, clientUid: unknown): Promise<boolean> {
+  if (typeof clientUid !== 'string' || (table !== 'sales' && table !== 'purchases')) return false;
+  const [heir] = await exec.query<{ id: number }>(
+    `SELECT id FROM unanswered_creates CROSS JOIN ${table} ON id = local_id WHERE client_uid = ? AND +record_table = ?`,
+    [clientUid, table],
+  );
+  // A name that a row was given for itself ends in its key, and perhaps a fingerprint.
+  return heir !== undefined && !clientUid.split('-').slice(-2).includes(String(heir.id));
+}
+
 const markCreated = (table: SyncedTable, localId: number, remoteId: number): SqlStatement[] => [
   { sql: `UPDATE ${table} SET sync = 1, remote_id = ? WHERE ${keyOf(table)} = ?`, params: [remoteId, localId] },
   ...(table === 'sales' ? [{ sql: 'UPDATE payments SET sync = 1 WHERE sale_id = ?', params: [localId] }] : []),

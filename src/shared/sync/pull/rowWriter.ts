@@ -2,7 +2,7 @@ import type { ErpExecutor, SqlStatement, SqlValue } from '../../db/executor';
 import type { TableName } from '../../db/rows';
 import { Computed } from '../../erp/write/rowStatements';
 import { num } from '../../records/values';
-import { linkCreate } from '../creates';
+import { isEarlierSelf, linkCreate } from '../creates';
 import { SYNCED, hasUnsentWork, isDeletionWaiting, isSyncedTable, keyOf } from '../unsent';
 import type { Values } from './cloudRows';
 import type { ListedRow } from './pager';
@@ -39,14 +39,17 @@ export async function storedRows(
 
 /**
  * The copy here of a row of the cloud, which may be one that this till sent without hearing its id. `deleted` when it
- * was deleted here and the cloud hasn't heard of that.
+ * was deleted or replaced here and the cloud hasn't heard of that.
  */
 export async function localCopyOf(
   exec: ErpExecutor,
   table: TableName,
   { id, row }: ListedRow,
 ): Promise<StoredRow | 'deleted' | undefined> {
-  if (isSyncedTable(table)) await linkCreate(exec, table, row.client_uid, id);
+  if (isSyncedTable(table)) {
+    if (await isEarlierSelf(exec, table, row.client_uid)) return 'deleted';
+    await linkCreate(exec, table, row.client_uid, id);
+  }
   const [stored] = await storedRows(exec, table, 'remote_id = ?', id);
   return stored ?? (isSyncedTable(table) && (await isDeletionWaiting(exec, table, id)) ? 'deleted' : undefined);
 }
