@@ -158,9 +158,9 @@ describe("a till's own documents", () => {
     const shop = openPullingShop(true);
     const source = await shop.post(draftOf('sale-invoices', { ref: 'INV-1' }));
     shop.db.exec(
-      "INSERT INTO unanswered_creates (record_table, local_id, client_uid, deleted_as) VALUES ('sales', 1, 'uid', 1)",
+      "INSERT INTO unanswered_creates (record_table, local_id, client_uid, deleted_as) VALUES ('sales', 1, 'till-1-x7', 1)",
     );
-    shop.serve('sales', cloudSale(1, { client_uid: 'uid' }));
+    shop.serve('sales', cloudSale(1, { client_uid: 'till-1-x7' }));
     shop.answers['/api/products'] = { products: [cloudSoap({ warehouse_stock: [{ quantity: 95 }] })] };
     return { shop, source };
   }
