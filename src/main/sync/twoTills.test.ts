@@ -269,6 +269,18 @@ it('sends books afresh whose cloud ids another service issued, and keeps what th
   expect([after.items.length, await shown(other)]).toEqual([2, after]);
 });
 
+it("brings an item's barcodes to the other till, and back after a sign-out", async () => {
+  for (const altBarcodes of [['8961', '8962'], ['8963']]) {
+    const [soap] = (await front.books()).items;
+    if (soap) await front.write({ kind: 'updateItem', id: soap.id, form: itemEditOf(soap, { altBarcodes }) });
+    await untilQuiet(front, back);
+    expect((await shown(back)).items[0]?.altBarcodes).toEqual(altBarcodes);
+  }
+  expect(await front.wipeIfSynced()).toEqual({ kind: 'wiped' });
+  await front.sync();
+  expect((await shown(front)).items[0]?.altBarcodes).toEqual(['8963']);
+});
+
 it('gives payments their numbers and items their ids again when emptied books are filled', async () => {
   await front.write({ kind: 'createItem', form: { name: 'Tea', itemCode: 'tea' } });
   for (const total of [400, 200]) await post(front, 'payment-out', { total });

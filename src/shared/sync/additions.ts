@@ -80,8 +80,17 @@ export interface LegAdditions {
 
 /** What else goes up, in creates and updates, by the list that holds the record. */
 export interface SentAdditions {
-  /** `id`, the cloud's, in an update: with it the code can change. Units and pack go as stored, with no stand-ins. */
-  products: { id?: number; sale_unit: number | null; purchase_unit: number | null; pack_quantity: number | null };
+  /**
+   * `id`, the cloud's, in an update: with it the code can change. Units and pack go as stored, with no stand-ins.
+   * `barcodes` are those besides the code, one to a line: the one printed on the goods is usually among them.
+   */
+  products: {
+    id?: number;
+    barcodes: string;
+    sale_unit: number | null;
+    purchase_unit: number | null;
+    pack_quantity: number | null;
+  };
   /** `opening` is the balance without all entries and legs; left out, it stays. An update's `a_balance` is not read. */
   accounts: { opening?: number };
   /** Null or left out where no account paid. An update replaces the leg, or without the field keeps its account. */

@@ -5,7 +5,6 @@ import { LEG_OF } from './unsent';
 
 /** What the cloud has no place for, in the shop's words, each with the rows that hold it. */
 const ONLY_HERE = {
-  'extra barcodes': 'product_barcodes',
   batches: 'product_batches',
   'serial numbers': 'product_serials',
   recipes: 'product_bom_items',
@@ -15,6 +14,7 @@ const ONLY_HERE = {
 
 /** What only a service with the additions is sent. */
 const ONLY_WITH_ADDITIONS = {
+  'extra barcodes': 'product_barcodes',
   'notes on sales': "sales WHERE note <> ''",
   'tax rates on sales':
     'sales WHERE CAST(order_tax_id AS REAL) <> 0 OR id IN (SELECT sale_id FROM sale_items WHERE item_tax <> 0)',

@@ -4,7 +4,7 @@ import { reckonBalance } from '../../erp/write/loans';
 import { num, str } from '../../records/values';
 import { DOC_KINDS } from '../../rules/documentKinds';
 import { cloudId, type Values } from './cloudRows';
-import { applyPulledUnitConversions, itemValues } from './items';
+import { applyPulledUnitConversions, itemValues, putBarcodes } from './items';
 import { followEntry, upsertPulledBankGoLeg } from './legs';
 import type { Arrival, PullEntityConfig } from './pullEntity';
 import { names, needs, remapFk, type Intake } from './references';
@@ -51,6 +51,7 @@ export const PRODUCTS: PullEntityConfig = {
     brand: names('brands'),
   },
   overrides: itemValues,
+  along: putBarcodes,
   after: upsertPulledProductStock,
 };
 

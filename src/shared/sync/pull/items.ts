@@ -1,12 +1,12 @@
 // What pulled items and units need beyond their own fields.
-import type { ErpExecutor } from '../../db/executor';
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { num, str } from '../../records/values';
 import { localIdOf } from '../ids';
 import { cloudId, rowsOf, type CloudRow, type Values } from './cloudRows';
 import type { ListedRow } from './pager';
 import type { Arrival } from './pullEntity';
 import type { Intake } from './references';
-import { commit, putRow, storedRows } from './rowWriter';
+import { commit, deleteRow, putRow, storedRows } from './rowWriter';
 
 /** The units, pack and picture of a pulled item, whose `values` hold local keys already. */
 export async function itemValues(intake: Intake, { row, values, stored }: Arrival): Promise<Values> {
@@ -50,6 +50,17 @@ function pictureOf(row: CloudRow, own: Values | undefined, baseUrl: string): Val
   const isOwn = ownImage !== '' && (ownImage === row.image_path || ownImage === `${baseUrl}${pulled}`);
   const image = isOwn ? ownImage : pulled || null;
   return { image, synced_image: image };
+}
+
+/** Gives an item the barcodes that the cloud has of it. Where that says nothing of them, they stay. */
+export async function putBarcodes({ exec, run }: Intake, { row, stored, key }: Arrival): Promise<SqlStatement[]> {
+  if (!run.knowsAdditions || typeof row.barcodes !== 'string') return [];
+  const own = stored ? await storedRows(exec, 'product_barcodes', 'product_id = ?', stored.key) : [];
+  const codes = row.barcodes.split('\n').filter((code) => code !== '');
+  return [
+    ...codes.flatMap((code, place) => putRow('product_barcodes', own[place], { product_id: key, product_code: code })),
+    ...own.slice(codes.length).map((gone) => deleteRow('product_barcodes', gone.key)),
+  ];
 }
 
 /**

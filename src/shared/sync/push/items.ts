@@ -39,7 +39,7 @@ export const PRODUCT_UPDATES = updates({
   writeBack: keepPicture,
 });
 
-async function buildProductPushRec(item: Item, { refs, knowsAdditions }: Building) {
+async function buildProductPushRec(item: Item, { exec, refs, knowsAdditions }: Building) {
   const unit = await refs.of('units', item, 'unit');
   const secondaryUnit = await refs.of('units', item, 'secondary_unit_id');
   return {
@@ -58,6 +58,9 @@ async function buildProductPushRec(item: Item, { refs, knowsAdditions }: Buildin
       sale_unit: await refs.of('units', item, 'sale_unit'),
       purchase_unit: await refs.of('units', item, 'purchase_unit'),
       pack_quantity: item.pack_quantity,
+      barcodes: (await partsOf(exec, 'product_barcodes', 'product_id', item.id))
+        .map((one) => one.product_code)
+        .join('\n'),
     }),
   };
 }
