@@ -124,6 +124,7 @@ export class TestTill {
   }
 
   wipeIfSynced() {
+    this.writesUntilCut = Infinity;
     return this.host.wipeIfSynced();
   }
 

@@ -63,7 +63,6 @@ const trouble = fc.record({
     maxLength: 3,
   }),
 });
-type Trouble = typeof trouble extends fc.Arbitrary<infer One> ? One : never;
 
 /** What the cloud refuses for a whole cycle, while the rest goes on: that leaves a pull amid unsent or missing rows. */
 const OUTAGES = {
@@ -81,9 +80,17 @@ const sync = fc.record({
   beforePull: fc.array(deed, { maxLength: 3 }),
   troubles: fc.array(trouble, { maxLength: 4 }),
   cutAtWrite: fc.oneof({ weight: 3, arbitrary: fc.constant(Infinity) }, fc.nat(15)),
+  /** It is the last one of a sign-in. If it goes well, the next shift may start on empty books. */
+  signsOut: fc.constantFrom(false, false, false, true),
 });
 type Sync = typeof sync extends fc.Arbitrary<infer One> ? One : never;
-const UNTROUBLED = { outage: 'none', beforePull: [], troubles: [], cutAtWrite: Infinity } satisfies Partial<Sync>;
+const UNTROUBLED = {
+  outage: 'none',
+  beforePull: [],
+  troubles: [],
+  cutAtWrite: Infinity,
+  signsOut: false,
+} satisfies Partial<Sync>;
 
 const steps = fc.array(fc.oneof({ weight: 5, arbitrary: deed }, { weight: 2, arbitrary: sync }), {
   maxLength: 70,
@@ -142,6 +149,8 @@ class Shop {
     this.story.push(`till ${at}: syncs, outage of ${outage}`);
     const { lastError } = await this.tills[at].sync(this.lineOf(sync), cutAtWrite);
     this.story.push(`till ${at}: ${lastError ?? 'has synced'}`);
+    if (sync.signsOut && lastError === null)
+      this.story.push(`till ${at}: signs out, ${(await this.tills[at].wipeIfSynced()).kind}`);
   }
 
   private lineOf({ syncs: at, outage, beforePull, troubles }: Sync): Line {
