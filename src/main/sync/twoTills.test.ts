@@ -281,6 +281,22 @@ it("brings an item's barcodes to the other till, and back after a sign-out", asy
   expect((await shown(front)).items[0]?.altBarcodes).toEqual(['8963']);
 });
 
+it('leaves no money for a cheque that one till clears and the other, later, marks as bounced', async () => {
+  await post(front, 'sale-invoices', { total: 300, paymentMethod: 'cheque' });
+  await untilQuiet(front, back);
+  for (const [till, result] of [
+    [front, 'cleared'],
+    [back, 'bounced'],
+  ] as const) {
+    await till.write({ kind: 'settleCheque', id: (await till.books()).cheques[0]?.id ?? 0, result });
+    await till.sync();
+  }
+  await untilQuiet(front, back);
+  const { cheques, cash } = await shown(front);
+  expect([cheques.map(({ status }) => status), cash]).toEqual([['bounced'], 0]);
+  expect(await shown(back)).toEqual(await shown(front));
+});
+
 it('gives payments their numbers and items their ids again when emptied books are filled', async () => {
   await front.write({ kind: 'createItem', form: { name: 'Tea', itemCode: 'tea' } });
   for (const total of [400, 200]) await post(front, 'payment-out', { total });

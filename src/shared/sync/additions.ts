@@ -96,8 +96,8 @@ export interface SentAdditions {
   /** Null or left out where no account paid. An update replaces the leg, or without the field keeps its account. */
   expenses: { bank_detail?: LegAdditions | null };
   deposits: { bank_detail?: LegAdditions };
-  /** For the payments of purchases and sales too. */
-  payments: { bank_detail?: LegAdditions; cheque_no: string | null; note: string | null };
+  /** For the payments of purchases and sales too. Null in an update takes the leg away. */
+  payments: { bank_detail?: LegAdditions | null; cheque_no: string | null; note: string | null };
   sales: {
     note: string | null;
     order_tax_id: string | null;

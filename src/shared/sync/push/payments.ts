@@ -130,7 +130,8 @@ export const PAYMENT_UPDATES = updates({
     supplier_id: await building.refs.party(payment, 'supplier_id'),
     pos_paid: payment.pos_paid ?? 0,
     pos_balance: payment.pos_balance ?? 0,
-    ...(building.knowsAdditions && (await bankDetailOf(payment, building))),
+    // Left out, a cheque that bounced here would keep the money of another till's clearing.
+    ...(building.knowsAdditions && { bank_detail: null, ...(await bankDetailOf(payment, building)) }),
   }),
 });
 
