@@ -307,6 +307,7 @@ async function postWithButter(docKey: LedgerDocKey, ref: string): Promise<void> 
 
 it('prints an item’s part of a document, and deletes the ticked documents whatever went before them', async () => {
   await postWithButter('purchase-bills', 'PB-1');
+  const [bought] = stockOf('Butter') as [number];
   for (const ref of ['S-1', 'S-2']) await postWithButter('sale-invoices', ref);
   await page.bringToFront();
   await listRow('Butter').click();
@@ -320,9 +321,11 @@ it('prints an item’s part of a document, and deletes the ticked documents what
   await button('Delete selected').click();
   await finish('Delete 1 transaction?', 'Delete');
   expect(shop.stored("SELECT reference_no FROM sales WHERE reference_no LIKE 'S-%'")).toEqual([['S-1']]);
+  expect(stockOf('Butter')).toEqual([bought - 2]);
 });
 
-it('edits one of an item’s documents, and the list follows', async () => {
+it('edits one of an item’s documents, and the list and the stock follow', async () => {
+  const [before] = stockOf('Butter') as [number];
   await gridRows().first().getByRole('button').click();
   await page.getByRole('menuitem', { name: 'View / Edit' }).click();
   const editor = dialog('Sale Invoice');
@@ -334,6 +337,7 @@ it('edits one of an item’s documents, and the list follows', async () => {
   await expect
     .poll(() => gridRows().allTextContents())
     .toEqual([expect.stringMatching(/Sale Invoice.*Rs 80/), expect.stringMatching(/Purchase Bill.*Rs 160/)]);
+  expect(stockOf('Butter')).toEqual([before + 1]);
 });
 
 it('opens the detail of a search hit at phone width', async () => {
