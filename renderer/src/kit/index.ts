@@ -89,6 +89,7 @@ export {
   usePageMenu,
   type PageMenuItem,
 } from './page/pageMenu';
+export { usePhoneMenu } from './page/usePhoneMenu';
 
 // Colours
 export { TONES } from './theme/tones';

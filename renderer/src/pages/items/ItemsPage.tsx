@@ -1,4 +1,4 @@
-import { useCallback, useState } from 'react';
+import { useState } from 'react';
 import { makeStyles, tokens } from '@fluentui/react-components';
 import { useNavIntent } from '#data/navigation/intent';
 import { usePermissions } from '#data/rights/usePermissions';
@@ -53,7 +53,6 @@ export function ItemsPage() {
   const { sort, sortButton } = useListSort('name');
   const [settingsOpen, setSettingsOpen] = useState(false);
   const hasSettings = useLazyMount(settingsOpen);
-  const openSettings = useCallback(() => setSettingsOpen(true), []);
 
   useNavIntent('item', (intent) => setView({ ...viewOf(intent.tab, intent.id), detailOpen: true }));
   useNavIntent('item-category', ({ id }) => setView({ ...viewOf('category', id), detailOpen: true }));
@@ -70,7 +69,7 @@ export function ItemsPage() {
     addLabel: TABS[tab].addLabel,
     onAdd: rights.can('items', 'add') ? () => openAdd(tab, open) : undefined,
   };
-  const onSettings = isItemTab(tab) ? openSettings : undefined;
+  const onSettings = isItemTab(tab) ? () => setSettingsOpen(true) : undefined;
 
   const tabs = <TabStrip tab={tab} isPhone={isPhone} onChange={(next) => setView({ tab: next, search: '' })} />;
   const list = (

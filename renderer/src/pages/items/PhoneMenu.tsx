@@ -1,21 +1,18 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { DataTrendingRegular, PrintRegular, SettingsRegular } from '@fluentui/react-icons';
-import { DataVisualizerDialog, clearPageMenu, setPageMenu, type GridContent } from '#kit';
+import { DataVisualizerDialog, usePhoneMenu, type GridContent } from '#kit';
 import { PrintOptionsDialog, printGridReport } from '#services/printing';
 
-/** A phone has no page header: its actions stand in the top bar's menu. Keep `onSettings` the same function. */
+/** A phone has no page header: its actions stand in the top bar's menu. */
 export function PhoneMenu({ table, onSettings }: { table: GridContent; onSettings?: () => void }) {
   const [shown, show] = useState<'chart' | 'print'>();
-  useEffect(() => {
-    setPageMenu([
-      { key: 'visualize', label: 'Visualize', icon: <DataTrendingRegular />, onClick: () => show('chart') },
-      { key: 'print', label: 'Print', icon: <PrintRegular />, onClick: () => show('print') },
-      ...(onSettings
-        ? [{ key: 'settings', label: 'Item Settings', icon: <SettingsRegular />, onClick: onSettings }]
-        : []),
-    ]);
-    return clearPageMenu;
-  }, [onSettings]);
+  usePhoneMenu([
+    { key: 'visualize', label: 'Visualize', icon: <DataTrendingRegular />, onClick: () => show('chart') },
+    { key: 'print', label: 'Print', icon: <PrintRegular />, onClick: () => show('print') },
+    ...(onSettings
+      ? [{ key: 'settings', label: 'Item Settings', icon: <SettingsRegular />, onClick: onSettings }]
+      : []),
+  ]);
   const close = (): void => show(undefined);
   return (
     <>

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useState } from 'react';
 import {
   ArrowDownloadRegular,
   ArrowUploadRegular,
@@ -17,8 +17,7 @@ import {
   MobileDetailOverlay,
   PhonePage,
   TONES,
-  clearPageMenu,
-  setPageMenu,
+  usePhoneMenu,
   type PageMenuItem,
 } from '#kit';
 import { PrintOptionsDialog, printGridReport } from '#services/printing';
@@ -27,14 +26,6 @@ import type { PartyRow } from '#shared/records/parties';
 import type { PartiesLayoutProps } from './layout';
 import { Statement } from './Statement';
 
-const PAGE_MENU = [
-  { key: 'visualize', label: 'Visualize', icon: <DataTrendingRegular /> },
-  { key: 'print', label: 'Print', icon: <PrintRegular /> },
-  { key: 'import', label: 'Import Parties', icon: <ArrowUploadRegular /> },
-  { key: 'export', label: 'Export to Excel', icon: <ArrowDownloadRegular /> },
-  { key: 'remindAll', label: 'Bulk Payment Reminder', icon: <ClockAlarmRegular /> },
-] as const;
-
 /** The list alone on a phone; a party's statement opens over it. */
 export function PartiesPageMobile({ screen, statement, show, onNavigate }: PartiesLayoutProps) {
   const { can } = usePermissions();
@@ -42,20 +33,23 @@ export function PartiesPageMobile({ screen, statement, show, onNavigate }: Parti
   const [charting, setCharting] = useState(false);
   const [printing, setPrinting] = useState(false);
 
-  const choose = useEffectEvent((key: (typeof PAGE_MENU)[number]['key']) => {
-    const actions = {
-      visualize: () => setCharting(true),
-      print: () => setPrinting(true),
-      import: () => onNavigate('import-data', 'Import Data'),
-      export: () => void exportGrid(list),
-      remindAll: () => show({ kind: 'remindAll' }),
-    };
-    actions[key]();
-  });
-  useEffect(() => {
-    setPageMenu(PAGE_MENU.map((entry) => ({ ...entry, onClick: () => choose(entry.key) })));
-    return clearPageMenu;
-  }, []);
+  usePhoneMenu([
+    { key: 'visualize', label: 'Visualize', icon: <DataTrendingRegular />, onClick: () => setCharting(true) },
+    { key: 'print', label: 'Print', icon: <PrintRegular />, onClick: () => setPrinting(true) },
+    {
+      key: 'import',
+      label: 'Import Parties',
+      icon: <ArrowUploadRegular />,
+      onClick: () => onNavigate('import-data', 'Import Data'),
+    },
+    { key: 'export', label: 'Export to Excel', icon: <ArrowDownloadRegular />, onClick: () => void exportGrid(list) },
+    {
+      key: 'remindAll',
+      label: 'Bulk Payment Reminder',
+      icon: <ClockAlarmRegular />,
+      onClick: () => show({ kind: 'remindAll' }),
+    },
+  ]);
 
   const menuOf = (shown: PartyRow): PageMenuItem[] => {
     const entry = (kind: 'edit' | 'message' | 'delete', look: Omit<PageMenuItem, 'key' | 'onClick'>) => ({

@@ -2,13 +2,12 @@ import { Button } from '@fluentui/react-components';
 import { ArrowSwapRegular } from '@fluentui/react-icons';
 import { CASH_TXNS, formatRs, getCashInHand, removeMoneyTxnAction, type CashTxnRow } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
-import { FAB_CLEARANCE, SummaryCard, SummaryListPage, type ListColumn } from '#kit';
+import { FAB_CLEARANCE, SummaryCard, SummaryListPage, usePhoneMenu, type ListColumn } from '#kit';
 import { DATE_COLUMN, goesOut, signedColumn, textColumn, type StatementKind } from '../common/columns';
 import { told } from '../common/forms';
 import { Statement } from '../common/RecordList';
 import { useDialog } from '../common/useDialog';
 import { useMoneyBooks } from '../common/useMoneyBooks';
-import { usePhoneMenu } from '../common/usePhoneMenu';
 import { AdjustCashDialog, depositToBank } from './cashForms';
 
 const CASH_COLUMNS: ListColumn<CashTxnRow>[] = [

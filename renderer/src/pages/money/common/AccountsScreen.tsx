@@ -8,6 +8,7 @@ import {
   GridVisualizeButton,
   PageActionHeader,
   useListSort,
+  usePhoneMenu,
   type GridContent,
   type ListTable,
 } from '#kit';
@@ -16,7 +17,6 @@ import { exportGrid } from '#services/spreadsheets';
 import { MasterDetail, type Detail } from './MasterDetail';
 import { useDialog, type Dialogs } from './useDialog';
 import { useMasterList } from './useMasterList';
-import { usePhoneMenu } from './usePhoneMenu';
 
 interface Account {
   id: number;

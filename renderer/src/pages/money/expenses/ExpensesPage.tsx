@@ -4,12 +4,11 @@ import { EXPENSE_CATEGORIES, formatRs, type ExpenseCategoryRow } from '#data/boo
 import { useNavIntent } from '#data/navigation/intent';
 import type { Rights } from '#data/rights/rights';
 import { usePermissions } from '#data/rights/usePermissions';
-import { TONES, type ListTable } from '#kit';
+import { TONES, usePhoneMenu, type ListTable } from '#kit';
 import { MasterDetail, type RecordAction } from '../common/MasterDetail';
 import { useDialog, type Dialogs } from '../common/useDialog';
 import { useMasterList } from '../common/useMasterList';
 import { useMoneyBooks } from '../common/useMoneyBooks';
-import { usePhoneMenu } from '../common/usePhoneMenu';
 import { DeleteCategoryDialog } from './deleteDialogs';
 import { addExpense, saveCategory } from './expenseForms';
 import { ExpenseList } from './ExpenseList';

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
-import { clearPageMenu, setPageMenu, useResponsiveLayout, type PageMenuItem } from '#kit';
+import { useResponsiveLayout } from '../window/layout';
+import { clearPageMenu, setPageMenu, type PageMenuItem } from './pageMenu';
 
 /** Keeps a page's own entries in a phone's top bar. Each acts on the page as it is when it is chosen. */
 export function usePhoneMenu(entries: readonly PageMenuItem[]): void {
