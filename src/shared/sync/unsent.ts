@@ -120,15 +120,6 @@ export async function isDeletionWaiting(exec: ErpExecutor, table: SyncedTable, r
   return waiting.length > 0;
 }
 
-/** Follows the statement that wrote the cloud's copy into a row: the row is in step as it stands now. */
-export function markInStep(table: SyncedTable, localId: number): SqlStatement {
-  const { changedAt } = SYNCED[table];
-  return {
-    sql: `UPDATE ${table} SET sync = 1${changedAt ? `, synced_last_updated = ${changedAt}` : ''} WHERE ${keyOf(table)} = ?`,
-    params: [localId],
-  };
-}
-
 /** The legs that the cloud now holds with a row. A purchase's go with its payments, which are sent by themselves. */
 export function markLegsSent(table: SyncedTable, localId: number): SqlStatement[] {
   const mark = (owner: keyof typeof LEG_OF, ownerIds: string) => ({
