@@ -298,15 +298,16 @@ it('moves an item between categories, and a deleted category leaves its items', 
   await openTab('Products');
 });
 
-async function postWithButter(docKey: LedgerDocKey, ref: string): Promise<void> {
+async function postWithButter(docKey: LedgerDocKey, ref: string, qty = 2): Promise<void> {
   const [[itemId]] = shop.stored("SELECT id FROM products WHERE code = 'BUT'") as [[number]];
-  const items = [{ itemId, qty: 2, unitId: 0, price: 80 }];
+  const items = [{ itemId, qty, unitId: 0, price: 160 / qty }];
   const head = { docKey, type: DOC_KINDS[docKey].txnTitle, ref, date: '05/01/2026', partyId: null };
   await shop.write({ kind: 'postLedgerTxn', draft: { ...head, items, total: 160, paymentMethod: 'cash' } });
 }
 
 it('prints an item’s part of a document, and deletes the ticked documents whatever went before them', async () => {
-  await postWithButter('purchase-bills', 'PB-1');
+  // Enough for both sales, as a sale takes the stock no lower than 0.
+  await postWithButter('purchase-bills', 'PB-1', 8);
   const [bought] = stockOf('Butter') as [number];
   for (const ref of ['S-1', 'S-2']) await postWithButter('sale-invoices', ref);
   await page.bringToFront();
