@@ -45,10 +45,19 @@ const SettingsPage = onFirstUse(async () => (await import('#pages/settings/Setti
 const ProfilePage = onFirstUse(async () => (await import('#pages/profile/ProfilePage')).ProfilePage);
 const TicketsPage = onFirstUse(async () => (await import('#pages/profile/tickets/TicketsPage')).TicketsPage);
 const GrowPage = onFirstUse(async () => (await import('#pages/profile/GrowPage')).GrowPage);
+const Home = onFirstUse(async () => (await import('#pages/home/Home')).Home);
+const ReportsPage = onFirstUse(async () => (await import('#pages/reports/ReportsPage')).ReportsPage);
+const AutoBackup = onFirstUse(async () => (await import('#pages/backup/AutoBackup')).AutoBackup);
+const BackupComputer = onFirstUse(async () => (await import('#pages/backup/BackupComputer')).BackupComputer);
+const BackupDrive = onFirstUse(async () => (await import('#pages/backup/BackupDrive')).BackupDrive);
+const RestoreBackup = onFirstUse(async () => (await import('#pages/backup/RestoreBackup')).RestoreBackup);
+const UtilitiesPage = onFirstUse(async () => (await import('#pages/utilities/UtilitiesPage')).UtilitiesPage);
+const utilitiesPage = ({ key, label }: Route) => <UtilitiesPage utilKey={key} title={label} />;
 const growPage = ({ key, label }: Route) => <GrowPage growKey={key} title={label} />;
 
 /** The pages by their keys. All but the checkout load on first use. One that isn't here yet shows a placeholder. */
 const PAGES: Partial<Record<NavKey, (route: Route) => ReactElement>> = {
+  home: ({ onNavigate }) => <Home onNavigate={onNavigate} />,
   tavo: () => <CheckoutPage />,
   'party-details': ({ onNavigate }) => <PartiesPage onNavigate={onNavigate} />,
   loyalty: () => <LoyaltyPage />,
@@ -67,7 +76,18 @@ const PAGES: Partial<Record<NavKey, (route: Route) => ReactElement>> = {
   'whatsapp-bot': growPage,
   profile: () => <ProfilePage />,
   tickets: () => <TicketsPage />,
+  reports: () => <ReportsPage />,
   'sync-share': () => <SyncShare />,
+  'auto-backup': () => <AutoBackup />,
+  'backup-computer': () => <BackupComputer />,
+  'backup-drive': () => <BackupDrive />,
+  'restore-backup': () => <RestoreBackup />,
+  'import-data': utilitiesPage,
+  'barcode-gen': utilitiesPage,
+  'update-bulk': utilitiesPage,
+  'export-data': utilitiesPage,
+  'verify-data': utilitiesPage,
+  'close-year': utilitiesPage,
   settings: () => <SettingsPage />,
 };
 

@@ -45,6 +45,7 @@ export * from './documents';
 export * from './documentLists';
 export * from './documentRecords';
 export * from './days';
+export * from './profit';
 export * from './justStored';
 export * from './accounts';
 export * from './money';

@@ -1,0 +1,130 @@
+import { useMemo, useSyncExternalStore } from 'react';
+import { BANK_ACCOUNTS, ITEMS, PARTIES, useBooks } from '../books';
+import type { NavKey } from '../navigation/nav';
+import { useSettings } from '../settings/settingsStore';
+import type { ScreenSettings } from '#shared/settings/settings';
+
+/** One of the first tasks of a new shop. It finds out by itself whether it is done. */
+export interface OnboardingStep {
+  key: 'business-details' | 'items' | 'parties' | 'cash-bank' | 'settings' | 'reports';
+  title: string;
+  description: string;
+  /** The page where it is done, and what the page is called on the way there. */
+  navKey: NavKey;
+  navLabel: string;
+  done: boolean;
+}
+
+/** The categories of the settings to look at, by what the step calls them. */
+const REQUIRED_SETTINGS_CATEGORIES = { taxes: 'Taxes', print: 'Printing', general: 'Preferences' } as const;
+const REPORTS_TO_VIEW = 3;
+
+/** The steps of the checklist, from the books and the settings as they are now. */
+export function onboardingSteps({ vals, onboarding }: Pick<ScreenSettings, 'vals' | 'onboarding'>): OnboardingStep[] {
+  const categories = Object.keys(REQUIRED_SETTINGS_CATEGORIES);
+  const settingsSeen = categories.filter((key) => onboarding.settingsSeen.includes(key)).length;
+  const reportsSeen = onboarding.reportsSeen.length;
+  return [
+    {
+      key: 'business-details',
+      title: 'Add Your Business Details',
+      description: 'Set up your business profile and basic information.',
+      navKey: 'profile-manager',
+      navLabel: 'Business Profile Manager',
+      done: !!vals.companyAddress && !!vals.companyPhone,
+    },
+    {
+      key: 'items',
+      title: 'Add Items / Products',
+      description: 'Add your products or services to start selling.',
+      navKey: 'items',
+      navLabel: 'Items',
+      done: ITEMS.length > 0,
+    },
+    {
+      key: 'parties',
+      title: 'Add Parties / Customers',
+      description: 'Add your customers and suppliers.',
+      navKey: 'party-details',
+      navLabel: 'Party Details',
+      done: PARTIES.length > 0,
+    },
+    {
+      key: 'cash-bank',
+      title: 'Set Up Cash & Bank Accounts',
+      description: 'Add your bank and cash accounts.',
+      navKey: 'bank-accounts',
+      navLabel: 'Bank Accounts',
+      done: BANK_ACCOUNTS.length > 0,
+    },
+    {
+      key: 'settings',
+      title: 'Complete Your Settings',
+      description: `Configure ${listed(Object.values(REQUIRED_SETTINGS_CATEGORIES))} to match how you work.${progress(settingsSeen, categories.length, 'done')}`,
+      navKey: 'settings',
+      navLabel: 'Settings',
+      done: settingsSeen === categories.length,
+    },
+    {
+      key: 'reports',
+      title: 'Explore Reports',
+      description: `Open ${REPORTS_TO_VIEW} different reports to see how your business is doing.${progress(reportsSeen, REPORTS_TO_VIEW, 'opened')}`,
+      navKey: 'reports',
+      navLabel: 'Reports',
+      done: reportsSeen >= REPORTS_TO_VIEW,
+    },
+  ];
+}
+
+const listed = (labels: readonly string[]): string =>
+  [labels.slice(0, -1).join(', '), labels.at(-1)].filter(Boolean).join(' and ').toLowerCase();
+
+const progress = (count: number, needed: number, word: string): string =>
+  count > 0 && count < needed ? ` (${count}/${needed} ${word})` : '';
+
+/** The checklist, which follows the books and the settings. */
+export function useOnboardingSteps(): {
+  steps: OnboardingStep[];
+  completedCount: number;
+  totalCount: number;
+  allComplete: boolean;
+  /** A whole number. */
+  percent: number;
+} {
+  const books = useBooks('items', 'parties', 'bankAccounts');
+  const { vals, onboarding } = useSettings();
+  return useMemo(() => {
+    const steps = onboardingSteps({ vals, onboarding });
+    const completedCount = steps.filter(({ done }) => done).length;
+    return {
+      steps,
+      completedCount,
+      totalCount: steps.length,
+      allComplete: completedCount === steps.length,
+      percent: Math.round((completedCount / steps.length) * 100),
+    };
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- The books are read as they are at this version.
+  }, [books, vals, onboarding]);
+}
+
+/** Kept by this computer's browser, not by the shop. */
+const DISMISSED = 'onboardingDashboard';
+const listeners = new Set<() => void>();
+
+function setDismissed(isDismissed: boolean): void {
+  localStorage.setItem(DISMISSED, isDismissed ? '1' : '0');
+  for (const listener of [...listeners]) listener();
+}
+
+const isDismissed = (): boolean => localStorage.getItem(DISMISSED) === '1';
+
+const follow = (listener: () => void): (() => void) => {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+};
+
+/** Whether the home page shows the dashboard and no longer the checklist. */
+export const useOnboardingDismissed = (): boolean => useSyncExternalStore(follow, isDismissed);
+
+export const dismissOnboarding = (): void => setDismissed(true);
+export const resumeOnboarding = (): void => setDismissed(false);

@@ -1,0 +1,3 @@
+export function AutoBackup() {
+  return null;
+}

@@ -1,0 +1,3 @@
+export function BackupComputer() {
+  return null;
+}

@@ -1,0 +1,3 @@
+export function BackupDrive() {
+  return null;
+}

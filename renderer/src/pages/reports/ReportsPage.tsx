@@ -1,0 +1,4 @@
+/** The ready-made reports. */
+export function ReportsPage() {
+  return null;
+}

@@ -1,0 +1,21 @@
+import { createContext, useContext } from 'react';
+
+/** The guided tour of the page on the screen. */
+export interface TourContext {
+  /** Plays the page's tour from its first step. */
+  startTour(): void;
+  /** Ends it. Marked as seen, it doesn't start by itself again. */
+  endTour(markSeen: boolean): void;
+  active: boolean;
+  /** Whether tours start by themselves on pages that are new to the user. */
+  autoOn?: boolean;
+  setAuto?(on: boolean): void;
+  /** Lets a screen stand for another tour than its page's while it is shown. It takes that back when it goes. */
+  setScreenKey?(key: string | undefined): void;
+}
+
+const nothing = (): void => undefined;
+
+export const TourContext = createContext<TourContext>({ startTour: nothing, endTour: nothing, active: false });
+
+export const useTour = (): TourContext => useContext(TourContext);
