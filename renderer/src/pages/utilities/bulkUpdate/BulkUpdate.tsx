@@ -1,0 +1,3 @@
+export function BulkUpdate() {
+  return null;
+}

@@ -1,0 +1,3 @@
+export function CloseYear() {
+  return null;
+}

@@ -1,0 +1,3 @@
+export function ExportDataPage() {
+  return null;
+}

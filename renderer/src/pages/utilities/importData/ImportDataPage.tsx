@@ -1,0 +1,3 @@
+export function ImportDataPage() {
+  return null;
+}

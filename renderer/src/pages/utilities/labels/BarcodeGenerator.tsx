@@ -1,0 +1,3 @@
+export function BarcodeGenerator() {
+  return null;
+}

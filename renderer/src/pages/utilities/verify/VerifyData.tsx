@@ -1,0 +1,3 @@
+export function VerifyData() {
+  return null;
+}
