@@ -1,4 +1,4 @@
-import type { BackupEntry, BackupKind, HostBackupSettings } from '#shared/backup/backups';
+import type { BackupEntry, BackupKind, BackupSource, HostBackupSettings } from '#shared/backup/backups';
 import type { DeviceInfo } from '#shared/deployment/deployment';
 import type { ErpDelta } from '#shared/erp/delta';
 import type { HistoryTable } from '#shared/erp/history';
@@ -108,7 +108,12 @@ export const CHANNELS = {
   'backup:create': request<[kind?: BackupKind], BackupEntry>(),
   'backup:list': request<[], BackupEntry[]>(),
   'backup:delete': request<[id: string], { removed: boolean }>(),
-  'backup:restore': request<[source: { id: string } | { filePath: string }], { restarting: true }>(),
+  /** Takes the bytes of a dropped file piece by piece. Null starts an upload, and each answer is its id. */
+  'backup:receive': request<[uploadId: string | null, chunk: Uint8Array], string>(),
+  /** Call `backup:relaunch` after it: until then nothing can be stored. */
+  'backup:restore': request<[source: BackupSource], { restarting: true }>(),
+  /** What the owner has to do after a restore, told once. The main window asks for it when it starts. */
+  'backup:takeNotice': request<[], string | null>(),
   'backup:getSettings': request<[], HostBackupSettings>(),
   'backup:setSettings': request<[patch: Partial<HostBackupSettings>], HostBackupSettings>(),
   'backup:pickFolder': request<[], SaveDialogAnswer>(),

@@ -18,3 +18,6 @@ export interface HostBackupSettings {
   lastBackupAt: string | null;
   lastBackupResult: 'success' | 'failed' | null;
 }
+
+/** Which archive to restore. A file dropped on a page has no path: its bytes go to `backup:receive` first. */
+export type BackupSource = { id: string } | { filePath: string } | { uploadId: string };
