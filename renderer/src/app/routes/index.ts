@@ -1,4 +1,4 @@
-export { pageFor, renderRoute } from './renderRoute';
+export { renderRoute } from './renderRoute';
 export { PageBoundary } from './PageBoundary';
 export { PermissionLockedNotice } from './PermissionLockedNotice';
 export { PlaceholderPage } from './PlaceholderPage';

@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react';
-import type { NavKey, Navigate } from '#data/navigation/nav';
+import { pageFor, type NavKey, type Navigate } from '#data/navigation/nav';
 import { moduleForNavKey } from '#data/rights/navRights';
 import type { Rights } from '#data/rights/rights';
 import { onFirstUse } from '#kit';
@@ -16,20 +16,6 @@ interface Route {
   label: string;
   onNavigate: Navigate;
 }
-
-/** The page that a section opens. */
-const CATEGORY_DEFAULT: Partial<Record<NavKey, NavKey>> = {
-  parties: 'party-details',
-  sale: 'sale-invoices',
-  purchase: 'purchase-bills',
-  cashbank: 'bank-accounts',
-  grow: 'profile-manager',
-  sync: 'sync-share',
-  utilities: 'import-data',
-};
-
-/** The page that a key opens: for a section its first one. */
-export const pageFor = (key: NavKey): NavKey => CATEGORY_DEFAULT[key] ?? key;
 
 const PartiesPage = onFirstUse(async () => (await import('#pages/parties/PartiesPage')).PartiesPage);
 const LoyaltyPage = onFirstUse(async () => (await import('#pages/parties/LoyaltyPage')).LoyaltyPage);

@@ -1,9 +1,8 @@
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useCallback, useEffect, useRef, useState, type ReactNode } from 'react';
-import { findLabel, type NavKey, type Navigate } from '#data/navigation/nav';
+import { findLabel, pageFor, type NavKey, type Navigate } from '#data/navigation/nav';
 import { useResponsiveLayout } from '#kit';
 import { useWindowShortcuts } from '#services/shortcuts/useShortcuts';
-import { pageFor } from '../routes';
 import type { Select } from './select';
 import { BottomNav } from './BottomNav';
 import { LeftNav } from './LeftNav';

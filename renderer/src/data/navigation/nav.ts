@@ -124,6 +124,20 @@ export const BOTTOM_TABS: readonly (NavItem & { iconKey: keyof typeof NAV_ICONS 
   { key: 'reports', label: 'Reports', iconKey: 'bars' },
 ];
 
+/** The page that a section opens. */
+const CATEGORY_DEFAULT: Partial<Record<NavKey, NavKey>> = {
+  parties: 'party-details',
+  sale: 'sale-invoices',
+  purchase: 'purchase-bills',
+  cashbank: 'bank-accounts',
+  grow: 'profile-manager',
+  sync: 'sync-share',
+  utilities: 'import-data',
+};
+
+/** The page that a key opens: for a section its first one. */
+export const pageFor = (key: NavKey): NavKey => CATEGORY_DEFAULT[key] ?? key;
+
 const ALL_KEYS: ReadonlySet<string> = new Set<NavKey>([
   ...MAIN_NAV.flatMap((entry) => [entry.key, ...(entry.submenu ?? []).map((sub) => sub.key)]),
   'settings',

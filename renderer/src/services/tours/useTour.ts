@@ -1,4 +1,4 @@
-import { createContext, useContext } from 'react';
+import { createContext, useContext, useEffect } from 'react';
 
 /** The guided tour of the page on the screen. */
 export interface TourContext {
@@ -19,3 +19,12 @@ const nothing = (): void => undefined;
 export const TourContext = createContext<TourContext>({ startTour: nothing, endTour: nothing, active: false });
 
 export const useTour = (): TourContext => useContext(TourContext);
+
+/** Has the tour of this key stand for the page's own, as long as the calling screen shows. */
+export function useScreenTour(key: string): void {
+  const { setScreenKey } = useTour();
+  useEffect(() => {
+    setScreenKey?.(key);
+    return () => setScreenKey?.(undefined);
+  }, [setScreenKey, key]);
+}

@@ -1,0 +1,38 @@
+/** Which steps of a tour the user has moved on from, by their places in the tour as it was shown. */
+interface TourProgress {
+  steps: Record<string, 1>;
+  done: boolean;
+}
+
+/** Kept by this computer's browser, not by the shop. */
+const PROGRESS = 'onboardingTourProgress';
+
+export function markTourStepDone(tourKey: string, index: number, stepCount: number): void {
+  const progress = readProgress();
+  const steps: Record<string, 1> = { ...progress[tourKey]?.steps, [index]: 1 };
+  const done = Array.from({ length: stepCount }, (_, place) => steps[String(place)]).every(Boolean);
+  writeProgress({ ...progress, [tourKey]: { steps, done } });
+}
+
+/** Forgets how far the user came in a tour. */
+export function resetTourProgress(tourKey: string): void {
+  const { [tourKey]: _forgotten, ...others } = readProgress();
+  writeProgress(others);
+}
+
+function readProgress(): Partial<Record<string, TourProgress>> {
+  try {
+    const stored: unknown = JSON.parse(localStorage.getItem(PROGRESS) ?? '{}');
+    return typeof stored === 'object' && stored !== null && !Array.isArray(stored) ? { ...stored } : {};
+  } catch {
+    return {};
+  }
+}
+
+function writeProgress(progress: Partial<Record<string, TourProgress>>): void {
+  try {
+    localStorage.setItem(PROGRESS, JSON.stringify(progress));
+  } catch {
+    // A full storage is no reason to hold up the tour.
+  }
+}

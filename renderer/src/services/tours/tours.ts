@@ -1,0 +1,402 @@
+import {
+  S_ADD_POS,
+  S_DATA_GRID,
+  S_DETAIL_ACTIONS,
+  S_GRID_PRINT,
+  S_LIST_ITEMS,
+  S_LIST_SEARCH,
+  S_LIST_SORT,
+  S_NAV,
+  S_NAV_PHONE,
+  S_PAGE_ADD,
+  S_PAGE_GEAR,
+  S_PAGE_MENU,
+  S_PROFILE,
+  S_QUICK_ADD,
+  S_SEARCH,
+  S_SUMMARY,
+  S_TXN_TOOLBAR,
+  S_UTIL_INTRO,
+  T_GUIDE_END,
+  type TourStep,
+} from './steps';
+
+/** The guided tours. Each page plays the steps whose controls it shows, so one list serves every size of window. */
+export const TOURS = {
+  // While the checklist of a new shop stands in the dashboard's place, there is nothing to explain.
+  onboarding: [],
+
+  home: [
+    {
+      title: 'Welcome to TAVO',
+      body: 'This short tour shows you around. Go on with →, back with ←, and leave it with Esc.',
+    },
+    S_NAV,
+    S_NAV_PHONE,
+    S_SEARCH,
+    S_ADD_POS,
+    S_QUICK_ADD,
+    {
+      sel: 'home-kpis',
+      place: 'bottom',
+      title: 'How the shop stands',
+      body: 'What customers owe you, what you owe, and what you sold. Press a figure to see what is behind it.',
+    },
+    {
+      sel: 'home-chart',
+      place: 'top',
+      title: 'Your sales over time',
+      body: 'The curve shows the sales of the period that you choose. Move over it to see single days.',
+    },
+    {
+      sel: 'home-widgets',
+      place: 'left',
+      title: 'More figures',
+      body: 'Cash, bank and stock at this moment. They follow every sale.',
+    },
+    {
+      sel: 'home-reports',
+      place: 'top',
+      title: 'Reports',
+      body: 'The reports that owners open most are one press away.',
+    },
+    S_PROFILE,
+    T_GUIDE_END,
+  ],
+
+  'party-details': [
+    {
+      title: 'Your parties',
+      body: 'Customers and suppliers stand here, each with their balance and every transaction.',
+    },
+    S_PAGE_ADD('Party'),
+    S_PAGE_GEAR,
+    S_PAGE_MENU,
+    S_GRID_PRINT,
+    S_LIST_SEARCH('party'),
+    S_LIST_SORT,
+    S_LIST_ITEMS('party'),
+    S_DETAIL_ACTIONS,
+    S_TXN_TOOLBAR,
+    S_DATA_GRID,
+    T_GUIDE_END,
+  ],
+  loyalty: [
+    { title: 'Loyalty points', body: 'Reward the customers who come back: they collect points with every sale.' },
+    {
+      sel: 'loyalty-setup',
+      place: 'bottom',
+      title: 'Set the rules',
+      body: 'Say how many points a sale earns and what a point is worth.',
+    },
+    S_GRID_PRINT,
+    S_DATA_GRID,
+    T_GUIDE_END,
+  ],
+
+  items: [
+    { title: 'Your items', body: 'Everything that you sell stands here, with its prices and its stock.' },
+    {
+      sel: 'items-tabs',
+      place: 'bottom',
+      title: 'Products and more',
+      body: 'Change between products and services here, and keep your categories, units and brands in order.',
+    },
+    S_PAGE_ADD('Item'),
+    S_GRID_PRINT,
+    S_LIST_SEARCH('item'),
+    S_LIST_SORT,
+    S_LIST_ITEMS('item'),
+    S_DETAIL_ACTIONS,
+    S_TXN_TOOLBAR,
+    S_DATA_GRID,
+    T_GUIDE_END,
+  ],
+
+  'doc-list': [
+    { title: 'Your documents', body: 'This page lists every document of this kind, and is where you write new ones.' },
+    {
+      sel: 'doc-add',
+      place: 'bottom',
+      title: 'Write a new one',
+      body: 'This button opens an empty document. You can have several open at once.',
+    },
+    S_SUMMARY,
+    S_TXN_TOOLBAR,
+    S_DATA_GRID,
+    S_ADD_POS,
+    T_GUIDE_END,
+  ],
+  'txn-form': [
+    { title: 'Write a document', body: 'Fill it in from top to bottom: the items, the party, the money.' },
+    {
+      sel: 'txn-tabs',
+      place: 'bottom',
+      title: 'Several at once',
+      body: 'Each tab is a document of its own. Press + to begin another while this one waits.',
+    },
+    {
+      sel: 'txn-barcode',
+      place: 'bottom',
+      title: 'Number, date and items',
+      body: 'Scan an item or type its name to add it. The number and the date of the document stand beside it.',
+    },
+    {
+      sel: 'txn-party',
+      place: 'bottom',
+      title: 'Who it is for',
+      body: 'Choose the party and how it is paid. A new name becomes a new party.',
+    },
+    {
+      sel: 'txn-settings',
+      place: 'left',
+      title: 'Invoice settings',
+      body: 'Choose which columns and fields you want to fill in.',
+    },
+    {
+      sel: 'txn-items-table',
+      place: 'top',
+      title: 'The rows',
+      body: 'Change quantity, price and discount right in the table. The totals follow as you type.',
+    },
+    {
+      sel: 'txn-totals',
+      place: 'left',
+      title: 'The money',
+      body: 'Enter a discount and what was paid. The balance is what remains open.',
+    },
+    {
+      sel: 'txn-save',
+      place: 'top',
+      title: 'Save it',
+      body: '"Save" stores the document and closes it. "Save & New" goes straight on to the next.',
+    },
+  ],
+
+  expenses: [
+    { title: 'Your expenses', body: 'Rent, wages, electricity: enter what the shop spends, sorted into categories.' },
+    S_PAGE_ADD('Expense'),
+    S_LIST_SEARCH('category'),
+    S_LIST_ITEMS('expense category'),
+    S_TXN_TOOLBAR,
+    S_DATA_GRID,
+    T_GUIDE_END,
+  ],
+  'bank-accounts': [
+    { title: 'Your bank accounts', body: 'See what is in each account, and what came in and went out.' },
+    S_PAGE_ADD('Account'),
+    S_GRID_PRINT,
+    S_LIST_ITEMS('account'),
+    S_DETAIL_ACTIONS,
+    S_TXN_TOOLBAR,
+    S_DATA_GRID,
+    T_GUIDE_END,
+  ],
+  'cash-in-hand': [
+    { title: 'Your cash', body: 'This page says how much cash the shop should hold right now.' },
+    S_SUMMARY,
+    {
+      sel: 'page-add',
+      place: 'bottom',
+      title: 'Adjust the cash',
+      body: 'Does the drawer hold more or less than shown here? Enter the difference with this button.',
+    },
+    S_TXN_TOOLBAR,
+    S_DATA_GRID,
+    T_GUIDE_END,
+  ],
+  cheques: [
+    { title: 'Your cheques', body: 'Keep an eye on the cheques that you took and wrote until the money has moved.' },
+    S_PAGE_ADD('Cheque'),
+    S_SUMMARY,
+    S_TXN_TOOLBAR,
+    S_DATA_GRID,
+    T_GUIDE_END,
+  ],
+  'loan-accounts': [
+    { title: 'Your loans', body: 'See what you still owe on each loan, and enter what you pay back.' },
+    S_PAGE_ADD('Loan Account'),
+    S_GRID_PRINT,
+    S_LIST_ITEMS('loan'),
+    S_DETAIL_ACTIONS,
+    S_TXN_TOOLBAR,
+    S_DATA_GRID,
+    T_GUIDE_END,
+  ],
+
+  reports: [
+    { title: 'Your reports', body: 'Sales, profit, taxes, stock: every report is made fresh from your books.' },
+    {
+      sel: 'reports-list',
+      place: 'right',
+      title: 'Choose a report',
+      body: 'Select a report in this list to open it.',
+    },
+    {
+      sel: 'reports-range',
+      place: 'bottom',
+      title: 'Choose the period',
+      body: 'Say which days the report covers.',
+    },
+    S_TXN_TOOLBAR,
+    S_DATA_GRID,
+    T_GUIDE_END,
+  ],
+  settings: [
+    { title: 'Your settings', body: 'Make TAVO work the way your shop does. Every change counts at once.' },
+    {
+      sel: 'settings-list',
+      place: 'right',
+      title: 'Choose a category',
+      body: 'The settings are sorted by subject. Begin with taxes, printing and the general ones.',
+    },
+    {
+      sel: 'settings-detail',
+      place: 'left',
+      title: 'Change what you need',
+      body: 'The settings of the category stand here.',
+    },
+    T_GUIDE_END,
+  ],
+
+  tavo: [
+    {
+      title: 'The checkout',
+      body: 'Scan, take the money, save: that is a sale. The scanner works all the time, even now.',
+    },
+    {
+      sel: 'pos-barcode',
+      place: 'bottom',
+      title: 'Add items',
+      body: 'Scan a barcode or type the name of an item. Each scan puts one more into the sale.',
+    },
+    {
+      sel: 'pos-party',
+      place: 'bottom',
+      title: 'Customer and payment',
+      body: 'Choose the customer and how they pay. Selling on credit needs a name.',
+    },
+    {
+      sel: 'pos-settings',
+      place: 'left',
+      title: 'Invoice settings',
+      body: 'Choose which columns and fields the checkout shows.',
+    },
+    {
+      sel: 'pos-items-table',
+      place: 'top',
+      title: 'The sale so far',
+      body: 'Change quantity, price and discount right in the table, or take a row out again.',
+    },
+    {
+      sel: 'pos-totals',
+      place: 'left',
+      title: 'The money',
+      body: 'Enter what the customer gives you. What is due back stands below it.',
+    },
+    {
+      sel: 'pos-save',
+      place: 'top',
+      title: 'Finish the sale',
+      body: '"Save" stores the sale, prints the receipt and begins the next one. "Cancel" empties it.',
+    },
+    T_GUIDE_END,
+  ],
+
+  profile: [
+    { title: 'Your profile', body: 'This page shows your account as the shop knows it.' },
+    { sel: 'profile-header', place: 'bottom', title: 'You', body: 'Your name, how to reach you, and your role.' },
+    {
+      sel: 'profile-grid',
+      place: 'top',
+      title: 'Account details',
+      body: 'The details of your account and of the business, and what you are allowed to do.',
+    },
+    T_GUIDE_END,
+  ],
+  'profile-manager': grow(
+    { title: 'Your business profile', body: 'Name, address and phone number of the shop, as your customers see them.' },
+    { title: 'Fill it in', body: 'Enter the details of the shop and save them. They are printed on every bill.' },
+  ),
+  marketing: grow(
+    { title: 'Marketing tools', body: 'Greet your customers and tell them what is new in the shop.' },
+    { title: 'Choose and send', body: 'Pick a card, make it your own and share it.' },
+  ),
+  'online-store': grow(
+    { title: 'Online store', body: 'Your shop on the internet, with the items that you have here.' },
+    { title: 'What it will do', body: 'See here what the online store has to offer.' },
+  ),
+  'whatsapp-bot': grow(
+    { title: 'WhatsApp bot', body: 'An assistant that answers your customers when you have no hand free.' },
+    { title: 'What it will do', body: 'See here what the bot has to offer.' },
+  ),
+
+  'sync-share': sync(
+    { title: 'Sync & Share', body: 'Use the same books on several computers, together with your staff.' },
+    { title: 'Turn it on', body: 'Switch the sync on, then say who else may sign in and what they may do.' },
+  ),
+  'auto-backup': sync(
+    { title: 'Auto Backup', body: 'TAVO copies your books by itself, so that a broken computer costs you nothing.' },
+    { title: 'Choose when', body: 'Switch it on and say how often a backup is made.' },
+  ),
+  'backup-computer': sync(
+    { title: 'Backup To Computer', body: 'Keep a copy of your books in a file of your own.' },
+    { title: 'Make a backup', body: 'Press the button and choose a place for the file, best on another disk.' },
+  ),
+  'backup-drive': sync(
+    { title: 'Backup To Drive', body: 'Keep a copy of your books in your own Google Drive.' },
+    { title: 'Connect your Drive', body: 'Sign in once, and every backup can go there.' },
+  ),
+  'restore-backup': sync(
+    { title: 'Restore Backup', body: 'Bring your books back from a backup.' },
+    {
+      title: 'Choose the backup',
+      body: 'Pick the file or one from your Drive. It takes the place of the books you have now.',
+    },
+  ),
+
+  'import-data': S_UTIL_INTRO('Import Data', 'Bring your items and parties over from a spreadsheet.'),
+  'export-data': S_UTIL_INTRO(
+    'Export Data',
+    'Take your books with you as a spreadsheet, for yourself or your accountant.',
+  ),
+  'update-bulk': S_UTIL_INTRO('Update Items In Bulk', 'Change the prices or details of many items in one go.'),
+  'verify-data': S_UTIL_INTRO('Verify My Data', 'Let TAVO check that stock, balances and bills agree.'),
+  'close-year': S_UTIL_INTRO('Close Financial Year', 'Close a year, so that nobody changes its entries any more.'),
+  'barcode-gen': [
+    { title: 'Barcode Generator', body: 'Print labels for items that have no barcode of their own.' },
+    {
+      sel: 'barcode-form',
+      place: 'right',
+      title: 'Choose the labels',
+      body: 'Say for which items you need labels, how many, and what stands on them.',
+    },
+    {
+      sel: 'barcode-preview',
+      place: 'left',
+      title: 'See them first',
+      body: 'This is how the labels will come out of the printer.',
+    },
+    T_GUIDE_END,
+  ],
+
+  _default: [
+    {
+      title: 'Look around',
+      body: 'Explore this page at your own pace. The Guide menu at the top has a tour for most pages.',
+    },
+    T_GUIDE_END,
+  ],
+} satisfies Record<string, TourStep[]>;
+
+export type TourKey = keyof typeof TOURS;
+
+type TipText = Pick<TourStep, 'title' | 'body'>;
+
+function grow(opening: TipText, content: TipText): TourStep[] {
+  return [opening, { sel: 'grow-content', place: 'bottom', ...content }, T_GUIDE_END];
+}
+
+function sync(opening: TipText, content: TipText): TourStep[] {
+  return [opening, { sel: 'sync-content', place: 'bottom', ...content }, T_GUIDE_END];
+}
