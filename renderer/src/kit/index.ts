@@ -34,7 +34,7 @@ export {
   sanitizePercentInput,
   sanitizePositiveNumberInput,
 } from './fields/typedText';
-export { formatDateValue, isValidDate, parseDateStr, parseTypedDate } from './fields/dates';
+export { formatDateTime, formatDateValue, isValidDate, parseDateStr, parseTypedDate } from './fields/dates';
 
 // The controls of the settings
 export { CheckRow, InfoTip, SettingRow, ToggleSwitchRow, SETTING_ROW } from './controls/rows';

@@ -21,3 +21,10 @@ export const parseTypedDate = (text: string): Date | null => parseDateStr(isoToD
 export function formatDateValue(date: Date | null | undefined): string {
   return date ? formatDmy(date) : '';
 }
+
+/** A moment as the computer's own locale writes it, to the minute. */
+export function formatDateTime(iso: string | null | undefined): string {
+  if (!iso) return '—';
+  const moment = new Date(iso);
+  return `${moment.toLocaleDateString()} · ${moment.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' })}`;
+}

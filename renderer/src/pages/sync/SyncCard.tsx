@@ -10,12 +10,11 @@ import {
   tokens,
 } from '@fluentui/react-components';
 import { ArrowSyncRegular, CloudSyncRegular } from '@fluentui/react-icons';
-import { useAction } from '#kit';
+import { formatDateTime, useAction } from '#kit';
 import type { SyncSettings } from '#shared/settings/settings';
 import type { SyncStatus } from '#shared/sync/status';
 import { Caption } from '#kit/page/cards';
 import { SectionCard } from './cards';
-import { formatDateTime } from './formatDateTime';
 import { runSyncNow, statusLine, toggleSync } from './syncActions';
 
 const useStyles = makeStyles({

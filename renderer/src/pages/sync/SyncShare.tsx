@@ -1,8 +1,7 @@
 import { useEffect } from 'react';
-import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { ArrowSyncRegular, PeopleTeamRegular, ShieldCheckmarkRegular } from '@fluentui/react-icons';
 import { setSync, useSettings, useSettingsReady } from '#data/settings/settingsStore';
-import { useResponsiveLayout } from '#kit';
+import { MainWithSide } from '#kit/page/MainWithSide';
 import { useAuth } from '#services/account';
 import { isStaff } from '#shared/permissions/signedIn';
 import { SectionCard } from './cards';
@@ -32,21 +31,12 @@ const SYNC_BENEFITS = [
   },
 ];
 
-const useStyles = makeStyles({
-  column: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: tokens.spacingVerticalM, alignItems: 'start' },
-  twoColumns: { gridTemplateColumns: 'minmax(0, 1fr) 300px' },
-  beside: { position: 'sticky', top: 0 },
-  below: { gridTemplateColumns: 'repeat(auto-fit, minmax(220px, 1fr))', alignItems: 'stretch' },
-});
-
 /** Where the owner turns the sync on, runs it by hand, and says who else may sign in and what they may do. */
 export function SyncShare() {
   return useSettingsReady() ? <Cards /> : null;
 }
 
 function Cards() {
-  const styles = useStyles();
-  const isWide = useResponsiveLayout().layout === 'desktop';
   const { enabled, lastSyncedAt, users, roles: customRoles } = useSettings().sync;
   const { user } = useAuth();
   const owner = user && !isStaff(user) ? user : null;
@@ -57,18 +47,12 @@ function Cards() {
   }, [owner, users]);
 
   const team = { users, roles: allRoles(customRoles), locked: !enabled || !owner };
+  const benefits = SYNC_BENEFITS.map(({ key, ...benefit }) => <SectionCard key={key} {...benefit} />);
   return (
-    <div className={mergeClasses(styles.column, isWide && styles.twoColumns)} data-tour="sync-content">
-      <div className={styles.column}>
-        <SyncCard enabled={enabled} lastSyncedAt={lastSyncedAt} />
-        <UsersCard {...team} owner={owner} tellsOwnerOnly={enabled && !owner} />
-        <RolesCard {...team} />
-      </div>
-      <aside className={mergeClasses(styles.column, isWide ? styles.beside : styles.below)}>
-        {SYNC_BENEFITS.map(({ key, ...benefit }) => (
-          <SectionCard key={key} {...benefit} />
-        ))}
-      </aside>
-    </div>
+    <MainWithSide side={benefits} data-tour="sync-content">
+      <SyncCard enabled={enabled} lastSyncedAt={lastSyncedAt} />
+      <UsersCard {...team} owner={owner} tellsOwnerOnly={enabled && !owner} />
+      <RolesCard {...team} />
+    </MainWithSide>
   );
 }

@@ -1,0 +1,55 @@
+import type { ReactElement } from 'react';
+import { Tooltip, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { CheckmarkCircleRegular, ErrorCircleRegular, InfoRegular, WarningRegular } from '@fluentui/react-icons';
+
+export type AlertIntent = 'info' | 'success' | 'warning' | 'danger';
+
+interface AlertTipProps {
+  intent?: AlertIntent;
+  /** One line, which is cut when it is too long. */
+  title: string;
+  /** Shows while the pointer or the focus is on the pill. */
+  detail: string;
+}
+
+const ICONS: Record<AlertIntent, ReactElement> = {
+  info: <InfoRegular />,
+  success: <CheckmarkCircleRegular />,
+  warning: <WarningRegular />,
+  danger: <ErrorCircleRegular />,
+};
+
+const useStyles = makeStyles({
+  pill: {
+    display: 'inline-flex',
+    alignItems: 'center',
+    alignSelf: 'flex-start',
+    justifySelf: 'start',
+    gap: tokens.spacingHorizontalS,
+    boxSizing: 'border-box',
+    maxWidth: '100%',
+    padding: `${tokens.spacingVerticalXS} ${tokens.spacingHorizontalM}`,
+    borderRadius: tokens.borderRadiusCircular,
+    fontWeight: tokens.fontWeightSemibold,
+    cursor: 'help',
+    '& > svg': { flexShrink: 0, fontSize: tokens.fontSizeBase500 },
+  },
+  title: { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
+  info: { backgroundColor: tokens.colorNeutralBackground3, color: tokens.colorNeutralForeground2 },
+  success: { backgroundColor: tokens.colorStatusSuccessBackground1, color: tokens.colorStatusSuccessForeground1 },
+  warning: { backgroundColor: tokens.colorStatusWarningBackground1, color: tokens.colorStatusWarningForeground3 },
+  danger: { backgroundColor: tokens.colorStatusDangerBackground1, color: tokens.colorStatusDangerForeground1 },
+});
+
+/** A short word on how things stand, with the rest of the sentence in its tooltip. */
+export function AlertTip({ intent = 'info', title, detail }: AlertTipProps) {
+  const styles = useStyles();
+  return (
+    <Tooltip content={detail} relationship="label" withArrow>
+      <span role="note" tabIndex={0} className={mergeClasses(styles.pill, styles[intent])}>
+        {ICONS[intent]}
+        <span className={styles.title}>{title}</span>
+      </span>
+    </Tooltip>
+  );
+}

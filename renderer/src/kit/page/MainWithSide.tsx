@@ -1,0 +1,62 @@
+import type { ComponentProps, ReactElement, ReactNode } from 'react';
+import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { useResponsiveLayout } from '../window/layout';
+import { Panel, Title } from './cards';
+
+const useStyles = makeStyles({
+  column: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: tokens.spacingVerticalM, alignItems: 'start' },
+  narrow: { maxWidth: '860px' },
+  twoColumns: { gridTemplateColumns: 'minmax(0, 1fr) 300px' },
+  beside: { position: 'sticky', top: 0 },
+  below: { gridTemplateColumns: 'repeat(auto-fit, minmax(220px, 1fr))', alignItems: 'stretch' },
+  lines: {
+    display: 'flex',
+    flexDirection: 'column',
+    gap: tokens.spacingVerticalS,
+    margin: 0,
+    padding: 0,
+    listStyleType: 'none',
+  },
+  line: { display: 'flex', gap: tokens.spacingHorizontalS },
+  icon: { display: 'inline-flex', flexShrink: 0, paddingTop: '2px', fontSize: tokens.fontSizeBase400 },
+});
+
+/** Cards with a side column that stays in view, or with its cards below where the window is too narrow for two. */
+export function MainWithSide({ side, children, ...rest }: ComponentProps<'div'> & { side: ReactNode }) {
+  const styles = useStyles();
+  const isWide = useResponsiveLayout().layout === 'desktop';
+  return (
+    <div {...rest} className={mergeClasses(styles.column, isWide ? styles.twoColumns : styles.narrow)}>
+      <div className={styles.column}>{children}</div>
+      <aside className={mergeClasses(styles.column, isWide ? styles.beside : styles.below)}>{side}</aside>
+    </div>
+  );
+}
+
+interface LinesCardProps {
+  title: string;
+  lines: readonly string[];
+  /** Stands before each line. */
+  icon: ReactElement;
+  iconColor?: string;
+}
+
+/** What is good to know, in a few lines. */
+export function LinesCard({ title, lines, icon, iconColor = tokens.colorNeutralForeground3 }: LinesCardProps) {
+  const styles = useStyles();
+  return (
+    <Panel>
+      <Title>{title}</Title>
+      <ul className={styles.lines}>
+        {lines.map((line) => (
+          <li key={line} className={styles.line}>
+            <span className={styles.icon} style={{ color: iconColor }}>
+              {icon}
+            </span>
+            {line}
+          </li>
+        ))}
+      </ul>
+    </Panel>
+  );
+}
