@@ -125,6 +125,7 @@ it('keeps a year closed against dates that can’t be read', async () => {
   expect(await refusalOf(shop, sale({ date: '15/12/24' }))).toMatch('Enter the date');
   expect(await close('01/01/2025', '31/12/25')).toMatch('Enter the end of the year');
   expect(await close('01/01/2025', '31/12/2023')).toMatch('before its start');
+  expect(await close('01/01/2025', '31/12/2062')).toMatch('31/12/2062');
   expect(await refusalOf(shop, sale({ date: '15/12/2024' }))).toMatch('closed financial year');
 });
 

@@ -1,11 +1,14 @@
 import { describe, expect, it } from 'vitest';
 import type { ErpWriteOp } from '../writeOp';
+import { dbDateToDisplay } from '../../rules/dates';
+import { todayIso } from './closedYear';
 import { BANK, CUSTOMER, RENT, USER, draftOf, openTestShop, type TestShop } from './testShop';
 
 const entries = (shop: TestShop) => shop.rows('SELECT id, a_id, price, notes, source FROM bank_go ORDER BY id');
 const cashEntry = { kind: 'postCashTxn', amount: 1000, direction: 'in', txnType: 'Opening', desc: 'Float' } as const;
+/** Through today in UTC, by which entries are stamped. */
 const closeYear = (shop: TestShop) =>
-  shop.write({ kind: 'closeFiscalYear', periodStart: '01/01/2000', periodEnd: '31/12/2999' });
+  shop.write({ kind: 'closeFiscalYear', periodStart: '01/01/2000', periodEnd: dbDateToDisplay(todayIso()) });
 const CLOSED = 'This date falls within a closed financial year';
 
 describe('bank accounts', () => {

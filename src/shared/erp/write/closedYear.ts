@@ -1,6 +1,7 @@
 import type { ErpExecutor } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import { str } from '../../records/values';
+import { whyNotToClose } from '../../rules/closedYear';
 import { displayDateToDb } from '../../rules/dates';
 import type { WriteHandlers } from './handler';
 import { insertRow } from './rowStatements';
@@ -26,14 +27,14 @@ export function assertNotClosed(lockEnd: string, dateIso: string | null | undefi
 export const todayIso = (): string => new Date().toISOString().slice(0, 10);
 
 export const closedYearWrites: WriteHandlers<'closeFiscalYear'> = {
-  closeFiscalYear: ({ periodStart, periodEnd }) => ({
-    statements: [
-      insertRow('fiscal_year_closes', {
-        period_start: displayDateToDb(periodStart),
-        period_end: displayDateToDb(periodEnd),
-        closed_at: new Date().toISOString(),
-      }),
-    ],
-    domains: ['fiscalYearClose'],
-  }),
+  closeFiscalYear({ periodStart, periodEnd }) {
+    const refusal = whyNotToClose(periodEnd);
+    if (refusal) throw new Error(refusal);
+    const closed = {
+      period_start: displayDateToDb(periodStart),
+      period_end: displayDateToDb(periodEnd),
+      closed_at: new Date().toISOString(),
+    };
+    return { statements: [insertRow('fiscal_year_closes', closed)], domains: ['fiscalYearClose'] };
+  },
 };

@@ -1,3 +1,165 @@
+import { useMemo, useState } from 'react';
+import {
+  Button,
+  Checkbox,
+  MessageBar,
+  MessageBarBody,
+  makeStyles,
+  mergeClasses,
+  tokens,
+} from '@fluentui/react-components';
+import { CheckmarkCircleFilled, InfoRegular, LockClosedRegular, WarningRegular } from '@fluentui/react-icons';
+import { SAMPLE_TXNS, closeFiscalYearAction, getFiscalYearClose, useBooks } from '#data/books';
+import { usePermissions } from '#data/rights/usePermissions';
+import { ActionDialog, TONES, notify, useDangerStyle } from '#kit';
+import { AlertTip } from '#kit/page/AlertTip';
+import { Caption, Columns, Panel, Title } from '#kit/page/cards';
+import { LinesCard, MainWithSide } from '#kit/page/MainWithSide';
+import { whyNotToClose } from '#shared/rules/closedYear';
+import { dayAfter, openPeriod, type Period } from './period';
+
+const useStyles = makeStyles({
+  tile: {
+    padding: `${tokens.spacingVerticalM} ${tokens.spacingHorizontalL}`,
+    borderRadius: tokens.borderRadiusLarge,
+    backgroundColor: tokens.colorNeutralBackground3,
+  },
+  tileLabel: {
+    color: tokens.colorNeutralForeground3,
+    fontSize: tokens.fontSizeBase200,
+    textTransform: 'uppercase',
+    letterSpacing: '0.04em',
+  },
+  day: { fontSize: tokens.fontSizeBase500, lineHeight: tokens.lineHeightBase500, fontWeight: tokens.fontWeightBold },
+  checklist: { display: 'flex', flexDirection: 'column' },
+  button: { alignSelf: 'flex-end' },
+  closedPage: { display: 'grid', placeItems: 'center', height: '100%' },
+  closed: { alignItems: 'center', maxWidth: '520px', padding: '32px', textAlign: 'center' },
+  closedMark: { color: TONES.green, fontSize: '56px' },
+});
+
+/** Locks the books up to the end of the financial year, for good. */
 export function CloseYear() {
-  return null;
+  const version = useBooks('ledger', 'fiscalYearClose');
+  const close = getFiscalYearClose();
+  const period = useMemo(
+    () =>
+      openPeriod(
+        close,
+        SAMPLE_TXNS.map(({ date }) => date),
+      ),
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- the version stands for the documents
+    [close, version],
+  );
+  return close ? <ClosedYear through={close.periodEnd} current={period} /> : <CloseForm {...period} />;
+}
+
+function ClosedYear({ through, current }: { through: string; current: Period }) {
+  const styles = useStyles();
+  return (
+    <div className={styles.closedPage}>
+      <Panel className={styles.closed}>
+        <CheckmarkCircleFilled className={styles.closedMark} />
+        <Title>Closed through {through}</Title>
+        <Caption>
+          Transactions up to {through} are locked. The current year runs from {current.start} to {current.end}.
+        </Caption>
+      </Panel>
+    </div>
+  );
+}
+
+const whatHappens = (fyEnd: string, nextStart: string): string[] => [
+  `Every transaction dated on or before ${fyEnd} becomes permanently read-only`,
+  'Closing balances for cash, bank and parties carry forward as opening balances',
+  `A new financial year starts automatically from ${nextStart}`,
+  'This step cannot be reversed — back up your data first',
+];
+
+function CloseForm({ start, end }: Period) {
+  const styles = useStyles();
+  const danger = useDangerStyle();
+  const mayClose = usePermissions().can('utilities', 'edit');
+  const [isBackedUp, setBackedUp] = useState(false);
+  const [isComplete, setComplete] = useState(false);
+  const [isAsking, setAsking] = useState(false);
+  const refusal = whyNotToClose(end);
+  const isReady = isBackedUp && isComplete && mayClose;
+
+  const closeYear = async (): Promise<boolean> => {
+    const isClosed = await closeFiscalYearAction(start, end);
+    if (isClosed) notify({ title: 'Financial year closed', intent: 'success' });
+    return isClosed;
+  };
+
+  return (
+    <MainWithSide
+      side={
+        <LinesCard title="What happens when you close" lines={whatHappens(end, dayAfter(end))} icon={<InfoRegular />} />
+      }
+    >
+      <Panel>
+        <Columns least={200}>
+          <Day label="Current FY starts" day={start} />
+          <Day label="Current FY ends" day={end} />
+        </Columns>
+        {refusal && (
+          <MessageBar layout="multiline" intent="error">
+            <MessageBarBody>{refusal}</MessageBarBody>
+          </MessageBar>
+        )}
+        <AlertTip
+          intent="warning"
+          title="This cannot be undone"
+          detail={`Closing the year permanently locks every transaction dated on or before ${end}. Make sure your books are final.`}
+        />
+        <div className={styles.checklist}>
+          <Checkbox
+            label="I have backed up my data"
+            checked={isBackedUp}
+            onChange={(_, { checked }) => setBackedUp(checked === true)}
+          />
+          <Checkbox
+            label="All transactions for the year have been entered"
+            checked={isComplete}
+            onChange={(_, { checked }) => setComplete(checked === true)}
+          />
+        </div>
+        {!mayClose && <Caption>Your role may not close the financial year. Ask the owner.</Caption>}
+        <Button
+          appearance="primary"
+          icon={<LockClosedRegular />}
+          className={mergeClasses(styles.button, isReady && danger)}
+          disabled={!isReady}
+          onClick={() => setAsking(true)}
+        >
+          Close Financial Year
+        </Button>
+      </Panel>
+      <ActionDialog
+        open={isAsking}
+        onOpenChange={setAsking}
+        title="Close Financial Year?"
+        subtitle={`Lock all transactions up to ${end}`}
+        icon={<WarningRegular />}
+        accent="red"
+        note="This permanently locks the year and cannot be undone."
+        noteIntent="warning"
+        primaryLabel="Close Year"
+        danger
+        noSuccess
+        onSubmit={closeYear}
+      />
+    </MainWithSide>
+  );
+}
+
+function Day({ label, day }: { label: string; day: string }) {
+  const styles = useStyles();
+  return (
+    <div className={styles.tile}>
+      <div className={styles.tileLabel}>{label}</div>
+      <div className={styles.day}>{day}</div>
+    </div>
+  );
 }

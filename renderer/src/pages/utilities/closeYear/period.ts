@@ -1,0 +1,36 @@
+import type { FiscalYearClose } from '#shared/records/money';
+import { formatDmy, todayStr } from '#shared/rules/dates';
+
+/** The first and the last day, each as "DD/MM/YYYY". */
+export interface Period {
+  start: string;
+  end: string;
+}
+
+/**
+ * The financial year that is open: from the day after the latest close until today, or before any close from the first
+ * document to the last one.
+ */
+export function openPeriod(close: FiscalYearClose | null, documentDates: Iterable<string>, today = todayStr()): Period {
+  if (close) return { start: dayAfter(close.periodEnd) || today, end: today };
+  // A shop has far fewer days than documents.
+  const days = [...new Set(documentDates)].flatMap((date) => parseDMY(date) ?? []);
+  days.sort((a, b) => a.getTime() - b.getTime());
+  const [first, last] = [days.at(0), days.at(-1)];
+  return first && last ? { start: formatDmy(first), end: formatDmy(last) } : { start: today, end: today };
+}
+
+/** The day after a "DD/MM/YYYY" one; empty for a text that is no date. */
+export function dayAfter(text: string): string {
+  const day = parseDMY(text);
+  return day ? formatDmy(addDays(day, 1)) : '';
+}
+
+/** The local day that a D/M/YYYY text names. A day past its month's end counts on into the next month. */
+export function parseDMY(text: string): Date | null {
+  const [, day, month, year] = /^(\d{1,2})\/(\d{1,2})\/(\d{4})$/.exec(text.trim()) ?? [];
+  return year ? new Date(Number(year), Number(month) - 1, Number(day)) : null;
+}
+
+const addDays = (date: Date, days: number): Date =>
+  new Date(date.getFullYear(), date.getMonth(), date.getDate() + days);
