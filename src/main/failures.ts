@@ -1,4 +1,8 @@
+import { DATABASE_FAILURES } from '#shared/db/failures';
+import { codeOf, findByCode } from '#shared/errors';
+
 const BY_CODE: Record<string, string> = {
+  ...DATABASE_FAILURES,
   ENOSPC: 'The disk is full. Free some space and try again.',
   EDQUOT: 'Your share of the disk is used up. Free some space and try again.',
   EACCES: "TAVO isn't allowed to use that file or folder. Choose another place, or change its permissions.",
@@ -18,13 +22,6 @@ const BY_CODE: Record<string, string> = {
   ENETUNREACH: 'There is no network. Check the connection and try again.',
   ENOTFOUND: "That address can't be found. Check it, and the internet connection.",
   EAI_AGAIN: 'There is no internet connection. Check it and try again.',
-  SQLITE_FULL: 'The disk is full, so nothing was saved. Free some space and try again.',
-  SQLITE_BUSY: "Another program is using the shop's database. Close it and try again.",
-  SQLITE_LOCKED: "Another program is using the shop's database. Close it and try again.",
-  SQLITE_READONLY: "The shop's database can't be written, so nothing was saved. Check the permissions of its folder.",
-  SQLITE_CORRUPT: "The shop's database is damaged, so nothing was saved. Restore the newest backup.",
-  SQLITE_IOERR: "The disk doesn't answer as it should, so nothing was saved. Check it, and try again.",
-  SQLITE_CONSTRAINT: 'This clashes with something that is stored already, so nothing was saved.',
 };
 
 const INTERNAL =
@@ -48,14 +45,4 @@ export function explain(error: unknown): string {
     'SqliteError',
   ].includes(error.name);
   return isFault || code !== '' || error.message === '' ? INTERNAL : error.message;
-}
-
-/** The system's code of an error, such as "ENOSPC"; empty when it has none. */
-export function codeOf(error: unknown): string {
-  return error instanceof Error && 'code' in error && typeof error.code === 'string' ? error.code : '';
-}
-
-/** SQLite has longer codes for its closer reasons: SQLITE_IOERR_WRITE is a kind of SQLITE_IOERR. */
-export function findByCode<T>(table: Readonly<Record<string, T>>, code: string): T | undefined {
-  return table[code] ?? table[code.split('_').slice(0, 2).join('_')];
 }

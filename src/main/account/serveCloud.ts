@@ -1,8 +1,9 @@
 // `npm run cloud`: TAVO's own service by itself, for the tills of this computer that name it in `API_BASE_URL`.
 import { resolve } from 'node:path';
 import { startCloud } from '#cloud/server';
+import { codeOf } from '#shared/errors';
 import { accountsPath, dataFolderOf, prepareDataFolder } from '../dataFolder';
-import { codeOf, explain } from '../failures';
+import { explain } from '../failures';
 
 const USUAL_PORT = '8640';
 

@@ -1,20 +1,16 @@
 import { existsSync } from 'node:fs';
 import type { Database, Statement } from 'better-sqlite3';
-import type { ErpExecutor, SqlParams, SqlValue } from '#shared/db/executor';
-import type { PackedRows } from '#shared/erp/read/reading';
+import type { SqlParams, SqlValue } from '#shared/db/executor';
+import type { BooksExecutor } from '#shared/erp/books/executor';
+import { withOneCommit } from './oneCommit';
 
 const KEPT_STATEMENTS = 500;
-
-export interface HostExecutor extends ErpExecutor {
-  /** As `query`, for rows that only pass through the host. */
-  queryPacked(sql: string, params?: SqlParams): PackedRows;
-}
 
 /**
  * The data layer's way to the host's database. It asks for the open connection at every call, so it goes on working
  * when the database was closed and opened again.
  */
-export function createExecutor(getDb: () => Database): HostExecutor {
+export function createExecutor(getDb: () => Database): BooksExecutor {
   const prepared = new WeakMap<Database, Map<string, Statement>>();
 
   function prepare(db: Database, sql: string): Statement {
@@ -25,12 +21,12 @@ export function createExecutor(getDb: () => Database): HostExecutor {
     return statement;
   }
 
-  return {
+  const executor: BooksExecutor = {
     async query<R extends object>(sql: string, params?: SqlParams) {
       // What a row holds is the caller's to name; SQLite itself knows no types.
       return prepare(getDb(), sql).all(...bind(params)) as R[];
     },
-    queryPacked(sql, params) {
+    async queryPacked(sql, params) {
       const statement = prepare(getDb(), sql).raw();
       try {
         return {
@@ -52,7 +48,11 @@ export function createExecutor(getDb: () => Database): HostExecutor {
         for (const { sql, params } of statements) prepare(db, sql).run(...bind(params));
       })();
     },
+    execTemporary: async (sql) => void getDb().exec(sql),
+    inOneCommit: (work) => withOneCommit(getDb(), executor, work),
+    connection: getDb,
   };
+  return executor;
 }
 
 const bind = (params: SqlParams = []) => params.map((value) => value ?? null);

@@ -14,9 +14,7 @@ export function checksum(text: string): string {
 
 export function forMigrations(db: Database): MigrationDatabase {
   return {
-    exec: (sql) => void db.exec(sql),
     query: <R extends object>(sql: string) => db.prepare<[], R>(sql).all(),
-    run: (sql, params) => void db.prepare(sql).run(params),
-    transaction: (work) => db.transaction(work).immediate(),
+    runWhole: (sql) => db.transaction(() => void db.exec(sql)).immediate(),
   };
 }

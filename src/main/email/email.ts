@@ -4,8 +4,8 @@ import { createTransport, type Transporter } from 'nodemailer';
 import type { BridgeServer } from '#bridge/server';
 import { readJsonFile, writeJsonFile } from '#platform/files';
 import type { Secrets } from '#platform/secrets';
+import { codeOf } from '#shared/errors';
 import { isPlainObject } from '#shared/settings/merge';
-import { codeOf } from '../failures';
 import type { Log } from '../log';
 
 interface Account {

@@ -1,17 +1,32 @@
 import type { ErpExecutor } from '#shared/db/executor';
+import { applyWrite } from '#shared/erp/write/applyWrite';
 import { DELETED_TAVO_TYPE } from '#shared/erp/write/deletions';
 import type { Log } from '../log';
 
 type Lines = Pick<Log, 'info' | 'warn'>;
 
-// Items that came back from the cloud after their deletion are hard to explain later without these lines.
+/**
+ * Stores writes, and logs what the deletion of an item found and left. Items that came back from the cloud after their
+ * deletion are hard to explain later without these lines.
+ */
+export const storeWithLog =
+  (log: Lines): typeof applyWrite =>
+  async (exec, op, createdBy, writeId) => {
+    if (op.kind !== 'deleteItem') return applyWrite(exec, op, createdBy, writeId);
+    await logItemToDelete(exec, log, op.id);
+    const stored = await applyWrite(exec, op, createdBy, writeId);
+    await logItemDeletion(exec, log, op.id).catch((error: unknown) =>
+      log.warn({ err: error }, `erp: deleteItem product id=${op.id} is stored, but could not be looked at after it`),
+    );
+    return stored;
+  };
 
-export async function logItemToDelete(exec: ErpExecutor, log: Lines, id: number): Promise<void> {
+async function logItemToDelete(exec: ErpExecutor, log: Lines, id: number): Promise<void> {
   const [row] = await exec.query('SELECT id, name, remote_id, sync FROM products WHERE id = ?', [id]);
   log.info({ row }, `erp: deleteItem requested for product id=${id}`);
 }
 
-export async function logItemDeletion(exec: ErpExecutor, log: Lines, id: number): Promise<void> {
+async function logItemDeletion(exec: ErpExecutor, log: Lines, id: number): Promise<void> {
   const [noted] = await exec.query(
     'SELECT id, product_id, remote_product_id, sync FROM product_deletes WHERE product_id = ? ORDER BY id DESC LIMIT 1',
     [id],

@@ -1,8 +1,8 @@
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { isMissing } from '#platform/files';
+import { codeOf } from '#shared/errors';
 import type { StoredImageRef } from '#shared/images/storedImageRef';
-import { codeOf } from '../failures';
 import type { Log } from '../log';
 
 const IMAGE_MIME_BY_EXT: Record<string, string> = {

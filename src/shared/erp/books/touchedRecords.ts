@@ -1,8 +1,8 @@
-import type { Database } from 'better-sqlite3';
-import { DEPOSIT_LEG_TYPE, EXPENSE_LEG_TYPE, MONEY_LEG_TYPE } from '#shared/erp/codes';
-import { purchasesNamedIn } from '#shared/erp/notes';
-import type { Touched } from '#shared/erp/read/changes';
-import { BOOK_COLUMNS, type BookTable } from '#shared/erp/read/columns';
+import { DEPOSIT_LEG_TYPE, EXPENSE_LEG_TYPE, MONEY_LEG_TYPE } from '../codes';
+import { purchasesNamedIn } from '../notes';
+import type { Touched } from '../read/changes';
+import { BOOK_COLUMNS, type BookTable } from '../read/columns';
+import type { BooksExecutor } from './executor';
 
 /** The tables whose rows each make one record of the books. Rows of the other tables are parts of such a record. */
 type RecordTable = Exclude<
@@ -71,9 +71,8 @@ const SHOWN_IN: Record<BookTable, Partial<Record<RecordTable, string>>> = {
  * From now on the connection notes which records change, whoever writes, in a table of its own that a failed write
  * leaves alone.
  */
-export function watchRecords(db: Database): void {
-  db.exec('CREATE TEMP TABLE IF NOT EXISTS touched_records (record_table TEXT NOT NULL, key INTEGER)');
-  for (const [table, records] of Object.entries(SHOWN_IN)) {
+export async function watchRecords(exec: BooksExecutor): Promise<void> {
+  const triggers = Object.entries(SHOWN_IN).flatMap(([table, records]) => {
     const note = (row: 'OLD' | 'NEW') =>
       Object.entries(records)
         .map(
@@ -82,36 +81,39 @@ export function watchRecords(db: Database): void {
         )
         .join(' ');
     const columns = BOOK_COLUMNS[table as BookTable].join(', ');
-    db.exec(`
-      CREATE TEMP TRIGGER IF NOT EXISTS ${table}_inserted AFTER INSERT ON main.${table} BEGIN ${note('NEW')} END;
-      CREATE TEMP TRIGGER IF NOT EXISTS ${table}_updated AFTER UPDATE OF ${columns} ON main.${table} BEGIN ${note('OLD')} ${note('NEW')} END;
-      CREATE TEMP TRIGGER IF NOT EXISTS ${table}_deleted AFTER DELETE ON main.${table} BEGIN ${note('OLD')} END;
-    `);
-  }
+    return [
+      `${table}_inserted AFTER INSERT ON main.${table} BEGIN ${note('NEW')} END`,
+      `${table}_updated AFTER UPDATE OF ${columns} ON main.${table} BEGIN ${note('OLD')} ${note('NEW')} END`,
+      `${table}_deleted AFTER DELETE ON main.${table} BEGIN ${note('OLD')} END`,
+    ];
+  });
   // Where an entry is listed goes by its account. Entries can arrive from the cloud before their account does.
   for (const [name, event, row] of [
     ['opened', 'INSERT', 'NEW'],
     ['retyped', 'UPDATE OF a_type', 'NEW'],
     ['closed', 'DELETE', 'OLD'],
   ]) {
-    db.exec(`
-      CREATE TEMP TRIGGER IF NOT EXISTS account_${name} AFTER ${event} ON main.accounts
-      BEGIN INSERT INTO touched_records SELECT 'bank_go', id FROM bank_go WHERE a_id = ${row}.a_id; END;
-    `);
+    const entries = `SELECT 'bank_go', id FROM bank_go WHERE a_id = ${row}.a_id`;
+    triggers.push(`account_${name} AFTER ${event} ON main.accounts BEGIN INSERT INTO touched_records ${entries}; END`);
   }
+  await exec.execTemporary(
+    [
+      'CREATE TEMP TABLE IF NOT EXISTS touched_records (record_table TEXT NOT NULL, key INTEGER);',
+      ...triggers.map((trigger) => `CREATE TEMP TRIGGER IF NOT EXISTS ${trigger};`),
+    ].join('\n'),
+  );
 }
 
 /** With more changed records than this, a window is quicker to read everything afresh. */
 const MANY_RECORDS = 10_000;
 
 /** The keys of the records that changed since this was last asked, or null when they are too many to tell. */
-export function takeTouched(db: Database): Touched | null {
-  const rows = db
-    .prepare<[number], { record_table: string; key: number }>(
-      'SELECT DISTINCT record_table, key FROM touched_records WHERE key IS NOT NULL LIMIT ?',
-    )
-    .all(MANY_RECORDS + 1);
-  if (rows.length > 0) db.exec('DELETE FROM touched_records');
+export async function takeTouched(exec: BooksExecutor): Promise<Touched | null> {
+  const rows = await exec.query<{ record_table: string; key: number }>(
+    'SELECT DISTINCT record_table, key FROM touched_records WHERE key IS NOT NULL LIMIT ?',
+    [MANY_RECORDS + 1],
+  );
+  if (rows.length > 0) await exec.execTemporary('DELETE FROM touched_records');
   if (rows.length > MANY_RECORDS) return null;
   const touched = new Map<string, number[]>();
   for (const { record_table, key } of rows) {

@@ -1,0 +1,17 @@
+import type { ErpExecutor, SqlParams } from '../../db/executor';
+import type { PackedRows } from '../read/reading';
+
+/** What the books need of their database besides reading and writing. Each build has one. */
+export interface BooksExecutor extends ErpExecutor {
+  /** As `query`, for rows that are only passed on. */
+  queryPacked(sql: string, params?: SqlParams): Promise<PackedRows>;
+  /** Runs statements on tables and triggers that end with the connection. They store nothing. */
+  execTemporary(sql: string): Promise<void>;
+  /**
+   * Runs work whose writes are stored together, because storing takes far longer than a write. Each of them still holds
+   * whole or not at all, and those before a failure stay.
+   */
+  inOneCommit<T>(work: (exec: ErpExecutor) => Promise<T>): Promise<T>;
+  /** The open connection. A new one has lost what was temporary. */
+  connection(): object;
+}
