@@ -18,6 +18,7 @@ export { reasonOf, useAction, type Action, type ActionOutcome } from './dialogs/
 export { ReturnFocus, isDialogOpen, useOpener } from './dialogs/dialogFocus';
 export { useEnterToAdvance } from './dialogs/enterToAdvance';
 export { useLazyMount } from './dialogs/useLazyMount';
+export { useTarget } from './dialogs/useTarget';
 export { useFreshForm, type SaveRecord } from './dialogs/useFreshForm';
 
 // Boxes to type in and to pick from

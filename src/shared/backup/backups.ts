@@ -21,3 +21,6 @@ export interface HostBackupSettings {
 
 /** Which archive to restore. A file dropped on a page has no path: its bytes go to `backup:receive` first. */
 export type BackupSource = { id: string } | { filePath: string } | { uploadId: string };
+
+/** How long lies between two automatic backups. */
+export const frequencyMs = (frequency: string): number => (frequency === 'weekly' ? 7 : 1) * 86_400_000;

@@ -1,3 +1,119 @@
+import { useId } from 'react';
+import { Badge, Field, SpinButton, Switch, makeStyles, tokens } from '@fluentui/react-components';
+import { CheckmarkRegular } from '@fluentui/react-icons';
+import { OptionDropdown, SummaryCard, TONES, formatDateTime, notify } from '#kit';
+import { AlertTip } from '#kit/page/AlertTip';
+import { Caption, Panel, Row, Title } from '#kit/page/cards';
+import { LinesCard } from '#kit/page/MainWithSide';
+import type { HostBackupSettings } from '#shared/backup/backups';
+import { BackupPage } from './BackupPage';
+import { formatBytes, frequencyLabel, nextBackupLabel } from './texts';
+import { useBackups } from './useBackups';
+
+const BACKUP_INCLUDES = [
+  'Parties & customer balances',
+  'Items & stock levels',
+  'Sales, purchases & payments',
+  'Business settings & templates',
+];
+
+const FREQUENCIES = [
+  { value: 'daily', label: 'Daily' },
+  { value: 'weekly', label: 'Weekly' },
+] as const;
+
+const useStyles = makeStyles({
+  texts: { flex: '1 1 0', minWidth: 0 },
+  fields: { display: 'flex', flexWrap: 'wrap', gap: tokens.spacingHorizontalL, '& > *': { flex: '1 1 200px' } },
+});
+
+/** Whether, how often and how many backups the program makes by itself. */
 export function AutoBackup() {
-  return null;
+  const styles = useStyles();
+  const titleId = useId();
+  const backups = useBackups();
+  const { settings, list, change } = backups;
+
+  const turn = async (autoEnabled: boolean): Promise<void> => {
+    if (await change({ autoEnabled })) notify(`Automatic backup turned ${autoEnabled ? 'on' : 'off'}`);
+  };
+  const keep = (count: number): void => {
+    if (Number.isInteger(count) && count > 0) void change({ retentionCount: count });
+  };
+
+  return (
+    <BackupPage
+      backups={backups}
+      side={
+        <>
+          <SummaryCard
+            label="Backup Overview"
+            value={formatBytes(list.reduce((sum, { sizeBytes }) => sum + sizeBytes, 0))}
+            subs={[
+              { label: 'Backups kept', value: String(list.length) },
+              { label: 'Frequency', value: frequencyLabel(settings) },
+            ]}
+          />
+          <LinesCard
+            title="What gets backed up"
+            lines={BACKUP_INCLUDES}
+            icon={<CheckmarkRegular />}
+            iconColor={TONES.green}
+          />
+        </>
+      }
+    >
+      {settings?.lastBackupResult && <LastResult {...settings} />}
+      <Panel aria-labelledby={titleId}>
+        <Row>
+          <div className={styles.texts}>
+            <Title id={titleId}>Automatic Backup</Title>
+            <Caption>Back up your data on a schedule without lifting a finger.</Caption>
+          </div>
+          <Switch
+            aria-labelledby={titleId}
+            checked={settings?.autoEnabled ?? false}
+            disabled={!settings}
+            onChange={(_, { checked }) => void turn(checked)}
+          />
+        </Row>
+        <div className={styles.fields}>
+          <Field label="Backup Frequency">
+            <OptionDropdown
+              options={FREQUENCIES}
+              value={settings?.frequency === 'weekly' ? 'weekly' : 'daily'}
+              disabled={!settings?.autoEnabled}
+              onChange={(frequency) => void change({ frequency })}
+            />
+          </Field>
+          <Field label="Backups to Keep">
+            <SpinButton
+              min={1}
+              max={30}
+              value={settings?.retentionCount ?? 5}
+              disabled={!settings}
+              // What is typed counts at once; the box itself reports only its steps.
+              input={{ onChange: (event) => keep(Number(event.currentTarget.value)) }}
+              onChange={(_, { value }) => keep(Number(value))}
+            />
+          </Field>
+        </div>
+        <Row wrap>
+          <Badge appearance="tint" color={settings?.lastBackupResult === 'failed' ? 'danger' : 'success'}>
+            {settings?.autoEnabled ? 'Scheduled' : 'Off'}
+          </Badge>
+          <Caption>Next backup: {nextBackupLabel(settings)}</Caption>
+        </Row>
+      </Panel>
+    </BackupPage>
+  );
+}
+
+function LastResult({ lastBackupResult, lastBackupAt }: HostBackupSettings) {
+  const at = formatDateTime(lastBackupAt);
+  return lastBackupResult === 'success' ? (
+    <AlertTip intent="success" title="Last backup successful" detail={`Your data was last backed up ${at}.`} />
+  ) : (
+    <AlertTip intent="warning" title="Last backup failed" detail={`The attempt at ${at} failed.`} />
+  );
 }

@@ -1,3 +1,179 @@
+import { useMemo, useState } from 'react';
+import { Button, Field, Input, makeStyles, tokens } from '@fluentui/react-components';
+import { CheckmarkRegular, FolderOpenRegular, SaveRegular } from '@fluentui/react-icons';
+import {
+  ConfirmDialog,
+  GridVisualizeButton,
+  SummaryCard,
+  TONES,
+  TavoDataGrid,
+  formatDateTime,
+  notify,
+  reasonOf,
+  useTarget,
+  type GridColumn,
+  type GridRow,
+} from '#kit';
+import { Caption, Panel, Row, Title } from '#kit/page/cards';
+import { LinesCard } from '#kit/page/MainWithSide';
+import { GridPrintButton } from '#services/printing';
+import type { BackupEntry } from '#shared/backup/backups';
+import { BackupPage } from './BackupPage';
+import { createBackup, deleteBackup, pickBackupFolder, revealBackupFolder } from './backups';
+import { RestoreDialog, type RestoreTarget } from './RestoreDialog';
+import { formatBytes, lastSegment } from './texts';
+import { useBackups, type Backups } from './useBackups';
+
+const COMPUTER_BACKUP_TIPS = [
+  'Keep backups on a separate drive in case this computer fails',
+  'We automatically keep your 3 most recent local backups',
+  'Restoring a backup replaces all current data — export first if unsure',
+];
+
+const BACKUP_COLUMNS: GridColumn[] = [
+  // Sorted as the text of the moment, to the millisecond.
+  { key: 'date', label: 'Date', sortType: 'text', width: 150 },
+  { key: 'size', label: 'Size', align: 'right', sortType: 'num', width: 100 },
+  { key: 'location', label: 'Location', width: 200 },
+];
+
+const useStyles = makeStyles({
+  folder: { display: 'flex', gap: tokens.spacingHorizontalS },
+  path: { flex: '1 1 0', minWidth: 0 },
+  grow: { flex: '1 1 0' },
+});
+
+/** Backups in a folder of this computer: the folder, a backup now, and the ones that are there. */
 export function BackupComputer() {
-  return null;
+  const backups = useBackups();
+  const { settings, list } = backups;
+  return (
+    <BackupPage
+      backups={backups}
+      side={
+        <>
+          <SummaryCard
+            label="Storage Used"
+            value={formatBytes(list.reduce((sum, { sizeBytes }) => sum + sizeBytes, 0))}
+            subs={[
+              { label: 'Backups kept', value: String(list.length) },
+              { label: 'Folder', value: lastSegment(settings?.folder ?? '') },
+            ]}
+          />
+          <LinesCard
+            title="Good to know"
+            lines={COMPUTER_BACKUP_TIPS}
+            icon={<CheckmarkRegular />}
+            iconColor={TONES.green}
+          />
+        </>
+      }
+    >
+      <BackupNow {...backups} />
+      <RecentBackups {...backups} />
+    </BackupPage>
+  );
 }
+
+function BackupNow({ settings, list: [newest], change, reload }: Backups) {
+  const styles = useStyles();
+  const [isRunning, setRunning] = useState(false);
+
+  const browse = async (): Promise<void> => {
+    const folder = await pickBackupFolder();
+    if (folder && (await change({ folder }))) notify('Backup folder updated');
+  };
+  const backUp = async (): Promise<void> => {
+    setRunning(true);
+    try {
+      await createBackup();
+      await reload();
+      notify({ title: 'Backup completed', body: 'Your data was saved.' });
+    } catch (error) {
+      notify({ title: 'Backup failed', body: reasonOf(error), intent: 'error' });
+    }
+    setRunning(false);
+  };
+
+  return (
+    <Panel>
+      <Field label="Backup Folder">
+        {(field) => (
+          <div className={styles.folder}>
+            <Input {...field} readOnly className={styles.path} value={settings?.folder ?? ''} />
+            <Button icon={<FolderOpenRegular />} onClick={() => void browse()}>
+              Browse
+            </Button>
+          </div>
+        )}
+      </Field>
+      <Row wrap>
+        <div className={styles.grow}>
+          <Caption>
+            Last local backup: {formatDateTime(newest?.createdAt)}
+            {newest && ` · ${formatBytes(newest.sizeBytes)}`}
+          </Caption>
+        </div>
+        <Button appearance="primary" icon={<SaveRegular />} disabledFocusable={isRunning} onClick={() => void backUp()}>
+          {isRunning ? 'Backing up…' : 'Backup Now'}
+        </Button>
+      </Row>
+    </Panel>
+  );
+}
+
+function RecentBackups({ list, reload }: Backups) {
+  const styles = useStyles();
+  const { show: askToRestore, ...restoring } = useTarget<RestoreTarget>();
+  const { show: askToDelete, ...deleting } = useTarget<BackupEntry>();
+  const rows = useMemo(
+    () =>
+      list.map((backup): GridRow => ({
+        ...rowOf(backup),
+        menuItems: [
+          {
+            label: 'Restore',
+            onClick: () =>
+              askToRestore({ subtitle: `From ${formatDateTime(backup.createdAt)}`, source: { id: backup.id } }),
+          },
+          { label: 'Show in Folder', onClick: () => revealBackupFolder(backup.path) },
+          { label: 'Delete', color: TONES.red, onClick: () => askToDelete(backup) },
+        ],
+      })),
+    [list, askToRestore, askToDelete],
+  );
+  const remove = async ({ id }: BackupEntry): Promise<void> => {
+    await deleteBackup(id);
+    await reload();
+    notify('Backup deleted');
+  };
+  const grid = { title: 'Recent Backups', columns: BACKUP_COLUMNS, rows };
+
+  return (
+    <Panel>
+      <Row>
+        <div className={styles.grow}>
+          <Title>Recent Backups</Title>
+        </div>
+        <GridVisualizeButton {...grid} size="medium" />
+        <GridPrintButton {...grid} />
+      </Row>
+      <TavoDataGrid columns={BACKUP_COLUMNS} rows={rows} emptyText="No backups yet" />
+      <RestoreDialog {...restoring.dialog} target={restoring.target} />
+      <ConfirmDialog
+        {...deleting.dialog}
+        icon="trash"
+        title="Delete this backup?"
+        message={`This will permanently remove the backup from ${formatDateTime(deleting.target?.createdAt)}. This cannot be undone.`}
+        confirmLabel="Delete"
+        onConfirm={() => deleting.target && remove(deleting.target)}
+      />
+    </Panel>
+  );
+}
+
+const rowOf = ({ id, createdAt, sizeBytes, path }: BackupEntry): GridRow => ({
+  id,
+  cells: { date: formatDateTime(createdAt), size: formatBytes(sizeBytes), location: path },
+  sortVals: { date: createdAt, size: sizeBytes },
+});

@@ -1,3 +1,157 @@
+import { useEffect, useState, type DragEvent } from 'react';
+import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import {
+  ArchiveRegular,
+  ArrowUploadRegular,
+  CheckmarkRegular,
+  FolderOpenRegular,
+  WarningRegular,
+} from '@fluentui/react-icons';
+import { TONES, formatDateTime, notify, useTarget } from '#kit';
+import { AlertTip } from '#kit/page/AlertTip';
+import { Caption, IconTile, Panel, Row, Title } from '#kit/page/cards';
+import { LinesCard } from '#kit/page/MainWithSide';
+import { BackupPage } from './BackupPage';
+import { pickBackupFile, type RestoreSource } from './backups';
+import { RestoreDialog, type RestoreTarget } from './RestoreDialog';
+import { formatBytes, lastSegment } from './texts';
+import { useBackups } from './useBackups';
+
+const RESTORE_TIPS = [
+  'Only restore backups you trust — this replaces everything currently in TAVO',
+  'Take a fresh local backup first if you might want to undo this',
+  'Restoring does not affect backups already saved to this computer or Drive',
+];
+
+interface PickedFile {
+  name: string;
+  source: RestoreSource;
+}
+
+const useStyles = makeStyles({
+  zone: {
+    display: 'flex',
+    flexDirection: 'column',
+    alignItems: 'center',
+    gap: tokens.spacingVerticalS,
+    padding: '28px 16px',
+    border: `2px dashed ${tokens.colorNeutralStroke1}`,
+    borderRadius: tokens.borderRadiusXLarge,
+    textAlign: 'center',
+    cursor: 'pointer',
+  },
+  over: {
+    backgroundColor: tokens.colorBrandBackground2,
+    '&, & *': { borderTopColor: tokens.colorBrandStroke1 },
+  },
+  zoneIcon: { color: tokens.colorNeutralForeground3, fontSize: '36px' },
+  zoneTitle: { fontWeight: tokens.fontWeightSemibold },
+  texts: { flex: '1 1 0', minWidth: 0 },
+  name: { fontWeight: tokens.fontWeightSemibold, overflowWrap: 'anywhere' },
+  list: { display: 'flex', flexDirection: 'column', gap: tokens.spacingVerticalM, margin: 0, padding: 0 },
+});
+
+/** Puts a backup in the place of the shop's data. */
 export function RestoreBackup() {
-  return null;
+  const styles = useStyles();
+  const backups = useBackups();
+  const [picked, setPicked] = useState<PickedFile>();
+  const { target, show, dialog } = useTarget<RestoreTarget>();
+  return (
+    <BackupPage
+      backups={backups}
+      side={
+        <LinesCard title="Before you restore" lines={RESTORE_TIPS} icon={<WarningRegular />} iconColor={TONES.yellow} />
+      }
+    >
+      <AlertTip
+        intent="warning"
+        title="Restoring replaces current data"
+        detail="Any unsaved changes since your last backup will be overwritten. Back up first if unsure."
+      />
+      <Panel>
+        <DropZone onPick={setPicked} />
+        {picked && (
+          <Row>
+            <IconTile icon={<CheckmarkRegular />} color="green" />
+            <div className={styles.texts}>
+              <div className={styles.name}>{picked.name}</div>
+              <Caption>Ready to restore</Caption>
+            </div>
+            <Button appearance="primary" onClick={() => show({ subtitle: picked.name, source: picked.source })}>
+              Restore
+            </Button>
+          </Row>
+        )}
+      </Panel>
+      <Panel>
+        <Title>Available Backups</Title>
+        {backups.list.length === 0 && <Caption>No backups yet</Caption>}
+        <ul className={styles.list}>
+          {backups.list.map(({ id, fileName, createdAt, sizeBytes }) => (
+            <Row key={id} role="listitem">
+              <IconTile icon={<ArchiveRegular />} />
+              <div className={styles.texts}>
+                <div className={styles.name}>{fileName}</div>
+                <Caption>
+                  {formatDateTime(createdAt)} · {formatBytes(sizeBytes)}
+                </Caption>
+              </div>
+              <Button onClick={() => show({ subtitle: fileName, source: { id } })}>Restore</Button>
+            </Row>
+          ))}
+        </ul>
+      </Panel>
+      <RestoreDialog {...dialog} target={target} />
+    </BackupPage>
+  );
+}
+
+/** Takes a file from a click or a drop. */
+function DropZone({ onPick }: { onPick: (file: PickedFile) => void }) {
+  const styles = useStyles();
+  const [isOver, setOver] = useState(false);
+  useDropsKeptOut();
+
+  const choose = async (): Promise<void> => {
+    const filePath = await pickBackupFile();
+    if (filePath) onPick({ name: lastSegment(filePath), source: { filePath } });
+  };
+  const drop = ({ dataTransfer }: DragEvent): void => {
+    setOver(false);
+    const [file] = dataTransfer.files;
+    // Without a host there is nobody to read it.
+    if (!file || !globalThis.api) return;
+    onPick({ name: file.name, source: { dropped: file } });
+    notify({ title: 'Backup file loaded', body: file.name });
+  };
+
+  return (
+    <div
+      className={mergeClasses(styles.zone, isOver && styles.over)}
+      // The button inside is for the keyboard; its click comes here too.
+      onClick={() => void choose()}
+      onDragOver={() => setOver(true)}
+      onDragLeave={() => setOver(false)}
+      onDrop={drop}
+    >
+      <ArrowUploadRegular className={styles.zoneIcon} />
+      <span className={styles.zoneTitle}>Drop a backup file here</span>
+      <Caption>or click to browse for a .tvb file</Caption>
+      <Button icon={<FolderOpenRegular />}>Choose File</Button>
+    </div>
+  );
+}
+
+/** The browser would open a dropped file in the program's place, also one that misses the zone. */
+function useDropsKeptOut(): void {
+  useEffect(() => {
+    const keepOut = (event: Event): void => event.preventDefault();
+    window.addEventListener('dragover', keepOut);
+    window.addEventListener('drop', keepOut);
+    return () => {
+      window.removeEventListener('dragover', keepOut);
+      window.removeEventListener('drop', keepOut);
+    };
+  }, []);
 }

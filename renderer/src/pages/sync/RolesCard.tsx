@@ -9,7 +9,7 @@ import {
   LockClosedRegular,
   ShieldRegular,
 } from '@fluentui/react-icons';
-import { ConfirmDialog } from '#kit';
+import { ConfirmDialog, useTarget } from '#kit';
 import type { Role } from '#shared/permissions/roles';
 import type { RosterUser } from '#shared/settings/settings';
 import { IconTile } from '#kit/page/cards';
@@ -17,7 +17,6 @@ import { CardList, CardRow, RowButton, SectionCard } from './cards';
 import { RoleFormDialog } from './RoleFormDialog';
 import { deleteRoleMessage, duplicateRole, takenRoleNames, usersWithRole } from './team';
 import { deleteRole, saveRole } from './teamActions';
-import { useTarget } from './useTarget';
 
 interface RolesCardProps {
   users: readonly RosterUser[];

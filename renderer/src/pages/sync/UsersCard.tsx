@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Avatar, Button, Input, MessageBar, MessageBarBody } from '@fluentui/react-components';
 import { DeleteRegular, EditRegular, PeopleRegular, PersonAddRegular, SearchRegular } from '@fluentui/react-icons';
-import { ConfirmDialog } from '#kit';
+import { ConfirmDialog, useTarget } from '#kit';
 import type { SessionUser } from '#services/account';
 import type { Role } from '#shared/permissions/roles';
 import type { RosterUser } from '#shared/settings/settings';
@@ -10,7 +10,6 @@ import { CardList, CardRow, NameBadge, RowButton, SectionCard } from './cards';
 import { heldRole, searchUsers, takenUsernames } from './team';
 import { removeUser, saveUser } from './teamActions';
 import { UserFormDialog } from './UserFormDialog';
-import { useTarget } from './useTarget';
 
 interface UsersCardProps {
   users: readonly RosterUser[];

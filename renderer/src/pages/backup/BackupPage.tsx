@@ -1,0 +1,28 @@
+import type { ReactNode } from 'react';
+import { Button, MessageBar, MessageBarActions, MessageBarBody } from '@fluentui/react-components';
+import { MainWithSide } from '#kit/page/MainWithSide';
+import type { Backups } from './useBackups';
+
+interface BackupPageProps {
+  side: ReactNode;
+  /** For a page that shows them. */
+  backups?: Pick<Backups, 'failure' | 'reload'>;
+  children: ReactNode;
+}
+
+/** How every backup page is laid out. */
+export function BackupPage({ side, backups, children }: BackupPageProps) {
+  return (
+    <MainWithSide side={side} data-tour="sync-content">
+      {backups?.failure && (
+        <MessageBar layout="multiline" intent="error">
+          <MessageBarBody>{backups.failure}</MessageBarBody>
+          <MessageBarActions>
+            <Button onClick={() => void backups.reload()}>Try again</Button>
+          </MessageBarActions>
+        </MessageBar>
+      )}
+      {children}
+    </MainWithSide>
+  );
+}

@@ -1,0 +1,93 @@
+// The one way from the backup pages to the host. Without a host no backup is ever made.
+import type { HostApi } from '#bridge/channels';
+import { onHostRestarted } from '#device/connection';
+import { UnansweredError } from '#bridge/client';
+import { ensureInit, getSettings, setSettings } from '#data/settings/settingsStore';
+import { notify, reasonOf } from '#kit';
+import { pickFileWeb } from '#services/files';
+import type { BackupEntry, BackupKind, BackupSource, HostBackupSettings } from '#shared/backup/backups';
+
+/** A backup to restore: a stored one, a file of this computer, or one that was dropped on the page. */
+export type RestoreSource = Exclude<BackupSource, { uploadId: string }> | { dropped: Blob };
+
+const UPLOAD_BYTES = 1024 * 1024;
+const ON_A_COMPUTER = 'Open TAVO there and try again.';
+
+export const getBackupSettings = async (): Promise<HostBackupSettings> =>
+  globalThis.api ? globalThis.api.backup.getSettings() : localBackupSettings();
+
+/** Answers the settings as they are now. */
+export async function setBackupSettings(patch: Partial<HostBackupSettings>): Promise<HostBackupSettings> {
+  if (globalThis.api) return globalThis.api.backup.setSettings(patch);
+  const { folder: _, ...backup } = patch;
+  if (Object.keys(backup).length > 0) setSettings({ backup });
+  return localBackupSettings();
+}
+
+async function localBackupSettings(): Promise<HostBackupSettings> {
+  await ensureInit();
+  return { folder: '', ...getSettings().backup };
+}
+
+/** Newest first. */
+export const listBackups = async (): Promise<BackupEntry[]> => globalThis.api?.backup.list() ?? [];
+
+export async function createBackup(kind: BackupKind = 'manual'): Promise<BackupEntry> {
+  if (!globalThis.api) throw new Error(`A backup can only be made on a computer. ${ON_A_COMPUTER}`);
+  return globalThis.api.backup.create(kind);
+}
+
+export const deleteBackup = async (id: string): Promise<boolean> =>
+  (await globalThis.api?.backup.delete(id))?.removed ?? false;
+
+/** Shows a file in the system's file manager. */
+export function revealBackupFolder(path: string): void {
+  globalThis.api?.backup
+    .revealFolder(path)
+    .catch((error: unknown) =>
+      notify({ title: 'The folder could not be opened', body: reasonOf(error), intent: 'error' }),
+    );
+}
+
+/** Null when the user chooses none. */
+export const pickBackupFolder = async (): Promise<string | null> =>
+  (await globalThis.api?.backup.pickFolder())?.path ?? null;
+
+/** The file's path, or without a host only its name. Null when the user chooses none. */
+export async function pickBackupFile(): Promise<string | null> {
+  const picked = globalThis.api ? await globalThis.api.backup.pickFile() : await pickFileWeb('.tvb');
+  return picked?.path ?? null;
+}
+
+/** Replaces the shop's data, and has the program start again on it. Fails when the data stays as it was. */
+export async function restoreBackup(source: RestoreSource): Promise<void> {
+  const { api } = globalThis;
+  if (!api) throw new Error(`A backup can only be restored on a computer. ${ON_A_COMPUTER}`);
+  await api.backup.restore('dropped' in source ? { uploadId: await upload(api, source.dropped) } : source);
+  // A browser tab outlives the restart, and would go on with the old shop's data.
+  onHostRestarted(() => location.reload());
+  api.backup.relaunch().catch((error: unknown) => {
+    // The host may well end before it can answer.
+    if (error instanceof UnansweredError) return;
+    notify({ title: 'Close TAVO and start it again', body: reasonOf(error), intent: 'warning' });
+  });
+}
+
+/** Hands the file over in pieces, as one message can't hold a large shop. */
+async function upload({ backup }: HostApi, file: Blob): Promise<string> {
+  let uploadId: string | null = null;
+  let start = 0;
+  do {
+    uploadId = await backup.receive(uploadId, await bytesOf(file.slice(start, start + UPLOAD_BYTES)));
+    start += UPLOAD_BYTES;
+  } while (start < file.size);
+  return uploadId;
+}
+
+async function bytesOf(piece: Blob): Promise<Uint8Array> {
+  try {
+    return new Uint8Array(await piece.arrayBuffer());
+  } catch (cause) {
+    throw new Error('The file could not be read. Choose it again.', { cause });
+  }
+}

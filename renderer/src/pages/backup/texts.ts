@@ -1,0 +1,22 @@
+import { formatDateTime } from '#kit';
+import { frequencyMs, type HostBackupSettings } from '#shared/backup/backups';
+
+const MEGABYTE = 1_048_576;
+
+export function formatBytes(bytes: number | undefined): string {
+  if (!bytes) return '0 KB';
+  return bytes >= MEGABYTE ? `${(bytes / MEGABYTE).toFixed(1)} MB` : `${(bytes / 1024).toFixed(0)} KB`;
+}
+
+/** When the next automatic backup comes. */
+export function nextBackupLabel(settings: HostBackupSettings | undefined, now = Date.now()): string {
+  if (!settings?.autoEnabled) return 'Automatic backup is off';
+  const due = settings.lastBackupAt ? Date.parse(settings.lastBackupAt) + frequencyMs(settings.frequency) : 0;
+  return due > now ? formatDateTime(new Date(due).toISOString()) : 'Due now';
+}
+
+export const frequencyLabel = (settings: HostBackupSettings | undefined): 'Weekly' | 'Daily' =>
+  settings?.frequency === 'weekly' ? 'Weekly' : 'Daily';
+
+/** The last part of a path, on any system. */
+export const lastSegment = (path: string): string => path.split(/[\\/]/).at(-1) ?? '';

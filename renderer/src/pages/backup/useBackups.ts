@@ -1,0 +1,54 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { notify, reasonOf } from '#kit';
+import type { BackupEntry, HostBackupSettings } from '#shared/backup/backups';
+import { getBackupSettings, listBackups, setBackupSettings } from './backups';
+
+/** What a page knows of the backups. */
+export interface Backups {
+  /** Missing until they are loaded. */
+  settings: HostBackupSettings | undefined;
+  /** Newest first. */
+  list: readonly BackupEntry[];
+  /** Why the last load failed. */
+  failure: string | undefined;
+  /** Reads both again. Never fails. */
+  reload: () => Promise<void>;
+  /** Answers whether the settings were stored; a failure was told to the user. */
+  change: (patch: Partial<HostBackupSettings>) => Promise<boolean>;
+}
+
+export function useBackups(): Backups {
+  const [settings, setSettings] = useState<HostBackupSettings>();
+  const [list, setList] = useState<readonly BackupEntry[]>([]);
+  const [failure, setFailure] = useState<string>();
+  const changes = useRef(0);
+
+  const reload = useCallback(async () => {
+    try {
+      const [current, backups] = await Promise.all([getBackupSettings(), listBackups()]);
+      setSettings(current);
+      setList(backups);
+      setFailure(undefined);
+    } catch (error) {
+      setFailure(reasonOf(error, 'The backups could not be read.'));
+    }
+  }, []);
+  useEffect(() => void reload(), [reload]);
+
+  const change = async (patch: Partial<HostBackupSettings>): Promise<boolean> => {
+    const number = ++changes.current;
+    // Shown at once, so that the next press on a stepper goes on from here.
+    setSettings((current) => current && { ...current, ...patch });
+    try {
+      const stored = await setBackupSettings(patch);
+      if (number === changes.current) setSettings(stored);
+      return true;
+    } catch (error) {
+      notify({ title: 'Could not save the backup settings', body: reasonOf(error), intent: 'error' });
+      await reload();
+      return false;
+    }
+  };
+
+  return { settings, list, failure, reload, change };
+}
