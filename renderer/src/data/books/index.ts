@@ -34,6 +34,7 @@ export {
   runWrite,
   tellOfInterruptedWrites,
   useErpReady,
+  write,
 } from './store';
 export { bump, subscribe, useBooks, useErpVersion, versionOf } from './versions';
 export { setWriter } from './erpRepository';

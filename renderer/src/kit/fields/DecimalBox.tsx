@@ -1,7 +1,7 @@
 import type { KeyboardEvent, Ref } from 'react';
-import { Input, makeStyles, mergeClasses } from '@fluentui/react-components';
+import { Input, makeStyles, mergeClasses, type InputProps } from '@fluentui/react-components';
 
-interface DecimalBoxProps {
+interface DecimalBoxProps extends Pick<InputProps, 'contentBefore' | 'contentAfter'> {
   value: string;
   onType: (text: string) => void;
   /** Enter, when the box is the last one of its kind. */

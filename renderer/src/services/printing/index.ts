@@ -17,6 +17,9 @@ export type { GridPrintOptions, ReportSection } from './gridReport';
 export { PrintPreview, RegularPreview, ThermalPreview, useTaxQrDataUrl } from './previews';
 export { FitPreview } from './FitPreview';
 
+// Pages of a screen's own
+export { urduFontDataUrl } from './urduFont';
+
 // Printers
 export { printingService, type PrintHtmlOptions } from './printingService';
 export { answerPrintDialogs } from './browserPrint';

@@ -22,8 +22,11 @@ export async function generateBarcode(
   return canvas.toDataURL('image/png');
 }
 
-/** A QR code as a PNG data URL, `width` pixels wide. */
-export async function generateQrCode(value: string, { width = 300 }: { width?: number } = {}): Promise<string> {
+/** A QR code as a PNG data URL, `width` pixels wide, with a light edge of `margin` modules. */
+export async function generateQrCode(
+  value: string,
+  { width = 300, margin = 4 }: { width?: number; margin?: number } = {},
+): Promise<string> {
   const { default: qrcode } = await import('qrcode');
-  return qrcode.toDataURL(value, { width });
+  return qrcode.toDataURL(value, { width, margin, errorCorrectionLevel: 'M' });
 }

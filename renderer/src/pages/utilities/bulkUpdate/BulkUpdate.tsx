@@ -1,3 +1,143 @@
+import {
+  Button,
+  Input,
+  MessageBar,
+  MessageBarActions,
+  MessageBarBody,
+  MessageBarTitle,
+  ProgressBar,
+  Text,
+  makeStyles,
+  tokens,
+} from '@fluentui/react-components';
+import { ArrowSortRegular, CheckmarkRegular, DismissRegular, SaveRegular, SearchRegular } from '@fluentui/react-icons';
+import { usePermissions } from '#data/rights/usePermissions';
+import { DecimalBox, OptionDropdown, Page, TONES, sanitizePositiveNumberInput } from '#kit';
+import { Row } from '#kit/page/cards';
+import { BulkGrid } from './BulkGrid';
+import { DIRECTIONS, useBulkUpdate, type BulkUpdating } from './useBulkUpdate';
+
+const useStyles = makeStyles({
+  search: { flex: '1 1 200px', maxWidth: '320px' },
+  end: { marginInlineStart: 'auto' },
+  saved: { display: 'inline-flex', alignItems: 'center', gap: '4px', color: TONES.green },
+  progress: { width: '120px' },
+  direction: { minWidth: '110px' },
+  percent: { width: '90px' },
+  refusals: { maxHeight: '120px', overflowY: 'auto', margin: 0, paddingInlineStart: '18px' },
+  muted: { color: tokens.colorNeutralForeground3 },
+});
+
+/** Prices and stock of many items on one grid, saved together. */
 export function BulkUpdate() {
-  return null;
+  const bulk = useBulkUpdate();
+  return (
+    <Page>
+      <SaveBar bulk={bulk} />
+      <AdjustBar bulk={bulk} />
+      <Refusals bulk={bulk} />
+      <BulkGrid rows={bulk.visible} search={bulk.search} onType={bulk.type} />
+    </Page>
+  );
+}
+
+function SaveBar({ bulk }: { bulk: BulkUpdating }) {
+  const styles = useStyles();
+  const { can } = usePermissions();
+  const { search, visible, total, state } = bulk;
+  const isSaving = state.kind === 'saving';
+  return (
+    <Row wrap>
+      <Input
+        className={styles.search}
+        aria-label="Search items"
+        placeholder="Search items…"
+        contentBefore={<SearchRegular />}
+        value={search}
+        onChange={(_, { value }) => bulk.setSearch(value)}
+      />
+      <Text className={styles.muted}>
+        {visible.length} of {total} items
+      </Text>
+      <Row className={styles.end}>
+        {state.kind === 'saved' && (
+          <Text className={styles.saved}>
+            <CheckmarkRegular /> Changes saved
+          </Text>
+        )}
+        {isSaving && (
+          <>
+            <ProgressBar className={styles.progress} value={state.done} max={state.of} aria-label="Saving" />
+            <Text className={styles.muted}>
+              {state.done} of {state.of}
+            </Text>
+          </>
+        )}
+        <Button
+          appearance="primary"
+          icon={<SaveRegular />}
+          disabled={isSaving || !can('utilities', 'edit')}
+          onClick={() => void bulk.save()}
+        >
+          {isSaving ? 'Saving…' : 'Save Changes'}
+        </Button>
+      </Row>
+    </Row>
+  );
+}
+
+function AdjustBar({ bulk }: { bulk: BulkUpdating }) {
+  const styles = useStyles();
+  const { visible, direction, percent } = bulk;
+  return (
+    <Row wrap role="group" aria-label="Adjust sale price">
+      <ArrowSortRegular />
+      <Text>Adjust sale price</Text>
+      <OptionDropdown
+        className={styles.direction}
+        aria-label="Direction"
+        options={DIRECTIONS}
+        value={direction}
+        onChange={bulk.setDirection}
+      />
+      <DecimalBox
+        size="medium"
+        className={styles.percent}
+        aria-label="Percentage"
+        contentAfter="%"
+        value={percent}
+        onType={(text) => bulk.setPercent(sanitizePositiveNumberInput(text))}
+        onEnter={bulk.adjust}
+      />
+      <Button size="small" onClick={bulk.adjust}>
+        Apply to {visible.length} {visible.length === 1 ? 'item' : 'items'}
+      </Button>
+    </Row>
+  );
+}
+
+/** The items that the last save left as they were, each with the reason. */
+function Refusals({ bulk }: { bulk: BulkUpdating }) {
+  const styles = useStyles();
+  const { refused, dismissRefused } = bulk;
+  if (refused.length === 0) return null;
+  return (
+    <MessageBar intent="warning" layout="multiline">
+      <MessageBarBody>
+        <MessageBarTitle>Not updated</MessageBarTitle>
+        <ul className={styles.refusals}>
+          {refused.map(({ id, name, reason }) => (
+            <li key={id}>
+              <bdi>{name}</bdi>: {reason}
+            </li>
+          ))}
+        </ul>
+      </MessageBarBody>
+      <MessageBarActions
+        containerAction={
+          <Button appearance="transparent" icon={<DismissRegular />} aria-label="Dismiss" onClick={dismissRefused} />
+        }
+      />
+    </MessageBar>
+  );
 }

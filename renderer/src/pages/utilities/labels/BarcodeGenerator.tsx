@@ -1,3 +1,39 @@
+import { useState } from 'react';
+import { makeStyles } from '@fluentui/react-components';
+import { ITEMS, getItemById, useBooks, type ItemRow } from '#data/books';
+import { Caption, Panel, Title } from '#kit/page/cards';
+import { FIRST_CHOICES, planLabels } from './labelPlan';
+import { LabelPreview } from './LabelPreview';
+import { LabelSettings } from './LabelSettings';
+
+const useStyles = makeStyles({
+  page: { display: 'flex', flexWrap: 'wrap', alignItems: 'flex-start', gap: '16px' },
+});
+
+/** Stickers with the code, name and price of an item. */
 export function BarcodeGenerator() {
-  return null;
+  useBooks('items');
+  const [first] = ITEMS;
+  if (first) return <LabelMaker first={first} />;
+  return (
+    <Panel>
+      <Title>No items yet</Title>
+      <Caption>Add an item first, then come back here to generate and print its barcode.</Caption>
+    </Panel>
+  );
+}
+
+function LabelMaker({ first }: { first: ItemRow }) {
+  const [choices, setChoices] = useState(FIRST_CHOICES);
+  const plan = planLabels(getItemById(choices.itemId) ?? first, choices);
+  return (
+    <div className={useStyles().page}>
+      <LabelSettings
+        choices={choices}
+        plan={plan}
+        onChange={(changed) => setChoices((last) => ({ ...last, ...changed }))}
+      />
+      <LabelPreview choices={choices} plan={plan} />
+    </div>
+  );
 }

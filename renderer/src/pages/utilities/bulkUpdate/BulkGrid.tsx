@@ -1,0 +1,186 @@
+import { memo, useEffect, useRef, type KeyboardEvent } from 'react';
+import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { useVirtualizer } from '@tanstack/react-virtual';
+import { DecimalBox, sanitizePositiveNumberInput, useResponsiveLayout } from '#kit';
+import type { BulkField, BulkRow } from './bulkRows';
+
+const HEADER_HEIGHT = 36;
+const ROW_HEIGHT = 42;
+/** On a phone the boxes stand under the name. */
+const PHONE_ROW_HEIGHT = 72;
+
+const COLUMNS: readonly { field: BulkField; label: string; isMoney: boolean }[] = [
+  { field: 'salePrice', label: 'Sale Price', isMoney: true },
+  { field: 'purchasePrice', label: 'Purchase Price', isMoney: true },
+  { field: 'stock', label: 'Stock Qty', isMoney: false },
+];
+
+const useStyles = makeStyles({
+  grid: {
+    flex: '1 1 0',
+    minHeight: '160px',
+    overflow: 'auto',
+    // A row that the keyboard goes up to doesn't end under the heading.
+    scrollPaddingTop: `${HEADER_HEIGHT}px`,
+    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    borderRadius: tokens.borderRadiusLarge,
+    backgroundColor: tokens.colorNeutralBackground1,
+  },
+  body: { position: 'relative' },
+  row: {
+    display: 'grid',
+    gridTemplateColumns: 'minmax(0, 2fr) repeat(3, minmax(0, 1fr))',
+    alignItems: 'center',
+    columnGap: '12px',
+    boxSizing: 'border-box',
+    paddingInline: '12px',
+  },
+  header: {
+    position: 'sticky',
+    top: 0,
+    zIndex: 1,
+    height: `${HEADER_HEIGHT}px`,
+    backgroundColor: tokens.colorNeutralBackground2,
+    color: tokens.colorNeutralForeground3,
+    fontWeight: tokens.fontWeightSemibold,
+  },
+  item: {
+    position: 'absolute',
+    insetInline: 0,
+    top: 0,
+    borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke3}`,
+  },
+  phone: { gridTemplateColumns: 'repeat(3, minmax(0, 1fr))', columnGap: '6px' },
+  phoneName: { gridColumn: '1 / -1' },
+  name: { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap', fontWeight: tokens.fontWeightBold },
+  figure: { textAlign: 'end' },
+  muted: { color: tokens.colorNeutralForeground3 },
+  empty: { padding: '44px 20px', textAlign: 'center', color: tokens.colorNeutralForeground3 },
+});
+
+interface BulkGridProps {
+  rows: readonly BulkRow[];
+  search: string;
+  onType: (id: number, field: BulkField, text: string) => void;
+}
+
+/** Only the rows in view exist, so a shop's twenty thousand items scroll as easily as ten. */
+export function BulkGrid({ rows, search, onType }: BulkGridProps) {
+  const styles = useStyles();
+  const isPhone = useResponsiveLayout().layout === 'phone';
+  const height = isPhone ? PHONE_ROW_HEIGHT : ROW_HEIGHT;
+  const scroller = useRef<HTMLDivElement>(null);
+  const virtualizer = useVirtualizer({
+    count: rows.length,
+    getScrollElement: () => scroller.current,
+    estimateSize: () => height,
+    overscan: 8,
+    scrollMargin: HEADER_HEIGHT,
+    useFlushSync: false,
+  });
+  useEffect(() => virtualizer.measure(), [virtualizer, height]);
+
+  return (
+    <div
+      ref={scroller}
+      role="grid"
+      aria-label="Bulk update items"
+      aria-rowcount={rows.length + 1}
+      className={styles.grid}
+      onKeyDown={goToNeighbour}
+    >
+      <div role="row" aria-rowindex={1} className={mergeClasses(styles.row, styles.header, isPhone && styles.phone)}>
+        {!isPhone && <span role="columnheader">Item</span>}
+        {COLUMNS.map(({ field, label }) => (
+          <span key={field} role="columnheader" className={styles.figure}>
+            {label}
+          </span>
+        ))}
+      </div>
+      {rows.length === 0 && (
+        <div role="row" className={styles.empty}>
+          <span role="gridcell">No items match "{search}"</span>
+        </div>
+      )}
+      <div role="presentation" className={styles.body} style={{ height: virtualizer.getTotalSize() }}>
+        {virtualizer.getVirtualItems().map(({ index, start }) => {
+          const row = rows[index];
+          return (
+            row && (
+              <ItemRow
+                key={row.id}
+                row={row}
+                index={index}
+                top={start - HEADER_HEIGHT}
+                height={height}
+                isPhone={isPhone}
+                onType={onType}
+              />
+            )
+          );
+        })}
+      </div>
+    </div>
+  );
+}
+
+interface ItemRowProps {
+  row: BulkRow;
+  index: number;
+  top: number;
+  height: number;
+  isPhone: boolean;
+  onType: BulkGridProps['onType'];
+}
+
+const ItemRow = memo(function ItemRow({ row, index, top, height, isPhone, onType }: ItemRowProps) {
+  const styles = useStyles();
+  return (
+    <div
+      role="row"
+      aria-rowindex={index + 2}
+      data-index={index}
+      className={mergeClasses(styles.row, styles.item, isPhone && styles.phone)}
+      style={{ height, transform: `translateY(${top}px)` }}
+    >
+      <bdi role="gridcell" title={row.name} className={mergeClasses(styles.name, isPhone && styles.phoneName)}>
+        {row.name}
+      </bdi>
+      {COLUMNS.map(({ field, label, isMoney }) => (
+        <div key={field} role="gridcell" data-field={field} className={styles.figure}>
+          {field === 'stock' && row.isService ? (
+            <span className={styles.muted}>N/A</span>
+          ) : (
+            <DecimalBox
+              size="medium"
+              aria-label={`${label} of ${row.name}`}
+              contentBefore={isMoney ? 'Rs' : undefined}
+              value={row[field]}
+              onType={(text) => onType(row.id, field, isMoney ? sanitizePositiveNumberInput(text) : signedNumber(text))}
+            />
+          )}
+        </div>
+      ))}
+    </div>
+  );
+});
+
+/** Stock may be below zero. */
+const signedNumber = (text: string): string =>
+  `${text.trimStart().startsWith('-') ? '-' : ''}${sanitizePositiveNumberInput(text)}`;
+
+const STEPS: Record<string, number> = { Enter: 1, ArrowDown: 1, ArrowUp: -1 };
+
+/** Enter and the arrows go along a column, past services, which have no stock. */
+function goToNeighbour(event: KeyboardEvent<HTMLElement>): void {
+  const step = STEPS[event.key];
+  const from = event.target instanceof HTMLElement && event.target.closest<HTMLElement>('[data-field]');
+  const row = from && from.closest<HTMLElement>('[data-index]');
+  if (!step || !row) return;
+  event.preventDefault();
+  const boxAt = (index: number) =>
+    event.currentTarget.querySelector<HTMLElement>(`[data-index="${index}"] [data-field="${from.dataset.field}"]`);
+  let index = Number(row.dataset.index) + step;
+  while (boxAt(index)?.querySelector('input') === null) index += step;
+  boxAt(index)?.querySelector('input')?.focus();
+}

@@ -1,0 +1,86 @@
+import { ITEMS, getItemById, write, type ItemRow } from '#data/books';
+import { messageOf } from '#shared/errors';
+import { itemEditOf } from '#shared/records/items';
+import { toNumber, withoutDust } from '#shared/rules/amounts';
+
+/** An item as the grid edits it: its figures are texts, as they are typed. */
+export interface BulkRow {
+  id: number;
+  name: string;
+  isService: boolean;
+  salePrice: string;
+  purchasePrice: string;
+  /** Empty for a service. */
+  stock: string;
+}
+
+export type BulkField = 'salePrice' | 'purchasePrice' | 'stock';
+
+export const buildRows = (): readonly BulkRow[] =>
+  ITEMS.map(({ id, name, kind, salePrice, purchasePrice, stock }) => ({
+    id,
+    name,
+    isService: kind === 'service',
+    salePrice: String(salePrice),
+    purchasePrice: String(purchasePrice),
+    stock: String(stock ?? ''),
+  }));
+
+export function findRows(rows: readonly BulkRow[], search: string): readonly BulkRow[] {
+  const sought = search.trim().toLowerCase();
+  return sought ? rows.filter(({ name }) => name.toLowerCase().includes(sought)) : rows;
+}
+
+/** The sale price after a change by some percent: a whole number of rupees, and never below 0. */
+export function adjustedPrice(salePrice: string, percent: number): string {
+  if (salePrice === '') return '';
+  return String(Math.max(0, Math.round(Number(salePrice) * (1 + percent / 100))));
+}
+
+export interface SaveOutcome {
+  updated: number;
+  refused: { id: number; name: string; reason: string }[];
+}
+
+/**
+ * Stores the rows that differ from how the page started with them, one after the other, so that sales slip in between.
+ * Stock is booked as a difference: what was sold meanwhile stays sold.
+ */
+export async function saveRows(
+  rows: readonly BulkRow[],
+  started: readonly BulkRow[],
+  onProgress: (done: number, of: number) => void,
+): Promise<SaveOutcome> {
+  const outcome: SaveOutcome = { updated: 0, refused: [] };
+  const startedBy = new Map(started.map((row) => [row.id, row]));
+  const changes = rows.flatMap((row) => {
+    const was = startedBy.get(row.id);
+    return was && isChanged(row, was) ? [{ row, was }] : [];
+  });
+  for (const [done, { row, was }] of changes.entries()) {
+    onProgress(done, changes.length);
+    const item = getItemById(row.id);
+    if (!item) continue;
+    try {
+      await saveRow(item, row, was);
+      outcome.updated++;
+    } catch (error) {
+      outcome.refused.push({ id: row.id, name: row.name, reason: messageOf(error) });
+    }
+  }
+  return outcome;
+}
+
+const isChanged = (row: BulkRow, was: BulkRow): boolean =>
+  row.salePrice !== was.salePrice || row.purchasePrice !== was.purchasePrice || row.stock !== was.stock;
+
+async function saveRow(item: ItemRow, row: BulkRow, was: BulkRow): Promise<void> {
+  // A price that wasn't typed over may have changed elsewhere meanwhile.
+  const prices = {
+    ...(row.salePrice !== was.salePrice && { salePrice: toNumber(row.salePrice) }),
+    ...(row.purchasePrice !== was.purchasePrice && { purchasePrice: toNumber(row.purchasePrice) }),
+  };
+  if (Object.keys(prices).length > 0) await write({ kind: 'updateItem', id: item.id, form: itemEditOf(item, prices) });
+  const delta = withoutDust(toNumber(row.stock) - toNumber(was.stock));
+  if (delta !== 0) await write({ kind: 'adjustStock', itemId: item.id, delta });
+}

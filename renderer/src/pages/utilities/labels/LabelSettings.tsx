@@ -1,0 +1,164 @@
+import { useEffect, useMemo, useState } from 'react';
+import { Button, Checkbox, Field, Input, MessageBar, MessageBarBody, makeStyles } from '@fluentui/react-components';
+import { PrintRegular } from '@fluentui/react-icons';
+import { ITEMS, useBooks } from '#data/books';
+import { ChoiceBox, DecimalBox, OptionDropdown, SegmentedControl } from '#kit';
+import { Panel, Title } from '#kit/page/cards';
+import { printingService } from '#services/printing';
+import type { SystemPrinter } from '#shared/printing/printers';
+import { LABEL_SIZES } from '#shared/printing/labelPage';
+import { BARCODE_TYPES } from './labelCodes';
+import type { LabelChoices, LabelPlan } from './labelPlan';
+import { NewBarcode } from './NewBarcode';
+import { printLabels } from './printLabels';
+
+const useStyles = makeStyles({
+  card: { flex: '1 1 320px' },
+  pair: { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: '12px' },
+  fields: { display: 'grid', gridTemplateColumns: 'repeat(auto-fit, minmax(170px, 1fr))' },
+  wide: { minWidth: 0, width: '100%' },
+});
+
+interface LabelSettingsProps {
+  choices: LabelChoices;
+  plan: LabelPlan;
+  onChange: (changed: Partial<LabelChoices>) => void;
+}
+
+const TYPES = BARCODE_TYPES.map((type) => ({ key: type, label: type }));
+
+const TEXTS = [
+  { key: 'showsName', label: 'Show product name' },
+  { key: 'showsPrice', label: 'Show price' },
+  { key: 'showsCode', label: 'Show barcode text' },
+  { key: 'showsNote', label: 'Show additional text' },
+] as const;
+
+/** What goes on the labels, and where they are printed. */
+export function LabelSettings({ choices, plan, onChange }: LabelSettingsProps) {
+  const styles = useStyles();
+  const { item, storedCodes, storedCode, warning } = plan;
+  const items = useItemChoices();
+  const [printers, printer, choosePrinter] = usePrinters();
+  const [isPrinting, setPrinting] = useState(false);
+  const print = async (): Promise<void> => {
+    setPrinting(true);
+    await printLabels(plan, choices.size, printer);
+    setPrinting(false);
+  };
+
+  return (
+    <Panel className={styles.card} data-tour="barcode-form">
+      <Title>Label settings</Title>
+      <Field label="Item">
+        <ChoiceBox
+          choices={items}
+          value={String(item.id)}
+          // While another name is being typed, the labels stay those of the last item.
+          onChange={(id) => id && onChange({ itemId: Number(id), storedCode: undefined })}
+        />
+      </Field>
+      {storedCode === undefined && <NewBarcode key={item.id} item={item} />}
+      {storedCodes.length > 1 && (
+        <Field label="Barcode to print">
+          <OptionDropdown
+            className={styles.wide}
+            options={storedCodes.map(({ code, label }) => ({ value: code, label }))}
+            value={storedCode ?? ''}
+            onChange={(code) => onChange({ storedCode: code })}
+          />
+        </Field>
+      )}
+      <Field
+        label="Barcode type"
+        hint={
+          storedCode === undefined ? 'No barcode/SKU saved for this item — using an auto-generated code.' : undefined
+        }
+      >
+        <SegmentedControl
+          label="Barcode type"
+          options={TYPES}
+          value={choices.type}
+          onChange={(type) => onChange({ type })}
+        />
+      </Field>
+      <div className={styles.pair}>
+        <Field label="Quantity">
+          <DecimalBox
+            size="medium"
+            aria-label="Quantity"
+            value={choices.quantity}
+            placeholder="1"
+            onType={(text) => onChange({ quantity: text.replace(/\D/g, '') })}
+          />
+        </Field>
+        <Field label="Label size">
+          <OptionDropdown
+            className={styles.wide}
+            options={LABEL_SIZES}
+            value={choices.size}
+            onChange={(size) => onChange({ size })}
+          />
+        </Field>
+      </div>
+      <Field label="Label fields">
+        <div role="group" aria-label="Label fields" className={styles.fields}>
+          {TEXTS.map(({ key, label }) => (
+            <Checkbox
+              key={key}
+              label={label}
+              checked={choices[key]}
+              onChange={(_, { checked }) => onChange({ [key]: checked === true })}
+            />
+          ))}
+        </div>
+      </Field>
+      {choices.showsNote && (
+        <Input
+          aria-label="Additional text"
+          placeholder="e.g. SKU, batch no., expiry date"
+          value={choices.note}
+          onChange={(_, { value }) => onChange({ note: value })}
+        />
+      )}
+      <Field label="Printer" hint="Barcode labels are usually printed on a separate sticker/label printer.">
+        <OptionDropdown
+          className={styles.wide}
+          options={[
+            { value: '', label: 'System default' },
+            ...printers.map(({ name, displayName }) => ({ value: name, label: displayName || name })),
+          ]}
+          value={printer}
+          onChange={choosePrinter}
+        />
+      </Field>
+      {warning && (
+        <MessageBar intent="warning" layout="multiline">
+          <MessageBarBody>{warning}</MessageBarBody>
+        </MessageBar>
+      )}
+      <Button appearance="primary" icon={<PrintRegular />} disabled={isPrinting} onClick={() => void print()}>
+        Print Barcodes
+      </Button>
+    </Panel>
+  );
+}
+
+function useItemChoices() {
+  const version = useBooks('items');
+  // eslint-disable-next-line react-hooks/exhaustive-deps
+  return useMemo(() => ITEMS.map(({ id, name }) => ({ value: String(id), label: name })), [version]);
+}
+
+/** The system's printers, and the name of the chosen one: the default until the user chooses. */
+function usePrinters(): [printers: readonly SystemPrinter[], chosen: string, choose: (name: string) => void] {
+  const [printers, setPrinters] = useState<readonly SystemPrinter[]>([]);
+  const [chosen, choose] = useState<string>();
+  const [byDefault, setByDefault] = useState('');
+  useEffect(() => {
+    const ignored = (): void => undefined;
+    printingService.listSystemPrinters().then(setPrinters, ignored);
+    printingService.getEffectiveDefaultPrinter().then((name) => setByDefault(name ?? ''), ignored);
+  }, []);
+  return [printers, chosen ?? byDefault, choose];
+}

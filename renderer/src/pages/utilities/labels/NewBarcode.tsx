@@ -1,0 +1,63 @@
+import { useState } from 'react';
+import { Button, Input, makeStyles, tokens } from '@fluentui/react-components';
+import { updateItemAction, type ItemRow } from '#data/books';
+import { usePermissions } from '#data/rights/usePermissions';
+import { notify } from '#kit';
+import { Row } from '#kit/page/cards';
+import { itemEditOf } from '#shared/records/items';
+import { proposedCode } from './labelCodes';
+
+const useStyles = makeStyles({
+  box: {
+    display: 'flex',
+    flexDirection: 'column',
+    gap: '8px',
+    padding: '12px',
+    borderRadius: tokens.borderRadiusLarge,
+    backgroundColor: tokens.colorNeutralBackground3,
+  },
+  code: { fontFamily: tokens.fontFamilyMonospace, letterSpacing: '0.12em' },
+});
+
+/** Gives an item without a barcode one of its own, which it can then be scanned by. */
+export function NewBarcode({ item }: { item: ItemRow }) {
+  const styles = useStyles();
+  const { can } = usePermissions();
+  const [code, setCode] = useState(() => proposedCode(item.id));
+  const [isSaving, setSaving] = useState(false);
+  const save = async (): Promise<void> => {
+    const barcode = code.trim();
+    if (!barcode) return notify({ title: 'Enter or generate a code first', intent: 'error' });
+    setSaving(true);
+    if (await updateItemAction(item.id, itemEditOf(item, { barcode })))
+      notify({ title: 'Barcode saved', body: `${item.name} · ${barcode}` });
+    setSaving(false);
+  };
+  return (
+    <div className={styles.box} data-tour="barcode-generate">
+      <span>
+        <b>{item.name}</b> has no barcode saved yet — generate one and save it to the product so it becomes
+        searchable/scannable everywhere (POS, stock, etc).
+      </span>
+      <Input
+        aria-label="New barcode"
+        className={styles.code}
+        value={code}
+        onChange={(_, { value }) => setCode(value)}
+      />
+      <Row>
+        <Button size="small" onClick={() => setCode(proposedCode(item.id))}>
+          Regenerate
+        </Button>
+        <Button
+          size="small"
+          appearance="primary"
+          disabled={isSaving || !code.trim() || !can('utilities', 'edit')}
+          onClick={() => void save()}
+        >
+          {isSaving ? 'Saving…' : 'Generate & Save'}
+        </Button>
+      </Row>
+    </div>
+  );
+}

@@ -1,0 +1,74 @@
+import { formatRs, type ItemRow } from '#data/books';
+import type { Label, LabelSize } from '#shared/printing/labelPage';
+import {
+  labelCodeOf,
+  misreading,
+  storedCodesOf,
+  type BarcodeType,
+  type LabelCode,
+  type StoredCode,
+} from './labelCodes';
+
+/** What the user chose, as the form holds it. */
+export interface LabelChoices {
+  /** Nothing chosen, or an item that is gone, means the first one. */
+  itemId?: number;
+  /** Nothing chosen, or a code that is gone, means the item's first one. */
+  storedCode?: string;
+  type: BarcodeType;
+  quantity: string;
+  size: LabelSize;
+  showsName: boolean;
+  showsPrice: boolean;
+  showsCode: boolean;
+  showsNote: boolean;
+  note: string;
+}
+
+export const FIRST_CHOICES: LabelChoices = {
+  type: 'CODE128',
+  quantity: '6',
+  size: '38 × 25 mm',
+  showsName: true,
+  showsPrice: true,
+  showsCode: true,
+  showsNote: false,
+  note: '',
+};
+
+/** One label as it will be printed, with `count` of them. */
+export interface LabelPlan {
+  item: ItemRow;
+  storedCodes: readonly StoredCode[];
+  storedCode: string | undefined;
+  code: LabelCode;
+  warning: string | undefined;
+  texts: Omit<Label, 'image'>;
+  count: number;
+}
+
+export function planLabels(item: ItemRow, choices: LabelChoices): LabelPlan {
+  const storedCodes = storedCodesOf(item);
+  const storedCode = (storedCodes.find(({ code }) => code === choices.storedCode) ?? storedCodes[0])?.code;
+  const code = labelCodeOf(item, choices.type, storedCode);
+  return {
+    item,
+    storedCodes,
+    storedCode,
+    code,
+    warning: misreading(choices.type, code, storedCode),
+    texts: {
+      name: choices.showsName ? item.name : undefined,
+      code: choices.showsCode ? code.shown : undefined,
+      price: choices.showsPrice ? formatRs(item.salePrice) : undefined,
+      note: choices.showsNote ? choices.note : undefined,
+    },
+    count: labelCountOf(choices.quantity),
+  };
+}
+
+const MOST_LABELS = 24;
+
+/** How many labels a typed quantity asks for. */
+export const labelCountOf = (quantity: string): number =>
+  Math.min(MOST_LABELS, Math.max(1, Math.floor(Number(quantity)) || 1));

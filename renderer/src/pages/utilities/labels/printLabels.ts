@@ -1,0 +1,29 @@
+import { notify, reasonOf } from '#kit';
+import { printingService, urduFontDataUrl } from '#services/printing';
+import { labelPage, type LabelSize } from '#shared/printing/labelPage';
+import { drawCode } from './codeImages';
+import type { LabelPlan } from './labelPlan';
+
+const { getEffectiveDefaultPrinter, printHtml } = printingService;
+
+/** Prints labels, on the default printer when none is named; without one the print dialog opens. Tells how it went. */
+export async function printLabels(
+  { item, texts, code, count }: LabelPlan,
+  size: LabelSize,
+  printer: string,
+): Promise<void> {
+  const body = `${count} × ${item.name} (${size})`;
+  try {
+    const deviceName = printer || (await getEffectiveDefaultPrinter());
+    const label = { ...texts, image: await drawCode(code) };
+    const { html, pageSize } = labelPage(label, size, count, await urduFontDataUrl());
+    await printHtml(html, { pageSize, landscape: false, deviceName });
+    notify(
+      deviceName
+        ? { title: 'Sent to printer', body: `${body} · ${deviceName}` }
+        : { title: 'Labels ready to save as PDF', body },
+    );
+  } catch (error) {
+    notify({ title: reasonOf(error, 'Print failed'), body, intent: 'error' });
+  }
+}

@@ -1,0 +1,87 @@
+import { hasRightToLeft } from './direction';
+import { FONTS, html, typed, urduFont, type Html } from './html';
+import type { PageOptions } from './printers';
+
+/** What stands on a sticker besides its code. What is left out isn't printed. */
+export interface Label {
+  name?: string;
+  /** The address of the code's image, and its shape: bars stretch to the label's width. */
+  image?: { source: string; shape: 'bars' | 'square' };
+  code?: string;
+  price?: string;
+  note?: string;
+}
+
+interface LabelPaper {
+  widthMm: number;
+  heightMm: number;
+  /** How many lines the name may take. */
+  nameLines: number;
+  /** What lies between the lines of the label, in millimetres. */
+  air: number;
+}
+
+export const SHEET_SIZE = 'A4 sheet (24 up)';
+const LABEL_PAPERS = {
+  '38 × 25 mm': { widthMm: 38, heightMm: 25, nameLines: 1, air: 0.3 },
+  '50 × 25 mm': { widthMm: 50, heightMm: 25, nameLines: 1, air: 0.3 },
+  '65 × 38 mm': { widthMm: 65, heightMm: 38, nameLines: 2, air: 1 },
+  // Eight rows of three, 6 mm apart, within margins of 10 mm.
+  [SHEET_SIZE]: { widthMm: 59.3, heightMm: 29.3, nameLines: 1, air: 0.5 },
+} satisfies Record<string, LabelPaper>;
+export type LabelSize = keyof typeof LABEL_PAPERS;
+export const LABEL_SIZES = Object.keys(LABEL_PAPERS) as LabelSize[];
+
+/** The same label `count` times, each on a page of its own or all on one sheet. */
+export function labelPage(
+  label: Label,
+  size: LabelSize,
+  count: number,
+  fontDataUrl?: string,
+): { html: string; pageSize: PageOptions['pageSize'] } {
+  const { widthMm, heightMm, nameLines, air } = LABEL_PAPERS[size];
+  const isSheet = size === SHEET_SIZE;
+  const content = markupOf(label);
+  const layout = isSheet
+    ? html`@page { size: A4 portrait; margin: 10mm; }
+body { display: grid; grid-template-columns: repeat(3, 1fr); gap: 6mm; }`
+    : html`@page { size: ${widthMm}mm ${heightMm}mm; margin: 0; }
+.label + .label { break-before: page; }`;
+  const page = html`<!doctype html>
+<html>
+<head>
+<meta charset="utf-8">
+<title>Barcode Labels</title>
+${fontDataUrl && hasRightToLeft(content.markup) && urduFont(fontDataUrl)}
+<style>
+${layout}
+* { box-sizing: border-box; -webkit-print-color-adjust: exact; print-color-adjust: exact; }
+body { margin: 0; font-family: ${FONTS}; line-height: 1.2; color: #111; }
+.label { display: flex; flex-direction: column; align-items: center; justify-content: center; height: ${heightMm}mm; padding: 2mm; overflow: hidden; break-inside: avoid; text-align: center; }
+.label > * { flex-shrink: 0; max-width: 100%; overflow: hidden; }
+.name { display: -webkit-box; -webkit-box-orient: vertical; -webkit-line-clamp: ${nameLines}; margin-bottom: ${air}mm; font-size: 11px; font-weight: 600; overflow-wrap: anywhere; }
+.label > .bars, .label > .square { flex-shrink: 1; min-height: 0; }
+.bars { width: 100%; height: calc(12mm + 4px); padding: 2px 4px; }
+.square { width: 84px; height: 84px; object-fit: contain; image-rendering: pixelated; }
+.code { margin-top: ${air}mm; font: 9px/1.2 ui-monospace, Menlo, monospace; letter-spacing: 0.12em; white-space: nowrap; color: #333; }
+.price { margin-top: ${air}mm; font-size: 10px; color: #555; }
+.note { margin-top: ${air}mm; font-size: 9px; white-space: nowrap; text-overflow: ellipsis; color: #555; }
+</style>
+</head>
+<body>${Array.from({ length: count }, () => content)}</body>
+</html>`;
+  return {
+    html: page.markup,
+    pageSize: isSheet ? 'A4' : { width: widthMm * 1000, height: heightMm * 1000 },
+  };
+}
+
+/** The image gives way when the texts leave it too little room. */
+const markupOf = ({ name, image, code, price, note }: Label): Html =>
+  html`<div class="label">${[
+    name && html`<div class="name">${typed(name)}</div>`,
+    image && html`<img class="${image.shape}" src="${image.source}" alt="">`,
+    code && html`<div class="code">${typed(code)}</div>`,
+    price && html`<div class="price">${price}</div>`,
+    note && html`<div class="note">${typed(note)}</div>`,
+  ]}</div>`;
