@@ -18,17 +18,21 @@ export interface DaySpan {
 export const txnsBetween = (kinds: readonly LedgerDocKey[], span: DaySpan): LedgerTxnRow[] =>
   rowsOf(kinds.flatMap((kind) => ledgerDays().of(kind).within(span))).sort((a, b) => a.id - b.id);
 
+/** The same with the newest day first. Those of one day keep the order of the ledger. */
+export const txnsNewestFirst = (kinds: readonly LedgerDocKey[], span: DaySpan): LedgerTxnRow[] =>
+  rowsOf(
+    [...byMidnight(kinds.flatMap((kind) => ledgerDays().of(kind).within(span)))]
+      .reverse()
+      .map(([, same]) => ({ rows: rowsOf(same).sort((a, b) => a.id - b.id) })),
+  );
+
 /** What the totals of one kind's documents within a span come to. It costs the days, not the documents. */
 export const totalBetween = (kind: LedgerDocKey, span: DaySpan): number => totalOf(ledgerDays().of(kind).within(span));
 
 /** The same for each day that has such documents, by the day's midnight, oldest first. */
 export function totalsByDay(kind: LedgerDocKey, span: DaySpan): Map<number, number> {
-  // Old rows may write one day in two ways.
-  const alike = new Map<number, Day<LedgerTxnRow>[]>();
-  const days = ledgerDays().of(kind).within(span);
-  for (const day of days.sort((a, b) => a.midnight - b.midnight))
-    alike.set(day.midnight, [...(alike.get(day.midnight) ?? []), day]);
-  return new Map([...alike].map(([midnight, same]) => [midnight, totalOf(same)]));
+  const days = byMidnight(ledgerDays().of(kind).within(span));
+  return new Map([...days].map(([midnight, same]) => [midnight, totalOf(same)]));
 }
 
 /** The expenses of a category within a span, newest first as in the mirror. */
@@ -73,6 +77,14 @@ function dayIndex<Row extends { date: string; total: number }>(): DayIndex<Row> 
   };
 }
 
+/** Oldest first. A day has several entries for several kinds, and as old rows may write it in two ways. */
+function byMidnight<Row>(days: readonly Day<Row>[]): Map<number, Day<Row>[]> {
+  const alike = new Map<number, Day<Row>[]>();
+  for (const day of days.toSorted((a, b) => a.midnight - b.midnight))
+    alike.set(day.midnight, [...(alike.get(day.midnight) ?? []), day]);
+  return alike;
+}
+
 const expenseDays = followExpenses(dayIndex<ExpenseRow>);
 
 const ledgerDays = followLedger(() => {
@@ -92,7 +104,7 @@ function totalOf(days: readonly Day<unknown>[]): number {
 }
 
 /** `flatMap` takes several times as long for a year of sales. */
-function rowsOf<Row>(days: readonly Day<Row>[]): Row[] {
+function rowsOf<Row>(days: readonly Pick<Day<Row>, 'rows'>[]): Row[] {
   const all: Row[] = [];
   for (const { rows } of days) for (const row of rows) all.push(row);
   return all;

@@ -42,16 +42,18 @@ export function salesTotalForParty(partyId: number): number {
   return sum;
 }
 
-/** The party's balance after each of its documents, by the document's `id`. Documents of one day keep their order. */
-export function partyRunningBalances(partyId: number): Map<number, number> {
+/** The party's documents by their days, oldest first, each with the party's balance after it. */
+export function partyHistory(partyId: number): { txn: LedgerTxnRow; balance: number }[] {
   const dated = txnsByParty(partyId).map((txn) => ({ txn, day: parseDmy(txn.date) }));
   dated.sort((a, b) => a.day - b.day);
-  const balances = new Map<number, number>();
   const opening = partyById(partyId)?.openingBalance ?? 0;
   const owed = new ExactSum();
-  for (const { txn } of dated) {
+  return dated.map(({ txn }) => {
     owed.add(partyLedgerDelta(txn));
-    balances.set(txn.id, balanceOrNothing(opening + owed.value));
-  }
-  return balances;
+    return { txn, balance: balanceOrNothing(opening + owed.value) };
+  });
 }
+
+/** The same balances by the document's `id`. */
+export const partyRunningBalances = (partyId: number): Map<number, number> =>
+  new Map(partyHistory(partyId).map(({ txn, balance }) => [txn.id, balance]));

@@ -1,4 +1,4 @@
-import type { LedgerDocKey, LedgerLine } from '#shared/records/documents';
+import type { LedgerDocKey, LedgerLine, LedgerTxnRow } from '#shared/records/documents';
 import { txnsBetween, type DaySpan } from './days';
 import { getItemById } from './items';
 import { toBaseQty } from './prices';
@@ -22,6 +22,17 @@ export function profitTotals(span: DaySpan = {}): ProfitTotals {
 export function lineCost({ itemId, qty, unitId }: Pick<LedgerLine, 'itemId' | 'qty' | 'unitId'>): number {
   const item = getItemById(itemId);
   return !item || item.kind === 'service' ? 0 : toBaseQty(item, unitId, qty) * (item.purchasePrice ?? 0);
+}
+
+/**
+ * What each line of a sale or return comes to without tax. The document's own discount, charges and round-off are spread
+ * over its lines, so that they add up to what it was sold for.
+ */
+export function lineRevenues({ items, total, tax = 0 }: Pick<LedgerTxnRow, 'items' | 'total' | 'tax'>): number[] {
+  const gross = items.map(({ qty, price, discountAmt = 0 }) => qty * price - discountAmt);
+  const sum = gross.reduce((all, amount) => all + amount, 0);
+  const net = total - tax;
+  return sum > 0 && net >= 0 ? gross.map((amount) => (amount * net) / sum) : gross;
 }
 
 function netAndCost(kind: LedgerDocKey, span: DaySpan): { net: number; cost: number } {

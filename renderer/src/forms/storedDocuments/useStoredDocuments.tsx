@@ -23,6 +23,8 @@ export interface DocumentMenu {
 export interface DocumentActions {
   /** The entries of a document's row, as far as the user's rights go. */
   menuOf(doc: StoredDoc, menu: DocumentMenu): RowMenuItem[];
+  /** The entries of a row that only tells of a document, as a report's does. */
+  viewMenuOf(doc: StoredDoc): RowMenuItem[];
   /** Opens the editor on a new document. */
   add(docKey: DocKey): void;
 }
@@ -41,15 +43,21 @@ export function useStoredDocuments(): { actions: DocumentActions; dialogs: React
 
   const actions = useMemo((): DocumentActions => {
     const show = (next: Subject): void => setDialog({ subject: next, open: true });
+    const view = (doc: StoredDoc) => () => show({ kind: 'edit', docKey: doc.docKey, doc });
+    const print = (printed: () => GenericDoc) => () => show({ kind: 'print', printed: printed() });
     return {
       add: (docKey) => show({ kind: 'edit', docKey }),
+      viewMenuOf: (doc) => [
+        { label: 'View', onClick: view(doc) },
+        { label: 'Print', onClick: print(() => reprintOf(doc)) },
+      ],
       menuOf(doc, menu) {
         const { printed = () => reprintOf(doc), canShare = false, more = [] } = menu;
         const share = () => show({ kind: 'share', subject: DOC_KINDS[doc.docKey].txnTitle });
         const askToDelete = () => show({ kind: 'delete', doc, menu });
         return [
-          { label: 'View / Edit', onClick: () => show({ kind: 'edit', docKey: doc.docKey, doc }) },
-          { label: 'Print', onClick: () => show({ kind: 'print', printed: printed() }) },
+          { label: 'View / Edit', onClick: view(doc) },
+          { label: 'Print', onClick: print(printed) },
           ...(canShare ? [{ label: 'Share', onClick: share }] : []),
           ...more,
           ...(rights.canForNavKey(doc.docKey, 'delete')

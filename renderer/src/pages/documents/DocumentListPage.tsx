@@ -1,9 +1,9 @@
 import { useMemo, useState } from 'react';
-import { DOC_CONFIG, ITEMS, PARTIES, isAutoRoundOffOn, useBooks, type DocConfigEntry, type DocKey } from '#data/books';
+import { DOC_CONFIG, useBooks, type DocConfigEntry, type DocKey } from '#data/books';
 import { useNavIntent } from '#data/navigation/intent';
 import { usePermissions } from '#data/rights/usePermissions';
-import { useSettings } from '#data/settings/settingsStore';
 import { ListToolbar } from '#forms/lists/ListToolbar';
+import { useLookupsVersion } from '#forms/lists/lookupsVersion';
 import { removeStoredDocument, useStoredDocuments } from '#forms/storedDocuments';
 import {
   BulkDeleteBar,
@@ -13,7 +13,6 @@ import {
   TavoDataGrid,
   notify,
   useListRows,
-  useNamesVersion,
   type RowId,
   type RowMenuItem,
 } from '#kit';
@@ -100,13 +99,6 @@ function useRecords(config: DocConfigEntry): DocConfigEntry['records'] {
   const version = useBooks(config.affectsLedger ? 'ledger' : 'nonLedgerDocs');
   // eslint-disable-next-line react-hooks/exhaustive-deps -- the version stands for the records
   return useMemo(() => config.records, [config, version]);
-}
-
-/** Changes with what a row shows or is found by beside its document. */
-function useLookupsVersion(): string {
-  useBooks('parties', 'items');
-  useSettings();
-  return [useNamesVersion(PARTIES), useNamesVersion(ITEMS), isAutoRoundOffOn()].join();
 }
 
 function conversionEntries(doc: StoredDoc, ask: (conversion: Conversion) => void): RowMenuItem[] {

@@ -1,4 +1,64 @@
-/** The ready-made reports. */
+import { useState } from 'react';
+import { useNavIntent } from '#data/navigation/intent';
+import { REPORT_GROUPS } from '#data/navigation/reportGroups';
+import { getSettings, setOnboarding } from '#data/settings/settingsStore';
+import { ListDetailLayout, Page, PhonePage, useResponsiveLayout } from '#kit';
+import { ReportDetail } from './ReportDetail';
+import { ReportList } from './ReportList';
+import { REPORT_DEFS } from './reportDefs';
+import type { Period } from './periods';
+
+const REPORTS_BY_KEY = new Map(REPORT_GROUPS.flatMap(({ reports }) => reports).map((entry) => [entry.key, entry]));
+
+/** The ready-made reports: their list, and the chosen one beside it or, on a phone, over it. */
 export function ReportsPage() {
-  return null;
+  const isPhone = useResponsiveLayout().layout === 'phone';
+  const [reportKey, setReportKey] = useState('sale');
+  const [period, setPeriod] = useState<Period>('month');
+  const [detailOpen, setDetailOpen] = useState(false);
+
+  const select = (key: string): void => {
+    setReportKey(key);
+    setDetailOpen(true);
+    markSeen(key);
+  };
+  useNavIntent(
+    'report',
+    ({ key }) => select(key),
+    ({ key }) => REPORTS_BY_KEY.has(key),
+  );
+
+  const entry = REPORTS_BY_KEY.get(reportKey);
+  const detail =
+    entry &&
+    REPORT_DEFS[reportKey]?.((def) => (
+      // What was searched for belongs to one report, and the period to all.
+      <ReportDetail
+        key={reportKey}
+        entry={entry}
+        def={def}
+        period={period}
+        onPeriodChange={setPeriod}
+        onBack={isPhone ? () => setDetailOpen(false) : undefined}
+      />
+    ));
+  if (isPhone) {
+    return (
+      <PhonePage>
+        <ReportList onSelect={select} />
+        {detailOpen && detail}
+      </PhonePage>
+    );
+  }
+  return (
+    <Page>
+      <ListDetailLayout list={<ReportList selected={reportKey} onSelect={select} />} detail={detail} />
+    </Page>
+  );
+}
+
+/** The checklist of a new shop counts the reports that were opened. */
+function markSeen(key: string): void {
+  const { reportsSeen } = getSettings().onboarding;
+  if (!reportsSeen.includes(key)) setOnboarding({ reportsSeen: [...reportsSeen, key] });
 }

@@ -1,7 +1,7 @@
 import type { ErpExecutor } from '../../db/executor';
 import type { AdjustmentRow, BatchLine, BomLine, ItemRow, SerialLine } from '../../records/items';
 import { groupByFk, num, str } from '../../records/values';
-import { dbDateToDisplay } from '../../rules/dates';
+import { stampToDisplay } from '../../rules/dates';
 import { countedStock } from '../../rules/stock';
 import { columnsOf, rowsFor, type BookTable, type Stored } from './columns';
 import { reading, type Keys, type Select } from './reading';
@@ -158,7 +158,7 @@ const mapAdjustmentRow = (line: StoredAdjustmentLine): AdjustmentRow => ({
   id: line.id,
   adjustmentId: num(line.adjustment_id),
   itemId: num(line.product_id),
-  date: dbDateToDisplay(line.date),
+  date: stampToDisplay(line.date),
   qty: num(line.quantity),
   type: str(line.type),
   warehouseId: nullable(line.warehouse_id),

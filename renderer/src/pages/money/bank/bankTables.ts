@@ -1,8 +1,9 @@
 import { BANK_TXNS, removeMoneyTxnAction, todayStr, type BankAccountRow, type BankTxnRow } from '#data/books';
+import { DATE_COLUMN, moneyColumn, textColumn } from '#forms/lists/columns';
 import type { ListColumn, ListTable } from '#kit';
 import type { GenericDoc } from '#services/printing';
 import { moneyDelta } from '#shared/rules/balances';
-import { DATE_COLUMN, goesOut, moneyColumn, signedColumn, textColumn, type StatementKind } from '../common/columns';
+import { goesOut, signedColumn, type StatementKind } from '../common/columns';
 import { told } from '../common/forms';
 
 const BANK_ACCOUNT_COLUMNS: ListColumn<BankAccountRow>[] = [

@@ -1,8 +1,9 @@
 import { getPartyName, removeChequeAction, settleChequeAction, type ChequeRow, type ChequeStatus } from '#data/books';
 import type { Rights } from '#data/rights/rights';
+import { DATE_COLUMN, textColumn } from '#forms/lists/columns';
 import { TONES, type ListColumn, type ListTable, type RowMenuItem } from '#kit';
 import { balanceOrNothing } from '#shared/rules/balances';
-import { DATE_COLUMN, goesOut, signedColumn, textColumn } from '../common/columns';
+import { goesOut, signedColumn } from '../common/columns';
 import { told } from '../common/forms';
 
 export type ChequeTab = 'open' | 'closed';

@@ -1,44 +1,9 @@
 import { formatRs } from '#data/books';
+import { moneyColumn } from '#forms/lists/columns';
 import { TONES, notify, type ListColumn, type ListTable } from '#kit';
 
 /** "+Rs 1,500" for money in, "-Rs 250" for money out. */
 export const signedRs = (amount: number, isOut: boolean): string => `${isOut ? '-' : '+'}${formatRs(Math.abs(amount))}`;
-
-export const DATE_COLUMN: ListColumn<{ date: string }> = {
-  key: 'date',
-  label: 'Date',
-  sortType: 'date',
-  width: 110,
-  value: ({ date }) => date,
-};
-
-export const textColumn = <T>(
-  key: string,
-  label: string,
-  width: number,
-  value: (record: T) => string,
-): ListColumn<T> => ({
-  key,
-  label,
-  width,
-  sortType: 'text',
-  value,
-});
-
-export const moneyColumn = <T>(
-  key: string,
-  label: string,
-  width: number,
-  amountOf: (record: T) => number,
-): ListColumn<T> => ({
-  key,
-  label,
-  width,
-  align: 'right',
-  sortType: 'num',
-  value: (record) => formatRs(amountOf(record)),
-  sortBy: amountOf,
-});
 
 /** The amount with its sign, green for money in and red for money out. */
 export const signedColumn = <T extends { amount: number }>(isOut: (record: T) => boolean): ListColumn<T> => ({

@@ -9,9 +9,9 @@ import {
 } from '#data/books';
 import type { Rights } from '#data/rights/rights';
 import { usePermissions } from '#data/rights/usePermissions';
+import { DATE_COLUMN, moneyColumn, textColumn } from '#forms/lists/columns';
 import { TONES, useNamesVersion, type ListColumn, type ListTable } from '#kit';
 import type { GenericDoc } from '#services/printing';
-import { DATE_COLUMN, moneyColumn, textColumn } from '../common/columns';
 import { RecordList } from '../common/RecordList';
 import type { Dialogs } from '../common/useDialog';
 import { DeleteExpenseDialog } from './deleteDialogs';

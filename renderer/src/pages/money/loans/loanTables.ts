@@ -6,9 +6,10 @@ import {
   type LoanAccountRow,
   type LoanTxnRow,
 } from '#data/books';
+import { DATE_COLUMN, moneyColumn, textColumn } from '#forms/lists/columns';
 import type { ListColumn, ListTable } from '#kit';
 import type { GenericDoc } from '#services/printing';
-import { DATE_COLUMN, moneyColumn, signedColumn, textColumn, type StatementKind } from '../common/columns';
+import { signedColumn, type StatementKind } from '../common/columns';
 import { told } from '../common/forms';
 
 const LOAN_ACCOUNT_COLUMNS: ListColumn<LoanAccountRow>[] = [

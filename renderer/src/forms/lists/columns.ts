@@ -1,0 +1,48 @@
+// The columns that most lists have.
+import { formatNum, formatRs } from '#data/books';
+import type { ListColumn } from '#kit';
+
+/** The day of a document or entry. */
+export const DATE_COLUMN = {
+  key: 'date',
+  label: 'Date',
+  sortType: 'date',
+  width: 110,
+  value: ({ date }) => date,
+} satisfies ListColumn<{ date: string }>;
+
+export const textColumn = <T>(
+  key: string,
+  label: string,
+  width: number | undefined,
+  value: (record: T) => string,
+): ListColumn<T> => ({
+  key,
+  label,
+  width,
+  sortType: 'text',
+  value,
+});
+
+export const moneyColumn = <T>(
+  key: string,
+  label: string,
+  width: number | undefined,
+  amountOf: (record: T) => number,
+): ListColumn<T> => ({
+  key,
+  label,
+  width,
+  align: 'right',
+  sortType: 'num',
+  value: (record) => formatRs(amountOf(record)),
+  sortBy: amountOf,
+});
+
+/** A count or a quantity. */
+export const countColumn = <T>(
+  key: string,
+  label: string,
+  width: number,
+  countOf: (record: T) => number,
+): ListColumn<T> => ({ ...moneyColumn(key, label, width, countOf), value: (record) => formatNum(countOf(record)) });

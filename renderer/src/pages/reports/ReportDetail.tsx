@@ -1,0 +1,144 @@
+import { useMemo, useState } from 'react';
+import { Input, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { SearchRegular } from '@fluentui/react-icons';
+import { useErpVersion } from '#data/books';
+import type { ReportCatalogEntry } from '#data/navigation/reportGroups';
+import { ListToolbar } from '#forms/lists/ListToolbar';
+import { useLookupsVersion } from '#forms/lists/lookupsVersion';
+import { useStoredDocuments } from '#forms/storedDocuments';
+import {
+  MobileDetailOverlay,
+  OptionDropdown,
+  Page,
+  SummaryCard,
+  TavoDataGrid,
+  useListRows,
+  type ListTable,
+} from '#kit';
+import { ALL_TIME, DATE_RANGE_OPTIONS, periodName, spanOf, type Period } from './periods';
+import type { ReportDef } from './reportDef';
+
+interface ReportDetailProps<Row> {
+  entry: ReportCatalogEntry;
+  def: ReportDef<Row>;
+  period: Period;
+  onPeriodChange: (period: Period) => void;
+  /** Given on a phone, where the report covers the list. */
+  onBack?: () => void;
+}
+
+const useStyles = makeStyles({
+  detail: { flex: '1 1 0', minHeight: 0, boxSizing: 'border-box' },
+  inset: { padding: tokens.spacingHorizontalM },
+  whole: { height: '100%' },
+  header: { display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: tokens.spacingHorizontalS, flexShrink: 0 },
+  names: { flex: '1 1 200px', minWidth: 0 },
+  title: {
+    margin: 0,
+    fontSize: tokens.fontSizeBase500,
+    lineHeight: tokens.lineHeightBase500,
+    fontWeight: tokens.fontWeightBold,
+    overflowWrap: 'anywhere',
+  },
+  description: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
+  wide: { flex: '1 1 100%' },
+  tiles: {
+    display: 'grid',
+    gridTemplateColumns: 'repeat(auto-fit, minmax(min(180px, 100%), 1fr))',
+    gap: tokens.spacingHorizontalS,
+    flexShrink: 0,
+  },
+});
+
+/** One report: its period, its figures and its rows. */
+export function ReportDetail<Row>({ entry, def, period, onPeriodChange, onBack }: ReportDetailProps<Row>) {
+  const styles = useStyles();
+  const { actions, dialogs } = useStoredDocuments();
+  const [itemQuery, setItemQuery] = useState('');
+  const [search, setSearch] = useState('');
+
+  const version = useErpVersion();
+  const texts = useLookupsVersion();
+  const { rows, tiles, subject } = useMemo(() => {
+    const found = def.rows({ span: spanOf(period), itemQuery });
+    return { rows: found, tiles: def.tiles(found), subject: def.subject?.() };
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- the versions stand for the books and how money is shown
+  }, [def, period, itemQuery, version, texts]);
+  const table = useMemo((): ListTable<Row> => {
+    const { columns, id, documentOf } = def;
+    return {
+      columns,
+      id,
+      // No typed text holds a line break, so none is found across two cells.
+      searchText: (row) => columns.map(({ value }) => value(row)).join('\n'),
+      menu: (row) => {
+        const txn = documentOf?.(row);
+        return txn ? actions.viewMenuOf(txn) : [];
+      },
+    };
+  }, [def, actions]);
+  const listed = useListRows(rows, table, { search: search.trim(), version: texts });
+
+  const title = subject ? `${entry.label} — ${subject}` : entry.label;
+  const isPhone = onBack !== undefined;
+  const content = (
+    <div className={mergeClasses(styles.detail, isPhone ? styles.whole : styles.inset)} data-tour="reports-detail">
+      <Page>
+        <div className={styles.header}>
+          {!isPhone && (
+            <div className={styles.names}>
+              <h2 className={styles.title}>{title}</h2>
+              <div className={styles.description}>{entry.description}</div>
+            </div>
+          )}
+          <div className={mergeClasses(isPhone && styles.wide)} data-tour="reports-range">
+            <OptionDropdown
+              aria-label="Period"
+              className={mergeClasses(isPhone && styles.wide)}
+              options={DATE_RANGE_OPTIONS}
+              value={def.isAllTime ? ALL_TIME : period}
+              disabled={def.isAllTime}
+              onChange={onPeriodChange}
+            />
+          </div>
+          {def.asksForItem && (
+            <Input
+              className={mergeClasses(isPhone && styles.wide)}
+              value={itemQuery}
+              placeholder="Search by item name…"
+              aria-label="Search by item name"
+              contentBefore={<SearchRegular />}
+              onChange={(_, { value }) => setItemQuery(value)}
+            />
+          )}
+        </div>
+        <div className={styles.tiles}>
+          {tiles.map((tile) => (
+            <SummaryCard key={tile.label} {...tile} />
+          ))}
+        </div>
+        <ListToolbar
+          title={title}
+          search={search}
+          onSearchChange={setSearch}
+          searchPlaceholder="Search rows…"
+          list={{ title, columns: table.columns, rows: listed.all }}
+          printTitle={def.isAllTime ? title : `${title} — ${periodName(period)}`}
+        />
+        <TavoDataGrid columns={table.columns} rows={listed} emptyText="No records for this report" />
+      </Page>
+    </div>
+  );
+  return (
+    <>
+      {onBack ? (
+        <MobileDetailOverlay title={title} subtitle={entry.description} onBack={onBack}>
+          {content}
+        </MobileDetailOverlay>
+      ) : (
+        content
+      )}
+      {dialogs}
+    </>
+  );
+}

@@ -1,0 +1,105 @@
+import { useState } from 'react';
+import { Input, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { SearchRegular } from '@fluentui/react-icons';
+import { REPORT_GROUPS } from '#data/navigation/reportGroups';
+import { reportsFound } from './reportSearch';
+
+interface ReportListProps {
+  /** None on a phone, where a report opens over the list. */
+  selected?: string;
+  onSelect: (key: string) => void;
+}
+
+const useStyles = makeStyles({
+  pane: { display: 'flex', flexDirection: 'column', flex: '1 1 0', minHeight: 0 },
+  search: { padding: tokens.spacingHorizontalS, flexShrink: 0 },
+  box: { width: '100%', minWidth: 0 },
+  groups: { flex: '1 1 0', minHeight: 0, overflowY: 'auto', paddingBottom: tokens.spacingVerticalM },
+  group: {
+    margin: 0,
+    padding: `${tokens.spacingVerticalM} ${tokens.spacingHorizontalM} ${tokens.spacingVerticalXS}`,
+    color: tokens.colorNeutralForeground3,
+    fontSize: tokens.fontSizeBase100,
+    lineHeight: tokens.lineHeightBase100,
+    fontWeight: tokens.fontWeightBold,
+    letterSpacing: '0.04em',
+    textTransform: 'uppercase',
+  },
+  report: {
+    position: 'relative',
+    display: 'block',
+    boxSizing: 'border-box',
+    width: '100%',
+    padding: `6px ${tokens.spacingHorizontalM}`,
+    border: 'none',
+    backgroundColor: 'transparent',
+    color: tokens.colorNeutralForeground1,
+    fontFamily: 'inherit',
+    fontSize: tokens.fontSizeBase300,
+    lineHeight: tokens.lineHeightBase300,
+    textAlign: 'start',
+    cursor: 'pointer',
+    ':hover': { backgroundColor: tokens.colorSubtleBackgroundHover },
+    ':focus-visible': { outline: `2px solid ${tokens.colorStrokeFocus2}`, outlineOffset: '-2px' },
+  },
+  touched: { paddingBlock: '12px' },
+  selected: {
+    backgroundColor: tokens.colorSubtleBackgroundSelected,
+    color: tokens.colorBrandForeground1,
+    '::before': {
+      content: '""',
+      position: 'absolute',
+      insetInlineStart: 0,
+      top: '8px',
+      bottom: '8px',
+      width: '3px',
+      borderRadius: tokens.borderRadiusCircular,
+      backgroundColor: tokens.colorBrandForeground1,
+    },
+  },
+  empty: { padding: '32px 16px', textAlign: 'center', color: tokens.colorNeutralForeground3 },
+});
+
+/** The catalogue of reports, with a search over their names and descriptions. */
+export function ReportList({ selected, onSelect }: ReportListProps) {
+  const styles = useStyles();
+  const [search, setSearch] = useState('');
+  const groups = reportsFound(REPORT_GROUPS, search);
+  return (
+    <nav className={styles.pane} aria-label="Reports" data-tour="reports-list">
+      <div className={styles.search}>
+        <Input
+          className={styles.box}
+          value={search}
+          placeholder="Search reports"
+          aria-label="Search reports"
+          contentBefore={<SearchRegular />}
+          onChange={(_, { value }) => setSearch(value)}
+        />
+      </div>
+      <div className={styles.groups}>
+        {groups.length === 0 && <div className={styles.empty}>No reports found</div>}
+        {groups.map(({ group, reports }) => (
+          <section key={group} aria-label={group}>
+            <h3 className={styles.group}>{group}</h3>
+            {reports.map(({ key, label }) => (
+              <button
+                key={key}
+                type="button"
+                className={mergeClasses(
+                  styles.report,
+                  selected === undefined && styles.touched,
+                  key === selected && styles.selected,
+                )}
+                aria-current={key === selected || undefined}
+                onClick={() => onSelect(key)}
+              >
+                {label}
+              </button>
+            ))}
+          </section>
+        ))}
+      </div>
+    </nav>
+  );
+}

@@ -1,0 +1,136 @@
+import {
+  ADJUSTMENTS,
+  ITEMS,
+  getItemById,
+  getItemName,
+  lineCost,
+  lineRevenues,
+  parseDmy,
+  txnsBetween,
+  type AdjustmentRow,
+  type DaySpan,
+  type ItemRow,
+  type LedgerDocKey,
+} from '#data/books';
+import { DATE_COLUMN, countColumn, moneyColumn, textColumn } from '#forms/lists/columns';
+import { TONES } from '#kit';
+import { countSum, countTile, moneySum, report, sumBy, wideColumn } from './reportDef';
+
+/** Stock at or below this is low, whatever the item. */
+export const LOW_STOCK_THRESHOLD = 10;
+
+/** The items that are counted. Services are not. */
+export const stockedProducts = (): ItemRow[] => ITEMS.filter(({ kind, stock }) => kind === 'product' && stock !== null);
+
+export const stockOf = ({ stock }: ItemRow): number => stock ?? 0;
+export const stockValue = (item: ItemRow): number => stockOf(item) * (item.purchasePrice ?? 0);
+
+const ITEM = wideColumn('item', 'Item', ({ name }: ItemRow) => name);
+const STOCK = countColumn('qty', 'Stock Qty', 120, stockOf);
+
+export const STOCK_SUMMARY = report<ItemRow>({
+  columns: [ITEM, STOCK, moneyColumn('value', 'Stock Value', 140, stockValue)],
+  id: ({ id }) => id,
+  rows: stockedProducts,
+  tiles: (items) => [
+    countTile('Total Items', items.length),
+    countSum('Stock Qty', items, stockOf),
+    moneySum('Stock Value', items, stockValue),
+  ],
+  isAllTime: true,
+});
+
+export const LOW_STOCK = report<ItemRow>({
+  columns: [ITEM, STOCK, countColumn('reorder', 'Reorder Level', 130, () => LOW_STOCK_THRESHOLD)],
+  id: ({ id }) => id,
+  rows: () => stockedProducts().filter((item) => stockOf(item) <= LOW_STOCK_THRESHOLD),
+  tiles: (items) => [countTile('Items Low on Stock', items.length), countSum('Units Remaining', items, stockOf)],
+  isAllTime: true,
+});
+
+interface ItemProfit {
+  itemId: number;
+  name: string;
+  sale: number;
+  cost: number;
+}
+
+const profitOf = ({ sale, cost }: ItemProfit): number => sale - cost;
+
+export const ITEM_PROFIT = report<ItemProfit>({
+  columns: [
+    wideColumn('item', 'Item', ({ name }) => name),
+    moneyColumn('sale', 'Sale Amount', 130, ({ sale }) => sale),
+    moneyColumn('cost', 'Cost', 120, ({ cost }) => cost),
+    {
+      ...moneyColumn('profit', 'Profit', 120, profitOf),
+      color: (row) => (profitOf(row) >= 0 ? TONES.green : TONES.red),
+    },
+  ],
+  id: ({ itemId }) => itemId,
+  rows: ({ span }) => profitByItem(span),
+  tiles: (rows) => [
+    moneySum('Total Sale', rows, ({ sale }) => sale),
+    moneySum('Total Cost', rows, ({ cost }) => cost),
+    moneySum('Total Profit', rows, profitOf),
+  ],
+});
+
+/** What each item was sold for and cost, less what came back, in the order in which the items were first sold. */
+function profitByItem(span: DaySpan): ItemProfit[] {
+  const profits = new Map<number, ItemProfit>();
+  const count = (kind: LedgerDocKey, times: 1 | -1): void => {
+    for (const txn of txnsBetween([kind], span)) {
+      const revenues = lineRevenues(txn);
+      txn.items.forEach((line, place) => {
+        const profit = profits.get(line.itemId) ?? newProfit(line.itemId);
+        if (!profit) return;
+        profits.set(line.itemId, profit);
+        profit.sale += times * (revenues[place] ?? 0);
+        profit.cost += times * lineCost(line);
+      });
+    }
+  };
+  count('sale-invoices', 1);
+  count('sale-return', -1);
+  return [...profits.values()];
+}
+
+/** Nothing for an item that is gone. */
+function newProfit(itemId: number): ItemProfit | undefined {
+  const item = getItemById(itemId);
+  return item && { itemId, name: item.name, sale: 0, cost: 0 };
+}
+
+const isReduced = ({ type }: AdjustmentRow): boolean => type === 'subtraction';
+const changeOf = (line: AdjustmentRow): number => (isReduced(line) ? -line.qty : line.qty);
+
+export const ADJUSTMENT_HISTORY = report<AdjustmentRow>({
+  columns: [
+    DATE_COLUMN,
+    wideColumn('item', 'Item', ({ itemId }) => getItemName(itemId)),
+    textColumn('type', 'Type', 110, (line) => (isReduced(line) ? 'Reduced' : 'Added')),
+    countColumn('qty', 'Qty', 100, changeOf),
+    textColumn('reference', 'Reference No', 140, ({ referenceNo }) => referenceNo),
+    textColumn('reason', 'Reason', 220, ({ reason }) => reason || '—'),
+  ],
+  id: ({ id }) => id,
+  rows({ span: { from = -Infinity, to = Infinity }, itemQuery }) {
+    const sought = itemQuery.trim().toLowerCase();
+    return ADJUSTMENTS.filter(({ date, itemId }) => {
+      const day = parseDmy(date);
+      return day >= from && day <= to && getItemName(itemId).toLowerCase().includes(sought);
+    });
+  },
+  tiles(lines) {
+    const added = sumBy(lines, (line) => Math.max(0, changeOf(line)));
+    const reduced = sumBy(lines, (line) => Math.max(0, -changeOf(line)));
+    return [
+      countTile('Total Adjustments', lines.length),
+      countTile('Units Added', added),
+      countTile('Units Reduced', reduced),
+      countTile('Net Change', added - reduced),
+    ];
+  },
+  asksForItem: true,
+});

@@ -1,0 +1,75 @@
+import { formatNum, formatRs, type DaySpan, type LedgerTxnRow } from '#data/books';
+import { moneyColumn } from '#forms/lists/columns';
+import { TONES, type ListColumn, type RowId } from '#kit';
+import { balanceOrNothing } from '#shared/rules/balances';
+import { ExactSum } from '#shared/rules/exactSum';
+
+export interface ReportFilters {
+  span: DaySpan;
+  /** Text that the item's name must hold, in a report that `asksForItem`. */
+  itemQuery: string;
+}
+
+export interface ReportSummaryTile {
+  label: string;
+  value: string;
+}
+
+/** One report. Its rows are records of the books wherever they can be, so that a year of sales is listed uncopied. */
+export interface ReportDef<Row> {
+  columns: readonly ListColumn<Row>[];
+  id: (row: Row) => RowId;
+  rows: (filters: ReportFilters) => readonly Row[];
+  /** The figures over the rows. */
+  tiles: (rows: readonly Row[]) => ReportSummaryTile[];
+  /** The stored document that a row stands for, which can be opened and printed. */
+  documentOf?: (row: Row) => LedgerTxnRow | undefined;
+  /** Whom the report is about, to stand in its title. */
+  subject?: () => string;
+  asksForItem?: true;
+  /** It shows how things stand now, whatever the period. */
+  isAllTime?: true;
+}
+
+/** A report whose kind of row nobody else needs to know: `use` is given its definition. */
+export type Report = <Result>(use: <Row>(def: ReportDef<Row>) => Result) => Result;
+
+export const report =
+  <Row>(def: ReportDef<Row>): Report =>
+  (use) =>
+    use(def);
+
+export function sumBy<Row>(rows: readonly Row[], amountOf: (row: Row) => number): number {
+  const sum = new ExactSum();
+  for (const row of rows) sum.add(amountOf(row));
+  return sum.value;
+}
+
+export const moneyTile = (label: string, amount: number): ReportSummaryTile => ({
+  label,
+  value: formatRs(balanceOrNothing(amount)),
+});
+
+export const countTile = (label: string, count: number): ReportSummaryTile => ({ label, value: formatNum(count) });
+
+type Sum = <Row>(label: string, rows: readonly Row[], amountOf: (row: Row) => number) => ReportSummaryTile;
+export const moneySum: Sum = (label, rows, amountOf) => moneyTile(label, sumBy(rows, amountOf));
+export const countSum: Sum = (label, rows, countOf) => countTile(label, sumBy(rows, countOf));
+
+/** A name, which takes what the other columns leave. */
+export const wideColumn = <T>(key: string, label: string, value: (row: T) => string): ListColumn<T> => ({
+  key,
+  label,
+  value,
+});
+
+export const amountColumn = <T>(width: number, amountOf: (row: T) => number): ListColumn<T> => ({
+  ...moneyColumn('amount', 'Amount', width, amountOf),
+  bold: true,
+});
+
+/** Green above nothing, red for the rest: what is settled is no good news that somebody owes the shop. */
+export const balanceColumn = <T extends { balance: number }>(): ListColumn<T> => ({
+  ...moneyColumn<T>('balance', 'Balance', 120, ({ balance }) => balance),
+  color: ({ balance }) => (balance > 0 ? TONES.green : TONES.red),
+});

@@ -1,0 +1,88 @@
+import { lineRevenues, txnsBetween, type DaySpan, type LedgerTxnRow } from '#data/books';
+import { moneyColumn, textColumn } from '#forms/lists/columns';
+import { roundToCents } from '#shared/rules/amounts';
+import { moneySum, report, sumBy, wideColumn } from './reportDef';
+import { TOTAL, partyOf, txnId } from './transactionReports';
+
+const taxOf = ({ tax = 0 }: LedgerTxnRow): number => tax;
+const taxableOf = (txn: LedgerTxnRow): number => txn.total - taxOf(txn);
+
+export const GST_REPORT = report<LedgerTxnRow>({
+  columns: [
+    textColumn('invoice', 'Invoice No', 120, ({ ref }) => ref),
+    wideColumn('party', 'Party', partyOf),
+    moneyColumn('taxable', 'Taxable', 130, taxableOf),
+    moneyColumn('tax', 'GST', 110, taxOf),
+    { ...TOTAL, width: 130 },
+  ],
+  id: txnId,
+  rows: ({ span }) => txnsBetween(['sale-invoices'], span),
+  tiles: (sales) => [
+    moneySum('Taxable Value', sales, taxableOf),
+    moneySum('Total GST', sales, taxOf),
+    moneySum('Invoice Total', sales, ({ total }) => total),
+  ],
+  documentOf: (txn) => txn,
+});
+
+/** What was sold at one rate, in percent. */
+interface TaxedAt {
+  rate: number;
+  taxable: number;
+  tax: number;
+}
+
+export const TAX_RATE_REPORT = report<TaxedAt>({
+  columns: [
+    {
+      ...textColumn('rate', 'Tax Rate', 120, ({ rate }) => `${rate}%`),
+      // As texts, 5% would come after 17%.
+      sortBy: ({ rate }) => rate.toFixed(2).padStart(9, '0'),
+    },
+    moneyColumn('taxable', 'Taxable Value', 150, ({ taxable }) => taxable),
+    moneyColumn('tax', 'Tax Amount', 140, ({ tax }) => tax),
+  ],
+  id: ({ rate }) => rate,
+  rows: ({ span }) => salesByRate(span),
+  tiles: (rates) => [
+    moneySum('Taxable Value', rates, ({ taxable }) => taxable),
+    moneySum('Total Tax', rates, ({ tax }) => tax),
+  ],
+});
+
+function salesByRate(span: DaySpan): TaxedAt[] {
+  const rates = new Map<number, TaxedAt>();
+  for (const sale of txnsBetween(['sale-invoices'], span))
+    for (const { rate, taxable, tax } of taxedPartsOf(sale)) {
+      const sum = rates.get(rate) ?? { rate, taxable: 0, tax: 0 };
+      rates.set(rate, sum);
+      sum.taxable += taxable;
+      sum.tax += tax;
+    }
+  return [...rates.values()].sort((a, b) => a.rate - b.rate);
+}
+
+/** A sale by its tax rates. The parts add up to its stored total and tax, whatever was rounded off. */
+export function taxedPartsOf(sale: LedgerTxnRow): TaxedAt[] {
+  const whole = { rate: rateOf(sale), taxable: taxableOf(sale), tax: taxOf(sale) };
+  if (sale.items.every(({ taxRate }) => taxRate === undefined)) return [whole];
+
+  const revenues = lineRevenues(sale);
+  const lines = sale.items.map(({ taxRate = sale.taxRate ?? 0, taxAmt }, place) => {
+    const taxable = revenues[place] ?? 0;
+    return { rate: taxRate, taxable, tax: taxAmt ?? (taxable * taxRate) / 100 };
+  });
+  const sold = sumBy(lines, ({ taxable }) => taxable);
+  const taxed = sumBy(lines, ({ tax }) => tax);
+  // Lines that don't explain the sale, as those of an old import, say nothing about its parts.
+  if (!sold || (whole.tax && !taxed)) return [whole];
+  return lines.map(({ rate, taxable, tax }) => ({
+    rate,
+    taxable: (taxable * whole.taxable) / sold,
+    tax: taxed && (tax * whole.tax) / taxed,
+  }));
+}
+
+/** The rate of a sale that has one. Where only the tax itself was stored, it follows from that. */
+const rateOf = (sale: LedgerTxnRow): number =>
+  sale.taxRate || (taxOf(sale) && taxableOf(sale) ? roundToCents((taxOf(sale) * 100) / taxableOf(sale)) : 0);

@@ -1,0 +1,201 @@
+import {
+  EXPENSE_CATEGORIES,
+  LOAN_ACCOUNTS,
+  PARTIES,
+  expenseTotalBetween,
+  getCashInHand,
+  getPartyName,
+  getTotalBankBalance,
+  profitTotals,
+  sourceKey,
+  txnsBetween,
+  txnsNewestFirst,
+  type DaySpan,
+  type LedgerDocKey,
+  type LedgerTxnRow,
+} from '#data/books';
+import { DATE_COLUMN, moneyColumn, textColumn } from '#forms/lists/columns';
+import { LEDGER_DOC_KEYS } from '#shared/records/documents';
+import { openBalance } from '#shared/rules/balances';
+import { stockValue, stockedProducts } from './itemReports';
+import { amountColumn, balanceColumn, countTile, moneySum, moneyTile, report, sumBy, wideColumn } from './reportDef';
+
+export const txnId = ({ __src }: LedgerTxnRow): string => sourceKey(__src);
+export const partyOf = ({ partyId }: LedgerTxnRow): string => getPartyName(partyId);
+const itself = (txn: LedgerTxnRow): LedgerTxnRow => txn;
+const totalOf = ({ total }: LedgerTxnRow): number => total;
+
+export const TOTAL = { ...moneyColumn('total', 'Total', 120, totalOf), bold: true };
+
+/** All documents of one kind, with what is left to pay of them. */
+const documents = (
+  kind: LedgerDocKey,
+  labels: { ref: [key: string, label: string]; party: string; total: string; settled: string },
+) =>
+  report<LedgerTxnRow>({
+    columns: [
+      DATE_COLUMN,
+      textColumn(...labels.ref, 120, ({ ref }) => ref),
+      wideColumn('party', labels.party, partyOf),
+      TOTAL,
+      balanceColumn(),
+    ],
+    id: txnId,
+    rows: ({ span }) => txnsBetween([kind], span),
+    tiles(txns) {
+      const total = sumBy(txns, totalOf);
+      const open = sumBy(txns, ({ balance }) => balance);
+      return [moneyTile(labels.total, total), moneyTile(labels.settled, total - open), moneyTile('Outstanding', open)];
+    },
+    documentOf: itself,
+  });
+
+export const SALE_REPORT = documents('sale-invoices', {
+  ref: ['invoice', 'Invoice No'],
+  party: 'Party',
+  total: 'Total Sales',
+  settled: 'Amount Received',
+});
+
+export const PURCHASE_REPORT = documents('purchase-bills', {
+  ref: ['bill', 'Bill No'],
+  party: 'Supplier',
+  total: 'Total Purchases',
+  settled: 'Amount Paid',
+});
+
+/**
+ * The money that went over the counter with each kind of document. What payments to the supplier have settled of a bill
+ * counts with those payments, and of a return only what was paid back.
+ */
+const MONEY: Record<LedgerDocKey, { direction: 'in' | 'out'; amountOf: (txn: LedgerTxnRow) => number }> = {
+  'sale-invoices': { direction: 'in', amountOf: ({ total, balance }) => openBalance(total, balance) },
+  'sale-return': { direction: 'out', amountOf: ({ refunded = 0 }) => refunded },
+  'purchase-bills': {
+    direction: 'out',
+    amountOf: ({ total, balance, allocated = 0 }) => openBalance(total, balance + allocated),
+  },
+  'purchase-return': { direction: 'in', amountOf: ({ refunded = 0 }) => refunded },
+  'payment-in': { direction: 'in', amountOf: totalOf },
+  'payment-out': { direction: 'out', amountOf: totalOf },
+};
+
+const moved = (txn: LedgerTxnRow): number => MONEY[txn.docKey].amountOf(txn);
+const movedTo = (direction: 'in' | 'out') => (txn: LedgerTxnRow) =>
+  MONEY[txn.docKey].direction === direction ? moved(txn) : 0;
+const cashIn = movedTo('in');
+const cashOut = movedTo('out');
+
+export const DAYBOOK = report<LedgerTxnRow>({
+  columns: [
+    DATE_COLUMN,
+    textColumn('type', 'Type', 130, ({ type }) => type),
+    wideColumn('party', 'Party / Head', partyOf),
+    moneyColumn('cashIn', 'Cash In', 120, cashIn),
+    moneyColumn('cashOut', 'Cash Out', 120, cashOut),
+  ],
+  id: txnId,
+  rows: ({ span }) => txnsNewestFirst(LEDGER_DOC_KEYS, span).filter((txn) => moved(txn) > 0),
+  tiles(txns) {
+    const [into, out] = [sumBy(txns, cashIn), sumBy(txns, cashOut)];
+    return [moneyTile('Cash In', into), moneyTile('Cash Out', out), moneyTile('Net', into - out)];
+  },
+  documentOf: itself,
+});
+
+export const ALL_TRANSACTIONS = report<LedgerTxnRow>({
+  columns: [
+    DATE_COLUMN,
+    textColumn('type', 'Type', 120, ({ type }) => type),
+    textColumn('ref', 'Ref No', 120, ({ ref }) => ref),
+    wideColumn('party', 'Party', partyOf),
+    amountColumn(120, totalOf),
+  ],
+  id: txnId,
+  rows: ({ span }) => txnsNewestFirst(LEDGER_DOC_KEYS, span),
+  tiles: (txns) => [countTile('Transactions', txns.length), moneySum('Total Amount', txns, totalOf)],
+  documentOf: itself,
+});
+
+/** One line of a statement of the whole shop. */
+interface Account<Type> {
+  /** Of an expense category, as two may have the same name. */
+  categoryId?: number;
+  name: string;
+  type: Type;
+  amount: number;
+}
+
+const accountReport = <Type extends string>(
+  [nameKey, nameLabel]: [key: string, label: string],
+  typeWidth: number,
+  rows: (span: DaySpan) => Account<Type>[],
+) => ({
+  columns: [
+    wideColumn<Account<Type>>(nameKey, nameLabel, ({ name }) => name),
+    textColumn<Account<Type>>('type', 'Type', typeWidth, ({ type }) => type),
+    amountColumn<Account<Type>>(140, ({ amount }) => amount),
+  ],
+  id: ({ categoryId, name }: Account<Type>) => categoryId ?? name,
+  rows: ({ span }: { span: DaySpan }) => rows(span),
+});
+
+const amountOfType = <Type>(accounts: readonly Account<Type>[], wanted: Type): number =>
+  sumBy(accounts, ({ type, amount }) => (type === wanted ? amount : 0));
+
+const GOODS_SOLD = 'Cost of Goods Sold';
+
+export const PROFIT_AND_LOSS = report<Account<'Income' | 'Expense'>>({
+  ...accountReport(['head', 'Head'], 120, (span) => {
+    const { sales, returns, cogs } = profitTotals(span);
+    const spent = EXPENSE_CATEGORIES.map(({ id, name }) => ({
+      categoryId: id,
+      name,
+      amount: expenseTotalBetween(span, id),
+    }));
+    return [
+      { name: 'Sales (net of returns)', type: 'Income', amount: sales - returns },
+      { name: GOODS_SOLD, type: 'Expense', amount: cogs },
+      ...spent.filter(({ amount }) => amount > 0).map((row) => ({ ...row, type: 'Expense' as const })),
+    ];
+  }),
+  tiles(accounts) {
+    const income = amountOfType(accounts, 'Income');
+    const expense = amountOfType(accounts, 'Expense');
+    const cost = accounts.find(({ name }) => name === GOODS_SOLD)?.amount ?? 0;
+    return [
+      moneyTile('Total Income', income),
+      moneyTile('Total Expense', expense),
+      moneyTile('Gross Profit', income - cost),
+      moneyTile('Net Profit', income - expense),
+    ];
+  },
+});
+
+export const BALANCE_SHEET = report<Account<'Asset' | 'Liability' | 'Equity'>>({
+  ...accountReport(['account', 'Account'], 130, () => {
+    const assets = [
+      { name: 'Cash in Hand', amount: getCashInHand() },
+      { name: 'Bank Balance', amount: getTotalBankBalance() },
+      { name: 'Accounts Receivable', amount: sumBy(PARTIES, ({ balance }) => Math.max(0, balance)) },
+      { name: 'Closing Stock', amount: sumBy(stockedProducts(), stockValue) },
+    ];
+    const loans = sumBy(LOAN_ACCOUNTS, ({ balance }) => balance);
+    const liabilities = [
+      { name: 'Accounts Payable', amount: sumBy(PARTIES, ({ balance }) => Math.max(0, -balance)) },
+      ...(loans > 0 ? [{ name: 'Loans', amount: loans }] : []),
+    ];
+    const equity = sumBy(assets, ({ amount }) => amount) - sumBy(liabilities, ({ amount }) => amount);
+    return [
+      ...assets.map((row) => ({ ...row, type: 'Asset' as const })),
+      ...liabilities.map((row) => ({ ...row, type: 'Liability' as const })),
+      { name: 'Owner Equity', type: 'Equity', amount: equity },
+    ];
+  }),
+  tiles: (accounts) => [
+    moneyTile('Total Assets', amountOfType(accounts, 'Asset')),
+    moneyTile('Liabilities', amountOfType(accounts, 'Liability')),
+    moneyTile('Equity', amountOfType(accounts, 'Equity')),
+  ],
+  isAllTime: true,
+});
