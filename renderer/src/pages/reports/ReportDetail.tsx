@@ -41,13 +41,15 @@ const useStyles = makeStyles({
     overflowWrap: 'anywhere',
   },
   description: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
-  wide: { flex: '1 1 100%' },
+  wide: { flex: '1 1 100%', width: '100%' },
   tiles: {
     display: 'grid',
     gridTemplateColumns: 'repeat(auto-fit, minmax(min(180px, 100%), 1fr))',
     gap: tokens.spacingHorizontalS,
     flexShrink: 0,
   },
+  // One under the other, they would leave no room for the rows.
+  inPairs: { gridTemplateColumns: 'repeat(2, minmax(0, 1fr))' },
 });
 
 /** One report: its period, its figures and its rows. */
@@ -112,7 +114,7 @@ export function ReportDetail<Row>({ entry, def, period, onPeriodChange, onBack }
             />
           )}
         </div>
-        <div className={styles.tiles}>
+        <div className={mergeClasses(styles.tiles, isPhone && styles.inPairs)}>
           {tiles.map((tile) => (
             <SummaryCard key={tile.label} {...tile} />
           ))}

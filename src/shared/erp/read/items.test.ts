@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { hydrateItems } from './items';
 import { hydrateAdjustments } from './snapshot';
 import { openTestRows } from './testRows';
@@ -122,4 +122,13 @@ it('shows each line of an adjustment, also when its header is gone', async () =>
       note: 'Stock adjusted',
     },
   ]);
+});
+
+it('shows an adjustment of the small hours on the day that it was in the shop', async () => {
+  vi.stubEnv('TZ', 'Asia/Karachi');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const { exec, store } = openTestRows();
+  store('adjustments', { id: 5, date: '2024-03-06T21:30:00.000Z' });
+  store('adjustment_items', { id: 1, adjustment_id: 5 });
+  expect(await hydrateAdjustments(exec)).toMatchObject([{ date: '07/03/2024' }]);
 });

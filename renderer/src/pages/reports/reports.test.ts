@@ -1,0 +1,273 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { applyHydration, formatRs, profitTotals } from '#data/books';
+import { REPORT_GROUPS } from '#data/navigation/reportGroups';
+import { testItem, testParty, testTxn } from '#data/books/testRows';
+import { hydrateAll } from '#shared/erp/read/snapshot';
+import { noBooks } from '#shared/erp/snapshot';
+import { CUSTOMER, SUPPLIER, draftOf, openTestShop } from '#shared/erp/write/testShop';
+import type { LedgerTxnRow } from '#shared/records/documents';
+import { LOW_STOCK_THRESHOLD } from './itemReports';
+import { REPORT_DEFS } from './reportDefs';
+import { reportsFound } from './reportSearch';
+import { readReport } from './testReport';
+
+const ledgerOf = (...txns: ReturnType<typeof testTxn>[]): LedgerTxnRow[] =>
+  txns.map((txn, place) => ({ id: place + 1, ...txn }));
+
+const line = (itemId: number, qty: number, price: number, rest = {}) => ({ itemId, qty, unitId: 0, price, ...rest });
+
+it('has a report for each entry of the catalogue', () => {
+  const keys = REPORT_GROUPS.flatMap(({ reports }) => reports.map(({ key }) => key));
+  expect(Object.keys(REPORT_DEFS).sort()).toEqual(keys.sort());
+});
+
+it('finds reports by what they are called and what they tell', () => {
+  const found = reportsFound(REPORT_GROUPS, ' STOCK ').map(({ reports }) => reports.map(({ label }) => label));
+  expect(found).toEqual([['Stock Summary', 'Low Stock Summary', 'Adjustment History']]);
+});
+
+it('counts money once: as it is paid, and not as it is owed', async () => {
+  const shop = openTestShop();
+  await shop.post(draftOf('purchase-bills', { ref: 'B-1', balance: 1000, paymentMethod: 'credit' }));
+  await shop.post(draftOf('payment-out', { total: 600, partyId: SUPPLIER }));
+  await shop.post(draftOf('sale-return', { total: 200, balance: 200, paymentMethod: 'credit', partyId: CUSTOMER }));
+  applyHydration(await hydrateAll(shop.exec));
+
+  const daybook = readReport('daybook');
+  expect(daybook.rows).toEqual(['10/03/2025 | Payment Out | Bilal | Rs 0 | Rs 600']);
+  expect(daybook.tiles).toEqual(['Cash In Rs 0', 'Cash Out Rs 600', 'Net -Rs 600']);
+  const purchases = readReport('purchase');
+  expect(purchases.rows).toEqual(['10/03/2025 | B-1 | Bilal | Rs 1,000 | Rs 400']);
+  expect(purchases.tiles).toEqual(['Total Purchases Rs 1,000', 'Amount Paid Rs 600', 'Outstanding Rs 400']);
+});
+
+it('shows what the shop has borrowed as what it owes', async () => {
+  const shop = openTestShop();
+  shop.db.exec("DELETE FROM accounts WHERE a_type = 'bank'");
+  await shop.write({ kind: 'createLoanAccount', name: 'Uncle', amount: 1000, ref: '' });
+  await shop.write({ kind: 'postCashTxn', amount: 1000, direction: 'in', txnType: 'Loan' });
+  applyHydration(await hydrateAll(shop.exec));
+  const sheet = readReport('balance-sheet');
+  expect(sheet.rows.slice(4)).toEqual([
+    'Accounts Payable | Liability | Rs 0',
+    'Loans | Liability | Rs 1,000',
+    'Owner Equity | Equity | Rs 0',
+  ]);
+  expect(sheet.tiles).toEqual(['Total Assets Rs 1,000', 'Liabilities Rs 1,000', 'Equity Rs 0']);
+});
+
+describe('the tax reports', () => {
+  it('tell the tax that was taken, and none where none was', () => {
+    const taxed = testTxn('sale-invoices', 1, { total: 1180, tax: 180, taxRate: 18 });
+    applyHydration({ ...noBooks(), ledger: ledgerOf(taxed, testTxn('sale-invoices', 2, { total: 100 })) });
+    expect(readReport('gst-report').tiles).toEqual([
+      'Taxable Value Rs 1,100',
+      'Total GST Rs 180',
+      'Invoice Total Rs 1,280',
+    ]);
+    expect(readReport('tax-rate')).toMatchObject({
+      rows: ['0% | Rs 100 | Rs 0', '18% | Rs 1,000 | Rs 180'],
+      tiles: ['Taxable Value Rs 1,100', 'Total Tax Rs 180'],
+    });
+    expect(readReport('pnl').tiles[0]).toBe('Total Income Rs 1,100');
+  });
+
+  const mixed = [
+    line(1, 1, 100, { taxRate: 17, taxAmt: 15.3 }),
+    line(2, 1, 200, { taxRate: 5, taxAmt: 9 }),
+    line(3, 1, 100, { taxRate: 0 }),
+  ];
+  it.each<[string, Partial<LedgerTxnRow>, string[]]>([
+    [
+      // A tenth off all of it.
+      'by the rates of its lines',
+      { items: mixed, total: 384.3, tax: 24.3, discount: 40, taxRate: 0 },
+      ['0% | Rs 90 | Rs 0', '5% | Rs 180 | Rs 9', '17% | Rs 90 | Rs 15.3'],
+    ],
+    [
+      'with what was rounded off',
+      { items: [line(1, 1, 100, { taxRate: 17, taxAmt: 17.4 })], total: 118, tax: 17.4 },
+      ['17% | Rs 100.6 | Rs 17.4'],
+    ],
+    ['that names no rate', { items: [line(1, 1, 1000)], total: 1080, tax: 80 }, ['8% | Rs 1,000 | Rs 80']],
+    [
+      'whose lines don’t explain its tax',
+      { items: [line(1, 1, 0, { taxRate: 0 })], total: 116, tax: 16, taxRate: 16 },
+      ['16% | Rs 100 | Rs 16'],
+    ],
+  ])('split a sale %s', (_name, sale, rows) => {
+    applyHydration({ ...noBooks(), ledger: ledgerOf(testTxn('sale-invoices', 1, sale)) });
+    expect(readReport('tax-rate').rows).toEqual(rows);
+  });
+});
+
+describe('of a small shop', () => {
+  const sold = { partyId: 2, items: [line(1, 2, 100), line(2, 1, 300, { discountAmt: 20 })] };
+  const adjustment = { adjustmentId: 1, warehouseId: 1, referenceNo: 'ADJ-1', note: '' };
+
+  beforeEach(() => {
+    vi.useFakeTimers({ now: new Date(2026, 4, 15, 12) });
+    applyHydration({
+      ...noBooks(),
+      parties: [
+        testParty({ id: 1, name: 'Asif', openingBalance: -50, phone: '+92300' }),
+        testParty({ id: 2, name: 'Bina', openingBalance: 30 }),
+        testParty({ id: 3, name: 'Chand' }),
+      ],
+      items: [
+        testItem({ id: 1, name: 'Soap', stock: 10, purchasePrice: 60 }),
+        testItem({ id: 2, name: 'Tea', stock: -3, purchasePrice: 200 }),
+        testItem({ id: 3, name: 'Repair', kind: 'service', stock: null }),
+        testItem({ id: 4, name: 'Rice', stock: 11, purchasePrice: 1 }),
+      ],
+      ledger: ledgerOf(
+        testTxn('sale-invoices', 1, { ...sold, ref: 'S1', date: '14/05/2026', total: 522, tax: 54, balance: 22 }),
+        testTxn('sale-invoices', 2, {
+          ref: 'S2',
+          date: '15/05/2026',
+          partyId: 0,
+          items: [line(1, 1, 100), line(9, 4, 5)],
+          total: 120,
+        }),
+        testTxn('sale-return', 3, {
+          ref: 'R1',
+          date: '30/04/2026',
+          partyId: 2,
+          items: [line(1, 1, 100)],
+          total: 100,
+          refunded: 40,
+        }),
+        testTxn('payment-in', 1, { ref: 'P1', date: '14/05/2026', partyId: 2, total: 10 }),
+      ),
+      expenseCategories: [
+        { id: 1, name: 'Rent', total: 0 },
+        { id: 2, name: 'Tea', total: 0 },
+      ],
+      expenseTxns: { 1: [{ id: 1, date: '01/05/2026', ref: 'E1', item: '', total: 25, paymentMethod: 'cash' }] },
+      adjustments: [
+        { ...adjustment, id: 2, itemId: 1, date: '15/05/2026', qty: 5, type: 'subtraction', reason: 'Broken' },
+        { ...adjustment, id: 1, itemId: 2, date: '10/05/2026', qty: 2, type: 'addition', reason: '' },
+      ],
+    });
+    return () => vi.useRealTimers();
+  });
+
+  it.each<[string, Parameters<typeof readReport>[1], string[], string[]]>([
+    [
+      'sale',
+      { period: 'today' },
+      ['15/05/2026 | S2 |  | Rs 120 | Rs 0'],
+      ['Total Sales Rs 120', 'Amount Received Rs 120', 'Outstanding Rs 0'],
+    ],
+    [
+      'daybook',
+      {},
+      [
+        '15/05/2026 | Sale Invoice |  | Rs 120 | Rs 0',
+        '14/05/2026 | Sale Invoice | Bina | Rs 500 | Rs 0',
+        '14/05/2026 | Payment In | Bina | Rs 10 | Rs 0',
+        '30/04/2026 | Sale Return | Bina | Rs 0 | Rs 40',
+      ],
+      ['Cash In Rs 630', 'Cash Out Rs 40', 'Net Rs 590'],
+    ],
+    [
+      'all-txns',
+      { period: 'month' },
+      [
+        '15/05/2026 | Sale Invoice | S2 |  | Rs 120',
+        '14/05/2026 | Sale Invoice | S1 | Bina | Rs 522',
+        '14/05/2026 | Payment In | P1 | Bina | Rs 10',
+      ],
+      ['Transactions 3', 'Total Amount Rs 652'],
+    ],
+    [
+      'pnl',
+      { period: 'month' },
+      ['Sales (net of returns) | Income | Rs 588', 'Cost of Goods Sold | Expense | Rs 380', 'Rent | Expense | Rs 25'],
+      ['Total Income Rs 588', 'Total Expense Rs 405', 'Gross Profit Rs 208', 'Net Profit Rs 183'],
+    ],
+    [
+      'party-statement',
+      { period: 'today' },
+      [
+        '— | Opening | Rs 30 | Rs 0 | Rs 30',
+        '30/04/2026 | Sale Return | Rs 0 | Rs 60 | -Rs 30',
+        '14/05/2026 | Sale Invoice | Rs 22 | Rs 0 | -Rs 8',
+        '14/05/2026 | Payment In | Rs 0 | Rs 10 | -Rs 18',
+      ],
+      ['Total Debit Rs 52', 'Total Credit Rs 70', 'Closing Balance -Rs 18'],
+    ],
+    [
+      'party-outstanding',
+      {},
+      ['Asif | +92300 | Rs 0 | Rs 50', 'Bina |  | Rs 0 | Rs 18'],
+      ['Total Receivable Rs 0', 'Total Payable Rs 68', 'Parties 2'],
+    ],
+    [
+      'party-by-item',
+      {},
+      [' | Soap | 1 | Rs 100', ' |  | 4 | Rs 20', 'Bina | Soap | 2 | Rs 200', 'Bina | Tea | 1 | Rs 300'],
+      ['Total Qty 8', 'Total Amount Rs 620'],
+    ],
+    [
+      'item-by-party',
+      { period: 'month' },
+      ['Soap |  | 1 | Rs 100', 'Soap | Bina | 2 | Rs 200', 'Tea | Bina | 1 | Rs 300', ' |  | 4 | Rs 20'],
+      ['Total Qty 8', 'Total Amount Rs 620'],
+    ],
+    [
+      'stock-summary',
+      { period: 'today' },
+      ['Soap | 10 | Rs 600', 'Tea | -3 | -Rs 600', 'Rice | 11 | Rs 11'],
+      ['Total Items 3', 'Stock Qty 18', 'Stock Value Rs 11'],
+    ],
+    [
+      'low-stock',
+      {},
+      [`Soap | 10 | ${LOW_STOCK_THRESHOLD}`, `Tea | -3 | ${LOW_STOCK_THRESHOLD}`],
+      ['Items Low on Stock 2', 'Units Remaining 7'],
+    ],
+    [
+      'item-profit',
+      {},
+      ['Soap | Rs 195 | Rs 120 | Rs 75', 'Tea | Rs 273 | Rs 200 | Rs 73'],
+      ['Total Sale Rs 468', 'Total Cost Rs 320', 'Total Profit Rs 148'],
+    ],
+    [
+      'adjustment-history',
+      { period: 'week' },
+      ['15/05/2026 | Soap | Reduced | -5 | ADJ-1 | Broken'],
+      ['Total Adjustments 1', 'Units Added 0', 'Units Reduced 5', 'Net Change -5'],
+    ],
+    [
+      'adjustment-history',
+      { itemQuery: ' TEA ' },
+      ['10/05/2026 | Tea | Added | 2 | ADJ-1 | —'],
+      ['Total Adjustments 1', 'Units Added 2', 'Units Reduced 0', 'Net Change 2'],
+    ],
+    ['expense', { period: 'month' }, ['Rent | 1 | Rs 25', 'Tea | 0 | Rs 0'], ['Total Expenses Rs 25', 'Entries 1']],
+    ['expense', { period: 'today' }, ['Rent | 0 | Rs 0', 'Tea | 0 | Rs 0'], ['Total Expenses Rs 0', 'Entries 0']],
+  ])('%s with %j', (key, filters, rows, tiles) => {
+    const report = readReport(key, filters);
+    expect(report.rows).toEqual(rows);
+    expect(report.tiles).toEqual(tiles);
+    expect(new Set(report.ids).size).toBe(rows.length);
+  });
+
+  it('names the party of the statement', () => expect(readReport('party-statement').subject).toBe('Bina'));
+
+  it('reckons the same profit as the dashboard', () => {
+    const { sales, returns, cogs } = profitTotals();
+    expect(readReport('pnl').tiles.at(-1)).toBe(`Net Profit ${formatRs(sales - returns - cogs - 25)}`);
+  });
+});
+
+it('has nothing to tell of an empty shop', () => {
+  applyHydration(noBooks());
+  expect(readReport('party-statement')).toMatchObject({
+    rows: [],
+    tiles: expect.arrayContaining(['Closing Balance Rs 0']),
+  });
+  expect(readReport('tax-rate').rows).toEqual([]);
+  expect(readReport('pnl').rows).toHaveLength(2);
+});

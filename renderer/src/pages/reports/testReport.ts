@@ -1,0 +1,20 @@
+import { REPORT_DEFS } from './reportDefs';
+import { spanOf, type Period } from './periods';
+
+/** A report as its page shows it: a text for each row, and one for each figure above them. */
+export function readReport(
+  key: string,
+  { period = 'custom', itemQuery = '' }: { period?: Period; itemQuery?: string } = {},
+) {
+  const read = REPORT_DEFS[key]?.((def) => {
+    const rows = def.rows({ span: spanOf(period), itemQuery });
+    return {
+      rows: rows.map((row) => def.columns.map(({ value }) => value(row)).join(' | ')),
+      ids: rows.map(def.id),
+      tiles: def.tiles(rows).map(({ label, value }) => `${label} ${value}`),
+      subject: def.subject?.(),
+    };
+  });
+  if (!read) throw new Error(`No report ${key}`);
+  return read;
+}
