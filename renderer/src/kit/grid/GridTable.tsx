@@ -47,6 +47,7 @@ const useStyles = makeStyles({
     position: 'absolute',
     insetInline: 0,
     top: 0,
+    backgroundColor: tokens.colorNeutralBackground1,
     borderBottomColor: tokens.colorNeutralStroke3,
     ':focus-visible': { outlineOffset: '-2px' },
   },
@@ -61,6 +62,8 @@ const useStyles = makeStyles({
   },
   heading: { color: tokens.colorNeutralForeground3, fontWeight: tokens.fontWeightSemibold },
   tool: { minHeight: 0, minWidth: 0, padding: 0, justifyContent: 'center' },
+  // Long cells push what a row offers out of sight otherwise.
+  actions: { position: 'sticky', insetInlineEnd: 0, backgroundColor: 'inherit' },
   left: { justifyContent: 'flex-start', textAlign: 'left' },
   center: { justifyContent: 'center', textAlign: 'center' },
   right: { justifyContent: 'flex-end', textAlign: 'right' },
@@ -190,7 +193,7 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
                 </TableHeaderCell>
               );
             })}
-            {hasActions && <TableHeaderCell className={styles.tool} />}
+            {hasActions && <TableHeaderCell className={mergeClasses(styles.tool, styles.actions)} />}
           </TableRow>
         </TableHeader>
         <TableBody className={styles.body} style={{ height: virtualizer.getTotalSize() }} onKeyDown={keyDown}>
@@ -287,7 +290,7 @@ const Row = memo(function Row({
         </TableCell>
       ))}
       {hasActions && (
-        <TableCell role="gridcell" className={styles.tool}>
+        <TableCell role="gridcell" className={mergeClasses(styles.tool, styles.actions)}>
           {menuItems && menuItems.length > 0 && <RowMenu items={menuItems} tabIndex={-1} />}
         </TableCell>
       )}

@@ -1,5 +1,5 @@
 import { useEffect, useState, type DragEvent } from 'react';
-import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Button, makeStyles, mergeClasses, shorthands, tokens } from '@fluentui/react-components';
 import {
   ArchiveRegular,
   ArrowUploadRegular,
@@ -40,10 +40,7 @@ const useStyles = makeStyles({
     textAlign: 'center',
     cursor: 'pointer',
   },
-  over: {
-    backgroundColor: tokens.colorBrandBackground2,
-    '&, & *': { borderTopColor: tokens.colorBrandStroke1 },
-  },
+  over: { ...shorthands.borderColor(tokens.colorBrandStroke1), backgroundColor: tokens.colorBrandBackground2 },
   zoneIcon: { color: tokens.colorNeutralForeground3, fontSize: '36px' },
   zoneTitle: { fontWeight: tokens.fontWeightSemibold },
   texts: { flex: '1 1 0', minWidth: 0 },
