@@ -11,7 +11,8 @@ import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { formatReference, largestNumber } from '#shared/rules/numbering';
 import { getSettings } from '../settings/settingsStore';
 import { erpRepository } from './erpRepository';
-import { NON_LEDGER_DOCS, REFERENCES, SAMPLE_TXNS, txnsByKind, txnsByRef } from './mirror';
+import { NON_LEDGER_DOCS, REFERENCES, SAMPLE_TXNS, followLedger, txnsByKind, txnsByRef } from './mirror';
+import { sumOf } from './sums';
 
 export const isLedgerDocKey = (key: string): key is LedgerDocKey => LEDGER_DOC_KEYS.some((one) => one === key);
 
@@ -22,6 +23,12 @@ export const getDocKeyForTxnType = (type: string): DocKey | undefined => TYPE_TO
 
 export const txnsForDocKey = (docKey: DocKey): LedgerTxnRow[] =>
   isLedgerDocKey(docKey) ? [...txnsByKind(docKey)] : [];
+
+/** What is still unpaid of all sale invoices. */
+export const getUnpaidSales = (): number => unpaidSales().sum.value;
+const unpaidSales = followLedger(() =>
+  sumOf<LedgerTxnRow>(({ docKey, balance }) => (docKey === 'sale-invoices' ? Math.max(0, balance) : 0)),
+);
 
 /** The first ledger document with this reference: a sale, if there is one. */
 export const getTxnByRef = (ref: string): LedgerTxnRow | undefined => txnsByRef(ref)[0];

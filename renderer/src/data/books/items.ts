@@ -1,7 +1,17 @@
 import type { LedgerTxnRow } from '#shared/records/documents';
 import type { BrandRow, CategoryRow, ItemRow, UnitRow } from '#shared/records/items';
 import type { Id } from './lists';
-import { SAMPLE_TXNS, brandById, categoryById, itemById, itemsByText, unitById, unitsByShort } from './mirror';
+import {
+  SAMPLE_TXNS,
+  brandById,
+  categoryById,
+  followItems,
+  itemById,
+  itemsByText,
+  unitById,
+  unitsByShort,
+} from './mirror';
+import { sumOf } from './sums';
 
 export const getItemById = (id: Id): ItemRow | undefined => itemById(id);
 export const getItemName = (id: Id): string => getItemById(id)?.name ?? '';
@@ -12,6 +22,14 @@ export const getItemName = (id: Id): string => getItemById(id)?.name ?? '';
  */
 export const getItemsByText = (text: string): readonly ItemRow[] =>
   text.trim() ? itemsByText(text.trim().toLowerCase()) : [];
+
+/** What an item's stock would cost today. A service has none. */
+export const stockValueOf = ({ kind, stock, purchasePrice }: ItemRow): number =>
+  kind === 'product' ? (stock ?? 0) * purchasePrice : 0;
+
+/** The same for all items. Stock that was sold before it was entered lowers it. */
+export const getTotalStockValue = (): number => stockValue().sum.value;
+const stockValue = followItems(() => sumOf(stockValueOf));
 
 export const getCategoryById = (id: Id): CategoryRow | undefined => categoryById(id);
 export const getCategoryName = (id: Id): string => getCategoryById(id)?.name ?? '';

@@ -103,6 +103,8 @@ export const chequeById = cheques.byId;
 export const txnsByKind = ledger.findBy((txn) => [txn.docKey]);
 export const txnsByParty = ledger.findBy((txn) => [txn.partyId]);
 export const txnsByRef = ledger.findBy((txn) => [txn.ref]);
+export const followParties = parties.follow;
+export const followItems = items.follow;
 export const followLedger = ledger.follow;
 export const followExpenses = expenseTxns.follow;
 

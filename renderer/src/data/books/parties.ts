@@ -1,10 +1,21 @@
-import type { LedgerTxnRow } from '#shared/records/documents';
+import type { LedgerDocKey, LedgerTxnRow } from '#shared/records/documents';
 import type { PartyRow } from '#shared/records/parties';
 import { balanceOrNothing, partyLedgerDelta } from '#shared/rules/balances';
 import { parseDmy } from '#shared/rules/dates';
 import { ExactSum } from '#shared/rules/exactSum';
 import type { Id } from './lists';
-import { CHEQUES, NON_LEDGER_DOCS, partiesByEmail, partiesByName, partyById, txnsByParty } from './mirror';
+import {
+  CHEQUES,
+  NON_LEDGER_DOCS,
+  PARTIES,
+  followLedger,
+  followParties,
+  partiesByEmail,
+  partiesByName,
+  partyById,
+  txnsByParty,
+} from './mirror';
+import { sumOf, sumsBy } from './sums';
 
 export const getPartyById = (id: Id): PartyRow | undefined => partyById(id);
 
@@ -33,14 +44,26 @@ export function partyRefCount(partyId: number): number {
 }
 
 /** What the party bought, less what it brought back. */
-export function salesTotalForParty(partyId: number): number {
-  let sum = 0;
-  for (const { docKey, total } of txnsByParty(partyId)) {
-    if (docKey === 'sale-invoices') sum += total;
-    if (docKey === 'sale-return') sum -= total;
-  }
-  return sum;
-}
+export const salesTotalForParty = (partyId: number): number => soldTo().of(partyId);
+
+/** What the customer who bought the most has bought; 0 while nobody has. */
+export const getTopCustomerSales = (): number => PARTIES.reduce((top, { id }) => Math.max(top, soldTo().of(id)), 0);
+
+/** What all parties together owe the shop. */
+export const getTotalReceivable = (): number => receivable().sum.value;
+
+/** What the shop owes to all parties together. */
+export const getTotalPayable = (): number => payable().sum.value;
+
+const SALES_SIGN: Partial<Record<LedgerDocKey, 1 | -1>> = { 'sale-invoices': 1, 'sale-return': -1 };
+const soldTo = followLedger(() =>
+  sumsBy<LedgerTxnRow>(
+    ({ partyId }) => partyId,
+    ({ docKey, total }) => (SALES_SIGN[docKey] ?? 0) * total,
+  ),
+);
+const receivable = followParties(() => sumOf<PartyRow>(({ balance }) => Math.max(0, balance)));
+const payable = followParties(() => sumOf<PartyRow>(({ balance }) => Math.max(0, -balance)));
 
 /** The party's documents by their days, oldest first, each with the party's balance after it. */
 export function partyHistory(partyId: number): { txn: LedgerTxnRow; balance: number }[] {

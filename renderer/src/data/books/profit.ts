@@ -1,6 +1,9 @@
 import type { LedgerDocKey, LedgerLine, LedgerTxnRow } from '#shared/records/documents';
+import { ExactSum } from '#shared/rules/exactSum';
 import { txnsBetween, type DaySpan } from './days';
 import { getItemById } from './items';
+import type { Follower } from './lists';
+import { followLedger } from './mirror';
 import { toBaseQty } from './prices';
 
 /** What the shop has sold, taken back and paid for the goods of both, without tax. */
@@ -11,11 +14,12 @@ export interface ProfitTotals {
   cogs: number;
 }
 
-/** The profit of a span of days, or of all time. */
-export function profitTotals(span: DaySpan = {}): ProfitTotals {
-  const sold = netAndCost('sale-invoices', span);
-  const returned = netAndCost('sale-return', span);
-  return { sales: sold.net, returns: returned.net, cogs: sold.cost - returned.cost };
+/** The profit of a span of days, or of all time, which is followed and so costs the items and not the sales. */
+export function profitTotals({ from, to }: DaySpan = {}): ProfitTotals {
+  if (from === undefined && to === undefined) return ofAllTime().totals();
+  const trade = tradeOf();
+  for (const txn of txnsBetween(['sale-invoices', 'sale-return'], { from, to })) trade.add(txn);
+  return trade.totals();
 }
 
 /** What a line's goods cost at today's purchase price. A service, or an item that is gone, costs nothing. */
@@ -35,11 +39,37 @@ export function lineRevenues({ items, total, tax = 0 }: Pick<LedgerTxnRow, 'item
   return sum > 0 && net >= 0 ? gross.map((amount) => (amount * net) / sum) : gross;
 }
 
-function netAndCost(kind: LedgerDocKey, span: DaySpan): { net: number; cost: number } {
-  let [net, cost] = [0, 0];
-  for (const { total, tax, items } of txnsBetween([kind], span)) {
-    net += total - (tax ?? 0);
-    for (const line of items) cost += lineCost(line);
-  }
-  return { net, cost };
+/** Adds up sales and returns. Prices change, so it keeps what was sold as quantities, by item and unit. */
+function tradeOf(): Follower<LedgerTxnRow> & { totals(): ProfitTotals } {
+  const net = { 'sale-invoices': new ExactSum(), 'sale-return': new ExactSum() };
+  const sold = new Map<number, Map<number, ExactSum>>();
+
+  const soldOf = ({ itemId, unitId }: LedgerLine): ExactSum => {
+    let byUnit = sold.get(itemId);
+    if (!byUnit) sold.set(itemId, (byUnit = new Map()));
+    let qty = byUnit.get(unitId);
+    if (!qty) byUnit.set(unitId, (qty = new ExactSum()));
+    return qty;
+  };
+  const count = ({ docKey, total, tax = 0, items }: LedgerTxnRow, times: 1 | -1): void => {
+    if (!isTrade(docKey)) return;
+    net[docKey].add(total - tax, times);
+    const leaves = docKey === 'sale-invoices' ? times : times === 1 ? -1 : 1;
+    for (const line of items) soldOf(line).add(line.qty, leaves);
+  };
+  const cost = (): number => {
+    const sum = new ExactSum();
+    for (const [itemId, byUnit] of sold)
+      for (const [unitId, { value }] of byUnit) sum.add(lineCost({ itemId, unitId, qty: value }));
+    return sum.value;
+  };
+  return {
+    add: (txn) => count(txn, 1),
+    remove: (txn) => count(txn, -1),
+    totals: () => ({ sales: net['sale-invoices'].value, returns: net['sale-return'].value, cogs: cost() }),
+  };
 }
+
+const isTrade = (docKey: LedgerDocKey) => docKey === 'sale-invoices' || docKey === 'sale-return';
+
+const ofAllTime = followLedger(tradeOf);

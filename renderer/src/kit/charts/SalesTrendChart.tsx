@@ -1,9 +1,10 @@
 import { useId, useMemo, useState, type PointerEvent } from 'react';
-import { makeStyles, tokens } from '@fluentui/react-components';
+import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { ChartFrame } from './ChartFrame';
 import type { ChartProps } from './chartModel';
 import { HoverCard } from './HoverCard';
 import { PAD_BOTTOM, PAD_TOP, VB_H, VB_W, acrossPct, labelledPoints, traceTrend } from './trendLine';
+import { TRANSITION_MS, useTrendMotion } from './trendMotion';
 
 interface SalesTrendChartProps<Key> extends ChartProps<Key> {
   formatDate: (key: Key) => string;
@@ -29,8 +30,19 @@ const useStyles = makeStyles({
     borderRadius: tokens.borderRadiusCircular,
     backgroundColor: tokens.colorNeutralBackground1,
     pointerEvents: 'none',
-    transition: 'inset 0.12s',
     '@media (prefers-reduced-motion: reduce)': { transition: 'none' },
+  },
+  reading: { width: '13px', transition: 'inset 0.12s' },
+  end: { width: '11px', transition: `inset ${TRANSITION_MS}ms` },
+  pulse: {
+    width: '13px',
+    backgroundColor: 'transparent',
+    opacity: 0,
+    transition: `inset ${TRANSITION_MS}ms`,
+    animationName: { from: { opacity: 0.55, scale: 1 }, to: { opacity: 0, scale: 2.4 } },
+    animationDuration: '2.2s',
+    animationIterationCount: 'infinite',
+    '@media (prefers-reduced-motion: reduce)': { animationName: 'none' },
   },
 });
 
@@ -44,7 +56,9 @@ export function SalesTrendChart<Key>({
 }: SalesTrendChartProps<Key>) {
   const styles = useStyles();
   const shade = useId();
-  const { lineD, areaD, ticks, yOf } = useMemo(() => traceTrend(data.map(({ y }) => y)), [data]);
+  const trend = useMemo(() => traceTrend(data.map(({ y }) => y)), [data]);
+  const { ticks, yOf } = trend;
+  const { line, area } = useTrendMotion(trend);
   // A fraction of the box and no index, so that it still names a point when the data changes under the pointer.
   const [pointer, setPointer] = useState<number>();
   const follow = ({ clientX, currentTarget }: PointerEvent): void => {
@@ -58,6 +72,7 @@ export function SalesTrendChart<Key>({
   const isReading = pointer !== undefined && marked !== undefined;
   const across = acrossPct(index, data.length);
   const downPct = (value: number): number => (yOf(value) / VB_H) * 100;
+  const place = marked && { left: `${across}%`, top: `${downPct(marked.y)}%` };
 
   return (
     <ChartFrame
@@ -80,9 +95,9 @@ export function SalesTrendChart<Key>({
             <line key={tick} x2={VB_W} y1={yOf(tick)} y2={yOf(tick)} strokeDasharray={tick === 0 ? undefined : '3 4'} />
           ))}
         </g>
-        <path d={areaD} fill={`url(#${shade})`} />
+        <path {...area} fill={`url(#${shade})`} />
         <path
-          d={lineD}
+          {...line}
           fill="none"
           stroke={BRAND}
           strokeWidth={2.5}
@@ -101,21 +116,24 @@ export function SalesTrendChart<Key>({
           />
         )}
       </svg>
-      {labelledPoints(data.length).map((place) => {
-        const point = data[place];
+      {labelledPoints(data.length).map((labelled) => {
+        const point = data[labelled];
         // The outer labels begin and end at their points, which keeps them inside the box.
-        const shift = place === 0 ? 0 : place === last ? -100 : -50;
-        const style = { left: `${acrossPct(place, data.length)}%`, translate: `${shift}%` };
+        const shift = labelled === 0 ? 0 : labelled === last ? -100 : -50;
+        const style = { left: `${acrossPct(labelled, data.length)}%`, translate: `${shift}%` };
         return (
-          <span key={place} className={styles.label} style={style} data-chart="label">
+          <span key={labelled} className={styles.label} style={style} data-chart="label">
             {point && formatDate(point.x)}
           </span>
         );
       })}
-      {marked && (
+      {place && !isReading && <span className={mergeClasses(styles.marker, styles.pulse)} style={place} />}
+      {/* Its key keeps it from gliding back from where the pointer was. */}
+      {place && (
         <span
-          className={styles.marker}
-          style={{ left: `${across}%`, top: `${downPct(marked.y)}%`, width: isReading ? 13 : 11 }}
+          key={isReading ? 'reading' : 'end'}
+          className={mergeClasses(styles.marker, isReading ? styles.reading : styles.end)}
+          style={place}
         />
       )}
       {isReading && (

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { labelledPoints, samplesOf, traceTrend } from './trendLine';
+import { buildLineD, labelledPoints, samplesOf, traceTrend } from './trendLine';
 
 it.each([2, 30, 365, 50_000])('keeps the best and the worst of %d days on the line, wherever they fall', (days) => {
   for (const best of [0, Math.floor(days / 3), days - 2]) {
@@ -23,7 +23,7 @@ it.each([
 ])('draws $values inside its box', ({ values, ticks, from, to }) => {
   const trend = traceTrend(values);
   expect(trend.ticks).toEqual(ticks);
-  expect(trend.lineD).toMatch(new RegExp(`^M34,${from}C.*,966,${to}$`));
+  expect(buildLineD(trend.heights)).toMatch(new RegExp(`^M34,${from}C.*,966,${to}$`));
 });
 
 it('labels the first, the middle and the last point', () => {

@@ -12,12 +12,16 @@ const PAD_X = 34;
 const RESAMPLE_POINTS = 64;
 /** The most: one for each unit across. */
 const MAX_SAMPLES = VB_W - 2 * PAD_X;
+/** It never swings past its points, so a day without sales doesn't dip below zero. */
+const CURVE = curveMonotoneX;
 /** Units that two labels of the value axis need between them. */
 const TICK_ROOM = 16;
 
 export interface TrendLine {
-  lineD: string;
-  areaD: string;
+  /** How far down the drawing space each sample lies. */
+  heights: readonly number[];
+  /** The same for a value of zero. */
+  baseline: number;
   ticks: number[];
   /** How far down the drawing space a value lies. */
   yOf: (value: number) => number;
@@ -28,18 +32,25 @@ export function traceTrend(values: readonly number[]): TrendLine {
   const highest = values.reduce((max, value) => Math.max(max, value), 0);
   const lowest = values.reduce((min, value) => Math.min(min, value), 0);
   const yOf = scaleLinear([lowest, highest === lowest ? 1 : highest], [VB_H - PAD_BOTTOM, PAD_TOP]);
-  const samples = samplesOf(values);
-  const xOf = (_: number, index: number): number => acrossPct(index, samples.length) * (VB_W / 100);
-  // A monotone curve never swings past its points, so a day without sales doesn't dip below zero.
   return {
-    lineD: line(xOf, yOf).curve(curveMonotoneX)(samples) ?? '',
-    areaD: area(xOf, yOf(0), yOf).curve(curveMonotoneX)(samples) ?? '',
+    heights: samplesOf(values).map((value) => yOf(value)),
+    baseline: yOf(0),
     ticks: [...buildTicks(highest), lowest].filter((tick) => Math.abs(yOf(tick) - yOf(0)) >= TICK_ROOM).concat(0),
     yOf,
   };
 }
 
-/** Evenly spaced heights for the line. Every value is among them or, where they are too many, every peak and dip. */
+const placed = (heights: readonly number[]): [number, number][] =>
+  heights.map((height, index) => [acrossPct(index, heights.length) * (VB_W / 100), height]);
+
+/** The path of the line through samples. */
+export const buildLineD = (heights: readonly number[]): string => line().curve(CURVE)(placed(heights)) ?? '';
+
+/** The path of the area between the line and the baseline. */
+export const buildAreaD = (heights: readonly number[], baseline: number): string =>
+  area().curve(CURVE).y0(baseline)(placed(heights)) ?? '';
+
+/** Evenly spaced values for the line. Every value is among them or, where they are too many, every peak and dip. */
 export function samplesOf(values: readonly number[]): number[] {
   if (values.length > MAX_SAMPLES) return extremesOf(values, MAX_SAMPLES / 2);
   const gaps = Math.max(1, values.length - 1);
@@ -47,7 +58,7 @@ export function samplesOf(values: readonly number[]): number[] {
 }
 
 /** Exactly `count` numbers along the straight lines between the values. */
-function resample(values: readonly number[], count: number): number[] {
+export function resample(values: readonly number[], count: number): number[] {
   return Array.from({ length: count }, (_, index) => {
     const at = (index * (values.length - 1)) / (count - 1);
     const before = values[Math.floor(at)] ?? 0;

@@ -1,0 +1,67 @@
+import { Button, makeStyles, tokens } from '@fluentui/react-components';
+import { AddRegular, SubtractRegular } from '@fluentui/react-icons';
+import { PlainDialog } from '#kit';
+import { Row } from '#kit/page/cards';
+import { wholeRs } from './amounts';
+import { WIDGETS, type DashboardWidget } from './widgets';
+
+interface AddWidgetDialogProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  /** The widgets that the pane shows. */
+  added: readonly DashboardWidget[];
+  onToggle: (widget: DashboardWidget) => void;
+}
+
+const useStyles = makeStyles({
+  list: { maxHeight: 'calc(100vh - 220px)', margin: 0, padding: 0, overflowY: 'auto', listStyleType: 'none' },
+  widget: {
+    justifyContent: 'space-between',
+    padding: '8px 4px',
+    borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+  },
+  value: { fontWeight: tokens.fontWeightSemibold },
+});
+
+/** All figures, each to be put into the pane or taken out of it at once. */
+export function AddWidgetDialog({ open, onOpenChange, added, onToggle }: AddWidgetDialogProps) {
+  const done = (
+    <Button appearance="primary" onClick={() => onOpenChange(false)}>
+      Done
+    </Button>
+  );
+  return (
+    <PlainDialog open={open} onOpenChange={onOpenChange} title="Add Widget of Your Choice" actions={done}>
+      <WidgetChoice added={added} onToggle={onToggle} />
+    </PlainDialog>
+  );
+}
+
+/** Apart from the dialog, so that a closed one works out no figures. */
+function WidgetChoice({ added, onToggle }: Pick<AddWidgetDialogProps, 'added' | 'onToggle'>) {
+  const styles = useStyles();
+  return (
+    <ul className={styles.list}>
+      {WIDGETS.map((widget) => {
+        const isAdded = added.includes(widget);
+        return (
+          <li key={widget.key}>
+            <Row className={styles.widget}>
+              <div>
+                {widget.label}
+                <div className={styles.value}>{wholeRs(widget.figure())}</div>
+              </div>
+              <Button
+                appearance={isAdded ? 'secondary' : 'primary'}
+                icon={isAdded ? <SubtractRegular /> : <AddRegular />}
+                onClick={() => onToggle(widget)}
+              >
+                {isAdded ? 'Remove' : 'Add'}
+              </Button>
+            </Row>
+          </li>
+        );
+      })}
+    </ul>
+  );
+}

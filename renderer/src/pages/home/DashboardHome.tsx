@@ -1,0 +1,67 @@
+import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { ArrowDownloadRegular, ArrowUploadRegular } from '@fluentui/react-icons';
+import { getTotalPayable, getTotalReceivable, useBooks } from '#data/books';
+import type { Navigate } from '#data/navigation/nav';
+import { useResponsiveLayout } from '#kit';
+import { Stack } from '#kit/page/cards';
+import { KpiCard } from './KpiCard';
+import { MostUsedReportsSection } from './MostUsedReportsSection';
+import { PAGE_HEIGHT } from './pageHeight';
+import { SalesCard } from './SalesCard';
+import { WidgetPane } from './WidgetPane';
+
+const useStyles = makeStyles({
+  page: { display: 'flex', alignItems: 'flex-start', gap: '16px' },
+  phone: { flexDirection: 'column', alignItems: 'stretch' },
+  main: { flex: '1 1 0' },
+  // The chart takes what the rest leaves.
+  desktopMain: { minHeight: PAGE_HEIGHT },
+  kpis: { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: '16px' },
+  phoneKpis: { gridTemplateColumns: '1fr' },
+});
+
+/** How the shop is doing, as of the last change in its books. */
+export function DashboardHome({ onNavigate }: { onNavigate: Navigate }) {
+  const styles = useStyles();
+  const { layout } = useResponsiveLayout();
+  const reports = <MostUsedReportsSection onNavigate={onNavigate} />;
+  if (layout === 'phone')
+    return (
+      <div className={mergeClasses(styles.page, styles.phone)}>
+        <KpiRow className={mergeClasses(styles.kpis, styles.phoneKpis)} />
+        <SalesCard />
+        <WidgetPane />
+        {reports}
+      </div>
+    );
+  return (
+    <div className={styles.page}>
+      <Stack className={mergeClasses(styles.main, layout === 'desktop' && styles.desktopMain)}>
+        <KpiRow className={styles.kpis} />
+        <SalesCard />
+        {reports}
+      </Stack>
+      <WidgetPane />
+    </div>
+  );
+}
+
+function KpiRow({ className }: { className: string }) {
+  useBooks('parties');
+  return (
+    <div className={className} data-tour="home-kpis">
+      <KpiCard
+        label="Total Receivable"
+        value={getTotalReceivable()}
+        icon={<ArrowDownloadRegular />}
+        iconColor={tokens.colorStatusSuccessForeground1}
+      />
+      <KpiCard
+        label="Total Payable"
+        value={getTotalPayable()}
+        icon={<ArrowUploadRegular />}
+        iconColor={tokens.colorStatusDangerForeground1}
+      />
+    </div>
+  );
+}

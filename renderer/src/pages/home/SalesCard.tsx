@@ -1,0 +1,89 @@
+import { useMemo, useState } from 'react';
+import { Badge, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { ArrowDownRegular, ArrowUpRegular } from '@fluentui/react-icons';
+import { useBooks } from '#data/books';
+import { OptionDropdown, useResponsiveLayout } from '#kit';
+import { SalesTrendChart } from '#kit/charts';
+import { Panel, Row } from '#kit/page/cards';
+import { compactRs, exactRs } from './amounts';
+import {
+  SALES_RANGE_OPTIONS,
+  formatTrendDate,
+  salesInRange,
+  type KpiDelta,
+  type SalesRange,
+} from './salesRanges';
+
+const useStyles = makeStyles({
+  // The chart's tooltip may reach past the edges.
+  card: { flexGrow: 1, overflow: 'visible' },
+  head: { justifyContent: 'space-between', alignItems: 'flex-start' },
+  label: { color: tokens.colorNeutralForeground3 },
+  total: {
+    fontSize: tokens.fontSizeBase600,
+    lineHeight: tokens.lineHeightBase600,
+    fontWeight: tokens.fontWeightBold,
+  },
+  chart: { position: 'relative', flex: '1 0 160px' },
+  tabletChart: { flex: '0 0 250px' },
+  phoneChart: { flex: '0 0 220px' },
+  // A height in percent needs a parent whose own is given.
+  fill: { position: 'absolute', inset: 0 },
+});
+
+/** The sales of a range that the user chooses, against the period before it and as a line. */
+export function SalesCard() {
+  const styles = useStyles();
+  const { layout } = useResponsiveLayout();
+  const [range, setRange] = useState<SalesRange>('month');
+  const version = useBooks('ledger');
+  // eslint-disable-next-line react-hooks/exhaustive-deps -- the version stands for the sales
+  const { points, total, delta } = useMemo(() => salesInRange(range), [range, version]);
+  const rangeLabel = SALES_RANGE_OPTIONS.find(({ value }) => value === range)?.label;
+
+  return (
+    <Panel className={styles.card} data-tour="home-chart">
+      <Row className={styles.head}>
+        <div>
+          <div className={styles.label}>Total Sale</div>
+          <Row wrap>
+            <span className={styles.total}>{exactRs(total)}</span>
+            {delta && <DeltaBadge {...delta} />}
+          </Row>
+        </div>
+        <OptionDropdown aria-label="Period" options={SALES_RANGE_OPTIONS} value={range} onChange={setRange} />
+      </Row>
+      <div
+        className={mergeClasses(
+          styles.chart,
+          layout === 'tablet' && styles.tabletChart,
+          layout === 'phone' && styles.phoneChart,
+        )}
+      >
+        <div className={styles.fill}>
+          <SalesTrendChart
+            data={points}
+            formatValue={exactRs}
+            formatAxisValue={compactRs}
+            formatDate={(start) => formatTrendDate(start, range)}
+            ariaLabel={`Total sale trend, ${rangeLabel}`}
+          />
+        </div>
+      </div>
+    </Panel>
+  );
+}
+
+function DeltaBadge({ deltaPct, up }: KpiDelta) {
+  return (
+    <Badge
+      appearance="tint"
+      size="large"
+      color={up ? 'success' : 'danger'}
+      icon={up ? <ArrowUpRegular /> : <ArrowDownRegular />}
+      title="Against the period before"
+    >
+      {deltaPct}%
+    </Badge>
+  );
+}

@@ -1,0 +1,63 @@
+import { useState } from 'react';
+import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { AddRegular } from '@fluentui/react-icons';
+import { useBooks } from '#data/books';
+import { useResponsiveLayout } from '#kit';
+import { Caption, Panel, Row } from '#kit/page/cards';
+import { AddWidgetDialog } from './AddWidgetDialog';
+import { wholeRs } from './amounts';
+import { PINNED } from './pageHeight';
+import { WIDGETS, type DashboardWidget } from './widgets';
+
+const useStyles = makeStyles({
+  pane: { flexShrink: 0, gap: 0, padding: 0 },
+  desktop: { ...PINNED, width: '330px' },
+  tablet: { ...PINNED, width: '280px' },
+  list: { flex: '1 1 auto', minHeight: 0, margin: 0, padding: '0 16px', overflowY: 'auto', listStyleType: 'none' },
+  widget: { padding: '10px 0', borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}` },
+  head: { justifyContent: 'space-between' },
+  value: {
+    fontSize: tokens.fontSizeBase400,
+    lineHeight: tokens.lineHeightBase400,
+    fontWeight: tokens.fontWeightBold,
+  },
+  add: { justifyContent: 'space-between', flexShrink: 0, margin: '8px' },
+});
+
+/** The figures that the user wants to see. The choice lasts as long as the page is open. */
+export function WidgetPane() {
+  const styles = useStyles();
+  const { layout } = useResponsiveLayout();
+  useBooks('ledger', 'parties', 'items', 'unitConversions', 'bankAccounts', 'cashTxns', 'expenseCategories');
+  const [added, setAdded] = useState<readonly DashboardWidget[]>(WIDGETS.filter(({ byDefault }) => byDefault));
+  const [isChoosing, setIsChoosing] = useState(false);
+  const toggle = (widget: DashboardWidget): void =>
+    setAdded((was) => (was.includes(widget) ? was.filter((one) => one !== widget) : [...was, widget]));
+
+  return (
+    <Panel className={mergeClasses(styles.pane, layout !== 'phone' && styles[layout])} data-tour="home-widgets">
+      <ul className={styles.list}>
+        {WIDGETS.filter((widget) => added.includes(widget)).map(({ key, label, meta, figure }) => (
+          <li key={key} className={styles.widget}>
+            <Row className={styles.head}>
+              {label}
+              <Caption>{meta}</Caption>
+            </Row>
+            <div className={styles.value}>{wholeRs(figure())}</div>
+          </li>
+        ))}
+      </ul>
+      <Button
+        appearance="subtle"
+        size="large"
+        icon={<AddRegular />}
+        iconPosition="after"
+        className={styles.add}
+        onClick={() => setIsChoosing(true)}
+      >
+        Add Widget of Your Choice
+      </Button>
+      <AddWidgetDialog open={isChoosing} onOpenChange={setIsChoosing} added={added} onToggle={toggle} />
+    </Panel>
+  );
+}

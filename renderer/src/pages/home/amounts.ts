@@ -1,0 +1,10 @@
+import { formatNum } from '#data/books';
+import { compact } from '#kit/visualiser/chartTexts';
+import { roundOff } from '#shared/rules/amounts';
+
+// The dashboard says what the books hold, so the shop's round-off rule isn't asked.
+
+export const exactRs = (amount: number): string => `Rs ${formatNum(amount)}`;
+export const wholeRs = (amount: number): string => `Rs ${formatNum(roundOff(amount, true))}`;
+/** For an axis: Rs 2.5K. */
+export const compactRs = (amount: number): string => `Rs ${compact(amount)}`;
