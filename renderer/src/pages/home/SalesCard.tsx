@@ -6,13 +6,7 @@ import { OptionDropdown, useResponsiveLayout } from '#kit';
 import { SalesTrendChart } from '#kit/charts';
 import { Panel, Row } from '#kit/page/cards';
 import { compactRs, exactRs } from './amounts';
-import {
-  SALES_RANGE_OPTIONS,
-  formatTrendDate,
-  salesInRange,
-  type KpiDelta,
-  type SalesRange,
-} from './salesRanges';
+import { SALES_RANGE_OPTIONS, formatTrendDate, salesInRange, type KpiDelta, type SalesRange } from './salesRanges';
 
 const useStyles = makeStyles({
   // The chart's tooltip may reach past the edges.
@@ -81,7 +75,7 @@ function DeltaBadge({ deltaPct, up }: KpiDelta) {
       size="large"
       color={up ? 'success' : 'danger'}
       icon={up ? <ArrowUpRegular /> : <ArrowDownRegular />}
-      title="Against the period before"
+      title="vs previous period"
     >
       {deltaPct}%
     </Badge>

@@ -21,7 +21,7 @@ const useStyles = makeStyles({
     lineHeight: tokens.lineHeightBase400,
     fontWeight: tokens.fontWeightBold,
   },
-  add: { justifyContent: 'space-between', flexShrink: 0, margin: '8px' },
+  add: { justifyContent: 'space-between', flexShrink: 0, margin: '8px', paddingInline: '8px' },
 });
 
 /** The figures that the user wants to see. The choice lasts as long as the page is open. */
@@ -49,7 +49,6 @@ export function WidgetPane() {
       </ul>
       <Button
         appearance="subtle"
-        size="large"
         icon={<AddRegular />}
         iconPosition="after"
         className={styles.add}

@@ -49,4 +49,3 @@ export const WIDGETS: readonly DashboardWidget[] = [
   { key: 'invoices', label: 'Unpaid Invoices', meta: 'As of Now', figure: getUnpaidSales, byDefault: false },
   { key: 'topcustomer', label: 'Top Customer', meta: 'All Time', figure: getTopCustomerSales, byDefault: false },
 ];
-

@@ -1,0 +1,215 @@
+import { Button, Tooltip, makeStyles, mergeClasses } from '@fluentui/react-components';
+import {
+  ArrowRightRegular,
+  DismissRegular,
+  QuestionCircleRegular,
+  RocketRegular,
+  TargetRegular,
+} from '@fluentui/react-icons';
+import type { Navigate } from '#data/navigation/nav';
+import { useOnboardingSteps, type OnboardingStep } from '#data/onboarding/onboarding';
+import { getSettings, setSettings } from '#data/settings/settingsStore';
+import { useT } from '#data/translations/useT';
+import { notify, useResponsiveLayout } from '#kit';
+import { Caption, IconTile, PageTitle, Panel, Row, Stack, Title } from '#kit/page/cards';
+import { resetTourProgress, tourKeyFor, useScreenTour } from '#services/tours';
+import { MostUsedReportsSection } from './MostUsedReportsSection';
+import { PAGE_HEIGHT } from './pageHeight';
+import { ProgressRing } from './ProgressRing';
+import { QuickActionsCard } from './QuickActionsCard';
+import { StepRow } from './StepRow';
+
+const useStyles = makeStyles({
+  page: { gap: '12px' },
+  // The page itself stands still, and its columns scroll where the window is too short.
+  desktop: { height: PAGE_HEIGHT },
+  // The cards keep their heights, and fit beside each other on the till's screen.
+  unsqueezed: { '& > *': { flexShrink: 0, gap: '8px', padding: '12px' } },
+  welcome: { position: 'relative', flexFlow: 'row wrap', alignItems: 'center', flexShrink: 0, padding: '12px 16px' },
+  greeting: { flex: '1 1 0', minWidth: '240px' },
+  phoneGreeting: { paddingInlineEnd: '28px' },
+  start: { display: 'flex', flexDirection: 'column', alignItems: 'flex-end', gap: '4px' },
+  phoneStart: { flexBasis: '100%', alignItems: 'stretch' },
+  phoneSkip: {
+    position: 'absolute',
+    top: '8px',
+    insetInlineEnd: '8px',
+    width: '28px',
+    minWidth: '28px',
+    height: '28px',
+  },
+  columns: { display: 'flex', alignItems: 'flex-start', gap: '12px' },
+  desktopColumns: { flex: '1 1 0', minHeight: 0, alignItems: 'stretch' },
+  phoneColumns: { flexDirection: 'column', alignItems: 'stretch' },
+  main: { flex: '1 1 0', gap: '12px' },
+  side: { flexShrink: 0, gap: '12px', width: '260px' },
+  desktopSide: { width: '300px', overflowY: 'auto' },
+  phoneSide: { width: 'auto' },
+  checklist: { gap: '4px' },
+  desktopChecklist: { flex: '0 1 auto', minHeight: '200px' },
+  steps: { margin: 0, padding: 0, overflowY: 'auto', listStyleType: 'none' },
+  guide: { alignSelf: 'flex-start' },
+});
+
+interface OnboardingHomeProps {
+  onNavigate: Navigate;
+  onDismiss: () => void;
+}
+
+/** The first steps of a new shop, each with the way to the page where it is done. */
+export function OnboardingHome({ onNavigate, onDismiss }: OnboardingHomeProps) {
+  const styles = useStyles();
+  const t = useT();
+  const { layout } = useResponsiveLayout();
+  const { steps, completedCount, totalCount, percent } = useOnboardingSteps();
+  // No tour goes by this name, so that none begins over the checklist.
+  useScreenTour('onboarding');
+
+  const isPhone = layout === 'phone';
+  const isDesktop = layout === 'desktop';
+  const next = steps.find(({ done }) => !done);
+  const open = (step: OnboardingStep): void => {
+    replayTour(step.navKey);
+    onNavigate(step.navKey, step.navLabel);
+  };
+  const quickActions = <QuickActionsCard onNavigate={onNavigate} />;
+
+  return (
+    <Stack className={mergeClasses(styles.page, isDesktop && styles.desktop)}>
+      <Panel className={styles.welcome}>
+        <div className={mergeClasses(styles.greeting, isPhone && styles.phoneGreeting)}>
+          <PageTitle>
+            {t('Welcome to TAVO!')}{' '}
+            <span role="img" aria-label="waving hand">
+              👋
+            </span>
+          </PageTitle>
+          <Caption>Let's set up your business in a few simple steps and get you ready to grow.</Caption>
+        </div>
+        <div className={mergeClasses(styles.start, isPhone && styles.phoneStart)}>
+          <SkipButton className={isPhone ? styles.phoneSkip : undefined} isPhone={isPhone} onClick={onDismiss} />
+          <Button
+            appearance="primary"
+            icon={<ArrowRightRegular />}
+            iconPosition="after"
+            onClick={() => {
+              const step = next ?? steps[0];
+              if (step) open(step);
+            }}
+          >
+            {t("Let's Get Started")}
+          </Button>
+        </div>
+      </Panel>
+
+      <div className={mergeClasses(styles.columns, isDesktop && styles.desktopColumns, isPhone && styles.phoneColumns)}>
+        <Stack className={styles.main}>
+          <Panel className={mergeClasses(styles.checklist, isDesktop && styles.desktopChecklist)}>
+            <Row>
+              <IconTile icon={<TargetRegular />} color="brand" />
+              <div>
+                <Title>{t('Complete Your Onboarding')}</Title>
+                <Caption>Finish these steps to unlock the full power of TAVO.</Caption>
+              </div>
+            </Row>
+            <ol className={styles.steps}>
+              {steps.map((step, index) => (
+                <StepRow
+                  key={step.key}
+                  step={step}
+                  index={index}
+                  state={step.done ? 'done' : step === next ? 'active' : 'pending'}
+                  isLast={index === totalCount - 1}
+                  onOpen={() => open(step)}
+                />
+              ))}
+            </ol>
+          </Panel>
+          {isPhone && quickActions}
+          <MostUsedReportsSection onNavigate={onNavigate} />
+        </Stack>
+
+        <Stack
+          className={mergeClasses(
+            styles.side,
+            styles.unsqueezed,
+            isDesktop && styles.desktopSide,
+            isPhone && styles.phoneSide,
+          )}
+        >
+          <Panel>
+            <Row>
+              <ProgressRing percent={percent} size={84} stroke={8} />
+              <div>
+                <Title>{t('Setup Progress')}</Title>
+                <div>
+                  {completedCount} of {totalCount} steps completed
+                </div>
+                <Caption>{completedCount === 0 ? "Let's get started!" : "You're on your way!"}</Caption>
+              </div>
+            </Row>
+          </Panel>
+          <Panel>
+            <Row>
+              <IconTile icon={<RocketRegular />} color="purple" />
+              <div>
+                <Title>Why complete onboarding?</Title>
+                <Caption>
+                  Complete all steps to unlock powerful features and streamline your business operations.
+                </Caption>
+              </div>
+            </Row>
+          </Panel>
+          {!isPhone && quickActions}
+          <Panel>
+            <Row>
+              <IconTile icon={<QuestionCircleRegular />} color="blue" />
+              <div>
+                <Title>Need Help Getting Started?</Title>
+                <Caption>Replay the guided tour from the Guide menu in the top bar anytime.</Caption>
+              </div>
+            </Row>
+            <Button appearance="outline" className={styles.guide} onClick={pointToGuide}>
+              View Guide
+            </Button>
+          </Panel>
+        </Stack>
+      </div>
+    </Stack>
+  );
+}
+
+function SkipButton({ isPhone, ...rest }: { isPhone: boolean; className: string | undefined; onClick: () => void }) {
+  const t = useT();
+  if (isPhone)
+    return (
+      <Button
+        {...rest}
+        appearance="subtle"
+        size="small"
+        icon={<DismissRegular />}
+        aria-label="Skip onboarding for now"
+      />
+    );
+  return (
+    <Tooltip content="You can resume onboarding anytime from the dashboard." relationship="description" withArrow>
+      <Button {...rest} appearance="subtle" size="small" icon={<DismissRegular />} iconPosition="after">
+        {t('Skip for now')}
+      </Button>
+    </Tooltip>
+  );
+}
+
+/** Has the tour of a page begin again, from its first step, when the page opens. */
+function replayTour(navKey: string): void {
+  const tourKey = tourKeyFor(navKey);
+  const { [tourKey]: _forgotten, ...seen } = getSettings().tour.seen;
+  setSettings({ tour: { seen, auto: true } });
+  resetTourProgress(tourKey);
+}
+
+const pointToGuide = (): void =>
+  notify({
+    title: 'Open the Guide menu',
+    body: 'Look for the "Guide" icon in the top bar to relaunch the walkthrough for any screen.',
+  });

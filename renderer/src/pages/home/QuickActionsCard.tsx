@@ -1,0 +1,45 @@
+import type { ReactElement } from 'react';
+import { Button, makeStyles } from '@fluentui/react-components';
+import {
+  AddRegular,
+  BuildingBankRegular,
+  CubeRegular,
+  DataBarVerticalRegular,
+  PeopleRegular,
+  ReceiptMoneyRegular,
+} from '@fluentui/react-icons';
+import type { NavKey, Navigate } from '#data/navigation/nav';
+import { useT } from '#data/translations/useT';
+import { Panel, Title } from '#kit/page/cards';
+
+const QUICK_ACTIONS: readonly { label: string; icon: ReactElement; navKey: NavKey; navLabel: string }[] = [
+  { label: 'New Sale', icon: <ReceiptMoneyRegular />, navKey: 'tavo', navLabel: 'TAVO' },
+  { label: 'New Item', icon: <CubeRegular />, navKey: 'items', navLabel: 'Items' },
+  { label: 'New Party', icon: <PeopleRegular />, navKey: 'party-details', navLabel: 'Party Details' },
+  { label: 'Reports', icon: <DataBarVerticalRegular />, navKey: 'reports', navLabel: 'Reports' },
+  { label: 'Cash', icon: <AddRegular />, navKey: 'cash-in-hand', navLabel: 'Cash In Hand' },
+  { label: 'Bank', icon: <BuildingBankRegular />, navKey: 'bank-accounts', navLabel: 'Bank Accounts' },
+];
+
+const useStyles = makeStyles({
+  grid: { display: 'grid', gridTemplateColumns: 'repeat(2, minmax(0, 1fr))', gap: '8px' },
+  action: { justifyContent: 'flex-start', minWidth: 0, height: '44px', paddingInline: '8px', textAlign: 'start' },
+});
+
+/** The ways into the pages that a shop needs first. */
+export function QuickActionsCard({ onNavigate }: { onNavigate: Navigate }) {
+  const styles = useStyles();
+  const t = useT();
+  return (
+    <Panel>
+      <Title>{t('Quick Actions')}</Title>
+      <div className={styles.grid}>
+        {QUICK_ACTIONS.map(({ label, icon, navKey, navLabel }) => (
+          <Button key={navKey} className={styles.action} icon={icon} onClick={() => onNavigate(navKey, navLabel)}>
+            {t(label)}
+          </Button>
+        ))}
+      </div>
+    </Panel>
+  );
+}
