@@ -2,13 +2,14 @@ import { beforeEach, expect, it } from 'vitest';
 import { applyHydration } from '#data/books';
 import { testItem, testParty } from '#data/books/testRows';
 import { noBooks } from '#shared/erp/snapshot';
+import { DEFAULTS } from '#shared/settings/defaults';
+import type { OnboardingSettings, SettingsVals } from '#shared/settings/settings';
 import { onboardingSteps } from './onboarding';
 
-type Seen = Partial<Parameters<typeof onboardingSteps>[0]['onboarding']>;
-type Vals = Parameters<typeof onboardingSteps>[0]['vals'];
+type Seen = Partial<OnboardingSettings>;
 
-const stepsOf = ({ vals = {}, ...seen }: Seen & { vals?: Vals } = {}) =>
-  onboardingSteps({ vals, onboarding: { settingsSeen: [], reportsSeen: [], landingKey: null, ...seen } });
+const stepsOf = ({ vals = {}, ...seen }: Seen & { vals?: Partial<SettingsVals> } = {}) =>
+  onboardingSteps({ vals: { ...DEFAULTS.vals, ...vals }, onboarding: { ...DEFAULTS.onboarding, ...seen } });
 const doneOf = (...given: Parameters<typeof stepsOf>) =>
   stepsOf(...given).flatMap(({ key, done }) => (done ? [key] : []));
 
