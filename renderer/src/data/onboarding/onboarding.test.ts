@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
-import { applyHydration } from '#data/books';
-import { testItem, testParty } from '#data/books/testRows';
+import { applyHydration } from '../books';
+import { testItem, testParty } from '../books/testRows';
 import { noBooks } from '#shared/erp/snapshot';
 import { DEFAULTS } from '#shared/settings/defaults';
 import type { OnboardingSettings, SettingsVals } from '#shared/settings/settings';
