@@ -53,7 +53,7 @@ export default tseslint.config(
       'import/resolver': { typescript: { alwaysTryTypes: true } },
       'boundaries/include': ['src/**/*', 'renderer/src/**/*'],
       'boundaries/elements': ELEMENTS,
-      'boundaries/files': [{ category: 'entry', pattern: 'renderer/src/{main,kitGallery}.tsx' }],
+      'boundaries/files': [{ category: 'entry', pattern: 'renderer/src/{main,web,kitGallery}.tsx' }],
     },
     rules: {
       'boundaries/dependencies': [

@@ -13,6 +13,10 @@ export default defineConfig({
     emptyOutDir: true,
     chunkSizeWarningLimit: 4000,
     // Making a style sheet counts as an effect, which would tie these to the kit's index and so to the checkout's start.
-    rolldownOptions: { treeshake: { moduleSideEffects: (id) => (ONLY_WHERE_USED.test(id) ? false : undefined) } },
+    rolldownOptions: {
+      // The page that a host serves, and the one of the builds without a host. They share their files.
+      input: ['renderer/index.html', 'renderer/web.html'],
+      treeshake: { moduleSideEffects: (id) => (ONLY_WHERE_USED.test(id) ? false : undefined) },
+    },
   },
 });

@@ -1,5 +1,6 @@
-// Makes what `npm start` serves: the host as one file and the screens as a static page.
-import { readdirSync, statSync, writeFileSync } from 'node:fs';
+// Makes what `npm start` serves: the host as one file and the screens as a static page. Beside it, in `dist/web`, the
+// screens for a browser without a host.
+import { cpSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { ROOT, ensureInstalled, runTool } from './install.mjs';
@@ -30,7 +31,18 @@ export async function build() {
   });
   await stop();
   runTool('vite/bin/vite.js', ['build', '--logLevel', 'warn']);
+  splitPages();
   writeFileSync(STAMP, '');
+}
+
+/** Both builds have the same files but for the page that they begin with. */
+function splitPages() {
+  const [desktop, web] = ['renderer', 'web'].map((name) => join(ROOT, 'dist', name));
+  rmSync(web, { recursive: true, force: true });
+  cpSync(desktop, web, { recursive: true });
+  rmSync(join(desktop, 'web.html'));
+  renameSync(join(web, 'web.html'), join(web, 'index.html'));
+  writeFileSync(join(web, 'deployment.json'), '{ "apiBaseUrl": "" }\n');
 }
 
 export async function ensureBuilt() {

@@ -176,15 +176,18 @@ export async function startProgram({
   return program;
 }
 
+/** What gives out the codes for new accounts. */
+type Service = Pick<Program, 'output' | 'said'>;
+
 /** Registers a shop from the first screen on, and resolves when the main screens show. */
-export async function registerShop(program: Program, page: Page, owner = OWNER): Promise<void> {
+export async function registerShop(program: Service, page: Page, owner = OWNER): Promise<void> {
   await verifyShop(program, page, owner);
   await passWelcome(page);
 }
 
 /** Registers a shop from the first screen on, and answers its code once that is typed. */
 export async function verifyShop(
-  program: Program,
+  program: Service,
   page: Page,
   { name, company, phone, email, password }: typeof OWNER,
 ): Promise<string> {

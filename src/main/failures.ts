@@ -1,5 +1,5 @@
 import { DATABASE_FAILURES } from '#shared/db/failures';
-import { codeOf, findByCode } from '#shared/errors';
+import { explainWith } from '#shared/errors';
 
 const BY_CODE: Record<string, string> = {
   ...DATABASE_FAILURES,
@@ -31,18 +31,4 @@ const INTERNAL =
  * What the person at the screen reads when something failed. Services write the sentences of their own refusals;
  * this one knows the words of the system.
  */
-export function explain(error: unknown): string {
-  if (!(error instanceof Error)) return INTERNAL;
-  const code = codeOf(error);
-  const known = findByCode(BY_CODE, code);
-  if (known) return known;
-  const isFault = [
-    'TypeError',
-    'ReferenceError',
-    'RangeError',
-    'SyntaxError',
-    'AssertionError',
-    'SqliteError',
-  ].includes(error.name);
-  return isFault || code !== '' || error.message === '' ? INTERNAL : error.message;
-}
+export const explain = (error: unknown): string => explainWith(BY_CODE, error, INTERNAL);

@@ -10,3 +10,17 @@ export function codeOf(error: unknown): string {
 export function findByCode<T>(table: Readonly<Record<string, T>>, code: string): T | undefined {
   return table[code] ?? table[code.split('_').slice(0, 2).join('_')];
 }
+
+const FAULTS = ['TypeError', 'ReferenceError', 'RangeError', 'SyntaxError', 'AssertionError', 'SqliteError'];
+
+/**
+ * The sentence for the user: the table's for an error of the system, `internal` for a fault of the program, and the
+ * error's own when somebody wrote it for them.
+ */
+export function explainWith(byCode: Readonly<Record<string, string>>, error: unknown, internal: string): string {
+  if (!(error instanceof Error)) return internal;
+  const code = codeOf(error);
+  const known = findByCode(byCode, code);
+  if (known) return known;
+  return FAULTS.includes(error.name) || code !== '' || error.message === '' ? internal : error.message;
+}

@@ -1,3 +1,4 @@
+import type { SqlValue } from '#shared/db/executor';
 import { isNativeMobile } from './build';
 
 /** All that the phone's shell can give a page. A shell may come without any of them. */
@@ -5,6 +6,7 @@ export interface PhonePlugins {
   BarcodeScanner?: PhoneScanner;
   BluetoothLe?: PhoneBluetooth;
   SocialLogin?: PhoneLogin;
+  Sqlite?: PhoneSqlite;
 }
 
 /** Reads codes with the phone's camera. */
@@ -29,6 +31,28 @@ export interface PhoneLogin {
     provider: 'google';
     options: { scopes: string[] };
   }): Promise<{ result?: { idToken?: string | null } }>;
+}
+
+/** Keeps SQLite databases on the phone. */
+export interface PhoneSqlite {
+  /** The connection that is open under this name, if there is one: it outlives the page. */
+  findConnection(database: { database: string; readonly: boolean }): Promise<PhoneSqliteConnection | undefined>;
+  createConnection(database: {
+    database: string;
+    version: number;
+    mode: 'no-encryption';
+    readonly: boolean;
+  }): Promise<PhoneSqliteConnection>;
+}
+
+/** In a transaction all takes effect, or nothing does and the call fails. */
+export interface PhoneSqliteConnection {
+  open(): Promise<void>;
+  query(statement: string, values: SqlValue[]): Promise<{ values?: Record<string, SqlValue>[] }>;
+  /** Runs a text of any number of statements. */
+  execute(statements: string, options: { transaction: boolean }): Promise<void>;
+  /** Runs a list of statements, each with its values. */
+  executeSet(set: { statement: string; values: SqlValue[] }[], options: { transaction: boolean }): Promise<void>;
 }
 
 declare global {

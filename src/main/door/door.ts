@@ -42,7 +42,7 @@ export interface Door {
   close(): Promise<void>;
 }
 
-const contentPolicyFor = (framed: string[]): string =>
+export const contentPolicyFor = (framed: string[]): string =>
   [
     "default-src 'self'",
     "style-src 'self' 'unsafe-inline'",

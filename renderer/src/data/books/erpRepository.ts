@@ -18,33 +18,34 @@ export function setWriter(userId: () => number | undefined): void {
 /** Reads and writes the business data where it is stored. Every operation fails with a sentence for the user. */
 export const erpRepository = {
   /** All master data, or what has changed in the books since a revision that the page holds. */
-  hydrate: (knownRevision?: number): Promise<ErpDelta> => untilAnswered(() => host().hydrate(knownRevision)),
+  hydrate: (knownRevision?: number): Promise<ErpDelta> =>
+    untilAnswered(async () => (await stored()).hydrate(knownRevision)),
 
-  historyKeys: (part: HistoryPart) => untilAnswered(() => host().historyKeys(part)),
-  historySlice: (table: HistoryTable, keys: Keys) => untilAnswered(() => host().historySlice(table, keys)),
-  largestSaleNumber: (prefix: string) => untilAnswered(() => host().largestSaleNumber(prefix)),
+  historyKeys: (part: HistoryPart) => untilAnswered(async () => (await stored()).historyKeys(part)),
+  historySlice: (table: HistoryTable, keys: Keys) =>
+    untilAnswered(async () => (await stored()).historySlice(table, keys)),
+  largestSaleNumber: (prefix: string) => untilAnswered(async () => (await stored()).largestSaleNumber(prefix)),
 
   /** Answers what the write changed. By its id it is stored once, however often it has to be sent. */
   write(op: ErpWriteOp): Promise<ErpDelta> {
     const [createdBy, writeId] = [signedInUserId(), crypto.randomUUID()];
-    return noting(writeId, op, () => untilAnswered(() => host().write(op, createdBy, writeId)));
+    return noting(writeId, op, () => untilAnswered(async () => (await stored()).write(op, createdBy, writeId)));
   },
-  isStored: (writeId: string) => untilAnswered(() => host().isStored(writeId)),
+  isStored: (writeId: string) => untilAnswered(async () => (await stored()).isStored(writeId)),
 
   /** Empties the books. */
-  reset: async (): Promise<ErpDelta> => host().reset(),
+  reset: async (): Promise<ErpDelta> => (await stored()).reset(),
 
   /** Reports what other windows or the cloud changed, and all master data when the host was started anew. */
   onErpChanged(callback: (delta: ErpDelta) => void): () => void {
+    const following = stored().then((books) => books.onChanged(callback));
     const ends = [
-      host().onChanged(callback),
+      () => void following.then((end) => end()),
       onHostRestarted(() => void erpRepository.hydrate().then(callback, () => undefined)),
     ];
     return () => ends.forEach((end) => end());
   },
 };
 
-function host(): HostApi['erp'] {
-  if (!globalThis.api) throw new Error('This page has no connection to the program. Open it from the program again.');
-  return globalThis.api.erp;
-}
+/** The desktop's pages load nothing of a database of their own. */
+const stored = async (): Promise<HostApi['erp']> => globalThis.api?.erp ?? (await import('./localBooks')).localBooks;

@@ -119,7 +119,7 @@ async function load(): Promise<void> {
   }
   ready = true;
   bump();
-  if (globalThis.api) erpRepository.onErpChanged((delta) => void takeIn(delta));
+  erpRepository.onErpChanged((delta) => void takeIn(delta));
 }
 
 /** Shows what was changed, or starts afresh when the page missed an earlier change. */

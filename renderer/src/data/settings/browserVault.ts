@@ -1,3 +1,4 @@
+import { openStore, settled } from '#device/indexedDb';
 import type { SecretVault } from './secretVault';
 
 interface Sealed {
@@ -13,7 +14,7 @@ const KEY = 'key';
  */
 export function browserVault(): SecretVault {
   let opened: Promise<IDBDatabase> | undefined;
-  const database = (): Promise<IDBDatabase> => (opened ??= openDatabase());
+  const database = (): Promise<IDBDatabase> => (opened ??= openStore('tavo.vault', 'vault'));
 
   const run = async <T>(mode: IDBTransactionMode, work: (store: IDBObjectStore) => IDBRequest<T>): Promise<T> =>
     settled(work((await database()).transaction('vault', mode).objectStore('vault')));
@@ -59,17 +60,4 @@ export function browserVault(): SecretVault {
       }),
     onChanged: () => () => undefined,
   };
-}
-
-function openDatabase(): Promise<IDBDatabase> {
-  const request = indexedDB.open('tavo.vault', 1);
-  request.onupgradeneeded = () => request.result.createObjectStore('vault');
-  return settled(request);
-}
-
-function settled<T>(request: IDBRequest<T>): Promise<T> {
-  return new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error ?? new Error('The browser refused its storage'));
-  });
 }

@@ -1,0 +1,62 @@
+// The books of a page that has no host: what the host would run, on a database of the page's own.
+import type { HostApi } from '#bridge/channels';
+import { isNativeMobile } from '#device/build';
+import { openOnce } from '#device/database/openOnce';
+import { sqliteService } from '#device/database/sqliteService';
+import { webSqliteService } from '#device/database/webSqliteService';
+import { DATABASE_FAILURES } from '#shared/db/failures';
+import { Books } from '#shared/erp/books/books';
+import type { ErpDelta } from '#shared/erp/delta';
+import { explainWith } from '#shared/errors';
+
+/** The only page that these books have. */
+const PAGE = 'page';
+const INTERNAL = 'Something went wrong inside TAVO. Load the page again and try once more.';
+
+const listeners = new Set<(delta: ErpDelta) => void>();
+
+/** For a service that works on the books as a whole. The page hears of what it changes. */
+export const openLocalBooks = openOnce(async () => {
+  const service = isNativeMobile() ? sqliteService : webSqliteService;
+  return new Books<typeof PAGE>({
+    executor: await service.initDatabase(),
+    tell: (delta, answered) => answered ?? listeners.forEach((listener) => listener(delta)),
+    answersSent,
+    pause: (ms) => new Promise((resolve) => setTimeout(resolve, ms)),
+    logFailure: (error, text) => console.error(text, error),
+  });
+});
+
+/** The books as the page asks for them. */
+export const localBooks: HostApi['erp'] = {
+  hydrate: (known) => ask((books) => books.hydrate(PAGE, known)),
+  historyKeys: (part) => ask((books) => books.historyKeys(part)),
+  historySlice: (table, keys) => ask((books) => books.historySlice(table, keys)),
+  largestSaleNumber: (prefix) => ask((books) => books.largestSaleNumber(prefix)),
+  write: (op, createdBy, writeId) => ask((books) => books.write(op, { page: PAGE, createdBy, writeId })),
+  isStored: (writeId) => ask((books) => books.isStored(writeId)),
+  reset: () => ask((books) => books.reset(PAGE)),
+  onChanged: (listener) => {
+    listeners.add(listener);
+    return () => void listeners.delete(listener);
+  },
+};
+
+async function ask<Answer>(question: (books: Books<typeof PAGE>) => Promise<Answer>): Promise<Answer> {
+  try {
+    return await question(await openLocalBooks());
+  } catch (error) {
+    throw new Error(explainWith(DATABASE_FAILURES, error, INTERNAL), { cause: error });
+  }
+}
+
+/** Lets the page take in an answer first. A timer would rest four milliseconds after each slice of the history. */
+const answersSent = (): Promise<void> =>
+  new Promise((resolve) => {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = () => {
+      port1.close();
+      resolve();
+    };
+    port2.postMessage(null);
+  });

@@ -1,0 +1,86 @@
+import { completed, openStore, settled } from '../indexedDb';
+
+/** A multiple of the database's own pages. A sale touches a few dozen of those, all over the image. */
+const PIECE_BYTES = 32 * 1024;
+
+interface Head {
+  bytes: number;
+  /** Counts the saves, so that a page knows whether the stored pieces are the ones that it last saved. */
+  save: number;
+}
+
+/** Where the image of a page's database is kept from one visit to the next. */
+export interface ImageStore {
+  /** The image that was saved last, or null when there is none. */
+  load(): Promise<Uint8Array | null>;
+  /** Replaces the stored image, whole or not at all. When it answers, the new one outlasts the page. */
+  save(image: Uint8Array): Promise<void>;
+}
+
+/**
+ * Keeps the image in IndexedDB, cut into pieces. A save writes only those that differ from the save before: else every
+ * sale would write all that the shop has ever sold.
+ */
+export function openImageStore(): ImageStore {
+  let opened: Promise<IDBDatabase> | undefined;
+  let last: { image: Uint8Array; save: number } = { image: new Uint8Array(), save: 0 };
+
+  const database = (): Promise<IDBDatabase> =>
+    (opened ??= openStore('tavo.database', 'pieces', 'head').then((db) => {
+      // The browser may drop the connection, as when the user clears the site's data.
+      db.onclose = () => (opened = undefined);
+      return db;
+    })).catch((error: unknown) => {
+      opened = undefined;
+      throw error;
+    });
+
+  return {
+    async load() {
+      const stores = (await database()).transaction(['pieces', 'head']);
+      const [head, pieces] = await Promise.all([
+        settled<Head | undefined>(stores.objectStore('head').get('head')),
+        settled<Uint8Array[]>(stores.objectStore('pieces').getAll()),
+      ]);
+      if (!head) return null;
+      const image = new Uint8Array(head.bytes);
+      pieces.forEach((piece, place) => image.set(piece, place * PIECE_BYTES));
+      last = { image, save: head.save };
+      return image;
+    },
+
+    async save(image) {
+      const change = (await database()).transaction(['pieces', 'head'], 'readwrite', { durability: 'strict' });
+      const [pieces, heads] = [change.objectStore('pieces'), change.objectStore('head')];
+      const stored = completed(change);
+      // If this ends early, the transaction says why.
+      stored.catch(() => undefined);
+      const head = await settled<Head | undefined>(heads.get('head'));
+      const isKnown = head !== undefined && head.save === last.save;
+      if (!isKnown) pieces.clear();
+      const next: Head = { bytes: image.length, save: (head?.save ?? 0) + 1 };
+      for (const place of changedPieces(image, isKnown ? last.image : new Uint8Array()))
+        pieces.put(image.slice(place * PIECE_BYTES, (place + 1) * PIECE_BYTES), place);
+      pieces.delete(IDBKeyRange.lowerBound(Math.ceil(image.length / PIECE_BYTES)));
+      heads.put(next, 'head');
+      await stored;
+      last = { image, save: next.save };
+    },
+  };
+}
+
+/** Which pieces of an image differ from those of an earlier one. */
+function* changedPieces(image: Uint8Array, earlier: Uint8Array): Generator<number> {
+  const [now, before] = [inWords(image), inWords(earlier)];
+  const words = PIECE_BYTES / 4;
+  for (let start = 0; start < now.length; start += words) {
+    const end = Math.min(start + words, now.length);
+    let word = start;
+    while (word < end && now[word] === before[word]) word++;
+    if (word < end) yield start / words;
+  }
+}
+
+/** Compared four bytes at a time. An image is made of whole pages, so none are left over. */
+const inWords = ({ buffer, byteOffset, length }: Uint8Array): Int32Array =>
+  new Int32Array(buffer, byteOffset, length / 4);

@@ -1,0 +1,145 @@
+import type { Database, SqlJsStatic } from 'sql.js';
+import type { ErpExecutor, SqlParams, SqlStatement, SqlValue } from '#shared/db/executor';
+import { pendingMigrations, runMigrations, type SealedMigration } from '#shared/db/migrations/migrate';
+import type { BooksExecutor } from '#shared/erp/books/executor';
+import { unpack, type PackedRows } from '#shared/erp/read/reading';
+import { bindParams } from './bindParams';
+import type { ImageStore } from './imageStore';
+
+const NOT_STORED =
+  "This browser didn't store the change, so nothing was saved. Free some space on this device and try again.";
+
+/**
+ * A database in the page's memory, whose image in the browser's storage follows it after every write. A write counts
+ * only once it is stored there: if that fails, the database goes back to what is.
+ */
+export class PageDatabase implements BooksExecutor {
+  private db: Database;
+  private lastWrite: Promise<unknown> = Promise.resolve();
+
+  private constructor(
+    private readonly engine: SqlJsStatic,
+    private readonly store: ImageStore,
+    private stored: Uint8Array | null,
+  ) {
+    this.db = this.openStored();
+  }
+
+  /** Opens what is stored, or else a new database, and brings it up to date. */
+  static async open(
+    engine: SqlJsStatic,
+    store: ImageStore,
+    migrations: readonly SealedMigration[],
+  ): Promise<PageDatabase> {
+    const database = new PageDatabase(engine, store, await store.load());
+    try {
+      if (database.migrate(migrations) || !database.stored) await database.save();
+      return database;
+    } catch (error) {
+      database.db.close();
+      throw error;
+    }
+  }
+
+  async query<R extends object>(sql: string, params?: SqlParams): Promise<R[]> {
+    // What a row holds is the caller's to name; SQLite itself knows no types.
+    return unpack(this.read(sql, params)) as R[];
+  }
+
+  async queryPacked(sql: string, params?: SqlParams): Promise<PackedRows> {
+    return this.read(sql, params);
+  }
+
+  writeTx(statements: readonly SqlStatement[]): Promise<void> {
+    return this.inTurn(async () => {
+      this.run(statements);
+      await this.save();
+    });
+  }
+
+  inOneCommit<T>(work: (exec: ErpExecutor) => Promise<T>): Promise<T> {
+    const joined: ErpExecutor = {
+      query: (sql, params) => this.query(sql, params),
+      writeTx: async (statements) => this.run(statements),
+    };
+    return this.inTurn(() => work(joined).finally(() => this.save()));
+  }
+
+  async execTemporary(sql: string): Promise<void> {
+    this.db.run(sql);
+  }
+
+  connection(): object {
+    return this.db;
+  }
+
+  private openStored(): Database {
+    const db = new this.engine.Database(this.stored);
+    db.run('PRAGMA foreign_keys = ON');
+    return db;
+  }
+
+  /** Answers whether there was anything to do. */
+  private migrate(migrations: readonly SealedMigration[]): boolean {
+    const port = {
+      query: <R extends object>(sql: string) => unpack(this.read(sql)) as R[],
+      runWhole: (sql: string) => this.whole(() => void this.db.run(sql)),
+    };
+    const pending = pendingMigrations(port, migrations);
+    if (pending.length > 0) runMigrations(port, pending);
+    return pending.length > 0;
+  }
+
+  private read(sql: string, params?: SqlParams): PackedRows {
+    const statement = this.db.prepare(sql);
+    try {
+      statement.bind(bindParams(params));
+      const rows: SqlValue[][] = [];
+      // No column of this database holds bytes.
+      while (statement.step()) rows.push(statement.get() as SqlValue[]);
+      return { columns: statement.getColumnNames(), rows };
+    } finally {
+      statement.free();
+    }
+  }
+
+  private run(statements: readonly SqlStatement[]): void {
+    this.whole(() => {
+      for (const { sql, params } of statements) this.db.run(sql, bindParams(params));
+    });
+  }
+
+  /** Keeps all that `work` changes, or nothing if it fails. */
+  private whole(work: () => void): void {
+    this.db.run('BEGIN');
+    try {
+      work();
+      this.db.run('COMMIT');
+    } catch (error) {
+      try {
+        this.db.run('ROLLBACK');
+      } catch {
+        // After some errors SQLite has taken everything back by itself.
+      }
+      throw error;
+    }
+  }
+
+  private async save(): Promise<void> {
+    const image = this.db.export();
+    try {
+      await this.store.save(image);
+    } catch (cause) {
+      this.db.close();
+      this.db = this.openStored();
+      throw new Error(NOT_STORED, { cause });
+    }
+    this.stored = image;
+  }
+
+  private inTurn<T>(write: () => Promise<T>): Promise<T> {
+    const turn = this.lastWrite.then(write);
+    this.lastWrite = turn.catch(() => undefined);
+    return turn;
+  }
+}

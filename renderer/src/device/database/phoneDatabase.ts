@@ -1,0 +1,66 @@
+import type { SqlParams, SqlValue } from '#shared/db/executor';
+import {
+  FIND_APPLIED,
+  READ_APPLIED,
+  pendingAfter,
+  textsToRun,
+  type AppliedMigration,
+  type SealedMigration,
+} from '#shared/db/migrations/migrate';
+import type { BooksExecutor } from '#shared/erp/books/executor';
+import type { PhoneSqlite, PhoneSqliteConnection } from '../phonePlugins';
+import { bindParams } from './bindParams';
+import { stripSqlComments } from './stripSqlComments';
+
+const DB_NAME = 'tavo';
+const DB_VERSION = 1;
+
+/** Opens the phone's database. A page that was loaded anew finds the connection of the one before it. */
+export async function openConnection(plugin: PhoneSqlite): Promise<PhoneSqliteConnection> {
+  const connection =
+    (await plugin.findConnection({ database: DB_NAME, readonly: false })) ??
+    (await plugin.createConnection({
+      database: DB_NAME,
+      version: DB_VERSION,
+      mode: 'no-encryption',
+      readonly: false,
+    }));
+  await connection.open();
+  return connection;
+}
+
+export async function runMigrations(
+  connection: PhoneSqliteConnection,
+  migrations: readonly SealedMigration[],
+): Promise<void> {
+  const read = async <R extends object>(sql: string) => ((await connection.query(sql, [])).values ?? []) as R[];
+  const isNew = (await read(FIND_APPLIED)).length === 0;
+  const pending = pendingAfter(isNew ? [] : await read<AppliedMigration>(READ_APPLIED), migrations);
+  if (pending.length === 0) return;
+  for (const text of textsToRun(pending)) await connection.execute(stripSqlComments(text), { transaction: true });
+}
+
+/** The data layer's way to the phone's database. Every write is one call of the plugin. */
+export function createPhoneExecutor(connection: PhoneSqliteConnection): BooksExecutor {
+  const executor: BooksExecutor = {
+    async query<R extends object>(sql: string, params?: SqlParams) {
+      const { values = [] } = await connection.query(sql, bindParams(params));
+      // What a row holds is the caller's to name; SQLite itself knows no types.
+      return values as R[];
+    },
+    async queryPacked(sql, params) {
+      const rows = await executor.query<Record<string, SqlValue>>(sql, params);
+      const columns = Object.keys(rows[0] ?? {});
+      return { columns, rows: rows.map((row) => columns.map((column) => row[column] ?? null)) };
+    },
+    async writeTx(statements) {
+      const set = statements.map(({ sql, params }) => ({ statement: sql, values: bindParams(params) }));
+      if (set.length > 0) await connection.executeSet(set, { transaction: true });
+    },
+    execTemporary: (sql) => connection.execute(sql, { transaction: false }),
+    // A phone stores each write at once, and in no time.
+    inOneCommit: (work) => work(executor),
+    connection: () => connection,
+  };
+  return executor;
+}

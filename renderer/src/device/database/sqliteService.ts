@@ -1,0 +1,20 @@
+import type { BooksExecutor } from '#shared/erp/books/executor';
+import { isNativeMobile } from '../build';
+import { getPhonePlugins } from '../phonePlugins';
+import { openOnce } from './openOnce';
+import { createPhoneExecutor, openConnection, runMigrations } from './phoneDatabase';
+import { sealedMigrations } from './sealedMigrations';
+
+/** The database of the phone build. */
+export const sqliteService = {
+  /** Opens it and brings it up to date, once for all who ask. */
+  initDatabase: openOnce(async (): Promise<BooksExecutor> => {
+    if (!isNativeMobile()) throw new Error('sqliteService.initDatabase() is native-mobile-only.');
+    const plugin = getPhonePlugins().Sqlite;
+    if (!plugin) throw new Error("This version of the app can't store data on the phone. Install the newest one.");
+    const connection = await openConnection(plugin);
+    await runMigrations(connection, await sealedMigrations());
+    await connection.execute('PRAGMA foreign_keys = ON', { transaction: false });
+    return createPhoneExecutor(connection);
+  }),
+};

@@ -1,0 +1,16 @@
+import type { Deployment } from '#shared/deployment/deployment';
+import { isPlainObject } from '#shared/settings/merge';
+import { setDeployment } from './client';
+
+/** Lies beside the page of a build without a host. Whoever puts the build on a server writes it there. */
+const FILE = '/deployment.json';
+
+/** Reads where the cloud service is. Without the file, it answers at the page's own address. */
+export async function readDeployment(): Promise<void> {
+  try {
+    const stored: unknown = await (await fetch(FILE, { cache: 'no-cache' })).json();
+    if (isPlainObject(stored)) setDeployment(stored as Partial<Deployment>);
+  } catch {
+    // A server may answer a missing file with the page itself.
+  }
+}

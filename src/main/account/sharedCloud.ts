@@ -1,0 +1,52 @@
+import { resolve } from 'node:path';
+import { startCloud, type Cloud } from '#cloud/server';
+import { codeOf } from '#shared/errors';
+import { accountsPath, dataFolderOf, prepareDataFolder } from '../dataFolder';
+import { explain } from '../failures';
+
+const USUAL_PORT = '8640';
+
+/** Starts TAVO's own service by itself, where the environment wants it, and says where it keeps its books. */
+export async function startSharedCloud(): Promise<Cloud> {
+  const { TAVO_CLOUD_DIR, TAVO_CLOUD_PORT } = process.env;
+  // Never inside a till's folder: what a till does to its own data must not touch the books of all.
+  const folder = TAVO_CLOUD_DIR
+    ? resolve(TAVO_CLOUD_DIR)
+    : `${dataFolderOf({ ...process.env, TAVO_DATA_DIR: '' })}-cloud`;
+  const port = readPort('TAVO_CLOUD_PORT', TAVO_CLOUD_PORT, USUAL_PORT);
+  await prepareDataFolder(folder);
+  const cloud = await startCloud({
+    path: accountsPath(folder),
+    port,
+    tellOwner: (title, text) => console.log(`\n  ${title}: ${text}\n`),
+  }).catch((error: unknown) => {
+    throw explainPort(error, 'TAVO_CLOUD_PORT', port);
+  });
+  console.log(`The service keeps its accounts and books in ${folder}.`);
+  return cloud;
+}
+
+export function readPort(name: string, given: string | undefined, usual: string): number {
+  const port = given?.trim() || usual;
+  if (!/^\d+$/.test(port) || Number(port) > 65_535) throw new Error(`${name} must be a number up to 65535.`);
+  return Number(port);
+}
+
+/** What whoever started a server reads when its port is taken. */
+export const explainPort = (error: unknown, name: string, port: number): unknown =>
+  codeOf(error) === 'EADDRINUSE'
+    ? new Error(`Port ${port} is in use: it may be running already. If not, name another port in ${name}.`)
+    : error;
+
+/** Runs servers until this process is told to end, then closes them. */
+export async function serveUntilEnd(start: () => Promise<{ close(): Promise<void> }[]>): Promise<void> {
+  try {
+    const servers = await start();
+    let closing: Promise<unknown> | undefined;
+    const end = (): void => void (closing ??= Promise.all(servers.map((server) => server.close())));
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, end);
+  } catch (error) {
+    console.error(`The service could not start. ${explain(error)}`);
+    process.exitCode = 1;
+  }
+}

@@ -1,0 +1,64 @@
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { fileURLToPath } from 'node:url';
+import sirv from 'sirv';
+import { SERVICES } from '#bridge/services';
+import type { Deployment } from '#shared/deployment/deployment';
+import { contentPolicyFor } from '../door/door';
+import { passThrough } from '../door/passThrough';
+
+interface WebServerOptions {
+  /** Any free one when 0. What a browser stores belongs to the address, and so to the port. */
+  port: number;
+  /** Where the cloud service is. The pages reach it under their own address. */
+  cloud: string;
+  deployment: Omit<Deployment, 'apiBaseUrl'>;
+  framed?: string[];
+  /** The folder of the browser build. */
+  folder?: string;
+}
+
+export interface WebServer {
+  origin: string;
+  close(): Promise<void>;
+}
+
+/** Serves the browser build on this computer, and only to its own pages. */
+export async function startWebServer({
+  port,
+  cloud,
+  deployment,
+  framed = [],
+  folder = fileURLToPath(new URL('../../../dist/web', import.meta.url)),
+}: WebServerOptions): Promise<WebServer> {
+  const pages = sirv(folder, { single: true });
+  const told: Deployment = { ...deployment, apiBaseUrl: SERVICES.cloud };
+  const policy = [contentPolicyFor(framed), "script-src 'self' 'wasm-unsafe-eval'"].join('; ');
+
+  const server = createServer((request, response) => {
+    // Another site that is open in the same browser gets nothing.
+    const { host, origin: asker = origin } = request.headers;
+    if (`http://${host}` !== origin || asker !== origin) return void response.writeHead(403).end();
+    response.setHeader('x-content-type-options', 'nosniff');
+    response.setHeader('referrer-policy', 'no-referrer');
+    response.setHeader('content-security-policy', policy);
+    if (passThrough({ cloud, fiscal: '', salesTax: '' }, request, response)) return;
+    if (request.url === '/deployment.json')
+      response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(told));
+    else pages(request, response);
+  });
+  const origin = await listen(server, port);
+  return {
+    origin,
+    close: async () => {
+      server.closeAllConnections();
+      await new Promise((done) => server.close(done));
+    },
+  };
+}
+
+const listen = (server: Server, port: number): Promise<string> =>
+  new Promise((done, fail) => {
+    server.once('error', fail);
+    server.listen(port, '127.0.0.1', () => done(`http://127.0.0.1:${(server.address() as AddressInfo).port}`));
+  });

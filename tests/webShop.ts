@@ -1,0 +1,83 @@
+// Where the test of a build without a host begins: its page in a browser, with a service of its own.
+import Database from 'better-sqlite3';
+import type { BrowserContext, Page } from 'playwright-core';
+import { startCloud, type Cloud } from '#cloud/server';
+import { startWebServer } from '#main/web/webServer';
+import { NO_OUTSIDE_ADDRESSES } from '#shared/deployment/deployment';
+import { launchBrowser, newWindow } from './browser';
+import type { Program } from './program';
+
+const PATIENCE_MS = 60_000;
+
+export interface WebShop extends Pick<Program, 'output' | 'said'> {
+  cloud: Cloud;
+  origin: string;
+  context: BrowserContext;
+  /** One more page of the program in the same browser. */
+  openPage(path?: string): Promise<Page>;
+  /** What the browser has stored of the shop, each row as the list of its values. */
+  stored(sql: string): Promise<unknown[]>;
+  close(): Promise<void>;
+}
+
+export async function startWebShop(viewport = { width: 1366, height: 768 }): Promise<WebShop> {
+  let output = '';
+  const cloud = await startCloud({ path: ':memory:', tellOwner: (title, text) => (output += `${title}: ${text}\n`) });
+  const web = await startWebServer({
+    port: 0,
+    cloud: cloud.origin,
+    deployment: { apiKey: '', googleWebClientId: '', hasOwnAccounts: true, outside: NO_OUTSIDE_ADDRESSES },
+  });
+  const context = await (await launchBrowser()).newContext({ viewport });
+  context.setDefaultTimeout(PATIENCE_MS);
+
+  return {
+    cloud,
+    origin: web.origin,
+    context,
+    output: () => output,
+    async said(pattern, from = 0) {
+      for (const deadline = Date.now() + PATIENCE_MS; Date.now() < deadline;) {
+        const match = pattern.exec(output.slice(from));
+        if (match) return match;
+        await new Promise((done) => setTimeout(done, 30));
+      }
+      throw new Error(`The service never said ${pattern}. It said:\n${output}`);
+    },
+    async openPage(path = '/') {
+      const page = await newWindow(context);
+      await page.goto(web.origin + path);
+      return page;
+    },
+    async stored(sql) {
+      // A picture of the same origin sees the same storage, and no program runs in it.
+      const page = await newWindow(context);
+      await page.goto(`${web.origin}/icon.svg`);
+      const db = new Database(Buffer.from(await page.evaluate(readImage), 'base64'));
+      await page.close();
+      try {
+        return db.prepare(sql).raw().all();
+      } finally {
+        db.close();
+      }
+    },
+    async close() {
+      await context.browser()?.close();
+      await web.close();
+      await cloud.close();
+    },
+  };
+}
+
+/** Runs in a page, and answers the stored image of its database. */
+async function readImage(): Promise<string> {
+  const opening = indexedDB.open('tavo.database');
+  await new Promise((done) => (opening.onsuccess = done));
+  const reading = opening.result.transaction('pieces').objectStore('pieces').getAll();
+  await new Promise((done) => (reading.onsuccess = done));
+  opening.result.close();
+  const image = await new Blob(reading.result as BlobPart[]).arrayBuffer();
+  let text = '';
+  for (const byte of new Uint8Array(image)) text += String.fromCharCode(byte);
+  return btoa(text);
+}
