@@ -9,6 +9,8 @@ import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { getCashInHand } from './accounts';
 import { expenseTotalBetween, expensesBetween, totalBetween, totalsByDay, txnsBetween } from './days';
 import { ledgerRecords } from './documentRecords';
+import { getUnpaidSales } from './documents';
+import { getTotalStockValue } from './items';
 import {
   BANK_ACCOUNTS,
   EXPENSE_CATEGORIES,
@@ -19,8 +21,10 @@ import {
   applyHydration,
   getTxnBySource,
 } from './mirror';
+import { getTopCustomerSales, getTotalPayable, getTotalReceivable } from './parties';
+import { profitTotals } from './profit';
 import { booksAfter } from './testModel';
-import { testParty, testTxn } from './testRows';
+import { testItem, testParty, testTxn } from './testRows';
 
 const MARCH = { from: parseDmy('01/03/2024'), to: parseDmy('31/03/2024') };
 const IN_MARCH = ['01/03/2024', '1/3/2024', '31/03/2024'];
@@ -58,7 +62,13 @@ const anyChanges = fc
       put: entries
         .filter(({ kind }) => DOC_KINDS[kind].table === table)
         .map(({ id, kind, under, date, amount }) =>
-          testTxn(kind, id, { partyId: under, date, total: amount, balance: amount / 7 }),
+          testTxn(kind, id, {
+            partyId: under,
+            date,
+            total: amount,
+            balance: amount / 7,
+            items: [{ itemId: under, unitId: 0, qty: amount / 900, price: 900 }],
+          }),
         ),
     });
     const money = entries.map((one) => ({ ...one, type: '', ref: '', desc: '' })).reverse();
@@ -79,6 +89,9 @@ const anyChanges = fc
       ledger: { sales: inTable('sales'), purchases: inTable('purchases'), deposits: inTable('deposits') },
       cashTxns: { put: money, gone },
       bankTxns: { 1: gone[0] === 1 ? null : { put: money, gone } },
+      items: {
+        put: entries.map(({ id, amount }) => testItem({ id, name: '', purchasePrice: amount / 9, stock: id / 3 })),
+      },
       expenseTxns: { 1: spentOn(1), 2: gone[0] === 2 ? null : spentOn(2) },
     };
   });
@@ -88,6 +101,8 @@ const everythingKept = () =>
     records: [PARTIES, BANK_ACCOUNTS, EXPENSE_CATEGORIES],
     cash: getCashInHand(),
     totals: LEDGER_DOC_KEYS.map((kind) => [totalBetween(kind, MARCH), [...totalsByDay(kind, {})]]),
+    owed: [getTotalReceivable(), getTotalPayable(), getUnpaidSales(), getTopCustomerSales()],
+    trade: [getTotalStockValue(), profitTotals()],
     spent: [expenseTotalBetween(MARCH), expenseTotalBetween({}, 2)],
   });
 

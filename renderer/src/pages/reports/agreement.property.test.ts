@@ -18,6 +18,7 @@ import {
 } from '#shared/erp/write/testShop';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { LEDGER_DOC_KEYS } from '#shared/records/documents';
+import { WIDGETS } from '../home/widgets';
 import { readReport } from './testReport';
 
 // Whole rupees, as a half of the last digit that shows could be rounded either way.
@@ -96,7 +97,15 @@ it('agrees with the accounts, the stock, the parties’ statements and the profi
 
       const { sales, returns, cogs } = profitTotals();
       const spent = shop.number('SELECT total(amount) FROM expenses');
-      expect(readReport('pnl').tiles[3]).toBe(`Net Profit ${shown(sales - returns - cogs - spent)}`);
+      const profit = sales - returns - cogs - spent;
+      expect(readReport('pnl').tiles[3]).toBe(`Net Profit ${shown(profit)}`);
+
+      const [cash, bank] = assets;
+      const everywhere = { cash, bank, stock, expenses: spent, receivable: owed, payable: owing, profit };
+      const onDashboard = WIDGETS.filter(({ key }) => key in everywhere).map(({ key, figure }) => [key, figure()]);
+      expect(Object.fromEntries(onDashboard)).toEqual(
+        Object.fromEntries(Object.entries(everywhere).map(([key, amount]) => [key, expect.closeTo(amount ?? NaN, 4)])),
+      );
     }),
     { numRuns: 60 },
   );

@@ -6,6 +6,7 @@ import {
   lineCost,
   lineRevenues,
   parseDmy,
+  stockValueOf,
   txnsBetween,
   type AdjustmentRow,
   type DaySpan,
@@ -23,19 +24,18 @@ export const LOW_STOCK_THRESHOLD = 10;
 export const stockedProducts = (): ItemRow[] => ITEMS.filter(({ kind, stock }) => kind === 'product' && stock !== null);
 
 export const stockOf = ({ stock }: ItemRow): number => stock ?? 0;
-export const stockValue = (item: ItemRow): number => stockOf(item) * (item.purchasePrice ?? 0);
 
 const ITEM = wideColumn('item', 'Item', ({ name }: ItemRow) => name);
 const STOCK = countColumn('qty', 'Stock Qty', 120, stockOf);
 
 export const STOCK_SUMMARY = report<ItemRow>({
-  columns: [ITEM, STOCK, moneyColumn('value', 'Stock Value', 140, stockValue)],
+  columns: [ITEM, STOCK, moneyColumn('value', 'Stock Value', 140, stockValueOf)],
   id: ({ id }) => id,
   rows: stockedProducts,
   tiles: (items) => [
     countTile('Total Items', items.length),
     countSum('Stock Qty', items, stockOf),
-    moneySum('Stock Value', items, stockValue),
+    moneySum('Stock Value', items, stockValueOf),
   ],
   isAllTime: true,
 });

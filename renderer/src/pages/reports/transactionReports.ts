@@ -1,11 +1,13 @@
 import {
   EXPENSE_CATEGORIES,
   LOAN_ACCOUNTS,
-  PARTIES,
   expenseTotalBetween,
   getCashInHand,
   getPartyName,
   getTotalBankBalance,
+  getTotalPayable,
+  getTotalReceivable,
+  getTotalStockValue,
   profitTotals,
   sourceKey,
   txnsBetween,
@@ -17,7 +19,6 @@ import {
 import { DATE_COLUMN, moneyColumn, textColumn } from '#forms/lists/columns';
 import { LEDGER_DOC_KEYS } from '#shared/records/documents';
 import { openBalance } from '#shared/rules/balances';
-import { stockValue, stockedProducts } from './itemReports';
 import { amountColumn, balanceColumn, countTile, moneySum, moneyTile, report, sumBy, wideColumn } from './reportDef';
 
 export const txnId = ({ __src }: LedgerTxnRow): string => sourceKey(__src);
@@ -177,12 +178,12 @@ export const BALANCE_SHEET = report<Account<'Asset' | 'Liability' | 'Equity'>>({
     const assets = [
       { name: 'Cash in Hand', amount: getCashInHand() },
       { name: 'Bank Balance', amount: getTotalBankBalance() },
-      { name: 'Accounts Receivable', amount: sumBy(PARTIES, ({ balance }) => Math.max(0, balance)) },
-      { name: 'Closing Stock', amount: sumBy(stockedProducts(), stockValue) },
+      { name: 'Accounts Receivable', amount: getTotalReceivable() },
+      { name: 'Closing Stock', amount: getTotalStockValue() },
     ];
     const loans = sumBy(LOAN_ACCOUNTS, ({ balance }) => balance);
     const liabilities = [
-      { name: 'Accounts Payable', amount: sumBy(PARTIES, ({ balance }) => Math.max(0, -balance)) },
+      { name: 'Accounts Payable', amount: getTotalPayable() },
       ...(loans > 0 ? [{ name: 'Loans', amount: loans }] : []),
     ];
     const equity = sumBy(assets, ({ amount }) => amount) - sumBy(liabilities, ({ amount }) => amount);
