@@ -21,6 +21,7 @@ export {
   applyChanges,
   applyHydration,
   getTxnBySource,
+  nameKey,
   reconcileAll,
   txnsByKind,
 } from './mirror';

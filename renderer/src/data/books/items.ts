@@ -4,11 +4,15 @@ import type { Id } from './lists';
 import {
   SAMPLE_TXNS,
   brandById,
+  categoriesByName,
   categoryById,
   followItems,
   itemById,
+  itemsByName,
   itemsByText,
+  nameKey,
   unitById,
+  unitsByName,
   unitsByShort,
 } from './mirror';
 import { sumOf } from './sums';
@@ -30,6 +34,12 @@ export const stockValueOf = ({ kind, stock, purchasePrice }: ItemRow): number =>
 /** The same for all items. Stock that was sold before it was entered lowers it. */
 export const getTotalStockValue = (): number => stockValue().sum.value;
 const stockValue = followItems(() => sumOf(stockValueOf));
+
+// By name, in any letter case, and by ascending id.
+export const getItemsByName = (name: string): readonly ItemRow[] => itemsByName(nameKey(name));
+export const getCategoriesByName = (name: string): readonly CategoryRow[] => categoriesByName(nameKey(name));
+/** The full name or the short one. */
+export const getUnitsByName = (name: string): readonly UnitRow[] => unitsByName(nameKey(name));
 
 export const getCategoryById = (id: Id): CategoryRow | undefined => categoryById(id);
 export const getCategoryName = (id: Id): string => getCategoryById(id)?.name ?? '';

@@ -10,6 +10,7 @@ import {
   PARTIES,
   followLedger,
   followParties,
+  nameKey,
   partiesByEmail,
   partiesByName,
   partyById,
@@ -22,9 +23,12 @@ export const getPartyById = (id: Id): PartyRow | undefined => partyById(id);
 /** Empty for the walk-in party and for one that is gone. */
 export const getPartyName = (id: Id): string => partyById(id)?.name ?? '';
 
+/** The parties with this name, in any letter case, by ascending id. */
+export const getPartiesByName = (name: string): readonly PartyRow[] =>
+  name.trim() ? partiesByName(nameKey(name)) : [];
+
 /** The first party with this name, in any letter case. */
-export const getPartyByName = (name: string): PartyRow | undefined =>
-  name.trim() ? partiesByName(name.trim().toLowerCase())[0] : undefined;
+export const getPartyByName = (name: string): PartyRow | undefined => getPartiesByName(name)[0];
 
 /** Whether another party than `exceptId` has this e-mail. */
 export function partyEmailExists(email: string, exceptId?: Id): boolean {

@@ -1,0 +1,76 @@
+import { PARTIES, SAMPLE_TXNS, getPartyName, type LedgerTxnRow } from '#data/books';
+import { escapeHtml } from '#shared/printing/escapeHtml';
+
+export const SOFTWARE = ['Tally', 'QuickBooks', 'Busy'] as const;
+export type Software = (typeof SOFTWARE)[number];
+
+export const FILE_EXTENSIONS: Record<Software, string> = { Tally: 'xml', QuickBooks: 'iif', Busy: 'xml' };
+
+/** The shop's parties and the documents of a period, as the other program imports them. Dates are texts as typed. */
+export function buildAccountingFile(software: Software, from: string, to: string): string {
+  const documents = documentsWithin(from, to);
+  const lines = software === 'QuickBooks' ? iifLines(documents, from, to) : xmlLines(documents, software, from, to);
+  return `${lines.join('\n')}\n`;
+}
+
+/** The ledger documents from one day up to another. A date that can't be read leaves its side open. */
+export function documentsWithin(from: string, to: string): LedgerTxnRow[] {
+  const start = dayOf(from) ?? 0;
+  const end = dayOf(to) ?? Infinity;
+  return SAMPLE_TXNS.filter(({ date }) => {
+    const day = dayOf(date) ?? 0;
+    return day >= start && day <= end;
+  });
+}
+
+/** A day counts on into the next month: 31/02 is a day in March. */
+function dayOf(text: string): number | undefined {
+  const [, day, month, year] = /^(\d{1,2})\/(\d{1,2})\/(\d{4})$/.exec(text.trim()) ?? [];
+  return year ? new Date(Number(year), Number(month) - 1, Number(day)).getTime() : undefined;
+}
+
+function xmlLines(documents: readonly LedgerTxnRow[], software: string, from: string, to: string): string[] {
+  const ledgers = PARTIES.map(
+    ({ name, phone, balance }) =>
+      `  <LEDGER NAME="${xml(name)}"><PHONE>${xml(phone)}</PHONE><OPENINGBALANCE>${balance}</OPENINGBALANCE></LEDGER>`,
+  );
+  const vouchers = documents.map(
+    ({ date, type, ref, partyId, total, balance }) =>
+      `  <VOUCHER date="${xml(date)}" type="${xml(type)}" ref="${xml(ref)}"><PARTY>${xml(getPartyName(partyId))}</PARTY>` +
+      `<AMOUNT>${total}</AMOUNT><BALANCE>${balance}</BALANCE></VOUCHER>`,
+  );
+  return [
+    '<?xml version="1.0" encoding="UTF-8"?>',
+    `<ENVELOPE software="${xml(software)}" from="${xml(from)}" to="${xml(to)}">`,
+    '  <MASTERS>',
+    ...orEmptyLine(ledgers),
+    '  </MASTERS>',
+    '  <VOUCHERS>',
+    ...orEmptyLine(vouchers),
+    '  </VOUCHERS>',
+    '</ENVELOPE>',
+  ];
+}
+
+function iifLines(documents: readonly LedgerTxnRow[], from: string, to: string): string[] {
+  const fields = (...values: (string | number)[]): string => values.map((value) => plain(String(value))).join('\t');
+  return [
+    fields('!CUST', 'NAME', 'BADDR1', 'PHONE1'),
+    ...orEmptyLine(PARTIES.map(({ name, phone }) => fields('CUST', name, '', phone))),
+    '',
+    fields('!TRNS', 'TRNSTYPE', 'DATE', 'NAME', 'AMOUNT', 'DOCNUM'),
+    ...orEmptyLine(
+      documents.map(({ type, date, partyId, total, ref }) =>
+        fields('TRNS', type, date, getPartyName(partyId), total, ref),
+      ),
+    ),
+    plain(`; Period ${from} to ${to}`),
+  ];
+}
+
+const orEmptyLine = (lines: string[]): string[] => (lines.length > 0 ? lines : ['']);
+
+/** Tabs and line breaks would end a field or a record, and XML refuses the other characters. */
+const plain = (text: string): string => text.replace(/[\p{Control}\p{Surrogate}\u2028\u2029\uFFFE\uFFFF]/gu, ' ');
+
+const xml = (text: string): string => escapeHtml(plain(text));

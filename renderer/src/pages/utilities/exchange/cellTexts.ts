@@ -1,0 +1,29 @@
+import { formatNum, formatRs } from '#data/books';
+import { num } from '#shared/records/values';
+import { formatDmy, isRealDate } from '#shared/rules/dates';
+
+/** The number that a cell begins with, with or without its currency: "Rs 1,200", "-Rs 50", "12 kg". */
+export const numberIn = (text: string, fallback = 0): number =>
+  num(text.replace(/[,\s]/g, '').replace(/^([+-]?)Rs\.?/i, '$1'), fallback);
+
+/** A price or balance from a row. An empty cell leaves the stored one. */
+export const moneyIn = (text: string, stored: number | undefined): number => figureIn(text, stored, formatRs);
+
+/** A count from a row. An empty cell leaves the stored one. */
+export const countIn = (text: string, stored: number | undefined): number => figureIn(text, stored, formatNum);
+
+/** An export shows rounded figures. One that comes back unchanged must not round what is stored. */
+function figureIn(text: string, stored: number | undefined, shown: (figure: number) => string): number {
+  const isUnchanged = text === '' || (stored !== undefined && text.trim() === shown(stored));
+  return isUnchanged ? (stored ?? 0) : numberIn(text);
+}
+
+/** Workbooks store a day as a number: 45721 is 05/03/2025. Five digits reach from 1927 to 2173. */
+const DAY_NUMBER = /^\d{5}(\.\d+)?$/;
+
+/** A cell's date as the books take it; nothing when it names no day of the calendar. */
+export function dateIn(text: string): string | undefined {
+  const typed = text.trim();
+  if (DAY_NUMBER.test(typed)) return formatDmy(new Date(1899, 11, 30 + Math.floor(Number(typed))));
+  return isRealDate(typed) ? typed : undefined;
+}

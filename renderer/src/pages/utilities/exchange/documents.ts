@@ -1,0 +1,131 @@
+import {
+  ITEMS,
+  PARTIES,
+  SAMPLE_TXNS,
+  formatRs,
+  getItemName,
+  getItemsByName,
+  getPartyByName,
+  getPartyName,
+  getUnitShort,
+  getUnitsByName,
+  nextFormattedRef,
+  txnsByKind,
+  useBooks,
+  type LedgerTxnRow,
+} from '#data/books';
+import { useNamesVersion, type ListColumn } from '#kit';
+import { word } from '#shared/records/values';
+import { withoutDust } from '#shared/rules/amounts';
+import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { dateIn, numberIn } from './cellTexts';
+import { exported, type ImportExportDomain } from './domain';
+
+interface LedgerKind {
+  key: string;
+  label: string;
+  docKey: 'sale-invoices' | 'purchase-bills';
+  fallbackPrefix: string;
+  partyLabel: string;
+}
+
+export const SALES = makeLedgerDomain({
+  key: 'sales',
+  label: 'Sales',
+  docKey: 'sale-invoices',
+  fallbackPrefix: 'INV',
+  partyLabel: 'Customer',
+});
+
+export const PURCHASES = makeLedgerDomain({
+  key: 'purchases',
+  label: 'Purchases',
+  docKey: 'purchase-bills',
+  fallbackPrefix: 'BILL',
+  partyLabel: 'Supplier',
+});
+
+/** One row is one new document with one line. An export has the first line of each document. */
+function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel }: LedgerKind): ImportExportDomain {
+  return {
+    key,
+    label,
+    matching: 'always creates',
+    dbColumns: [
+      { key: 'date', label: 'Date', required: true },
+      { key: 'party', label: partyLabel, required: true },
+      { key: 'item', label: 'Item', required: true },
+      { key: 'qty', label: 'Quantity', required: true },
+      { key: 'unit', label: 'Unit' },
+      { key: 'price', label: 'Price', required: true },
+      { key: 'paymentMethod', label: 'Payment Method (cash/bank/credit)' },
+      { key: 'ref', label: 'Reference No.' },
+    ],
+    resolveRow(values) {
+      const { date: typedDate = '', qty: typedQty = '', unit = '', price: typedPrice = '', ref = '' } = values;
+      const partyName = values.party?.trim();
+      if (!partyName) return { error: 'party is required' };
+      const party = getPartyByName(partyName);
+      if (!party) return { error: `party '${partyName}' not found — import Parties first` };
+      const itemName = values.item?.trim();
+      if (!itemName) return { error: 'item is required' };
+      const [item] = getItemsByName(itemName);
+      if (!item) return { error: `item '${itemName}' not found — import Products first` };
+      const [qty, price] = [numberIn(typedQty), numberIn(typedPrice)];
+      if (qty <= 0) return { error: 'quantity must be greater than zero' };
+      // A document without a day would be in no report, and in no closed year.
+      if (!typedDate.trim()) return { error: 'date is required' };
+      const date = dateIn(typedDate);
+      if (!date) return { error: `date '${typedDate.trim()}' is not valid` };
+
+      const unitId = (unit && getUnitsByName(unit)[0]?.id) || item.unitId || 0;
+      const paymentMethod = word(values.paymentMethod?.trim().toLowerCase(), 'credit');
+      const total = withoutDust(qty * price);
+      const draft = {
+        docKey,
+        type: DOC_KINDS[docKey].txnTitle,
+        ref: ref.trim() || nextFormattedRef(docKey, SAMPLE_TXNS, fallbackPrefix),
+        date,
+        partyId: party.id,
+        items: [{ itemId: item.id, qty, unitId, price }],
+        total,
+        balance: paymentMethod === 'credit' ? total : 0,
+        paymentMethod,
+      };
+      return { action: 'create', op: { kind: 'postLedgerTxn', draft } };
+    },
+    ...exported({ columns: columnsOf(partyLabel), id: ({ __src }) => __src.pk, records: () => txnsByKind(docKey), useVersion: useDocumentNames }),
+  };
+}
+
+const columnsOf = (partyLabel: string): ListColumn<LedgerTxnRow>[] => [
+  { key: 'date', label: 'Date', sortType: 'date', width: 110, value: ({ date }) => date },
+  { key: 'ref', label: 'Reference No.', sortType: 'text', value: ({ ref }) => ref },
+  { key: 'party', label: partyLabel, width: 180, value: ({ partyId }) => getPartyName(partyId) },
+  { key: 'item', label: 'Item', width: 180, value: ({ items }) => getItemName(items[0]?.itemId) },
+  { key: 'qty', label: 'Quantity', align: 'right', sortType: 'num', width: 90, value: ({ items }) => items[0]?.qty },
+  { key: 'unit', label: 'Unit', width: 80, value: ({ items }) => getUnitShort(items[0]?.unitId) },
+  {
+    key: 'price',
+    label: 'Price',
+    align: 'right',
+    sortType: 'num',
+    value: ({ items: [line] }) => line && formatRs(line.price),
+    sortBy: ({ items }) => items[0]?.price,
+  },
+  {
+    key: 'total',
+    label: 'Total',
+    align: 'right',
+    sortType: 'num',
+    value: ({ total }) => formatRs(total),
+    sortBy: ({ total }) => total,
+  },
+  { key: 'paymentMethod', label: 'Payment Method', value: ({ paymentMethod }) => paymentMethod },
+];
+
+/** Every sale changes a balance and a stock, but seldom a name. */
+function useDocumentNames(): string {
+  useBooks('ledger', 'parties', 'items');
+  return [useNamesVersion(PARTIES), useNamesVersion(ITEMS), useBooks('units')].join(' ');
+}

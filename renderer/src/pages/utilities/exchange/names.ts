@@ -1,0 +1,55 @@
+import {
+  ITEM_CATEGORIES,
+  UNITS,
+  getCategoriesByName,
+  getUnitsByName,
+  nameKey,
+  useBooks,
+  type CategoryRow,
+  type UnitRow,
+} from '#data/books';
+import type { ListColumn } from '#kit';
+import { exported, type ImportExportDomain } from './domain';
+
+const CATEGORY_COLUMNS: ListColumn<CategoryRow>[] = [{ key: 'name', label: 'Name', value: ({ name }) => name }];
+
+export const CATEGORIES: ImportExportDomain = {
+  key: 'categories',
+  label: 'Categories',
+  matching: 'updates',
+  dbColumns: [{ key: 'name', label: 'Category Name', required: true }],
+  resolveRow({ name: typed = '' }) {
+    const name = typed.trim();
+    if (!name) return { error: 'category name is required' };
+    const [category] = getCategoriesByName(name);
+    return category
+      ? { action: 'update', op: { kind: 'updateCategory', id: category.id, name } }
+      : { action: 'create', op: { kind: 'createCategory', name } };
+  },
+  ...exported({ columns: CATEGORY_COLUMNS, id: ({ id }) => id, records: () => ITEM_CATEGORIES, useVersion: () => useBooks('categories') }),
+};
+
+const UNIT_COLUMNS: ListColumn<UnitRow>[] = [
+  { key: 'full', label: 'Full Name', value: ({ full }) => full },
+  { key: 'short', label: 'Short Name', value: ({ short }) => short },
+];
+
+export const UNIT_NAMES: ImportExportDomain = {
+  key: 'units',
+  label: 'Units',
+  matching: 'updates',
+  dbColumns: [
+    { key: 'full', label: 'Full Name', required: true },
+    { key: 'short', label: 'Short Name', required: true },
+  ],
+  resolveRow({ full: typedFull = '', short: typedShort = '' }) {
+    const [full, short] = [typedFull.trim(), typedShort.trim()];
+    if (!full || !short) return { error: 'full and short unit names are required' };
+    // A short name isn't enough: many units may be a "pc".
+    const unit = getUnitsByName(full).find((one) => nameKey(one.full) === nameKey(full));
+    return unit
+      ? { action: 'update', op: { kind: 'updateUnit', id: unit.id, full, short } }
+      : { action: 'create', op: { kind: 'createUnit', full, short } };
+  },
+  ...exported({ columns: UNIT_COLUMNS, id: ({ id }) => id, records: () => UNITS, useVersion: () => useBooks('units') }),
+};

@@ -1,0 +1,54 @@
+import { PARTIES, formatRs, getPartiesByName, useBooks, type PartyRow } from '#data/books';
+import type { ListColumn } from '#kit';
+import { moneyIn } from './cellTexts';
+import { exported, matchOf, type ImportExportDomain } from './domain';
+
+const COLUMNS: ListColumn<PartyRow>[] = [
+  { key: 'name', label: 'Name', width: 200, value: ({ name }) => name },
+  { key: 'phone', label: 'Phone', sortType: 'text', value: ({ phone }) => phone },
+  { key: 'type', label: 'Type', width: 100, value: ({ type }) => (type === 'supplier' ? 'Supplier' : 'Customer') },
+  {
+    key: 'openingBalance',
+    label: 'Opening Balance',
+    align: 'right',
+    sortType: 'num',
+    value: ({ openingBalance }) => formatRs(openingBalance),
+    sortBy: ({ openingBalance }) => openingBalance,
+  },
+  { key: 'email', label: 'Email', value: ({ email }) => email },
+  { key: 'gstin', label: 'GSTIN', sortType: 'text', value: ({ gstin }) => gstin },
+  { key: 'address', label: 'Address', width: 200, value: ({ address }) => address },
+];
+
+export const PARTY_LIST: ImportExportDomain = {
+  key: 'parties',
+  label: 'Parties',
+  matching: 'updates',
+  dbColumns: [
+    { key: 'name', label: 'Party Name', required: true },
+    { key: 'phone', label: 'Phone' },
+    { key: 'type', label: 'Type (Customer/Supplier)' },
+    { key: 'openingBalance', label: 'Opening Balance' },
+    { key: 'email', label: 'Email' },
+    { key: 'gstin', label: 'GSTIN' },
+    { key: 'address', label: 'Address' },
+  ],
+  resolveRow(values) {
+    const { name = '', phone, openingBalance = '', email, gstin, address } = values;
+    if (!name.trim()) return { error: 'party name is required' };
+    const party = matchOf(getPartiesByName(name), COLUMNS, values);
+    // The type isn't stored: every party can stand on either side of a document.
+    const form = {
+      name: name.trim(),
+      phone: phone || party?.phone || '',
+      openingBalance: moneyIn(openingBalance, party?.openingBalance),
+      email: email || party?.email || '',
+      gstin: gstin || party?.gstin || '',
+      address: address || party?.address || '',
+    };
+    return party
+      ? { action: 'update', op: { kind: 'updateParty', id: party.id, form } }
+      : { action: 'create', op: { kind: 'createParty', form } };
+  },
+  ...exported({ columns: COLUMNS, id: ({ id }) => id, records: () => PARTIES, useVersion: () => useBooks('parties') }),
+};

@@ -1,0 +1,110 @@
+import {
+  ITEMS,
+  formatNum,
+  formatRs,
+  getCategoriesByName,
+  getCategoryById,
+  getCategoryName,
+  getItemsByName,
+  getUnitById,
+  getUnitShort,
+  getUnitsByName,
+  nameKey,
+  useBooks,
+  type ItemInput,
+  type ItemRow,
+} from '#data/books';
+import type { ListColumn } from '#kit';
+import { itemEditOf } from '#shared/records/items';
+import { countIn, moneyIn, numberIn } from './cellTexts';
+import { exported, matchOf, type ImportExportDomain, type RowValues } from './domain';
+
+const COLUMNS: ListColumn<ItemRow>[] = [
+  { key: 'name', label: 'Name', width: 220, value: ({ name }) => name },
+  { key: 'category', label: 'Category', value: ({ categoryId }) => getCategoryName(categoryId) },
+  { key: 'unit', label: 'Unit', width: 90, value: ({ unitId }) => getUnitShort(unitId) },
+  price('salePrice', 'Sale Price'),
+  price('purchasePrice', 'Purchase Price'),
+  {
+    key: 'stock',
+    label: 'Stock',
+    align: 'right',
+    sortType: 'num',
+    width: 90,
+    value: ({ stock }) => (stock === null ? '—' : formatNum(stock)),
+    sortBy: ({ stock }) => stock,
+  },
+  { key: 'barcode', label: 'Barcode', sortType: 'text', value: ({ barcode }) => barcode },
+  { key: 'itemCode', label: 'Item Code', sortType: 'text', value: ({ itemCode }) => itemCode },
+];
+
+function price(key: 'salePrice' | 'purchasePrice', label: string): ListColumn<ItemRow> {
+  return { key, label, align: 'right', sortType: 'num', value: (item) => formatRs(item[key]), sortBy: (item) => item[key] };
+}
+
+export const PRODUCTS: ImportExportDomain = {
+  key: 'products',
+  label: 'Products',
+  matching: 'updates',
+  dbColumns: [
+    { key: 'name', label: 'Item Name', required: true },
+    { key: 'category', label: 'Category' },
+    { key: 'unit', label: 'Unit' },
+    { key: 'salePrice', label: 'Sale Price' },
+    { key: 'purchasePrice', label: 'Purchase Price' },
+    { key: 'stock', label: 'Stock' },
+    { key: 'barcode', label: 'Barcode' },
+    { key: 'itemCode', label: 'Item Code' },
+  ],
+  resolveRow(values) {
+    const { name = '' } = values;
+    if (!name.trim()) return { error: 'item name is required' };
+    const item = matchOf(getItemsByName(name), COLUMNS, values);
+    const form = formOf(values, item);
+    if (!item) return { action: 'create', op: { kind: 'createItem', form } };
+    // With the batches of before, the host would take the stock from their quantities, and not from the row.
+    const edit = { ...itemEditOf(item, form), batchesWas: [] };
+    return { action: 'update', op: { kind: 'updateItem', id: item.id, form: edit } };
+  },
+  ...exported({ columns: COLUMNS, id: ({ id }) => id, records: () => ITEMS, useVersion: () => useBooks('items') && useBooks('categories', 'units') }),
+};
+
+/** What a row says about an item. What it leaves out stays as it is stored. */
+function formOf(values: RowValues, item: ItemRow | undefined): ItemInput {
+  const { name = '', category = '', unit = '', salePrice = '', purchasePrice = '', stock = '' } = values;
+  const isService = item?.kind === 'service' && Number.isNaN(numberIn(stock, NaN));
+  return {
+    name: name.trim(),
+    kind: isService ? 'service' : 'product',
+    categoryId: categoryIdOf(category, item),
+    unitId: unitIdOf(unit, item),
+    salePrice: moneyIn(salePrice, item?.salePrice),
+    purchasePrice: moneyIn(purchasePrice, item?.purchasePrice),
+    stock: isService ? null : countIn(stock, item?.stock ?? undefined),
+    ...codesOf(values, item),
+  };
+}
+
+/** Two units may share a short name, so a name that fits the stored one leaves it. */
+function unitIdOf(name: string, item: ItemRow | undefined): number | null {
+  const stored = getUnitById(item?.unitId);
+  const isSame = stored && [stored.full, stored.short].some((one) => nameKey(one) === nameKey(name));
+  const named = name && !isSame ? getUnitsByName(name)[0] : undefined;
+  return named?.id ?? item?.unitId ?? null;
+}
+
+function categoryIdOf(name: string, item: ItemRow | undefined): number | null {
+  const stored = getCategoryById(item?.categoryId);
+  const isSame = stored && nameKey(stored.name) === nameKey(name);
+  const named = name && !isSame ? getCategoriesByName(name)[0] : undefined;
+  return named?.id ?? item?.categoryId ?? null;
+}
+
+/** An item is stored under one code. A barcode beside it is one more code that finds the item, as on the item's form. */
+function codesOf({ itemCode = '', barcode = '' }: RowValues, item: ItemRow | undefined) {
+  const [code = ''] = [itemCode, barcode, item?.itemCode ?? ''].filter((text) => text.trim());
+  const codes = { itemCode: code, barcode: code };
+  const other = barcode.trim();
+  if (!other || other === code.trim()) return codes;
+  return { ...codes, altBarcodes: [...new Set([...(item?.altBarcodes ?? []), other])] };
+}
