@@ -32,9 +32,7 @@ export const onHostRestarted = (listener: () => void): (() => void) =>
 
 const nothing = (): void => undefined;
 
-export function useConnectionState(): ConnectionState {
-  return useSyncExternalStore(
-    (listener) => connection?.onState(listener) ?? nothing,
-    () => connection?.state() ?? 'connected',
-  );
-}
+export const connectionState = (): ConnectionState => connection?.state() ?? 'connected';
+
+export const useConnectionState = (): ConnectionState =>
+  useSyncExternalStore((listener) => connection?.onState(listener) ?? nothing, connectionState);

@@ -94,7 +94,12 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel }: Le
       };
       return { action: 'create', op: { kind: 'postLedgerTxn', draft } };
     },
-    ...exported({ columns: columnsOf(partyLabel), id: ({ __src }) => __src.pk, records: () => txnsByKind(docKey), useVersion: useDocumentNames }),
+    ...exported({
+      columns: columnsOf(partyLabel),
+      id: ({ __src }) => __src.pk,
+      records: () => txnsByKind(docKey),
+      useVersion: useDocumentNames,
+    }),
   };
 }
 

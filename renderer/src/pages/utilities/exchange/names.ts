@@ -26,7 +26,12 @@ export const CATEGORIES: ImportExportDomain = {
       ? { action: 'update', op: { kind: 'updateCategory', id: category.id, name } }
       : { action: 'create', op: { kind: 'createCategory', name } };
   },
-  ...exported({ columns: CATEGORY_COLUMNS, id: ({ id }) => id, records: () => ITEM_CATEGORIES, useVersion: () => useBooks('categories') }),
+  ...exported({
+    columns: CATEGORY_COLUMNS,
+    id: ({ id }) => id,
+    records: () => ITEM_CATEGORIES,
+    useVersion: () => useBooks('categories'),
+  }),
 };
 
 const UNIT_COLUMNS: ListColumn<UnitRow>[] = [

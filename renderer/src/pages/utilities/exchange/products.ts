@@ -39,7 +39,14 @@ const COLUMNS: ListColumn<ItemRow>[] = [
 ];
 
 function price(key: 'salePrice' | 'purchasePrice', label: string): ListColumn<ItemRow> {
-  return { key, label, align: 'right', sortType: 'num', value: (item) => formatRs(item[key]), sortBy: (item) => item[key] };
+  return {
+    key,
+    label,
+    align: 'right',
+    sortType: 'num',
+    value: (item) => formatRs(item[key]),
+    sortBy: (item) => item[key],
+  };
 }
 
 export const PRODUCTS: ImportExportDomain = {
@@ -66,8 +73,13 @@ export const PRODUCTS: ImportExportDomain = {
     const edit = { ...itemEditOf(item, form), batchesWas: [] };
     return { action: 'update', op: { kind: 'updateItem', id: item.id, form: edit } };
   },
-  ...exported({ columns: COLUMNS, id: ({ id }) => id, records: () => ITEMS, useVersion: () => useBooks('items') && useBooks('categories', 'units') }),
+  ...exported({ columns: COLUMNS, id: ({ id }) => id, records: () => ITEMS, useVersion: useNames }),
 };
+
+function useNames(): number {
+  useBooks('items');
+  return useBooks('categories', 'units');
+}
 
 /** What a row says about an item. What it leaves out stays as it is stored. */
 function formOf(values: RowValues, item: ItemRow | undefined): ItemInput {

@@ -1,0 +1,91 @@
+import { useSyncExternalStore } from 'react';
+import { ensureHistory, write } from '#data/books';
+import { connectionState } from '#device/connection';
+import { notify, reasonOf } from '#kit';
+import { getSession } from '#services/account';
+import { valuesOf, type FileTable, type Mapping } from './columnMatching';
+import type { ImportExportDomain, RowValues } from './domain';
+
+export interface ImportResult {
+  created: number;
+  updated: number;
+  skipped: number;
+  /** Why, in the order of the rows. */
+  errors: readonly string[];
+}
+
+/**
+ * Imports rows one after another, each with a write of its own, so that sales slip in between and a row sees what those
+ * before it made. It goes on when its page is left, and never fails.
+ */
+export async function runImport(
+  domain: ImportExportDomain,
+  rows: FileTable['rows'],
+  mapping: Mapping,
+): Promise<ImportResult> {
+  const counts = { create: 0, update: 0 };
+  const errors: string[] = [];
+  const importer = signedInUser();
+  for (const [index, row] of rows.entries()) {
+    showProgress({ done: index, total: rows.length });
+    try {
+      if (signedInUser() !== importer) throw new Error('You signed out, which ended the import.');
+      counts[await importRow(domain, valuesOf(row, mapping))]++;
+    } catch (error) {
+      errors.push(`Row ${index + 1}: ${reasonOf(error, 'failed')}`);
+      // Each further row would wait for the host in vain.
+      if (signedInUser() === importer && connectionState() === 'connected') continue;
+      if (index + 1 < rows.length)
+        errors.push(
+          `All rows from row ${index + 1} on were left out. Import them again from a file without the others.`,
+        );
+      break;
+    }
+  }
+  showProgress(undefined);
+
+  const { create: created, update: updated } = counts;
+  const skipped = rows.length - created - updated;
+  notify({
+    title: `${domain.label}: ${created} created, ${updated} updated${skipped > 0 ? `, ${skipped} skipped` : ''}`,
+    intent: skipped > 0 ? 'warning' : 'success',
+  });
+  return { created, updated, skipped, errors };
+}
+
+const signedInUser = () => getSession()?.user.id;
+
+async function importRow({ resolveRow }: ImportExportDomain, values: RowValues): Promise<'create' | 'update'> {
+  // Documents are numbered by the history, which is read anew after the host was restarted.
+  await ensureHistory();
+  const resolved = resolveRow(values);
+  if ('error' in resolved) throw new Error(resolved.error);
+  await write(resolved.op);
+  return resolved.action;
+}
+
+interface ImportProgress {
+  done: number;
+  total: number;
+}
+
+/** The page may be left and opened again while an import runs. */
+let progress: ImportProgress | undefined;
+let shownAt = 0;
+const listeners = new Set<() => void>();
+const SHOW_EVERY_MS = 100;
+
+function showProgress(next: ImportProgress | undefined): void {
+  const now = performance.now();
+  if (next && progress && now - shownAt < SHOW_EVERY_MS) return;
+  [progress, shownAt] = [next, now];
+  for (const listener of [...listeners]) listener();
+}
+
+/** How far the import is that runs now, if one does. */
+export const useImportProgress = (): ImportProgress | undefined => useSyncExternalStore(subscribe, () => progress);
+
+function subscribe(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
