@@ -44,19 +44,28 @@ export const deleteBackup = async (id: string): Promise<boolean> =>
 export function revealBackupFolder(path: string): void {
   globalThis.api?.backup
     .revealFolder(path)
-    .catch((error: unknown) =>
-      notify({ title: 'The folder could not be opened', body: reasonOf(error), intent: 'error' }),
-    );
+    .catch((error: unknown) => tellFailure('The folder could not be opened', error));
 }
 
 /** Null when the user chooses none. */
-export const pickBackupFolder = async (): Promise<string | null> =>
-  (await globalThis.api?.backup.pickFolder())?.path ?? null;
+export const pickBackupFolder = (): Promise<string | null> =>
+  chosenPath(async () => globalThis.api?.backup.pickFolder());
 
 /** The file's path, or without a host only its name. Null when the user chooses none. */
-export async function pickBackupFile(): Promise<string | null> {
-  const picked = globalThis.api ? await globalThis.api.backup.pickFile() : await pickFileWeb('.tvb');
-  return picked?.path ?? null;
+export const pickBackupFile = (): Promise<string | null> =>
+  chosenPath(async () => (globalThis.api ? globalThis.api.backup.pickFile() : pickFileWeb('.tvb')));
+
+async function chosenPath(ask: () => Promise<{ path?: string | null } | null | undefined>): Promise<string | null> {
+  try {
+    return (await ask())?.path ?? null;
+  } catch (error) {
+    tellFailure('Nothing could be chosen', error);
+    return null;
+  }
+}
+
+function tellFailure(title: string, error: unknown): void {
+  notify({ title, body: reasonOf(error), intent: 'error' });
 }
 
 /** Replaces the shop's data, and has the program start again on it. Fails when the data stays as it was. */
