@@ -208,14 +208,34 @@ export async function verifyShop(
   return code;
 }
 
-/** Waits for the main screens of a signed-in user, and has this browser never show the welcome again. */
+/**
+ * Waits for the main screens of a signed-in user who has found their way about: this browser never shows the welcome
+ * again, the home page has no checklist, and no tour begins by itself.
+ */
 export async function passWelcome(page: Page): Promise<void> {
-  if (await page.evaluate((key) => localStorage.getItem(key), WELCOME_DISMISSED)) {
+  const wasWelcomed = await page.evaluate((key) => {
+    localStorage.setItem('onboardingDashboard', '1');
+    return localStorage.getItem(key);
+  }, WELCOME_DISMISSED);
+  if (wasWelcomed) {
     await page.getByRole('navigation').first().waitFor();
+    await stopTours(page);
     return page.getByText('Starting up…').waitFor({ state: 'detached' });
   }
   const welcome = page.getByRole('dialog', { name: 'Welcome to TAVO beta' });
+  await welcome.waitFor();
+  await stopTours(page);
   await welcome.getByRole('checkbox', { name: "Don't show this again" }).check();
   await welcome.getByRole('button', { name: "Let's get started" }).click();
   await welcome.waitFor({ state: 'detached' });
+}
+
+/** A new shop begins with new settings, so this has to wait until it is there. A slow computer may show a tour by then. */
+async function stopTours(page: Page): Promise<void> {
+  await page.evaluate(async () => {
+    await api!.settings.set({ tour: { auto: false } });
+    await new Promise((drawn) => setTimeout(drawn, 100));
+  });
+  const close = page.getByRole('button', { name: 'Close tour (Esc)' });
+  if (await close.isVisible()) await close.click();
 }

@@ -72,12 +72,7 @@ export async function signInOwner(program: Program, opened?: Page): Promise<Page
   const [code] = await program.said(TYPED_CODE);
   await askService(page, 'validate-otp', { otp_code: code });
 
-  // A shop that has found its way about: no checklist for its home page, and no tour that begins by itself.
-  await page.evaluate(
-    (keys) => keys.forEach((key) => localStorage.setItem(key, '1')),
-    [WELCOME_DISMISSED, 'onboardingDashboard'],
-  );
-  await page.evaluate(() => api!.settings.set({ tour: { auto: false } }));
+  await page.evaluate((key) => localStorage.setItem(key, '1'), WELCOME_DISMISSED);
   await page.getByRole('textbox', { name: 'Username or Email' }).fill(OWNER.email);
   await page.getByRole('textbox', { name: 'Password' }).fill(OWNER.password);
   await page.keyboard.press('Enter');

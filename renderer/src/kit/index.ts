@@ -96,6 +96,7 @@ export { usePhoneMenu } from './page/usePhoneMenu';
 export { TONES } from './theme/tones';
 
 // The window
+export { pageZoom } from './window/pageZoom';
 export { CaptionButtons, useWindowControls, type WindowControls } from './window/windowControls';
 export {
   BOTTOMNAV_HEIGHT,

@@ -7,6 +7,7 @@ import {
   MenuGroup,
   MenuGroupHeader,
   MenuItem,
+  MenuItemSwitch,
   MenuList,
   MenuPopover,
   MenuTrigger,
@@ -16,10 +17,11 @@ import {
   mergeClasses,
   tokens,
 } from '@fluentui/react-components';
-import { PersonRegular, SignOutRegular } from '@fluentui/react-icons';
+import { CheckmarkRegular, PersonRegular, RocketRegular, SignOutRegular } from '@fluentui/react-icons';
 import { useState, type ReactElement, type ReactNode } from 'react';
 import { ChromeIcons } from '#data/navigation/icons';
 import { findLabel, type NavKey } from '#data/navigation/nav';
+import { resumeOnboarding, useOnboardingDismissed, useOnboardingSteps } from '#data/onboarding/onboarding';
 import { usePermissions } from '#data/rights/usePermissions';
 import {
   CaptionButtons,
@@ -34,11 +36,13 @@ import {
 import { useAuth } from '#services/account';
 import { useKeyboardShortcut } from '#services/shortcuts/useShortcuts';
 import { createTicket } from '#services/support/tickets';
+import { useTour } from '#services/tours';
 import { GlobalSearch } from '../search';
 import type { Select } from './select';
 import { quickAddGroups } from './quickAdd';
 import { ThemeModeToggle } from './ThemeModeToggle';
 import { UpdateStatus } from './UpdateStatus';
+import { useReturnToChecklist } from './returnToChecklist';
 import { WINDOW_BAR } from './windowBar';
 
 const useStyles = makeStyles({
@@ -99,6 +103,8 @@ export function TopBar({ activeKey, onSelect, onOpenMenu }: TopBarProps) {
   const { logout } = useAuth();
   const { canForNavKey } = usePermissions();
   useKeyboardShortcut('system.logout', () => void logout());
+  useReturnToChecklist(activeKey, onSelect);
+  const title = findLabel(activeKey) || 'Home';
 
   const isPhone = layout === 'phone';
   const hasCaptionButtons = layout === 'desktop' && controls.isDesktopBuild;
@@ -117,7 +123,7 @@ export function TopBar({ activeKey, onSelect, onOpenMenu }: TopBarProps) {
         />
       )}
       <Text as="h1" className={mergeClasses(styles.title, isPhone && styles.phoneTitle)}>
-        {findLabel(activeKey) || 'Home'}
+        {title}
       </Text>
       {!isPhone && (
         <div className={styles.search}>
@@ -125,6 +131,7 @@ export function TopBar({ activeKey, onSelect, onOpenMenu }: TopBarProps) {
           <GlobalSearch onNavigate={onSelect} catchesCtrlF={activeKey !== 'tavo'} />
         </div>
       )}
+      <ResumeSetup compact={isPhone} onSelect={onSelect} />
       <UpdateStatus compact={isPhone} />
       {hasFullActions && canForNavKey('tavo') && (
         <Tooltip content="Point of Sale" relationship="description" positioning="below" withArrow>
@@ -140,7 +147,7 @@ export function TopBar({ activeKey, onSelect, onOpenMenu }: TopBarProps) {
         </Tooltip>
       )}
       <QuickAddMenu onSelect={onSelect} />
-      <GuideMenu isHome={activeKey === 'home'} />
+      <GuideMenu isHome={activeKey === 'home'} title={title} />
       {layout === 'desktop' && <ThemeModeToggle className={styles.round} />}
       <Divider vertical className={styles.divider} />
       <ProfileMenu onSelect={onSelect} />
@@ -200,33 +207,76 @@ function QuickAddMenu({ onSelect }: { onSelect: Select }) {
   );
 }
 
-/** What the page on the screen adds, and on the home page the way to the makers. Without either it isn't there. */
-function GuideMenu({ isHome }: { isHome: boolean }) {
+/** The way back to the checklist of a new shop, for whoever put it aside before its end. */
+function ResumeSetup({ compact, onSelect }: { compact: boolean; onSelect: Select }) {
+  const styles = useStyles();
+  const { completedCount, totalCount, allComplete } = useOnboardingSteps();
+  if (!useOnboardingDismissed() || allComplete) return null;
+  const resume = (): void => {
+    resumeOnboarding();
+    onSelect('home', 'Home');
+  };
+  return (
+    <Tooltip
+      content={`Finish setting up your business — ${completedCount} of ${totalCount} onboarding steps complete. Pick up right where you left off.`}
+      relationship="description"
+      positioning="below"
+      withArrow
+    >
+      <Button
+        appearance="outline"
+        className={styles.fixed}
+        icon={<RocketRegular />}
+        aria-label={compact ? 'Resume onboarding setup' : undefined}
+        onClick={resume}
+      >
+        {compact ? undefined : 'Resume Setup'}
+      </Button>
+    </Tooltip>
+  );
+}
+
+/** The tour of the page on the screen, what that page adds, and on the home page the way to the makers. */
+function GuideMenu({ isHome, title }: { isHome: boolean; title: string }) {
   const styles = useStyles();
   const pageMenu = usePageMenu();
+  const { startTour, autoOn = true, setAuto } = useTour();
   const [isWriting, setIsWriting] = useState(false);
   return (
     <>
-      {(isHome || pageMenu.length > 0) && (
-        <TopBarMenu name="Guide and more" tour="guide" trigger={<ChromeIcons.MoreVertical />}>
-          <MenuList>
-            {isHome && (
+      <TopBarMenu name="Guide and more" tour="guide" trigger={<ChromeIcons.MoreVertical />}>
+        <MenuList
+          checkedValues={{ tours: autoOn ? ['auto'] : [] }}
+          onCheckedValueChange={(_event, { checkedItems }) => setAuto?.(checkedItems.length > 0)}
+        >
+          <MenuItem icon={<CheckmarkRegular />} onClick={startTour}>
+            Take a tour
+            <Text size={200} className={styles.subtitle}>
+              Guided walkthrough of {title}.
+            </Text>
+          </MenuItem>
+          {isHome && (
+            <>
               <MenuItem icon={<ChromeIcons.Chat />} onClick={() => setIsWriting(true)}>
                 Send feedback
                 <Text size={200} className={styles.subtitle}>
                   Tell us what's working and what isn't.
                 </Text>
               </MenuItem>
-            )}
-            {isHome && pageMenu.length > 0 && <MenuDivider />}
-            {pageMenu.map(({ key, label, icon, color, onClick }) => (
-              <MenuItem key={key} icon={icon} style={{ color }} onClick={onClick}>
-                {label}
-              </MenuItem>
-            ))}
-          </MenuList>
-        </TopBarMenu>
-      )}
+              <MenuDivider />
+              <MenuItemSwitch name="tours" value="auto" persistOnClick>
+                Auto-show tours on new screens
+              </MenuItemSwitch>
+            </>
+          )}
+          {pageMenu.length > 0 && <MenuDivider />}
+          {pageMenu.map(({ key, label, icon, color, onClick }) => (
+            <MenuItem key={key} icon={icon} style={{ color }} onClick={onClick}>
+              {label}
+            </MenuItem>
+          ))}
+        </MenuList>
+      </TopBarMenu>
       <FeedbackDialog open={isWriting} onOpenChange={setIsWriting} send={createTicket} />
     </>
   );

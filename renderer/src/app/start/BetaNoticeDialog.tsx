@@ -1,6 +1,6 @@
 import { Button, Checkbox, Dialog, DialogSurface, Text, Title3, makeStyles, tokens } from '@fluentui/react-components';
 import { ChatRegular, RocketRegular, ShieldCheckmarkRegular, SparkleRegular } from '@fluentui/react-icons';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { FeedbackDialog } from '#kit';
 import { createTicket } from '#services/support/tickets';
 
@@ -90,15 +90,19 @@ const useStyles = makeStyles({
 const focusOnceOpen = (button: HTMLElement | null): void =>
   void requestAnimationFrame(() => button?.focus({ preventScroll: true }));
 
-/** Welcomes the user once in a window's life, until they have seen enough of it. */
-export function BetaNoticeDialog() {
+/** Welcomes the user once in a window's life, until they have seen enough of it. Says when there is nothing left to say. */
+export function BetaNoticeDialog({ onOver }: { onOver: () => void }) {
   const styles = useStyles();
   const [open, setOpen] = useState(false);
   const [neverAgain, setNeverAgain] = useState(false);
   const [isWriting, setIsWriting] = useState(false);
 
+  const over = useRef(onOver);
   useEffect(() => {
-    if (localStorage.getItem(DISMISSED_KEY) === '1' || sessionStorage.getItem(SHOWN_KEY) === '1') return undefined;
+    if (localStorage.getItem(DISMISSED_KEY) === '1' || sessionStorage.getItem(SHOWN_KEY) === '1') {
+      over.current();
+      return undefined;
+    }
     const timer = setTimeout(() => setOpen(true), DELAY_MS);
     return () => clearTimeout(timer);
   }, []);
@@ -107,6 +111,7 @@ export function BetaNoticeDialog() {
     sessionStorage.setItem(SHOWN_KEY, '1');
     if (neverAgain) localStorage.setItem(DISMISSED_KEY, '1');
     setOpen(false);
+    onOver();
   };
 
   return (

@@ -1,9 +1,10 @@
 import { useCallback, useEffect, useState } from 'react';
-import { ensureHistory, tellOfInterruptedWrites } from '#data/books';
+import { ensureHistory, tellOfInterruptedWrites, useHistory } from '#data/books';
 import { isNavKey, type NavKey } from '#data/navigation/nav';
 import { usePermissions } from '#data/rights/usePermissions';
 import { getSettings, setOnboarding } from '#data/settings/settingsStore';
 import { useSharedRoster } from '#services/sync/roster';
+import { TourProvider } from '#services/tours';
 import { analyticsService } from '#services/usage/analyticsService';
 import { renderRoute } from '../routes';
 import { AppShell } from '../shell/AppShell';
@@ -27,6 +28,8 @@ export function MainApp() {
   );
   const permissions = usePermissions();
   const { ready, done } = useSplashGate();
+  const [isWelcomed, setIsWelcomed] = useState(false);
+  const hasPage = useHistory().kind === 'whole' || activeKey === 'tavo';
   useSharedRoster();
   useMainWindowRequests(handleNavigate);
 
@@ -45,11 +48,13 @@ export function MainApp() {
   return (
     <>
       {ready && (
-        <AppShell activeKey={activeKey} onNavigate={handleNavigate}>
-          {renderRoute(activeKey, activeLabel, handleNavigate, permissions)}
-        </AppShell>
+        <TourProvider activeKey={activeKey} readyToLaunch={done && isWelcomed && hasPage}>
+          <AppShell activeKey={activeKey} onNavigate={handleNavigate}>
+            {renderRoute(activeKey, activeLabel, handleNavigate, permissions)}
+          </AppShell>
+        </TourProvider>
       )}
-      {done ? <BetaNoticeDialog /> : <HydrationSplash />}
+      {done ? <BetaNoticeDialog onOver={() => setIsWelcomed(true)} /> : <HydrationSplash />}
     </>
   );
 }

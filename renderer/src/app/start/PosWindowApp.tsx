@@ -4,6 +4,7 @@ import { ensureHydrated } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { CheckoutPage } from '#pages/checkout/CheckoutPage';
 import { useWindowShortcuts } from '#services/shortcuts/useShortcuts';
+import { TourProvider } from '#services/tours';
 import { analyticsService } from '#services/usage/analyticsService';
 import { PageBoundary, PermissionLockedNotice } from '../routes';
 import { HydrationSplash } from './HydrationSplash';
@@ -37,18 +38,20 @@ export function PosWindowApp() {
   return (
     <>
       {ready && (
-        <div className={styles.window}>
-          <PosWindowTitleBar />
-          <main className={styles.content}>
-            {canForNavKey('tavo') ? (
-              <PageBoundary>
-                <CheckoutPage />
-              </PageBoundary>
-            ) : (
-              <PermissionLockedNotice featureLabel="TAVO" roleName={activeRole.name} />
-            )}
-          </main>
-        </div>
+        <TourProvider activeKey="tavo" readyToLaunch={done}>
+          <div className={styles.window}>
+            <PosWindowTitleBar />
+            <main className={styles.content}>
+              {canForNavKey('tavo') ? (
+                <PageBoundary>
+                  <CheckoutPage />
+                </PageBoundary>
+              ) : (
+                <PermissionLockedNotice featureLabel="TAVO" roleName={activeRole.name} />
+              )}
+            </main>
+          </div>
+        </TourProvider>
       )}
       {!done && <HydrationSplash />}
     </>

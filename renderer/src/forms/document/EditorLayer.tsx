@@ -4,6 +4,7 @@ import type { DocKey } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { billKindOf } from '../bill';
 import { ReturnFocus, notify, useOpener } from '#kit';
+import { useScreenTour } from '#services/tours';
 import { SHOP_OUTLETS } from '../bill/outlets';
 import { focusWhenFree } from '../bill/views/focusWhenFree';
 import { BillContext } from '../bill/views/useBill';
@@ -59,6 +60,7 @@ export function EditorLayer({ docKey, record, onSaved, onClose }: EditorLayerPro
     }),
   );
   useEffect(() => editor.start(), [editor]);
+  useScreenTour('txn-form');
 
   return (
     <Portal mountNode={{ className: styles.place }}>

@@ -1,4 +1,5 @@
 import { useEffect, useSyncExternalStore, type RefObject } from 'react';
+import { pageZoom } from '../window/pageZoom';
 
 /** How far toasts stand from the window's bottom and end edges in pixels, and how many with good news show at once. */
 interface ToastPlace {
@@ -39,10 +40,9 @@ export function useToastsClearOf(figures: RefObject<HTMLElement | null>, foot: R
       const beside = figures.current?.getBoundingClientRect();
       const below = foot.current?.getBoundingClientRect();
       if (!beside || !below) return;
-      const page = getComputedStyle(document.documentElement);
-      // Boxes are measured on the screen, and toasts are placed in the page's own pixels.
-      const zoom = Number(page.zoom) || 1;
-      const room = (page.direction === 'rtl' ? innerWidth - beside.right : beside.left) / zoom;
+      const zoom = pageZoom();
+      const isRtl = getComputedStyle(document.documentElement).direction === 'rtl';
+      const room = (isRtl ? innerWidth - beside.right : beside.left) / zoom;
       move({
         kind: 'besideWork',
         vertical: (innerHeight - below.top) / zoom + AIR,

@@ -12,6 +12,7 @@ import { SearchRow } from '#forms/bill/views/SearchRow';
 import { BillContext, useBill } from '#forms/bill/views/useBill';
 import { notify, useToastsClearOf } from '#kit';
 import { useKeyboardShortcut } from '#services/shortcuts/useShortcuts';
+import { useScreenTour } from '#services/tours';
 import { createCheckout, type Checkout, type CheckoutServices } from './core';
 import { SaleDialogs } from './SaleDialogs';
 
@@ -39,6 +40,7 @@ export function PosPage({ submitTaxInvoice, printReceipt }: PosPageProps) {
     }),
   );
   useEffect(() => checkout.start(), [checkout]);
+  useScreenTour('tavo');
 
   return (
     <BillContext value={checkout}>

@@ -66,7 +66,11 @@ export function PartiesPageMobile({ screen, statement, show, onNavigate }: Parti
   };
 
   return (
-    <PhonePage addLabel="Add Party" onAdd={can('parties', 'add') ? () => show({ kind: 'add' }) : undefined}>
+    <PhonePage
+      addLabel="Add Party"
+      addTourAnchor="page-add"
+      onAdd={can('parties', 'add') ? () => show({ kind: 'add' }) : undefined}
+    >
       <MasterListPane {...pane} noSelectedState rowInset={8} listBottomSpace={FAB_CLEARANCE} />
       {party && detailOpen && (
         <MobileDetailOverlay title={party.name} onBack={closeDetail} menuLabel="Party actions" menu={menuOf(party)}>

@@ -1,4 +1,11 @@
-import type { ReactNode } from 'react';
+import { useCallback, useEffect, useMemo, useRef, useState, type ReactNode } from 'react';
+import { getSettings, setSettings, useSettings } from '#data/settings/settingsStore';
+import { visibleSteps } from './anchors';
+import { markTourStepDone } from './progress';
+import type { TourStep } from './steps';
+import { stepsFor, tourKeyFor } from './tourKeys';
+import { TourPlayer } from './TourPlayer';
+import { TourContext } from './useTour';
 
 interface TourProviderProps {
   /** The page on the screen. */
@@ -8,5 +15,92 @@ interface TourProviderProps {
   children: ReactNode;
 }
 
-/** Plays the guided tours of the pages in it. */
-export const TourProvider = ({ children }: TourProviderProps) => children;
+/** What a user gets to look at a new page before its tour begins. */
+const START_MS = 700;
+
+/** A tour on the screen, with those of its steps that the page has controls for. */
+interface Playing {
+  steps: readonly TourStep[];
+  index: number;
+}
+
+/** Plays the guided tours of the pages in it: when the user asks for one, and once by itself on each new page. */
+export function TourProvider({ activeKey, readyToLaunch = true, children }: TourProviderProps) {
+  const [screenKey, setScreenKey] = useState<string>();
+  const [playing, setPlaying] = useState<Playing>();
+  const key = screenKey ?? activeKey;
+  const tourKey = tourKeyFor(key);
+  const autoOn = useSettings().tour.auto;
+
+  const pendingStart = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const startTour = useCallback(() => {
+    clearTimeout(pendingStart.current);
+    const steps = visibleSteps(stepsFor(key));
+    if (steps.length > 0) setPlaying({ steps, index: 0 });
+  }, [key]);
+
+  const endTour = useCallback(
+    (markSeen: boolean) => {
+      if (markSeen) setSettings({ tour: { seen: { ...getSettings().tour.seen, [tourKey]: true } } });
+      setPlaying(undefined);
+    },
+    [tourKey],
+  );
+
+  // Another screen came in the middle of a tour: that ends, and comes again another time.
+  useEffect(() => () => setPlaying(undefined), [key]);
+
+  const isPlaying = useRef(false);
+  const lastConsidered = useRef<string>(undefined);
+  useEffect(() => {
+    if (!readyToLaunch || tourKey === lastConsidered.current) return undefined;
+    lastConsidered.current = tourKey;
+    // Whoever leaves a page in the middle of its tour has something to do.
+    if (isPlaying.current) return undefined;
+    const launch = (): void => {
+      const { auto, seen } = getSettings().tour;
+      if (auto === false || seen[tourKey] || isPlaying.current) return;
+      if (isPageCovered()) wait();
+      else startTour();
+    };
+    const wait = (): void => void (pendingStart.current = setTimeout(launch, START_MS));
+    wait();
+    return () => clearTimeout(pendingStart.current);
+  }, [tourKey, readyToLaunch, startTour]);
+  useEffect(() => {
+    isPlaying.current = playing !== undefined;
+  }, [playing]);
+
+  const goTo = (index: number): void => {
+    if (!playing || index < 0) return;
+    markTourStepDone(tourKey, playing.index, playing.steps.length);
+    if (index >= playing.steps.length) endTour(true);
+    else setPlaying({ ...playing, index });
+  };
+
+  /** Answers whether the page shows other controls than when the tour began, which then goes on with those. */
+  const refresh = (): boolean => {
+    const steps = visibleSteps(stepsFor(key));
+    if (!playing || steps.length === playing.steps.length) return false;
+    setPlaying({ steps, index: Math.max(0, Math.min(playing.index, steps.length - 1)) });
+    return true;
+  };
+
+  const active = playing !== undefined;
+  const context = useMemo(
+    () => ({ startTour, endTour, active, autoOn: autoOn !== false, setAuto, setScreenKey }),
+    [startTour, endTour, active, autoOn],
+  );
+  return (
+    <TourContext value={context}>
+      {children}
+      {playing && <TourPlayer {...playing} onGoTo={goTo} onEnd={() => endTour(true)} refresh={refresh} />}
+    </TourContext>
+  );
+}
+
+const setAuto = (auto: boolean): void => setSettings({ tour: { auto } });
+
+/** Whether a dialog lies over what the tour is about. A whole screen that opens as a dialog has a tour of its own. */
+const isPageCovered = (): boolean =>
+  [...document.querySelectorAll('[aria-modal=true]')].some((dialog) => !dialog.querySelector('[data-tour]'));
