@@ -1,5 +1,5 @@
-// Makes what `npm start` serves: the host as one file and the screens as a static page. Beside it, in `dist/web`, the
-// screens for a browser without a host.
+// Makes what `npm start` serves: the host as one file, with one more for its thread, and the screens as a static page.
+// Beside it, in `dist/web`, the screens for a browser without a host.
 import { cpSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -19,7 +19,7 @@ export async function build() {
   const { build: bundle, stop } = await import('esbuild');
   await bundle({
     absWorkingDir: ROOT,
-    entryPoints: { main: 'src/main/index.ts' },
+    entryPoints: { main: 'src/main/index.ts', backupWorker: 'src/main/backup/worker.ts' },
     outdir: 'dist/host',
     bundle: true,
     platform: 'node',

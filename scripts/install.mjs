@@ -17,11 +17,29 @@ export function run(command, args, options = {}) {
 export const runTool = (name, args = [], options) =>
   run(process.execPath, [`${ROOT}node_modules/${name}`, ...args], options);
 
-/** Hands over to another run of Node: who ends this process ends that one, and its exit code is ours. */
-export function becomeNode(args, options = {}) {
-  const next = spawn(process.execPath, args, { cwd: ROOT, stdio: 'inherit', ...options });
+/** A program that ends with this code asks to be started again. */
+const START_AGAIN_CODE = 75;
+
+/**
+ * Hands over to another run of Node: who ends this process ends that one, and its exit code is ours. With `startsAgain`
+ * it may ask for a fresh start.
+ */
+export function becomeNode(args, { startsAgain = false, env = process.env, ...options } = {}) {
+  let next;
+  const start = () => {
+    next = spawn(process.execPath, args, {
+      cwd: ROOT,
+      stdio: 'inherit',
+      env: startsAgain ? { ...env, START_AGAIN_CODE } : env,
+      ...options,
+    });
+    next.on('exit', (code, signal) => {
+      if (startsAgain && code === START_AGAIN_CODE) return start();
+      process.exit(signal ? 1 : (code ?? 0));
+    });
+  };
+  start();
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => next.kill(signal));
-  next.on('exit', (code, signal) => process.exit(signal ? 1 : (code ?? 0)));
 }
 
 export function ensureInstalled() {

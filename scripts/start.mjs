@@ -3,4 +3,4 @@ import { becomeNode, ensureInstalled } from './install.mjs';
 ensureInstalled();
 const { ensureBuilt } = await import('./build.mjs');
 await ensureBuilt();
-becomeNode(['--enable-source-maps', 'dist/host/main.js', ...process.argv.slice(2)]);
+becomeNode(['--enable-source-maps', 'dist/host/main.js', ...process.argv.slice(2)], { startsAgain: true });

@@ -12,6 +12,8 @@ const HOST = fileURLToPath(new URL('../dist/host/main.js', import.meta.url));
 const PATIENCE_MS = 60_000;
 /** What the terminal shows where there is no display. */
 export const ADDRESS = /http:\/\/127\.0\.0\.1:\d+\/enter\?ticket=\S+/;
+/** The program ends with it to be started again. */
+const START_AGAIN_CODE = 75;
 const WINDOW_ADDRESS = /[?&]window=\d+/;
 
 /** The code for a new account, as the terminal shows it. */
@@ -92,7 +94,13 @@ export async function startProgram({
   const run = (shownOn: string | undefined, hear: (text: string) => void): ChildProcess => {
     const { DISPLAY: _display, WAYLAND_DISPLAY: _wayland, ...rest } = process.env;
     const started = spawn(process.execPath, ['--enable-source-maps', HOST], {
-      env: { ...rest, ...(shownOn && { DISPLAY: shownOn, CHROME_PATH: steerable }), TAVO_DATA_DIR: dataFolder, ...env },
+      env: {
+        ...rest,
+        ...(shownOn && { DISPLAY: shownOn, CHROME_PATH: steerable }),
+        TAVO_DATA_DIR: dataFolder,
+        START_AGAIN_CODE: `${START_AGAIN_CODE}`,
+        ...env,
+      },
       stdio: ['ignore', 'pipe', 'pipe'],
     });
     for (const stream of [started.stdout, started.stderr]) stream?.setEncoding('utf8').on('data', hear);
@@ -103,7 +111,16 @@ export async function startProgram({
     watcher = undefined;
     // The port of the run before may be another test's browser by now.
     await rm(portFile, { force: true });
-    host = run(shownOn, (text) => (output += text));
+    const runHost = (): void => {
+      const running = run(shownOn, (text) => (output += text));
+      host = running;
+      running.on('exit', (code) => {
+        if (code !== START_AGAIN_CODE || host !== running) return;
+        output = '';
+        runHost();
+      });
+    };
+    runHost();
     if (!shownOn) await said(ADDRESS);
   };
   const startSecond = async (): Promise<{ exitCode: number | null; output: string }> => {

@@ -2,21 +2,22 @@ import { chmod, mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'n
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { CHANNELS, areaOf } from '#bridge/channels';
 import { BridgeServer } from '#bridge/server';
 import { dialogs } from '#platform/dialogs';
 import { closeDatabase, databasePath, initDatabase } from './db/database';
 import { ownEntryOf } from './dataFolder';
 import { startHost } from './host';
 
-const STILL_TO_COME = ['backup'];
-
 vi.mock('./door/pages', () => ({ servePages: async () => ({ pages: () => undefined }) }));
 
 let folder: string;
 let steps: (() => unknown)[];
 const start = (): Promise<string> =>
-  startHost(folder, { onQuit: (step) => steps.unshift(step), quit: async () => undefined }, () => undefined);
+  startHost(
+    folder,
+    { onQuit: (step) => steps.unshift(step), quit: async () => undefined, relaunch: async () => undefined },
+    () => undefined,
+  );
 
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'host-'));
@@ -30,12 +31,11 @@ afterEach(async () => {
   await rm(folder, { recursive: true });
 });
 
-test('every channel that pages call has its handler, except in the areas still to come', async () => {
+test('every channel that pages call has its handler', async () => {
   const register = vi.spyOn(BridgeServer.prototype, 'register');
   await start();
-  const called = Object.entries(CHANNELS).flatMap(([channel, { kind }]) => (kind === 'push' ? [] : [channel]));
   const bridge = register.mock.contexts.find((one) => one instanceof BridgeServer);
-  expect(bridge?.unserved()).toEqual(called.filter((channel) => STILL_TO_COME.includes(areaOf(channel))));
+  expect(bridge?.unserved()).toEqual([]);
 });
 
 test('the shop opens also when the accounts of this computer are damaged, and says what to do', async () => {

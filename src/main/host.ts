@@ -16,7 +16,11 @@ import { messageOf } from '#shared/errors';
 import { SYNC_STEPS } from '#shared/sync/steps';
 import { version } from '../../package.json';
 import { previewUrlsOf } from '#shared/deployment/deployment';
-import { keepCopy } from './account/keepCopy';
+import { openBackups } from './backup/backups';
+import { putPreparedInPlace } from './backup/replaceShop';
+import { openRestore } from './backup/restore';
+import { openBackupSchedule } from './backup/schedule';
+import { openUploads } from './backup/uploads';
 import { systemClock } from './clock/clock';
 import { accountsPath, prepareDataFolder } from './dataFolder';
 import { closeDatabase, databasePath, getDb, initDatabase } from './db/database';
@@ -51,7 +55,7 @@ const APP_NAME = 'TAVO';
  */
 export async function startHost(
   dataFolder: string,
-  { onQuit, quit }: Life,
+  { onQuit, quit, relaunch }: Life,
   setLog: (log: Log) => void,
 ): Promise<'running' | 'elsewhere' | 'refused'> {
   const environment = readEnvironment();
@@ -131,6 +135,9 @@ export async function startHost(
     collector: collectorOf(environment, apiBaseUrl),
     log,
   });
+  const backups = openBackups({ dataFolder, appVersion: version, settings, getDb, log });
+  const backupSchedule = openBackupSchedule({ backups, clock: systemClock, log });
+  const uploads = openUploads();
   const updates = openUpdates({
     client: createUpdateClient({
       currentVersion: version,
@@ -142,7 +149,7 @@ export async function startHost(
     buildKind: environment.updates.buildKind,
     clock: systemClock,
     log,
-    createBackup: () => keepCopy(getDb(), dataFolder, 'pre-update'),
+    createBackup: () => backups.createBackup('pre-update'),
     quit: () => void quit(),
   });
   onQuit(() => (updates.isInstallingUpdate() ? undefined : usage.flushAnalyticsBestEffort()));
@@ -161,6 +168,21 @@ export async function startHost(
   });
   const staff = openStaff({ erp, engine: sync.engine, secrets, log });
   onQuit(() => sync.engine.stop().then(staff.settled));
+
+  const restore = openRestore({
+    dataFolder,
+    backups,
+    settings,
+    erp,
+    log,
+    isSaleOpen: updates.hasActiveSaleAnywhere,
+    endSync: (reason) => sync.engine.endCycle(reason),
+  });
+  onQuit(async () => {
+    backupSchedule.stop();
+    await backups.stop();
+    await uploads.removeAll();
+  });
 
   const printPages = openPrintPages(dataFolder);
   onQuit(() => printPages.close());
@@ -184,11 +206,13 @@ export async function startHost(
     updates,
     googleAuth: openGoogleAuth({ ...environment.google, openInBrowser: openExternal, clock: systemClock, log }),
     email: openEmail({ dataFolder, secrets, log }),
+    backup: { backups, schedule: backupSchedule, restore, uploads, relaunch: () => void relaunch() },
   });
 
   reminders.initReminders().catch((error: unknown) => log.error({ err: error }, 'The reminders could not be set'));
   usage.startAnalyticsScheduler();
   updates.startAutoUpdateScheduler();
+  backupSchedule.armScheduler(backups.getBackupSettings());
   reinstallMenu().catch((error: unknown) => log.error({ err: error }, 'The shortcuts could not be read'));
 
   desktop?.onAllClosed(() => {
@@ -235,6 +259,7 @@ async function claimFolder(
 /** Answers false when the shop's database can't be opened, and has said why by then. */
 async function openBooks(dataFolder: string, log: Log): Promise<boolean> {
   try {
+    await putPreparedInPlace(dataFolder);
     initDatabase(dataFolder, log);
     return true;
   } catch (error) {

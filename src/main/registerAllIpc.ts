@@ -6,6 +6,7 @@ import type { Secrets } from '#platform/secrets';
 import type { AppWindows } from '#platform/windows';
 import { previewUrlsOf, type Deployment } from '#shared/deployment/deployment';
 import { registerAccountIpc } from './account/account';
+import { registerBackupIpc, type BackupServices } from './backup/backupIpc';
 import { registerBluetoothIpc } from './bluetooth/bluetooth';
 import { systemClock } from './clock/clock';
 import { getDb, getLatestMigrationName } from './db/database';
@@ -53,6 +54,7 @@ interface Services {
   email: ReturnType<typeof openEmail>;
   usage: UsageEvents;
   updates: Updates;
+  backup: BackupServices;
 }
 
 /** Serves every area of the bridge. Pages may come only after this. */
@@ -62,9 +64,10 @@ export function registerAllIpc(
 ): { shopWindows: ShopWindows; reinstallMenu(): Promise<void> } {
   const { dataFolder, log, settings } = services;
   registerPermissionsIpc(bridge);
+  const fileDialogs = createFileDialogs(dialogs, registerFileDialogIpc(bridge));
   registerFilesIpc(bridge, {
     dataFolder,
-    dialogs: createFileDialogs(dialogs, registerFileDialogIpc(bridge)),
+    dialogs: fileDialogs,
     clock: systemClock,
     log,
   });
@@ -92,6 +95,7 @@ export function registerAllIpc(
     email: services.email,
   });
   bridge.register('erp', services.erp.handlers);
+  registerBackupIpc(bridge, { ...services.backup, dataFolder, exec: services.erp.executor, dialogs: fileDialogs });
   const refocus = (caller: Caller): void =>
     void shopWindows
       .focus(caller)

@@ -101,7 +101,23 @@ export function isMissing(error: unknown): boolean {
   return error instanceof Error && 'code' in error && error.code === 'ENOENT';
 }
 
+/** Files that nobody may write for now, each with the sentence that says why. */
+const held = new Map<string, string>();
+
+/**
+ * From now on a write to these files fails with `reason`. Resolves, once the writes that had begun have ended, with what
+ * lifts that.
+ */
+export async function holdFiles(paths: string[], reason: string): Promise<() => void> {
+  const targets = paths.map((path) => resolve(path));
+  for (const target of targets) held.set(target, reason);
+  await allWritten();
+  return () => targets.forEach((target) => held.delete(target));
+}
+
 async function replaceFile(target: string, data: string | Uint8Array, mode: number): Promise<void> {
+  const reason = held.get(target);
+  if (reason) throw new Error(reason);
   await mkdir(dirname(target), { recursive: true });
   // Always the same name, so that what a killed write left behind goes with the next one.
   const partial = `${target}.partial`;

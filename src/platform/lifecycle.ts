@@ -1,3 +1,5 @@
+import { spawn } from 'node:child_process';
+
 /** One Ctrl+C may arrive twice: from the terminal, and from a program that this one was started by. */
 const ONE_KEY_PRESS_MS = 300;
 
@@ -6,6 +8,8 @@ export interface Life {
   onQuit(step: () => void | Promise<void>): void;
   /** Runs the steps and ends the process. Asked again, it changes nothing. */
   quit(exitCode?: number): Promise<void>;
+  /** Quits in the same way, and starts the program again in the same terminal. */
+  relaunch(): Promise<void>;
 }
 
 /**
@@ -24,10 +28,10 @@ export function beginLife({
   let quitting: Promise<void> | undefined;
   let interrupted: number | undefined;
 
-  const leave = async (exitCode: number): Promise<void> => {
+  const leave = async (exitCode: number, end: (exitCode: number) => void = process.exit): Promise<void> => {
     setTimeout(() => {
       onFault(new Error(`Quitting took longer than ${timeLimit} ms.`));
-      process.exit(exitCode || 1);
+      end(exitCode || 1);
     }, timeLimit);
     for (const step of steps.reverse()) {
       try {
@@ -37,7 +41,7 @@ export function beginLife({
         onFault(error);
       }
     }
-    process.exit(exitCode);
+    end(exitCode);
   };
   const quit = (exitCode = 0): Promise<void> => (quitting ??= leave(exitCode));
 
@@ -56,5 +60,24 @@ export function beginLife({
   // The terminal may close before the program does.
   for (const output of [process.stdout, process.stderr]) output.on('error', () => undefined);
 
-  return { onQuit: (step) => void steps.push(step), quit };
+  return {
+    onQuit: (step) => void steps.push(step),
+    quit,
+    relaunch: () => (quitting ??= leave(0, startAgain)),
+  };
+}
+
+/**
+ * Whoever started this process may offer to start it again when it ends with a certain code: then the terminal goes on
+ * belonging to it.
+ */
+function startAgain(): void {
+  const code = Number(process.env.START_AGAIN_CODE);
+  if (code) process.exit(code);
+  spawn(process.execPath, [...process.execArgv, ...process.argv.slice(1)], {
+    stdio: 'inherit',
+    // Windows ends any other child with its parent.
+    detached: process.platform === 'win32',
+  }).unref();
+  process.exit(0);
 }

@@ -7,8 +7,8 @@ import Database from 'better-sqlite3';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fillShop } from '../../../bench/shops/fillShop';
 import { tradeOf } from '../../../bench/shops/trade';
-import { closeDatabase, initDatabase } from '../db/database';
-import { keepCopy, keptFolder } from './keepCopy';
+import { closeDatabase, databasePath, initDatabase } from '../db/database';
+import { keepShop, keptFolder } from './keepCopy';
 
 const CHILD = fileURLToPath(new URL('keepCopy.child.ts', import.meta.url));
 
@@ -26,9 +26,9 @@ afterEach(() => {
 });
 
 test('keeps a copy that opens by itself and holds every sale', async () => {
-  const path = await keepCopy(db, folder, '../Amna & Sons');
-  expect(readdirSync(keptFolder(folder))).toEqual([expect.stringMatching(/^-Amna-Sons-\d{4}-.*\.db$/)]);
-  const copy = new Database(path, { readonly: true });
+  const path = await keepShop(db, folder, '../Amna & Sons');
+  expect(readdirSync(keptFolder(folder))).toEqual([expect.stringMatching(/^-Amna-Sons-\d{4}-.*Z$/)]);
+  const copy = new Database(databasePath(path), { readonly: true });
   for (const table of ['sales', 'sale_items', 'payments']) {
     const rows = `SELECT * FROM ${table} ORDER BY id`;
     expect(copy.prepare(rows).all()).toEqual(db.prepare(rows).all());

@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs';
 import { copyFile, mkdir, readdir, rm } from 'node:fs/promises';
 import { dirname, join, relative } from 'node:path';
-import Database from 'better-sqlite3';
+import type { Database } from 'better-sqlite3';
 import { allWritten, flush, moveIntoPlace, syncFolder } from '#platform/files';
+import { runAside } from '../backup/aside';
 import { databasePath } from '../db/database';
 import { imagesDir } from '../files/storedImages';
 
@@ -10,17 +11,13 @@ import { imagesDir } from '../files/storedImages';
 export const keptFolder = (dataFolder: string): string => join(dataFolder, 'kept');
 
 /**
- * Copies the shop's database as it is now, and answers where the copy lies. It answers only once the copy is whole,
- * opens and is on the disk; when that fails, nothing is left of it.
+ * Copies all that a shop has here now but its passwords, and answers where the copy lies: a folder, laid out as a data
+ * folder is. It answers only once the copy is whole, opens and is on the disk; when that fails, nothing is left of it.
  */
-export const keepCopy = (db: Database.Database, dataFolder: string, name: string): Promise<string> =>
-  keepWhole(`${keptPath(dataFolder, name)}.db`, (partial) => copyDatabase(db, partial));
-
-/** The same for all that a shop has here but its passwords. The copy is a folder, laid out as a data folder is. */
-export const keepShop = (db: Database.Database, dataFolder: string, owner: string): Promise<string> =>
+export const keepShop = (db: Database, dataFolder: string, owner: string): Promise<string> =>
   keepWhole(keptPath(dataFolder, owner), async (partial) => {
     await mkdir(imagesDir(partial), { recursive: true });
-    await copyDatabase(db, databasePath(partial));
+    await runAside('copyDatabase', { from: db.name, to: databasePath(partial), checked: true });
     await allWritten();
     for (const name of ['settings.json', 'reminders.json', ...(await picturesIn(dataFolder))])
       await copyIfThere(join(dataFolder, name), join(partial, name));
@@ -40,15 +37,9 @@ async function keepWhole(path: string, fill: (partial: string) => Promise<void>)
     await moveIntoPlace(partial, path);
     return path;
   } catch (error) {
-    for (const end of ['', '-wal', '-shm', '-journal']) await rm(partial + end, { force: true, recursive: true });
+    await rm(partial, { force: true, recursive: true });
     throw error;
   }
-}
-
-async function copyDatabase(db: Database.Database, path: string): Promise<void> {
-  await db.backup(path);
-  check(path);
-  await flush(path);
 }
 
 /** Their paths inside the data folder. */
@@ -62,19 +53,4 @@ async function copyIfThere(from: string, to: string): Promise<void> {
   if (!existsSync(from)) return;
   await copyFile(from, to);
   await flush(to);
-}
-
-/** Also makes one file of it, which can be carried anywhere. */
-function check(path: string): void {
-  const copy = new Database(path);
-  try {
-    copy.pragma('journal_mode = DELETE');
-    if (copy.pragma('quick_check', { simple: true }) !== 'ok') {
-      throw new Error(
-        'The copy of the data turned out damaged, so nothing was removed. Restore the newest backup, or try again.',
-      );
-    }
-  } finally {
-    copy.close();
-  }
 }

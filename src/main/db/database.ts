@@ -21,16 +21,20 @@ export function initDatabase(dataFolder: string, log: Pick<Log, 'info' | 'warn'>
   try {
     mkdirSync(dataFolder, { recursive: true });
     const db = (open ??= openConnection(path));
-    const port = forMigrations(db);
-    const pending = pendingMigrations(port, sealedMigrations());
-    if (pending.length > 0) {
-      backupBeforeMigrations(db, pending.length, log);
-      runMigrations(port, pending);
-    }
+    bringUpToDate(db, log);
     return db;
   } catch (error) {
     throw explainRefusal(error, path);
   }
+}
+
+/** Runs the migrations that a database lacks; a copy of its file is kept first. */
+export function bringUpToDate(db: Database, log: Pick<Log, 'info' | 'warn'>): void {
+  const port = forMigrations(db);
+  const pending = pendingMigrations(port, sealedMigrations());
+  if (pending.length === 0) return;
+  backupBeforeMigrations(db, pending.length, log);
+  runMigrations(port, pending);
 }
 
 /** The host's one connection. */
@@ -42,6 +46,17 @@ export function getDb(): Database {
 export function closeDatabase(): void {
   open?.close();
   open = undefined;
+}
+
+let refusal: string | undefined;
+
+/** From now on every write fails with this sentence; undefined lifts that. */
+export function refuseWrites(reason: string | undefined): void {
+  refusal = reason;
+}
+
+export function assertWritable(): void {
+  if (refusal) throw new Error(refusal);
 }
 
 /** The migration that ran last, or undefined on a database without any. */

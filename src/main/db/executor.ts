@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import type { Database, Statement } from 'better-sqlite3';
 import type { SqlParams, SqlValue } from '#shared/db/executor';
 import type { BooksExecutor } from '#shared/erp/books/executor';
+import { assertWritable } from './database';
 import { withOneCommit } from './oneCommit';
 
 const KEPT_STATEMENTS = 500;
@@ -38,6 +39,7 @@ export function createExecutor(getDb: () => Database): BooksExecutor {
       }
     },
     async writeTx(statements) {
+      assertWritable();
       const db = getDb();
       // The system would let a deleted file be written as long as it is open.
       if (!db.memory && !existsSync(db.name))

@@ -11,6 +11,7 @@ import { AppShell } from '../shell/AppShell';
 import { BetaNoticeDialog } from './BetaNoticeDialog';
 import { HydrationSplash } from './HydrationSplash';
 import { useMainWindowRequests } from './mainWindow';
+import { RestoreNotice } from './RestoreNotice';
 import { useSplashGate } from './splashGate';
 
 interface Place {
@@ -55,6 +56,7 @@ export function MainApp() {
         </TourProvider>
       )}
       {done ? <BetaNoticeDialog onOver={() => setIsWelcomed(true)} /> : <HydrationSplash />}
+      {isWelcomed && <RestoreNotice />}
     </>
   );
 }

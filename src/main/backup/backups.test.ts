@@ -1,0 +1,212 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { fillShop } from '../../../bench/shops/fillShop';
+import { tradeOf } from '../../../bench/shops/trade';
+import type { BackupKind } from '#shared/backup/backups';
+import { createTestClock } from '../clock/testClock';
+import { createLog } from '../log';
+import { INDEX_FILE } from './backups';
+import { openBackupSchedule } from './schedule';
+import { startComputer, type Computer } from './testComputer';
+
+// On the test's own thread, which saves the start of another. The database's test has the real one.
+vi.mock('./aside', async () => {
+  const { runJob } = await import('./jobs');
+  return { runAside: (name: never, input: never) => runJob({ name, input }), endJobs: async () => undefined };
+});
+
+let folder: string;
+let shop: Computer;
+const inFolder = (...names: string[]) => join(folder, ...names);
+
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'tavo-backups-'));
+  shop = await startComputer(folder);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  shop.stop();
+  rmSync(folder, { recursive: true });
+});
+
+const trade = () => fillShop(shop.db(), tradeOf({ sales: 300, items: 20, parties: 20 }));
+const SALE = `INSERT INTO sales (reference_no, customer_id, customer, biller_id, biller, total, grand_total, paymentmethod)
+  VALUES (hex(randomblob(8)), 1, 'Asif', 1, '', 50, 50, 'cash')`;
+const sellTea = () => shop.db().exec(SALE);
+
+test('an archive made while the shop sells holds one moment of it, and other programs read it', async () => {
+  await trade();
+  await shop.settings.setSettings({ vals: { companyName: 'Corner Shop' } });
+  mkdirSync(inFolder('images', 'old'), { recursive: true });
+  writeFileSync(inFolder('images', 'logo-1.png'), 'a logo');
+  writeFileSync(inFolder('images', 'old', 'tea.png'), 'tea');
+  writeFileSync(inFolder('gmail-account.json'), '{}');
+
+  const selling = setInterval(sellTea, 1);
+  const made = await shop.backups.createBackup('manual').finally(() => clearInterval(selling));
+  expect(made).toEqual({
+    id: expect.stringMatching(/^[0-9a-f-]{36}$/),
+    fileName: `tavo-backup-${made.createdAt.replace(/[:.]/g, '-')}.tavobackup`,
+    path: inFolder('backups', made.fileName),
+    kind: 'manual',
+    createdAt: expect.stringMatching(/^\d{4}-.*\.\d{3}Z$/),
+    sizeBytes: readFileSync(made.path).length,
+    dbChecksum: expect.stringMatching(/^[0-9a-f]{64}$/),
+  });
+  expect(JSON.parse(readFileSync(inFolder(INDEX_FILE), 'utf8'))).toEqual([made]);
+  expect(readdirSync(inFolder('backups'))).toEqual([made.fileName]);
+
+  expect(execFileSync('unzip', ['-t', made.path], { encoding: 'utf8' })).toContain('No errors detected');
+  const names = execFileSync('unzip', ['-Z1', made.path], { encoding: 'utf8' }).trim().split('\n');
+  expect([names[0], names[1], names.at(-1)]).toEqual(['tavo.db', 'settings.json', 'manifest.json']);
+  expect(names.slice(2, -1).sort()).toEqual(['images/logo-1.png', 'images/old/tea.png']);
+  execFileSync('unzip', ['-q', made.path, '-d', inFolder('out')]);
+  expect(execFileSync('sha256sum', [inFolder('out', 'tavo.db')], { encoding: 'utf8' })).toContain(made.dbChecksum);
+  expect(JSON.parse(readFileSync(inFolder('out', 'manifest.json'), 'utf8'))).toEqual({
+    version: 1,
+    appVersion: '1.2.3',
+    createdAt: made.createdAt,
+    kind: 'manual',
+    dbChecksum: made.dbChecksum,
+  });
+  const query = 'PRAGMA integrity_check; SELECT count(*) >= 300 FROM sales; SELECT count(*) FROM products;';
+  expect(execFileSync('sqlite3', [inFolder('out', 'tavo.db'), query], { encoding: 'utf8' })).toBe('ok\n1\n20\n');
+});
+
+/** Makes backups on successive days, and answers which are left. */
+async function make(kinds: (BackupKind | 'empty')[], retentionCount: number): Promise<string[]> {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  await shop.backups.saveBackupSettings({ retentionCount });
+  for (const [day, kind] of kinds.entries()) {
+    vi.setSystemTime(new Date(Date.UTC(2026, 0, day + 1)));
+    shop.db().exec('DELETE FROM sales');
+    if (kind !== 'empty') sellTea();
+    await shop.backups.createBackup(kind === 'empty' ? 'auto' : kind);
+  }
+  const left = await shop.backups.listBackups();
+  expect(readdirSync(inFolder('backups')).sort().reverse()).toEqual(left.map(({ fileName }) => fileName));
+  return left.map(({ createdAt }) => String(new Date(createdAt).getUTCDate()));
+}
+
+test.each<{ what: string; kinds: (BackupKind | 'empty')[]; keep: number; left: string }>([
+  {
+    what: 'the newest stay, whoever made them, and those before a restore or an update',
+    kinds: ['pre-update', 'manual', 'auto', 'manual', 'pre-restore', 'auto', 'manual'],
+    keep: 2,
+    left: '7 6 5 1',
+  },
+  { what: 'a count of 0 keeps the one just made', kinds: ['manual', 'manual'], keep: 0, left: '2' },
+  { what: 'a fraction counts as its whole part', kinds: ['auto', 'auto', 'auto'], keep: 2.9, left: '3 2' },
+  { what: 'an empty shop pushes out nothing', kinds: ['auto', 'empty', 'empty', 'empty'], keep: 1, left: '4 3 2 1' },
+  {
+    what: 'nor do its backups once there is trade again',
+    kinds: ['auto', 'auto', 'empty', 'empty', 'empty', 'auto'],
+    keep: 2,
+    left: '6 5 2',
+  },
+])('$what', async ({ kinds, keep, left }) => {
+  expect((await make(kinds, keep)).join(' ')).toBe(left);
+});
+
+test('the one just made stays also when the clock was set back', async () => {
+  await make(['manual', 'manual'], 1);
+  vi.setSystemTime(0);
+  const made = await shop.backups.createBackup('manual');
+  expect((await shop.backups.listBackups()).map(({ id }) => id)).toEqual([made.id]);
+});
+
+test('backups that overlap with each other and with a delete all keep their entries', async () => {
+  sellTea();
+  const first = await shop.backups.createBackup('manual');
+  const kinds: BackupKind[] = ['auto', 'manual', 'pre-update'];
+  const [made] = await Promise.all([
+    Promise.all(kinds.map((kind) => shop.backups.createBackup(kind))),
+    shop.backups.deleteBackup(first.id),
+  ]);
+  expect(await shop.backups.listBackups()).toEqual(made.reverse());
+  expect(await shop.backups.deleteBackup('unknown')).toEqual({ removed: false });
+  rmSync(made[1]?.path ?? '');
+  expect(await shop.backups.listBackups()).toEqual([made[0], made[2]]);
+  expect(JSON.parse(readFileSync(inFolder(INDEX_FILE), 'utf8'))).toEqual([made[2], made[0]]);
+});
+
+test('a damaged list is left as it is, and a damaged shop makes no backup that passes for a good one', async () => {
+  writeFileSync(inFolder(INDEX_FILE), '[{');
+  await expect(shop.backups.createBackup('manual')).rejects.toThrow('is damaged');
+  await expect(shop.backups.listBackups()).rejects.toThrow('is damaged');
+  expect(readFileSync(inFolder(INDEX_FILE), 'utf8')).toBe('[{');
+  rmSync(inFolder(INDEX_FILE));
+
+  await trade();
+  shop.stop();
+  const bytes = readFileSync(inFolder('tavo.db'));
+  bytes.fill(7, bytes.length >> 1, (bytes.length >> 1) + 20_000);
+  writeFileSync(inFolder('tavo.db'), bytes);
+  shop = await startComputer(folder);
+  await expect(shop.backups.createBackup('manual')).rejects.toThrow("The shop's database is damaged");
+  // Whoever restores an older one may still want it.
+  expect(await shop.backups.replaceShop((backUp) => backUp())).toMatchObject({ kind: 'pre-restore' });
+});
+
+test('without any settings a shop is backed up daily to its data folder', async () => {
+  const defaults = {
+    folder: inFolder('backups'),
+    autoEnabled: true,
+    frequency: 'daily',
+    retentionCount: 5,
+    lastBackupAt: null,
+    lastBackupResult: null,
+  };
+  expect(shop.backups.getBackupSettings()).toEqual(defaults);
+  await shop.backups.saveBackupSettings({ folder: '', autoEnabled: false });
+  expect(await shop.backups.saveBackupSettings({ retentionCount: 3 })).toEqual({
+    ...defaults,
+    autoEnabled: false,
+    retentionCount: 3,
+  });
+});
+
+test('the schedule backs up at once, then a day or a week after the last attempt', async () => {
+  const HOUR = 3_600_000;
+  const clock = createTestClock(Date.UTC(2026, 0, 1));
+  const runs: string[] = [];
+  const failures: Error[] = [];
+  const backups = {
+    ...shop.backups,
+    createBackup: async (kind: BackupKind) => {
+      runs.push(`${kind} ${new Date(clock.now()).toISOString().slice(5, 13)}`);
+      const failure = failures.pop();
+      if (failure) throw failure;
+      return {} as never;
+    },
+  };
+  const schedule = openBackupSchedule({ backups, clock, log: createLog([]) });
+  const set = async (patch: Parameters<typeof backups.saveBackupSettings>[0]) =>
+    schedule.armScheduler(await backups.saveBackupSettings(patch));
+  const ranWithin = async (hours: number) => {
+    await clock.advance(hours * HOUR);
+    return runs.splice(0);
+  };
+
+  await set({});
+  expect(await ranWithin(0)).toEqual(['auto 01-01T00']);
+  failures.push(new Error('The disk is full.'));
+  expect(await ranWithin(47)).toEqual(['auto 01-02T00']);
+  expect(shop.backups.getBackupSettings()).toMatchObject({
+    lastBackupAt: '2026-01-02T00:00:00.000Z',
+    lastBackupResult: 'failed',
+  });
+  await set({ frequency: 'weekly' });
+  expect(await ranWithin(6 * 24)).toEqual([]);
+  expect(await ranWithin(1)).toEqual(['auto 01-09T00']);
+  await set({ autoEnabled: false });
+  expect(await ranWithin(1000)).toEqual([]);
+  await set({ autoEnabled: true, lastBackupAt: 'long ago' });
+  expect(await ranWithin(0)).toHaveLength(1);
+  schedule.stop();
+  expect(await ranWithin(1000)).toEqual([]);
+  expect(existsSync(inFolder('backups'))).toBe(false);
+});

@@ -1,0 +1,20 @@
+import type { BackupKind } from '#shared/backup/backups';
+
+export const BACKUP_FORMAT_VERSION = 1;
+
+export const DATABASE_ENTRY = 'tavo.db';
+export const MANIFEST_ENTRY = 'manifest.json';
+export const IMAGES_ENTRY = 'images/';
+
+/** The files of the data folder that go into an archive, and come back with it. None holds a password or a key. */
+export const CONFIG_FILES = ['settings.json', 'reminders.json', 'printers.json', 'shortcuts.json'] as const;
+
+/** What an archive says about itself. */
+export interface BackupManifest {
+  version: number;
+  appVersion: string;
+  createdAt: string;
+  kind: BackupKind;
+  /** SHA-256 of the database in it. */
+  dbChecksum: string;
+}

@@ -1,0 +1,133 @@
+import { createHash, type Hash } from 'node:crypto';
+import { createReadStream, createWriteStream, existsSync } from 'node:fs';
+import { mkdir, readdir, rm, stat } from 'node:fs/promises';
+import { join, relative, sep } from 'node:path';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import Database from 'better-sqlite3';
+import { ZipFile } from 'yazl';
+import { flush, moveIntoPlace } from '#platform/files';
+import type { BackupKind } from '#shared/backup/backups';
+import { imagesDir } from '../files/storedImages';
+import { copyDatabase } from './checkedCopy';
+import {
+  BACKUP_FORMAT_VERSION,
+  CONFIG_FILES,
+  DATABASE_ENTRY,
+  IMAGES_ENTRY,
+  MANIFEST_ENTRY,
+  type BackupManifest,
+} from './format';
+
+interface PackOrder {
+  database: string;
+  dataFolder: string;
+  /** For the copy of the database, until it is in the archive. */
+  workFolder: string;
+  backupFolder: string;
+  kind: BackupKind;
+  appVersion: string;
+}
+
+export interface PackedShop {
+  fileName: string;
+  createdAt: string;
+  sizeBytes: number;
+  dbChecksum: string;
+  /** Nothing to lose in it. */
+  isEmpty: boolean;
+}
+
+/** Writes an archive of the shop as it is now. It gets its name once it is whole and on the disk. */
+export async function packShop(order: PackOrder): Promise<PackedShop> {
+  const { dataFolder, backupFolder, kind, appVersion } = order;
+  await mkdir(backupFolder, { recursive: true });
+  const copy = join(order.workFolder, DATABASE_ENTRY);
+  // The damaged shop that a restore replaces is better kept as it is than not at all.
+  await copyDatabase({ from: order.database, to: copy, checked: kind !== 'pre-restore' });
+
+  const { fileName, createdAt } = freeName(backupFolder);
+  const hash = createHash('sha256');
+  let dbChecksum = '';
+  const describe = (): BackupManifest => ({
+    version: BACKUP_FORMAT_VERSION,
+    appVersion,
+    createdAt,
+    kind,
+    dbChecksum: (dbChecksum = hash.digest('hex')),
+  });
+  // Always the same name, so that what a killed run left behind goes with the next one.
+  const partial = join(backupFolder, 'tavo-backup.partial');
+  try {
+    const archive = new ZipFile();
+    const written = writeOut(archive, partial);
+    const { size } = await stat(copy);
+    archive.addReadStreamLazy(DATABASE_ENTRY, { size, compressionLevel: FAST }, (answer) =>
+      answer(null, Readable.from(hashed(copy, hash), { objectMode: false })),
+    );
+    for (const name of CONFIG_FILES) {
+      const path = join(dataFolder, name);
+      if (existsSync(path)) archive.addFile(path, name);
+    }
+    const images = imagesDir(dataFolder);
+    for (const path of await filesIn(images))
+      archive.addFile(path, IMAGES_ENTRY + relative(images, path).replaceAll(sep, '/'), { compress: false });
+    // Entries are written in turn: by then the whole database has gone by.
+    archive.addReadStreamLazy(MANIFEST_ENTRY, (answer) =>
+      answer(null, Readable.from([JSON.stringify(describe(), null, 2)], { objectMode: false })),
+    );
+    archive.end();
+    await written;
+    await flush(partial);
+    const { size: sizeBytes } = await stat(partial);
+    await moveIntoPlace(partial, join(backupFolder, fileName));
+    return { fileName, createdAt, sizeBytes, dbChecksum, isEmpty: isEmptyShop(copy) };
+  } catch (error) {
+    await rm(partial, { force: true });
+    throw error;
+  }
+}
+
+/** Half the time of the usual level, for an archive that is hardly larger. */
+const FAST = 2;
+
+/** Its own errors come apart from those of its output. */
+function writeOut(archive: ZipFile, path: string): Promise<void> {
+  return new Promise((done, fail) => {
+    archive.once('error', fail);
+    pipeline(archive.outputStream, createWriteStream(path)).then(done, fail);
+  });
+}
+
+async function* hashed(path: string, hash: Hash): AsyncGenerator<Buffer> {
+  for await (const chunk of createReadStream(path, { highWaterMark: 256 * 1024 }) as AsyncIterable<Buffer>) {
+    hash.update(chunk);
+    yield chunk;
+  }
+}
+
+/** Two backups of the same millisecond get two names. */
+function freeName(folder: string): { fileName: string; createdAt: string } {
+  for (let time = Date.now(); ; time++) {
+    const createdAt = new Date(time).toISOString();
+    const fileName = `tavo-backup-${createdAt.replace(/[:.]/g, '-')}.tavobackup`;
+    if (!existsSync(join(folder, fileName))) return { fileName, createdAt };
+  }
+}
+
+async function filesIn(folder: string): Promise<string[]> {
+  if (!existsSync(folder)) return [];
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
+  return entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name));
+}
+
+const TRADE = ['products', 'companies', 'sales', 'purchases', 'quotes', 'payments', 'expenses', 'bank_go'];
+
+function isEmptyShop(path: string): boolean {
+  const db = new Database(path, { readonly: true });
+  try {
+    return TRADE.every((table) => db.prepare(`SELECT 1 FROM ${table} LIMIT 1`).get() === undefined);
+  } finally {
+    db.close();
+  }
+}

@@ -1,0 +1,248 @@
+import { createHash } from 'node:crypto';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  truncateSync,
+  writeFileSync,
+  createWriteStream,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ZipFile } from 'yazl';
+import { fillShop } from '../../../bench/shops/fillShop';
+import { tradeOf } from '../../../bench/shops/trade';
+import { openEarlierDatabase } from '../db/earlierDatabase';
+import { takeNotice } from './restore';
+import { startComputer, type Computer } from './testComputer';
+
+vi.mock('./aside', async () => {
+  const { runJob } = await import('./jobs');
+  return { runAside: (name: never, input: never) => runJob({ name, input }), endJobs: async () => undefined };
+});
+
+let root: string;
+let folder: string;
+let shop: Computer;
+let isSaleOpen: boolean;
+const inFolder = (...names: string[]) => join(folder, ...names);
+
+const start = async (name: string): Promise<void> => {
+  folder = join(root, name);
+  mkdirSync(folder, { recursive: true });
+  shop = await startComputer(folder, () => isSaleOpen);
+};
+const restart = async (): Promise<void> => {
+  shop.stop();
+  shop = await startComputer(folder, () => isSaleOpen);
+};
+const rows = (sql: string) => shop.db().prepare(sql).raw().all();
+
+beforeEach(async () => {
+  root = mkdtempSync(join(tmpdir(), 'tavo-restore-'));
+  isSaleOpen = false;
+  await start('old');
+  await fillShop(shop.db(), tradeOf({ sales: 200, items: 20, parties: 20 }));
+  await shop.settings.setSettings({ vals: { companyName: 'Corner Shop', companyLogo: 'logo-1.png' } });
+  mkdirSync(inFolder('images'));
+  writeFileSync(inFolder('images', 'logo-1.png'), 'a logo');
+});
+afterEach(() => {
+  shop.stop();
+  rmSync(root, { recursive: true });
+});
+
+/** All that makes the shop what it is. */
+const whole = () => ({
+  sales: rows('SELECT * FROM sales ORDER BY id'),
+  items: rows('SELECT * FROM sale_items ORDER BY id'),
+  settings: shop.settings.getSettings().vals,
+  images: readdirSync(inFolder('images')).map((name) => [name, readFileSync(inFolder('images', name), 'utf8')]),
+});
+
+test('a new computer takes over the whole shop, and tells once what has to be entered again', async () => {
+  const usb = join(root, 'usb');
+  await shop.settings.setSettings({ backup: { folder: usb, retentionCount: 3 } });
+  const before = whole();
+  const { path } = await shop.backups.createBackup('manual');
+  shop.stop();
+  const carried = join(root, 'carried');
+  renameSync(path, carried);
+  rmSync(usb, { recursive: true });
+
+  await start('new');
+  expect(await shop.restore({ filePath: carried })).toEqual({ restarting: true });
+  await restart();
+  expect(whole()).toEqual(before);
+  expect(shop.backups.getBackupSettings()).toMatchObject({ folder: inFolder('backups'), retentionCount: 3 });
+  expect(await takeNotice(shop.erp.executor)).toContain('enter the tax key again');
+  expect(await takeNotice(shop.erp.executor)).toBeNull();
+  expect(readdirSync(folder).filter((name) => name.startsWith('restor'))).toEqual([]);
+});
+
+test('the present shop comes back as it was, and takes no change until the restart', async () => {
+  const before = whole();
+  const made = await shop.backups.createBackup('manual');
+  const [[last]] = rows('SELECT max(id) FROM sales') as [[number]];
+  shop.db().exec("DELETE FROM sales WHERE id < 50; UPDATE sqlite_sequence SET seq = 9000 WHERE name = 'sales'");
+  await shop.settings.setSettings({ vals: { companyName: 'Renamed' } });
+  writeFileSync(inFolder('images', 'later.png'), '');
+  writeFileSync(inFolder('shortcuts.json'), '{"later": true}');
+
+  expect(await shop.restore({ id: made.id })).toEqual({ restarting: true });
+  const refusal = 'Nothing can be saved until TAVO has started again.';
+  await expect(shop.erp.executor.writeTx([{ sql: 'DELETE FROM sales' }])).rejects.toThrow(refusal);
+  await expect(shop.settings.setSettings({ vals: { companyName: 'Late' } })).rejects.toThrow(refusal);
+  expect(rows('SELECT max(id) FROM sales')).toEqual([[last]]);
+
+  await restart();
+  expect(whole()).toEqual(before);
+  expect(rows("SELECT seq FROM sqlite_sequence WHERE name = 'sales'")).toEqual([[9000]]);
+  expect(readFileSync(inFolder('shortcuts.json'), 'utf8')).toBe('{"later": true}');
+  expect(await takeNotice(shop.erp.executor)).toBeNull();
+  expect((await shop.backups.listBackups()).map(({ kind }) => kind)).toEqual(['pre-restore', 'manual']);
+
+  // And back again.
+  const [replaced] = await shop.backups.listBackups();
+  await shop.restore({ id: replaced?.id });
+  await restart();
+  expect(shop.settings.getSettings().vals.companyName).toBe('Renamed');
+  expect(existsSync(inFolder('images', 'later.png'))).toBe(true);
+});
+
+/** An archive of the present shop with some of its entries changed, or left out. */
+async function pack(changes: Record<string, string | Buffer | undefined>): Promise<string> {
+  const database = join(root, 'copy.db');
+  await shop.db().backup(database);
+  const bytes = readFileSync(database);
+  const manifest = JSON.stringify({ version: 1, dbChecksum: createHash('sha256').update(bytes).digest('hex') });
+  const archive = new ZipFile();
+  for (const [name, content] of Object.entries({ 'tavo.db': bytes, 'manifest.json': manifest, ...changes }))
+    if (content !== undefined) archive.addBuffer(Buffer.from(content), name);
+  archive.end();
+  const path = join(root, 'packed.tavobackup');
+  await pipeline(archive.outputStream, createWriteStream(path));
+  return path;
+}
+
+const CORRUPTED = 'This backup file is corrupted and cannot be read.';
+const INVALID = 'This file is not a valid TAVO backup.';
+
+/** Changes one byte in the middle of what an entry holds. */
+async function tamper(entry: string): Promise<string> {
+  const path = await pack({ 'settings.json': JSON.stringify({ vals: { companyName: 'x'.repeat(500) } }) });
+  const bytes = readFileSync(path);
+  const at = bytes.indexOf(entry) + entry.length + 12;
+  bytes[at] = (bytes[at] ?? 0) ^ 1;
+  writeFileSync(path, bytes);
+  return path;
+}
+
+test.each<{ what: string; archive: () => string | Promise<string>; sentence: string }>([
+  { what: 'no file', archive: () => '', sentence: 'Backup file not found.' },
+  { what: 'a file that is gone', archive: () => join(root, 'gone'), sentence: 'Backup file not found.' },
+  {
+    what: 'a text',
+    archive: async () => {
+      writeFileSync(join(root, 'text'), 'A recipe. '.repeat(50));
+      return join(root, 'text');
+    },
+    sentence: CORRUPTED,
+  },
+  {
+    what: 'half an archive',
+    archive: async () => {
+      const path = await pack({});
+      truncateSync(path, 30_000);
+      return path;
+    },
+    sentence: CORRUPTED,
+  },
+  { what: 'no manifest', archive: () => pack({ 'manifest.json': undefined }), sentence: INVALID },
+  { what: 'no database', archive: () => pack({ 'tavo.db': undefined }), sentence: INVALID },
+  { what: 'an unreadable manifest', archive: () => pack({ 'manifest.json': '{' }), sentence: CORRUPTED },
+  {
+    what: 'the version as a text',
+    archive: () => pack({ 'manifest.json': '{"version": "1"}' }),
+    sentence: 'This backup was made by an incompatible version of TAVO.',
+  },
+  {
+    what: 'another database than the manifest says',
+    archive: () => pack({ 'tavo.db': 'other' }),
+    sentence: 'This backup file appears to be corrupted (checksum mismatch).',
+  },
+  {
+    what: 'a text for a database',
+    archive: () => pack({ 'tavo.db': 'A recipe. '.repeat(99), 'manifest.json': '{"version": 1}' }),
+    sentence: CORRUPTED,
+  },
+  {
+    what: 'an empty database',
+    archive: () => pack({ 'tavo.db': '', 'manifest.json': '{"version": 1}' }),
+    sentence: INVALID,
+  },
+  { what: 'a changed byte of the database', archive: () => tamper('tavo.db'), sentence: CORRUPTED },
+  { what: 'a changed byte of the settings', archive: () => tamper('settings.json'), sentence: CORRUPTED },
+])('$what is refused, and the shop goes on as it was', async ({ archive, sentence }) => {
+  const before = whole();
+  const filePath = await archive();
+  await expect(shop.restore({ filePath })).rejects.toThrow(new Error(sentence));
+  expect(await shop.backups.listBackups()).toEqual([]);
+  await shop.settings.setSettings({ taxRates: [] });
+  shop.db().exec("INSERT INTO brands (name) VALUES ('New')");
+  await restart();
+  expect(whole()).toEqual(before);
+  expect(readdirSync(folder).filter((name) => name.startsWith('restor'))).toEqual([]);
+});
+
+test('pictures of any archive land in their one folder, and nothing outside it', async () => {
+  const filePath = await pack({
+    'images/old/tea.png': 'tea',
+    'images/back#soap.png': 'soap',
+    'images/##': 'no',
+    'images/back###': 'no',
+    'shortcuts.json': '{}',
+  });
+  // The packer refuses such names itself.
+  const bytes = readFileSync(filePath, 'latin1');
+  const renamed = bytes
+    .replaceAll('images/back###', 'images/back\\..')
+    .replaceAll('images/##', 'images/..')
+    .replaceAll('images/back#', 'images/back\\');
+  writeFileSync(filePath, renamed, 'latin1');
+  await shop.restore({ filePath });
+  await restart();
+  expect(readdirSync(inFolder('images'))).toEqual(['soap.png', 'tea.png']);
+  expect(shop.settings.getSettings().vals.companyName).toBe('Corner Shop');
+  expect(readFileSync(inFolder('shortcuts.json'), 'utf8')).toBe('{}');
+});
+
+test('no restore begins or ends while a sale is open, nor without a backup of the present shop', async () => {
+  const { id } = await shop.backups.createBackup('manual');
+  const before = whole();
+  isSaleOpen = true;
+  await expect(shop.restore({ id })).rejects.toThrow('A sale is still open.');
+  isSaleOpen = false;
+  writeFileSync(inFolder('no folder'), '');
+  await shop.backups.saveBackupSettings({ folder: inFolder('no folder', 'backups') });
+  await expect(shop.restore({ id })).rejects.toThrow('ENOTDIR');
+  await shop.erp.executor.writeTx([{ sql: "INSERT INTO brands (name) VALUES ('New')" }]);
+  await restart();
+  expect(whole()).toEqual(before);
+});
+
+test('a backup from before an update is brought up to date, and a copy of it kept', async () => {
+  const earlier = join(root, 'earlier.db');
+  openEarlierDatabase(earlier, '0002_erp_schema.sqm').close();
+  const filePath = await pack({ 'tavo.db': readFileSync(earlier), 'manifest.json': '{"version": 1}' });
+  await shop.restore({ filePath });
+  await restart();
+  expect(rows('SELECT count(*) FROM fiscal_year_closes')).toEqual([[0]]);
+  expect(readdirSync(folder)).toContainEqual(expect.stringContaining('tavo.db.pre-migration-0002_erp_schema'));
+});

@@ -1,0 +1,146 @@
+import { existsSync } from 'node:fs';
+import { readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { allWritten, holdFiles, writeJsonFile } from '#platform/files';
+import type { ErpExecutor } from '#shared/db/executor';
+import { isPlainObject } from '#shared/settings/merge';
+import { closeDatabase, getDb, initDatabase, refuseWrites } from '../db/database';
+import type { ErpService } from '../erp/erpService';
+import type { Log } from '../log';
+import type { Settings } from '../settings/settings';
+import { runAside } from './aside';
+import type { Backups } from './backups';
+import { CONFIG_FILES } from './format';
+import {
+  carryCountersOver,
+  changePrepared,
+  decideForPrepared,
+  preparationFolder,
+  putPreparedInPlace,
+} from './replaceShop';
+import { NOT_FOUND } from './unpack';
+
+interface Options {
+  dataFolder: string;
+  backups: Backups;
+  settings: Settings;
+  erp: Pick<ErpService, 'inTurn'>;
+  log: Log;
+  /** Whether any window has a sale that isn't stored yet. */
+  isSaleOpen(): boolean;
+  /** Ends what writes to the books by itself. */
+  endSync(reason: string): void;
+}
+
+/** An archive by its place in the list of backups, or by its own path. */
+export type ArchiveSource = { id?: string; filePath?: string };
+
+const UNTIL_RESTART = 'A backup is being restored. Nothing can be saved until TAVO has started again.';
+const SALE_OPEN = 'A sale is still open. Save or cancel it, then restore the backup.';
+
+/** Passwords and keys stay on the computer where they were typed. */
+const NOTICE_KEY = 'backup.notice';
+const ENTER_KEYS_AGAIN =
+  'Passwords and keys never go into a backup. If the shop uses them, enter the tax key again in Settings ▸ Tax Integration, and connect Gmail again in Settings ▸ Party Settings ▸ Gmail Sender.';
+
+export type Restore = (source: ArchiveSource) => Promise<{ restarting: true }>;
+
+/**
+ * Replaces the shop by the one in an archive, after a backup of it. Until the archive has proved whole and that backup
+ * is made, nothing changes. Afterwards the host shows the restored books, but takes no change before it starts again.
+ */
+export function openRestore({ dataFolder, backups, settings, erp, log, isSaleOpen, endSync }: Options): Restore {
+  const refuseDuringSale = (): void => {
+    if (isSaleOpen()) throw new Error(SALE_OPEN);
+  };
+
+  /** What were stored after the backup of the present shop would be lost. Answers what lifts it. */
+  const holdChanges = async (): Promise<() => void> => {
+    settings.flush();
+    await allWritten();
+    refuseWrites(UNTIL_RESTART);
+    endSync('The sync was stopped, because a backup is being restored.');
+    const files = CONFIG_FILES.map((name) => join(dataFolder, name));
+    const releaseFiles = await holdFiles(files, UNTIL_RESTART);
+    await erp.inTurn(async () => undefined);
+    return () => {
+      releaseFiles();
+      refuseWrites(undefined);
+    };
+  };
+
+  const prepare = async (source: ArchiveSource): Promise<{ isForeign: boolean }> => {
+    const known = await backups.listBackups();
+    const archive = source.filePath || known.find(({ id }) => id === source.id)?.path;
+    if (!archive) throw new Error(NOT_FOUND);
+    const into = preparationFolder(dataFolder);
+    await rm(into, { recursive: true, force: true });
+    const { dbChecksum } = await runAside('unpackShop', { archive, into });
+    await keepBackupFolder(join(into, 'settings.json'), settings.getSettings().backup?.folder);
+    return { isForeign: !known.some((entry) => entry.dbChecksum === dbChecksum) };
+  };
+
+  const replace = async (isForeign: boolean, backUp: () => Promise<unknown>): Promise<void> => {
+    const release = await holdChanges();
+    try {
+      refuseDuringSale();
+      await backUp();
+      changePrepared(dataFolder, (db) => {
+        carryCountersOver(getDb(), db);
+        if (isForeign)
+          db.prepare('INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)').run(NOTICE_KEY, ENTER_KEYS_AGAIN);
+      });
+      await decideForPrepared(dataFolder);
+    } catch (error) {
+      release();
+      throw error;
+    }
+  };
+
+  const reopen = (): Promise<void> =>
+    erp.inTurn(async () => {
+      closeDatabase();
+      await putPreparedInPlace(dataFolder);
+      initDatabase(dataFolder, log);
+    });
+
+  return (source) =>
+    backups.replaceShop(async (backUp) => {
+      refuseDuringSale();
+      try {
+        const { isForeign } = await prepare(source);
+        await replace(isForeign, backUp);
+      } finally {
+        await rm(preparationFolder(dataFolder), { recursive: true, force: true });
+      }
+      // The restart that follows completes what fails now.
+      await reopen().catch((error: unknown) => log.error({ err: error }, 'The restored shop is not in its place yet'));
+      return { restarting: true };
+    });
+}
+
+/** Another computer may lack the folder to which the shop's backups went. */
+async function keepBackupFolder(path: string, own: string | undefined): Promise<void> {
+  if (!existsSync(path)) return;
+  const settings = parsed(await readFile(path, 'utf8'));
+  if (!isPlainObject(settings) || !isPlainObject(settings.backup)) return;
+  const { folder, ...backup } = settings.backup;
+  if (typeof folder !== 'string' || existsSync(folder)) return;
+  await writeJsonFile(path, { ...settings, backup: { ...backup, ...(own && { folder: own }) } });
+}
+
+/** The program itself knows what to do with damaged settings. */
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+/** What the owner has to do after a restore, told once. */
+export async function takeNotice(exec: ErpExecutor): Promise<string | null> {
+  const [notice] = await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [NOTICE_KEY]);
+  if (notice) await exec.writeTx([{ sql: 'DELETE FROM app_kv WHERE key = ?', params: [NOTICE_KEY] }]);
+  return notice?.value ?? null;
+}

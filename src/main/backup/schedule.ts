@@ -1,0 +1,67 @@
+import type { HostBackupSettings } from '#shared/backup/backups';
+import type { Clock } from '../clock/clock';
+import type { Log } from '../log';
+import type { Backups } from './backups';
+
+export interface BackupSchedule {
+  /** Arms the next automatic backup by these settings; the one that was armed is off. */
+  armScheduler(settings: HostBackupSettings): void;
+  /** A backup that the program's end cuts short is no failure, and is made after the next start. */
+  stop(): void;
+}
+
+const DAY_MS = 24 * 60 * 60 * 1000;
+
+export const frequencyMs = (frequency: string | undefined): number => (frequency === 'weekly' ? 7 : 1) * DAY_MS;
+
+/** Backs the shop up once a day or a week, counted from the last attempt. */
+export function openBackupSchedule({
+  backups,
+  clock,
+  log,
+}: {
+  backups: Backups;
+  clock: Clock;
+  log: Log;
+}): BackupSchedule {
+  let cancel: (() => void) | undefined;
+  let phase: 'waiting' | 'backing up' | 'stopped' = 'waiting';
+
+  const isStopped = (): boolean => phase === 'stopped';
+
+  const armScheduler = ({ autoEnabled, frequency, lastBackupAt }: HostBackupSettings): void => {
+    cancel?.();
+    cancel = undefined;
+    if (!autoEnabled || phase !== 'waiting') return;
+    // A time that can't be read counts as none.
+    const lastRun = Date.parse(lastBackupAt ?? '') || 0;
+    cancel = clock.at(lastRun + frequencyMs(frequency), runScheduledBackup);
+  };
+
+  const runScheduledBackup = async (): Promise<void> => {
+    phase = 'backing up';
+    const lastBackupResult = await backups.createBackup('auto').then(
+      () => 'success' as const,
+      (error: unknown) => {
+        if (!isStopped()) log.error({ err: error }, 'Scheduled auto-backup failed');
+        return 'failed' as const;
+      },
+    );
+    if (isStopped()) return;
+    const lastBackupAt = new Date(clock.now()).toISOString();
+    await backups
+      .saveBackupSettings({ lastBackupAt, lastBackupResult })
+      .catch((error: unknown) => log.error({ err: error }, 'The time of the backup could not be noted'));
+    if (isStopped()) return;
+    phase = 'waiting';
+    armScheduler(backups.getBackupSettings());
+  };
+
+  return {
+    armScheduler,
+    stop() {
+      phase = 'stopped';
+      cancel?.();
+    },
+  };
+}

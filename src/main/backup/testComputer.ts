@@ -1,0 +1,23 @@
+import { vi } from 'vitest';
+import { closeDatabase, getDb, initDatabase, refuseWrites } from '../db/database';
+import { ErpService } from '../erp/erpService';
+import { openSettings } from '../settings/settings';
+import { openBackups } from './backups';
+import { putPreparedInPlace } from './replaceShop';
+import { openRestore } from './restore';
+
+/** What the host runs of a shop on this data folder, as far as backups go. One at a time: there is one connection. */
+export async function startComputer(dataFolder: string, isSaleOpen = () => false) {
+  const log = { info: vi.fn(), warn: vi.fn(), error: vi.fn() } as never;
+  // Which in a new process holds by itself.
+  refuseWrites(undefined);
+  await putPreparedInPlace(dataFolder);
+  initDatabase(dataFolder, log);
+  const settings = openSettings(dataFolder, log);
+  const erp = new ErpService(getDb, { pushExcept: () => undefined }, log);
+  const backups = openBackups({ dataFolder, appVersion: '1.2.3', settings, getDb, log });
+  const restore = openRestore({ dataFolder, backups, settings, erp, log, isSaleOpen, endSync: () => undefined });
+  return { settings, erp, backups, restore, db: getDb, stop: closeDatabase };
+}
+
+export type Computer = Awaited<ReturnType<typeof startComputer>>;

@@ -1,0 +1,154 @@
+import { createHash } from 'node:crypto';
+import { createWriteStream } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { crc32 } from 'node:zlib';
+import type { Database } from 'better-sqlite3';
+import { getFileNameLowLevel, openPromise, type Entry, type ZipFile } from 'yauzl';
+import { isMissing } from '#platform/files';
+import { codeOf, findByCode } from '#shared/errors';
+import { isPlainObject } from '#shared/settings/merge';
+import { openConnection } from '../db/connection';
+import { bringUpToDate, getLatestMigrationName } from '../db/database';
+import { imagesDir } from '../files/storedImages';
+import { isSound } from './checkedCopy';
+import { BACKUP_FORMAT_VERSION, CONFIG_FILES, DATABASE_ENTRY, IMAGES_ENTRY, MANIFEST_ENTRY } from './format';
+
+export const NOT_FOUND = 'Backup file not found.';
+const UNREADABLE = 'This backup file is corrupted and cannot be read.';
+const NO_BACKUP = 'This file is not a valid TAVO backup.';
+const OTHER_VERSION = 'This backup was made by an incompatible version of TAVO.';
+const OTHER_CHECKSUM = 'This backup file appears to be corrupted (checksum mismatch).';
+
+/**
+ * Lays an archive out as a data folder, with its database checked and brought up to date. It fails on anything that
+ * isn't a whole backup, and answers the checksum that the archive names.
+ */
+export async function unpackShop({
+  archive,
+  into,
+}: {
+  archive: string;
+  into: string;
+}): Promise<{ dbChecksum: string }> {
+  const file = await openPromise(archive, { autoClose: false, decodeStrings: false }).catch((error: unknown) => {
+    throw isMissing(error) ? new Error(NOT_FOUND) : unreadable(error);
+  });
+  try {
+    const entries = await listEntries(file);
+    const manifest = entries.get(MANIFEST_ENTRY);
+    const database = entries.get(DATABASE_ENTRY);
+    if (!manifest || !database) throw new Error(NO_BACKUP);
+    const dbChecksum = await readManifest(file, manifest);
+
+    await mkdir(into, { recursive: true });
+    const path = join(into, DATABASE_ENTRY);
+    await extract(file, database, path, dbChecksum);
+    for (const name of CONFIG_FILES) {
+      const entry = entries.get(name);
+      if (entry) await extract(file, entry, join(into, name));
+    }
+    await extractImages(file, entries, imagesDir(into));
+    prepareDatabase(path);
+    return { dbChecksum };
+  } finally {
+    file.close();
+  }
+}
+
+async function listEntries(file: ZipFile): Promise<Map<string, Entry>> {
+  const entries = new Map<string, Entry>();
+  try {
+    for await (const entry of file.eachEntry()) {
+      const { generalPurposeBitFlag, fileNameRaw, extraFields } = entry;
+      entries.set(getFileNameLowLevel(generalPurposeBitFlag, fileNameRaw, extraFields, false), entry);
+    }
+    return entries;
+  } catch (error) {
+    throw unreadable(error);
+  }
+}
+
+/** Answers the checksum of the database; empty when the manifest has none. */
+async function readManifest(file: ZipFile, entry: Entry): Promise<string> {
+  const chunks: Uint8Array[] = [];
+  for await (const chunk of contentOf(file, entry)) chunks.push(chunk);
+  const manifest = parse(Buffer.concat(chunks).toString('utf8'));
+  if (!isPlainObject(manifest) || manifest.version !== BACKUP_FORMAT_VERSION) throw new Error(OTHER_VERSION);
+  return typeof manifest.dbChecksum === 'string' ? manifest.dbChecksum : '';
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch (error) {
+    throw unreadable(error);
+  }
+}
+
+async function extract(file: ZipFile, entry: Entry, to: string, sha256 = ''): Promise<void> {
+  const hash = createHash('sha256');
+  const content = async function* () {
+    for await (const chunk of contentOf(file, entry)) {
+      hash.update(chunk);
+      yield chunk;
+    }
+    if (sha256 && hash.digest('hex') !== sha256) throw new Error(OTHER_CHECKSUM);
+  };
+  await pipeline(content, createWriteStream(to));
+}
+
+/** What an entry holds. It fails at the end when that isn't what was packed. */
+async function* contentOf(file: ZipFile, entry: Entry): AsyncGenerator<Buffer> {
+  let sum = 0;
+  try {
+    const stream = await file.openReadStreamPromise(entry);
+    for await (const chunk of stream as AsyncIterable<Buffer>) {
+      sum = crc32(chunk, sum);
+      yield chunk;
+    }
+  } catch (error) {
+    throw unreadable(error);
+  }
+  if (sum !== entry.crc32) throw new Error(UNREADABLE);
+}
+
+/** All pictures lie in one folder. Some programs part names with the other slash. */
+async function extractImages(file: ZipFile, entries: Map<string, Entry>, folder: string): Promise<void> {
+  const images = [...entries].filter(([name]) => name.startsWith(IMAGES_ENTRY));
+  if (images.length === 0) return;
+  await mkdir(folder, { recursive: true });
+  for (const [path, entry] of images) {
+    const name = path.split(/[\\/]/).at(-1) ?? '';
+    if (name !== '' && name !== '.' && name !== '..') await extract(file, entry, join(folder, name));
+  }
+}
+
+/** Here and not in its place, so that a database that can't be brought up to date replaces nothing. */
+function prepareDatabase(path: string): void {
+  const db = openUnpacked(path);
+  try {
+    if (!isSound(db)) throw new Error(UNREADABLE);
+    if (!getLatestMigrationName(db)) throw new Error(NO_BACKUP);
+    bringUpToDate(db, { info: () => undefined, warn: () => undefined });
+  } finally {
+    db.close();
+  }
+}
+
+function openUnpacked(path: string): Database {
+  try {
+    return openConnection(path);
+  } catch (error) {
+    throw findByCode(DAMAGED, codeOf(error)) ? unreadable(error) : error;
+  }
+}
+
+const DAMAGED = { SQLITE_NOTADB: true, SQLITE_CORRUPT: true };
+
+/** The disk's own refusals say more. */
+function unreadable(error: unknown): unknown {
+  const isOfSystem = /^E[A-Z]+$/.test(codeOf(error));
+  return isOfSystem ? error : new Error(UNREADABLE, { cause: error });
+}

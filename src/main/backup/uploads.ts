@@ -1,0 +1,42 @@
+import { randomUUID } from 'node:crypto';
+import { appendFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Caller } from '#bridge/server';
+
+/** Files that were dropped on a page, each kept until that page is gone. */
+export interface Uploads {
+  receive(caller: Caller, uploadId: string | null | undefined, chunk: Uint8Array): Promise<string>;
+  pathOf(uploadId: string): string | undefined;
+  removeAll(): Promise<void>;
+}
+
+export function openUploads(): Uploads {
+  const uploads = new Map<string, { path: string; written: Promise<void> }>();
+
+  const begin = (caller: Caller): string => {
+    const id = randomUUID();
+    uploads.set(id, { path: join(tmpdir(), `tavo-upload-${id}`), written: Promise.resolve() });
+    caller.onGone(() => void remove(id));
+    return id;
+  };
+  const remove = async (id: string): Promise<void> => {
+    const upload = uploads.get(id);
+    uploads.delete(id);
+    await upload?.written.catch(() => undefined);
+    if (upload) await rm(upload.path, { force: true });
+  };
+
+  return {
+    async receive(caller, uploadId, chunk) {
+      const id = uploadId ?? begin(caller);
+      const upload = uploads.get(id);
+      if (!upload) throw new Error('The file did not arrive whole. Drop it again.');
+      upload.written = upload.written.then(() => appendFile(upload.path, chunk));
+      await upload.written;
+      return id;
+    },
+    pathOf: (uploadId) => uploads.get(uploadId)?.path,
+    removeAll: async () => void (await Promise.all([...uploads.keys()].map(remove))),
+  };
+}

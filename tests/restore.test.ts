@@ -1,0 +1,76 @@
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { openListPage } from './listPages';
+import { passWelcome } from './program';
+import { startShop, type Shop } from './shop';
+import { scan } from './till';
+
+const SALES = 'SELECT id, reference_no, grand_total, date FROM sales ORDER BY id';
+const LOGO = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+
+let folder: string;
+let shop: Shop | undefined;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'tavo-carried-'));
+});
+afterAll(async () => {
+  await shop?.program.remove();
+  await rm(folder, { recursive: true });
+});
+
+/** Drops a file on the page for restores, and agrees to it. */
+async function restoreDropped(office: Page, path: string): Promise<void> {
+  await openListPage(office, 'Sync, Share & Backup', 'Restore Backup');
+  const text = (await readFile(path)).toString('base64');
+  const dataTransfer = await office.evaluateHandle((base64) => {
+    const dropped = new DataTransfer();
+    dropped.items.add(new File([Uint8Array.from(atob(base64), (char) => char.charCodeAt(0))], 'carried.tavobackup'));
+    return dropped;
+  }, text);
+  await office.getByText('Drop a backup file here').dispatchEvent('drop', { dataTransfer });
+  // Below it the list has the automatic backup of the first start.
+  await office.getByRole('button', { name: 'Restore', exact: true }).first().click();
+  await office.getByRole('dialog').getByRole('button', { name: 'Restore', exact: true }).click();
+}
+
+it('a shop moves to a new computer by its backup, and its new owner there stays signed in', async () => {
+  shop = await startShop();
+  await shop.addItems(['Tea', 'Soap']);
+  const till = await shop.openTill();
+  for (const name of ['Tea', 'Soap']) {
+    await scan(till, name);
+    await till.keyboard.press('F2');
+    await till.getByText('Sale completed').last().waitFor();
+  }
+  const { fileName } = await shop.office.evaluate((logo) => api!.files.saveStoredImage(logo, 'logo.png', 'logo'), LOGO);
+  await shop.office.evaluate(
+    (companyLogo) => api!.settings.set({ vals: { companyName: 'Carried Shop', companyLogo } }),
+    fileName,
+  );
+  const made = await shop.office.evaluate(() => api!.backup.create());
+  const archive = join(folder, made.fileName);
+  await writeFile(archive, await readFile(made.path));
+  const sales = shop.stored(SALES);
+  expect(sales).toHaveLength(2);
+  await shop.program.remove();
+
+  shop = await startShop();
+  const { office, program } = shop;
+  expect(shop.stored(SALES)).toEqual([]);
+  await restoreDropped(office, archive);
+  await office.getByRole('dialog', { name: 'Your backup is restored' }).getByText('enter the tax key again').waitFor();
+  await office.getByRole('button', { name: 'OK' }).click();
+  expect(shop.stored(SALES)).toEqual(sales);
+
+  // Whoever opens the shop now finds it as it was, without a sign-in and without a question about its owner.
+  const next = await program.openPage();
+  await passWelcome(next);
+  expect((await next.evaluate(() => api!.settings.get())).vals.companyName).toBe('Carried Shop');
+  const logo = await next.evaluate((name) => api!.files.readStoredImageAsDataUrl(name), fileName);
+  expect(logo).toBe(`data:image/png;base64,${LOGO}`);
+  expect((await next.evaluate(() => api!.backup.list())).map(({ kind }) => kind)).toContain('pre-restore');
+});
