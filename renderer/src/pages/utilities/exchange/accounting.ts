@@ -17,11 +17,16 @@ export function buildAccountingFile(software: Software, from: string, to: string
 export function documentsWithin(from: string, to: string): LedgerTxnRow[] {
   const start = dayOf(from) ?? 0;
   const end = dayOf(to) ?? Infinity;
+  // A shop has far fewer days than documents, so each is read once.
+  const known = new Map<string, boolean>();
   return SAMPLE_TXNS.filter(({ date }) => {
-    const day = dayOf(date) ?? 0;
-    return day >= start && day <= end;
+    const isWithin = known.get(date) ?? isBetween(dayOf(date) ?? 0, start, end);
+    known.set(date, isWithin);
+    return isWithin;
   });
 }
+
+const isBetween = (day: number, start: number, end: number): boolean => day >= start && day <= end;
 
 /** A day counts on into the next month: 31/02 is a day in March. */
 function dayOf(text: string): number | undefined {

@@ -103,31 +103,33 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel }: Le
   };
 }
 
-const columnsOf = (partyLabel: string): ListColumn<LedgerTxnRow>[] => [
-  { key: 'date', label: 'Date', sortType: 'date', width: 110, value: ({ date }) => date },
-  { key: 'ref', label: 'Reference No.', sortType: 'text', value: ({ ref }) => ref },
-  { key: 'party', label: partyLabel, width: 180, value: ({ partyId }) => getPartyName(partyId) },
-  { key: 'item', label: 'Item', width: 180, value: ({ items }) => getItemName(items[0]?.itemId) },
-  { key: 'qty', label: 'Quantity', align: 'right', sortType: 'num', width: 90, value: ({ items }) => items[0]?.qty },
-  { key: 'unit', label: 'Unit', width: 80, value: ({ items }) => getUnitShort(items[0]?.unitId) },
-  {
-    key: 'price',
-    label: 'Price',
-    align: 'right',
-    sortType: 'num',
-    value: ({ items: [line] }) => line && formatRs(line.price),
-    sortBy: ({ items }) => items[0]?.price,
-  },
-  {
-    key: 'total',
-    label: 'Total',
-    align: 'right',
-    sortType: 'num',
-    value: ({ total }) => formatRs(total),
-    sortBy: ({ total }) => total,
-  },
-  { key: 'paymentMethod', label: 'Payment Method', value: ({ paymentMethod }) => paymentMethod },
-];
+function columnsOf(partyLabel: string): ListColumn<LedgerTxnRow>[] {
+  return [
+    { key: 'date', label: 'Date', sortType: 'date', width: 110, value: ({ date }) => date },
+    { key: 'ref', label: 'Reference No.', sortType: 'text', value: ({ ref }) => ref },
+    { key: 'party', label: partyLabel, width: 180, value: ({ partyId }) => getPartyName(partyId) },
+    { key: 'item', label: 'Item', width: 180, value: ({ items }) => getItemName(items[0]?.itemId) },
+    { key: 'qty', label: 'Quantity', align: 'right', sortType: 'num', width: 90, value: ({ items }) => items[0]?.qty },
+    { key: 'unit', label: 'Unit', width: 80, value: ({ items }) => getUnitShort(items[0]?.unitId) },
+    {
+      key: 'price',
+      label: 'Price',
+      align: 'right',
+      sortType: 'num',
+      value: ({ items: [line] }) => line && formatRs(line.price),
+      sortBy: ({ items }) => items[0]?.price,
+    },
+    {
+      key: 'total',
+      label: 'Total',
+      align: 'right',
+      sortType: 'num',
+      value: ({ total }) => formatRs(total),
+      sortBy: ({ total }) => total,
+    },
+    { key: 'paymentMethod', label: 'Payment Method', value: ({ paymentMethod }) => paymentMethod },
+  ];
+}
 
 /** Every sale changes a balance and a stock, but seldom a name. */
 function useDocumentNames(): string {

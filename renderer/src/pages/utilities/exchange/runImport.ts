@@ -2,7 +2,7 @@ import { useSyncExternalStore } from 'react';
 import { ensureHistory, write } from '#data/books';
 import { connectionState } from '#device/connection';
 import { notify, reasonOf } from '#kit';
-import { getSession } from '#services/account';
+import { getSession } from '#services/cloud/session';
 import { valuesOf, type FileTable, type Mapping } from './columnMatching';
 import type { ImportExportDomain, RowValues } from './domain';
 

@@ -1,3 +1,73 @@
-export function ImportDataPage() {
-  return null;
+import { useState } from 'react';
+import { LightbulbRegular } from '@fluentui/react-icons';
+import { notify, reasonOf } from '#kit';
+import { AlertTip } from '#kit/page/AlertTip';
+import { Caption, Panel } from '#kit/page/cards';
+import { LinesCard, MainWithSide } from '#kit/page/MainWithSide';
+import type { ParsedWorkbook } from '#services/spreadsheets';
+import { counted } from '#shared/rules/counted';
+import { DomainTabs } from '../exchange/DomainTabs';
+import { getDomain } from '../exchange/domains';
+import { ColumnMapper } from './ColumnMapper';
+import { DropZone } from './DropZone';
+import { importSpreadsheet, importSpreadsheetWeb, parseSpreadsheetFile } from './readSpreadsheet';
+
+const IMPORT_TIPS = [
+  'Keep column headers close to the template so obvious fields auto-map',
+  'Existing master records are matched by name and updated in place — nothing is duplicated',
+  'Sales/Purchases rows require the party and item to already exist — import those first',
+];
+
+/** Takes a shop's records over from a spreadsheet. */
+export function ImportDataPage({ initialTab = 'products' }: { initialTab?: string }) {
+  const [tab, setTab] = useState(initialTab);
+  const [parsed, setParsed] = useState<ParsedWorkbook>();
+  const domain = getDomain(tab);
+  const records = domain.label.toLowerCase();
+
+  const open = (key: string): void => {
+    setTab(key);
+    setParsed(undefined);
+  };
+  const load = async (read: Promise<ParsedWorkbook | null>, failure: string): Promise<void> => {
+    try {
+      const workbook = await read;
+      if (!workbook) return;
+      setParsed(workbook);
+      const { length } = workbook.rows;
+      notify(
+        length > 0
+          ? { title: `File parsed — ${counted(length, 'row')} detected`, intent: 'success' }
+          : { title: 'No rows found in file', intent: 'warning' },
+      );
+    } catch (error) {
+      notify({ title: reasonOf(error, failure), intent: 'error' });
+    }
+  };
+
+  return (
+    <MainWithSide side={<LinesCard title="Import tips" lines={IMPORT_TIPS} icon={<LightbulbRegular />} />}>
+      <DomainTabs selected={domain.key} onSelect={open} />
+      <Panel>
+        <DropZone
+          records={records}
+          onDrop={(file) => void load(parseSpreadsheetFile(file), 'Could not read file')}
+          onBrowse={() => void load(importSpreadsheetWeb(), 'Could not read file')}
+          onUpload={() => void load(importSpreadsheet(), 'Import failed')}
+        />
+        <Caption>Supported formats: Excel (.xlsx) and comma-separated values (.csv).</Caption>
+        {parsed ? (
+          <span>
+            <strong>{parsed.fileName || `${domain.key}-import.xlsx`}</strong> ready to map
+          </span>
+        ) : (
+          <span>Upload a file to unlock column mapping and preview.</span>
+        )}
+      </Panel>
+      {parsed && <ColumnMapper key={domain.key} domain={domain} parsed={parsed} />}
+      {domain.matching === 'updates' && (
+        <AlertTip title="Before you start" detail={`Existing ${records} are matched by name and updated in place.`} />
+      )}
+    </MainWithSide>
+  );
 }

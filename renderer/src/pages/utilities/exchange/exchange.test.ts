@@ -1,0 +1,317 @@
+import { execFileSync } from 'node:child_process';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { ITEMS, PARTIES, SAMPLE_TXNS, getItemsByName, getPartyByName, write, type ItemRow } from '#data/books';
+import { findProgram } from '#platform/programs';
+import { openTestBooks } from '#data/books/testBooks';
+import { overhearToasts } from '#kit/toasts/notify';
+import { gridRowsToRecords } from '#services/spreadsheets';
+import { readWorkbook } from '#services/spreadsheets/readFiles';
+import { writeCsv, writeXlsx } from '#services/spreadsheets/writeFiles';
+import { BOX, EGGS, PIECE, SOAP, TEA } from '#shared/erp/write/testShop';
+import { buildAccountingFile, documentsWithin } from './accounting';
+import { NOT_MAPPED, mappingOf, tableOf } from './columnMatching';
+import { getDomain } from './domains';
+import { runImport } from './runImport';
+
+const host = vi.hoisted(() => ({ state: 'connected' }));
+vi.mock('#device/connection', async (importOriginal) => ({
+  ...(await importOriginal<object>()),
+  connectionState: () => host.state,
+}));
+
+type Books = Awaited<ReturnType<typeof openTestBooks>>;
+type Cells = Record<string, string | number>;
+
+let books: Books;
+beforeEach(async () => {
+  books = await openTestBooks();
+});
+
+/** Imports a sheet as its page does, with the columns that match by themselves. */
+function importRows(key: string, records: readonly Cells[], write = writeXlsx([{ name: 'List', rows: records }])) {
+  const table = tableOf(readWorkbook(write, 'list'), true);
+  const domain = getDomain(key);
+  return runImport(domain, table.rows, mappingOf(domain.dbColumns, table.headers, {}));
+}
+
+const exportOf = (key: string) => {
+  const { exportColumns, exportRows } = getDomain(key);
+  return gridRowsToRecords(exportColumns, exportRows());
+};
+
+describe('products', () => {
+  it('come with their prices, stock and codes, and later rows see what earlier ones made', async () => {
+    const result = await importRows('products', [
+      { 'Item Name': ' چائے ', 'Sale Price': 'Rs 1,200', Stock: '12 kg', Barcode: 8964000123456, Unit: 'PIECE' },
+      { 'Item Name': 'چائے', 'Purchase Price': 900, 'Item Code': 'T-1', Barcode: '555', Unit: 'no such unit' },
+      { 'Item Name': ' ', 'Sale Price': 5 },
+      { 'Item Name': 'Sugar', 'Item Code': 'soap' },
+      { 'Item Name': 'Salt', 'Sale Price': '-Rs 50' },
+      { 'Item Name': 'SOAP', Stock: 40 },
+    ]);
+    expect(result).toMatchObject({ created: 1, updated: 2, skipped: 3 });
+    expect(result.errors).toEqual([
+      'Row 3: item name is required',
+      expect.stringMatching(/^Row 4: “Soap” already has the code soap/),
+      expect.stringMatching(/^Row 5: The sale price can’t be negative/),
+    ]);
+    expect(getItemsByName('چائے')).toMatchObject([
+      { salePrice: 1200, purchasePrice: 900, stock: 12, itemCode: 'T-1', altBarcodes: ['555'], unitId: PIECE },
+    ]);
+    expect(books.item(SOAP)).toMatchObject({ name: 'SOAP', stock: 40, salePrice: 10, itemCode: 'soap' });
+    expect(books.shop.stock(SOAP)).toBe(40);
+  });
+
+  it('get the stock of the row though they have batches, less what was sold meanwhile', async () => {
+    const form = { name: 'Milk', stock: 10, batches: [{ batchNo: 'B1', qty: 10 }], serials: [{ serialNo: 'S1' }] };
+    await write({ kind: 'createItem', form });
+    const [milk] = getItemsByName('milk');
+    books.onWrite(async ({ kind }) => {
+      if (milk && kind === 'updateItem')
+        await books.writeElsewhere({ kind: 'adjustStock', itemId: milk.id, delta: -3 });
+    });
+    await importRows('products', [{ Name: 'Milk', Stock: 25 }]);
+    expect(getItemsByName('milk')).toMatchObject([
+      { stock: 22, batches: [{ batchNo: 'B1', qty: 10 }], serials: [{ serialNo: 'S1' }] },
+    ]);
+  });
+
+  it.each([
+    ['—', 'service', null],
+    ['', 'service', null],
+    ['7', 'product', 7],
+  ])('that match a service, with the stock "%s", leave a %s', async (stock, kind, stored) => {
+    await write({ kind: 'createItem', form: { name: 'Repair', kind: 'service', salePrice: 5 } });
+    await importRows('products', [{ Name: 'repair', Stock: stock, 'Sale Price': 6 }]);
+    expect(getItemsByName('repair')).toMatchObject([{ kind, stock: stored, salePrice: 6 }]);
+  });
+});
+
+it.each([
+  ['XLSX', (rows: Cells[]) => writeXlsx([{ name: 'List', rows }])],
+  ['CSV', writeCsv],
+])('exporting products and parties as %s and importing them again changes nothing', async (_format, save) => {
+  books = await openTestBooks(({ db }) => db.exec(`UPDATE units SET code = 'same' WHERE id IN (${PIECE}, ${BOX})`));
+  for (const form of [
+    { name: 'Rice', salePrice: 0.12345, stock: 1.23456, itemCode: '007', altBarcodes: ['1'] },
+    { name: 'rice', salePrice: 99, itemCode: '=1+1', unitId: BOX, batches: [{ batchNo: 'B', qty: 3 }], stock: 4 },
+    { name: 'Repair', kind: 'service' as const, salePrice: 1_234_567 },
+  ])
+    await write({ kind: 'createItem', form });
+  for (const form of [
+    { name: 'علی', phone: '+92 300 1234567', openingBalance: -1500.5, address: 'Main Road,\nLahore' },
+    { name: 'علی', phone: '0300', openingBalance: 20, email: 'ali@example.com' },
+    { name: 'Trader', gstin: '0012' },
+  ])
+    await write({ kind: 'createParty', form });
+
+  // The host stores the lines of a batch anew.
+  const withoutLineIds = ({ batches, ...item }: ItemRow) => ({
+    ...item,
+    batches: batches.map(({ batchNo, qty }) => [batchNo, qty]),
+  });
+  const stored = () => structuredClone({ items: ITEMS.map(withoutLineIds), parties: PARTIES });
+  const before = stored();
+  expect(before.items).toHaveLength(6);
+  for (const key of ['products', 'parties']) {
+    const records = exportOf(key);
+    expect(await importRows(key, records, save(records))).toMatchObject({ created: 0, updated: 6, errors: [] });
+  }
+  expect(stored()).toEqual(before);
+});
+
+describe('sales and purchases', () => {
+  const row = { Date: 45721, Customer: 'asif', Item: 'Soap', Quantity: 2, Price: 'Rs 150' };
+
+  it('become a document each, and every other row is skipped with its reason', async () => {
+    const toasts: string[] = [];
+    const stop = overhearToasts(({ title }) => toasts.push(title));
+    const result = await importRows('sales', [
+      row,
+      { ...row, Date: '5/3/2025', 'Payment Method': ' Cash ', Unit: 'box' },
+      { ...row, Customer: '' },
+      { ...row, Customer: 'Nobody' },
+      { ...row, Item: '' },
+      { ...row, Item: 'صابن' },
+      { ...row, Quantity: 'two' },
+      { ...row, Date: '31/02/2025' },
+      { ...row, Date: '' },
+      { ...row, Price: 'free', 'Payment Method': 'card', 'Reference No.': 'X-9' },
+      { ...row, 'Reference No.': 'X-9' },
+      { ...row, 'Payment Method': 'bank' },
+    ]);
+    stop();
+    expect(result.errors).toEqual([
+      'Row 3: party is required',
+      "Row 4: party 'Nobody' not found — import Parties first",
+      'Row 5: item is required',
+      "Row 6: item 'صابن' not found — import Products first",
+      'Row 7: quantity must be greater than zero',
+      "Row 8: date '31/02/2025' is not valid",
+      'Row 9: date is required',
+      expect.stringMatching(/^Row 11: .*X-9/),
+    ]);
+    expect(toasts).toEqual(['Sales: 4 created, 0 updated, 8 skipped']);
+    const asif = getPartyByName('Asif')?.id;
+    expect(SAMPLE_TXNS).toMatchObject([
+      { ref: 'INV-1', date: '05/03/2025', partyId: asif, total: 300, balance: 300, paymentMethod: 'credit' },
+      { ref: 'INV-2', date: '05/03/2025', items: [{ unitId: BOX }], balance: 0, paymentMethod: 'cash' },
+      { ref: 'X-9', total: 0, paymentMethod: 'card' },
+      { ref: 'INV-3', balance: 0, paymentMethod: 'bank' },
+    ]);
+    expect([books.shop.cash(), books.shop.bank()]).toEqual([300, 5000]);
+  });
+
+  it('stay out of a closed year', async () => {
+    await write({ kind: 'closeFiscalYear', periodStart: '01/07/2024', periodEnd: '30/06/2025' });
+    const { Customer, ...rest } = row;
+    const result = await importRows('purchases', [{ ...rest, Supplier: Customer }]);
+    expect(result.errors).toEqual([expect.stringMatching(/^Row 1: .*closed financial year/)]);
+  });
+
+  it('are exported with their first line and whole total', async () => {
+    const items = [SOAP, TEA, EGGS].map((itemId) => ({ itemId, qty: 2, unitId: PIECE, price: 1000.5 }));
+    const draft = { docKey: 'sale-invoices' as const, type: 'Sale Invoice', ref: 'A-1', date: '01/01/2025', items };
+    await write({ kind: 'postLedgerTxn', draft: { ...draft, partyId: null, total: 6003, paymentMethod: 'cash' } });
+    expect(exportOf('sales')).toEqual([
+      {
+        Date: '01/01/2025',
+        'Reference No.': 'A-1',
+        Customer: '',
+        Item: 'Soap',
+        Quantity: 2,
+        Unit: 'Piece',
+        Price: 'Rs 1,000.5',
+        Total: 'Rs 6,003',
+        'Payment Method': 'cash',
+      },
+    ]);
+  });
+});
+
+it('takes categories and units by their full names', async () => {
+  await importRows('categories', [{ 'Category Name': 'Drinks' }, { 'Category Name': ' DRINKS ' }]);
+  expect(exportOf('categories').filter(({ Name }) => /drinks/i.test(String(Name)))).toEqual([{ Name: 'DRINKS' }]);
+  const result = await importRows('units', [
+    { 'Full Name': 'piece', 'Short Name': 'pc' },
+    { 'Full Name': 'Packet', 'Short Name': 'pc' },
+    { 'Full Name': 'Kilo', 'Short Name': '' },
+  ]);
+  expect(result).toMatchObject({ created: 1, updated: 1, errors: ['Row 3: full and short unit names are required'] });
+});
+
+it('goes on after a refused row, and ends when the host is gone', async () => {
+  const rows = ['A', 'B', 'C', 'D'].map((Name) => ({ Name }));
+  books.onWrite(async (op) => {
+    if (op.kind !== 'createCategory' || op.name === 'A') return;
+    if (op.name === 'C') host.state = 'lost';
+    throw new Error(`No ${op.name}.`);
+  });
+  const result = await importRows('categories', rows);
+  host.state = 'connected';
+  expect(result).toEqual({
+    created: 1,
+    updated: 0,
+    skipped: 3,
+    errors: [
+      'Row 2: No B.',
+      'Row 3: No C.',
+      'All rows from row 3 on were left out. Import them again from a file without the others.',
+    ],
+  });
+});
+
+describe('the columns of a file', () => {
+  const match = (key: string, headers: string[]) => mappingOf(getDomain(key).dbColumns, headers, {});
+
+  it.each([
+    ['products', ['Product Name', 'Price'], { name: 'Product Name', salePrice: 'Price', purchasePrice: 'Price' }],
+    ['products', ['Item'], { itemCode: 'Item' }],
+    ['products', ['#', 'نام', 'SALE-PRICE'], { salePrice: 'SALE-PRICE' }],
+    ['sales', ['Customer Name', 'Quantity'], { qty: 'Quantity' }],
+    ['sales', ['Customer', 'Reference No.'], { party: 'Customer', ref: 'Reference No.' }],
+  ])('of %s %j feed only what they name', (key, headers, expected) => {
+    const mapped = Object.entries(match(key, headers)).filter(([, header]) => header !== NOT_MAPPED);
+    expect(Object.fromEntries(mapped)).toEqual(expected);
+  });
+
+  it('are named by letters when the first row is data', () => {
+    const workbook = readWorkbook(writeCsv([{ Tea: 'Sugar', 5: '' }]), 'list.csv');
+    expect(tableOf(workbook, false)).toEqual({
+      headers: ['Column A', 'Column B'],
+      rows: [
+        { 'Column A': '5', 'Column B': 'Tea' },
+        { 'Column A': null, 'Column B': 'Sugar' },
+      ],
+    });
+  });
+});
+
+describe('the file for an accountant', () => {
+  const sale = (date: string, ref: string, partyId: number | null) =>
+    write({
+      kind: 'postLedgerTxn',
+      draft: {
+        docKey: 'sale-invoices',
+        type: 'Sale Invoice',
+        ref,
+        date,
+        partyId,
+        items: [{ itemId: SOAP, qty: 1, unitId: PIECE, price: 1250.5 }],
+        total: 1250.5,
+        balance: partyId ? 1250.5 : 0,
+        paymentMethod: partyId ? 'credit' : 'cash',
+      },
+    });
+
+  it('holds all parties and the documents of the period, and XML and tabs stay whole', async () => {
+    await write({ kind: 'createParty', form: { name: "Salt & Pepper\t<'چائے'>\u0001", phone: '12\n3' } });
+    const party = PARTIES.at(-1)?.id ?? 0;
+    await sale('31/03/2026', 'OLD', null);
+    await sale('01/04/2026', 'A&1', party);
+    await sale('05/07/2026', 'A-2', null);
+    await sale('06/07/2026', 'NEW', null);
+
+    const file = buildAccountingFile('Tally', '1/4/2026', '5/7/2026');
+    expect(file.replace(/ {2}<LEDGER NAME="(Asif|Bilal|Chand)".*\n/g, '')).toBe(`<?xml version="1.0" encoding="UTF-8"?>
+<ENVELOPE software="Tally" from="1/4/2026" to="5/7/2026">
+  <MASTERS>
+  <LEDGER NAME="Salt &amp; Pepper &lt;&#39;چائے&#39;&gt; "><PHONE>12 3</PHONE><OPENINGBALANCE>1250.5</OPENINGBALANCE></LEDGER>
+  </MASTERS>
+  <VOUCHERS>
+  <VOUCHER date="01/04/2026" type="Sale Invoice" ref="A&amp;1"><PARTY>Salt &amp; Pepper &lt;&#39;چائے&#39;&gt; </PARTY><AMOUNT>1250.5</AMOUNT><BALANCE>1250.5</BALANCE></VOUCHER>
+  <VOUCHER date="05/07/2026" type="Sale Invoice" ref="A-2"><PARTY></PARTY><AMOUNT>1250.5</AMOUNT><BALANCE>0</BALANCE></VOUCHER>
+  </VOUCHERS>
+</ENVELOPE>
+`);
+    if (findProgram('xmllint')) execFileSync('xmllint', ['--noout', '-'], { input: file });
+
+    const iif = buildAccountingFile('QuickBooks', '1/4/2026', '5/7/2026').split('\n');
+    expect(iif.slice(4)).toEqual([
+      "CUST\tSalt & Pepper <'چائے'> \t\t12 3",
+      '',
+      '!TRNS\tTRNSTYPE\tDATE\tNAME\tAMOUNT\tDOCNUM',
+      "TRNS\tSale Invoice\t01/04/2026\tSalt & Pepper <'چائے'> \t1250.5\tA&1",
+      'TRNS\tSale Invoice\t05/07/2026\t\t1250.5\tA-2',
+      '; Period 1/4/2026 to 5/7/2026',
+      '',
+    ]);
+  });
+
+  it.each([
+    ['2026-04-01', '05/07/2026', ['OLD', 'MID']],
+    ['01/04/2026', '', ['MID', 'NEW']],
+    ['31/02/2026', '0/4/2026', ['OLD']],
+  ])('from "%s" to "%s" has the documents %j', async (from, to, refs) => {
+    await sale('31/03/2026', 'OLD', null);
+    await sale('01/04/2026', 'MID', null);
+    await sale('06/07/2026', 'NEW', null);
+    expect(documentsWithin(from, to).map(({ ref }) => ref)).toEqual(refs);
+  });
+
+  it('has an empty line where there are no parties or documents', async () => {
+    books = await openTestBooks(({ db }) => db.exec('DELETE FROM companies'));
+    expect(buildAccountingFile('Busy', '', '')).toContain('<MASTERS>\n\n  </MASTERS>\n  <VOUCHERS>\n\n  </VOUCHERS>\n');
+    expect(buildAccountingFile('QuickBooks', '', '')).toMatch(/PHONE1\n\n\n!TRNS.*\n\n; Period {2}to \n$/);
+  });
+});

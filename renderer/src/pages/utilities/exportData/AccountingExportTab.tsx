@@ -1,0 +1,111 @@
+import { useMemo, useState } from 'react';
+import { Button, Field, Input, MessageBar, MessageBarBody, makeStyles, tokens } from '@fluentui/react-components';
+import { ArrowDownloadRegular } from '@fluentui/react-icons';
+import { PARTIES, useBooks } from '#data/books';
+import { OptionDropdown, notify, reasonOf, useAction } from '#kit';
+import { Columns, Panel, Stack, Title } from '#kit/page/cards';
+import { saveFile } from '#services/files';
+import { stringToBase64 } from '#services/spreadsheets';
+import { FILE_EXTENSIONS, SOFTWARE, buildAccountingFile, documentsWithin, type Software } from '../exchange/accounting';
+
+const EXPLAINERS: Record<Software, string> = {
+  Tally: 'Generates a Tally-compatible XML voucher file you can import from Gateway of Tally › Import Data.',
+  QuickBooks: 'Produces an IIF file ready to import into QuickBooks Desktop, mapping parties to customers/vendors.',
+  Busy: 'Exports a Busy-formatted file with masters and vouchers for the selected period.',
+};
+
+const useStyles = makeStyles({
+  start: { alignSelf: 'flex-start' },
+  settings: { alignSelf: 'start' },
+  facts: { display: 'grid', gridTemplateColumns: 'auto 1fr', gap: tokens.spacingVerticalXS, margin: 0 },
+  fact: { margin: 0, fontWeight: tokens.fontWeightSemibold, textAlign: 'end' },
+});
+
+/** The parties and the documents of a period, as a file for another accounting program. */
+export function AccountingExportTab() {
+  const styles = useStyles();
+  const version = useBooks('ledger', 'parties');
+  const [software, setSoftware] = useState<Software>('Tally');
+  const [from, setFrom] = useState('01/04/2026');
+  const [to, setTo] = useState('05/07/2026');
+  const { busy, run } = useAction();
+  const extension = FILE_EXTENSIONS[software];
+  const documentCount = useMemo(
+    () => documentsWithin(from, to).length,
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- the version stands for the documents
+    [from, to, version],
+  );
+  const facts = {
+    Period: `${from} – ${to}`,
+    'Party masters': PARTIES.length,
+    'Ledger entries in range': documentCount,
+    'File type': `.${extension}`,
+  };
+
+  return (
+    <Columns least={320}>
+      <Panel className={styles.settings}>
+        <Title>Export settings</Title>
+        <Field label="Accounting software">
+          <OptionDropdown options={SOFTWARE} value={software} onChange={setSoftware} />
+        </Field>
+        <Columns least={140}>
+          <Field label="From date">
+            <Input placeholder="DD/MM/YYYY" value={from} onChange={(_, { value }) => setFrom(value)} />
+          </Field>
+          <Field label="To date">
+            <Input placeholder="DD/MM/YYYY" value={to} onChange={(_, { value }) => setTo(value)} />
+          </Field>
+        </Columns>
+        <Button
+          appearance="primary"
+          icon={<ArrowDownloadRegular />}
+          className={styles.start}
+          disabled={busy}
+          onClick={() => void run(() => exportFor(software, from, to))}
+        >
+          Export for {software}
+        </Button>
+      </Panel>
+      <Stack>
+        <MessageBar layout="multiline">
+          <MessageBarBody>{EXPLAINERS[software]}</MessageBarBody>
+        </MessageBar>
+        <Panel>
+          <Title>What's included</Title>
+          Sales, purchases and payments within the selected range are included, alongside item and party masters so
+          references resolve on import.
+          <dl className={styles.facts}>
+            {Object.entries(facts).map(([label, value]) => (
+              <Fact key={label} label={label} value={value} />
+            ))}
+          </dl>
+        </Panel>
+      </Stack>
+    </Columns>
+  );
+}
+
+function Fact({ label, value }: { label: string; value: string | number }) {
+  return (
+    <>
+      <dt>{label}</dt>
+      <dd className={useStyles().fact}>{value}</dd>
+    </>
+  );
+}
+
+/** Never fails: a toast tells how it went. */
+async function exportFor(software: Software, from: string, to: string): Promise<void> {
+  const extension = FILE_EXTENSIONS[software];
+  try {
+    const saved = await saveFile({
+      base64Data: stringToBase64(buildAccountingFile(software, from, to)),
+      defaultPath: `${software.toLowerCase()}-export.${extension}`,
+      filters: [{ name: `${software} file`, extensions: [extension] }],
+    });
+    if (saved) notify({ title: `Exported for ${software}`, body: `Saved as .${extension}`, intent: 'success' });
+  } catch (error) {
+    notify({ title: reasonOf(error, 'Export failed'), intent: 'error' });
+  }
+}

@@ -1,0 +1,53 @@
+import { useState } from 'react';
+import { Button, Checkbox } from '@fluentui/react-components';
+import { ArrowDownloadRegular } from '@fluentui/react-icons';
+import { OptionDropdown, notify, useAction } from '#kit';
+import { Panel, Row, Title } from '#kit/page/cards';
+import { IMPORT_EXPORT_DOMAINS } from '../exchange/domains';
+import { exportCombined } from './exportCombined';
+import { FORMATS, type Format } from './formats';
+
+/** Puts several kinds of records into one file. */
+export function CombineCard() {
+  const [left, setLeft] = useState<readonly string[]>([]);
+  const [isCombining, setCombining] = useState(false);
+  const [format, setFormat] = useState<Format>('Excel (.xlsx)');
+  const { busy, run } = useAction();
+  const chosen = IMPORT_EXPORT_DOMAINS.filter(({ key }) => !left.includes(key));
+
+  const start = async (): Promise<void> => {
+    if (chosen.length > 0) await run(() => exportCombined(chosen, format));
+    else notify({ title: 'Select at least one tab to combine', intent: 'warning' });
+  };
+
+  return (
+    <Panel>
+      <Title>Combine selected tabs into one file</Title>
+      <Row wrap>
+        {IMPORT_EXPORT_DOMAINS.map(({ key, label }) => (
+          <Checkbox
+            key={key}
+            label={label}
+            checked={!left.includes(key)}
+            onChange={(_, { checked }) => setLeft(checked ? left.filter((one) => one !== key) : [...left, key])}
+          />
+        ))}
+      </Row>
+      <Row wrap>
+        <Checkbox
+          label="Combine into a single file"
+          checked={isCombining}
+          onChange={(_, { checked }) => setCombining(checked === true)}
+        />
+        {isCombining && (
+          <>
+            <OptionDropdown aria-label="Combined format" options={FORMATS} value={format} onChange={setFormat} />
+            <Button appearance="primary" icon={<ArrowDownloadRegular />} disabled={busy} onClick={() => void start()}>
+              Export Combined
+            </Button>
+          </>
+        )}
+      </Row>
+    </Panel>
+  );
+}

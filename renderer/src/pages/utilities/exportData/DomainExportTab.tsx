@@ -1,0 +1,82 @@
+import { useState } from 'react';
+import { Button, Checkbox, Field, makeStyles, tokens } from '@fluentui/react-components';
+import { ArrowDownloadRegular } from '@fluentui/react-icons';
+import { GridVisualizeButton, OptionDropdown, TavoDataGrid, labelText, useAction } from '#kit';
+import { Caption, Columns, Panel, Row, Title } from '#kit/page/cards';
+import { printGridReport } from '#services/printing';
+import { exportGrid } from '#services/spreadsheets';
+import { counted } from '#shared/rules/counted';
+import type { ImportExportDomain } from '../exchange/domain';
+import { FORMATS, type Format } from './formats';
+
+const TICKED_AT_FIRST = 4;
+
+const useStyles = makeStyles({
+  ticks: { display: 'grid', gridTemplateColumns: 'repeat(2, minmax(0, 1fr))' },
+  previewTitle: { justifyContent: 'space-between' },
+  grid: { display: 'flex', flexDirection: 'column', height: 'clamp(240px, 46vh, 520px)', minHeight: 0 },
+  settings: { alignSelf: 'start', gap: tokens.spacingVerticalM },
+});
+
+/** One kind of record, with a choice of columns. */
+export function DomainExportTab({ domain }: { domain: ImportExportDomain }) {
+  const styles = useStyles();
+  const { label, exportColumns, useExportRows } = domain;
+  const { rows, all } = useExportRows();
+  const [ticked, setTicked] = useState<readonly string[]>(
+    exportColumns.slice(0, TICKED_AT_FIRST).map(({ key }) => key),
+  );
+  const [format, setFormat] = useState<Format>('Excel (.xlsx)');
+  const { busy, run } = useAction();
+  const columns = exportColumns.filter(({ key }) => ticked.includes(key));
+
+  const start = (): Promise<unknown> =>
+    format === 'PDF (.pdf)'
+      ? printGridReport(label, columns, all, { orientation: 'portrait', pageSize: 'A4', deviceName: null })
+      : exportGrid({ title: label, columns, rows: all, format: format === 'CSV (.csv)' ? 'csv' : 'xlsx' });
+
+  return (
+    <Columns least={320}>
+      <Panel className={styles.settings}>
+        <Title>Columns to include</Title>
+        <div className={styles.ticks}>
+          {exportColumns.map((column) => (
+            <Checkbox
+              key={column.key}
+              label={labelText(column)}
+              checked={ticked.includes(column.key)}
+              onChange={(_, { checked }) =>
+                setTicked(checked ? [...ticked, column.key] : ticked.filter((key) => key !== column.key))
+              }
+            />
+          ))}
+        </div>
+        <Field label="File format">
+          <OptionDropdown options={FORMATS} value={format} onChange={setFormat} />
+        </Field>
+        <Row wrap>
+          <Button
+            appearance="primary"
+            icon={<ArrowDownloadRegular />}
+            disabled={columns.length === 0 || busy}
+            onClick={() => void run(start)}
+          >
+            Export
+          </Button>
+          <Caption>
+            {counted(columns.length, 'column')} · {rows.length} rows
+          </Caption>
+        </Row>
+      </Panel>
+      <Panel>
+        <Row className={styles.previewTitle}>
+          <Title>Preview</Title>
+          <GridVisualizeButton title={label} columns={exportColumns} rows={all} size="medium" />
+        </Row>
+        <div className={styles.grid}>
+          <TavoDataGrid columns={exportColumns} rows={rows} emptyText="Nothing to export" />
+        </div>
+      </Panel>
+    </Columns>
+  );
+}

@@ -1,0 +1,36 @@
+import { notify, reasonOf } from '#kit';
+import { buildMultiSectionReportHtml, printingService } from '#services/printing';
+import { exportMultiSectionCsv, exportMultiSheetXlsx, gridRowsToRecords } from '#services/spreadsheets';
+import type { ImportExportDomain } from '../exchange/domain';
+import type { Format } from './formats';
+
+/** Puts all columns and rows of the domains into one file. Never fails: a toast tells how it went. */
+export async function exportCombined(domains: readonly ImportExportDomain[], format: Format): Promise<void> {
+  try {
+    if (format === 'PDF (.pdf)') await print(domains);
+    else if (await save(domains, format)) notify({ title: 'Combined export saved', intent: 'success' });
+  } catch (error) {
+    const otherwise = format === 'PDF (.pdf)' ? 'Print failed' : 'Export failed';
+    notify({ title: reasonOf(error, otherwise), intent: 'error' });
+  }
+}
+
+async function print(domains: readonly ImportExportDomain[]): Promise<void> {
+  const sections = domains.map(({ label, exportColumns, exportRows }) => ({
+    title: label,
+    columns: exportColumns,
+    rows: exportRows,
+  }));
+  const html = await buildMultiSectionReportHtml('Combined Export', sections);
+  await printingService.printHtml(html, { pageSize: 'A4', deviceName: null });
+}
+
+function save(domains: readonly ImportExportDomain[], format: Format) {
+  const sheets = domains.map(({ label, exportColumns, exportRows }) => ({
+    name: label,
+    rows: gridRowsToRecords(exportColumns, exportRows()),
+  }));
+  return format === 'CSV (.csv)'
+    ? exportMultiSectionCsv(sheets, { fileName: 'combined-export.csv' })
+    : exportMultiSheetXlsx(sheets, { fileName: 'combined-export.xlsx' });
+}

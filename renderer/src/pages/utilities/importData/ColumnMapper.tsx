@@ -1,0 +1,152 @@
+import { useMemo, useState } from 'react';
+import { Badge, Button, Checkbox, Field, ProgressBar, makeStyles, tokens } from '@fluentui/react-components';
+import { ArrowDownloadRegular, ArrowImportRegular } from '@fluentui/react-icons';
+import { formatNum, useBooks } from '#data/books';
+import { usePermissions } from '#data/rights/usePermissions';
+import { OptionDropdown, TavoDataGrid, notify, reasonOf, type GridColumn, type GridRow } from '#kit';
+import { Caption, Columns, Panel, Row, Title } from '#kit/page/cards';
+import { exportToCsv, type ParsedWorkbook } from '#services/spreadsheets';
+import { NOT_MAPPED, mappingOf, tableOf, valuesOf, type FileTable, type Mapping } from '../exchange/columnMatching';
+import type { ImportExportDomain, ResolvedRow } from '../exchange/domain';
+import { runImport, useImportProgress, type ImportResult } from '../exchange/runImport';
+
+const PREVIEWED = 10;
+
+const useStyles = makeStyles({
+  preview: { display: 'flex', flexDirection: 'column', maxHeight: '390px', minHeight: 0 },
+  errors: {
+    boxSizing: 'border-box',
+    maxHeight: '220px',
+    overflowY: 'auto',
+    padding: tokens.spacingHorizontalM,
+    borderRadius: tokens.borderRadiusLarge,
+    backgroundColor: tokens.colorStatusDangerBackground1,
+    whiteSpace: 'pre-wrap',
+  },
+});
+
+interface ColumnMapperProps {
+  domain: ImportExportDomain;
+  parsed: ParsedWorkbook;
+}
+
+/** Says which column of the file feeds which field, shows what would come of it, and imports the rows. */
+export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
+  const styles = useStyles();
+  const mayImport = usePermissions().can('utilities', 'edit');
+  const progress = useImportProgress();
+  const [hasHeader, setHasHeader] = useState(true);
+  const [chosen, setChosen] = useState<Mapping>({});
+  const [result, setResult] = useState<ImportResult>();
+  const table = useMemo(() => tableOf(parsed, hasHeader), [parsed, hasHeader]);
+  const mapping = useMemo(() => mappingOf(domain.dbColumns, table.headers, chosen), [domain, table, chosen]);
+  const count = table.rows.length;
+
+  const start = async (): Promise<void> => {
+    setResult(undefined);
+    setResult(await runImport(domain, table.rows, mapping));
+  };
+
+  return (
+    <Panel>
+      <Title>Map columns — {domain.label}</Title>
+      <Checkbox
+        label="First row is header"
+        checked={hasHeader}
+        onChange={(_, { checked }) => setHasHeader(checked === true)}
+      />
+      <Columns least={180}>
+        {domain.dbColumns.map(({ key, label, required }) => (
+          <Field key={key} label={required ? `${label} *` : label}>
+            <OptionDropdown
+              options={[NOT_MAPPED, ...table.headers]}
+              value={mapping[key] ?? NOT_MAPPED}
+              onChange={(header) => setChosen({ ...chosen, [key]: header })}
+            />
+          </Field>
+        ))}
+      </Columns>
+      {progress ? (
+        <Field label={`Importing row ${formatNum(progress.done + 1)} of ${formatNum(progress.total)}`}>
+          <ProgressBar thickness="large" value={progress.done} max={progress.total} />
+        </Field>
+      ) : (
+        <Preview domain={domain} table={table} mapping={mapping} />
+      )}
+      <Row wrap>
+        <Button
+          appearance="primary"
+          icon={<ArrowImportRegular />}
+          disabled={!!progress || count === 0 || !mayImport}
+          onClick={() => void start()}
+        >
+          {progress ? 'Importing…' : `Import ${count} rows`}
+        </Button>
+        <Button icon={<ArrowDownloadRegular />} onClick={() => void downloadTemplate(domain)}>
+          Download Template
+        </Button>
+        {result && (
+          <Badge appearance="tint" size="large" color={result.skipped > 0 ? 'warning' : 'success'}>
+            {result.created} created · {result.updated} updated{result.skipped > 0 && ` · ${result.skipped} skipped`}
+          </Badge>
+        )}
+      </Row>
+      {!mayImport && <Caption>Your role may not import data. Ask the owner.</Caption>}
+      {/* One text, as a file may hold thousands of rows that can't be imported. */}
+      {result && result.errors.length > 0 && (
+        <div role="log" aria-label="Skipped rows" tabIndex={0} className={styles.errors}>
+          {result.errors.join('\n')}
+        </div>
+      )}
+    </Panel>
+  );
+}
+
+interface PreviewProps {
+  domain: ImportExportDomain;
+  table: FileTable;
+  mapping: Mapping;
+}
+
+function Preview({ domain, table, mapping }: PreviewProps) {
+  const version = useBooks('items', 'categories', 'units', 'parties', 'ledger');
+  const columns = useMemo(
+    (): GridColumn[] => [
+      ...domain.dbColumns.map(({ key, label }) => ({ key, label, sortable: false })),
+      { key: 'status', label: 'Status', width: 220, sortable: false },
+    ],
+    [domain],
+  );
+  const rows = useMemo(
+    () =>
+      table.rows.slice(0, PREVIEWED).map((row, index): GridRow => {
+        const values = valuesOf(row, mapping);
+        return { id: index, cells: { ...values, status: statusOf(domain.resolveRow(values), index + 1) } };
+      }),
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- the version stands for the books
+    [domain, table, mapping, version],
+  );
+  return (
+    <>
+      <Caption>
+        Preview of the first {rows.length} of {table.rows.length} rows:
+      </Caption>
+      <div className={useStyles().preview}>
+        <TavoDataGrid columns={columns} rows={rows} emptyText="No rows detected" />
+      </div>
+    </>
+  );
+}
+
+const statusOf = (resolved: ResolvedRow, rowNumber: number): string =>
+  'error' in resolved ? `error: Row ${rowNumber}: ${resolved.error}` : `will ${resolved.action}`;
+
+/** A file with nothing but the headings that map by themselves. */
+async function downloadTemplate({ key, dbColumns }: ImportExportDomain): Promise<void> {
+  try {
+    const empty = Object.fromEntries(dbColumns.map(({ label }) => [label, '']));
+    await exportToCsv([empty], { fileName: `${key}-import-template.csv` });
+  } catch (error) {
+    notify({ title: reasonOf(error, 'Export failed'), intent: 'error' });
+  }
+}
