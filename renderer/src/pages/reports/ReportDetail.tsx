@@ -49,7 +49,10 @@ const useStyles = makeStyles({
     flexShrink: 0,
   },
   // One under the other, they would leave no room for the rows.
-  inPairs: { gridTemplateColumns: 'repeat(2, minmax(0, 1fr))' },
+  inPairs: {
+    gridTemplateColumns: 'repeat(2, minmax(0, 1fr))',
+    '& > :last-child:nth-child(odd)': { gridColumn: '1 / -1' },
+  },
 });
 
 /** One report: its period, its figures and its rows. */
