@@ -1,4 +1,4 @@
-import type { HostBackupSettings } from '#shared/backup/backups';
+import { frequencyMs, type HostBackupSettings } from '#shared/backup/backups';
 import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
 import type { Backups } from './backups';
@@ -9,10 +9,6 @@ export interface BackupSchedule {
   /** A backup that the program's end cuts short is no failure, and is made after the next start. */
   stop(): void;
 }
-
-const DAY_MS = 24 * 60 * 60 * 1000;
-
-export const frequencyMs = (frequency: string | undefined): number => (frequency === 'weekly' ? 7 : 1) * DAY_MS;
 
 /** Backs the shop up once a day or a week, counted from the last attempt. */
 export function openBackupSchedule({

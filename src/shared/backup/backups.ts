@@ -23,4 +23,4 @@ export interface HostBackupSettings {
 export type BackupSource = { id: string } | { filePath: string } | { uploadId: string };
 
 /** How long lies between two automatic backups. */
-export const frequencyMs = (frequency: string): number => (frequency === 'weekly' ? 7 : 1) * 86_400_000;
+export const frequencyMs = (frequency: string | undefined): number => (frequency === 'weekly' ? 7 : 1) * 86_400_000;
