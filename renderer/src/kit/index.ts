@@ -80,6 +80,7 @@ export { ListDetailLayout } from './lists/ListDetailLayout';
 export { MasterListPane, type MasterListItem } from './lists/MasterListPane';
 export { SortButton, type SortConfig } from './lists/SortButton';
 export { useListSort } from './lists/useListSort';
+export { Chevron } from './lists/chevrons';
 export { DetailHeader } from './lists/DetailHeader';
 export { MobileDetailOverlay } from './lists/MobileDetailOverlay';
 export {

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Button, makeStyles, tokens } from '@fluentui/react-components';
-import { BackChevron } from './BackChevron';
+import { BackChevron } from './chevrons';
 import { ImageThumbnail } from './ImageThumbnail';
 
 interface DetailHeaderProps {

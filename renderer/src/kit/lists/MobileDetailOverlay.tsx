@@ -14,7 +14,7 @@ import {
 import { MoreVerticalRegular } from '@fluentui/react-icons';
 import { ReturnFocus, isDialogOpen, useOpener } from '../dialogs/dialogFocus';
 import type { PageMenuItem } from '../page/pageMenu';
-import { BackChevron } from './BackChevron';
+import { BackChevron } from './chevrons';
 import { ImageThumbnail } from './ImageThumbnail';
 
 interface MobileDetailOverlayProps {

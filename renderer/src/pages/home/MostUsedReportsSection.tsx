@@ -1,8 +1,7 @@
 import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import { ChevronRightRegular } from '@fluentui/react-icons';
 import { setNavIntent } from '#data/navigation/intent';
 import type { Navigate } from '#data/navigation/nav';
-import { useResponsiveLayout } from '#kit';
+import { Chevron, useResponsiveLayout } from '#kit';
 
 const MOST_USED_REPORTS = [
   { key: 'sale', label: 'Sale Report' },
@@ -35,13 +34,7 @@ export function MostUsedReportsSection({ onNavigate }: { onNavigate: Navigate })
   return (
     <div className={mergeClasses(styles.grid, styles[layout])} data-tour="home-reports">
       {MOST_USED_REPORTS.map(({ key, label }) => (
-        <Button
-          key={key}
-          className={styles.card}
-          icon={<ChevronRightRegular />}
-          iconPosition="after"
-          onClick={() => open(key)}
-        >
+        <Button key={key} className={styles.card} icon={<Chevron />} iconPosition="after" onClick={() => open(key)}>
           <span className={styles.label}>{label}</span>
         </Button>
       ))}

@@ -1,5 +1,6 @@
-import { Button, Tooltip, makeStyles, mergeClasses } from '@fluentui/react-components';
+import { Button, Tooltip, makeStyles, mergeClasses, useFluent } from '@fluentui/react-components';
 import {
+  ArrowLeftRegular,
   ArrowRightRegular,
   DismissRegular,
   QuestionCircleRegular,
@@ -60,6 +61,7 @@ interface OnboardingHomeProps {
 export function OnboardingHome({ onNavigate, onDismiss }: OnboardingHomeProps) {
   const styles = useStyles();
   const t = useT();
+  const { dir } = useFluent();
   const { layout } = useResponsiveLayout();
   const { steps, completedCount, totalCount, percent } = useOnboardingSteps();
   // No tour goes by this name, so that none begins over the checklist.
@@ -90,7 +92,7 @@ export function OnboardingHome({ onNavigate, onDismiss }: OnboardingHomeProps) {
           <SkipButton className={isPhone ? styles.phoneSkip : undefined} isPhone={isPhone} onClick={onDismiss} />
           <Button
             appearance="primary"
-            icon={<ArrowRightRegular />}
+            icon={dir === 'rtl' ? <ArrowLeftRegular /> : <ArrowRightRegular />}
             iconPosition="after"
             onClick={() => {
               const step = next ?? steps[0];

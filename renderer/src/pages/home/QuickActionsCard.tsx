@@ -23,7 +23,7 @@ const QUICK_ACTIONS: readonly { label: string; icon: ReactElement; navKey: NavKe
 
 const useStyles = makeStyles({
   grid: { display: 'grid', gridTemplateColumns: 'repeat(2, minmax(0, 1fr))', gap: '8px' },
-  action: { justifyContent: 'flex-start', minWidth: 0, height: '44px', paddingInline: '8px', textAlign: 'start' },
+  action: { justifyContent: 'flex-start', minWidth: 0, height: '44px', paddingInline: '8px', textAlign: 'left' },
 });
 
 /** The ways into the pages that a shop needs first. */

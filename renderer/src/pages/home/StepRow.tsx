@@ -1,7 +1,8 @@
 import { Badge, makeStyles, mergeClasses, tokens, type BadgeProps } from '@fluentui/react-components';
-import { CheckmarkRegular, ChevronRightRegular } from '@fluentui/react-icons';
+import { CheckmarkRegular } from '@fluentui/react-icons';
 import type { OnboardingStep } from '#data/onboarding/onboarding';
 import { useT } from '#data/translations/useT';
+import { Chevron } from '#kit';
 import { Caption } from '#kit/page/cards';
 
 type StepState = 'done' | 'active' | 'pending';
@@ -34,7 +35,7 @@ const useStyles = makeStyles({
     backgroundColor: 'transparent',
     color: 'inherit',
     fontFamily: 'inherit',
-    textAlign: 'start',
+    textAlign: 'left',
     cursor: 'pointer',
     ':hover': { backgroundColor: tokens.colorNeutralBackground1Hover },
   },
@@ -95,7 +96,7 @@ export function StepRow({ step, index, state, isLast, onOpen }: StepRowProps) {
           </span>
           <Caption>{step.description}</Caption>
         </span>
-        <ChevronRightRegular />
+        <Chevron />
       </button>
     </li>
   );

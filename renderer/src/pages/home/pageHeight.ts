@@ -7,4 +7,4 @@ const SHELL_INSET = 16;
 export const PAGE_HEIGHT = `calc(100vh - ${TOPBAR_HEIGHT + 2 * SHELL_INSET}px)`;
 
 /** Keeps a pane of that height in its place while the page beside it scrolls. */
-export const PINNED = { position: 'sticky', top: `${SHELL_INSET}px`, height: PAGE_HEIGHT } as const;
+export const PINNED = { position: 'sticky', top: 0, height: PAGE_HEIGHT } as const;

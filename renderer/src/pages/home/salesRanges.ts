@@ -15,7 +15,7 @@ export const SALES_RANGE_OPTIONS = [
 
 export type SalesRange = (typeof SALES_RANGE_OPTIONS)[number]['value'];
 
-export const RANGE_BUCKETS: Record<SalesRange, { unit: BucketUnit; count: number }> = {
+const RANGE_BUCKETS: Record<SalesRange, { unit: BucketUnit; count: number }> = {
   today: { unit: 'hour', count: 24 },
   week: { unit: 'day', count: 7 },
   month: { unit: 'day', count: 30 },
@@ -24,7 +24,7 @@ export const RANGE_BUCKETS: Record<SalesRange, { unit: BucketUnit; count: number
 };
 
 /** The sales of one bucket, by the moment when it starts. */
-export interface TrendPoint {
+interface TrendPoint {
   x: Date;
   y: number;
 }
@@ -35,7 +35,7 @@ export interface KpiDelta {
   up: boolean;
 }
 
-export interface RangeSales {
+interface RangeSales {
   points: TrendPoint[];
   total: number;
   /** Against the period of the same length before it. Nothing when that had no sales. */
@@ -60,14 +60,14 @@ export function salesInRange(range: SalesRange, now = new Date()): RangeSales {
 const daysFrom = (start: Date, end: Date) => ({ from: start.getTime(), to: end.getTime() - 1 });
 
 /** The start of the hour, day, week or month that a moment lies in. A week begins on Sunday. */
-export function bucketStart(moment: Date, unit: BucketUnit): Date {
+function bucketStart(moment: Date, unit: BucketUnit): Date {
   const [year, month, day] = [moment.getFullYear(), moment.getMonth(), moment.getDate()];
   if (unit === 'hour') return new Date(year, month, day, moment.getHours());
   if (unit === 'month') return new Date(year, month);
   return new Date(year, month, unit === 'week' ? day - moment.getDay() : day);
 }
 
-export function stepDate(from: Date, unit: BucketUnit, steps: number): Date {
+function stepDate(from: Date, unit: BucketUnit, steps: number): Date {
   const date = new Date(from);
   if (unit === 'hour') date.setHours(date.getHours() + steps);
   else if (unit === 'month') date.setMonth(date.getMonth() + steps);

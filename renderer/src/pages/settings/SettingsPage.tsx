@@ -3,9 +3,8 @@ import { Button, Tab, TabList, makeStyles, tokens } from '@fluentui/react-compon
 import { useNavIntent } from '#data/navigation/intent';
 import { SETTINGS_CATS, labelForCategory, type SettingsCategoryKey } from '#data/navigation/settingsCategories';
 import { getSettings, setOnboarding, useSettingsReady } from '#data/settings/settingsStore';
-import { MobileDetailOverlay, useResponsiveLayout } from '#kit';
+import { Chevron, MobileDetailOverlay, useResponsiveLayout } from '#kit';
 import { EditGate } from './EditGate';
-import { Chevron } from './parts/layout';
 import { renderCategory } from './renderCategory';
 import { PointedAt, usePointedRow, type FocusRequest } from './usePointedRow';
 

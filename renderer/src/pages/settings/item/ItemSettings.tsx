@@ -2,10 +2,10 @@ import { Button } from '@fluentui/react-components';
 import { DeleteRegular } from '@fluentui/react-icons';
 import { ITEM_SETTING_CHECKS } from '#data/settings/itemSettings';
 import { setSettings, setVal, useSettings } from '#data/settings/settingsStore';
-import { InfoTip, NumberStepper, OptionDropdown } from '#kit';
+import { Chevron, InfoTip, NumberStepper, OptionDropdown } from '#kit';
 import { useDialog } from '../parts/dialogs';
 import { IconButton } from '../parts/fields';
-import { Caption, Chevron, Column, Columns, Entry, Line } from '../parts/layout';
+import { Caption, Column, Columns, Entry, Line } from '../parts/layout';
 import { Checks, type Check } from '../parts/switches';
 import { AddCustomFieldDialog } from './AddCustomFieldDialog';
 

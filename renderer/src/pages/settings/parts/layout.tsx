@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react';
-import { makeStyles, mergeClasses, tokens, useFluent } from '@fluentui/react-components';
-import { ChevronLeftRegular, ChevronRightRegular } from '@fluentui/react-icons';
+import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { InfoTip, SETTING_ROW } from '#kit';
 
 const LINE = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
@@ -131,11 +130,6 @@ export function Entry({ name, sub, children }: Children & { name: string; sub?: 
       {children}
     </div>
   );
-}
-
-/** Points onward, whichever way the language is read. */
-export function Chevron() {
-  return useFluent().dir === 'rtl' ? <ChevronLeftRegular /> : <ChevronRightRegular />;
 }
 
 export function Caption({ children }: Children) {

@@ -5,3 +5,8 @@ import { ChevronLeftRegular, ChevronRightRegular } from '@fluentui/react-icons';
 export function BackChevron() {
   return useFluent().dir === 'rtl' ? <ChevronRightRegular /> : <ChevronLeftRegular />;
 }
+
+/** Points onward, whichever way the language is read. */
+export function Chevron() {
+  return useFluent().dir === 'rtl' ? <ChevronLeftRegular /> : <ChevronRightRegular />;
+}
