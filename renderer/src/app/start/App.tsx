@@ -9,6 +9,7 @@ import { MenuBar } from '../standIns/MenuBar';
 import { AppearanceProvider } from '../theme/AppearanceProvider';
 import { ConnectionNotice } from './ConnectionNotice';
 import { AuthGate } from './AuthGate';
+import { OtherTabNotice } from './OtherTabNotice';
 import { UpdateInstallingOverlay } from './UpdateInstallingOverlay';
 import './selection.css';
 
@@ -36,6 +37,7 @@ export function App() {
       <FileDialogs />
       <MenuBar />
       <ConnectionNotice />
+      <OtherTabNotice />
     </AppearanceProvider>
   );
 }

@@ -51,22 +51,35 @@ export function openImageStore(): ImageStore {
 
     async save(image) {
       const change = (await database()).transaction(['pieces', 'head'], 'readwrite', { durability: 'strict' });
-      const [pieces, heads] = [change.objectStore('pieces'), change.objectStore('head')];
       const stored = completed(change);
-      // If this ends early, the transaction says why.
-      stored.catch(() => undefined);
-      const head = await settled<Head | undefined>(heads.get('head'));
-      const isKnown = head !== undefined && head.save === last.save;
-      if (!isKnown) pieces.clear();
-      const next: Head = { bytes: image.length, save: (head?.save ?? 0) + 1 };
-      for (const place of changedPieces(image, isKnown ? last.image : new Uint8Array()))
-        pieces.put(image.slice(place * PIECE_BYTES, (place + 1) * PIECE_BYTES), place);
-      pieces.delete(IDBKeyRange.lowerBound(Math.ceil(image.length / PIECE_BYTES)));
-      heads.put(next, 'head');
-      await stored;
-      last = { image, save: next.save };
+      try {
+        const [pieces, heads] = [change.objectStore('pieces'), change.objectStore('head')];
+        const head = await settled<Head | undefined>(heads.get('head'));
+        const isKnown = head !== undefined && head.save === last.save;
+        if (!isKnown) pieces.clear();
+        for (const place of changedPieces(image, isKnown ? last.image : new Uint8Array()))
+          pieces.put(image.slice(place * PIECE_BYTES, (place + 1) * PIECE_BYTES), place);
+        pieces.delete(IDBKeyRange.lowerBound(Math.ceil(image.length / PIECE_BYTES)));
+        const next: Head = { bytes: image.length, save: (head?.save ?? 0) + 1 };
+        heads.put(next, 'head');
+        await stored;
+        last = { image, save: next.save };
+      } catch (error) {
+        // Else the browser would keep the pieces that it has taken so far.
+        abort(change);
+        await stored.catch(() => undefined);
+        throw error;
+      }
     },
   };
+}
+
+function abort(transaction: IDBTransaction): void {
+  try {
+    transaction.abort();
+  } catch {
+    // It has ended by itself.
+  }
 }
 
 /** Which pieces of an image differ from those of an earlier one. */

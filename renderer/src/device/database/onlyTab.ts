@@ -7,13 +7,16 @@ const listeners = new Set<() => void>();
 
 /**
  * Resolves once this tab alone has the browser's database, and keeps it until the tab closes. Two tabs that each save
- * the whole of it would undo each other's sales.
+ * the whole of it would undo each other's sales. A tab that had to wait starts anew.
  */
 export async function becomeOnlyTab(): Promise<void> {
   if (await claim({ ifAvailable: true })) return;
-  setWaiting(true);
+  isWaiting = true;
+  for (const listener of [...listeners]) listener();
   await claim({});
-  setWaiting(false);
+  // The other tab may have changed anything that this one has read: the settings, or who is signed in.
+  location.reload();
+  await new Promise(() => undefined);
 }
 
 /** Whether this tab waits for another one to close. */
@@ -35,8 +38,3 @@ const claim = (options: LockOptions): Promise<boolean> =>
     };
     navigator.locks.request(LOCK, options, hold).catch(reject);
   });
-
-function setWaiting(waiting: boolean): void {
-  isWaiting = waiting;
-  for (const listener of [...listeners]) listener();
-}

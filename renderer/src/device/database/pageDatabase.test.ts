@@ -1,0 +1,116 @@
+import { IDBFactory, IDBObjectStore } from 'fake-indexeddb';
+import 'fake-indexeddb/auto';
+import fc from 'fast-check';
+import initSqlJs from 'sql.js';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { sealedMigrations } from '#main/db/migrate';
+import { completed, openStore } from '../indexedDb';
+import { openImageStore } from './imageStore';
+import { PageDatabase } from './pageDatabase';
+
+const engine = await initSqlJs();
+const migrations = sealedMigrations();
+
+beforeEach(() => void (globalThis.indexedDB = new IDBFactory()));
+afterEach(() => void vi.restoreAllMocks());
+
+/** As a page does that was loaded anew. */
+const open = () => PageDatabase.open(engine, openImageStore(), migrations);
+const brand = (name: string) => ({ sql: 'INSERT INTO brands (name) VALUES (?)', params: [name] });
+async function brandsIn(database: PageDatabase): Promise<string[]> {
+  return (await database.query<{ name: string }>('SELECT name FROM brands ORDER BY id')).map(({ name }) => name);
+}
+
+/** The browser refuses a piece of the next image, as it does when the disk is full. */
+function refuseOnce(piece = 0): void {
+  const { put } = IDBObjectStore.prototype;
+  let calls = 0;
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, ...args) {
+    if (calls++ === piece) throw new DOMException('', 'QuotaExceededError');
+    return put.apply(this, args);
+  });
+}
+
+it('stores a new database once, and nothing more until something is written', async () => {
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put');
+  const first = await open();
+  expect(await first.query('SELECT name FROM _migrations ORDER BY id')).toEqual(
+    migrations.map(({ name }) => ({ name })),
+  );
+  const stored = put.mock.calls.length;
+  const second = await open();
+  expect(put.mock.calls.length).toBe(stored);
+  expect(await second.query('PRAGMA foreign_keys')).toEqual([{ foreign_keys: 1 }]);
+});
+
+it('a write stores only the pieces that it changed', async () => {
+  const database = await open();
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put');
+  await database.writeTx([brand('Lux')]);
+  expect(put.mock.calls.length).toBeLessThan(8);
+  expect(await brandsIn(await open())).toEqual(['Lux']);
+});
+
+it('a failed migration leaves what is stored as it was, and runs again at the next opening', async () => {
+  await open();
+  const next = { name: '9999_next.sqm', checksum: '1', sql: 'CREATE TABLE next (a); INSERT INTO nowhere VALUES (1);' };
+  await expect(PageDatabase.open(engine, openImageStore(), [...migrations, next])).rejects.toThrow('nowhere');
+  const mended = { ...next, sql: 'CREATE TABLE next (a);' };
+  const database = await PageDatabase.open(engine, openImageStore(), [...migrations, mended]);
+  expect(await database.query('SELECT * FROM next')).toEqual([]);
+});
+
+it('takes a write back that could not be stored, and goes on', async () => {
+  const database = await open();
+  await database.writeTx([brand('Lux')]);
+  refuseOnce();
+  await expect(database.writeTx([brand('Dove')])).rejects.toThrow('nothing was saved');
+  expect(await brandsIn(database)).toEqual(['Lux']);
+  await database.writeTx([brand('Lifebuoy')]);
+  for (const page of [database, await open()]) expect(await brandsIn(page)).toEqual(['Lux', 'Lifebuoy']);
+});
+
+it('stores everything anew after the user has cleared the site', async () => {
+  const database = await open();
+  const stores = (await openStore('tavo.database')).transaction(['pieces', 'head'], 'readwrite');
+  for (const name of ['pieces', 'head']) stores.objectStore(name).clear();
+  await completed(stores);
+  await database.writeTx([brand('Lux')]);
+  expect(await brandsIn(await open())).toEqual(['Lux']);
+});
+
+it(
+  'holds every write that was reported as saved, and no other, whatever the browser refuses',
+  { retry: 0 },
+  async () => {
+    const deed = fc.record({ refused: fc.option(fc.nat(4)), isWrong: fc.boolean(), joined: fc.boolean() });
+    await fc.assert(
+      fc.asyncProperty(fc.array(deed, { maxLength: 8 }), async (deeds) => {
+        globalThis.indexedDB = new IDBFactory();
+        const database = await open();
+        const saved: string[] = [];
+        // All at once, as an impatient cashier has it.
+        await Promise.all(
+          deeds.map(async ({ refused, isWrong, joined }, place) => {
+            const statements = [
+              brand(`Brand ${place}`),
+              ...(isWrong ? [{ sql: 'INSERT INTO nowhere VALUES (1)' }] : []),
+            ];
+            if (refused !== null) refuseOnce(refused);
+            const write = joined
+              ? database.inOneCommit((exec) => exec.writeTx(statements))
+              : database.writeTx(statements);
+            await write.then(
+              () => saved.push(`Brand ${place}`),
+              () => undefined,
+            );
+          }),
+        );
+        vi.restoreAllMocks();
+        expect(await brandsIn(database)).toEqual(saved);
+        expect(await brandsIn(await open())).toEqual(saved);
+      }),
+      { numRuns: 15 },
+    );
+  },
+);
