@@ -1,5 +1,6 @@
 import { hasRightToLeft } from './direction';
 import { FONTS, html, typed, urduFont, type Html } from './html';
+import { pixelsOf } from './pageSizes';
 import type { PageOptions } from './printers';
 
 /** What stands on a sticker besides its code. What is left out isn't printed. */
@@ -27,10 +28,13 @@ const LABEL_PAPERS = {
   '50 × 25 mm': { widthMm: 50, heightMm: 25, nameLines: 1, air: 0.3 },
   '65 × 38 mm': { widthMm: 65, heightMm: 38, nameLines: 2, air: 1 },
   // Eight rows of three, 6 mm apart, within margins of 10 mm.
-  [SHEET_SIZE]: { widthMm: 59.3, heightMm: 29.3, nameLines: 1, air: 0.5 },
+  [SHEET_SIZE]: { widthMm: 59.3, heightMm: 29.3, nameLines: 1, air: 1 },
 } satisfies Record<string, LabelPaper>;
 export type LabelSize = keyof typeof LABEL_PAPERS;
 export const LABEL_SIZES = Object.keys(LABEL_PAPERS) as LabelSize[];
+
+/** How wide bars come out: the label without its own margins and those of the image. */
+export const barsWidthMm = (size: LabelSize): number => LABEL_PAPERS[size].widthMm - 4 - 8 / pixelsOf(1);
 
 /** The same label `count` times, each on a page of its own or all on one sheet. */
 export function labelPage(

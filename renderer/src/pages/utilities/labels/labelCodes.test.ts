@@ -1,7 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { testItem } from '#data/books/testRows';
 import { labelCodeOf, misreading, proposedCode, storedCodesOf, type BarcodeType } from './labelCodes';
-import { labelCountOf } from './labelPlan';
 
 it.each([
   [1, '0000000000499'],
@@ -40,11 +39,3 @@ describe('a label', () => {
     else expect(warning).toBeUndefined();
   });
 });
-
-it.each([
-  ['', 1],
-  ['0', 1],
-  ['abc', 1],
-  ['2.5', 2],
-  ['30', 24],
-])('makes of the quantity "%s" %i labels', (quantity, count) => expect(labelCountOf(quantity)).toBe(count));

@@ -1,5 +1,5 @@
 import { formatRs, type ItemRow } from '#data/books';
-import type { Label, LabelSize } from '#shared/printing/labelPage';
+import { barsWidthMm, type Label, type LabelSize } from '#shared/printing/labelPage';
 import {
   labelCodeOf,
   misreading,
@@ -56,7 +56,7 @@ export function planLabels(item: ItemRow, choices: LabelChoices): LabelPlan {
     storedCodes,
     storedCode,
     code,
-    warning: misreading(choices.type, code, storedCode),
+    warning: misreading(choices.type, code, storedCode) ?? tooFine(code, choices.size),
     texts: {
       name: choices.showsName ? item.name : undefined,
       code: choices.showsCode ? code.shown : undefined,
@@ -66,6 +66,14 @@ export function planLabels(item: ItemRow, choices: LabelChoices): LabelPlan {
     count: labelCountOf(choices.quantity),
   };
 }
+
+/** Most label printers have 8 dots to the millimetre, and blur bars of much less than two. */
+const FINEST_BAR_MM = 0.21;
+
+const tooFine = (code: LabelCode, size: LabelSize): string | undefined =>
+  code.kind === 'bars' && barsWidthMm(size) / code.modules.length < FINEST_BAR_MM
+    ? `This code is long for a label of ${size}: many printers blur bars this fine. Choose a wider label or QR.`
+    : undefined;
 
 const MOST_LABELS = 24;
 

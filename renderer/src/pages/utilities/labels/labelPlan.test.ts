@@ -1,0 +1,19 @@
+import { expect, it } from 'vitest';
+import { testItem } from '#data/books/testRows';
+import { FIRST_CHOICES, labelCountOf, planLabels } from './labelPlan';
+
+it.each([
+  ['', 1],
+  ['0', 1],
+  ['abc', 1],
+  ['2.5', 2],
+  ['30', 24],
+])('makes of the quantity "%s" %i labels', (quantity, count) => expect(labelCountOf(quantity)).toBe(count));
+
+it('warns of bars that are too fine for the label, and of nothing else', () => {
+  const item = testItem({ id: 1, name: 'Rice', barcode: '8964000123454' });
+  const warningFor = (choices: object) => planLabels(item, { ...FIRST_CHOICES, ...choices }).warning;
+  expect(warningFor({})).toContain('Choose a wider label or QR');
+  for (const choices of [{ size: '50 × 25 mm' }, { type: 'EAN-13' }, { type: 'QR' }])
+    expect(warningFor(choices)).toBeUndefined();
+});
