@@ -1,5 +1,9 @@
+import Database from 'better-sqlite3';
 import type { Page } from 'puppeteer-core';
 import { REPORT_GROUPS } from '#data/navigation/reportGroups';
+import { createExecutor } from '#main/db/executor';
+import { applyWrite } from '#shared/erp/write/applyWrite';
+import { todayStr } from '#shared/rules/dates';
 import { byTurns, compare, compareBy, shared, type Benchmark } from './benchmark';
 import { withShops, type InstalledShop } from './program/installShop';
 import { inFreshOffice, timeOfClick } from './program/pages';
@@ -39,15 +43,32 @@ async function visit(shop: InstalledShop): Promise<Visit> {
     await choosePeriod(office, 'Custom');
     const waits: number[] = [];
     for (const { label } of REPORT_GROUPS.flatMap(({ reports }) => reports)) {
-      const wait = await timeReport(label);
-      if (process.env.BENCH_VERBOSE) console.log(shop.size.sales, label, Math.round(wait));
-      waits.push(wait);
+      waits.push(await timeReport(label));
     }
     return { rawRead: read, open, today, slowest: Math.max(...waits) };
   });
 }
 
-const visits = shared(() => withShops(LARGE_AND_SMALL, (shops) => byTurns(3, shops, visit)));
+/** Fills the list of today in either shop. The small one sells something only every third day. */
+async function sellToday({ databaseFile }: InstalledShop): Promise<void> {
+  const db = new Database(databaseFile);
+  const exec = createExecutor(() => db);
+  const sale = { docKey: 'sale-invoices', type: 'Sale Invoice', date: todayStr(), paymentMethod: 'cash' } as const;
+  const items = [{ itemId: 1, qty: 1, unitId: 0, price: 100 }];
+  for (let n = 1; n <= 50; n++)
+    await applyWrite(exec, {
+      kind: 'postLedgerTxn',
+      draft: { ...sale, ref: `TODAY-${n}`, partyId: 1, items, total: 100 },
+    });
+  db.close();
+}
+
+const visits = shared(() =>
+  withShops(LARGE_AND_SMALL, async (shops) => {
+    for (const shop of Object.values(shops)) await sellToday(shop);
+    return byTurns(3, shops, visit);
+  }),
+);
 
 export const benchmarks: Benchmark[] = [
   {

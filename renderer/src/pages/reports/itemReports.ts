@@ -18,12 +18,12 @@ import { TONES } from '#kit';
 import { countSum, countTile, moneySum, report, sumBy, wideColumn } from './reportDef';
 
 /** Stock at or below this is low, whatever the item. */
-export const LOW_STOCK_THRESHOLD = 10;
+const LOW_STOCK_THRESHOLD = 10;
 
 /** The items that are counted. Services are not. */
-export const stockedProducts = (): ItemRow[] => ITEMS.filter(({ kind, stock }) => kind === 'product' && stock !== null);
+const stockedProducts = (): ItemRow[] => ITEMS.filter(({ kind, stock }) => kind === 'product' && stock !== null);
 
-export const stockOf = ({ stock }: ItemRow): number => stock ?? 0;
+const stockOf = ({ stock }: ItemRow): number => stock ?? 0;
 
 const ITEM = wideColumn('item', 'Item', ({ name }: ItemRow) => name);
 const STOCK = countColumn('qty', 'Stock Qty', 120, stockOf);

@@ -6,7 +6,6 @@ import { hydrateAll } from '#shared/erp/read/snapshot';
 import { noBooks } from '#shared/erp/snapshot';
 import { CUSTOMER, SUPPLIER, draftOf, openTestShop } from '#shared/erp/write/testShop';
 import type { LedgerTxnRow } from '#shared/records/documents';
-import { LOW_STOCK_THRESHOLD } from './itemReports';
 import { REPORT_DEFS } from './reportDefs';
 import { reportsFound } from './reportSearch';
 import { readReport } from './testReport';
@@ -221,12 +220,7 @@ describe('of a small shop', () => {
       ['Soap | 10 | Rs 600', 'Tea | -3 | -Rs 600', 'Rice | 11 | Rs 11'],
       ['Total Items 3', 'Stock Qty 18', 'Stock Value Rs 11'],
     ],
-    [
-      'low-stock',
-      {},
-      [`Soap | 10 | ${LOW_STOCK_THRESHOLD}`, `Tea | -3 | ${LOW_STOCK_THRESHOLD}`],
-      ['Items Low on Stock 2', 'Units Remaining 7'],
-    ],
+    ['low-stock', {}, ['Soap | 10 | 10', 'Tea | -3 | 10'], ['Items Low on Stock 2', 'Units Remaining 7']],
     [
       'item-profit',
       {},

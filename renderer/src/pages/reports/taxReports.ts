@@ -63,7 +63,7 @@ function salesByRate(span: DaySpan): TaxedAt[] {
 }
 
 /** A sale by its tax rates. The parts add up to its stored total and tax, whatever was rounded off. */
-export function taxedPartsOf(sale: LedgerTxnRow): TaxedAt[] {
+function taxedPartsOf(sale: LedgerTxnRow): TaxedAt[] {
   const whole = { rate: rateOf(sale), taxable: taxableOf(sale), tax: taxOf(sale) };
   if (sale.items.every(({ taxRate }) => taxRate === undefined)) return [whole];
 
