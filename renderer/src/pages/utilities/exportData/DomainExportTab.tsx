@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Button, Checkbox, Field, makeStyles, tokens } from '@fluentui/react-components';
 import { ArrowDownloadRegular } from '@fluentui/react-icons';
 import { GridVisualizeButton, OptionDropdown, TavoDataGrid, labelText, useAction } from '#kit';
-import { Caption, Columns, Panel, Row, Title } from '#kit/page/cards';
+import { Caption, Panel, Row, Title } from '#kit/page/cards';
 import { printGridReport } from '#services/printing';
 import { exportGrid } from '#services/spreadsheets';
 import { counted } from '#shared/rules/counted';
@@ -12,10 +12,16 @@ import { FORMATS, type Format } from './formats';
 const TICKED_AT_FIRST = 4;
 
 const useStyles = makeStyles({
+  cards: {
+    display: 'grid',
+    gridTemplateColumns: 'minmax(0, 360px) minmax(0, 1fr)',
+    gap: tokens.spacingHorizontalL,
+    '@media (max-width: 900px)': { gridTemplateColumns: 'minmax(0, 1fr)' },
+  },
   ticks: { display: 'grid', gridTemplateColumns: 'repeat(2, minmax(0, 1fr))' },
   previewTitle: { justifyContent: 'space-between' },
-  grid: { display: 'flex', flexDirection: 'column', height: 'clamp(240px, 46vh, 520px)', minHeight: 0 },
-  settings: { alignSelf: 'start', gap: tokens.spacingVerticalM },
+  grid: { display: 'flex', flexDirection: 'column', height: 'max(240px, 100vh - 410px)', minHeight: 0 },
+  settings: { alignSelf: 'start' },
 });
 
 /** One kind of record, with a choice of columns. */
@@ -36,7 +42,7 @@ export function DomainExportTab({ domain }: { domain: ImportExportDomain }) {
       : exportGrid({ title: label, columns, rows: all, format: format === 'CSV (.csv)' ? 'csv' : 'xlsx' });
 
   return (
-    <Columns least={320}>
+    <div className={styles.cards}>
       <Panel className={styles.settings}>
         <Title>Columns to include</Title>
         <div className={styles.ticks}>
@@ -77,6 +83,6 @@ export function DomainExportTab({ domain }: { domain: ImportExportDomain }) {
           <TavoDataGrid columns={exportColumns} rows={rows} emptyText="Nothing to export" />
         </div>
       </Panel>
-    </Columns>
+    </div>
   );
 }

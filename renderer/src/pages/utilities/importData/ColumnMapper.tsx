@@ -11,9 +11,11 @@ import type { ImportExportDomain, ResolvedRow } from '../exchange/domain';
 import { runImport, useImportProgress, type ImportResult } from '../exchange/runImport';
 
 const PREVIEWED = 10;
+/** With room for a scroll bar under the last one. */
+const ROW_HEIGHT = 36;
 
 const useStyles = makeStyles({
-  preview: { display: 'flex', flexDirection: 'column', maxHeight: '390px', minHeight: 0 },
+  preview: { display: 'flex', flexDirection: 'column' },
   errors: {
     boxSizing: 'border-box',
     maxHeight: '220px',
@@ -109,11 +111,13 @@ interface PreviewProps {
 }
 
 function Preview({ domain, table, mapping }: PreviewProps) {
+  const styles = useStyles();
   const version = useBooks('items', 'categories', 'units', 'parties', 'ledger');
   const columns = useMemo(
     (): GridColumn[] => [
+      // In sight without scrolling, however many columns follow.
+      { key: 'status', label: 'Status', sortable: false },
       ...domain.dbColumns.map(({ key, label }) => ({ key, label, sortable: false })),
-      { key: 'status', label: 'Status', width: 220, sortable: false },
     ],
     [domain],
   );
@@ -131,7 +135,7 @@ function Preview({ domain, table, mapping }: PreviewProps) {
       <Caption>
         Preview of the first {rows.length} of {table.rows.length} rows:
       </Caption>
-      <div className={useStyles().preview}>
+      <div className={styles.preview} style={{ height: rows.length > 0 ? (rows.length + 1) * ROW_HEIGHT : undefined }}>
         <TavoDataGrid columns={columns} rows={rows} emptyText="No rows detected" />
       </div>
     </>

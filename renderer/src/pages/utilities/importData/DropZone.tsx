@@ -8,7 +8,7 @@ const useStyles = makeStyles({
     display: 'flex',
     flexDirection: 'column',
     alignItems: 'center',
-    gap: tokens.spacingVerticalXS,
+    gap: tokens.spacingVerticalS,
     padding: tokens.spacingHorizontalL,
     border: `${tokens.strokeWidthThick} dashed ${tokens.colorNeutralStroke1}`,
     borderRadius: tokens.borderRadiusXLarge,
@@ -16,15 +16,25 @@ const useStyles = makeStyles({
     cursor: 'pointer',
     ':hover': { backgroundColor: tokens.colorNeutralBackground1Hover },
   },
+  // Leaves the room to what is made of the file.
+  low: {
+    flexDirection: 'row',
+    gap: tokens.spacingHorizontalM,
+    paddingBlock: tokens.spacingVerticalS,
+    textAlign: 'start',
+  },
+  texts: { flexGrow: 1, minWidth: 0 },
   over: {
     backgroundColor: tokens.colorBrandBackground2,
     border: `${tokens.strokeWidthThick} dashed ${tokens.colorBrandStroke1}`,
   },
   icon: { color: tokens.colorBrandForeground1, fontSize: '32px' },
-  button: { marginTop: tokens.spacingVerticalS },
+  button: { flexShrink: 0 },
 });
 
 interface DropZoneProps {
+  /** Once a file is there. */
+  low: boolean;
   /** What the file holds: "products". */
   records: string;
   onDrop: (file: File) => void;
@@ -34,7 +44,7 @@ interface DropZoneProps {
 }
 
 /** Takes a file that is dropped on it, or lets the user look for one. */
-export function DropZone({ records, onDrop, onBrowse, onUpload }: DropZoneProps) {
+export function DropZone({ low, records, onDrop, onBrowse, onUpload }: DropZoneProps) {
   const styles = useStyles();
   const [isOver, setOver] = useState(false);
   const follow = (event: DragEvent, over: boolean): void => {
@@ -44,7 +54,7 @@ export function DropZone({ records, onDrop, onBrowse, onUpload }: DropZoneProps)
   };
   return (
     <div
-      className={mergeClasses(styles.zone, isOver && styles.over)}
+      className={mergeClasses(styles.zone, low && styles.low, isOver && styles.over)}
       data-tour="import-drop"
       onClick={onBrowse}
       onDragOver={(event) => follow(event, true)}
@@ -56,8 +66,10 @@ export function DropZone({ records, onDrop, onBrowse, onUpload }: DropZoneProps)
       }}
     >
       <DocumentTableRegular className={styles.icon} />
-      <Title>Drag & drop your {records} file here</Title>
-      <Caption>or browse from your computer — XLSX or CSV, up to 5 MB</Caption>
+      <div className={styles.texts}>
+        <Title>Drag & drop your {records} file here</Title>
+        <Caption>or browse from your computer — XLSX or CSV, up to 5 MB</Caption>
+      </div>
       <Button
         appearance="primary"
         icon={<ArrowUploadRegular />}

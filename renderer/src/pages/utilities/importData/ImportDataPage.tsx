@@ -50,6 +50,7 @@ export function ImportDataPage({ initialTab = 'products' }: { initialTab?: strin
       <DomainTabs selected={domain.key} onSelect={open} />
       <Panel>
         <DropZone
+          low={!!parsed}
           records={records}
           onDrop={(file) => void load(parseSpreadsheetFile(file), 'Could not read file')}
           onBrowse={() => void load(importSpreadsheetWeb(), 'Could not read file')}
