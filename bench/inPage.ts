@@ -12,7 +12,12 @@ const PATIENCE_MS = 60_000;
  * The time in milliseconds from the first key or click of `act` to the paint that shows one more such element. It
  * counts from the press itself, so that the wait for a busy page is in it.
  */
-export async function timeUntilShown(page: Page, sought: Sought, act: () => Promise<void>): Promise<number> {
+export async function timeUntilShown(
+  page: Page,
+  sought: Sought,
+  act: () => Promise<void>,
+  patience = PATIENCE_MS,
+): Promise<number> {
   const watch = await page.evaluateHandle(
     ({ selector, text }, patience) => {
       const pattern = new RegExp(text);
@@ -39,7 +44,7 @@ export async function timeUntilShown(page: Page, sought: Sought, act: () => Prom
       return { time };
     },
     sought,
-    PATIENCE_MS,
+    patience,
   );
   await act();
   return watch.evaluate(({ time }) => time);

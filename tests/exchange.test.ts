@@ -1,0 +1,140 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { findProgram } from '#platform/programs';
+import { openListPage, rowsInGrid } from './listPages';
+import { startShop, type Shop } from './shop';
+
+const folder = mkdtempSync(join(tmpdir(), 'exchange-'));
+let shop: Shop;
+let office: Page;
+
+beforeAll(async () => {
+  shop = await startShop({ env: { HOME: folder } });
+  office = shop.office;
+  await shop.addItems(['چائے']);
+  await shop.write({ kind: 'createParty', form: { name: 'Salt & Pepper' } });
+  await office.bringToFront();
+});
+afterAll(async () => {
+  await shop?.program.remove();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const press = (name: string | RegExp): Promise<void> => office.getByRole('button', { name, exact: true }).click();
+const openTab = (name: string): Promise<void> => office.getByRole('tab', { name }).click();
+
+async function chooseFile(path: string): Promise<void> {
+  const [chooser] = await Promise.all([
+    office.waitForEvent('filechooser'),
+    office.getByText('or browse from your computer').click(),
+  ]);
+  await chooser.setFiles(path);
+}
+
+function writeList(name: string, lines: string[]): string {
+  const path = join(folder, name);
+  writeFileSync(path, lines.join('\n'));
+  return path;
+}
+
+it.skipIf(!findProgram('soffice'))(
+  'imports what LibreOffice saved, with a reason for each row that it skips',
+  async () => {
+    const list = writeList('sales.csv', [
+      '#,Date,Customer,Item,Quantity,Price,نوٹ',
+      '1,2025-03-05,salt & pepper,چائے,2,"1,250.50",x',
+      '2,someday,Salt & Pepper,چائے,1,100,x',
+      '3,2025-03-06,علی,چائے,1,100,x',
+      '4,2025-03-07,Salt & Pepper,چائے,none,100,x',
+    ]);
+    const profile = `-env:UserInstallation=${pathToFileURL(join(folder, 'office'))}`;
+    execFileSync('soffice', [
+      profile,
+      '--headless',
+      '--infilter=CSV:44,34,76',
+      '--convert-to',
+      'xlsx',
+      '--outdir',
+      folder,
+      list,
+    ]);
+
+    await openListPage(office, 'Utilities', 'Import Data');
+    await openTab('Sales');
+    await chooseFile(join(folder, 'sales.xlsx'));
+    await expect.poll(() => rowsInGrid(office)).toHaveLength(4);
+    expect((await rowsInGrid(office))[1]).toBe(
+      "error: Row 2: date 'someday' is not valid | someday | Salt & Pepper | چائے | 1 | 100",
+    );
+    await press('Import 4 rows');
+    await office.getByText('1 created · 0 updated · 3 skipped').waitFor();
+    const reasons = (await office.getByRole('log', { name: 'Skipped rows' }).innerText()).split('\n');
+    expect(reasons).toEqual([
+      "Row 2: date 'someday' is not valid",
+      "Row 3: party 'علی' not found — import Parties first",
+      'Row 4: quantity must be greater than zero',
+    ]);
+    expect(shop.stored('SELECT substr(date, 1, 10), grand_total FROM sales')).toEqual([['2025-03-05', 2501]]);
+  },
+);
+
+it('lets other windows write in between, and goes on when its page is left', async () => {
+  await openListPage(office, 'Utilities', 'Import Data');
+  await openTab('Categories');
+  await chooseFile(writeList('categories.csv', ['Name', ...Array.from({ length: 1500 }, (_, n) => `Category ${n}`)]));
+  await press('Import 1500 rows');
+  await office.getByText(/Importing row [\d,]+ of 1,500/).waitFor();
+  await shop.write({ kind: 'createCategory', name: 'In between' });
+  await openListPage(office, 'Utilities', 'Export Data');
+  await office.getByText('Categories: 1500 created, 0 updated').first().waitFor();
+  const [[after]] = shop.stored(
+    "SELECT count(*) FROM categories WHERE id > (SELECT id FROM categories WHERE name = 'In between')",
+  ) as [[number]];
+  expect(after).toBeGreaterThan(0);
+});
+
+it('saves the ticked columns, all lists in one file, and what an accountant imports', async () => {
+  const save = async (button: string, told: string): Promise<string> => {
+    const before = readdirSync(folder);
+    await press(button);
+    const dialog = office.getByRole('dialog', { name: 'Save as' });
+    await dialog.getByRole('button', { name: 'Save', exact: true }).click();
+    await office.getByText(told).first().waitFor();
+    const [file = ''] = readdirSync(folder).filter((name) => !before.includes(name));
+    return `${file}\n${readFileSync(join(folder, file), 'utf8')}`;
+  };
+  const choose = async (field: string, option: string): Promise<void> => {
+    await office.getByRole('combobox', { name: field }).click();
+    await office.getByRole('option', { name: option }).click();
+  };
+
+  await openListPage(office, 'Utilities', 'Export Data');
+  await office.getByRole('checkbox', { name: 'Category' }).uncheck();
+  await office.getByText('3 columns · 1 rows').waitFor();
+  await choose('File format', 'CSV (.csv)');
+  expect(await save('Export', 'Exported 1 row')).toBe('products.csv\nName,Unit,Sale Price\nچائے,Pkt,Rs 250');
+  await openTab('Units');
+  await office.getByText(/^2 columns/).waitFor();
+
+  await office.getByRole('checkbox', { name: 'Categories' }).uncheck();
+  await office.getByRole('checkbox', { name: 'Combine into a single file' }).check();
+  await choose('Combined format', 'PDF (.pdf)');
+  const asked = office.evaluate(() => new Promise<string | null>((resolve) => api!.printing.onDialog(resolve)));
+  await press('Export Combined');
+  expect(await asked).toMatch(/Combined Export[^]*Salt &amp; Pepper/);
+  await choose('Combined format', 'CSV (.csv)');
+  expect(await save('Export Combined', 'Combined export saved')).toMatch(
+    /^combined-export\.csv\nProducts\nName,Category,[^]*\n\nParties\n/,
+  );
+
+  await openTab('Accounting Software');
+  await office.getByRole('textbox', { name: 'From date' }).fill('');
+  expect(await save('Export for Tally', 'Exported for Tally')).toMatch(
+    /^tally-export\.xml\n[^]*<LEDGER NAME="Salt &amp; Pepper">/,
+  );
+});
