@@ -57,8 +57,10 @@ export async function saveRows(
     const was = startedBy.get(row.id);
     return was && isChanged(row, was) ? [{ row, was }] : [];
   });
+  // Drawing each single step would take longer than the writes.
+  const step = Math.ceil(changes.length / 100);
   for (const [done, { row, was }] of changes.entries()) {
-    onProgress(done, changes.length);
+    if (done % step === 0) onProgress(done, changes.length);
     const item = getItemById(row.id);
     if (!item) continue;
     try {
