@@ -9,6 +9,7 @@ async function live(
   script: string,
   signals: NodeJS.Signals[] = [],
   apart = 400,
+  env: Record<string, string> = {},
 ): Promise<{ code: number | null; said: string[] }> {
   const text = `
     const { beginLife } = await import(${MODULE});
@@ -19,6 +20,7 @@ async function live(
     say('ready');`;
   const program = spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', text], {
     stdio: ['ignore', 'pipe', 'inherit'],
+    env: { ...process.env, ...env },
   });
   let output = '';
   program.stdout.on('data', (data: Buffer) => {
@@ -56,4 +58,11 @@ test.skipIf(process.platform === 'win32')('quits in order, whoever asks, and goe
   expect(asked.said.slice(3)).toEqual(ORDERLY);
   expect(stuck).toEqual({ code: 1, said: ['ready', 'fault: Quitting took longer than 700 ms.'] });
   expect(impatient).toEqual({ code: 130, said: ['ready'] });
+});
+
+test('starts again after an orderly end, or has that done by whoever started it', async () => {
+  const relaunch = `${STEPS} if (!process.env.SECOND) { process.env.SECOND = 'yes'; life.relaunch(); } else life.quit();`;
+  const [alone, asked] = await Promise.all([live(relaunch), live(relaunch, [], 0, { START_AGAIN_CODE: '75' })]);
+  expect(asked).toEqual({ code: 75, said: ['windows closed', 'ready', ...ORDERLY.slice(1)] });
+  expect(alone).toEqual({ code: 0, said: [...asked.said, ...asked.said] });
 });

@@ -1,5 +1,14 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readdirSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -149,6 +158,22 @@ test('a damaged list is left as it is, and a damaged shop makes no backup that p
   await expect(shop.backups.createBackup('manual')).rejects.toThrow("The shop's database is damaged");
   // Whoever restores an older one may still want it.
   expect(await shop.backups.replaceShop((backUp) => backUp())).toMatchObject({ kind: 'pre-restore' });
+});
+
+test('what a killed run left behind goes after a day, and no archive with it', async () => {
+  const id = '00000000-0000-4000-8000-000000000000';
+  const left = [`tavo-backup-${id}`, `tavo-backup-${id}.received`, 'tavo-backup-2020-01-01T00-00-00-000Z.tavobackup'];
+  const paths = left.map((name) => join(tmpdir(), name));
+  try {
+    for (const path of paths) writeFileSync(path, '');
+    await shop.backups.createBackup('manual');
+    expect(paths.map(existsSync)).toEqual([true, true, true]);
+    for (const path of paths) utimesSync(path, 0, 0);
+    await shop.backups.createBackup('manual');
+    expect(paths.map(existsSync)).toEqual([false, false, true]);
+  } finally {
+    for (const path of paths) rmSync(path, { force: true });
+  }
 });
 
 test('without any settings a shop is backed up daily to its data folder', async () => {

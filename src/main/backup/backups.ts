@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdir, readdir, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Database } from 'better-sqlite3';
@@ -99,7 +99,9 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
     // What was changed a moment ago may still be on its way to its file.
     settings.flush();
     await allWritten();
-    const workFolder = await mkdtemp(join(tmpdir(), 'tavo-backup-'));
+    await removeLeftovers();
+    const workFolder = temporaryPath();
+    await mkdir(workFolder);
     try {
       const order = { database, dataFolder, workFolder, backupFolder: folder, kind, appVersion };
       const { fileName, createdAt, sizeBytes, dbChecksum, isEmpty } = await runAside('packShop', order);
@@ -150,6 +152,22 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
       await turns.allEnded();
     },
   };
+}
+
+/** In the system's folder for such things. `kind` is an ending that tells them apart. */
+export const temporaryPath = (kind = ''): string => join(tmpdir(), `tavo-backup-${randomUUID()}${kind}`);
+/** Not the name of an archive, which somebody may have put there too. */
+const TEMPORARY = /^tavo-backup-[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}(\.received)?$/;
+const DAY_MS = 24 * 60 * 60 * 1000;
+
+/** A killed run leaves the copy of a whole shop behind. What is younger may be in use by another shop's program. */
+async function removeLeftovers(): Promise<void> {
+  const names = (await readdir(tmpdir())).filter((name) => TEMPORARY.test(name));
+  for (const path of names.map((name) => join(tmpdir(), name))) {
+    const age = Date.now() - ((await stat(path).catch(() => undefined))?.mtimeMs ?? Infinity);
+    // Another user's can't be removed.
+    if (age > DAY_MS) await rm(path, { recursive: true, force: true }).catch(() => undefined);
+  }
 }
 
 const newestFirst = (one: BackupEntry, other: BackupEntry): number => (one.createdAt < other.createdAt ? 1 : -1);

@@ -1,6 +1,6 @@
-import { vi } from 'vitest';
 import { closeDatabase, getDb, initDatabase, refuseWrites } from '../db/database';
 import { ErpService } from '../erp/erpService';
+import { createLog } from '../log';
 import { openSettings } from '../settings/settings';
 import { openBackups } from './backups';
 import { putPreparedInPlace } from './replaceShop';
@@ -8,7 +8,7 @@ import { openRestore } from './restore';
 
 /** What the host runs of a shop on this data folder, as far as backups go. One at a time: there is one connection. */
 export async function startComputer(dataFolder: string, isSaleOpen = () => false) {
-  const log = { info: vi.fn(), warn: vi.fn(), error: vi.fn() } as never;
+  const log = createLog([]);
   // Which in a new process holds by itself.
   refuseWrites(undefined);
   await putPreparedInPlace(dataFolder);

@@ -1,8 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { appendFile, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Caller } from '#bridge/server';
+import { temporaryPath } from './backups';
 
 /** Files that were dropped on a page, each kept until that page is gone. */
 export interface Uploads {
@@ -16,7 +15,7 @@ export function openUploads(): Uploads {
 
   const begin = (caller: Caller): string => {
     const id = randomUUID();
-    uploads.set(id, { path: join(tmpdir(), `tavo-upload-${id}`), written: Promise.resolve() });
+    uploads.set(id, { path: temporaryPath('.received'), written: Promise.resolve() });
     caller.onGone(() => void remove(id));
     return id;
   };

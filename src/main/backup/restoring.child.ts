@@ -1,0 +1,14 @@
+// Restores an archive on a data folder, and says when it begins and how it ended. The test kills it on the way, or gives
+// it a disk that is too small.
+import { writeSync } from 'node:fs';
+import { messageOf } from '#shared/errors';
+import { startComputer } from './testComputer';
+
+const [folder = '', filePath = ''] = process.argv.slice(2);
+const { restore } = await startComputer(folder);
+writeSync(1, 'begins');
+await restore({ filePath }).then(
+  () => writeSync(1, ' done'),
+  (error: unknown) => writeSync(1, ` failed: ${messageOf(error)}`),
+);
+process.exit();
