@@ -43,7 +43,7 @@ beforeAll(async () => {
   root = mkdtempSync(join(cache, 'killed-'));
   program = join(root, 'restore.js');
   buildSync({
-    entryPoints: { restore: inSources('restoring.child.ts'), backupWorker: inSources('worker.ts') },
+    entryPoints: { restore: inSources('testRestore.child.ts'), backupWorker: inSources('worker.ts') },
     outdir: root,
     bundle: true,
     platform: 'node',
