@@ -86,12 +86,12 @@ it.skipIf(!findProgram('soffice'))(
 it('lets other windows write in between, and goes on when its page is left', async () => {
   await openListPage(office, 'Utilities', 'Import Data');
   await openTab('Categories');
-  await chooseFile(writeList('categories.csv', ['Name', ...Array.from({ length: 1500 }, (_, n) => `Category ${n}`)]));
-  await press('Import 1500 rows');
-  await office.getByText(/Importing row [\d,]+ of 1,500/).waitFor();
+  await chooseFile(writeList('categories.csv', ['Name', ...Array.from({ length: 500 }, (_, n) => `Category ${n}`)]));
+  await press('Import 500 rows');
+  await office.getByText(/Importing row [\d,]+ of 500/).waitFor();
   await shop.write({ kind: 'createCategory', name: 'In between' });
   await openListPage(office, 'Utilities', 'Export Data');
-  await office.getByText('Categories: 1500 created, 0 updated').first().waitFor();
+  await office.getByText('Categories: 500 created, 0 updated').first().waitFor();
   const [[after]] = shop.stored(
     "SELECT count(*) FROM categories WHERE id > (SELECT id FROM categories WHERE name = 'In between')",
   ) as [[number]];

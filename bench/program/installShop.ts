@@ -42,7 +42,8 @@ export type HostCosts = z.infer<typeof HostCosts>;
 
 const PROBE = new URL('probe.mjs', import.meta.url).href;
 // With the network on, a driver is sent a copy of every socket frame, which doubles the times. Playwright can't help it.
-const UNSEEN = { networkEnabled: false, defaultViewport: null } as const;
+// What is waited for has its own patience.
+const UNSEEN = { networkEnabled: false, defaultViewport: null, protocolTimeout: 0 } as const;
 
 /** Lends `work` a shop of each size, and removes them afterwards. */
 export async function withShops<Name extends string, Result>(
