@@ -1,6 +1,6 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync } from 'node:fs';
+import { existsSync, rmSync } from 'node:fs';
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -106,21 +106,17 @@ export async function startProgram({
     for (const stream of [started.stdout, started.stderr]) stream?.setEncoding('utf8').on('data', hear);
     return started;
   };
-  const start = async (shownOn?: string): Promise<void> => {
+  const runHost = (shownOn: string | undefined): void => {
     output = '';
     watcher = undefined;
     // The port of the run before may be another test's browser by now.
-    await rm(portFile, { force: true });
-    const runHost = (): void => {
-      const running = run(shownOn, (text) => (output += text));
-      host = running;
-      running.on('exit', (code) => {
-        if (code !== START_AGAIN_CODE || host !== running) return;
-        output = '';
-        runHost();
-      });
-    };
-    runHost();
+    rmSync(portFile, { force: true });
+    const running = run(shownOn, (text) => (output += text));
+    host = running;
+    running.on('exit', (code) => code === START_AGAIN_CODE && host === running && runHost(shownOn));
+  };
+  const start = async (shownOn?: string): Promise<void> => {
+    runHost(shownOn);
     if (!shownOn) await said(ADDRESS);
   };
   const startSecond = async (): Promise<{ exitCode: number | null; output: string }> => {
