@@ -152,7 +152,7 @@ it('plays the tour of the document editor when that opens for the first time', a
 });
 
 it("plays the till's tour, while the scanner works on", async () => {
-  await showToursExcept();
+  await showToursExcept('doc-list');
   const till = await shop.openTill();
   await till.emulateMedia({ reducedMotion: 'reduce' });
   await till.bringToFront();
@@ -168,7 +168,7 @@ it("plays the till's tour, while the scanner works on", async () => {
   await till.keyboard.press('ArrowLeft');
   expect(await walk(till)).toEqual(stepsOf('tavo', 'guide'));
 
-  await showToursExcept();
+  await showToursExcept('doc-list');
   await till.close({ runBeforeUnload: false });
   const small = await shop.openTill();
   await small.setViewportSize(PHONE);
