@@ -259,7 +259,9 @@ async function claimFolder(
 /** Answers false when the shop's database can't be opened, and has said why by then. */
 async function openBooks(dataFolder: string, log: Log): Promise<boolean> {
   try {
-    await putPreparedInPlace(dataFolder);
+    await putPreparedInPlace(dataFolder).catch((error: unknown) => {
+      throw explainRefusal(error, databasePath(dataFolder));
+    });
     initDatabase(dataFolder, log);
     return true;
   } catch (error) {
