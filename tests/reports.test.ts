@@ -110,3 +110,14 @@ it('covers the list on a phone, until the report is left', async () => {
   await office.getByPlaceholder('Search reports').fill('nothing like it');
   await office.getByText('No reports found').waitFor();
 });
+
+it('begins a new day at midnight', async () => {
+  await office.clock.install();
+  await office.getByPlaceholder('Search reports').fill('');
+  await choose('Sale Report');
+  await expectTiles(['Total Sales Rs 1,480', 'Amount Received Rs 1,180', 'Outstanding Rs 300']);
+  const tomorrow = new Date();
+  await office.clock.setSystemTime(tomorrow.setDate(tomorrow.getDate() + 1));
+  await office.clock.runFor('01:00');
+  await expectTiles(['Total Sales Rs 0', 'Amount Received Rs 0', 'Outstanding Rs 0']);
+});

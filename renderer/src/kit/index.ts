@@ -92,6 +92,7 @@ export {
   type PageMenuItem,
 } from './page/pageMenu';
 export { usePhoneMenu } from './page/usePhoneMenu';
+export { useToday } from './page/useToday';
 
 // Colours
 export { TONES } from './theme/tones';

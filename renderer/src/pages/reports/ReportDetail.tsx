@@ -13,6 +13,7 @@ import {
   SummaryCard,
   TavoDataGrid,
   useListRows,
+  useToday,
   type ListTable,
 } from '#kit';
 import { ALL_TIME, DATE_RANGE_OPTIONS, periodName, spanOf, type Period } from './periods';
@@ -64,11 +65,12 @@ export function ReportDetail<Row>({ entry, def, period, onPeriodChange, onBack }
 
   const version = useErpVersion();
   const texts = useLookupsVersion();
+  const today = useToday();
   const { rows, tiles, subject } = useMemo(() => {
     const found = def.rows({ span: spanOf(period), itemQuery });
     return { rows: found, tiles: def.tiles(found), subject: def.subject?.() };
-    // eslint-disable-next-line react-hooks/exhaustive-deps -- the versions stand for the books and how money is shown
-  }, [def, period, itemQuery, version, texts]);
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- the versions stand for the books and how money is shown, today for the period's end
+  }, [def, period, today, itemQuery, version, texts]);
   const table = useMemo((): ListTable<Row> => {
     const { columns, id, documentOf } = def;
     return {

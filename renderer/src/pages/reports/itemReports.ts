@@ -13,9 +13,10 @@ import {
   type ItemRow,
   type LedgerDocKey,
 } from '#data/books';
-import { DATE_COLUMN, countColumn, moneyColumn, textColumn } from '#forms/lists/columns';
+import { countColumn, moneyColumn, textColumn } from '#forms/lists/columns';
 import { TONES } from '#kit';
-import { countSum, countTile, moneySum, report, sumBy, wideColumn } from './reportDef';
+import { balanceOrNothing } from '#shared/rules/balances';
+import { countSum, countTile, dayColumn, moneySum, report, sumBy, wideColumn } from './reportDef';
 
 /** Stock at or below this is low, whatever the item. */
 const LOW_STOCK_THRESHOLD = 10;
@@ -55,7 +56,7 @@ interface ItemProfit {
   cost: number;
 }
 
-const profitOf = ({ sale, cost }: ItemProfit): number => sale - cost;
+const profitOf = ({ sale, cost }: ItemProfit): number => balanceOrNothing(sale - cost);
 
 export const ITEM_PROFIT = report<ItemProfit>({
   columns: [
@@ -93,7 +94,11 @@ function profitByItem(span: DaySpan): ItemProfit[] {
   };
   count('sale-invoices', 1);
   count('sale-return', -1);
-  return [...profits.values()];
+  return [...profits.values()].map(({ sale, cost, ...item }) => ({
+    ...item,
+    sale: balanceOrNothing(sale),
+    cost: balanceOrNothing(cost),
+  }));
 }
 
 /** Nothing for an item that is gone. */
@@ -107,7 +112,7 @@ const changeOf = (line: AdjustmentRow): number => (isReduced(line) ? -line.qty :
 
 export const ADJUSTMENT_HISTORY = report<AdjustmentRow>({
   columns: [
-    DATE_COLUMN,
+    dayColumn(({ date }) => date),
     wideColumn('item', 'Item', ({ itemId }) => getItemName(itemId)),
     textColumn('type', 'Type', 110, (line) => (isReduced(line) ? 'Reduced' : 'Added')),
     countColumn('qty', 'Qty', 100, changeOf),

@@ -12,9 +12,19 @@ import {
   type LedgerTxnRow,
   type PartyRow,
 } from '#data/books';
-import { DATE_COLUMN, countColumn, moneyColumn, textColumn } from '#forms/lists/columns';
+import { countColumn, moneyColumn, textColumn } from '#forms/lists/columns';
 import { TONES, type ListColumn } from '#kit';
-import { amountColumn, balanceColumn, countSum, countTile, moneySum, moneyTile, report, wideColumn } from './reportDef';
+import {
+  amountColumn,
+  balanceColumn,
+  countSum,
+  countTile,
+  dayColumn,
+  moneySum,
+  moneyTile,
+  report,
+  wideColumn,
+} from './reportDef';
 import { txnId } from './transactionReports';
 
 interface StatementLine {
@@ -30,7 +40,7 @@ const credit = ({ effect }: StatementLine): number => Math.max(0, -effect);
 
 export const PARTY_STATEMENT = report<StatementLine>({
   columns: [
-    { ...DATE_COLUMN, value: ({ txn }) => txn?.date || '—' },
+    dayColumn(({ txn }) => txn?.date),
     textColumn('type', 'Type', 130, ({ txn }) => txn?.type ?? 'Opening'),
     moneyColumn('debit', 'Debit', 120, debit),
     moneyColumn('credit', 'Credit', 120, credit),

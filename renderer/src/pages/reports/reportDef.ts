@@ -1,5 +1,5 @@
 import { formatNum, formatRs, type DaySpan, type LedgerTxnRow } from '#data/books';
-import { moneyColumn } from '#forms/lists/columns';
+import { DATE_COLUMN, moneyColumn } from '#forms/lists/columns';
 import { TONES, type ListColumn, type RowId } from '#kit';
 import { balanceOrNothing } from '#shared/rules/balances';
 import { ExactSum } from '#shared/rules/exactSum';
@@ -55,6 +55,12 @@ export const countTile = (label: string, count: number): ReportSummaryTile => ({
 type Sum = <Row>(label: string, rows: readonly Row[], amountOf: (row: Row) => number) => ReportSummaryTile;
 export const moneySum: Sum = (label, rows, amountOf) => moneyTile(label, sumBy(rows, amountOf));
 export const countSum: Sum = (label, rows, countOf) => countTile(label, sumBy(rows, countOf));
+
+/** The day of a record, which old data may lack. */
+export const dayColumn = <T>(dateOf: (row: T) => string | undefined): ListColumn<T> => ({
+  ...DATE_COLUMN,
+  value: (row) => dateOf(row) || '—',
+});
 
 /** A name, which takes what the other columns leave. */
 export const wideColumn = <T>(key: string, label: string, value: (row: T) => string): ListColumn<T> => ({

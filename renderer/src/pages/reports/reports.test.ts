@@ -40,6 +40,17 @@ it('counts money once: as it is paid, and not as it is owed', async () => {
   expect(purchases.tiles).toEqual(['Total Purchases Rs 1,000', 'Amount Paid Rs 600', 'Outstanding Rs 400']);
 });
 
+it('shows neither profit nor loss for what all came back', () => {
+  const trade = [0.7, 0.1].flatMap((price, place) =>
+    (['sale-invoices', 'sale-return'] as const).map((kind) =>
+      testTxn(kind, place + 1, { date: '', items: [line(1, 1, price)], total: price }),
+    ),
+  );
+  applyHydration({ ...noBooks(), items: [testItem({ id: 1, name: 'Soap' })], ledger: ledgerOf(...trade) });
+  expect(readReport('item-profit').rows).toEqual(['Soap | Rs 0 | Rs 0 | Rs 0']);
+  expect(readReport('sale').rows[0], 'old data may lack the date').toMatch(/^— /);
+});
+
 it('shows what the shop has borrowed as what it owes', async () => {
   const shop = openTestShop();
   shop.db.exec("DELETE FROM accounts WHERE a_type = 'bank'");

@@ -16,14 +16,25 @@ import {
   type LedgerDocKey,
   type LedgerTxnRow,
 } from '#data/books';
-import { DATE_COLUMN, moneyColumn, textColumn } from '#forms/lists/columns';
+import { moneyColumn, textColumn } from '#forms/lists/columns';
 import { LEDGER_DOC_KEYS } from '#shared/records/documents';
 import { openBalance } from '#shared/rules/balances';
-import { amountColumn, balanceColumn, countTile, moneySum, moneyTile, report, sumBy, wideColumn } from './reportDef';
+import {
+  amountColumn,
+  balanceColumn,
+  countTile,
+  dayColumn,
+  moneySum,
+  moneyTile,
+  report,
+  sumBy,
+  wideColumn,
+} from './reportDef';
 
 export const txnId = ({ __src }: LedgerTxnRow): string => sourceKey(__src);
 export const partyOf = ({ partyId }: LedgerTxnRow): string => getPartyName(partyId);
 const itself = (txn: LedgerTxnRow): LedgerTxnRow => txn;
+const DAY = dayColumn(({ date }: LedgerTxnRow) => date);
 const totalOf = ({ total }: LedgerTxnRow): number => total;
 
 export const TOTAL = { ...moneyColumn('total', 'Total', 120, totalOf), bold: true };
@@ -35,7 +46,7 @@ const documents = (
 ) =>
   report<LedgerTxnRow>({
     columns: [
-      DATE_COLUMN,
+      DAY,
       textColumn(...labels.ref, 120, ({ ref }) => ref),
       wideColumn('party', labels.party, partyOf),
       TOTAL,
@@ -89,7 +100,7 @@ const cashOut = movedTo('out');
 
 export const DAYBOOK = report<LedgerTxnRow>({
   columns: [
-    DATE_COLUMN,
+    DAY,
     textColumn('type', 'Type', 130, ({ type }) => type),
     wideColumn('party', 'Party / Head', partyOf),
     moneyColumn('cashIn', 'Cash In', 120, cashIn),
@@ -106,7 +117,7 @@ export const DAYBOOK = report<LedgerTxnRow>({
 
 export const ALL_TRANSACTIONS = report<LedgerTxnRow>({
   columns: [
-    DATE_COLUMN,
+    DAY,
     textColumn('type', 'Type', 120, ({ type }) => type),
     textColumn('ref', 'Ref No', 120, ({ ref }) => ref),
     wideColumn('party', 'Party', partyOf),
