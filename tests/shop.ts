@@ -66,7 +66,7 @@ export async function startShop({ env }: { env?: Record<string, string> } = {}):
 }
 
 /** Makes the account at the service itself, which spares the registration, the wait for the set-up and the welcome. */
-export async function signInOwner(program: Program, opened?: Page): Promise<Page> {
+export async function signInOwner(program: Pick<Program, 'openPage' | 'said'>, opened?: Page): Promise<Page> {
   const page = opened ?? (await program.openPage());
   await askService(page, 'signup', { ...OWNER, phone: `+92${OWNER.phone}`, username: 'amna' });
   const [code] = await program.said(TYPED_CODE);

@@ -23,11 +23,16 @@ export function fetchWithKey(address: string, init: RequestInit = {}): Promise<R
   return fetch(address, { ...init, headers });
 }
 
-/** Forgets all that this browser stores for the screens. The key stays, or the next reload would end outside. */
-export function clearPageStorage(): void {
+/**
+ * Forgets all that this browser stores for the screens but what lies under the `kept` names. The key stays, or the next
+ * reload would end outside.
+ */
+export function clearPageStorage(kept: readonly string[] = []): void {
   try {
+    const spared = kept.map((name) => [name, localStorage.getItem(name)] as const);
     localStorage.clear();
     if (key) localStorage.setItem(DOOR_KEY.storedAs, key);
+    for (const [name, value] of spared) if (value !== null) localStorage.setItem(name, value);
     sessionStorage.clear();
   } catch {
     // A browser that refuses its storage has kept nothing in it.

@@ -31,6 +31,16 @@ const SENT: Record<string, Kind> = {
   purchases: PURCHASES,
 };
 
+/** Sent one by one to the path of their list, by tills without a host. Each answer has its own name for the id. */
+const SENT_SINGLY: [kind: Kind, idKey: string][] = [
+  [PARTIES, 'company_id'],
+  [CATEGORIES, 'category_id'],
+  [BRANDS, 'id'],
+  [ACCOUNTS, 'account_id'],
+  [UNITS, 'id'],
+  [ITEMS, 'product_id'],
+];
+
 /** Lists of whole records. Unless it says otherwise, list and key have the name of the kind. */
 const LISTED: { path: string; kind: Kind; key?: string; list?: ListName }[] = [
   { path: '/api/companies', kind: PARTIES, key: 'data' },
@@ -78,6 +88,13 @@ const endpoint = (method: Endpoint['method'], path: string, run: Endpoint['run']
 export const BOOKS_ENDPOINTS: Endpoint[] = [
   ...Object.entries(SENT).map(([path, kind]) =>
     endpoint('POST', `/api/sync/${path}-bulk`, (call) => saveAll(booksOf(call), kind, call.body[kind.name])),
+  ),
+  ...SENT_SINGLY.map(([kind, idKey]) =>
+    endpoint('POST', `/api/${kind.name}`, (call) => {
+      const books = booksOf(call);
+      const { id } = books.atOnce(() => save(books, kind, { ...call.body, id: null }));
+      return { success: true, [idKey]: id };
+    }),
   ),
   endpoint('POST', '/api/quotes', (call) => saveQuote(booksOf(call), { ...call.body, id: null })),
   endpoint('PUT', '/api/quotes/:id', (call) => saveQuote(booksOf(call), { ...call.body, id: call.params.id })),

@@ -1,14 +1,10 @@
 import type { BridgeServer } from '#bridge/server';
-import type { ErpExecutor } from '#shared/db/executor';
 import { messageOf } from '#shared/errors';
 import { apiFetch, type Credentials } from '#shared/sync/client';
-import { SyncEngine, type SyncSteps } from '#shared/sync/engine';
-import { NOTE_FORMER_KEYS } from '#shared/sync/formerKeys';
-import { hasSentAny, heldOnlyHere } from '#shared/sync/onlyHere';
 import type { SyncRun } from '#shared/sync/run';
-import type { SharedUserRosterEntry, SyncSession, WipeOutcome } from '#shared/sync/status';
+import type { SharedUserRosterEntry, SyncSession } from '#shared/sync/status';
+import { openSyncedBooks, type SyncedBooks, type SyncedBooksOptions } from '#shared/sync/syncedBooks';
 import { toMysqlDateTime } from '#shared/sync/times';
-import type { ErpService } from '../erp/erpService';
 import { explain } from '../failures';
 import type { Log } from '../log';
 import type { Settings } from '../settings/settings';
@@ -22,22 +18,17 @@ export interface CloudAddresses {
   cloudApiKey: string;
 }
 
-interface SyncOptions extends Pick<SyncRun, 'deviceId' | 'readImage' | 'readPassword'> {
-  erp: Pick<ErpService, 'executor' | 'changeInBackground' | 'onReset' | 'resetUnless'>;
+interface SyncOptions
+  extends Pick<SyncRun, 'deviceId' | 'readImage' | 'readPassword'>, Pick<SyncedBooksOptions, 'steps' | 'isSaleOpen'> {
+  erp: SyncedBooksOptions['books'];
   settings: Pick<Settings, 'getSettings' | 'setSettings'>;
   log: Pick<Log, 'info' | 'warn' | 'error'>;
   addresses: CloudAddresses;
-  steps: SyncSteps;
-  /** Whether any window has a sale that isn't stored yet. */
-  isSaleOpen(): boolean;
   /** A test puts a bad line in its place. */
   send?: typeof apiFetch;
 }
 
-export interface Sync {
-  engine: SyncEngine;
-  /** Empties the books, unless something in them would be lost. Nothing can be stored between the look and the wipe. */
-  wipeIfSynced(): Promise<WipeOutcome>;
+export interface Sync extends SyncedBooks {
   /** The staff as every window may know them. */
   getLocalSharedUsersForRenderer(): Promise<SharedUserRosterEntry[]>;
 }
@@ -67,10 +58,10 @@ export function openSync(options: SyncOptions): Sync {
       if (settings.getSettings().syncCursors) await settings.setSettings({ syncCursors: undefined });
     },
   };
-  const engine = new SyncEngine(
-    {
+  const { engine, wipeIfSynced } = openSyncedBooks({
+    books: erp,
+    device: {
       request: (session, ...call) => send(credentialsOf(session, addresses), ...call),
-      inTurn: (work) => erp.changeInBackground(work),
       baseUrlOf: (session) => credentialsOf(session, addresses).baseUrl,
       deviceId,
       readImage,
@@ -81,7 +72,8 @@ export function openSync(options: SyncOptions): Sync {
       productUpdateCheckpoint: () => toMysqlDateTime(settings.getSettings().productUpdateCheckpoint) ?? NEVER,
     },
     steps,
-  );
+    isSaleOpen,
+  });
 
   engine.onSyncStatusChanged(({ lastSuccessAt }) => {
     if (lastSuccessAt === null || lastSuccessAt <= (settings.getSettings().sync?.lastSyncedAt ?? '')) return;
@@ -89,26 +81,10 @@ export function openSync(options: SyncOptions): Sync {
       .setSettings({ sync: { lastSyncedAt: lastSuccessAt } })
       .catch((error: unknown) => log.warn(`sync: the time of the sync could not be noted: ${messageOf(error)}`));
   });
-  erp.onReset(async () => {
-    engine.endCycle('The sync was stopped, because the books were emptied.');
-    await erp.executor.writeTx(NOTE_FORMER_KEYS);
-    // Empty books with the cursors of full ones would never be filled again.
-    await cursors.clear();
-  });
-
-  const reasonToKeep = async (exec: ErpExecutor): Promise<WipeOutcome | undefined> => {
-    if (engine.getSyncStatus().running) return { kind: 'running' };
-    const count = await steps.countPending(exec);
-    if (count > 0) return { kind: 'pending', count };
-    const what = await heldOnlyHere(exec);
-    if (what.length > 0) return { kind: 'onlyHere', what };
-    if (await hasSentAny(exec, engine.unlisted)) return { kind: 'unlisted' };
-    return isSaleOpen() ? { kind: 'saleOpen' } : undefined;
-  };
 
   return {
     engine,
-    wipeIfSynced: async () => (await erp.resetUnless(reasonToKeep)) ?? { kind: 'wiped' },
+    wipeIfSynced,
     getLocalSharedUsersForRenderer: () =>
       erp.executor.query(
         `SELECT local_id AS id, name, coalesce(phone, '') AS phone, coalesce(role, '') AS role, coalesce(username, '') AS username

@@ -7,6 +7,12 @@ import type { SyncSession, SyncStatus } from './status';
 
 export interface SyncSteps extends Record<Phase, (run: SyncRun) => Promise<unknown>> {
   countPending(exec: ErpExecutor): Promise<number>;
+  /** With nothing pending: what the cloud hasn't heard of, because these steps don't send it. */
+  countNeverSent?(exec: ErpExecutor): Promise<number>;
+}
+
+export interface EngineDevice extends SyncDevice {
+  productUpdateCheckpoint(): string | null;
 }
 
 /** A start waits this long for the push. A longer one goes on by itself. */
@@ -39,7 +45,7 @@ export class SyncEngine {
   private readonly pullCompletedListeners = new Set<() => unknown>();
 
   constructor(
-    private readonly device: SyncDevice & { productUpdateCheckpoint(): string },
+    private readonly device: EngineDevice,
     private readonly steps: SyncSteps,
   ) {}
 

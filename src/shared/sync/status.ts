@@ -21,6 +21,7 @@ export type WipeOutcome =
   | { kind: 'wiped' }
   | { kind: 'running' }
   | { kind: 'pending'; count: number }
+  | { kind: 'neverSent'; count: number }
   | { kind: 'onlyHere'; what: string[] }
   | { kind: 'unlisted' }
   | { kind: 'saleOpen' };

@@ -46,9 +46,12 @@ async function ask<Answer>(question: (books: Books<typeof PAGE>) => Promise<Answ
   try {
     return await question(await openLocalBooks());
   } catch (error) {
-    throw new Error(explainWith(DATABASE_FAILURES, error, INTERNAL), { cause: error });
+    throw new Error(explainLocal(error), { cause: error });
   }
 }
+
+/** What the user reads when something failed in these books. */
+export const explainLocal = (error: unknown): string => explainWith(DATABASE_FAILURES, error, INTERNAL);
 
 /** Lets the page take in an answer first. A timer would rest four milliseconds after each slice of the history. */
 const answersSent = (): Promise<void> =>

@@ -11,6 +11,7 @@ import {
 } from '@fluentui/react-components';
 import { ArrowSyncRegular, CloudSyncRegular } from '@fluentui/react-icons';
 import { formatDateTime, useAction } from '#kit';
+import { followSyncStatus } from '#services/sync';
 import type { SyncSettings } from '#shared/settings/settings';
 import type { SyncStatus } from '#shared/sync/status';
 import { Caption } from '#kit/page/cards';
@@ -72,11 +73,6 @@ export function SyncCard({ enabled, lastSyncedAt }: Pick<SyncSettings, 'enabled'
 
 function useSyncStatus(): SyncStatus | undefined {
   const [status, setStatus] = useState<SyncStatus>();
-  useEffect(() => {
-    const host = globalThis.api?.sync;
-    // If the host can't say now, its next change does.
-    host?.status().then(setStatus, () => undefined);
-    return host?.onChanged(setStatus);
-  }, []);
+  useEffect(() => followSyncStatus(setStatus), []);
   return status;
 }

@@ -1,5 +1,6 @@
 import { createContext, useContext, useEffect, useMemo, useState, useSyncExternalStore, type ReactNode } from 'react';
 import { SignedInUserContext } from '#data/rights/usePermissions';
+import { isDesktopBuild } from '#device/build';
 import { ConfirmDialog } from '#kit';
 import type { SessionUser } from '../cloud/answers';
 import type { Session } from '../cloud/session';
@@ -52,13 +53,16 @@ export function AuthProvider({ updates, children }: { updates: UpdateReports; ch
 }
 
 function ChangeOfOwner({ auth, owner, newcomer }: { auth: Auth; owner: string; newcomer: string }) {
+  const why = isDesktopBuild()
+    ? 'A copy of the data is kept first, because some of it may not be in the cloud yet.'
+    : 'This is done only if all of the data is in the cloud.';
   return (
     <ConfirmDialog
       open
       onOpenChange={(open) => !open && auth.getState().previousOwner && auth.leaveDevice()}
       title={`This device holds ${owner}'s data`}
-      message={`To sign in as ${newcomer}, ${owner}'s sales, items and settings are removed from it. A copy of the data is kept first, because some of it may not be in the cloud yet.`}
-      confirmLabel="Keep a copy and sign in"
+      message={`To sign in as ${newcomer}, ${owner}'s sales, items and settings are removed from it. ${why}`}
+      confirmLabel={isDesktopBuild() ? 'Keep a copy and sign in' : 'Remove and sign in'}
       cancelLabel="Don't sign in"
       onConfirm={() => auth.takeOverDevice()}
     />

@@ -1,4 +1,5 @@
 import { resetAndRehydrate } from '#data/books';
+import { LOCAL_KEY } from '#data/settings/settingsPersistence';
 import { getSettings, resetSettings, setSettings } from '#data/settings/settingsStore';
 import { clearPageStorage } from '#device/doorKey';
 import { reasonOf } from '#kit/dialogs/runAction';
@@ -15,7 +16,7 @@ import {
   writeSession,
   type Session,
 } from '../cloud/session';
-import { startFirstSyncWhenOnline, syncAndWipe } from '../sync';
+import { startFirstSyncWhenOnline, syncAndWipe, wipeSynced } from '../sync';
 import { login, type Credentials } from './accountCalls';
 import { applyBusinessDetails } from './businessDetails';
 
@@ -65,7 +66,7 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
    * Set once the previous owner's books are gone, so that another try doesn't pass a copy of the empty ones off as
    * theirs.
    */
-  let cleared: { copy: string; landingKey: OnboardingSettings['landingKey'] } | undefined;
+  let cleared: { copy: string | null; landingKey: OnboardingSettings['landingKey'] } | undefined;
 
   const work = (): (() => void) => {
     const endSync = startFirstSyncWhenOnline();
@@ -139,10 +140,10 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
       const { copy, landingKey } = cleared;
       await forgetShop().catch((cause: unknown) => {
         const why = reasonOf(cause, 'Try again.');
-        throw new Error(
-          `${previousOwner}'s data was moved to ${copy}, but their settings could not be removed. ${why}`,
-          { cause },
-        );
+        const done = copy ? `moved to ${copy}` : 'removed';
+        throw new Error(`${previousOwner}'s data was ${done}, but their settings could not be removed. ${why}`, {
+          cause,
+        });
       });
       applyBusinessDetails(session);
       if (landingKey) setSettings({ onboarding: { landingKey } });
@@ -150,7 +151,7 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
       // Only now does it outlast this page.
       writeSession(session);
       adopt(session);
-      notify({ title: `A copy of ${previousOwner}'s data was kept`, body: copy, intent: 'info' });
+      if (copy) notify({ title: `A copy of ${previousOwner}'s data was kept`, body: copy, intent: 'info' });
     },
 
     leaveDevice() {
@@ -166,10 +167,17 @@ function stateOf(session: Session | null): AuthState {
   return { session, isAuthenticated: isReady && previousOwner === null, previousOwner };
 }
 
-/** Answers where the copy lies. When it fails the books are as they were. */
-async function copyAndWipe(owner: string): Promise<string> {
-  if (!globalThis.api)
-    throw new Error(`This device holds ${owner}'s data, and no copy can be kept here. Sign in as ${owner}.`);
+/**
+ * Answers where the copy lies. Without a host there is no place for one, and only what the cloud has is removed. When it
+ * fails the books are as they were.
+ */
+async function copyAndWipe(owner: string): Promise<string | null> {
+  if (!globalThis.api) {
+    if (await wipeSynced()) return null;
+    throw new Error(
+      `Some of ${owner}'s data is only on this device, and no copy can be kept here. It stays as it is: sign in as ${owner}, or use another device.`,
+    );
+  }
   const { path } = await globalThis.api.account.keepCopy(owner);
   if (!(await resetAndRehydrate()))
     throw new Error(`${owner}'s data could not be removed, and is as it was. Try again.`);
@@ -189,5 +197,5 @@ async function forgetShop(): Promise<void> {
 async function wipeIfSynced(): Promise<void> {
   if (!(await syncAndWipe())) return;
   savePendingBusinessProfile({});
-  keepingDataOwner(clearPageStorage);
+  keepingDataOwner(() => clearPageStorage([LOCAL_KEY]));
 }

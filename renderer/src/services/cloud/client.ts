@@ -28,7 +28,7 @@ export interface ApiEndpoint {
   /** From the service's root, with ids and query filled in: "/api/tickets/7". */
   path: string;
   /** "POST" when absent. */
-  method?: 'GET' | 'POST' | 'PUT';
+  method?: 'GET' | 'POST' | 'PUT' | 'DELETE';
   requiresApiKey: boolean;
   /** Whether a failed call may be sent again. When absent, only a GET may. */
   idempotent?: boolean;

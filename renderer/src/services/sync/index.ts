@@ -1,5 +1,6 @@
-// What screens use of the cloud sync. The engine itself runs in the host.
+// What screens use of the cloud sync. The engine itself runs in the host, or in the page where there is none.
 export {
+  followSyncStatus,
   startFirstSyncWhenOnline,
   syncBeforeLogout,
   syncNow,
@@ -8,4 +9,4 @@ export {
   type LogoutSyncGate,
   type SyncNowResult,
 } from './syncNow';
-export { syncAndWipe } from './signOut';
+export { syncAndWipe, wipeSynced } from './signOut';

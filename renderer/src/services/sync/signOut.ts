@@ -1,7 +1,7 @@
 import { notify, type ToastMessage } from '#kit/toasts/notify';
 import { messageOf } from '#shared/errors';
 import type { WipeOutcome } from '#shared/sync/status';
-import { NOT_FINISHED, notSyncedYet, syncBeforeLogout } from './syncNow';
+import { NOT_FINISHED, notSyncedYet, syncBeforeLogout, syncEngine } from './syncNow';
 
 /**
  * Runs the last sync of a sign-in, and empties the books if the cloud can bring all of them back. Answers whether it
@@ -14,10 +14,13 @@ export async function syncAndWipe(): Promise<boolean> {
   return kept === null;
 }
 
-/** Answers why the books stay, or null when they are gone. The host looks again, for a sale may have come in since. */
+/** Empties the books if the cloud has all of them. Answers whether it did. */
+export const wipeSynced = async (): Promise<boolean> => (await (await syncEngine()).wipeIfSynced()).kind === 'wiped';
+
+/** Answers why the books stay, or null when they are gone. The engine looks again, for a sale may have come in since. */
 async function wipe(): Promise<ToastMessage | null> {
   try {
-    return whyKept((await globalThis.api?.sync.wipeIfSynced()) ?? { kind: 'running' });
+    return whyKept(await (await syncEngine()).wipeIfSynced());
   } catch (error) {
     return staysHere(messageOf(error));
   }
@@ -31,6 +34,10 @@ function whyKept(outcome: WipeOutcome): ToastMessage | null {
       return notFullySynced(NOT_FINISHED);
     case 'pending':
       return notFullySynced(notSyncedYet(outcome.count));
+    case 'neverSent':
+      return staysHere(
+        `Your new items and parties are synced. ${count(outcome.count)} kept only here, because sales and other changes are sent from the desktop app alone.`,
+      );
     case 'onlyHere':
       return staysHere(`Everything else is synced, but the cloud doesn't keep your ${listed(outcome.what)}.`);
     case 'unlisted':
@@ -39,6 +46,8 @@ function whyKept(outcome: WipeOutcome): ToastMessage | null {
       return staysHere('Everything is synced, but a sale is still open.');
   }
 }
+
+const count = (records: number): string => (records === 1 ? '1 other record is' : `${records} other records are`);
 
 const listed = (names: string[]): string => new Intl.ListFormat('en-GB').format(names);
 

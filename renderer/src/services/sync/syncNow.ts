@@ -1,3 +1,4 @@
+import type { HostApi } from '#bridge/channels';
 import { messageOf } from '#shared/errors';
 import type { SyncStatus } from '#shared/sync/status';
 import { API_BASE_URL, API_KEY, HAS_OWN_ACCOUNTS } from '../cloud/client';
@@ -40,18 +41,28 @@ export async function syncNow(): Promise<SyncNowResult> {
 /** Runs a cycle and answers how it ended, however long it takes. */
 export async function syncToTheEnd(token: string, cloudBooks: Session['cloudBooks']): Promise<SyncStatus> {
   let end: (status: SyncStatus) => void = () => undefined;
-  const stop = globalThis.api?.sync.onChanged((status) => status.running || end(status));
+  const stop = (await syncEngine()).onChanged((status) => status.running || end(status));
   try {
     const status = await startSync(token, cloudBooks);
     return status.running ? await new Promise((resolve) => (end = resolve)) : status;
   } finally {
-    stop?.();
+    stop();
   }
 }
 
-async function startSync(token: string, cloudBooks: Session['cloudBooks']): Promise<SyncStatus> {
-  if (!globalThis.api) throw new Error('This page has no connection to the program. Open it from the program again.');
-  return globalThis.api.sync.start({ token, apiKey: API_KEY, baseUrl: API_BASE_URL, cloudBooks });
+const startSync = async (token: string, cloudBooks: Session['cloudBooks']): Promise<SyncStatus> =>
+  (await syncEngine()).start({ token, apiKey: API_KEY, baseUrl: API_BASE_URL, cloudBooks });
+
+/** The host's, or the page's own where there is none. */
+export const syncEngine = async (): Promise<HostApi['sync']> =>
+  globalThis.api?.sync ?? (await import('./localSync')).localSync;
+
+/** Reports every change of the status. The host is also asked for the present one. */
+export function followSyncStatus(listener: (status: SyncStatus) => void): () => void {
+  // If the host can't say now, its next change does.
+  globalThis.api?.sync.status().then(listener, () => undefined);
+  const following = syncEngine().then((engine) => engine.onChanged(listener));
+  return () => void following.then((end) => end());
 }
 
 /** Syncs once as soon as there is a network, and tries until it succeeds. Answers a function that ends it. */

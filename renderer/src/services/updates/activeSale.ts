@@ -29,6 +29,9 @@ export function activeSaleReporter(): (active: boolean) => void {
   };
 }
 
+/** In this window. */
+export const isSaleOpen = (): boolean => openSales > 0;
+
 /** Runs at once, or as soon as no sale is open in this window. */
 export function whenNoSaleIsOpen(work: () => void): void {
   waiting.add(work);

@@ -1,2 +1,3 @@
 export { runFeed } from './feed';
+export { pullMasterData } from './masterData';
 export { runPull } from './runPull';

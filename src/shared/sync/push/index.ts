@@ -1,11 +1,18 @@
 import type { ErpExecutor } from '../../db/executor';
 import type { SyncRun } from '../run';
 import { runTask } from './runner';
+import { PLAIN_CREATES } from './plainCreates';
+import type { PushTask } from './task';
 import { PUSH_TASKS } from './tasks';
 
 /** Sends all that is due, each row once. What fails is noted and stays due for the next cycle. */
-export async function runPush(run: SyncRun): Promise<void> {
-  for (const task of PUSH_TASKS) {
+export const runPush = (run: SyncRun): Promise<void> => runTasks(PUSH_TASKS, run);
+
+/** The same for a build without a host, which sends new master data and nothing else. */
+export const runPlainPush = (run: SyncRun): Promise<void> => runTasks(PLAIN_CREATES, run);
+
+async function runTasks(tasks: readonly PushTask[], run: SyncRun): Promise<void> {
+  for (const task of tasks) {
     try {
       await ('push' in task ? task.push(run) : runTask(task, run));
     } catch (error) {
@@ -15,9 +22,14 @@ export async function runPush(run: SyncRun): Promise<void> {
 }
 
 /** How many rows the cloud has yet to hear of: new ones, edits and deletions. It fails rather than count too few. */
-export async function countPending(exec: ErpExecutor): Promise<number> {
+export const countPending = (exec: ErpExecutor): Promise<number> => countDue(PUSH_TASKS, exec);
+
+/** What of that a build without a host sends. */
+export const countPlainPending = (exec: ErpExecutor): Promise<number> => countDue(PLAIN_CREATES, exec);
+
+async function countDue(tasks: readonly PushTask[], exec: ErpExecutor): Promise<number> {
   let pending = 0;
-  for (const { table, due } of PUSH_TASKS) {
+  for (const { table, due } of tasks) {
     const [rows] = await exec.query<{ count: number }>(`SELECT count(*) AS count FROM ${table} WHERE ${due}`);
     pending += rows?.count ?? 0;
   }

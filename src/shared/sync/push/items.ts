@@ -58,11 +58,15 @@ async function buildProductPushRec(item: Item, { exec, refs, knowsAdditions }: B
       sale_unit: await refs.of('units', item, 'sale_unit'),
       purchase_unit: await refs.of('units', item, 'purchase_unit'),
       pack_quantity: item.pack_quantity,
-      barcodes: (await partsOf(exec, 'product_barcodes', 'product_id', item.id))
-        .map((one) => one.product_code)
-        .join('\n'),
+      barcodes: await barcodesOf(exec, item),
     }),
   };
+}
+
+/** Those besides its code, one to a line. */
+export async function barcodesOf(exec: ErpExecutor, { id }: Pick<Item, 'id'>): Promise<string> {
+  const barcodes = await partsOf(exec, 'product_barcodes', 'product_id', id);
+  return barcodes.map((one) => one.product_code).join('\n');
 }
 
 async function pictureOf({ image }: Item, run: SyncRun) {

@@ -1,0 +1,86 @@
+// The sync of a page that has no host: new master data goes up, and what changed of it comes down. It runs on the
+// page's own books, and for all else is the host's engine.
+import type { HostApi } from '#bridge/channels';
+import { explainLocal, openLocalBooks } from '#data/books/localBooks';
+import { ensureInit, getSettings, saveSettings } from '#data/settings/settingsStore';
+import { openOnce } from '#device/database/openOnce';
+import type { ErpExecutor } from '#shared/db/executor';
+import { isPlainObject } from '#shared/settings/merge';
+import { NoAnswer } from '#shared/sync/client';
+import type { SyncDevice } from '#shared/sync/cycle';
+import { ApiError as Refused, CycleEnded } from '#shared/sync/run';
+import type { SyncStatus } from '#shared/sync/status';
+import { MASTER_DATA_STEPS } from '#shared/sync/steps';
+import { openSyncedBooks } from '#shared/sync/syncedBooks';
+import { API_BASE_URL, ApiError, request } from '../cloud/client';
+import { getSession } from '../cloud/session';
+import { isSaleOpen } from '../updates/activeSale';
+
+const listeners = new Set<(status: SyncStatus) => void>();
+
+const openSync = openOnce(async () => {
+  const books = await openLocalBooks();
+  await ensureInit();
+  const sync = openSyncedBooks({
+    books,
+    device: {
+      request: callCloud,
+      baseUrlOf: () => API_BASE_URL,
+      deviceId: await deviceIdIn(books.executor),
+      // An item's row holds its picture itself.
+      readImage: async () => null,
+      readPassword: async () => null,
+      cursors,
+      log: { info: () => undefined, warn: (line) => console.warn(line), error: (line) => console.error(line) },
+      explain: explainLocal,
+      productUpdateCheckpoint: () => null,
+    },
+    steps: MASTER_DATA_STEPS,
+    isSaleOpen,
+  });
+  sync.engine.onSyncStatusChanged((status) => listeners.forEach((listener) => listener(status)));
+  return sync;
+});
+
+export const localSync: HostApi['sync'] = {
+  start: async (session) => (await openSync()).engine.start(session),
+  status: async () => (await openSync()).engine.getSyncStatus(),
+  clearSession: async () => (await openSync()).engine.clearSession(),
+  wipeIfSynced: async () => (await openSync()).wipeIfSynced(),
+  onChanged: (listener) => {
+    listeners.add(listener);
+    return () => void listeners.delete(listener);
+  },
+};
+
+const callCloud: SyncDevice['request'] = async ({ token }, path, { method = 'GET', body }, signal) => {
+  // Whoever signs in next must not get what was meant for somebody else's books.
+  if (getSession()?.token !== token)
+    throw new CycleEnded('The sync was stopped, because who is signed in has changed.');
+  try {
+    return await request(
+      { name: `sync.${method} ${path}`, path, method, requiresApiKey: true },
+      { json: isPlainObject(body) ? body : undefined, signal },
+    );
+  } catch (error) {
+    if (!(error instanceof ApiError)) throw error;
+    throw error.status === 0 ? new NoAnswer(error.message) : new Refused(error.message, error.status);
+  }
+};
+
+const cursors: SyncDevice['cursors'] = {
+  get: (entity) => getSettings().webSyncCursors?.[entity] ?? null,
+  set: (entity, value) => saveSettings({ webSyncCursors: { [entity]: value ?? undefined } }),
+  clear: () => saveSettings({ webSyncCursors: undefined }),
+};
+
+const DEVICE_ID_KEY = 'sync.deviceId';
+
+/** It lies where a reset of the books leaves it. */
+async function deviceIdIn(exec: ErpExecutor): Promise<string> {
+  const [known] = await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [DEVICE_ID_KEY]);
+  if (known) return known.value;
+  const made = crypto.randomUUID();
+  await exec.writeTx([{ sql: 'INSERT INTO app_kv (key, value) VALUES (?, ?)', params: [DEVICE_ID_KEY, made] }]);
+  return made;
+}

@@ -1,0 +1,27 @@
+import type { SyncRun } from '../run';
+import { PULL_ENTITIES } from './entities';
+import { pullEntity, type PullEntityConfig } from './pullEntity';
+import { names } from './references';
+
+/**
+ * The lists that a build without a host asks for. What moves stock and money never comes with them, so an item's stock
+ * and an account's balance are taken as the cloud has them, until the device moves them itself.
+ */
+const MASTER_DATA: Readonly<Record<string, Partial<PullEntityConfig>>> = {
+  companies: {},
+  categories: {},
+  brands: {},
+  // The list of billers isn't asked for, and an account would wait for its biller for ever.
+  accounts: { overrides: undefined, references: { biller_id: names('billers') } },
+  units: {},
+  products: { after: undefined },
+};
+
+/** Brings in the master data that has changed in the cloud. */
+export async function pullMasterData(run: SyncRun): Promise<void> {
+  for (const config of PULL_ENTITIES) {
+    const changed = MASTER_DATA[config.name];
+    if (changed) await pullEntity(run, { ...config, ...changed });
+  }
+  for (const table of run.unlisted) run.failed(table, new Error(`The TAVO service doesn't list your ${table} yet.`));
+}

@@ -1,0 +1,69 @@
+// New master data as a build without a host sends it: a row at a time, whole, to the plain route of its list. Edits,
+// deletions and documents stay on the device.
+import type { Row } from '../../db/rows';
+import { storedStock } from '../../erp/write/adjustments';
+import { remoteIdOf } from '../ids';
+import type { SyncedTable } from '../unsent';
+import { stripLocalCols, type Fields } from './fields';
+import { barcodesOf } from './items';
+import { creates, succeeded, type Building, type RowTask } from './task';
+
+interface PlainCreate<T extends SyncedTable> {
+  table: T;
+  /** Under which the answer has the new id. */
+  idKey: string;
+  /** Columns that mean something on this device only. */
+  local?: (keyof Row<T>)[];
+  /** What goes up otherwise than it is stored. */
+  changed?: (row: Row<T>, building: Building) => Fields | Promise<Fields>;
+}
+
+function plainCreates<T extends SyncedTable>({ table, idKey, local = [], changed }: PlainCreate<T>): RowTask {
+  return creates({
+    name: table,
+    logAs: `push(${table})`,
+    table,
+    route: { path: `/api/${table}` },
+    idIn: (answer) => succeeded(answer) && answer[idKey],
+    record: async (row, building) => ({ ...stripLocalCols(row, ...local), ...(await changed?.(row, building)) }),
+  });
+}
+
+/** Parents go before the rows that name them. */
+export const PLAIN_CREATES: readonly RowTask[] = [
+  plainCreates({ table: 'companies', idKey: 'company_id' }),
+  plainCreates({
+    table: 'categories',
+    idKey: 'category_id',
+    changed: async (category, { refs }) => ({ parent_id: await refs.of('categories', category, 'parent_id') }),
+  }),
+  plainCreates({ table: 'brands', idKey: 'id' }),
+  plainCreates({
+    table: 'accounts',
+    idKey: 'account_id',
+    local: ['a_id', 'edited_at'],
+    changed: async ({ biller_id }, { exec }) => ({ biller_id: await remoteIdOf(exec, 'billers', biller_id) }),
+  }),
+  // What it is of another unit was pulled, and would name a unit of other books.
+  plainCreates({ table: 'units', idKey: 'id', changed: () => ({ base_unit: null }) }),
+  plainCreates({ table: 'products', idKey: 'product_id', local: ['synced_image'], changed: itemFields }),
+];
+
+async function itemFields(item: Row<'products'>, { exec, refs, knowsAdditions }: Building): Promise<Fields> {
+  return {
+    unit: await refs.of('units', item, 'unit'),
+    sale_unit: await refs.of('units', item, 'sale_unit'),
+    purchase_unit: await refs.of('units', item, 'purchase_unit'),
+    secondary_unit_id: await refs.of('units', item, 'secondary_unit_id'),
+    category_id: await refs.of('categories', item, 'category_id'),
+    brand: await refs.of('brands', item, 'brand'),
+    // The sales that moved it don't follow, so the cloud gets the stock as it is now.
+    quantity: (await storedStock(exec, item.id)).shown,
+    ...(knowsAdditions && {
+      // These builds keep a picture in its row.
+      image: undefined,
+      image_base64: item.image,
+      barcodes: await barcodesOf(exec, item),
+    }),
+  };
+}

@@ -1,0 +1,46 @@
+import type { ErpExecutor } from '../db/executor';
+import type { Books } from '../erp/books/books';
+import { SyncEngine, type EngineDevice, type SyncSteps } from './engine';
+import { NOTE_FORMER_KEYS } from './formerKeys';
+import { hasSentAny, heldOnlyHere } from './onlyHere';
+import type { WipeOutcome } from './status';
+
+export interface SyncedBooksOptions {
+  books: Pick<Books, 'executor' | 'changeInBackground' | 'onReset' | 'resetUnless'>;
+  device: Omit<EngineDevice, 'inTurn'>;
+  steps: SyncSteps;
+  /** Whether any page has a sale that isn't stored yet. */
+  isSaleOpen(): boolean;
+}
+
+export interface SyncedBooks {
+  engine: SyncEngine;
+  /** Empties the books, unless something in them would be lost. Nothing can be stored between the look and the wipe. */
+  wipeIfSynced(): Promise<WipeOutcome>;
+}
+
+/** The sync engine on the books of this device. */
+export function openSyncedBooks({ books, device, steps, isSaleOpen }: SyncedBooksOptions): SyncedBooks {
+  const engine = new SyncEngine({ ...device, inTurn: (work) => books.changeInBackground(work) }, steps);
+
+  books.onReset(async () => {
+    engine.endCycle('The sync was stopped, because the books were emptied.');
+    await books.executor.writeTx(NOTE_FORMER_KEYS);
+    // Empty books with the cursors of full ones would never be filled again.
+    await device.cursors.clear();
+  });
+
+  const reasonToKeep = async (exec: ErpExecutor): Promise<WipeOutcome | undefined> => {
+    if (engine.getSyncStatus().running) return { kind: 'running' };
+    const count = await steps.countPending(exec);
+    if (count > 0) return { kind: 'pending', count };
+    const neverSent = (await steps.countNeverSent?.(exec)) ?? 0;
+    if (neverSent > 0) return { kind: 'neverSent', count: neverSent };
+    const what = await heldOnlyHere(exec);
+    if (what.length > 0) return { kind: 'onlyHere', what };
+    if (await hasSentAny(exec, engine.unlisted)) return { kind: 'unlisted' };
+    return isSaleOpen() ? { kind: 'saleOpen' } : undefined;
+  };
+
+  return { engine, wipeIfSynced: async () => (await books.resetUnless(reasonToKeep)) ?? { kind: 'wiped' } };
+}
