@@ -246,7 +246,8 @@ export async function passWelcome(page: Page): Promise<void> {
 /** A new shop begins with new settings, so this has to wait until it is there. A slow computer may show a tour by then. */
 async function stopTours(page: Page): Promise<void> {
   await page.evaluate(async () => {
-    await api!.settings.set({ tour: { auto: false } });
+    // Without a host the page keeps its settings to itself, and has these from its start.
+    await globalThis.api?.settings.set({ tour: { auto: false } });
     await new Promise((drawn) => setTimeout(drawn, 100));
   });
   const close = page.getByRole('button', { name: 'Close tour (Esc)' });

@@ -4,6 +4,7 @@ import type { BrowserContext, Page } from 'playwright-core';
 import { startCloud, type Cloud } from '#cloud/server';
 import { startWebServer } from '#main/web/webServer';
 import { NO_OUTSIDE_ADDRESSES } from '#shared/deployment/deployment';
+import { connectionTo } from '#device/database/testPhone';
 import { launchBrowser, newWindow } from './browser';
 import type { Program } from './program';
 
@@ -20,7 +21,8 @@ export interface WebShop extends Pick<Program, 'output' | 'said'> {
   close(): Promise<void>;
 }
 
-export async function startWebShop(viewport = { width: 1366, height: 768 }): Promise<WebShop> {
+/** With `phone`, the pages find a phone's shell and its database, which is kept here. */
+export async function startWebShop({ phone }: { phone?: Database.Database } = {}): Promise<WebShop> {
   let output = '';
   const cloud = await startCloud({ path: ':memory:', tellOwner: (title, text) => (output += `${title}: ${text}\n`) });
   const web = await startWebServer({
@@ -28,8 +30,11 @@ export async function startWebShop(viewport = { width: 1366, height: 768 }): Pro
     cloud: cloud.origin,
     deployment: { apiKey: '', googleWebClientId: '', hasOwnAccounts: true, outside: NO_OUTSIDE_ADDRESSES },
   });
+  const viewport = phone ? { width: 390, height: 800 } : { width: 1366, height: 768 };
   const context = await (await launchBrowser()).newContext({ viewport });
+  if (phone) await givePhone(context, phone);
   context.setDefaultTimeout(PATIENCE_MS);
+  await context.addInitScript(() => (localStorage['tavo.settings.v1'] ??= JSON.stringify({ tour: { auto: false } })));
 
   return {
     cloud,
@@ -67,6 +72,19 @@ export async function startWebShop(viewport = { width: 1366, height: 768 }): Pro
       await cloud.close();
     },
   };
+}
+
+async function givePhone(context: BrowserContext, db: Database.Database): Promise<void> {
+  const connection = connectionTo(db);
+  // Playwright hands functions over one by one, and only plain values pass.
+  await context.exposeFunction('queryPhone', connection.query);
+  await context.exposeFunction('executeOnPhone', connection.execute);
+  await context.exposeFunction('executeSetOnPhone', connection.executeSet);
+  await context.addInitScript(`
+    isPhoneShell = true;
+    const connection = { open: async () => {}, query: queryPhone, execute: executeOnPhone, executeSet: executeSetOnPhone };
+    phonePlugins = { Sqlite: { findConnection: async () => connection } };
+  `);
 }
 
 /** Runs in a page, and answers the stored image of its database. */

@@ -1,0 +1,130 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { chooseForRow, openListPage, rowsInGrid } from './listPages';
+import { passWelcome, registerShop } from './program';
+import { SEARCH_BOX, cartOf } from './till';
+import { startWebShop, type WebShop } from './webShop';
+
+let shop: WebShop;
+let page: Page;
+
+beforeAll(async () => {
+  shop = await startWebShop();
+  page = await shop.openPage();
+});
+afterAll(() => shop?.close());
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const box = (name: string) => page.getByRole('textbox', { name });
+const sales = () => shop.stored('SELECT reference_no FROM sales ORDER BY id').then((rows) => rows.flat());
+
+/** Chooses the first entry of a list, which adds a new one, and fills its form. */
+async function addNew(list: string, fields: Record<string, string>): Promise<void> {
+  await page.getByRole('combobox', { name: list }).click();
+  await page.getByRole('option').first().click();
+  for (const [name, text] of Object.entries(fields)) await box(name).fill(text);
+  await page.keyboard.press('Enter');
+  await box(Object.keys(fields)[0]!).waitFor({ state: 'detached' });
+}
+
+/** Puts one packet into the sale, ready to be saved. */
+async function scanTea(): Promise<void> {
+  await button('POS').click();
+  await page.getByLabel(SEARCH_BOX).fill('Green tea');
+  await page.getByLabel(SEARCH_BOX).press('Enter');
+  await expect.poll(() => page.getByLabel('Price/Unit').first().inputValue()).toBe('250');
+}
+
+it('a shop registers, adds an item, sells it, and finds and prints the sale after a reload', async () => {
+  await registerShop(shop, page);
+  await button('Items').click();
+  await button('Add Item').click();
+  await box('Item Name').fill('Green tea');
+  await addNew('Category', { 'Category Name': 'Drinks' });
+  await button('Select Unit').click();
+  await addNew('Base Unit', { 'Unit Name': 'Packet', 'Short Name': 'Pkt' });
+  await page.getByRole('dialog').last().getByRole('button', { name: 'Save' }).click();
+  await box('Purchase Price').fill('200');
+  await box('Sale Price').fill('250');
+  await page.getByRole('tab', { name: 'Stock' }).click();
+  await box('Opening Quantity').fill('100');
+  await button('Save').click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+
+  await scanTea();
+  await button('Save').click();
+  await expect.poll(sales).toEqual(['INV-1']);
+
+  await page.reload();
+  await passWelcome(page);
+  await openListPage(page, 'Sale', 'Sale Invoices');
+  await expect.poll(() => rowsInGrid(page)).toEqual([expect.stringContaining('INV-1 | Cash | Rs 250')]);
+
+  // What is to be printed stands in a frame of its own, whose dialog no test can see.
+  await page.evaluate(() =>
+    document.addEventListener(
+      'load',
+      ({ target }) => {
+        const frame = target instanceof HTMLIFrameElement && target.contentWindow;
+        if (frame) frame.print = () => console.log(`printed: ${frame.document.body.innerText}`);
+      },
+      true,
+    ),
+  );
+  const printed = page.waitForEvent('console', (message) => message.text().startsWith('printed: '));
+  await chooseForRow(page, 'INV-1', 'Print');
+  await button('Export PDF').click();
+  expect((await printed).text()).toContain('Green tea');
+});
+
+it('a second tab waits for the first to close, and then has its sales', async () => {
+  const second = await shop.openPage();
+  await second.getByText('TAVO is open in another tab').waitFor();
+  await scanTea();
+  await button('Save').click();
+  await expect.poll(sales).toEqual(['INV-1', 'INV-2']);
+
+  const opened = second.waitForEvent('load');
+  await page.close();
+  await opened;
+  page = second;
+  await passWelcome(page);
+  await openListPage(page, 'Sale', 'Sale Invoices');
+  await expect.poll(() => rowsInGrid(page)).toHaveLength(2);
+});
+
+it('says when a sale could not be stored, and keeps it on the screen for another try', async () => {
+  await scanTea();
+  const refuse = await page.evaluateHandle(() => {
+    const { put } = IDBObjectStore.prototype;
+    IDBObjectStore.prototype.put = () => {
+      throw new DOMException('', 'QuotaExceededError');
+    };
+    return { end: () => (IDBObjectStore.prototype.put = put) };
+  });
+  await button('Save').click();
+  await page.getByText("This browser didn't store the change, so nothing was saved.").last().waitFor();
+  expect(await sales()).toEqual(['INV-1', 'INV-2']);
+
+  await refuse.evaluate(({ end }) => void end());
+  await button('Save').click();
+  await expect.poll(sales).toEqual(['INV-1', 'INV-2', 'INV-3']);
+});
+
+it('a page that is closed in the middle of a save loses no sale that it reported as saved', async () => {
+  for (const delay of [0, 50]) {
+    const before = await sales();
+    await scanTea();
+    await button('Save').click();
+    await page.waitForTimeout(delay);
+    const isReported = (await cartOf(page)).length === 0;
+    await page.close();
+
+    const after = await sales();
+    expect(after.slice(0, before.length)).toEqual(before);
+    expect(after.length - before.length).toBeGreaterThanOrEqual(isReported ? 1 : 0);
+    expect(await shop.stored('PRAGMA integrity_check')).toEqual([['ok']]);
+    page = await shop.openPage();
+    await passWelcome(page);
+  }
+});
