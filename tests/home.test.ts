@@ -83,6 +83,24 @@ it('makes room for the dashboard when the steps are skipped', async () => {
   ]);
 });
 
+it('keeps the last button of a page and of a dialog in sight when the page is zoomed in', async () => {
+  for (let step = 1; step <= 3; step++) {
+    await office.keyboard.press('F10');
+    await button('View', office.getByRole('toolbar', { name: 'Application menu' })).click();
+    await office.getByRole('menuitem', { name: 'Zoom In' }).click();
+  }
+  const bottomOf = async (control: Locator) => control.evaluate((element) => element.getBoundingClientRect().bottom);
+  expect(await bottomOf(button('Add Widget of Your Choice'))).toBeLessThan(768);
+  await button('Quick add').click();
+  await office.getByRole('menuitem', { name: 'Party Details' }).click();
+  await button('Add Party').click();
+  await office.getByRole('dialog').waitFor();
+  expect(await bottomOf(button('Save', office.getByRole('dialog')))).toBeLessThan(768);
+  await office.keyboard.press('Escape');
+  await office.keyboard.press('Control+0');
+  await goHome();
+});
+
 it('takes in a sale of the till, and keeps the range and the figures that were chosen', async () => {
   await shop.addItems(['Soap']);
   const yesterday = formatDmy(new Date(Date.now() - 24 * 60 * 60 * 1000));

@@ -98,7 +98,7 @@ export { useToday } from './page/useToday';
 export { TONES } from './theme/tones';
 
 // The window
-export { pageZoom } from './window/pageZoom';
+export { WINDOW_HEIGHT, pageZoom, setPageZoom } from './window/pageZoom';
 export { CaptionButtons, useWindowControls, type WindowControls } from './window/windowControls';
 export {
   BOTTOMNAV_HEIGHT,

@@ -31,6 +31,7 @@ import {
   BREAKPOINTS,
   SIDE_WIDTH_COLLAPSED,
   TOPBAR_HEIGHT,
+  WINDOW_HEIGHT,
   useResponsiveLayout,
 } from '#kit';
 import { useAuth } from '#services/account';
@@ -79,7 +80,7 @@ const useStyles = makeStyles({
     boxSizing: 'border-box',
     width: '640px',
     maxWidth: 'calc(100vw - 24px)',
-    maxHeight: 'calc(100vh - 80px)',
+    maxHeight: `calc(${WINDOW_HEIGHT} - 80px)`,
     overflowY: 'auto',
     padding: '12px',
   },

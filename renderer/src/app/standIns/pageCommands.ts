@@ -1,3 +1,4 @@
+import { setPageZoom } from '#kit';
 import { acceleratorFromEvent } from '#shared/shortcuts/accelerator';
 
 const ZOOM_STEPS = [0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2];
@@ -6,7 +7,7 @@ let zoom = 1;
 
 function setZoom(next: number | undefined): void {
   zoom = next ?? zoom;
-  document.documentElement.style.zoom = String(zoom);
+  setPageZoom(zoom);
 }
 
 // The clipboard and undo commands have no other form that also works on the field that the user was in.

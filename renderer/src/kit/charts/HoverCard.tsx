@@ -1,4 +1,4 @@
-import { makeStyles, tokens } from '@fluentui/react-components';
+import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 
 interface HoverCardProps {
   label: string;
@@ -15,25 +15,42 @@ interface HoverCardProps {
 const TOP_BAND_PCT = 22;
 const DROP_PX = 16;
 
+const GLIDE = {
+  transitionDuration: '0.12s',
+  '@media (prefers-reduced-motion: reduce)': { transitionProperty: 'none' },
+} as const;
+const BORDER = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
+
 const useStyles = makeStyles({
+  place: { ...GLIDE, position: 'absolute', transitionProperty: 'inset', pointerEvents: 'none' },
   card: {
+    ...GLIDE,
     position: 'absolute',
     boxSizing: 'border-box',
     width: 'max-content',
     minWidth: '108px',
-    maxWidth: 'min(280px, 100%)',
+    maxWidth: 'min(280px, 100cqw)',
     padding: `${tokens.spacingVerticalSNudge} ${tokens.spacingHorizontalMNudge}`,
-    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    border: BORDER,
     borderRadius: tokens.borderRadiusLarge,
     backgroundColor: tokens.colorNeutralBackground1,
     boxShadow: tokens.shadow8,
     fontSize: tokens.fontSizeBase200,
     overflowWrap: 'anywhere',
-    pointerEvents: 'none',
-    transitionProperty: 'inset, transform',
-    transitionDuration: '0.12s',
-    '@media (prefers-reduced-motion: reduce)': { transitionProperty: 'none' },
+    transitionProperty: 'transform',
   },
+  // The corner of a square that stands half out of the card's edge.
+  arrow: {
+    position: 'absolute',
+    boxSizing: 'border-box',
+    width: '9px',
+    height: '9px',
+    translate: '-50% -50%',
+    rotate: '45deg',
+    backgroundColor: tokens.colorNeutralBackground1,
+  },
+  up: { borderTop: BORDER, borderLeft: BORDER },
+  down: { borderBottom: BORDER, borderRight: BORDER },
   value: {
     display: 'flex',
     alignItems: 'center',
@@ -48,19 +65,26 @@ const useStyles = makeStyles({
 /** Names the point under the pointer. It is centred on the point, as far as the sides of the plot allow. */
 export function HoverCard({ label, value, color, across, down, lift }: HoverCardProps) {
   const styles = useStyles();
-  const sideways = `clamp(${-across}cqw, -50%, ${100 - across}cqw - 100%)`;
-  const away = down < TOP_BAND_PCT ? `${DROP_PX}px` : `calc(-100% - ${lift}px)`;
+  const [toStart, toEnd] = [`${-across}cqw`, `${100 - across}cqw`];
+  const hangs = down < TOP_BAND_PCT;
+  const drop = hangs ? `${DROP_PX}px` : `calc(-100% - ${lift}px)`;
   return (
-    <div
-      className={styles.card}
-      style={{ left: `${across}%`, top: `${down}%`, transform: `translate(${sideways}, ${away})` }}
-      data-chart="card"
-    >
-      <div dir="auto">{label}</div>
-      <div className={styles.value}>
-        <span className={styles.dot} style={{ backgroundColor: color }} />
-        {value}
+    <div className={styles.place} style={{ left: `${across}%`, top: `${down}%` }}>
+      <div
+        className={styles.card}
+        style={{ transform: `translate(clamp(${toStart}, -50%, ${toEnd} - 100%), ${drop})` }}
+        data-chart="card"
+      >
+        <div dir="auto">{label}</div>
+        <div className={styles.value}>
+          <span className={styles.dot} style={{ backgroundColor: color }} />
+          {value}
+        </div>
       </div>
+      <span
+        className={mergeClasses(styles.arrow, hangs ? styles.up : styles.down)}
+        style={{ left: `clamp(${toStart} + 10px, 0px, ${toEnd} - 10px)`, top: hangs ? DROP_PX : -lift }}
+      />
     </div>
   );
 }

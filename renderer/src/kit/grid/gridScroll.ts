@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef, useState, type RefObject } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { TOPBAR_HEIGHT } from '../window/layout';
+import { WINDOW_HEIGHT } from '../window/pageZoom';
 
 const BASE_TEXT = 14;
 
@@ -20,7 +21,7 @@ const useStyles = makeStyles({
     boxSizing: 'border-box',
     width: '100%',
     // In a page that isn't of fixed height a grid would grow past the window, and draw every row.
-    maxHeight: `calc(100vh - ${TOPBAR_HEIGHT + 32}px)`,
+    maxHeight: `calc(${WINDOW_HEIGHT} - ${TOPBAR_HEIGHT + 32}px)`,
     overflow: 'auto',
     fontSize: tokens.fontSizeBase300,
     overscrollBehavior: 'contain',

@@ -1,6 +1,6 @@
 import { Button, makeStyles, tokens } from '@fluentui/react-components';
 import { AddRegular, SubtractRegular } from '@fluentui/react-icons';
-import { PlainDialog } from '#kit';
+import { PlainDialog, WINDOW_HEIGHT } from '#kit';
 import { Row } from '#kit/page/cards';
 import { wholeRs } from './amounts';
 import { WIDGETS, type DashboardWidget } from './widgets';
@@ -14,7 +14,13 @@ interface AddWidgetDialogProps {
 }
 
 const useStyles = makeStyles({
-  list: { maxHeight: 'calc(100vh - 220px)', margin: 0, padding: 0, overflowY: 'auto', listStyleType: 'none' },
+  list: {
+    maxHeight: `calc(${WINDOW_HEIGHT} - 220px)`,
+    margin: 0,
+    padding: 0,
+    overflowY: 'auto',
+    listStyleType: 'none',
+  },
   widget: {
     justifyContent: 'space-between',
     padding: '8px 4px',
