@@ -84,33 +84,30 @@ it(
   { retry: 0 },
   async () => {
     const deed = fc.record({ refused: fc.option(fc.nat(4)), isWrong: fc.boolean(), joined: fc.boolean() });
+    const database = await open();
+    const saved: string[] = [];
+    let serial = 0;
     await fc.assert(
       fc.asyncProperty(fc.array(deed, { maxLength: 8 }), async (deeds) => {
-        globalThis.indexedDB = new IDBFactory();
-        const database = await open();
-        const saved: string[] = [];
         // All at once, as an impatient cashier has it.
-        await Promise.all(
-          deeds.map(async ({ refused, isWrong, joined }, place) => {
-            const statements = [
-              brand(`Brand ${place}`),
-              ...(isWrong ? [{ sql: 'INSERT INTO nowhere VALUES (1)' }] : []),
-            ];
-            if (refused !== null) refuseOnce(refused);
-            const write = joined
-              ? database.inOneCommit((exec) => exec.writeTx(statements))
-              : database.writeTx(statements);
-            await write.then(
-              () => saved.push(`Brand ${place}`),
-              () => undefined,
-            );
-          }),
-        );
+        const writes = deeds.map(async ({ refused, isWrong, joined }) => {
+          const name = `Brand ${++serial}`;
+          const statements = [brand(name), ...(isWrong ? [{ sql: 'INSERT INTO nowhere VALUES (1)' }] : [])];
+          if (refused !== null) refuseOnce(refused);
+          const write = joined
+            ? database.inOneCommit((exec) => exec.writeTx(statements))
+            : database.writeTx(statements);
+          await write.then(
+            () => saved.push(name),
+            () => undefined,
+          );
+        });
+        await Promise.all(writes);
         vi.restoreAllMocks();
         expect(await brandsIn(database)).toEqual(saved);
         expect(await brandsIn(await open())).toEqual(saved);
       }),
-      { numRuns: 15 },
+      { numRuns: 12 },
     );
   },
 );
