@@ -2,12 +2,11 @@ import { resolve } from 'node:path';
 import type { BridgeServer } from '#bridge/server';
 import { isMissing } from '#platform/files';
 import { revealInFolder } from '#platform/revealInFolder';
-import type { BackupSource } from '#shared/backup/backups';
 import type { ErpExecutor } from '#shared/db/executor';
 import type { FileDialogs } from '../files/fileDialogs';
 import { assertMayOverwrite } from '../files/ownFiles';
 import { defaultBackupFolder, type Backups } from './backups';
-import { takeNotice, type ArchiveSource, type Restore } from './restore';
+import { takeNotice, type Restore } from './restore';
 import type { BackupSchedule } from './schedule';
 import type { Uploads } from './uploads';
 
@@ -32,8 +31,6 @@ export function registerBackupIpc(
   bridge: BridgeServer,
   { dataFolder, exec, dialogs, backups, schedule, restore, uploads, relaunch }: Options,
 ): void {
-  const archiveOf = (source: BackupSource): ArchiveSource =>
-    'uploadId' in source ? { filePath: uploads.pathOf(source.uploadId) } : source;
   const answer = (path: string | null | undefined) => ({ canceled: !path, path: path ?? null });
 
   bridge.register('backup', {
@@ -41,7 +38,8 @@ export function registerBackupIpc(
     list: () => backups.listBackups(),
     delete: (_caller, id) => backups.deleteBackup(id),
     receive: (caller, uploadId, chunk) => uploads.receive(caller, uploadId, chunk),
-    restore: (_caller, source) => restore(archiveOf(source)),
+    restore: (_caller, source) =>
+      'uploadId' in source ? uploads.use(source.uploadId, (filePath) => restore({ filePath })) : restore(source),
     takeNotice: () => takeNotice(exec),
     getSettings: () => backups.getBackupSettings(),
     setSettings: async (_caller, patch) => {

@@ -14,6 +14,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fillShop } from '../../../bench/shops/fillShop';
 import { tradeOf } from '../../../bench/shops/trade';
+import { allWritten } from '#platform/files';
 import type { BackupKind } from '#shared/backup/backups';
 import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
@@ -54,8 +55,14 @@ test('an archive made while the shop sells holds one moment of it, and other pro
   writeFileSync(inFolder('images', 'old', 'tea.png'), 'tea');
   writeFileSync(inFolder('gmail-account.json'), '{}');
 
-  const selling = setInterval(sellTea, 1);
+  let sold = 0;
+  // The sync notes in the settings how far the books have come.
+  const selling = setInterval(() => {
+    sellTea();
+    void shop.settings.setSettings({ syncCursors: { sales: '1'.repeat(++sold) } });
+  }, 1);
   const made = await shop.backups.createBackup('manual').finally(() => clearInterval(selling));
+  await allWritten();
   expect(made).toEqual({
     id: expect.stringMatching(/^[0-9a-f-]{36}$/),
     fileName: `tavo-backup-${made.createdAt.replace(/[:.]/g, '-')}.tavobackup`,
@@ -81,8 +88,11 @@ test('an archive made while the shop sells holds one moment of it, and other pro
     kind: 'manual',
     dbChecksum: made.dbChecksum,
   });
-  const query = 'PRAGMA integrity_check; SELECT count(*) >= 300 FROM sales; SELECT count(*) FROM products;';
-  expect(execFileSync('sqlite3', [inFolder('out', 'tavo.db'), query], { encoding: 'utf8' })).toBe('ok\n1\n20\n');
+  const query = 'PRAGMA integrity_check; SELECT count(*) FROM products; SELECT count(*) - 300 FROM sales;';
+  const answer = execFileSync('sqlite3', [inFolder('out', 'tavo.db'), query], { encoding: 'utf8' }).split('\n');
+  expect(answer.slice(0, 2)).toEqual(['ok', '20']);
+  const { syncCursors } = JSON.parse(readFileSync(inFolder('out', 'settings.json'), 'utf8'));
+  expect(syncCursors?.sales.length ?? 0).toBeLessThanOrEqual(Number(answer[2]));
 });
 
 /** Makes backups on successive days, and answers which are left. */

@@ -108,8 +108,8 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
       const path = join(folder, fileName);
       const made: BackupEntry = { id: randomUUID(), fileName, path, kind, createdAt, sizeBytes, dbChecksum };
       await index.change((entries) => [...entries, { ...made, ...(isEmpty && { isEmpty }) }]);
-      // The last good backup must outlive days on which there was nothing to back up.
-      if (!isEmpty) await pruneOldBackups(retentionCount, made);
+      // The last good backup must outlive days on which there was nothing to back up, and a restore its own archive.
+      if (!isEmpty && !KEPT_UNTIL_DELETED.includes(kind)) await pruneOldBackups(retentionCount, made);
       return made;
     } finally {
       await rm(workFolder, { recursive: true, force: true });

@@ -1,6 +1,7 @@
 import { createHash, type Hash } from 'node:crypto';
 import { createReadStream, createWriteStream, existsSync } from 'node:fs';
-import { mkdir, readdir, rm, stat } from 'node:fs/promises';
+import { mkdir, readFile, readdir, rm, stat } from 'node:fs/promises';
+import { hostname } from 'node:os';
 import { join, relative, sep } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
@@ -42,9 +43,12 @@ export interface PackedShop {
 export async function packShop(order: PackOrder): Promise<PackedShop> {
   const { dataFolder, backupFolder, kind, appVersion } = order;
   await mkdir(backupFolder, { recursive: true });
+  // Before the books: the settings say how far the sync has read, and must never be ahead of what it has stored.
+  const config = await readConfig(dataFolder);
   const copy = join(order.workFolder, DATABASE_ENTRY);
   // The damaged shop that a restore replaces is better kept as it is than not at all.
-  await copyDatabase({ from: order.database, to: copy, checked: kind !== 'pre-restore' });
+  const checked = kind !== 'pre-restore';
+  await copyDatabase({ from: order.database, to: copy, checked });
 
   const { fileName, createdAt } = freeName(backupFolder);
   const hash = createHash('sha256');
@@ -56,8 +60,7 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
     kind,
     dbChecksum: (dbChecksum = hash.digest('hex')),
   });
-  // Always the same name, so that what a killed run left behind goes with the next one.
-  const partial = join(backupFolder, 'tavo-backup.partial');
+  const partial = join(backupFolder, `tavo-backup-${markOf(dataFolder)}.partial`);
   try {
     const archive = new ZipFile();
     const written = writeOut(archive, partial);
@@ -65,10 +68,7 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
     archive.addReadStreamLazy(DATABASE_ENTRY, { size, compressionLevel: FAST }, (answer) =>
       answer(null, Readable.from(hashed(copy, hash), { objectMode: false })),
     );
-    for (const name of CONFIG_FILES) {
-      const path = join(dataFolder, name);
-      if (existsSync(path)) archive.addFile(path, name);
-    }
+    for (const { name, content } of config) archive.addBuffer(content, name);
     const images = imagesDir(dataFolder);
     for (const path of await filesIn(images))
       archive.addFile(path, IMAGES_ENTRY + relative(images, path).replaceAll(sep, '/'), { compress: false });
@@ -81,7 +81,7 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
     await flush(partial);
     const { size: sizeBytes } = await stat(partial);
     await moveIntoPlace(partial, join(backupFolder, fileName));
-    return { fileName, createdAt, sizeBytes, dbChecksum, isEmpty: isEmptyShop(copy) };
+    return { fileName, createdAt, sizeBytes, dbChecksum, isEmpty: checked && isEmptyShop(copy) };
   } catch (error) {
     await rm(partial, { force: true });
     throw error;
@@ -90,6 +90,18 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
 
 /** Half the time of the usual level, for an archive that is hardly larger. */
 const FAST = 2;
+
+/**
+ * Tells this shop's unfinished archive from that of another till, which may back up to the same folder at the same time.
+ * It stays the same, so that what a killed run left behind goes with the next one.
+ */
+const markOf = (dataFolder: string): string =>
+  createHash('sha256').update(`${hostname()} ${dataFolder}`).digest('hex').slice(0, 16);
+
+async function readConfig(dataFolder: string): Promise<{ name: string; content: Buffer }[]> {
+  const there = CONFIG_FILES.filter((name) => existsSync(join(dataFolder, name)));
+  return Promise.all(there.map(async (name) => ({ name, content: await readFile(join(dataFolder, name)) })));
+}
 
 /** Its own errors come apart from those of its output. */
 function writeOut(archive: ZipFile, path: string): Promise<void> {

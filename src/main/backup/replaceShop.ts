@@ -65,8 +65,9 @@ export function changePrepared(dataFolder: string, change: (db: Database) => voi
   const db = openConnection(databasePath(preparationFolder(dataFolder)));
   try {
     change(db);
+    // Only the file itself goes into its place. Closing alone would say nothing of a disk that is too full for that.
+    db.pragma('wal_checkpoint(TRUNCATE)');
   } finally {
-    // Closing also leaves one whole file.
     db.close();
   }
 }

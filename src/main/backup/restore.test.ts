@@ -88,6 +88,8 @@ test('a new computer takes over the whole shop, and tells once what has to be en
 
 test('the present shop comes back as it was, and takes no change until the restart', async () => {
   const before = whole();
+  // The backup of the present shop must not push out the one that is restored.
+  await shop.backups.saveBackupSettings({ retentionCount: 1 });
   const made = await shop.backups.createBackup('manual');
   const [[last]] = rows('SELECT max(id) FROM sales') as [[number]];
   shop.db().exec("DELETE FROM sales WHERE id < 50; UPDATE sqlite_sequence SET seq = 9000 WHERE name = 'sales'");

@@ -33,7 +33,7 @@ interface Options {
 }
 
 /** An archive by its place in the list of backups, or by its own path. */
-export type ArchiveSource = { id?: string; filePath?: string };
+type ArchiveSource = { id?: string; filePath?: string };
 
 const UNTIL_RESTART = 'A backup is being restored. Nothing can be saved until TAVO has started again.';
 const SALE_OPEN = 'A sale is still open. Save or cancel it, then restore the backup.';

@@ -1,12 +1,12 @@
 import { createHash } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
-import { mkdir } from 'node:fs/promises';
+import { mkdir, statfs } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { crc32 } from 'node:zlib';
 import type { Database } from 'better-sqlite3';
 import { getFileNameLowLevel, openPromise, type Entry, type ZipFile } from 'yauzl';
-import { isMissing } from '#platform/files';
+import { isMissing, syncFolder } from '#platform/files';
 import { codeOf, findByCode } from '#shared/errors';
 import { isPlainObject } from '#shared/settings/merge';
 import { openConnection } from '../db/connection';
@@ -19,6 +19,7 @@ export const NOT_FOUND = 'Backup file not found.';
 const UNREADABLE = 'This backup file is corrupted and cannot be read.';
 const NO_BACKUP = 'This file is not a valid TAVO backup.';
 const OTHER_VERSION = 'This backup was made by an incompatible version of TAVO.';
+const NO_ROOM = 'The disk has too little room for what is in this backup. Free some space and try again.';
 const OTHER_CHECKSUM = 'This backup file appears to be corrupted (checksum mismatch).';
 
 /**
@@ -40,9 +41,11 @@ export async function unpackShop({
     const manifest = entries.get(MANIFEST_ENTRY);
     const database = entries.get(DATABASE_ENTRY);
     if (!manifest || !database) throw new Error(NO_BACKUP);
+    if (TEXTS.some((name) => (entries.get(name)?.uncompressedSize ?? 0) > LARGEST_TEXT)) throw new Error(UNREADABLE);
     const dbChecksum = await readManifest(file, manifest);
 
     await mkdir(into, { recursive: true });
+    await assertRoomFor(entries, into);
     const path = join(into, DATABASE_ENTRY);
     await extract(file, database, path, dbChecksum);
     for (const name of CONFIG_FILES) {
@@ -55,6 +58,17 @@ export async function unpackShop({
   } finally {
     file.close();
   }
+}
+
+/** These are read whole. */
+const TEXTS = [MANIFEST_ENTRY, ...CONFIG_FILES];
+const LARGEST_TEXT = 64 * 1024 * 1024;
+
+/** The tills go on selling on this disk, which must not run full on the way. */
+async function assertRoomFor(entries: Map<string, Entry>, folder: string): Promise<void> {
+  const { bavail, bsize } = await statfs(folder);
+  const needed = [...entries.values()].reduce((sum, { uncompressedSize }) => sum + uncompressedSize, 0);
+  if (needed > bavail * bsize) throw new Error(NO_ROOM);
 }
 
 async function listEntries(file: ZipFile): Promise<Map<string, Entry>> {
@@ -96,7 +110,8 @@ async function extract(file: ZipFile, entry: Entry, to: string, sha256 = ''): Pr
     }
     if (sha256 && hash.digest('hex') !== sha256) throw new Error(OTHER_CHECKSUM);
   };
-  await pipeline(content, createWriteStream(to));
+  // A power cut soon after the restore must find it on the disk.
+  await pipeline(content, createWriteStream(to, { flush: true }));
 }
 
 /** What an entry holds. It fails at the end when that isn't what was packed. */
@@ -123,6 +138,7 @@ async function extractImages(file: ZipFile, entries: Map<string, Entry>, folder:
     const name = path.split(/[\\/]/).at(-1) ?? '';
     if (name !== '' && name !== '.' && name !== '..') await extract(file, entry, join(folder, name));
   }
+  await syncFolder(folder);
 }
 
 /** Here and not in its place, so that a database that can't be brought up to date replaces nothing. */

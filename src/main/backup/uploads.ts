@@ -3,10 +3,11 @@ import { appendFile, rm } from 'node:fs/promises';
 import type { Caller } from '#bridge/server';
 import { temporaryPath } from './backups';
 
-/** Files that were dropped on a page, each kept until that page is gone. */
+/** Files that were dropped on a page, each kept until it was used or that page is gone. */
 export interface Uploads {
   receive(caller: Caller, uploadId: string | null | undefined, chunk: Uint8Array): Promise<string>;
-  pathOf(uploadId: string): string | undefined;
+  /** Runs `work` with the path of a file, or with none when it isn't there; the file is removed afterwards. */
+  use<T>(uploadId: string, work: (path: string | undefined) => Promise<T>): Promise<T>;
   removeAll(): Promise<void>;
 }
 
@@ -32,10 +33,16 @@ export function openUploads(): Uploads {
       const upload = uploads.get(id);
       if (!upload) throw new Error('The file did not arrive whole. Drop it again.');
       upload.written = upload.written.then(() => appendFile(upload.path, chunk));
-      await upload.written;
+      try {
+        await upload.written;
+      } catch (error) {
+        // On a full disk, half a file would keep it full.
+        await remove(id);
+        throw error;
+      }
       return id;
     },
-    pathOf: (uploadId) => uploads.get(uploadId)?.path,
+    use: (uploadId, work) => work(uploads.get(uploadId)?.path).finally(() => remove(uploadId)),
     removeAll: async () => void (await Promise.all([...uploads.keys()].map(remove))),
   };
 }
