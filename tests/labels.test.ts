@@ -101,6 +101,15 @@ describe.skipIf(!hasCups || !findProgram('pdftoppm') || !findProgram('zbarimg'))
 
 const texts = (): Promise<string> => preview().innerText();
 
+it('ticks the box whose text was pressed', async () => {
+  await settings().getByText('Show price', { exact: true }).click();
+  await expect.poll(texts).not.toContain('Rs 1,250');
+  expect(await texts()).toContain('Basmati');
+  await settings().getByText('Show additional text', { exact: true }).click();
+  await settings().getByRole('textbox', { name: 'Additional text' }).fill('Batch 12');
+  await expect.poll(texts).toContain('Batch 12');
+});
+
 it('warns of a code that scans as another than the stored one', async () => {
   await choose('Barcode to print', `Alt 1 · ${UPC}`);
   await press('EAN-13');

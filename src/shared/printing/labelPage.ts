@@ -46,6 +46,8 @@ export function labelPage(
   const { widthMm, heightMm, nameLines, air } = LABEL_PAPERS[size];
   const isSheet = size === SHEET_SIZE;
   const content = markupOf(label);
+  // Its letters reach so far down that they would be cut off.
+  const isUrdu = hasRightToLeft(content.markup);
   const layout = isSheet
     ? html`@page { size: A4 portrait; margin: 10mm; }
 body { display: grid; grid-template-columns: repeat(3, 1fr); gap: 6mm; }`
@@ -56,7 +58,7 @@ body { display: grid; grid-template-columns: repeat(3, 1fr); gap: 6mm; }`
 <head>
 <meta charset="utf-8">
 <title>Barcode Labels</title>
-${fontDataUrl && hasRightToLeft(content.markup) && urduFont(fontDataUrl)}
+${fontDataUrl && isUrdu && urduFont(fontDataUrl)}
 <style>
 ${layout}
 * { box-sizing: border-box; -webkit-print-color-adjust: exact; print-color-adjust: exact; }
@@ -70,6 +72,7 @@ body { margin: 0; font-family: ${FONTS}; line-height: 1.2; color: #111; }
 .code { margin-top: ${air}mm; font: 9px/1.2 ui-monospace, Menlo, monospace; letter-spacing: 0.12em; white-space: nowrap; color: #333; }
 .price { margin-top: ${air}mm; font-size: 10px; color: #555; }
 .note { margin-top: ${air}mm; font-size: 9px; white-space: nowrap; text-overflow: ellipsis; color: #555; }
+${isUrdu && '.name, .code, .note { line-height: 1.5; }'}
 </style>
 </head>
 <body>${Array.from({ length: count }, () => content)}</body>
@@ -80,12 +83,15 @@ body { margin: 0; font-family: ${FONTS}; line-height: 1.2; color: #111; }
   };
 }
 
-/** The image gives way when the texts leave it too little room. */
+/**
+ * The image gives way when the texts leave it too little room. A text that is too long loses its end, which lies on the
+ * left in Urdu.
+ */
 const markupOf = ({ name, image, code, price, note }: Label): Html =>
   html`<div class="label">${[
-    name && html`<div class="name">${typed(name)}</div>`,
+    name && html`<div class="name" dir="auto">${name}</div>`,
     image && html`<img class="${image.shape}" src="${image.source}" alt="">`,
     code && html`<div class="code">${typed(code)}</div>`,
     price && html`<div class="price">${price}</div>`,
-    note && html`<div class="note">${typed(note)}</div>`,
+    note && html`<div class="note" dir="auto">${note}</div>`,
   ]}</div>`;

@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState } from 'react';
-import { Button, Checkbox, Field, Input, MessageBar, MessageBarBody, makeStyles } from '@fluentui/react-components';
+import { Button, Checkbox, Field, Input, Label, MessageBar, MessageBarBody, makeStyles } from '@fluentui/react-components';
 import { PrintRegular } from '@fluentui/react-icons';
 import { ITEMS, useBooks } from '#data/books';
 import { ChoiceBox, DecimalBox, OptionDropdown, SegmentedControl } from '#kit';
@@ -101,8 +101,10 @@ export function LabelSettings({ choices, plan, onChange }: LabelSettingsProps) {
           />
         </Field>
       </div>
-      <Field label="Label fields">
-        <div role="group" aria-label="Label fields" className={styles.fields}>
+      {/* No field around them: it would give all the boxes one id, and each text would tick the first. */}
+      <div role="group" aria-label="Label fields">
+        <Label>Label fields</Label>
+        <div className={styles.fields}>
           {TEXTS.map(({ key, label }) => (
             <Checkbox
               key={key}
@@ -112,7 +114,7 @@ export function LabelSettings({ choices, plan, onChange }: LabelSettingsProps) {
             />
           ))}
         </div>
-      </Field>
+      </div>
       {choices.showsNote && (
         <Input
           aria-label="Additional text"
