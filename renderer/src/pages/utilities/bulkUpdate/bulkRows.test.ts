@@ -10,6 +10,7 @@ it.each([
   ['250', -100, '0'],
   ['250', -150, '0'],
   ['', 10, ''],
+  ['.', 10, '.'],
 ])('changes a price of "%s" by %f%% to "%s"', (price, percent, changed) =>
   expect(adjustedPrice(price, percent)).toBe(changed),
 );

@@ -31,10 +31,13 @@ export function findRows(rows: readonly BulkRow[], search: string): readonly Bul
   return sought ? rows.filter(({ name }) => name.toLowerCase().includes(sought)) : rows;
 }
 
-/** The sale price after a change by some percent: a whole number of rupees, and never below 0. */
+/**
+ * The sale price after a change by some percent: a whole number of rupees, and never below 0. A box without a number in
+ * it, such as one with a lone point, stays as it is.
+ */
 export function adjustedPrice(salePrice: string, percent: number): string {
-  if (salePrice === '') return '';
-  return String(Math.max(0, Math.round(Number(salePrice) * (1 + percent / 100))));
+  const changed = Math.round(Number(salePrice) * (1 + percent / 100));
+  return salePrice === '' || !Number.isFinite(changed) ? salePrice : String(Math.max(0, changed));
 }
 
 export interface SaveOutcome {

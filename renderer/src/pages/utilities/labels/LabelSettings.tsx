@@ -1,5 +1,14 @@
 import { useEffect, useMemo, useState } from 'react';
-import { Button, Checkbox, Field, Input, Label, MessageBar, MessageBarBody, makeStyles } from '@fluentui/react-components';
+import {
+  Button,
+  Checkbox,
+  Field,
+  Input,
+  Label,
+  MessageBar,
+  MessageBarBody,
+  makeStyles,
+} from '@fluentui/react-components';
 import { PrintRegular } from '@fluentui/react-icons';
 import { ITEMS, useBooks } from '#data/books';
 import { ChoiceBox, DecimalBox, OptionDropdown, SegmentedControl } from '#kit';
