@@ -80,6 +80,16 @@ it('reads everything again when it missed a change', async () => {
   expect(page.brands()).toEqual(['Lux', 'missed', 'Dove', 'missed too', 'Pears']);
 });
 
+it('reads what it missed once, however many changes come meanwhile', async () => {
+  const page = await openPage();
+  await page.ensureHydrated();
+  host.add('missed');
+  for (let n = 1; n <= 50; n++) host.push(host.add(`Brand ${n}`));
+  await vi.waitFor(() => expect(page.brands()).toHaveLength(52));
+  // The first load, and what was missed.
+  expect(host.erp.hydrate).toHaveBeenCalledTimes(2);
+});
+
 it('opens on an empty mirror when the first load fails, and says why', async () => {
   host.erp.hydrate.mockRejectedValueOnce(new Error('disk I/O error'));
   const page = await openPage();

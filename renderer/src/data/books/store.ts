@@ -124,12 +124,23 @@ async function load(): Promise<void> {
 
 /** Shows what was changed, or starts afresh when the page missed an earlier change. */
 async function takeIn(delta: ErpDelta): Promise<void> {
-  if (layOver(delta)) bump();
-  else await catchUp();
+  if (layOver(delta)) return bump();
+  await catchUp();
+  // It may have been read before this change.
+  if (revision < delta.revision) await catchUp();
 }
 
-/** What is stored stays so if this fails, and the next change makes the page try again. */
-const catchUp = (): Promise<void> => readMissed().catch(() => undefined);
+/** Set while the page reads what it missed. */
+let catchingUp: Promise<void> | undefined;
+
+/**
+ * What is stored stays so if this fails, and the next change makes the page try again. Changes that come meanwhile wait
+ * for the same answer: during an import, one for each of them would keep the host from everything else.
+ */
+const catchUp = (): Promise<void> =>
+  (catchingUp ??= readMissed()
+    .catch(() => undefined)
+    .finally(() => (catchingUp = undefined)));
 
 async function readMissed(): Promise<void> {
   if (layOver(await erpRepository.hydrate(revision))) bump();
