@@ -20,13 +20,20 @@ function open(base64Data: string, fileName: string): WorkBook {
   try {
     const bytes = base64ToBytes(base64Data);
     const isWorkbook = WORKBOOK_SIGNATURES.some((start) => start.every((byte, place) => bytes[place] === byte));
-    return isWorkbook ? read(bytes, { dense: true, cellHTML: false, cellText: false }) : openCsv(textOf(bytes));
+    return isWorkbook ? openWorkbook(bytes) : openCsv(textOf(bytes));
   } catch (cause) {
     const reason = cause instanceof Error ? cause.message : String(cause);
     throw new Error(`"${fileName}" can't be read (${reason}). Save it as an XLSX or CSV file, then choose it again.`, {
       cause,
     });
   }
+}
+
+function openWorkbook(bytes: Uint8Array): WorkBook {
+  const options = { dense: true, cellHTML: false, cellText: false };
+  const workbook = read(bytes, options);
+  // Some workbooks from a Mac count their days from 1904. Only the days themselves mean the same in both.
+  return workbook.Workbook?.WBProps?.date1904 ? read(bytes, { ...options, cellDates: true }) : workbook;
 }
 
 /** Left to itself the library reads UTF-8 without a byte-order mark as Latin letters, and any bytes at all as a list. */

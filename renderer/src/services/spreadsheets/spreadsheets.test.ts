@@ -200,6 +200,13 @@ describe('reading a workbook', () => {
     });
   });
 
+  it('gives the right day though a workbook counts its days from 1904', async () => {
+    const workbook = utils.book_new(utils.aoa_to_sheet([['Day'], [{ t: 'n', v: 44259, z: 'dd/mm/yyyy' }], [44259]]));
+    workbook.Workbook = { WBProps: { date1904: true } };
+    const { rows } = await parse(write(workbook, { type: 'buffer', bookType: 'xlsx' }));
+    expect(rows).toEqual([{ Day: '2025-03-05T00:00:00.000Z' }, { Day: 44259 }]);
+  });
+
   it('finds no rows under a header alone, or in an empty file', async () => {
     const { fileName, rows, sheets } = await parseSheet(utils.aoa_to_sheet([['Name']]));
     expect([fileName, rows, sheets.Sheet1?.grid]).toEqual(['list.csv', [], [['Name']]]);
