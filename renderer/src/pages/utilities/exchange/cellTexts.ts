@@ -2,9 +2,9 @@ import { formatNum, formatRs } from '#data/books';
 import { num } from '#shared/records/values';
 import { formatDmy, isRealDate } from '#shared/rules/dates';
 
-/** The number that a cell begins with, with or without its currency: "Rs 1,200", "-Rs 50", "12 kg". */
+/** The number that a cell begins with, with or without its currency: "Rs 1,200", "-Rs 50", "PKR 80", "12 kg". */
 export const numberIn = (text: string, fallback = 0): number =>
-  num(text.replace(/[,\s]/g, '').replace(/^([+-]?)Rs\.?/i, '$1'), fallback);
+  num(text.replace(/[,\s]/g, '').replace(/^([+-]?)(Rs|PKR|₨)\.?/i, '$1'), fallback);
 
 /** A price or balance from a row. An empty cell leaves the stored one. */
 export const moneyIn = (text: string, stored: number | undefined): number => figureIn(text, stored, formatRs);

@@ -52,7 +52,7 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel }: Le
     label,
     matching: 'always creates',
     dbColumns: [
-      { key: 'date', label: 'Date', required: true },
+      { key: 'date', label: 'Date', required: true, shown: (text) => dateIn(text) ?? text },
       { key: 'party', label: partyLabel, required: true },
       { key: 'item', label: 'Item', required: true },
       { key: 'qty', label: 'Quantity', required: true },

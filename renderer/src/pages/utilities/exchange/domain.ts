@@ -16,6 +16,8 @@ export interface ImportColumn {
   key: string;
   label: string;
   required?: true;
+  /** How a cell reads before it is imported, where that isn't its text. */
+  shown?: (text: string) => string;
 }
 
 /** The texts of a row by the keys of the import columns; empty where there is none. */

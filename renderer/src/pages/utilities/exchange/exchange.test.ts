@@ -43,7 +43,7 @@ describe('products', () => {
   it('come with their prices, stock and codes, and later rows see what earlier ones made', async () => {
     const result = await importRows('products', [
       { 'Item Name': ' چائے ', 'Sale Price': 'Rs 1,200', Stock: '12 kg', Barcode: 8964000123456, Unit: 'PIECE' },
-      { 'Item Name': 'چائے', 'Purchase Price': 900, 'Item Code': 'T-1', Barcode: '555', Unit: 'no such unit' },
+      { 'Item Name': 'چائے', 'Purchase Price': 'PKR 900', 'Item Code': 'T-1', Barcode: '555', Unit: 'no such unit' },
       { 'Item Name': ' ', 'Sale Price': 5 },
       { 'Item Name': 'Sugar', 'Item Code': 'soap' },
       { 'Item Name': 'Salt', 'Sale Price': '-Rs 50' },

@@ -80,7 +80,8 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
           appearance="primary"
           icon={<ArrowImportRegular />}
           disabled={!!progress || count === 0 || !mayImport}
-          onClick={() => void start()}
+          // A short list is imported before the second press of a double click, which would post its sales twice.
+          onClick={({ detail }) => detail < 2 && void start()}
         >
           {progress ? 'Importing…' : `Import ${count} rows`}
         </Button>
@@ -125,7 +126,9 @@ function Preview({ domain, table, mapping }: PreviewProps) {
     () =>
       table.rows.slice(0, PREVIEWED).map((row, index): GridRow => {
         const values = valuesOf(row, mapping);
-        return { id: index, cells: { ...values, status: statusOf(domain.resolveRow(values), index + 1) } };
+        const cells = domain.dbColumns.map(({ key, shown = String }) => [key, shown(values[key] ?? '')] as const);
+        const status = statusOf(domain.resolveRow(values), index + 1);
+        return { id: index, cells: { ...Object.fromEntries(cells), status } };
       }),
     // eslint-disable-next-line react-hooks/exhaustive-deps -- the version stands for the books
     [domain, table, mapping, version],
