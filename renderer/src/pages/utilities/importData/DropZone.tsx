@@ -28,7 +28,7 @@ const useStyles = makeStyles({
     backgroundColor: tokens.colorBrandBackground2,
     border: `${tokens.strokeWidthThick} dashed ${tokens.colorBrandStroke1}`,
   },
-  icon: { color: tokens.colorBrandForeground1, fontSize: '32px' },
+  icon: { flexShrink: 0, color: tokens.colorBrandForeground1, fontSize: '32px' },
   button: { flexShrink: 0 },
 });
 
