@@ -93,7 +93,10 @@ export class TestTill {
   private host: Sync;
   readonly staff: Staff;
 
-  constructor(public session: SyncSession) {
+  constructor(
+    public session: SyncSession,
+    private readonly steps = SYNC_STEPS,
+  ) {
     this.host = this.start();
     this.staff = openStaff({ erp: this.erp, engine: this.host.engine, secrets: this.secrets, log: this.log });
   }
@@ -156,7 +159,7 @@ export class TestTill {
       deviceId: this.deviceId,
       readImage: async () => null,
       readPassword: (name) => readStaffPassword(this.secrets, name),
-      steps: SYNC_STEPS,
+      steps: this.steps,
       isSaleOpen: () => false,
       send: (credentials, path, options, signal) => {
         const call = { method: options.method ?? 'GET', path, body: options.body };

@@ -1,6 +1,7 @@
 import { useId } from 'react';
 import { Badge, Field, SpinButton, Switch, makeStyles, tokens } from '@fluentui/react-components';
 import { CheckmarkRegular } from '@fluentui/react-icons';
+import { isDesktopBuild } from '#device/build';
 import { OptionDropdown, SummaryCard, TONES, formatDateTime, notify } from '#kit';
 import { AlertTip } from '#kit/page/AlertTip';
 import { Caption, Panel, Row, Title } from '#kit/page/cards';
@@ -63,6 +64,14 @@ export function AutoBackup() {
         </>
       }
     >
+      {/* The settings are kept here, and an owner must not rely on a backup that nobody makes. */}
+      {!isDesktopBuild() && (
+        <AlertTip
+          intent="warning"
+          title="No backup is made here"
+          detail="Automatic backup only runs in the desktop app."
+        />
+      )}
       {settings?.lastBackupResult && <LastResult {...settings} />}
       <Panel aria-labelledby={titleId}>
         <Row>

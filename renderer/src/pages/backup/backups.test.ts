@@ -56,5 +56,5 @@ it('keeps the settings without a host, and says why it restores nothing', async 
   });
   expect(await setBackupSettings({ folder: '/usb' })).toMatchObject({ folder: '', retentionCount: 3 });
   expect(await listBackups()).toEqual([]);
-  await expect(restoreBackup({ id: 'a' })).rejects.toThrow('only be restored on a computer');
+  await expect(restoreBackup({ id: 'a' })).rejects.toThrow('only be restored in the desktop app');
 });

@@ -11,7 +11,10 @@ import type { BackupEntry, BackupKind, BackupSource, HostBackupSettings } from '
 export type RestoreSource = Exclude<BackupSource, { uploadId: string }> | { dropped: Blob };
 
 const UPLOAD_BYTES = 1024 * 1024;
-const ON_A_COMPUTER = 'Open TAVO there and try again.';
+
+/** In the browser and on the phone. */
+const onlyOnTheDesktop = (what: string): Error =>
+  new Error(`${what} in the desktop app. Open it on the shop's computer and try again.`);
 
 export const getBackupSettings = async (): Promise<HostBackupSettings> =>
   globalThis.api ? globalThis.api.backup.getSettings() : localBackupSettings();
@@ -33,7 +36,7 @@ async function localBackupSettings(): Promise<HostBackupSettings> {
 export const listBackups = async (): Promise<BackupEntry[]> => globalThis.api?.backup.list() ?? [];
 
 export async function createBackup(kind: BackupKind = 'manual'): Promise<BackupEntry> {
-  if (!globalThis.api) throw new Error(`A backup can only be made on a computer. ${ON_A_COMPUTER}`);
+  if (!globalThis.api) throw onlyOnTheDesktop('A backup can only be made');
   return globalThis.api.backup.create(kind);
 }
 
@@ -49,7 +52,10 @@ export function revealBackupFolder(path: string): void {
 
 /** Null when the user chooses none. */
 export const pickBackupFolder = (): Promise<string | null> =>
-  chosenPath(async () => globalThis.api?.backup.pickFolder());
+  chosenPath(async () => {
+    if (!globalThis.api) throw onlyOnTheDesktop('A backup folder can only be chosen');
+    return globalThis.api.backup.pickFolder();
+  });
 
 /** The file's path, or without a host only its name. Null when the user chooses none. */
 export const pickBackupFile = (): Promise<string | null> =>
@@ -71,7 +77,7 @@ function tellFailure(title: string, error: unknown): void {
 /** Replaces the shop's data, and has the program start again on it. Fails when the data stays as it was. */
 export async function restoreBackup(source: RestoreSource): Promise<void> {
   const { api } = globalThis;
-  if (!api) throw new Error(`A backup can only be restored on a computer. ${ON_A_COMPUTER}`);
+  if (!api) throw onlyOnTheDesktop('A backup can only be restored');
   await api.backup.restore('dropped' in source ? { uploadId: await upload(api, source.dropped) } : source);
   // A browser tab outlives the restart, and would go on with the old shop's data.
   onHostRestarted(() => location.reload());

@@ -1,0 +1,66 @@
+// A till that sends only new master data, as the browser and the phone do, beside one that sends everything.
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { itemEditOf } from '#shared/records/items';
+import { MASTER_DATA_STEPS } from '#shared/sync/steps';
+import { TestTill, startTestService, untilQuiet, type Line, type TestService } from './testTills';
+
+let service: TestService;
+beforeAll(async () => void (service = await startTestService()));
+afterAll(() => service.cloud.close());
+
+async function openTills() {
+  const session = await service.openShop();
+  return { browser: new TestTill(session, MASTER_DATA_STEPS), desktop: new TestTill(session) };
+}
+const itemsOf = async (till: TestTill) =>
+  (await till.books()).items.map(({ name, stock, salePrice }) => [name, stock, salePrice]);
+
+it('shares items with their lists once, although every answer to it is lost at first', async () => {
+  const { browser, desktop } = await openTills();
+  await browser.write({ kind: 'createCategory', name: 'Drinks' });
+  await browser.write({ kind: 'createUnit', full: 'Packet', short: 'Pkt' });
+  const { categories, units } = await browser.books();
+  const [categoryId, unitId] = [categories.at(-1)?.id, units.at(-1)?.id];
+  await browser.write({
+    kind: 'createItem',
+    form: { name: 'Tea', itemCode: 'tea', salePrice: 250, stock: 12, categoryId, unitId, altBarcodes: ['899'] },
+  });
+  const heard = new Set<string>();
+  const losing: Line = async ({ method, path }, deliver) => {
+    const answer = await deliver();
+    if (method === 'GET' || heard.has(path)) return answer;
+    heard.add(path);
+    throw new Error('Lost');
+  };
+  for (let cycle = 0; cycle < 4; cycle++) await browser.sync(losing);
+  expect(heard).toEqual(new Set(['/api/categories', '/api/units', '/api/products']));
+  await desktop.write({ kind: 'createItem', form: { name: 'Sugar', itemCode: 'sugar', salePrice: 150, stock: 5 } });
+  await untilQuiet(desktop, browser);
+  for (const till of [browser, desktop]) {
+    expect((await itemsOf(till)).sort()).toEqual([
+      ['Sugar', 5, 150],
+      ['Tea', 12, 250],
+    ]);
+    const books = await till.books();
+    const tea = books.items.find(({ name }) => name === 'Tea');
+    const category = books.categories.find(({ id }) => id === tea?.categoryId);
+    expect([tea?.altBarcodes, category?.name]).toEqual([['899'], 'Drinks']);
+  }
+});
+
+it('keeps an edit that it never sends, and empties the books only when nothing else is in them', async () => {
+  const { browser, desktop } = await openTills();
+  await browser.write({ kind: 'createItem', form: { name: 'Tea', itemCode: 'tea', salePrice: 250, stock: 12 } });
+  expect(await browser.wipeIfSynced()).toEqual({ kind: 'pending', count: 1 });
+  await untilQuiet(browser, desktop);
+
+  const [tea] = (await browser.books()).items;
+  await browser.write({ kind: 'updateItem', id: tea!.id, form: itemEditOf(tea!, { salePrice: 300 }) });
+  // The cloud lists the item anew, with the price that it has.
+  const [known] = (await desktop.books()).items;
+  await desktop.write({ kind: 'adjustStock', itemId: known!.id, delta: 5 });
+  await desktop.sync();
+  expect(await browser.sync()).toMatchObject({ lastError: null, pendingCount: 0 });
+  expect(await itemsOf(browser)).toEqual([['Tea', 12, 300]]);
+  expect(await browser.wipeIfSynced()).toEqual({ kind: 'neverSent', count: 1 });
+});
