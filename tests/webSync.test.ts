@@ -1,0 +1,98 @@
+// A shop that is open in a browser and on a desktop till, with one service between the two.
+import type { Page } from 'playwright-core';
+import { expect, it, onTestFinished } from 'vitest';
+import { openListPage } from './listPages';
+import { OWNER, passWelcome, startProgram } from './program';
+import { signInOwner } from './shop';
+import { SEARCH_BOX, cartOf } from './till';
+import { startWebShop } from './webShop';
+
+async function signIn(page: Page): Promise<void> {
+  await page.getByRole('textbox', { name: 'Username or Email' }).fill(OWNER.email);
+  await page.getByRole('textbox', { name: 'Password' }).fill(OWNER.password);
+  await page.keyboard.press('Enter');
+  await passWelcome(page);
+}
+
+async function signOut(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Profile', exact: true }).click();
+  await page.getByRole('menuitem', { name: 'Sign out' }).click();
+  await page.getByRole('heading', { name: 'Welcome back' }).waitFor();
+}
+
+/** Chooses the first entry of a list, which adds a new one, and fills its form. */
+async function addNew(page: Page, list: string, fields: Record<string, string>): Promise<void> {
+  await page.getByRole('combobox', { name: list }).click();
+  await page.getByRole('option').first().click();
+  for (const [name, text] of Object.entries(fields)) await page.getByRole('textbox', { name }).fill(text);
+  await page.keyboard.press('Enter');
+  await page.getByRole('textbox', { name: Object.keys(fields)[0] }).waitFor({ state: 'detached' });
+}
+
+/** With a category and a unit of its own. */
+async function addTea(page: Page): Promise<void> {
+  const box = (name: string) => page.getByRole('textbox', { name });
+  await page.getByRole('button', { name: 'Items', exact: true }).click();
+  await page.getByRole('button', { name: 'Add Item', exact: true }).click();
+  await box('Item Name').fill('Green tea');
+  await addNew(page, 'Category', { 'Category Name': 'Drinks' });
+  await page.getByRole('button', { name: 'Select Unit' }).click();
+  await addNew(page, 'Base Unit', { 'Unit Name': 'Packet', 'Short Name': 'Pkt' });
+  await page.getByRole('dialog').last().getByRole('button', { name: 'Save' }).click();
+  await box('Purchase Price').fill('200');
+  await box('Sale Price').fill('250');
+  await page.getByRole('tab', { name: 'Stock' }).click();
+  await box('Opening Quantity').fill('12');
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+}
+
+async function syncNow(page: Page): Promise<void> {
+  await openListPage(page, 'Sync, Share & Backup', 'Sync & Share');
+  const isOn = page.getByRole('switch', { name: 'Enable Sync' });
+  if (!(await isOn.isChecked())) await isOn.click();
+  await page.getByRole('button', { name: 'Sync Now' }).click();
+  await page.getByText('Sync complete', { exact: true }).first().waitFor();
+}
+
+it(
+  'an item made on either reaches the other, and a sign-out leaves the sales that are only here',
+  { timeout: 300_000 },
+  async () => {
+    const web = await startWebShop();
+    onTestFinished(() => web.close());
+    const browser = await signInOwner(web);
+    const program = await startProgram({ env: { API_BASE_URL: web.cloud.origin } });
+    onTestFinished(() => program.remove());
+    const desktop = await program.openPage();
+    await signIn(desktop);
+
+    await addTea(browser);
+    await syncNow(browser);
+    await syncNow(desktop);
+    const itemsOn = (page: Page) => page.locator('[data-tour=list-items] button').allTextContents();
+    await desktop.getByRole('button', { name: 'Items', exact: true }).click();
+    await expect.poll(() => itemsOn(desktop)).toEqual([expect.stringContaining('Green tea')]);
+    const { changes } = await desktop.evaluate(() => api!.erp.hydrate());
+    const unitId = changes.units?.put?.[0]?.id;
+    expect(changes.items?.put).toMatchObject([{ stock: 12, salePrice: 250, unitId }]);
+
+    const form = { name: 'Sugar', salePrice: 150, stock: 5, unitId };
+    await desktop.evaluate((made) => api!.erp.write({ kind: 'createItem', form: made }), form);
+    await syncNow(desktop);
+    await syncNow(browser);
+    await browser.getByRole('button', { name: 'Items', exact: true }).click();
+    await expect.poll(() => itemsOn(browser)).toHaveLength(2);
+
+    await browser.getByRole('button', { name: 'POS', exact: true }).click();
+    await browser.getByLabel(SEARCH_BOX).fill('Sugar');
+    await browser.getByLabel(SEARCH_BOX).press('Enter');
+    await expect.poll(() => cartOf(browser)).toEqual(['1 Sugar 150']);
+    await browser.getByRole('button', { name: 'Save', exact: true }).click();
+    const sales = () => web.stored('SELECT grand_total FROM sales');
+    await expect.poll(sales).toEqual([[150]]);
+    await signOut(browser);
+    await browser.getByText('Your data stays on this device').first().waitFor();
+    expect(await sales()).toEqual([[150]]);
+  },
+);
