@@ -48,7 +48,7 @@ async function sell(till: Page, ref: string): Promise<void> {
 
 const letSlices = (fate: typeof slices) => office.evaluate((next) => void (slices = next), fate);
 const progress = () => office.getByRole('progressbar', { name: 'Loading your history' });
-const homePage = () => office.getByRole('main').getByRole('heading', { name: 'Home' });
+const homePage = () => office.locator('[data-tour="home-widgets"]');
 const found = () => office.getByRole('listbox', { name: 'Search results' });
 
 it('keeps pages and the search from a history that is not whole, while the tills sell', async () => {

@@ -93,6 +93,24 @@ it('a second tab waits for the first to close, and then has its sales', async ()
   await expect.poll(() => rowsInGrid(page)).toHaveLength(2);
 });
 
+it('opens the shop at another try when the browser has refused its storage', async () => {
+  await page.addInitScript(() => {
+    const { open } = IDBFactory.prototype;
+    IDBFactory.prototype.open = function (name) {
+      const isRefused = name === 'tavo.database' && sessionStorage['isRefused'];
+      if (isRefused) throw new DOMException('Internal error opening backing store', 'UnknownError');
+      return open.call(this, name, 1);
+    };
+  });
+  await page.evaluate(() => (sessionStorage['isRefused'] = 'yes'));
+  await page.reload();
+  await page.getByRole('main').getByText("This browser doesn't open the shop's data.").waitFor();
+  await page.evaluate(() => sessionStorage.clear());
+  await button('Try again').click();
+  await openListPage(page, 'Sale', 'Sale Invoices');
+  await expect.poll(() => rowsInGrid(page)).toHaveLength(2);
+});
+
 it('says when a sale could not be stored, and keeps it on the screen for another try', async () => {
   await scanTea();
   const refuse = await page.evaluateHandle(() => {

@@ -20,3 +20,18 @@ export function openStore(name: string, ...stores: string[]): Promise<IDBDatabas
   request.onupgradeneeded = () => stores.forEach((store) => request.result.createObjectStore(store));
   return settled(request);
 }
+
+/** Keeps one of the browser's stores open from its first use. After a failure the next use opens it anew. */
+export function keepOpen(name: string, ...stores: string[]): () => Promise<IDBDatabase> {
+  let opened: Promise<IDBDatabase> | undefined;
+  const forget = (): void => void (opened = undefined);
+  return () => {
+    opened ??= openStore(name, ...stores).then((db) => {
+      // The browser may drop the connection, as when the user clears the site's data.
+      db.onclose = forget;
+      return db;
+    });
+    opened.catch(forget);
+    return opened;
+  };
+}

@@ -1,4 +1,5 @@
-import { openStore, settled } from '#device/indexedDb';
+import { openOnce } from '#device/database/openOnce';
+import { keepOpen, settled } from '#device/indexedDb';
 import type { SecretVault } from './secretVault';
 
 interface Sealed {
@@ -13,20 +14,17 @@ const KEY = 'key';
  * out, so that a copy of the profile's text files shows nothing.
  */
 export function browserVault(): SecretVault {
-  let opened: Promise<IDBDatabase> | undefined;
-  const database = (): Promise<IDBDatabase> => (opened ??= openStore('tavo.vault', 'vault'));
+  const database = keepOpen('tavo.vault', 'vault');
 
   const run = async <T>(mode: IDBTransactionMode, work: (store: IDBObjectStore) => IDBRequest<T>): Promise<T> =>
     settled(work((await database()).transaction('vault', mode).objectStore('vault')));
 
-  const key = async (): Promise<CryptoKey> => {
+  const theKey = openOnce(async (): Promise<CryptoKey> => {
     const made = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt']);
     // Two windows may come here at once: the first key stays.
     await run('readwrite', (store) => store.add(made, KEY)).catch(() => undefined);
     return run<CryptoKey>('readonly', (store) => store.get(KEY));
-  };
-  let keyInUse: Promise<CryptoKey> | undefined;
-  const theKey = (): Promise<CryptoKey> => (keyInUse ??= key());
+  });
 
   let last: Promise<unknown> = Promise.resolve();
   const inTurn = (write: () => Promise<unknown>): Promise<void> => {

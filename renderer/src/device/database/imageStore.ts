@@ -1,4 +1,4 @@
-import { completed, openStore, settled } from '../indexedDb';
+import { completed, keepOpen, settled } from '../indexedDb';
 
 /** A multiple of the database's own pages. A sale touches a few dozen of those, all over the image. */
 const PIECE_BYTES = 32 * 1024;
@@ -22,18 +22,9 @@ export interface ImageStore {
  * sale would write all that the shop has ever sold.
  */
 export function openImageStore(): ImageStore {
-  let opened: Promise<IDBDatabase> | undefined;
   let last: { image: Uint8Array; save: number } = { image: new Uint8Array(), save: 0 };
 
-  const database = (): Promise<IDBDatabase> =>
-    (opened ??= openStore('tavo.database', 'pieces', 'head').then((db) => {
-      // The browser may drop the connection, as when the user clears the site's data.
-      db.onclose = () => (opened = undefined);
-      return db;
-    })).catch((error: unknown) => {
-      opened = undefined;
-      throw error;
-    });
+  const database = keepOpen('tavo.database', 'pieces', 'head');
 
   return {
     async load() {

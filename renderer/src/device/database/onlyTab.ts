@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react';
+import { openOnce } from './openOnce';
 
 const LOCK = 'tavo.database';
 
@@ -9,7 +10,7 @@ const listeners = new Set<() => void>();
  * Resolves once this tab alone has the browser's database, and keeps it until the tab closes. Two tabs that each save
  * the whole of it would undo each other's sales. A tab that had to wait starts anew.
  */
-export async function becomeOnlyTab(): Promise<void> {
+export const becomeOnlyTab = openOnce(async (): Promise<void> => {
   if (await claim({ ifAvailable: true })) return;
   isWaiting = true;
   for (const listener of [...listeners]) listener();
@@ -17,7 +18,7 @@ export async function becomeOnlyTab(): Promise<void> {
   // The other tab may have changed anything that this one has read: the settings, or who is signed in.
   location.reload();
   await new Promise(() => undefined);
-}
+});
 
 /** Whether this tab waits for another one to close. */
 export const useIsOtherTabOpen = (): boolean =>

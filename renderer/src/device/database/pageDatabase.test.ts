@@ -49,6 +49,10 @@ it('a write stores only the pieces that it changed', async () => {
   await database.writeTx([brand('Lux')]);
   expect(put.mock.calls.length).toBeLessThan(8);
   expect(await brandsIn(await open())).toEqual(['Lux']);
+
+  put.mockClear();
+  expect(await database.inOneCommit((exec) => exec.query('SELECT name FROM brands'))).toEqual([{ name: 'Lux' }]);
+  expect(put).not.toHaveBeenCalled();
 });
 
 it('a failed migration leaves what is stored as it was, and runs again at the next opening', async () => {
@@ -60,10 +64,19 @@ it('a failed migration leaves what is stored as it was, and runs again at the ne
   expect(await database.query('SELECT * FROM next')).toEqual([]);
 });
 
-it('takes a write back that could not be stored, and goes on', async () => {
+it.each([
+  ['stored', () => refuseOnce()],
+  [
+    'copied for want of memory',
+    () =>
+      vi.spyOn(engine.Database.prototype, 'export').mockImplementationOnce(() => {
+        throw new RangeError('Array buffer allocation failed');
+      }),
+  ],
+])('takes a write back that could not be %s, and goes on', async (_what, refuse) => {
   const database = await open();
   await database.writeTx([brand('Lux')]);
-  refuseOnce();
+  refuse();
   await expect(database.writeTx([brand('Dove')])).rejects.toThrow('nothing was saved');
   expect(await brandsIn(database)).toEqual(['Lux']);
   await database.writeTx([brand('Lifebuoy')]);

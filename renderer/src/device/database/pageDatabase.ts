@@ -8,6 +8,8 @@ import type { ImageStore } from './imageStore';
 
 const NOT_STORED =
   "This browser didn't store the change, so nothing was saved. Free some space on this device and try again.";
+const UNREADABLE =
+  "This browser doesn't open the shop's data. Allow this site to store data, free some space on this device, and load the page again.";
 
 /**
  * A database in the page's memory, whose image in the browser's storage follows it after every write. A write counts
@@ -16,6 +18,8 @@ const NOT_STORED =
 export class PageDatabase implements BooksExecutor {
   private db: Database;
   private lastWrite: Promise<unknown> = Promise.resolve();
+  /** Whether it holds writes that were not stored yet. */
+  private isAhead = false;
 
   private constructor(
     private readonly engine: SqlJsStatic,
@@ -31,7 +35,10 @@ export class PageDatabase implements BooksExecutor {
     store: ImageStore,
     migrations: readonly SealedMigration[],
   ): Promise<PageDatabase> {
-    const database = new PageDatabase(engine, store, await store.load());
+    const stored = await store.load().catch((cause: unknown) => {
+      throw new Error(UNREADABLE, { cause });
+    });
+    const database = new PageDatabase(engine, store, stored);
     try {
       if (database.migrate(migrations) || !database.stored) await database.save();
       return database;
@@ -62,7 +69,7 @@ export class PageDatabase implements BooksExecutor {
       query: (sql, params) => this.query(sql, params),
       writeTx: async (statements) => this.run(statements),
     };
-    return this.inTurn(() => work(joined).finally(() => this.save()));
+    return this.inTurn(() => work(joined).finally(() => (this.isAhead ? this.save() : undefined)));
   }
 
   async execTemporary(sql: string): Promise<void> {
@@ -107,6 +114,7 @@ export class PageDatabase implements BooksExecutor {
     this.whole(() => {
       for (const { sql, params } of statements) this.db.run(sql, bindParams(params));
     });
+    this.isAhead = true;
   }
 
   /** Keeps all that `work` changes, or nothing if it fails. */
@@ -126,15 +134,16 @@ export class PageDatabase implements BooksExecutor {
   }
 
   private async save(): Promise<void> {
-    const image = this.db.export();
+    this.isAhead = false;
     try {
+      const image = this.db.export();
       await this.store.save(image);
+      this.stored = image;
     } catch (cause) {
       this.db.close();
       this.db = this.openStored();
       throw new Error(NOT_STORED, { cause });
     }
-    this.stored = image;
   }
 
   private inTurn<T>(write: () => Promise<T>): Promise<T> {
