@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { TOURS, type TourKey } from '#services/tours/tours';
-import { openListPage } from './listPages';
+import { becomeStaff, openListPage } from './listPages';
 import { OWNER, startProgram, verifyShop } from './program';
 import { startShop, type Shop } from './shop';
 import { cartOf, scan } from './till';
@@ -213,6 +213,31 @@ it('begins a tour by itself once, and never over a dialog or when it is turned o
   await openListPage(office, MONEY, 'Bank Accounts');
   await office.waitForTimeout(1200);
   expect(await tip.count()).toBe(0);
+});
+
+it('waits for a page that is slow to come', async () => {
+  const page = await shop.program.openPage();
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  await page.route(/ChequesPage/, async (route) => {
+    await page.waitForTimeout(2000);
+    await route.continue();
+  });
+  await showToursExcept('home');
+  await openListPage(page, MONEY, 'Cheques');
+  expect(await walk(page)).toEqual(stepsOf('cheques', 'bottom-nav'));
+  await page.close();
+  await office.bringToFront();
+});
+
+it('explains no page that is locked', async () => {
+  await becomeStaff(office, 'Cashier');
+  await showToursExcept('home');
+  await button('Home').click();
+  await button('Sale Report').click();
+  await office.getByText("You don't have access to Reports").waitFor();
+  await office.waitForTimeout(1200);
+  await takeTour();
+  expect(await stepShown(office)).toBeNull();
 });
 
 it('leads a new owner through the six steps of the checklist, each with its tour', async () => {

@@ -1,5 +1,6 @@
 import { LockClosedRegular } from '@fluentui/react-icons';
 import type { Navigate } from '#data/navigation/nav';
+import { useScreenTour } from '#services/tours';
 import { NoticeCard } from './NoticeCard';
 
 interface PermissionLockedNoticeProps {
@@ -10,6 +11,8 @@ interface PermissionLockedNoticeProps {
 
 /** Stands in the place of a page that the user's role may not view. */
 export function PermissionLockedNotice({ featureLabel, roleName, onNavigate }: PermissionLockedNoticeProps) {
+  // The page's own tour would explain what nobody sees here.
+  useScreenTour('onboarding');
   return (
     <NoticeCard icon={<LockClosedRegular />} title={`You don't have access to ${featureLabel}`} onNavigate={onNavigate}>
       Your role{roleName && ` (${roleName})`} doesn't include permission to view this page. Ask the account owner to

@@ -20,6 +20,6 @@ export function onFirstUse<Props extends object>(load: () => Promise<ComponentTy
           }),
       );
     }, [Shown]);
-    return Shown ? <Shown {...props} /> : null;
+    return Shown ? <Shown {...props} /> : <span hidden aria-busy />;
   };
 }

@@ -8,6 +8,7 @@ import {
   DeleteRegular,
   EditRegular,
 } from '@fluentui/react-icons';
+import { setNavIntent } from '#data/navigation/intent';
 import { usePermissions } from '#data/rights/usePermissions';
 import {
   DetailHeader,
@@ -56,7 +57,10 @@ export function PartiesPageDesktop({ screen, statement, show, onNavigate }: Part
           { label: 'Bulk Payment Reminder', icon: <ClockAlarmRegular />, onClick: () => show({ kind: 'remindAll' }) },
         ]}
         gearTitle="Party Settings"
-        onGear={() => onNavigate('settings', 'Settings')}
+        onGear={() => {
+          setNavIntent({ type: 'setting', category: 'party', label: '' });
+          onNavigate('settings', 'Settings');
+        }}
         addLabel="Add Party"
         onAdd={can('parties', 'add') ? () => show({ kind: 'add' }) : undefined}
       />

@@ -121,10 +121,15 @@ function listenForTourKeys(tip: React.RefObject<Element | null>, onKey: (key: To
   const onKeyDown = (event: KeyboardEvent): void => {
     const wasScan = endsScan;
     endsScan = false;
+    const isInTip = event.target instanceof Node && tip.current?.contains(event.target);
+    if (wasScan) {
+      if (isInTip) event.preventDefault();
+      return;
+    }
     const key = TOUR_KEYS.find((name) => name === event.key);
-    if (!key || wasScan || event.ctrlKey || event.altKey || event.metaKey || event.shiftKey) return;
+    if (!key || event.ctrlKey || event.altKey || event.metaKey || event.shiftKey) return;
     // On a button of the tip that the keyboard reached, Enter presses that.
-    if (key === 'Enter' && event.target instanceof Node && tip.current?.contains(event.target)) return;
+    if (key === 'Enter' && isInTip) return;
     if (key !== 'Escape') event.preventDefault();
     onKey(key);
   };

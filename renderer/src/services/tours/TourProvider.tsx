@@ -60,7 +60,7 @@ export function TourProvider({ activeKey, readyToLaunch = true, children }: Tour
     const launch = (): void => {
       const { auto, seen } = getSettings().tour;
       if (auto === false || seen[tourKey] || isPlaying.current) return;
-      if (isPageCovered()) wait();
+      if (isPageLoading() || isPageCovered()) wait();
       else startTour();
     };
     const wait = (): void => void (pendingStart.current = setTimeout(launch, START_MS));
@@ -100,6 +100,9 @@ export function TourProvider({ activeKey, readyToLaunch = true, children }: Tour
 }
 
 const setAuto = (auto: boolean): void => setSettings({ tour: { auto } });
+
+/** Whether the page's own controls have yet to come. */
+const isPageLoading = (): boolean => document.querySelector('[aria-busy=true]') !== null;
 
 /** Whether a dialog lies over what the tour is about. A whole screen that opens as a dialog has a tour of its own. */
 const isPageCovered = (): boolean =>

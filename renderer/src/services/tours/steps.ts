@@ -18,7 +18,7 @@ export const S_NAV: TourStep = {
   sel: 'nav',
   place: 'right',
   title: 'Find your way',
-  body: 'Every page of TAVO is in this bar. Rest the mouse on it to see the names, or open it wide with the button at its top.',
+  body: 'All your pages are in this bar. Rest the mouse on one to see its name, or open the bar wide with the button at its top.',
 };
 
 export const S_NAV_PHONE: TourStep = {
@@ -81,7 +81,7 @@ export const S_LIST_SORT: TourStep = {
   sel: 'list-sort',
   place: 'bottom',
   title: 'Sort and filter',
-  body: 'Press a heading to sort the list by it, and once more to turn the order round. The filter shows only a part of the list.',
+  body: 'Press a heading to sort the list by it, and once more to turn the order round. Where a funnel stands, it filters the list.',
 };
 
 export const S_LIST_ITEMS = (noun: string): TourStep => ({
@@ -95,7 +95,7 @@ export const S_DETAIL_ACTIONS: TourStep = {
   sel: 'detail-actions',
   place: 'bottom',
   title: 'Edit or delete',
-  body: 'These buttons change or delete the record that you selected in the list.',
+  body: 'Here you edit or delete what you selected in the list, if your role lets you.',
 };
 
 export const S_TXN_TOOLBAR: TourStep = {
@@ -109,14 +109,14 @@ export const S_GRID_PRINT: TourStep = {
   sel: 'grid-print',
   place: 'bottom',
   title: 'Print the list',
-  body: 'Choose the columns that you need and print the list, or keep it as a PDF.',
+  body: 'Choose the paper, look at the first page, and print the list.',
 };
 
 export const S_DATA_GRID: TourStep = {
   sel: 'data-grid',
   place: 'top',
   title: 'Your entries',
-  body: 'Press a heading to sort by it, and drag its edge to make the column wider. The menu at the end of a row has what you can do with that entry.',
+  body: "In a wide window, press a heading to sort and drag its edge to resize. A row's menu, if it has one, does more with the entry.",
 };
 
 export const S_PAGE_MENU: TourStep = {

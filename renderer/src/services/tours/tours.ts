@@ -23,7 +23,7 @@ import {
 
 /** The guided tours. Each page plays the steps whose controls it shows, so one list serves every size of window. */
 export const TOURS = {
-  // While the checklist of a new shop stands in the dashboard's place, there is nothing to explain.
+  // For screens with nothing to explain: the checklist of a new shop, and the word that a page is locked.
   onboarding: [],
 
   home: [
@@ -40,19 +40,19 @@ export const TOURS = {
       sel: 'home-kpis',
       place: 'bottom',
       title: 'How the shop stands',
-      body: 'What customers owe you, what you owe, and what you sold. Press a figure to see what is behind it.',
+      body: 'What your customers owe you, and what you owe your suppliers.',
     },
     {
       sel: 'home-chart',
       place: 'top',
       title: 'Your sales over time',
-      body: 'The curve shows the sales of the period that you choose. Move over it to see single days.',
+      body: 'The curve shows the sales of the period that you choose. Point at it to see its figures.',
     },
     {
       sel: 'home-widgets',
       place: 'left',
       title: 'More figures',
-      body: 'Cash, bank and stock at this moment. They follow every sale.',
+      body: 'Sales, cash, stock and more, which follow every sale. "Add Widget of Your Choice" lets you choose what stands here.',
     },
     {
       sel: 'home-reports',
@@ -174,7 +174,10 @@ export const TOURS = {
   ],
 
   expenses: [
-    { title: 'Your expenses', body: 'Rent, wages, electricity: enter what the shop spends, sorted into categories.' },
+    {
+      title: 'Your expenses',
+      body: 'Add a category first, such as rent or wages, and then enter what the shop spends on it.',
+    },
     S_PAGE_ADD('Expense'),
     S_LIST_SEARCH('category'),
     S_LIST_ITEMS('expense category'),
@@ -218,7 +221,11 @@ export const TOURS = {
     S_PAGE_ADD('Loan Account'),
     S_GRID_PRINT,
     S_LIST_ITEMS('loan'),
-    S_DETAIL_ACTIONS,
+    {
+      ...S_DETAIL_ACTIONS,
+      title: 'Pay it back',
+      body: '"Make Payment" enters what you pay back of the selected loan, and "Add Charges" what it costs you on top.',
+    },
     S_TXN_TOOLBAR,
     S_DATA_GRID,
     T_GUIDE_END,
@@ -274,7 +281,7 @@ export const TOURS = {
       sel: 'pos-party',
       place: 'bottom',
       title: 'Customer and payment',
-      body: 'Choose the customer and how they pay. Selling on credit needs a name.',
+      body: 'Choose the customer and how they pay. Selling on credit needs a name and a phone number.',
     },
     {
       sel: 'pos-settings',
@@ -292,13 +299,13 @@ export const TOURS = {
       sel: 'pos-totals',
       place: 'left',
       title: 'The money',
-      body: 'Enter what the customer gives you. What is due back stands below it.',
+      body: 'Enter what the customer gives you. A balance below zero is the change to hand back.',
     },
     {
       sel: 'pos-save',
       place: 'top',
       title: 'Finish the sale',
-      body: '"Save" stores the sale, prints the receipt and begins the next one. "Cancel" empties it.',
+      body: '"Save" stores the sale, with its receipt if you print them, and begins the next one. "Cancel" empties it without asking.',
     },
     T_GUIDE_END,
   ],
@@ -341,7 +348,7 @@ export const TOURS = {
   ),
   'backup-computer': sync(
     { title: 'Backup To Computer', body: 'Keep a copy of your books in a file of your own.' },
-    { title: 'Make a backup', body: 'Press the button and choose a place for the file, best on another disk.' },
+    { title: 'Make a backup', body: 'Choose a folder, best on another disk, and press "Backup Now".' },
   ),
   'backup-drive': sync(
     { title: 'Backup To Drive', body: 'Keep a copy of your books in your own Google Drive.' },
@@ -351,7 +358,7 @@ export const TOURS = {
     { title: 'Restore Backup', body: 'Bring your books back from a backup.' },
     {
       title: 'Choose the backup',
-      body: 'Pick the file or one from your Drive. It takes the place of the books you have now.',
+      body: 'Choose a file, or one of the backups listed here. It takes the place of the books you have now.',
     },
   ),
 
@@ -361,7 +368,7 @@ export const TOURS = {
     'Take your books with you as a spreadsheet, for yourself or your accountant.',
   ),
   'update-bulk': S_UTIL_INTRO('Update Items In Bulk', 'Change the prices or details of many items in one go.'),
-  'verify-data': S_UTIL_INTRO('Verify My Data', 'Let TAVO check that stock, balances and bills agree.'),
+  'verify-data': S_UTIL_INTRO('Verify My Data', "Let TAVO look for cash, balances and stock that don't add up."),
   'close-year': S_UTIL_INTRO('Close Financial Year', 'Close a year, so that nobody changes its entries any more.'),
   'barcode-gen': [
     { title: 'Barcode Generator', body: 'Print labels for items that have no barcode of their own.' },
@@ -369,7 +376,7 @@ export const TOURS = {
       sel: 'barcode-form',
       place: 'right',
       title: 'Choose the labels',
-      body: 'Say for which items you need labels, how many, and what stands on them.',
+      body: 'Choose an item, how many labels you need, and what stands on them.',
     },
     {
       sel: 'barcode-preview',
