@@ -13,6 +13,7 @@ import { becomeOnlyInstance, type OnlyInstance } from '#platform/singleInstance'
 import { createUpdateClient } from '#platform/updateClient';
 import { openWindows } from '#platform/windows';
 import { messageOf } from '#shared/errors';
+import { noteDevice } from '#shared/sync/firstDevice';
 import { SYNC_STEPS } from '#shared/sync/steps';
 import { version } from '../../package.json';
 import { previewUrlsOf } from '#shared/deployment/deployment';
@@ -154,13 +155,17 @@ export async function startHost(
   });
   onQuit(() => (updates.isInstallingUpdate() ? undefined : usage.flushAnalyticsBestEffort()));
 
+  // A shop can sell and sync on a disk that refuses the file.
+  const deviceId = await readOrMakeId(dataFolder).catch(() => randomUUID());
+  await noteDevice(erp.executor, deviceId).catch((error: unknown) =>
+    log.warn({ err: error }, 'The device could not be noted in the books'),
+  );
   const sync = openSync({
     erp,
     settings,
     log,
     addresses: { ...environment, apiBaseUrl },
-    // A shop can sell and sync on a disk that refuses the file.
-    deviceId: await readOrMakeId(dataFolder).catch(() => randomUUID()),
+    deviceId,
     readImage: (reference) => readUploadedImageAsDataUrl(imagesDir(dataFolder), reference, log),
     readPassword: (name) => readStaffPassword(secrets, name),
     steps: SYNC_STEPS,

@@ -79,7 +79,9 @@ test('a new computer takes over the whole shop, and tells once what has to be en
   await start('new');
   expect(await shop.restore({ filePath: carried })).toEqual({ restarting: true });
   await restart();
-  expect(whole()).toEqual(before);
+  // The new account doesn't know the shop's name, and must not replace it.
+  const settings = { ...before.settings, unsentDetails: ['companyName'] };
+  expect(whole()).toEqual({ ...before, settings });
   expect(shop.backups.getBackupSettings()).toMatchObject({ folder: inFolder('backups'), retentionCount: 3 });
   expect(await takeNotice(shop.erp.executor)).toContain('enter the tax key again');
   expect(await takeNotice(shop.erp.executor)).toBeNull();

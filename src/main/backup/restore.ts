@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { allWritten, holdFiles, writeJsonFile } from '#platform/files';
 import type { ErpExecutor } from '#shared/db/executor';
 import { isPlainObject } from '#shared/settings/merge';
+import { BUSINESS_DETAILS } from '#shared/settings/settings';
 import { closeDatabase, getDb, initDatabase, refuseWrites } from '../db/database';
 import type { ErpService } from '../erp/erpService';
 import type { Log } from '../log';
@@ -76,8 +77,9 @@ export function openRestore({ dataFolder, backups, settings, erp, log, isSaleOpe
     const into = preparationFolder(dataFolder);
     await rm(into, { recursive: true, force: true });
     const { dbChecksum } = await runAside('unpackShop', { archive, into });
-    await keepBackupFolder(join(into, 'settings.json'), settings.getSettings().backup?.folder);
-    return { isForeign: !known.some((entry) => entry.dbChecksum === dbChecksum) };
+    const isForeign = !known.some((entry) => entry.dbChecksum === dbChecksum);
+    await fitSettings(join(into, 'settings.json'), settings.getSettings().backup?.folder, isForeign);
+    return { isForeign };
   };
 
   const replace = async (isForeign: boolean, backUp: () => Promise<unknown>): Promise<void> => {
@@ -119,14 +121,19 @@ export function openRestore({ dataFolder, backups, settings, erp, log, isSaleOpe
     });
 }
 
-/** Another computer may lack the folder to which the shop's backups went. */
-async function keepBackupFolder(path: string, own: string | undefined): Promise<void> {
+/** Has the settings of another computer hold on this one. */
+async function fitSettings(path: string, ownFolder: string | undefined, isForeign: boolean): Promise<void> {
   if (!existsSync(path)) return;
   const settings = parsed(await readFile(path, 'utf8'));
-  if (!isPlainObject(settings) || !isPlainObject(settings.backup)) return;
-  const { folder, ...backup } = settings.backup;
-  if (typeof folder !== 'string' || existsSync(folder)) return;
-  await writeJsonFile(path, { ...settings, backup: { ...backup, ...(own && { folder: own }) } });
+  if (!isPlainObject(settings)) return;
+  const { backup, vals } = settings;
+  const fitted = { ...settings };
+  if (isPlainObject(backup) && typeof backup.folder === 'string' && !existsSync(backup.folder))
+    fitted.backup = { ...backup, folder: ownFolder };
+  // The next sign-in would put what a new account was told of the shop in the place of its own name and address.
+  if (isForeign && isPlainObject(vals))
+    fitted.vals = { ...vals, unsentDetails: BUSINESS_DETAILS.filter((key) => vals[key]) };
+  await writeJsonFile(path, fitted);
 }
 
 /** The program itself knows what to do with damaged settings. */

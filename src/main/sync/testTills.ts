@@ -1,5 +1,5 @@
 // Several real tills, each on a database in memory, with one real local service between them.
-import type { Database } from 'better-sqlite3';
+import Database from 'better-sqlite3';
 import { startCloud, type Cloud } from '#cloud/server';
 import type { Secrets } from '#platform/secrets';
 import type { ErpExecutor } from '#shared/db/executor';
@@ -12,6 +12,7 @@ import { isPlainObject, mergeIn } from '#shared/settings/merge';
 import type { HostSettings } from '#shared/settings/settings';
 import { additionsOf } from '#shared/sync/additions';
 import { apiFetch } from '#shared/sync/client';
+import { noteDevice } from '#shared/sync/firstDevice';
 import type { SyncSession, SyncStatus } from '#shared/sync/status';
 import { SYNC_STEPS } from '#shared/sync/steps';
 import { openTestDatabase } from '../db/testDatabase';
@@ -62,10 +63,15 @@ export interface Call {
 /** What stands between a till and the service. It may deliver a call, or not, and do anything before and after. */
 export type Line = (call: Call, deliver: () => Promise<unknown>) => Promise<unknown>;
 
+interface Backup {
+  database: Buffer;
+  settings: HostSettings;
+}
+
 let tills = 0;
 
 export class TestTill {
-  readonly db: Database = openTestDatabase().db;
+  readonly db: Database.Database;
   /** The calls of the latest sync. */
   calls: Call[] = [];
   /** What the sync has logged as going wrong. */
@@ -80,7 +86,7 @@ export class TestTill {
     delete: async (name) => void this.vault.delete(name),
     all: async () => this.vault,
   };
-  private settings = structuredClone<HostSettings>(HOST_DEFAULTS);
+  private settings: HostSettings;
   private readonly deviceId = `till-${++tills}`;
   private readonly log = {
     info: () => undefined,
@@ -96,9 +102,21 @@ export class TestTill {
   constructor(
     public session: SyncSession,
     private readonly steps = SYNC_STEPS,
+    backup?: Backup,
   ) {
+    this.db = backup ? new Database(backup.database) : openTestDatabase().db;
+    this.settings = backup?.settings ?? structuredClone<HostSettings>(HOST_DEFAULTS);
     this.host = this.start();
     this.staff = openStaff({ erp: this.erp, engine: this.host.engine, secrets: this.secrets, log: this.log });
+  }
+
+  /** What the program does first with its books. */
+  begin(): Promise<void> {
+    return noteDevice(this.erp.executor, this.deviceId);
+  }
+
+  backUp(): Backup {
+    return { database: this.db.serialize(), settings: structuredClone(this.settings) };
   }
 
   async write(op: ErpWriteOp): Promise<void> {

@@ -75,6 +75,25 @@ it('keeps both sales when two tills sell INV-1 offline, under the same numbers o
   expect(await shown(back)).toEqual(await shown(front));
 });
 
+it('counts a sale once that the first till still sent after the backup from which another one starts', async () => {
+  await front.begin();
+  await post(front, 'sale-invoices', { ref: 'INV-0' });
+  await front.sync();
+  await post(front, 'sale-invoices', { total: 300 });
+  await front.write({ kind: 'createParty', form: { name: 'Asif' } });
+  const backup = front.backUp();
+  await front.sync();
+  const restored = new TestTill(front.session, undefined, backup);
+  await restored.begin();
+  await post(restored, 'sale-invoices', { ref: 'INV-2', total: 500 });
+  await post(front, 'sale-invoices', { ref: 'INV-3', total: 700 });
+  await untilQuiet(front, restored);
+  const { ledger, items, parties } = await shown(restored);
+  expect(ledger.map(({ ref }) => ref).sort()).toEqual(['INV-0', 'INV-1', 'INV-2', 'INV-3']);
+  expect([items[0]?.stock, parties.length]).toEqual([34, 2]);
+  expect(await shown(restored)).toEqual(await shown(front));
+});
+
 it('shows equal dues when both tills pay one bill, it is edited, and one payment is deleted', async () => {
   const expectOnBoth = async (due: number, owed: number) => {
     await untilQuiet(front, back);

@@ -54,7 +54,8 @@ export type ToggleKey =
 export type SettingsVals = typeof HOST_VALS & typeof SCREEN_VALS & ProfileVals;
 
 /** What the shop's account knows of the business too. */
-export type BusinessDetailKey = 'companyName' | 'companyAddress' | 'companyPhone' | 'companyEmail';
+export const BUSINESS_DETAILS = ['companyName', 'companyAddress', 'companyPhone', 'companyEmail'] as const;
+export type BusinessDetailKey = (typeof BUSINESS_DETAILS)[number];
 
 /** Written by the business profile and the loyalty page; none has a default. */
 export interface ProfileVals {

@@ -1,5 +1,5 @@
 import { getSettings, setSettings } from '#data/settings/settingsStore';
-import type { BusinessDetailKey, SettingsVals } from '#shared/settings/settings';
+import { BUSINESS_DETAILS, type BusinessDetailKey, type SettingsVals } from '#shared/settings/settings';
 import { isOthersDevice } from '../cloud/dataOwner';
 import {
   readPendingBusinessProfile,
@@ -9,8 +9,6 @@ import {
 } from '../cloud/session';
 
 type Details = Partial<Record<BusinessDetailKey, string>>;
-
-const DETAIL_KEYS: readonly BusinessDetailKey[] = ['companyName', 'companyAddress', 'companyPhone', 'companyEmail'];
 
 /** What a registration says of the business, and of whose it is. */
 export interface Registrant {
@@ -25,7 +23,7 @@ const DEFAULT_NAME = 'My Business';
 /** A change of the settings' values, with a note of the business details in it that the account has yet to take. */
 export function withUnsentNoted(change: Partial<SettingsVals>): Partial<SettingsVals> {
   const { vals } = getSettings();
-  const changed = DETAIL_KEYS.filter((key) => key in change && change[key] !== (vals[key] ?? ''));
+  const changed = BUSINESS_DETAILS.filter((key) => key in change && change[key] !== (vals[key] ?? ''));
   return changed.length === 0
     ? change
     : { ...change, unsentDetails: [...new Set([...(vals.unsentDetails ?? []), ...changed])] };

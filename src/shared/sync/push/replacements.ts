@@ -4,6 +4,7 @@
 import type { SqlStatement } from '../../db/executor';
 import type { Row, TableName } from '../../db/rows';
 import { reportDeleted } from '../creates';
+import { asFirstDevice } from '../firstDevice';
 import type { SyncRun } from '../run';
 import { isEdited } from '../unsent';
 import { planFirstTry } from './firstTry';
@@ -53,7 +54,7 @@ function prepares<T extends TableName>(
     due,
     async pack(key, exec, run) {
       const row = await dueRow(exec, table, due, key);
-      if (row) await exec.writeTx(plan(row, key, run));
+      if (row) await exec.writeTx(plan(row, key, await asFirstDevice(exec, run, table, key)));
       return null;
     },
   };

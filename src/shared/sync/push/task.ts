@@ -2,6 +2,7 @@
 import type { ErpExecutor, SqlStatement, SqlValue } from '../../db/executor';
 import type { Row, TableName } from '../../db/rows';
 import { str } from '../../records/values';
+import { asFirstDevice } from '../firstDevice';
 import type { EditAdditions } from '../additions';
 import { isPlainObject } from '../../settings/merge';
 import { linkCreate } from '../creates';
@@ -188,7 +189,7 @@ function rowTask<T extends TableName>(
     async pack(key, exec, run) {
       const row = await dueRow(exec, table, due, key);
       const building = { exec, refs: new References(exec), knowsAdditions: run.knowsAdditions };
-      const packed = row && (await pack(row, key, building, run));
+      const packed = row && (await pack(row, key, building, await asFirstDevice(exec, run, table, key)));
       if (!row || !packed) return null;
       const { record, settle } = packed;
       return {

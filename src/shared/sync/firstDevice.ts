@@ -1,0 +1,44 @@
+// The cloud knows a row by the device that it was made on. When a backup goes to another device, the first one may have
+// sent some of its rows since, or may still send them. They keep its name there, or the cloud would count them twice.
+import type { ErpExecutor } from '../db/executor';
+import type { TableName } from '../db/rows';
+import type { SyncRun } from './run';
+import { SYNCED, keyOf, type SyncedTable } from './unsent';
+
+const KEY = 'sync.devices';
+
+interface Devices {
+  /** The one that these books are on. */
+  present: string;
+  /** Those that they were on before, each with the last keys of its time. The first comes first. */
+  former: { deviceId: string; lastKeys: Partial<Record<TableName, number | null>> }[];
+}
+
+/** Runs at every start, before anything is stored: what the books hold by then was made on the device noted in them. */
+export async function noteDevice(exec: ErpExecutor, deviceId: string): Promise<void> {
+  const noted = await notedDevices(exec);
+  if (noted?.present === deviceId) return;
+  const former = noted ? [...noted.former, { deviceId: noted.present, lastKeys: await lastKeysIn(exec) }] : [];
+  const devices: Devices = { present: deviceId, former };
+  await exec.writeTx([
+    { sql: 'INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)', params: [KEY, JSON.stringify(devices)] },
+  ]);
+}
+
+/** The run, in the name of the device that made this row. */
+export async function asFirstDevice(exec: ErpExecutor, run: SyncRun, table: TableName, key: number): Promise<SyncRun> {
+  const first = (await notedDevices(exec))?.former.find(({ lastKeys }) => key <= (lastKeys[table] ?? 0));
+  return first ? { ...run, deviceId: first.deviceId } : run;
+}
+
+async function notedDevices(exec: ErpExecutor): Promise<Devices | undefined> {
+  const [noted] = await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [KEY]);
+  return noted && (JSON.parse(noted.value) as Devices);
+}
+
+async function lastKeysIn(exec: ErpExecutor): Promise<Partial<Record<TableName, number | null>>> {
+  const tables = Object.keys(SYNCED) as SyncedTable[];
+  const columns = tables.map((table) => `(SELECT max(${keyOf(table)}) FROM ${table}) AS ${table}`);
+  const [lastKeys = {}] = await exec.query<Partial<Record<TableName, number | null>>>(`SELECT ${columns}`);
+  return lastKeys;
+}
