@@ -71,8 +71,11 @@ it.skipIf(!findProgram('soffice'))(
     expect((await rowsInGrid(office))[1]).toBe(
       "error: Row 2: date 'someday' is not valid | someday | Salt & Pepper | چائے | 1 | 100",
     );
+    expect((await rowsInGrid(office))[0]).toMatch(/^will create \| 05\/03\/2025 \| /);
     await press('Import 4 rows');
     await office.getByText('1 created · 0 updated · 3 skipped').waitFor();
+    // A double click ends after a short import has.
+    await office.getByRole('button', { name: 'Import 4 rows' }).dispatchEvent('click', { detail: 2 });
     const reasons = (await office.getByRole('log', { name: 'Skipped rows' }).innerText()).split('\n');
     expect(reasons).toEqual([
       "Row 2: date 'someday' is not valid",
