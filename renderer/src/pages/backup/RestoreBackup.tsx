@@ -1,4 +1,4 @@
-import { useEffect, useState, type DragEvent } from 'react';
+import { useState, type DragEvent } from 'react';
 import { Button, makeStyles, mergeClasses, shorthands, tokens } from '@fluentui/react-components';
 import {
   ArchiveRegular,
@@ -11,6 +11,7 @@ import { TONES, formatDateTime, notify, useTarget } from '#kit';
 import { AlertTip } from '#kit/page/AlertTip';
 import { Caption, IconTile, Panel, Row, Title } from '#kit/page/cards';
 import { LinesCard } from '#kit/page/MainWithSide';
+import { useDropsKeptOut } from '#kit/page/useDropsKeptOut';
 import { BackupPage } from './BackupPage';
 import { pickBackupFile, type RestoreSource } from './backups';
 import { RestoreDialog, type RestoreTarget } from './RestoreDialog';
@@ -138,17 +139,4 @@ function DropZone({ onPick }: { onPick: (file: PickedFile) => void }) {
       <Button icon={<FolderOpenRegular />}>Choose File</Button>
     </div>
   );
-}
-
-/** The browser would open a dropped file in the program's place, also one that misses the zone. */
-function useDropsKeptOut(): void {
-  useEffect(() => {
-    const keepOut = (event: Event): void => event.preventDefault();
-    window.addEventListener('dragover', keepOut);
-    window.addEventListener('drop', keepOut);
-    return () => {
-      window.removeEventListener('dragover', keepOut);
-      window.removeEventListener('drop', keepOut);
-    };
-  }, []);
 }

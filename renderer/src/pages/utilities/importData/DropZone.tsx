@@ -2,6 +2,7 @@ import { useState, type DragEvent } from 'react';
 import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { ArrowUploadRegular, DocumentTableRegular } from '@fluentui/react-icons';
 import { Caption, Title } from '#kit/page/cards';
+import { useDropsKeptOut } from '#kit/page/useDropsKeptOut';
 
 const useStyles = makeStyles({
   zone: {
@@ -47,23 +48,20 @@ interface DropZoneProps {
 export function DropZone({ low, records, onDrop, onBrowse, onUpload }: DropZoneProps) {
   const styles = useStyles();
   const [isOver, setOver] = useState(false);
-  const follow = (event: DragEvent, over: boolean): void => {
-    // Otherwise the browser would open the file in the program's place.
-    event.preventDefault();
-    setOver(over);
+  useDropsKeptOut();
+  const drop = ({ dataTransfer }: DragEvent): void => {
+    setOver(false);
+    const [file] = dataTransfer.files;
+    if (file) onDrop(file);
   };
   return (
     <div
       className={mergeClasses(styles.zone, low && styles.low, isOver && styles.over)}
       data-tour="import-drop"
       onClick={onBrowse}
-      onDragOver={(event) => follow(event, true)}
-      onDragLeave={(event) => follow(event, false)}
-      onDrop={(event) => {
-        follow(event, false);
-        const [file] = event.dataTransfer.files;
-        if (file) onDrop(file);
-      }}
+      onDragOver={() => setOver(true)}
+      onDragLeave={() => setOver(false)}
+      onDrop={drop}
     >
       <DocumentTableRegular className={styles.icon} />
       <div className={styles.texts}>
