@@ -39,10 +39,15 @@ export interface PackedShop {
   isEmpty: boolean;
 }
 
+/** The disk may only be unplugged. */
+const CHOOSE_FOLDER = 'Connect its disk, or choose another folder in Backup To Computer, and try again.';
+
 /** Writes an archive of the shop as it is now. It gets its name once it is whole and on the disk. */
 export async function packShop(order: PackOrder): Promise<PackedShop> {
   const { dataFolder, backupFolder, kind, appVersion } = order;
-  await mkdir(backupFolder, { recursive: true });
+  await mkdir(backupFolder, { recursive: true }).catch((cause: unknown) => {
+    throw new Error(`The backup folder ${backupFolder} can't be used. ${CHOOSE_FOLDER}`, { cause });
+  });
   // Before the books: the settings say how far the sync has read, and must never be ahead of what it has stored.
   const config = await readConfig(dataFolder);
   const copy = join(order.workFolder, DATABASE_ENTRY);

@@ -103,6 +103,7 @@ test('the present shop comes back as it was, and takes no change until the resta
   const refusal = 'Nothing can be saved until TAVO has started again.';
   await expect(shop.erp.executor.writeTx([{ sql: 'DELETE FROM sales' }])).rejects.toThrow(refusal);
   await expect(shop.settings.setSettings({ vals: { companyName: 'Late' } })).rejects.toThrow(refusal);
+  await expect(shop.restore({ id: made.id })).rejects.toThrow(refusal);
   expect(rows('SELECT max(id) FROM sales')).toEqual([[last]]);
 
   await restart();
@@ -235,7 +236,7 @@ test('no restore begins or ends while a sale is open, nor without a backup of th
   isSaleOpen = false;
   writeFileSync(inFolder('no folder'), '');
   await shop.backups.saveBackupSettings({ folder: inFolder('no folder', 'backups') });
-  await expect(shop.restore({ id })).rejects.toThrow('ENOTDIR');
+  await expect(shop.restore({ id })).rejects.toThrow("no folder/backups can't be used.");
   await shop.erp.executor.writeTx([{ sql: "INSERT INTO brands (name) VALUES ('New')" }]);
   await restart();
   expect(whole()).toEqual(before);

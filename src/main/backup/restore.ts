@@ -51,6 +51,8 @@ export type Restore = (source: ArchiveSource) => Promise<{ restarting: true }>;
  * is made, nothing changes. Afterwards the host shows the restored books, but takes no change before it starts again.
  */
 export function openRestore({ dataFolder, backups, settings, erp, log, isSaleOpen, endSync }: Options): Restore {
+  let isReplaced = false;
+
   const refuseDuringSale = (): void => {
     if (isSaleOpen()) throw new Error(SALE_OPEN);
   };
@@ -93,6 +95,7 @@ export function openRestore({ dataFolder, backups, settings, erp, log, isSaleOpe
           db.prepare('INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)').run(NOTICE_KEY, ENTER_KEYS_AGAIN);
       });
       await decideForPrepared(dataFolder);
+      isReplaced = true;
     } catch (error) {
       release();
       throw error;
@@ -108,6 +111,8 @@ export function openRestore({ dataFolder, backups, settings, erp, log, isSaleOpe
 
   return (source) =>
     backups.replaceShop(async (backUp) => {
+      // Were a second one to fail, it would let changes in again, on the settings of the shop that is gone.
+      if (isReplaced) throw new Error(UNTIL_RESTART);
       refuseDuringSale();
       try {
         const { isForeign } = await prepare(source);
