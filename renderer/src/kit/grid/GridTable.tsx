@@ -35,6 +35,7 @@ const useStyles = makeStyles({
   // The last column's resize handle juts out, and would bring a scroll bar with it.
   table: { minWidth: '100%', width: 'max-content', overflowX: 'clip' },
   header: { position: 'sticky', top: 0, zIndex: 1, backgroundColor: tokens.colorNeutralBackground2 },
+  headerRow: { backgroundColor: 'inherit' },
   body: { position: 'relative' },
   row: {
     display: 'grid',
@@ -63,7 +64,13 @@ const useStyles = makeStyles({
   heading: { color: tokens.colorNeutralForeground3, fontWeight: tokens.fontWeightSemibold },
   tool: { minHeight: 0, minWidth: 0, padding: 0, justifyContent: 'center' },
   // Long cells push what a row offers out of sight otherwise.
-  actions: { position: 'sticky', insetInlineEnd: 0, backgroundColor: 'inherit' },
+  actions: {
+    position: 'sticky',
+    insetInlineEnd: 0,
+    backgroundColor: 'inherit',
+    boxShadow: 'var(--grid-actions-shadow)',
+    clipPath: 'inset(0 -8px)',
+  },
   left: { justifyContent: 'flex-start', textAlign: 'left' },
   center: { justifyContent: 'center', textAlign: 'center' },
   right: { justifyContent: 'flex-end', textAlign: 'right' },
@@ -106,7 +113,7 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
   const inView = drawn.map(({ row }) => row);
   const sample = rows.sample();
   const hasActions = useMemo(() => sample.some(hasMenu), [sample]) || inView.some(hasMenu);
-  const { template, resize } = useColumnWidths(columns, rows, inView, {
+  const { template, overflow, resize } = useColumnWidths(columns, rows, inView, {
     available: width - (hasActions ? ACTIONS_WIDTH : 0) - (selection ? SELECTION_WIDTH : 0),
     measured: width > 0,
     textScale,
@@ -152,6 +159,8 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
     [rows, tickedIds],
   );
   const allOrSomeTicked = ticked === rows.length ? true : 'mixed';
+  // Else a figure that lies half under the menus would read as a smaller one.
+  const shadow = overflow ? `0 0 8px ${tokens.colorNeutralShadowKeyDarker}` : 'none';
   const tracks = `${selection ? `${SELECTION_WIDTH}px ` : ''}${template}${hasActions ? ` ${ACTIONS_WIDTH}px` : ''}`;
 
   return (
@@ -163,10 +172,10 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
         aria-rowcount={rows.length + 1}
         aria-multiselectable={selection ? true : undefined}
         className={styles.table}
-        style={{ '--grid-columns': tracks } as CSSProperties}
+        style={{ '--grid-columns': tracks, '--grid-actions-shadow': shadow } as CSSProperties}
       >
         <TableHeader className={styles.header}>
-          <TableRow className={styles.row} aria-rowindex={1}>
+          <TableRow className={mergeClasses(styles.row, styles.headerRow)} aria-rowindex={1}>
             {selection && (
               <TableHeaderCell className={styles.tool} button={{ className: styles.tool }}>
                 <Checkbox

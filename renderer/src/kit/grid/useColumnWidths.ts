@@ -9,13 +9,22 @@ interface Dragged {
   least: number;
 }
 
-/** The tracks of a grid's columns in pixels, and the way to drag one of them wider. */
+interface ColumnWidths {
+  /** The tracks of the columns in pixels. */
+  template: string;
+  /** Whether they are wider than the grid, which then scrolls sideways. */
+  overflow: boolean;
+  /** Drags a column wider. */
+  resize: (event: PointerEvent<HTMLElement>, key: string, dir: 'ltr' | 'rtl') => void;
+}
+
+/** How wide a grid's columns are. */
 export function useColumnWidths(
   columns: readonly GridColumn[],
   rows: RowList,
   inView: readonly GridRow[],
   { available, measured, textScale }: { available: number; measured: boolean; textScale: number },
-): { template: string; resize: (event: PointerEvent<HTMLElement>, key: string, dir: 'ltr' | 'rtl') => void } {
+): ColumnWidths {
   const least = useLeastWidths(columns, rows, inView, textScale);
   const [dragged, setDragged] = useState<Record<string, Dragged>>({});
   const computed = measured ? shareWidth(columns, least, available) : least;
@@ -45,7 +54,8 @@ export function useColumnWidths(
       once: true,
     });
   };
-  return { template: widths.map((width) => `${width}px`).join(' '), resize };
+  const overflow = measured && widths.reduce((sum, width) => sum + width, 0) > available;
+  return { template: widths.map((width) => `${width}px`).join(' '), overflow, resize };
 }
 
 /**

@@ -18,6 +18,7 @@ import {
 } from '#shared/erp/write/testShop';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { LEDGER_DOC_KEYS } from '#shared/records/documents';
+import { moneyDelta } from '#shared/rules/balances';
 import { WIDGETS } from '../home/widgets';
 import { readReport } from './testReport';
 
@@ -95,6 +96,9 @@ it('agrees with the accounts, the stock, the parties’ statements and the profi
       ]);
       expect(readReport('stock-summary').tiles[2]).toBe(`Stock Value ${shown(stock)}`);
 
+      const moved = shop.cash() + shop.bank() - 5000 - sum(ops.map(movedBesideDocuments));
+      expect(readReport('daybook').tiles[2]).toBe(`Net ${shown(moved)}`);
+
       const { sales, returns, cogs } = profitTotals();
       const spent = shop.number('SELECT total(amount) FROM expenses');
       const profit = sales - returns - cogs - spent;
@@ -110,6 +114,11 @@ it('agrees with the accounts, the stock, the parties’ statements and the profi
     { numRuns: 60 },
   );
 });
+
+function movedBesideDocuments(op: ErpWriteOp): number {
+  if (op.kind === 'postCashTxn' || op.kind === 'postBankTxn') return moneyDelta(op);
+  return op.kind === 'createExpense' ? -op.form.total : 0;
+}
 
 /** Sums of fractions differ in their last digits by the order of adding. */
 const shown = (amount: number): string => formatRs(Math.round(amount * 1e6) / 1e6);
