@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { formatDmy } from '#shared/rules/dates';
 import { startShop, type Shop } from './shop';
-import { scan } from './till';
+import { cartOf, scan } from './till';
 
 // One shop goes through all of them, in this order.
 let shop: Shop;
@@ -147,4 +147,25 @@ it('opens one of the reports that are read most', async () => {
   await goHome();
   await office.getByRole('img', { name: 'Total sale trend, This Month' }).waitFor();
   expect(await widgets()).toHaveLength(8);
+});
+
+it('congratulates on the last step, and leaves the sale on the screen', async () => {
+  await office.evaluate(async () => {
+    await api!.settings.set({
+      vals: { companyAddress: 'Mall Road', companyPhone: '+923001234567' },
+      onboarding: { settingsSeen: ['taxes', 'print', 'general'], reportsSeen: ['sale', 'pnl', 'daybook'] },
+    });
+    localStorage.setItem('onboardingDashboard', '0');
+  });
+  await office.reload();
+  await office.getByText('5 of 6 steps completed').waitFor();
+  await button('New Sale').click();
+  await button('Save').waitFor();
+  await scan(office, 'Soap');
+  await expect.poll(() => cartOf(office)).toEqual(['1 Soap 250']);
+  await shop.write({ kind: 'createBankAccount', name: 'Habib', accountNo: '', opening: 0 });
+  await office.getByText('Congratulations!', { exact: true }).waitFor();
+  // Long enough to be led away.
+  await office.waitForTimeout(1000);
+  expect(await cartOf(office)).toEqual(['1 Soap 250']);
 });

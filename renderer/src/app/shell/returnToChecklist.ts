@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useEffectEvent, useRef } from 'react';
 import type { NavKey } from '#data/navigation/nav';
 import { dismissOnboarding, useOnboardingDismissed, useOnboardingSteps } from '#data/onboarding/onboarding';
 import { isDialogOpen, notify } from '#kit';
@@ -18,6 +18,8 @@ export function useReturnToChecklist(activeKey: NavKey, onSelect: Select): void 
   const step = steps.find(({ navKey }) => navKey === activeKey);
   const finished = !isDismissed && !allComplete && step?.done ? step : undefined;
   const { key, title } = finished ?? {};
+  // Any other page may hold a sale or an import, which would be lost with it.
+  const leaveStep = useEffectEvent(() => step && onSelect('home', 'Home'));
 
   useEffect(() => {
     if (!allComplete || isDismissed) return;
@@ -27,8 +29,8 @@ export function useReturnToChecklist(activeKey: NavKey, onSelect: Select): void 
       body: "You've completed your setup — every onboarding step is done.",
       intent: 'success',
     });
-    onceUncovered(0, () => onSelect('home', 'Home'));
-  }, [allComplete, isDismissed, onSelect]);
+    onceUncovered(0, leaveStep);
+  }, [allComplete, isDismissed]);
 
   useEffect(() => {
     if (!key || returned.current.has(key)) return undefined;

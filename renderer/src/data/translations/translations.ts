@@ -337,7 +337,8 @@ export const TRANSLATIONS: { langs: readonly LanguageCode[]; rows: Readonly<Reco
 
     // Onboarding
     'Welcome to TAVO!': [
-      'TAVO میں خوش آمدید!',
+      // The mark has the sentence run from the right, though its first word is Latin.
+      '\u200fTAVO میں خوش آمدید!',
       'TAVO में आपका स्वागत है!',
       'مرحبًا بك في TAVO!',
       'TAVO-তে স্বাগতম!',
