@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core';
 import { expect, it, onTestFinished } from 'vitest';
 import { openListPage } from './listPages';
-import { OWNER, passWelcome, startProgram } from './program';
+import { OWNER, passWelcome, startProgram, verifyShop } from './program';
 import { signInOwner } from './shop';
 import { SEARCH_BOX, cartOf } from './till';
 import { startWebShop } from './webShop';
@@ -96,3 +96,49 @@ it(
     expect(await sales()).toEqual([[150]]);
   },
 );
+
+it('gives a shop its settings back after another one had the browser', { timeout: 120_000 }, async () => {
+  const web = await startWebShop();
+  onTestFinished(() => web.close());
+  const page = await signInOwner(web);
+  const openTaxes = async () => {
+    await page.getByRole('button', { name: 'Settings', exact: true }).click();
+    await page.getByRole('main').getByText('Integration', { exact: true }).click();
+  };
+  const choose = async (field: number, option: string) => {
+    await page.getByRole('main').getByRole('combobox').nth(field).click();
+    await page.getByRole('option', { name: option, exact: true }).click();
+  };
+  const keyField = page.getByRole('textbox', { name: 'Production API Key' });
+  const letIn = () => page.getByRole('button', { name: 'Remove and sign in' }).click();
+
+  await openTaxes();
+  await choose(0, 'Active');
+  await choose(1, 'FBR');
+  await page.getByPlaceholder('FBR POSID').fill('123456');
+  await keyField.fill('the secret key');
+  await page.getByRole('main').getByRole('button', { name: 'Save' }).click();
+  await page.getByText('Tax Integration settings saved').first().waitFor();
+  await signOut(page);
+
+  const other = { ...OWNER, name: 'Bilal Ahmed', company: 'Bilal & Sons', phone: '3017654321', email: 'bilal@shop.pk' };
+  await verifyShop(web, page, other);
+  await letIn();
+  await passWelcome(page);
+  const settingsNow = await page.evaluate((): string => localStorage['tavo.settings.v1']);
+  expect(settingsNow).not.toContain('123456');
+  // A tour would begin in front of the menu.
+  const withoutTours = JSON.stringify({ ...JSON.parse(settingsNow), tour: { auto: false } });
+  await page.evaluate((text) => (localStorage['tavo.settings.v1'] = text), withoutTours);
+  await page.reload();
+  await passWelcome(page);
+  await signOut(page);
+
+  await page.getByRole('textbox', { name: 'Username or Email' }).fill(OWNER.email);
+  await page.getByRole('textbox', { name: 'Password' }).fill(OWNER.password);
+  await page.keyboard.press('Enter');
+  await letIn();
+  await passWelcome(page);
+  await openTaxes();
+  await expect.poll(() => keyField.inputValue()).toBe('the secret key');
+});

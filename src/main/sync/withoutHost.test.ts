@@ -64,3 +64,23 @@ it('keeps an edit that it never sends, and empties the books only when nothing e
   expect(await itemsOf(browser)).toEqual([['Tea', 12, 300]]);
   expect(await browser.wipeIfSynced()).toEqual({ kind: 'neverSent', count: 1 });
 });
+
+it('takes an item that is made again under the code of a deleted one for that item', async () => {
+  const { browser, desktop } = await openTills();
+  const form = { name: 'Tea', itemCode: 'tea', salePrice: 250, stock: 12 };
+  await browser.write({ kind: 'createItem', form });
+  await untilQuiet(browser, desktop);
+  const [tea] = (await browser.books()).items;
+  await browser.write({ kind: 'deleteItem', id: tea!.id });
+  await browser.write({ kind: 'createItem', form: { ...form, salePrice: 300 } });
+  expect(await browser.sync()).toMatchObject({ lastError: null, pendingCount: 0 });
+
+  await desktop.write({ kind: 'createItem', form: { name: 'Sugar', itemCode: 'sugar', salePrice: 150 } });
+  await untilQuiet(desktop, browser);
+  expect((await itemsOf(browser)).sort()).toEqual([
+    ['Sugar', 0, 150],
+    ['Tea', 12, 300],
+  ]);
+  expect(await itemsOf(desktop)).toContainEqual(['Tea', 12, 250]);
+  expect(await browser.wipeIfSynced()).toEqual({ kind: 'neverSent', count: 1 });
+});

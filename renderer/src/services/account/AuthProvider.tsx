@@ -55,7 +55,7 @@ export function AuthProvider({ updates, children }: { updates: UpdateReports; ch
 function ChangeOfOwner({ auth, owner, newcomer }: { auth: Auth; owner: string; newcomer: string }) {
   const why = isDesktopBuild()
     ? 'A copy of the data is kept first, because some of it may not be in the cloud yet.'
-    : 'This is done only if all of the data is in the cloud.';
+    : `This is done only if all of the data is in the cloud. The settings come back when ${owner} signs in here again.`;
   return (
     <ConfirmDialog
       open

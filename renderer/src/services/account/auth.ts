@@ -1,4 +1,5 @@
 import { resetAndRehydrate } from '#data/books';
+import { bringSettingsBack, keepSettingsOf } from '#data/settings/keptSettings';
 import { LOCAL_KEY } from '#data/settings/settingsPersistence';
 import { getSettings, resetSettings, setSettings } from '#data/settings/settingsStore';
 import { clearPageStorage } from '#device/doorKey';
@@ -6,7 +7,7 @@ import { reasonOf } from '#kit/dialogs/runAction';
 import { notify } from '#kit/toasts/notify';
 import type { OnboardingSettings } from '#shared/settings/settings';
 import { addUnauthorizedHandler } from '../cloud/client';
-import { getStoredDataOwnerId, isOthersDevice, keepingDataOwner } from '../cloud/dataOwner';
+import { getStoredDataOwnerId, isOthersDevice, keepingDataOwner, shopNameOf, storedShopName } from '../cloud/dataOwner';
 import {
   getSession,
   logout as forgetSession,
@@ -145,6 +146,8 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
           cause,
         });
       });
+      const shop = shopNameOf(session.user);
+      if (!globalThis.api && shop) await bringSettingsBack(shop);
       applyBusinessDetails(session);
       if (landingKey) setSettings({ onboarding: { landingKey } });
       writeDataOwner(session.user);
@@ -168,11 +171,12 @@ function stateOf(session: Session | null): AuthState {
 }
 
 /**
- * Answers where the copy lies. Without a host there is no place for one, and only what the cloud has is removed. When it
- * fails the books are as they were.
+ * Answers where the copy lies. Without a host there is no place for one of the books, and only what the cloud has is
+ * removed; the settings wait in this browser for their shop. When it fails nothing is lost.
  */
 async function copyAndWipe(owner: string): Promise<string | null> {
   if (!globalThis.api) {
+    await keepSettingsOf(storedShopName() ?? owner);
     if (await wipeSynced()) return null;
     throw new Error(
       `Some of ${owner}'s data is only on this device, and no copy can be kept here. It stays as it is: sign in as ${owner}, or use another device.`,

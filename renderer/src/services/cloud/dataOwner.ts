@@ -30,6 +30,12 @@ export function recordDataOwner(user: DeviceUser): void {
   write(DATA_OWNER_ACCOUNT_KEY, shopOf(user));
 }
 
+/** Names the user's shop among all that use this device; the same for its owner and its staff. */
+export const shopNameOf = (user: DeviceUser): string | null => shopOf(user) ?? normalize(user.username);
+
+/** The same of the shop whose data this device holds. */
+export const storedShopName = (): string | null => read(DATA_OWNER_ACCOUNT_KEY) ?? getStoredDataOwnerId();
+
 /** Whose data it is, for a browser that doesn't know it yet; null when nobody's. */
 export function describeDataOwner(): string | null {
   const username = getStoredDataOwnerId();

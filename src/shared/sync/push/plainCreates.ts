@@ -3,10 +3,13 @@
 import type { Row } from '../../db/rows';
 import { storedStock } from '../../erp/write/adjustments';
 import { remoteIdOf } from '../ids';
-import type { SyncedTable } from '../unsent';
+import type { ErpExecutor } from '../../db/executor';
+import { isNew, keyOf, type SyncedTable } from '../unsent';
 import { stripLocalCols, type Fields } from './fields';
+import { asDeletion } from './firstTry';
 import { barcodesOf } from './items';
-import { creates, succeeded, type Building, type RowTask } from './task';
+import { unsentDeletionOf } from './references';
+import { creates, dueRow, succeeded, type Building, type RowTask } from './task';
 
 interface PlainCreate<T extends SyncedTable> {
   table: T;
@@ -19,7 +22,7 @@ interface PlainCreate<T extends SyncedTable> {
 }
 
 function plainCreates<T extends SyncedTable>({ table, idKey, local = [], changed }: PlainCreate<T>): RowTask {
-  return creates({
+  const task = creates({
     name: table,
     logAs: `push(${table})`,
     table,
@@ -27,6 +30,35 @@ function plainCreates<T extends SyncedTable>({ table, idKey, local = [], changed
     idIn: (answer) => succeeded(answer) && answer[idKey],
     record: async (row, building) => ({ ...stripLocalCols(row, ...local), ...(await changed?.(row, building)) }),
   });
+  return {
+    ...task,
+    pack: async (key, exec, run) => ((await revive(exec, table, key)) ? null : task.pack(key, exec, run)),
+  };
+}
+
+/**
+ * The cloud never hears of a deletion from these builds. What is made again under the code or name of a deleted record
+ * is that record, as if it had been edited.
+ */
+async function revive(exec: ErpExecutor, table: SyncedTable, key: number): Promise<boolean> {
+  const row = await dueRow(exec, table, isNew(table), key);
+  const deletion = row && (await unsentDeletionOf(exec, table, row));
+  if (!deletion) return false;
+  const { remoteId } = deletion;
+  await exec.writeTx([
+    {
+      sql: `UPDATE ${table} SET sync = 1, remote_id = ?, synced_last_updated = NULL WHERE ${keyOf(table)} = ?`,
+      params: [remoteId, key],
+    },
+    {
+      sql: 'UPDATE deleted_tavo SET sync = 1 WHERE del_id = ? AND type = ?',
+      params: [remoteId, asDeletion(table, row).deleted_as],
+    },
+    ...(table === 'products'
+      ? [{ sql: 'UPDATE product_deletes SET sync = 1 WHERE remote_product_id = ?', params: [remoteId] }]
+      : []),
+  ]);
+  return true;
 }
 
 /** Parents go before the rows that name them. */

@@ -44,14 +44,24 @@ export class References {
 
   /** Waits while the cloud still holds a deleted record under the same number, code or name, as after an edit. */
   async assertNameFree(table: SyncedTable, row: Fields): Promise<void> {
-    const { deleted_as, reference } = asDeletion(table, row);
-    if (reference === null) return;
-    const taken = await this.exec.query(
-      'SELECT 1 FROM deleted_tavo WHERE sync = 0 AND +type = ? AND reference = ? COLLATE NOCASE LIMIT 1',
-      [deleted_as, reference],
-    );
-    if (taken.length > 0) throw new Waiting(`the deletion of the earlier ${reference} has not been sent yet`);
+    const earlier = await unsentDeletionOf(this.exec, table, row);
+    if (earlier) throw new Waiting(`the deletion of the earlier ${earlier.reference} has not been sent yet`);
   }
+}
+
+/** The deletion of a record under the same number, code or name that the cloud hasn't heard of. */
+export async function unsentDeletionOf(
+  exec: ErpExecutor,
+  table: SyncedTable,
+  row: Fields,
+): Promise<{ remoteId: number; reference: string } | undefined> {
+  const { deleted_as, reference } = asDeletion(table, row);
+  if (reference === null) return undefined;
+  const [deletion] = await exec.query<{ del_id: number }>(
+    'SELECT del_id FROM deleted_tavo WHERE sync = 0 AND +type = ? AND reference = ? COLLATE NOCASE LIMIT 1',
+    [deleted_as, reference],
+  );
+  return deletion && { remoteId: deletion.del_id, reference };
 }
 
 export const CONVERSION_UNSENT = 'unsent = 1 AND factor > 0';
