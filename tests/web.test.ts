@@ -35,6 +35,12 @@ async function scanTea(): Promise<void> {
   await expect.poll(() => page.getByLabel('Price/Unit').first().inputValue()).toBe('250');
 }
 
+it('asks for the page anew each time, as an update leaves none of the files that an old one names', async () => {
+  const kept = async (path: string) => (await fetch(shop.origin + path)).headers.get('cache-control');
+  const file = /\/assets\/[^"]+/.exec(await page.content())![0];
+  expect([await kept('/'), await kept(file)]).toEqual(['no-cache', expect.stringContaining('immutable')]);
+});
+
 it('a shop registers, adds an item, sells it, and finds and prints the sale after a reload', async () => {
   await registerShop(shop, page);
   await button('Items').click();

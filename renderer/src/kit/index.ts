@@ -72,7 +72,7 @@ export { BulkDeleteBar } from './lists/BulkDeleteBar';
 // Pages
 export { Page } from './page/Page';
 export { FAB_CLEARANCE, PhonePage } from './page/PhonePage';
-export { onFirstUse } from './page/onFirstUse';
+export { CodeNotLoaded, onFirstUse } from './page/onFirstUse';
 export { PageActionHeader, type HeaderMenuItem } from './page/PageActionHeader';
 export { SummaryCard } from './page/SummaryCard';
 export { SummaryListPage } from './page/SummaryListPage';

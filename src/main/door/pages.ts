@@ -14,14 +14,7 @@ const SOURCES = ['.', '../src', '../node_modules'];
 /** The screens' files: as they were built, or fresh from their sources while somebody works on them. */
 export async function servePages(isDevelopment: boolean): Promise<Pages> {
   if (!isDevelopment) {
-    const built = sirv(fileURLToPath(new URL('../renderer', import.meta.url)), {
-      single: true,
-      setHeaders: (response, path) =>
-        void response.setHeader(
-          'cache-control',
-          path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
-        ),
-    });
+    const built = builtPages(fileURLToPath(new URL('../renderer', import.meta.url)));
     return { pages: (request, response) => void built(request, response) };
   }
   const { createServer } = await import('vite');
@@ -40,3 +33,14 @@ export async function servePages(isDevelopment: boolean): Promise<Pages> {
     contentPolicy: '',
   };
 }
+
+/** Files that were built have names of their own each time. A page that was kept over an update would ask for old ones. */
+export const builtPages = (folder: string) =>
+  sirv(folder, {
+    single: true,
+    setHeaders: (response, path) =>
+      void response.setHeader(
+        'cache-control',
+        path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
+      ),
+  });

@@ -1,10 +1,10 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { fileURLToPath } from 'node:url';
-import sirv from 'sirv';
 import { SERVICES } from '#bridge/services';
 import type { Deployment } from '#shared/deployment/deployment';
 import { contentPolicyFor } from '../door/door';
+import { builtPages } from '../door/pages';
 import { passThrough } from '../door/passThrough';
 
 interface WebServerOptions {
@@ -31,7 +31,7 @@ export async function startWebServer({
   framed = [],
   folder = fileURLToPath(new URL('../../../dist/web', import.meta.url)),
 }: WebServerOptions): Promise<WebServer> {
-  const pages = sirv(folder, { single: true });
+  const pages = builtPages(folder);
   const told: Deployment = { ...deployment, apiBaseUrl: SERVICES.cloud };
   const policy = [contentPolicyFor(framed), "script-src 'self' 'wasm-unsafe-eval'"].join('; ');
 

@@ -1,6 +1,7 @@
 import { Button } from '@fluentui/react-components';
 import { WarningRegular } from '@fluentui/react-icons';
 import { Component, type ReactNode } from 'react';
+import { CodeNotLoaded } from '#kit';
 import { NoticeCard } from './NoticeCard';
 
 interface PageBoundaryProps {
@@ -8,18 +9,29 @@ interface PageBoundaryProps {
 }
 
 /** Keeps a fault in one page from taking the whole window with it. */
-export class PageBoundary extends Component<PageBoundaryProps, { failed: boolean }> {
-  override state = { failed: false };
+export class PageBoundary extends Component<PageBoundaryProps, { error?: unknown }> {
+  override state: { error?: unknown } = {};
 
-  static getDerivedStateFromError = (): { failed: boolean } => ({ failed: true });
+  static getDerivedStateFromError = (error: unknown): { error: unknown } => ({ error });
 
   override render(): ReactNode {
-    if (!this.state.failed) return this.props.children;
+    const { error } = this.state;
+    if (error === undefined) return this.props.children;
+    if (error instanceof CodeNotLoaded)
+      return (
+        <NoticeCard
+          icon={<WarningRegular />}
+          title="This page could not be loaded"
+          action={<Button onClick={() => location.reload()}>Load TAVO again</Button>}
+        >
+          TAVO may have been updated, or the connection is down. What you had saved is safe.
+        </NoticeCard>
+      );
     return (
       <NoticeCard
         icon={<WarningRegular />}
         title="This page has stopped"
-        action={<Button onClick={() => this.setState({ failed: false })}>Open it again</Button>}
+        action={<Button onClick={() => this.setState({ error: undefined })}>Open it again</Button>}
       >
         Something in it went wrong. What you had saved is safe; what you were typing here may be lost.
       </NoticeCard>

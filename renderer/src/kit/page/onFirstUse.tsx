@@ -1,5 +1,8 @@
 import { useEffect, useState, type ComponentType, type FunctionComponent } from 'react';
 
+/** The code of a page didn't come: the line is down, or the server has only newer files by now. */
+export class CodeNotLoaded extends Error {}
+
 /**
  * A page or form whose code is fetched when it is first shown. Unlike `lazy`, which React holds back for 300 ms behind
  * its fallback, it shows the moment it has come.
@@ -14,9 +17,9 @@ export function onFirstUse<Props extends object>(load: () => Promise<ComponentTy
       load().then(
         (component) => setState({ Shown: (loaded = component) }),
         // Thrown from an update, it reaches the page's error boundary.
-        (error: unknown) =>
+        (cause: unknown) =>
           setState(() => {
-            throw error;
+            throw new CodeNotLoaded('The code of a page could not be loaded', { cause });
           }),
       );
     }, [Shown]);
