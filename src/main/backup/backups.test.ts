@@ -15,6 +15,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fillShop } from '../../../bench/shops/fillShop';
 import { tradeOf } from '../../../bench/shops/trade';
 import { allWritten } from '#platform/files';
+import { findProgram } from '#platform/programs';
 import type { BackupKind } from '#shared/backup/backups';
 import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
@@ -47,53 +48,58 @@ const SALE = `INSERT INTO sales (reference_no, customer_id, customer, biller_id,
   VALUES (hex(randomblob(8)), 1, 'Asif', 1, '', 50, 50, 'cash')`;
 const sellTea = () => shop.db().exec(SALE);
 
-test('an archive made while the shop sells holds one moment of it, and other programs read it', async () => {
-  await trade();
-  await shop.settings.setSettings({ vals: { companyName: 'Corner Shop' } });
-  mkdirSync(inFolder('images', 'old'), { recursive: true });
-  writeFileSync(inFolder('images', 'logo-1.png'), 'a logo');
-  writeFileSync(inFolder('images', 'old', 'tea.png'), 'tea');
-  writeFileSync(inFolder('gmail-account.json'), '{}');
+const hasJudges = ['unzip', 'sha256sum', 'sqlite3'].every((name) => findProgram(name));
 
-  let sold = 0;
-  // The sync notes in the settings how far the books have come.
-  const selling = setInterval(() => {
-    sellTea();
-    void shop.settings.setSettings({ syncCursors: { sales: '1'.repeat(++sold) } });
-  }, 1);
-  const made = await shop.backups.createBackup('manual').finally(() => clearInterval(selling));
-  await allWritten();
-  expect(made).toEqual({
-    id: expect.stringMatching(/^[0-9a-f-]{36}$/),
-    fileName: `tavo-backup-${made.createdAt.replace(/[:.]/g, '-')}.tavobackup`,
-    path: inFolder('backups', made.fileName),
-    kind: 'manual',
-    createdAt: expect.stringMatching(/^\d{4}-.*\.\d{3}Z$/),
-    sizeBytes: readFileSync(made.path).length,
-    dbChecksum: expect.stringMatching(/^[0-9a-f]{64}$/),
-  });
-  expect(JSON.parse(readFileSync(inFolder(INDEX_FILE), 'utf8'))).toEqual([made]);
-  expect(readdirSync(inFolder('backups'))).toEqual([made.fileName]);
+test.skipIf(!hasJudges)(
+  'an archive made while the shop sells holds one moment of it, and other programs read it',
+  async () => {
+    await trade();
+    await shop.settings.setSettings({ vals: { companyName: 'Corner Shop' } });
+    mkdirSync(inFolder('images', 'old'), { recursive: true });
+    writeFileSync(inFolder('images', 'logo-1.png'), 'a logo');
+    writeFileSync(inFolder('images', 'old', 'tea.png'), 'tea');
+    writeFileSync(inFolder('gmail-account.json'), '{}');
 
-  expect(execFileSync('unzip', ['-t', made.path], { encoding: 'utf8' })).toContain('No errors detected');
-  const names = execFileSync('unzip', ['-Z1', made.path], { encoding: 'utf8' }).trim().split('\n');
-  expect([names[0], names[1], names.at(-1)]).toEqual(['tavo.db', 'settings.json', 'manifest.json']);
-  expect(names.slice(2, -1).sort()).toEqual(['images/logo-1.png', 'images/old/tea.png']);
-  execFileSync('unzip', ['-q', made.path, '-d', inFolder('out')]);
-  expect(execFileSync('sha256sum', [inFolder('out', 'tavo.db')], { encoding: 'utf8' })).toContain(made.dbChecksum);
-  expect(JSON.parse(readFileSync(inFolder('out', 'manifest.json'), 'utf8'))).toEqual({
-    version: 1,
-    appVersion: '1.2.3',
-    createdAt: made.createdAt,
-    kind: 'manual',
-    dbChecksum: made.dbChecksum,
-  });
-  const query = 'PRAGMA integrity_check; SELECT count(*) FROM products; SELECT count(*) - 300 FROM sales;';
-  const answer = execFileSync('sqlite3', [inFolder('out', 'tavo.db'), query], { encoding: 'utf8' }).split('\n');
-  expect(answer.slice(0, 2)).toEqual(['ok', '20']);
-  const { syncCursors } = JSON.parse(readFileSync(inFolder('out', 'settings.json'), 'utf8'));
-  expect(syncCursors?.sales.length ?? 0).toBeLessThanOrEqual(Number(answer[2]));
-});
+    let sold = 0;
+    // The sync notes in the settings how far the books have come.
+    const selling = setInterval(() => {
+      sellTea();
+      void shop.settings.setSettings({ syncCursors: { sales: '1'.repeat(++sold) } });
+    }, 1);
+    const made = await shop.backups.createBackup('manual').finally(() => clearInterval(selling));
+    await allWritten();
+    expect(made).toEqual({
+      id: expect.stringMatching(/^[0-9a-f-]{36}$/),
+      fileName: `tavo-backup-${made.createdAt.replace(/[:.]/g, '-')}.tavobackup`,
+      path: inFolder('backups', made.fileName),
+      kind: 'manual',
+      createdAt: expect.stringMatching(/^\d{4}-.*\.\d{3}Z$/),
+      sizeBytes: readFileSync(made.path).length,
+      dbChecksum: expect.stringMatching(/^[0-9a-f]{64}$/),
+    });
+    expect(JSON.parse(readFileSync(inFolder(INDEX_FILE), 'utf8'))).toEqual([made]);
+    expect(readdirSync(inFolder('backups'))).toEqual([made.fileName]);
+
+    expect(execFileSync('unzip', ['-t', made.path], { encoding: 'utf8' })).toContain('No errors detected');
+    const names = execFileSync('unzip', ['-Z1', made.path], { encoding: 'utf8' }).trim().split('\n');
+    expect([names[0], names[1], names.at(-1)]).toEqual(['tavo.db', 'settings.json', 'manifest.json']);
+    expect(names.slice(2, -1).sort()).toEqual(['images/logo-1.png', 'images/old/tea.png']);
+    execFileSync('unzip', ['-q', made.path, '-d', inFolder('out')]);
+    expect(execFileSync('sha256sum', [inFolder('out', 'tavo.db')], { encoding: 'utf8' })).toContain(made.dbChecksum);
+    expect(JSON.parse(readFileSync(inFolder('out', 'manifest.json'), 'utf8'))).toEqual({
+      version: 1,
+      appVersion: '1.2.3',
+      createdAt: made.createdAt,
+      kind: 'manual',
+      dbChecksum: made.dbChecksum,
+    });
+    const query = 'PRAGMA integrity_check; SELECT count(*) FROM products; SELECT count(*) - 300 FROM sales;';
+    const answer = execFileSync('sqlite3', [inFolder('out', 'tavo.db'), query], { encoding: 'utf8' }).split('\n');
+    expect(answer.slice(0, 2)).toEqual(['ok', '20']);
+    const { syncCursors } = JSON.parse(readFileSync(inFolder('out', 'settings.json'), 'utf8'));
+    expect(syncCursors?.sales.length ?? 0).toBeLessThanOrEqual(Number(answer[2]));
+  },
+);
 
 /** Makes backups on successive days, and answers which are left. */
 async function make(kinds: (BackupKind | 'empty')[], retentionCount: number): Promise<string[]> {
