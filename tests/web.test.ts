@@ -99,6 +99,17 @@ it('a second tab waits for the first to close, and then has its sales', async ()
   await expect.poll(() => rowsInGrid(page)).toHaveLength(2);
 });
 
+it('offers to load anew when an update has taken the code of a page away', async () => {
+  await page.route('**/assets/ReportsPage-*.js', (route) => route.fulfill({ status: 404 }));
+  await button('Reports').click();
+  await page.getByText('This page could not be loaded').waitFor();
+  await page.unroute('**/assets/ReportsPage-*.js');
+  await button('Load TAVO again').click();
+  await passWelcome(page);
+  await button('Reports').click();
+  await page.getByText('All sales invoices for the period').waitFor();
+});
+
 it('opens the shop at another try when the browser has refused its storage', async () => {
   await page.addInitScript(() => {
     const { open } = IDBFactory.prototype;
