@@ -7,6 +7,9 @@ import { contentPolicyFor } from '../door/door';
 import { builtPages } from '../door/pages';
 import { passThrough } from '../door/passThrough';
 
+/** The sign-in button is a script of Google's with a frame of its own. */
+const GOOGLE_BUTTON = 'https://accounts.google.com/gsi/';
+
 interface WebServerOptions {
   /** Any free one when 0. What a browser stores belongs to the address, and so to the port. */
   port: number;
@@ -33,14 +36,20 @@ export async function startWebServer({
 }: WebServerOptions): Promise<WebServer> {
   const pages = builtPages(folder);
   const told: Deployment = { ...deployment, apiBaseUrl: SERVICES.cloud };
-  const policy = [contentPolicyFor(framed), "script-src 'self' 'wasm-unsafe-eval'"].join('; ');
+  const google = deployment.googleWebClientId ? [GOOGLE_BUTTON] : [];
+  const policy = [
+    contentPolicyFor([...framed, ...google]),
+    ["script-src 'self' 'wasm-unsafe-eval'", ...google].join(' '),
+    ["connect-src 'self'", ...google].join(' '),
+  ].join('; ');
 
   const server = createServer((request, response) => {
     // Another site that is open in the same browser gets nothing.
     const { host, origin: asker = origin } = request.headers;
     if (`http://${host}` !== origin || asker !== origin) return void response.writeHead(403).end();
     response.setHeader('x-content-type-options', 'nosniff');
-    response.setHeader('referrer-policy', 'no-referrer');
+    // Google's button asks where it stands.
+    response.setHeader('referrer-policy', google.length > 0 ? 'strict-origin-when-cross-origin' : 'no-referrer');
     response.setHeader('content-security-policy', policy);
     if (passThrough({ cloud, fiscal: '', salesTax: '' }, request, response)) return;
     if (request.url === '/deployment.json')

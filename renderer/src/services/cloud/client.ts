@@ -9,17 +9,20 @@ export let API_KEY = '';
 /** Whether that service is the shop's own computer. */
 export let HAS_OWN_ACCOUNTS = false;
 export let OUTSIDE_ADDRESSES = NO_OUTSIDE_ADDRESSES;
+export let GOOGLE_WEB_CLIENT_ID = '';
 
 export function setDeployment({
   apiBaseUrl = '',
   apiKey = '',
   hasOwnAccounts = false,
   outside = NO_OUTSIDE_ADDRESSES,
+  googleWebClientId = '',
 }: Partial<Deployment>): void {
   API_BASE_URL = apiBaseUrl;
   API_KEY = apiKey;
   HAS_OWN_ACCOUNTS = hasOwnAccounts;
   OUTSIDE_ADDRESSES = outside;
+  GOOGLE_WEB_CLIENT_ID = googleWebClientId;
 }
 
 export interface ApiEndpoint {

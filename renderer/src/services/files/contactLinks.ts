@@ -1,3 +1,4 @@
+import { isNativeMobile } from '#device/build';
 import { DEFAULT_PHONE_DIAL_CODE } from '#shared/phoneNumbers/phoneNumbers';
 
 const WHATSAPP = 'https://wa.me';
@@ -47,8 +48,16 @@ export function sendEmail({
 /** Opens an address outside the program. */
 export async function openExternal(url: string): Promise<{ opened: true }> {
   if (globalThis.api) return globalThis.api.share.openExternal(url);
-  window.open(url, '_blank', 'noopener,noreferrer');
+  if (isNativeMobile()) window.open(url, '_blank', 'noopener,noreferrer');
+  else openTab(url);
   return { opened: true };
+}
+
+/** Browsers let one click open one tab, and block any more. With `noopener` they wouldn't tell. */
+function openTab(url: string): void {
+  const tab = window.open(url, '_blank');
+  if (!tab) throw new Error('The browser blocked a new tab. Allow pop-ups for this page, then try again.');
+  tab.opener = null;
 }
 
 async function open(url: string): Promise<{ url: string }> {

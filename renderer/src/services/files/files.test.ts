@@ -1,4 +1,4 @@
-import { afterEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { HostApi } from '#bridge/channels';
 import { buildWhatsAppUrl, normalizePhone, sendEmail, sendSms } from './contactLinks';
 import { getGmailAccount, sendReminderEmail } from './gmail';
@@ -40,6 +40,17 @@ it('writes links that carry the message whole', async () => {
     { url: 'sms:923001?body=Hi%20there' },
   ]);
   expect(openExternal).toHaveBeenCalledTimes(5);
+});
+
+it('says when the browser blocked the tab of a message', async () => {
+  const tab = { opener: 'this page' };
+  const open = vi.fn<() => typeof tab | null>(() => tab);
+  vi.stubGlobal('window', { open });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  await sendSms({ phone: '0300 1' });
+  expect(tab.opener).toBeNull();
+  open.mockReturnValue(null);
+  await expect(sendSms({ phone: '0300 1' })).rejects.toThrow('Allow pop-ups');
 });
 
 describe('pictures', () => {

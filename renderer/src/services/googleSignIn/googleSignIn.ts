@@ -1,4 +1,5 @@
 import { isNativeMobile } from '#device/build';
+import { GOOGLE_WEB_CLIENT_ID } from '../cloud/client';
 import { signInWeb } from './googleButton';
 import { signInNative } from './phoneLogin';
 
@@ -8,7 +9,7 @@ import { signInNative } from './phoneLogin';
  */
 export async function signInWithGoogle(): Promise<{ idToken: string }> {
   if (globalThis.api) return globalThis.api.googleAuth.signIn();
-  return (isNativeMobile() ? signInNative : signInWeb)(import.meta.env.VITE_GOOGLE_WEB_CLIENT_ID);
+  return (isNativeMobile() ? signInNative : signInWeb)(GOOGLE_WEB_CLIENT_ID);
 }
 
 /** Makes a pending `signInWithGoogle` fail at once. */

@@ -1,15 +1,13 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import type { PhoneLogin } from '#device/phonePlugins';
+import { setDeployment } from '../cloud/client';
 import { signInWithGoogle } from './googleSignIn';
 
-afterEach(() => {
-  vi.unstubAllGlobals();
-  vi.unstubAllEnvs();
-});
+afterEach(() => void vi.unstubAllGlobals());
 
 it("asks the phone's own plugin, and says so when that is missing or names nobody", async () => {
   vi.stubGlobal('isPhoneShell', true);
-  vi.stubEnv('VITE_GOOGLE_WEB_CLIENT_ID', 'web-client');
+  setDeployment({ googleWebClientId: 'web-client' });
   await expect(signInWithGoogle()).rejects.toThrow("isn't set up on this phone");
 
   const SocialLogin = { initialize: vi.fn<PhoneLogin['initialize']>(), login: vi.fn<PhoneLogin['login']>() };

@@ -1,3 +1,4 @@
+import { isDesktopBuild, isNativeMobile } from '#device/build';
 import { reasonOf } from '#kit/dialogs/runAction';
 import { notify } from '#kit/toasts/notify';
 import type { RegistryPrinter } from '#shared/printing/printers';
@@ -18,7 +19,10 @@ export async function autoPrint(bill: TxnDocInput): Promise<void> {
     if (!printer) {
       notify({
         title: 'Auto-print skipped',
-        body: 'No default printer is set — pick one in Hardware settings to enable auto-print',
+        body:
+          isDesktopBuild() || isNativeMobile()
+            ? 'No default printer is set — pick one in Hardware settings to enable auto-print'
+            : 'A browser prints nothing by itself. Print the bill from its list, or switch off “Auto Print After Save”.',
         intent: 'warning',
       });
       return;
@@ -47,7 +51,6 @@ async function receiptPrinterOnly(
   service: typeof import('./printingService'),
   name: string,
 ): Promise<RegistryPrinter | undefined> {
-  if (!globalThis.api) return undefined;
   const [registered, system] = await Promise.all([service.listPrinters(), service.listSystemPrinters()]);
   return system.some((printer) => printer.name === name)
     ? undefined

@@ -1,4 +1,5 @@
-import type { PrinterInput, RegistryPrinter } from '#shared/printing/printers';
+import { getPhonePlugins, type PhoneBluetooth } from '#device/phonePlugins';
+import type { ConnectionType, PrinterInput, RegistryPrinter } from '#shared/printing/printers';
 
 /** The receipt printers that the shop registered. */
 export interface PrinterRegistry {
@@ -17,6 +18,7 @@ export const pageRegistry: PrinterRegistry = {
     return stored ? (JSON.parse(stored) as RegistryPrinter[]) : [];
   },
   async addPrinter(input) {
+    bluetoothFor(input.connectionType);
     const printers = await pageRegistry.listPrinters();
     const printer = { id: crypto.randomUUID(), status: 'unknown', ...input } as RegistryPrinter;
     store([...printers, printer]);
@@ -28,5 +30,17 @@ export const pageRegistry: PrinterRegistry = {
   },
   testConnection: async () => 'unknown',
 };
+
+/** What a page without a host prints receipts with. Fails where there is no way to such a printer. */
+export function bluetoothFor(connection: ConnectionType): PhoneBluetooth {
+  const { BluetoothLe } = getPhonePlugins();
+  if (!BluetoothLe)
+    throw new Error(
+      "Receipt printers need the desktop app. In a browser, print with “Save as PDF”: it opens the browser's own print dialog.",
+    );
+  if (connection !== 'bluetooth')
+    throw new Error('A phone prints receipts only on Bluetooth printers. Use the desktop app for any other.');
+  return BluetoothLe;
+}
 
 const store = (printers: readonly RegistryPrinter[]): void => localStorage.setItem(KEY, JSON.stringify(printers));

@@ -236,7 +236,7 @@ describe('a phone', () => {
       await expect(printReceipt(printer, sampleDoc())).rejects.toThrow('Out of reach');
       expect(calls).toEqual(Array(2).fill(['initialize', 'connect AA:BB', 'disconnect AA:BB']).flat());
       await expect(printReceipt(registered('Till'), sampleDoc())).rejects.toThrow(
-        'printReceipt() unsupported for connectionType "network" on this platform',
+        'A phone prints receipts only on Bluetooth printers.',
       );
     } finally {
       globalThis.isPhoneShell = undefined;

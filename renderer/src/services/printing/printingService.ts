@@ -1,5 +1,4 @@
 import { getSettings } from '#data/settings/settingsStore';
-import { getPhonePlugins } from '#device/phonePlugins';
 import type { PrintDoc } from '#shared/printing/document';
 import { buildReceiptEscPosBytes } from '#shared/printing/escpos/receipt';
 import type { PageOptions, RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
@@ -9,7 +8,7 @@ import { drawReceipt } from './drawReceipt';
 import { loadImage } from './loadImage';
 import { printReceiptOverBle } from './phoneBluetooth';
 import { printImagesOf, taxQrImageOf } from './printImages';
-import { pageRegistry, type PrinterRegistry } from './printerRegistry';
+import { bluetoothFor, pageRegistry, type PrinterRegistry } from './printerRegistry';
 
 type Printed = { printed: true };
 
@@ -45,11 +44,7 @@ export async function printReceipt(
     { settings, images: { ...shopImages, taxQrDataUrl }, loadImage, drawReceipt },
   );
   if (globalThis.api) return globalThis.api.printing.printReceipt(printer, bytes);
-  const bluetooth = getPhonePlugins().BluetoothLe;
-  if (!bluetooth || printer.connectionType !== 'bluetooth') {
-    throw new Error(`printReceipt() unsupported for connectionType "${printer.connectionType}" on this platform`);
-  }
-  await printReceiptOverBle(bluetooth, printer, bytes);
+  await printReceiptOverBle(bluetoothFor(printer.connectionType), printer, bytes);
   return { printed: true };
 }
 

@@ -1,5 +1,6 @@
 import { Button } from '@fluentui/react-components';
 import { useSettings } from '#data/settings/settingsStore';
+import { isDesktopBuild } from '#device/build';
 import { printingService } from '#services/printing';
 import { Empty, PrinterRow, RefreshButton, Section, Status, Waiting, type BusyMarker } from './parts';
 import { runTestPage, sayFailure, setAsDefault } from './printerActions';
@@ -47,7 +48,11 @@ export function SystemPrinters({ busy }: { busy: BusyMarker }) {
     >
       {isLoading ? <Waiting label="Detecting printers…" /> : rows}
       {!isLoading && rows.length === 0 && (
-        <Empty>No printers found. Install a printer driver in your operating system, then click Refresh.</Empty>
+        <Empty>
+          {isDesktopBuild()
+            ? 'No printers found. Install a printer driver in your operating system, then click Refresh.'
+            : 'Only the desktop app can list them. Here you choose a printer in the print dialog.'}
+        </Empty>
       )}
     </Section>
   );

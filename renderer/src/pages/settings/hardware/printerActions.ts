@@ -46,6 +46,10 @@ export async function addRegistryPrinter(printer: PrinterInput): Promise<boolean
 export async function testRegistryPrinter(printer: RegistryPrinter): Promise<void> {
   try {
     const status = await printingService.testConnection(printer);
+    if (status === 'unknown') {
+      notify({ title: 'Only the desktop app can test a connection', body: 'Print a bill to try the printer.' });
+      return;
+    }
     notify({ title: `"${printer.name}" is ${status}`, intent: status === 'online' ? 'success' : 'error' });
   } catch (error) {
     sayFailure(error);
