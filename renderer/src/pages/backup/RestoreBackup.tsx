@@ -118,8 +118,7 @@ function DropZone({ onPick }: { onPick: (file: PickedFile) => void }) {
   const drop = ({ dataTransfer }: DragEvent): void => {
     setOver(false);
     const [file] = dataTransfer.files;
-    // Without a host there is nobody to read it.
-    if (!file || !globalThis.api) return;
+    if (!file) return;
     onPick({ name: file.name, source: { dropped: file } });
     notify({ title: 'Backup file loaded', body: file.name });
   };

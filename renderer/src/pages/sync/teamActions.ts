@@ -46,7 +46,11 @@ async function mirrorUser({ id, name, phone, role, username = '' }: RosterUser, 
 
 async function finish(sync: Partial<SyncSettings>, title: string): Promise<void> {
   await saveSettings({ sync });
-  notify({ title, intent: 'success' });
+  // Without a host the team is never sent.
+  const body = globalThis.api
+    ? undefined
+    : 'Only this device knows of it. Do the same in the desktop app, and it holds for every device and sign-in.';
+  notify({ title, body, intent: 'success' });
 }
 
 /** In its place, or at the end. A new user may be there already, if a sync has ended since the host took them. */
