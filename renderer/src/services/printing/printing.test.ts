@@ -11,7 +11,13 @@ import { setDeployment } from '../cloud/client';
 import { autoPrint } from './automaticReceipt';
 import { copiesOf, printCopies, printerChoices } from './copies';
 import { printImagesOf } from './printImages';
-import { getEffectiveDefaultPrinter, getReceiptDefaultPrinter, printHtml, printReceipt } from './printingService';
+import {
+  addPrinter,
+  getEffectiveDefaultPrinter,
+  getReceiptDefaultPrinter,
+  printHtml,
+  printReceipt,
+} from './printingService';
 
 const registered = (name: string, more: Partial<RegistryPrinter> = {}): RegistryPrinter => ({
   id: name,
@@ -208,6 +214,12 @@ describe('copies', () => {
   ])('of %j are %d', (typed, count) => {
     expect(copiesOf(typed)).toBe(count);
   });
+});
+
+it('a browser takes in no receipt printer, which every later print would fail on', async () => {
+  globalThis.api = undefined;
+  const printer = { name: 'Till', connectionType: 'network', address: '127.0.0.1:9100' } as const;
+  await expect(addPrinter(printer)).rejects.toThrow('need the desktop app');
 });
 
 describe('a phone', () => {
