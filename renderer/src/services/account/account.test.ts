@@ -386,6 +386,7 @@ describe('another user on a device with data', () => {
     auth.refreshSession();
     expect(auth.getState().previousOwner).toBe('amna');
     auth.leaveDevice();
+    expect(settings.getSettings().onboarding.landingKey).toBeNull();
     settings.setSettings({ vals: { companyPhone: '' } });
     await auth.login({ name: 'Amna', password: amna.password });
     expect(settings.getSettings().vals).toMatchObject({

@@ -158,6 +158,8 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
     },
 
     leaveDevice() {
+      // A new account's first page isn't the owner's.
+      setSettings({ onboarding: { landingKey: null } });
       forgetSession();
       adopt(null);
     },
