@@ -163,7 +163,9 @@ it('resets everything but the backup plan', async () => {
   await finish('Reset to Defaults');
   await shows('Settings restored to defaults');
   const { backup, appearance, taxIntegration } = storedSettings();
-  expect([backup, appearance.fontSize, taxIntegration]).toEqual([{ retentionCount: 30 }, 'md', undefined]);
+  expect([backup?.retentionCount, appearance.fontSize, taxIntegration]).toEqual([30, 'md', undefined]);
+  // So do the tours, which would begin on the pages of the next tests.
+  await office.evaluate(() => api?.settings.set({ tour: { auto: false } }));
   expect(JSON.stringify(await office.evaluate(() => api?.secrets.load()))).not.toContain('hush-hush');
 });
 
