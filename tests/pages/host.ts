@@ -19,6 +19,8 @@ export function playHost(answers: Partial<Record<keyof HostApi, Area>>): void {
   globalThis.api = new Proxy({}, { get: (_api, name: string) => withSilence(areas[name] ?? {}) }) as HostApi;
 }
 
-const withSilence = (area: Area): Area => new Proxy(area, { get: (_area, verb: string) => area[verb] ?? silent(verb) });
+const withSilence = (area: Area): Area =>
+  // An area may be awaited, and must not pass for a promise then.
+  new Proxy(area, { get: (_area, verb: string) => (verb === 'then' ? undefined : (area[verb] ?? silent(verb))) });
 
 const silent = (verb: string) => (verb.startsWith('on') ? () => () => undefined : async () => undefined);

@@ -30,7 +30,6 @@ beforeAll(async () => {
   );
   await new Promise<void>((done) => door.listen(0, '127.0.0.1', done));
   served = await servePage('tests/pages/signIn.html', {
-    define: { 'import.meta.env.VITE_GOOGLE_WEB_CLIENT_ID': '"web-client"' },
     proxy: { '/service': `http://127.0.0.1:${(door.address() as AddressInfo).port}` },
   });
 });

@@ -6,6 +6,7 @@ import { ensureInit } from '#data/settings/settingsStore';
 import { ToastHost } from '#kit';
 import { AuthFlow } from '#pages/signIn';
 import { AuthProvider, startAccount, useAuth } from '#services/account';
+import { setDeployment } from '#services/cloud/client';
 import { playHost } from './host';
 
 declare global {
@@ -51,6 +52,7 @@ function Gate() {
 if (!address.has('browser')) playHost(answers);
 await ensureInit();
 await startAccount();
+if (address.has('browser')) setDeployment({ googleWebClientId: 'web-client' });
 createRoot(document.getElementById('root')!).render(
   <AppearanceProvider>
     <AuthProvider updates={{ syncDesktopVersion: nothing, clearDesktopUpdate: nothing }}>
