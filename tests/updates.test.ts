@@ -1,10 +1,11 @@
-import { existsSync } from 'node:fs';
 import { readFile, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { unpackShop } from '#main/backup/unpack';
 import { PACKAGE, startTestFeed, type TestFeed } from '#main/updates/testFeed';
+import type { BackupEntry } from '#shared/backup/backups';
 import { passWelcome, type Program } from './program';
 import { startShop, type Shop } from './shop';
 import { SEARCH_BOX, cartOf } from './till';
@@ -43,6 +44,12 @@ async function add(till: Page, item: string): Promise<void> {
 const overlay = (page: Page) => page.getByRole('alert').getByText('Updating TAVO to version 99.0.0');
 const inFolder = (...names: string[]): string => join(program.dataFolder, ...names);
 
+/** The archives that updates have made. The program may have ended. */
+async function backupsBeforeUpdates(): Promise<string[]> {
+  const index = JSON.parse(await readFile(inFolder('backup-manifest.json'), 'utf8')) as BackupEntry[];
+  return index.filter(({ kind }) => kind === 'pre-update').map(({ path }) => path);
+}
+
 it('says why a package that was tampered with is not installed', async () => {
   feed.publish('99.0.0');
   feed.files['/tavo-setup.exe'] = Buffer.alloc(PACKAGE.length, 'something else');
@@ -72,18 +79,19 @@ it('waits for the sale in another window, which can be finished, and then covers
   expect(await firstAnswer.evaluate(({ answer }) => answer)).toEqual({ installed: false, blockedByActiveSale: true });
 
   await add(till, 'Rice');
-  expect([await overlay(office).count(), await overlay(till).count(), existsSync(inFolder('kept'))]).toEqual([
+  expect([await overlay(office).count(), await overlay(till).count(), await backupsBeforeUpdates()]).toEqual([
     0,
     0,
-    false,
+    [],
   ]);
   await till.getByRole('button', { name: 'Save', exact: true }).click();
 
   expect(await program.ended()).toBe(0);
   for (const page of [office, till]) await overlay(page).waitFor();
   expect(await readFile(inFolder('installers.txt'), 'utf8')).toBe(`${inFolder('updates', 'tavo-setup.exe')}\n`);
-  const [copy = ''] = await readdir(inFolder('kept'));
-  const backup = new Database(inFolder('kept', copy), { readonly: true });
+  const [archive = ''] = await backupsBeforeUpdates();
+  await unpackShop({ archive, into: inFolder('unpacked') });
+  const backup = new Database(inFolder('unpacked', 'tavo.db'), { readonly: true });
   expect(backup.prepare('SELECT grand_total FROM sales').pluck().all()).toEqual([500]);
   backup.close();
 

@@ -14,6 +14,8 @@ beforeAll(async () => {
     write: false,
     jsx: 'automatic',
     define: { 'process.env.NODE_ENV': '"production"' },
+    // Of the database that a page without a host loads. This one never does.
+    external: ['*?url'],
   });
   browser = await launchBrowser();
   page = await browser.newPage();

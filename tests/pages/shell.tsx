@@ -2,6 +2,7 @@
 // looks: `shell.html?rights={"sale":{"view":true}}&theme=dark&language=ur`.
 import { createRoot } from 'react-dom/client';
 import { testParty } from '#data/books/testRows';
+import { dismissOnboarding } from '#data/onboarding/onboarding';
 import { startAccount } from '#services/account';
 import type { ErpDelta } from '#shared/erp/delta';
 import { DEFAULT_SHORTCUTS } from '#shared/shortcuts/shortcuts';
@@ -21,16 +22,18 @@ const books: ErpDelta = { revision: 1, follows: null, changes: { parties: { put:
 const appearance = { themeMode: address.get('theme') ?? 'light', language: address.get('language') ?? 'en' };
 playHost({
   erp: { hydrate: async () => books, historyKeys: async () => ({}) },
-  settings: { get: async () => ({ appearance }) },
+  settings: { get: async () => ({ appearance, tour: { auto: false, seen: {} } }) },
   secrets: { load: async () => ({ 'account.session': JSON.stringify({ user, token: 'token', clientId: 1 }) }) },
   shortcuts: { getBindings: async () => DEFAULT_SHORTCUTS },
   menu: { get: async () => [] },
+  backup: { takeNotice: async () => null },
   window: {
     getState: async () => ({ isMaximized: true, isFullScreen: address.get('view') === 'tavo' }),
     openPosWindow: async () => void document.body.setAttribute('data-asked-for', 'checkout'),
   },
 });
 
+dismissOnboarding();
 const [{ App }] = await Promise.all([import('#app/start/App'), startAccount()]);
 const root = document.getElementById('root');
 if (root) createRoot(root).render(<App />);
