@@ -3,7 +3,7 @@ import { byTurns, compare, type Benchmark } from './benchmark';
 import { withShops, type InstalledShop } from './program/installShop';
 import { timeOfClick } from './program/pages';
 import { rawRead } from './program/rawRead';
-import { openTill, sell, wholeHistory } from './program/screens';
+import { click, openTill, sell, wholeHistory } from './program/screens';
 import { LARGE_AND_SMALL, LARGE_SALES } from './shops/sizes';
 
 const NAV = '[data-tour="nav"] button';
@@ -45,7 +45,7 @@ async function timeToTakeIn({ office, till }: OpenDashboard): Promise<number> {
 async function firstPaint({ start, databaseFile }: InstalledShop): Promise<{ paint: number; read: number }> {
   const read = await rawRead(databaseFile);
   const { office, stop } = await start();
-  await office.locator(`${NAV}[aria-label="Settings"]`).click();
+  await click(office, `${NAV}[aria-label="Settings"]`);
   // Later than this the dashboard may have been there already.
   await office.waitForSelector(LOADING_HISTORY);
   await wholeHistory(office);

@@ -69,7 +69,7 @@ export async function wholeHistory(office: Page): Promise<void> {
   await until('the history is there', async () => !(await isLoadingHistory(office)));
 }
 
-async function click(page: Page, selector: string): Promise<void> {
+export async function click(page: Page, selector: string): Promise<void> {
   const { x, y } = await placeOf(page, selector);
   await page.mouse.click(x, y);
 }
