@@ -15,23 +15,28 @@ const PATIENCE_MS = 20 * 60_000;
 async function timeImports() {
   const folder = await mkdtemp(join(tmpdir(), 'import-'));
   try {
-    return await withShops({ shop: withSales(500) }, ({ shop }) =>
-      byTurns(1, ROWS, async (rows) => {
-        const file = join(folder, `${rows}.csv`);
-        const lines = Array.from({ length: rows }, (_, n) => `${rows} ${n},Category 1,Pc,"Rs 1,${n}",5,${rows}-${n}`);
-        await writeFile(file, ['Item Name,Category,Unit,Sale Price,Stock,Barcode', ...lines].join('\n'));
-        return inFreshOffice(shop, async (office) => {
-          await timeToOpen(office, 'Utilities', 'Import Data', { selector: 'button', text: 'Upload File' });
-          const [chooser] = await Promise.all([
-            office.waitForFileChooser(),
-            office.locator('::-p-text(or browse from your computer)').click(),
-          ]);
-          await chooser.accept([file]);
-          const start = office.locator(`button ::-p-text(Import ${rows} rows)`);
-          const outcome = { selector: '.fui-Badge', text: `^${rows} created · 0 updated$` };
-          return timeUntilShown(office, outcome, () => start.click(), PATIENCE_MS);
-        });
-      }),
+    // Each in a shop of its own: what one has imported, the next start would send to the cloud during the other.
+    return await withShops({ large: withSales(500), small: withSales(500) }, ({ large, small }) =>
+      byTurns(
+        1,
+        { large: { shop: large, rows: ROWS.large }, small: { shop: small, rows: ROWS.small } },
+        async ({ shop, rows }) => {
+          const file = join(folder, `${rows}.csv`);
+          const lines = Array.from({ length: rows }, (_, n) => `${rows} ${n},Category 1,Pc,"Rs 1,${n}",5,${rows}-${n}`);
+          await writeFile(file, ['Item Name,Category,Unit,Sale Price,Stock,Barcode', ...lines].join('\n'));
+          return inFreshOffice(shop, async (office) => {
+            await timeToOpen(office, 'Utilities', 'Import Data', { selector: 'button', text: 'Upload File' });
+            const [chooser] = await Promise.all([
+              office.waitForFileChooser(),
+              office.locator('::-p-text(or browse from your computer)').click(),
+            ]);
+            await chooser.accept([file]);
+            const start = office.locator(`button ::-p-text(Import ${rows} rows)`);
+            const outcome = { selector: '.fui-Badge', text: `^${rows} created · 0 updated$` };
+            return timeUntilShown(office, outcome, () => start.click(), PATIENCE_MS);
+          });
+        },
+      ),
     );
   } finally {
     await rm(folder, { recursive: true, force: true });
