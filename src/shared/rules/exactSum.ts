@@ -25,3 +25,10 @@ export class ExactSum {
     return Number(this.overflow + BigInt(this.parts)) / PARTS_OF_A_RUPEE;
   }
 }
+
+/** What the rows come to, without the drift of a plain sum. */
+export function sumBy<Row>(rows: Iterable<Row>, amountOf: (row: Row) => number): number {
+  const sum = new ExactSum();
+  for (const row of rows) sum.add(amountOf(row));
+  return sum.value;
+}

@@ -1,7 +1,7 @@
 import type { LedgerDocKey, LedgerTxnRow } from '#shared/records/documents';
 import type { ExpenseRow } from '#shared/records/money';
 import { parseDmy } from '#shared/rules/dates';
-import { ExactSum } from '#shared/rules/exactSum';
+import { ExactSum, sumBy } from '#shared/rules/exactSum';
 import { takeOut, type Follower } from './lists';
 import { EXPENSE_TXNS, followExpenses, followLedger } from './mirror';
 
@@ -97,11 +97,7 @@ const ledgerDays = followLedger(() => {
   };
 });
 
-function totalOf(days: readonly Day<unknown>[]): number {
-  const sum = new ExactSum();
-  for (const { total } of days) sum.add(total.value);
-  return sum.value;
-}
+const totalOf = (days: readonly Day<unknown>[]): number => sumBy(days, ({ total }) => total.value);
 
 /** `flatMap` takes several times as long for a year of sales. */
 function rowsOf<Row>(days: readonly Pick<Day<Row>, 'rows'>[]): Row[] {

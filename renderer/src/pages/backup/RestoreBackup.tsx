@@ -1,4 +1,4 @@
-import { useState, type DragEvent } from 'react';
+import { useState } from 'react';
 import { Button, makeStyles, mergeClasses, shorthands, tokens } from '@fluentui/react-components';
 import {
   ArchiveRegular,
@@ -11,7 +11,7 @@ import { TONES, formatDateTime, notify, useTarget } from '#kit';
 import { AlertTip } from '#kit/page/AlertTip';
 import { Caption, IconTile, Panel, Row, Title } from '#kit/page/cards';
 import { LinesCard } from '#kit/page/MainWithSide';
-import { useDropsKeptOut } from '#kit/page/useDropsKeptOut';
+import { useFileDrop } from '#kit/page/useFileDrop';
 import { BackupPage } from './BackupPage';
 import { pickBackupFile, type RestoreSource } from './backups';
 import { RestoreDialog, type RestoreTarget } from './RestoreDialog';
@@ -108,19 +108,14 @@ export function RestoreBackup() {
 /** Takes a file from a click or a drop. */
 function DropZone({ onPick }: { onPick: (file: PickedFile) => void }) {
   const styles = useStyles();
-  const [isOver, setOver] = useState(false);
-  useDropsKeptOut();
+  const { isOver, zone } = useFileDrop((file) => {
+    onPick({ name: file.name, source: { dropped: file } });
+    notify({ title: 'Backup file loaded', body: file.name });
+  });
 
   const choose = async (): Promise<void> => {
     const filePath = await pickBackupFile();
     if (filePath) onPick({ name: lastSegment(filePath), source: { filePath } });
-  };
-  const drop = ({ dataTransfer }: DragEvent): void => {
-    setOver(false);
-    const [file] = dataTransfer.files;
-    if (!file) return;
-    onPick({ name: file.name, source: { dropped: file } });
-    notify({ title: 'Backup file loaded', body: file.name });
   };
 
   return (
@@ -128,9 +123,7 @@ function DropZone({ onPick }: { onPick: (file: PickedFile) => void }) {
       className={mergeClasses(styles.zone, isOver && styles.over)}
       // The button inside is for the keyboard; its click comes here too.
       onClick={() => void choose()}
-      onDragOver={() => setOver(true)}
-      onDragLeave={() => setOver(false)}
-      onDrop={drop}
+      {...zone}
     >
       <ArrowUploadRegular className={styles.zoneIcon} />
       <span className={styles.zoneTitle}>Drop a backup file here</span>

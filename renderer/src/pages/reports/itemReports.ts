@@ -16,7 +16,8 @@ import {
 import { countColumn, moneyColumn, textColumn } from '#forms/lists/columns';
 import { TONES } from '#kit';
 import { balanceOrNothing } from '#shared/rules/balances';
-import { countSum, countTile, dayColumn, moneySum, report, sumBy, wideColumn } from './reportDef';
+import { sumBy } from '#shared/rules/exactSum';
+import { countSum, countTile, dayColumn, moneySum, report, wideColumn } from './reportDef';
 
 /** Stock at or below this is low, whatever the item. */
 const LOW_STOCK_THRESHOLD = 10;

@@ -2,7 +2,7 @@ import { formatNum, formatRs, type DaySpan, type LedgerTxnRow } from '#data/book
 import { DATE_COLUMN, moneyColumn } from '#forms/lists/columns';
 import { TONES, type ListColumn, type RowId } from '#kit';
 import { balanceOrNothing } from '#shared/rules/balances';
-import { ExactSum } from '#shared/rules/exactSum';
+import { sumBy } from '#shared/rules/exactSum';
 
 export interface ReportFilters {
   span: DaySpan;
@@ -38,12 +38,6 @@ export const report =
   <Row>(def: ReportDef<Row>): Report =>
   (use) =>
     use(def);
-
-export function sumBy<Row>(rows: readonly Row[], amountOf: (row: Row) => number): number {
-  const sum = new ExactSum();
-  for (const row of rows) sum.add(amountOf(row));
-  return sum.value;
-}
 
 export const moneyTile = (label: string, amount: number): ReportSummaryTile => ({
   label,

@@ -1,7 +1,8 @@
 import { lineRevenues, txnsBetween, type DaySpan, type LedgerTxnRow } from '#data/books';
 import { moneyColumn, textColumn } from '#forms/lists/columns';
 import { roundToCents } from '#shared/rules/amounts';
-import { moneySum, report, sumBy, wideColumn } from './reportDef';
+import { sumBy } from '#shared/rules/exactSum';
+import { moneySum, report, wideColumn } from './reportDef';
 import { TOTAL, partyOf, txnId } from './transactionReports';
 
 const taxOf = ({ tax = 0 }: LedgerTxnRow): number => tax;

@@ -19,6 +19,7 @@ import {
 import { moneyColumn, textColumn } from '#forms/lists/columns';
 import { LEDGER_DOC_KEYS } from '#shared/records/documents';
 import { openBalance } from '#shared/rules/balances';
+import { sumBy } from '#shared/rules/exactSum';
 import {
   amountColumn,
   balanceColumn,
@@ -27,7 +28,6 @@ import {
   moneySum,
   moneyTile,
   report,
-  sumBy,
   wideColumn,
 } from './reportDef';
 

@@ -14,6 +14,7 @@ import { ArrowSortRegular, CheckmarkRegular, DismissRegular, SaveRegular, Search
 import { usePermissions } from '#data/rights/usePermissions';
 import { DecimalBox, OptionDropdown, Page, TONES, sanitizePositiveNumberInput } from '#kit';
 import { Row } from '#kit/page/cards';
+import { counted } from '#shared/rules/counted';
 import { BulkGrid } from './BulkGrid';
 import { DIRECTIONS, useBulkUpdate, type BulkUpdating } from './useBulkUpdate';
 
@@ -110,7 +111,7 @@ function AdjustBar({ bulk }: { bulk: BulkUpdating }) {
         onEnter={bulk.adjust}
       />
       <Button size="small" onClick={bulk.adjust}>
-        Apply to {visible.length} {visible.length === 1 ? 'item' : 'items'}
+        Apply to {counted(visible.length, 'item')}
       </Button>
     </Row>
   );

@@ -1,5 +1,6 @@
 import { useCallback, useMemo, useState } from 'react';
 import { notify } from '#kit';
+import { counted } from '#shared/rules/counted';
 import { adjustedPrice, buildRows, findRows, saveRows, type BulkField, type SaveOutcome } from './bulkRows';
 
 export const DIRECTIONS = ['Increase', 'Decrease'] as const;
@@ -36,7 +37,7 @@ export function useBulkUpdate() {
     const signed = direction === 'Increase' ? by : -by;
     setRows(rows.map((row) => (adjusted.has(row) ? { ...row, salePrice: adjustedPrice(row.salePrice, signed) } : row)));
     noteEdit();
-    notify(`${direction}d sale price by ${by}% for ${itemCount(visible.length)}`);
+    notify(`${direction}d sale price by ${by}% for ${counted(visible.length, 'item')}`);
   };
 
   const save = async (): Promise<void> => {
@@ -58,10 +59,8 @@ export function useBulkUpdate() {
 }
 
 function tellOutcome({ updated, refused }: SaveOutcome): void {
-  const done = `${itemCount(updated)} updated`;
+  const done = `${counted(updated, 'item')} updated`;
   if (refused.length > 0)
     notify({ title: `${done}, ${refused.length} failed`, body: 'The page lists the reasons.', intent: 'warning' });
   else notify(updated > 0 ? done : 'No changes to save');
 }
-
-const itemCount = (count: number): string => `${count} ${count === 1 ? 'item' : 'items'}`;

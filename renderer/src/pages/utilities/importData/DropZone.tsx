@@ -1,8 +1,7 @@
-import { useState, type DragEvent } from 'react';
 import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { ArrowUploadRegular, DocumentTableRegular } from '@fluentui/react-icons';
 import { Caption, Title } from '#kit/page/cards';
-import { useDropsKeptOut } from '#kit/page/useDropsKeptOut';
+import { useFileDrop } from '#kit/page/useFileDrop';
 
 const useStyles = makeStyles({
   zone: {
@@ -47,21 +46,13 @@ interface DropZoneProps {
 /** Takes a file that is dropped on it, or lets the user look for one. */
 export function DropZone({ low, records, onDrop, onBrowse, onUpload }: DropZoneProps) {
   const styles = useStyles();
-  const [isOver, setOver] = useState(false);
-  useDropsKeptOut();
-  const drop = ({ dataTransfer }: DragEvent): void => {
-    setOver(false);
-    const [file] = dataTransfer.files;
-    if (file) onDrop(file);
-  };
+  const { isOver, zone } = useFileDrop(onDrop);
   return (
     <div
       className={mergeClasses(styles.zone, low && styles.low, isOver && styles.over)}
       data-tour="import-drop"
       onClick={onBrowse}
-      onDragOver={() => setOver(true)}
-      onDragLeave={() => setOver(false)}
-      onDrop={drop}
+      {...zone}
     >
       <DocumentTableRegular className={styles.icon} />
       <div className={styles.texts}>

@@ -1,5 +1,6 @@
 import { makeStyles, tokens } from '@fluentui/react-components';
 import { Caption, Panel, Title } from '#kit/page/cards';
+import { counted } from '#shared/rules/counted';
 import { useCodeImage } from './codeImages';
 import type { LabelChoices, LabelPlan } from './labelPlan';
 
@@ -38,9 +39,7 @@ export function LabelPreview({ choices, plan }: { choices: LabelChoices; plan: L
   const alt = `${code.kind === 'qr' ? 'QR' : 'Barcode'} for ${item.name}`;
   return (
     <Panel className={styles.card} data-tour="barcode-preview">
-      <Title>
-        Preview · {count} {count === 1 ? 'label' : 'labels'}
-      </Title>
+      <Title>Preview · {counted(count, 'label')}</Title>
       <div className={styles.labels}>
         {Array.from({ length: count }, (_, place) => (
           <div key={place} className={styles.label}>

@@ -5,7 +5,7 @@ import type { BankAccountRow, BankTxnRow, CashTxnRow } from '#shared/records/mon
 import type { PartyRow } from '#shared/records/parties';
 import { moneyDelta, partyLedgerDelta } from '#shared/rules/balances';
 import { counted } from '#shared/rules/counted';
-import { ExactSum } from '#shared/rules/exactSum';
+import { ExactSum, sumBy } from '#shared/rules/exactSum';
 
 /** Balances that differ by this much are wrong. */
 const EPSILON = 0.01;
@@ -49,7 +49,7 @@ export const checkBooks = (books: CheckedBooks): VerifyCheck[] => [
 ];
 
 function checkCash({ cashInHand, cashTxns }: CheckedBooks): VerifyCheck {
-  const computed = sumOf(cashTxns, moneyDelta);
+  const computed = sumBy(cashTxns, moneyDelta);
   const failed = `Cash balance (${cashInHand}) does not match the sum of recorded transactions (${computed}).`;
   return {
     key: 'cash',
@@ -63,7 +63,7 @@ function checkCash({ cashInHand, cashTxns }: CheckedBooks): VerifyCheck {
 
 function checkBanks({ bankAccounts, bankTxns }: CheckedBooks): VerifyCheck {
   const flagged = bankAccounts.filter(
-    ({ id, opening, balance }) => !tiesOut(opening + sumOf(bankTxns[id] ?? [], moneyDelta), balance),
+    ({ id, opening, balance }) => !tiesOut(opening + sumBy(bankTxns[id] ?? [], moneyDelta), balance),
   );
   return {
     key: 'bank',
@@ -107,13 +107,6 @@ function checkStock({ items }: CheckedBooks): VerifyCheck {
 
 const outcome = (passed: string, failed: string | false | undefined): Pick<VerifyCheck, 'ok' | 'detail'> =>
   failed ? { ok: false, detail: failed } : { ok: true, detail: passed };
-
-/** Plain sums of a large shop's fractions drift, and would raise a false alarm. */
-function sumOf<Entry>(entries: readonly Entry[], amountOf: (entry: Entry) => number): number {
-  const sum = new ExactSum();
-  for (const entry of entries) sum.add(amountOf(entry));
-  return sum.value;
-}
 
 /** Rounded first, as 5.01 less 5 comes out a little below 0.01. */
 const tiesOut = (computed: number, shown: number): boolean =>

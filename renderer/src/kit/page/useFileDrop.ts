@@ -1,0 +1,35 @@
+import { useEffect, useState, type DragEvent } from 'react';
+
+/**
+ * For the zone of a page that takes files: the handlers to put on it, and whether something is held over it. Of several
+ * files it takes the first.
+ */
+export function useFileDrop(take: (file: File) => void) {
+  const [isOver, setOver] = useState(false);
+  useDropsKeptOut();
+  return {
+    isOver,
+    zone: {
+      onDragOver: () => setOver(true),
+      onDragLeave: () => setOver(false),
+      onDrop: ({ dataTransfer }: DragEvent) => {
+        setOver(false);
+        const [file] = dataTransfer.files;
+        if (file) take(file);
+      },
+    },
+  };
+}
+
+/** The browser would open a dropped file in the program's place, also one that misses the zone. */
+function useDropsKeptOut(): void {
+  useEffect(() => {
+    const keepOut = (event: Event): void => event.preventDefault();
+    window.addEventListener('dragover', keepOut);
+    window.addEventListener('drop', keepOut);
+    return () => {
+      window.removeEventListener('dragover', keepOut);
+      window.removeEventListener('drop', keepOut);
+    };
+  }, []);
+}
