@@ -84,6 +84,12 @@ it('takes a scanned purchase, paid in part by bank and the rest by a payment', a
   await form.getByRole('textbox', { name: 'Sale Price' }).fill('250');
   await form.getByRole('button', { name: 'Save', exact: true }).click();
   await scanIn('896200');
+  // Wherever the focus is: a quantity keeps its text, and the button isn't pressed.
+  for (const place of [editor().getByLabel('Qty').first(), save()]) {
+    await place.focus();
+    await scan(office, '896100');
+  }
+  await cartIs(['3 Soap 80', '2 Rice 200']);
   await choose('Unit', 'Box');
   await editor().getByLabel('Qty').first().fill('2');
   await cartIs(['2 Soap 960', '2 Rice 200']);

@@ -8,7 +8,6 @@ export { bankAccountOf, dateOf, draftNumber, mayTypeDate, newBill, withPaymentMe
 export type { BillDraft, SalePaymentMethod } from './draft';
 export { NOTHING_GOING_ON, type BillState, type EntryServices } from './entry';
 export { getItemUnits } from './itemUnits';
-export { isItemCode } from './lookups';
 export { billOperations, type BillEntry } from './operations';
 export { resolvedParty } from './party';
 export { amountsOf, buildItems } from './posting';
@@ -16,4 +15,5 @@ export { pricesToAskAbout, storePrices, type PriceChange } from './priceChanges'
 export { noAnswers, promptsFor } from './prompts';
 export { isBlank, isBoxRow, newRow, repriced, type CartRow, type RowTerms } from './rows';
 export { reportAndPrint, trackNewSale, type EnteredBill, type SavedBill, type SavedBillServices } from './savedBill';
+export { createScans } from './scans';
 export { createTurns } from './turns';

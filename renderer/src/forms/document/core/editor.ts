@@ -4,6 +4,7 @@ import { subscribe as subscribeToSettings } from '#data/settings/settingsStore';
 import {
   NOTHING_GOING_ON,
   billOperations,
+  createScans,
   createTurns,
   noAnswers,
   pricesToAskAbout,
@@ -89,6 +90,7 @@ export function createEditor(kind: BillKind, record: DocRecord | null | undefine
 
   /** Makes a draft the active one, with everything that follows from it. `afresh` is for a change of books or settings. */
   const show = (next: CartDraft, patch: Partial<EditorState> = {}, afresh = false): void => {
+    if (patch.drafts || next.id !== state.draft.id) scans.forget();
     const lock = lockOf(next);
     const draft = lock ? next : pricedForParty(next, kind);
     const drafts = (patch.drafts ?? state.drafts).map((one) => (one.id === draft.id ? draft : one));
@@ -97,8 +99,13 @@ export function createEditor(kind: BillKind, record: DocRecord | null | undefine
     const prompts = promptsFor(figures.rows, { ...state, ...patch }, answered, mayAsk);
     set({ ...patch, drafts, draft, figures, lock, ...prompts });
   };
-  const change = (to: (draft: CartDraft) => CartDraft, patch?: Partial<EditorState>): void =>
+  const scans = createScans(() => state, show);
+  const type = (to: (draft: CartDraft) => CartDraft, patch?: Partial<EditorState>): void =>
     show(state.lock ? state.draft : to(state.draft), patch);
+  const change: typeof type = (to, patch) => {
+    if (!state.lock) scans.outlast(to, patch);
+    type(to, patch);
+  };
   const refresh = (): void => show(state.draft, {}, true);
 
   const turns = createTurns({
@@ -158,9 +165,26 @@ export function createEditor(kind: BillKind, record: DocRecord | null | undefine
     );
   };
 
-  const termsFor = (draft: CartDraft) => termsOf(draft, kind);
+  const operations = billOperations({
+    kind,
+    services,
+    turns,
+    answered,
+    state: () => state,
+    set,
+    change,
+    type,
+    termsFor: (draft: CartDraft) => termsOf(draft, kind),
+  });
+  const hearScans = (): (() => void) =>
+    scans.listen({
+      ...operations,
+      // It would wait for another tab, where nobody expects it.
+      applyBarcode: (code) => state.lock !== 'rights' && operations.applyBarcode(code),
+    });
+
   return {
-    ...billOperations({ kind, services, turns, answered, state: () => state, set, change, type: change, termsFor }),
+    ...operations,
     kind,
     tour: 'txn' as const,
     getState: (): EditorState => state,
@@ -170,8 +194,8 @@ export function createEditor(kind: BillKind, record: DocRecord | null | undefine
     },
 
     /**
-     * Follows the books and the settings, and tells the host while there are unsaved rows. The screen calls it when it
-     * appears, and what it answers when it goes.
+     * Follows the books, the settings and the scanner, and tells the host while there are unsaved rows. The screen calls
+     * it when it appears, and what it answers when it goes.
      */
     start(): () => void {
       const report = activeSaleReporter();
@@ -182,6 +206,7 @@ export function createEditor(kind: BillKind, record: DocRecord | null | undefine
       listeners.add(reportDrafts);
       refresh();
       const ends = [subscribeToBooks(refresh), subscribeToSettings(refresh)];
+      if (kind.kind === 'doc') ends.push(hearScans());
       return () => {
         isOpen = false;
         listeners.delete(reportDrafts);
@@ -201,8 +226,7 @@ export function createEditor(kind: BillKind, record: DocRecord | null | undefine
     getRowUnitOptions,
     leaveParty: (): void => change(withResolvedParty),
     choosePaymentMethod: (method: SalePaymentMethod): void => change((draft) => withMethod(draft, method, kind)),
-    typeReceived: (text: string): void =>
-      change((draft) => ({ ...draft, received: sanitizePositiveNumberInput(text) })),
+    typeReceived: (text: string): void => type((draft) => ({ ...draft, received: sanitizePositiveNumberInput(text) })),
 
     /**
      * Checks the active draft, stores it, and then empties its tab or closes it. Where something is missing it says so

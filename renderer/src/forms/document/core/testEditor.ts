@@ -1,9 +1,13 @@
+import { vi } from 'vitest';
 import { getPartyById } from '#data/books';
 import { billKindOf, type SavedBill } from '../../bill';
 import type { ToastMessage } from '#kit/toasts/notify';
 import type { DocKey } from '#shared/records/documents';
 import { createEditor, type EditorServices } from './editor';
 import type { DocRecord } from './reopening';
+
+// Where the editor hears scanners.
+vi.stubGlobal('window', new EventTarget());
 
 /** An open editor on the books of `openTestBooks`. `stop` is its screen going away. */
 export function openEditor(docKey: DocKey, record?: DocRecord, services: Partial<EditorServices> = {}) {

@@ -5,10 +5,10 @@ import {
   SALE_INVOICE,
   balanceOf,
   billOperations,
+  createScans,
   createTurns,
   getItemUnits,
   isBlank,
-  isItemCode,
   newRow,
   noAnswers,
   pricesToAskAbout,
@@ -27,7 +27,6 @@ import {
   type SavedBillServices,
 } from '#forms/bill';
 import { sanitizePositiveNumberInput } from '#kit/fields/typedText';
-import { listenForKeyboardWedgeScans } from '#services/scanning';
 import { activeSaleReporter } from '#services/updates/activeSale';
 import { messageOf } from '#shared/errors';
 import { withoutDust } from '#shared/rules/amounts';
@@ -111,21 +110,12 @@ export function createCheckout(services: CheckoutServices) {
     set({ ...patch, draft, figures, ...promptsFor(figures.rows, { ...state, ...patch }, answered, mayAsk) });
   };
 
-  // A scanner types like a person, only faster, so its first keys land in whatever has the focus. What is done
-  // otherwise is done to `untyped` too: the state without those keys.
-  let untyped: { draft: CartDraft; search: string } | undefined;
+  const scans = createScans(() => state, show);
   const change = (to: (draft: CartDraft) => CartDraft, patch: Partial<CheckoutState> = {}): void => {
-    if (untyped) untyped = { draft: to(untyped.draft), search: patch.search ?? untyped.search };
+    scans.outlast(to, patch);
     show(to(state.draft), patch);
   };
   const type = (to: (draft: CartDraft) => CartDraft): void => show(to(state.draft));
-  const expectScan = (): (() => void) => {
-    untyped = { draft: state.draft, search: state.search };
-    return () => {
-      if (untyped) show(untyped.draft, { search: untyped.search });
-      untyped = undefined;
-    };
-  };
 
   const kind = SALE_INVOICE;
   const operations = billOperations({
@@ -184,15 +174,6 @@ export function createCheckout(services: CheckoutServices) {
     }
   };
 
-  /** A scanned code is the serial number that is being asked for, or else an item. */
-  const takeScan = (code: string): void => {
-    const asked = state.figures.rows.find(({ row }) => row.key === state.serialPickerRowKey);
-    const serials = asked?.item ? operations.availableSerialsFor(asked.row.key, asked.item) : [];
-    const serial = serials.find((one) => one.toLowerCase() === code.toLowerCase());
-    if (serial === undefined) operations.applyBarcode(code);
-    else operations.closeSerialPicker(serial);
-  };
-
   return {
     ...operations,
     kind,
@@ -217,7 +198,7 @@ export function createCheckout(services: CheckoutServices) {
       const ends = [
         subscribeToBooks(refresh),
         subscribeToSettings(refresh),
-        listenForKeyboardWedgeScans(takeScan, { takeBack: expectScan, isKnown: isItemCode }),
+        scans.listen(operations),
         () => listeners.delete(reportCart),
         () => report(false),
       ];
