@@ -60,7 +60,7 @@ export async function withShops<Name extends string, Result>(
 }
 
 /** The program opens its own windows, on a display of their own. Where none can be had, a headless browser shows it. */
-export async function installShop(size: ShopSize): Promise<InstalledShop> {
+async function installShop(size: ShopSize): Promise<InstalledShop> {
   const file = await shopFile(size);
   const screen = await openTestDisplay();
   const display = screen && process.env.DISPLAY;

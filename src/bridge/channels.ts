@@ -181,20 +181,20 @@ export const CHANNELS = {
 } as const;
 
 /** A question that a page asks the host. The type parameters live only in the compiler. */
-export interface Request<Args extends unknown[], Answer> {
+interface Request<Args extends unknown[], Answer> {
   readonly kind: 'request';
   readonly args?: Args;
   readonly answer?: Answer;
 }
 
 /** Word from a page that needs no answer. */
-export interface OneWay<Args extends unknown[]> {
+interface OneWay<Args extends unknown[]> {
   readonly kind: 'oneWay';
   readonly args?: Args;
 }
 
 /** Word from the host to its pages; `method` is the page's way to listen. */
-export interface Push<Value, Method extends string> {
+interface Push<Value, Method extends string> {
   readonly kind: 'push';
   readonly method: Method;
   readonly value?: Value;

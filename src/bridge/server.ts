@@ -20,14 +20,14 @@ export interface Caller {
 }
 
 /** The part of a WebSocket that the bridge uses. */
-export interface BridgeSocket {
+interface BridgeSocket {
   send(text: string): void;
   close(): void;
   on(event: 'message', listener: (data: { toString(): string }) => void): unknown;
   on(event: 'close', listener: (code: number) => void): unknown;
 }
 
-export interface PageInfo {
+interface PageInfo {
   session: string;
   windowId?: string | undefined;
   /** The newest host message that the page has. */

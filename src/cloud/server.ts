@@ -29,7 +29,7 @@ export type Trouble =
   /** The work is done, but the till never hears of it. */
   | { kind: 'lose' };
 
-export interface CloudOptions {
+interface CloudOptions {
   /** A file, or ":memory:". */
   path: string;
   tellOwner: TellOwner;

@@ -2,7 +2,7 @@ import type { Deployment, OutsideAddresses } from '#shared/deployment/deployment
 import type { BuildKind } from './updates/updates';
 
 /** What whoever deploys the program sets. Everything may be left out. */
-export interface Environment {
+interface Environment {
   /** Empty when no cloud is named: then the shop's own computer answers. */
   apiBaseUrl: string;
   apiKey: string;

@@ -3,8 +3,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { findProgram, isProgram } from './programs';
 
-export type FoundBrowser =
-  { executablePath: string; reason?: undefined } | { executablePath?: undefined; reason: string };
+type FoundBrowser = { executablePath: string; reason?: undefined } | { executablePath?: undefined; reason: string };
 
 type Environment = Record<string, string | undefined>;
 

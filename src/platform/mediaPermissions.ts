@@ -1,6 +1,6 @@
 import { runScript } from './programs';
 
-export type MediaAccess = 'granted' | 'denied' | 'restricted' | 'not-determined';
+type MediaAccess = 'granted' | 'denied' | 'restricted' | 'not-determined';
 
 const MAC_GATED_KINDS: Record<string, string> = { camera: 'vide', microphone: 'soun' };
 const MAC_STATUS: MediaAccess[] = ['not-determined', 'restricted', 'denied', 'granted'];

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { findProgram, runPowerShell, runProgram, type Outcome } from './programs';
 
 /** A printer that the system has set up. */
-export interface SystemPrinter {
+interface SystemPrinter {
   name: string;
   displayName: string;
   isDefault: boolean;

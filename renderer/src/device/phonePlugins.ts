@@ -2,7 +2,7 @@ import type { SqlValue } from '#shared/db/executor';
 import { isNativeMobile } from './build';
 
 /** All that the phone's shell can give a page. A shell may come without any of them. */
-export interface PhonePlugins {
+interface PhonePlugins {
   BarcodeScanner?: PhoneScanner;
   BluetoothLe?: PhoneBluetooth;
   SocialLogin?: PhoneLogin;
@@ -10,7 +10,7 @@ export interface PhonePlugins {
 }
 
 /** Reads codes with the phone's camera. */
-export interface PhoneScanner {
+interface PhoneScanner {
   checkPermissions(): Promise<{ camera: string }>;
   requestPermissions(): Promise<{ camera: string }>;
   scan(): Promise<{ barcodes: { rawValue: string; format: string }[] }>;

@@ -2,19 +2,18 @@
 
 // Telling the user
 export { notify, overhearToasts, type ToastIntent, type ToastMessage } from './toasts/notify';
-export { ToastHost, APP_TOASTER_ID } from './toasts/toasts';
+export { ToastHost } from './toasts/toasts';
 export { useToastsClearOf } from './toasts/toastPlace';
 
 // Dialogs: all of them wait for what they started, and stay open with the reason when it fails
 export { ActionDialog, type ActionDialogProps } from './dialogs/ActionDialog';
-export { optOf, type ActionDialogField, type FieldOption, type FieldValues } from './dialogs/actionFields';
+export { type ActionDialogField, type FieldValues } from './dialogs/actionFields';
 export { ConfirmDialog, type ConfirmDialogProps } from './dialogs/ConfirmDialog';
-export { FeedbackDialog, FEEDBACK_TYPES, type FeedbackTicket } from './dialogs/FeedbackDialog';
-export { FormDialog, type DialogAccent, type FormDialogProps } from './dialogs/FormDialog';
+export { FeedbackDialog } from './dialogs/FeedbackDialog';
+export { FormDialog } from './dialogs/FormDialog';
 export { PlainDialog } from './dialogs/PlainDialog';
 export { useDangerStyle } from './dialogs/ActionFrame';
-export { ImagePreviewDialog } from './dialogs/ImagePreviewDialog';
-export { reasonOf, useAction, type Action, type ActionOutcome } from './dialogs/runAction';
+export { reasonOf, useAction } from './dialogs/runAction';
 export { ReturnFocus, isDialogOpen, useOpener } from './dialogs/dialogFocus';
 export { useEnterToAdvance } from './dialogs/enterToAdvance';
 export { useLazyMount } from './dialogs/useLazyMount';
@@ -28,14 +27,8 @@ export { AddOption } from './fields/AddOption';
 export { RevealButton } from './fields/RevealButton';
 export { DecimalBox } from './fields/DecimalBox';
 export { FileAttachmentTile, TextAttachmentTile } from './fields/attachmentTiles';
-export {
-  dmyToIso,
-  isoToDmy,
-  leadingNumber,
-  sanitizePercentInput,
-  sanitizePositiveNumberInput,
-} from './fields/typedText';
-export { formatDateTime, formatDateValue, isValidDate, parseDateStr, parseTypedDate } from './fields/dates';
+export { dmyToIso, isoToDmy, leadingNumber, sanitizePositiveNumberInput } from './fields/typedText';
+export { formatDateTime, formatDateValue, parseDateStr, parseTypedDate } from './fields/dates';
 
 // The controls of the settings
 export { CheckRow, InfoTip, SettingRow, ToggleSwitchRow, SETTING_ROW } from './controls/rows';
@@ -45,26 +38,19 @@ export { OptionDropdown } from './controls/OptionDropdown';
 export { SimplePlaceholderDialog } from './controls/SimplePlaceholderDialog';
 
 // Lists
-export { TavoDataGrid, type DataGridProps } from './grid/DataGrid';
+export { TavoDataGrid } from './grid/DataGrid';
 export {
-  makeCompare,
-  rowsOf,
-  sortRows,
-  sortValue,
   type GridColumn,
   type GridRow,
   type GridRows,
   type GridSort,
   type RowId,
   type RowMenuItem,
-  type RowSource,
 } from './grid/gridModel';
 export { labelText } from './grid/labelText';
 export { useListRows } from './grid/useListRows';
 export { useNamesVersion } from './grid/namesVersion';
 export type { ListColumn, ListRows, ListTable } from './grid/recordRows';
-export { textWidth } from './grid/columnWidths';
-export { RowMenu } from './grid/RowMenu';
 export { TxnListToolbar, type GridContent } from './lists/TxnListToolbar';
 export { DataVisualizerDialog, GridVisualizeButton } from './visualiser/GridVisualizeButton';
 export { BulkDeleteBar } from './lists/BulkDeleteBar';
@@ -73,24 +59,16 @@ export { BulkDeleteBar } from './lists/BulkDeleteBar';
 export { Page } from './page/Page';
 export { FAB_CLEARANCE, PhonePage } from './page/PhonePage';
 export { CodeNotLoaded, onFirstUse } from './page/onFirstUse';
-export { PageActionHeader, type HeaderMenuItem } from './page/PageActionHeader';
+export { PageActionHeader } from './page/PageActionHeader';
 export { SummaryCard } from './page/SummaryCard';
 export { SummaryListPage } from './page/SummaryListPage';
 export { ListDetailLayout } from './lists/ListDetailLayout';
 export { MasterListPane, type MasterListItem } from './lists/MasterListPane';
-export { SortButton, type SortConfig } from './lists/SortButton';
 export { useListSort } from './lists/useListSort';
 export { Chevron } from './lists/chevrons';
 export { DetailHeader } from './lists/DetailHeader';
 export { MobileDetailOverlay } from './lists/MobileDetailOverlay';
-export {
-  clearPageMenu,
-  pageMenuSnapshot,
-  setPageMenu,
-  subscribePageMenu,
-  usePageMenu,
-  type PageMenuItem,
-} from './page/pageMenu';
+export { usePageMenu, type PageMenuItem } from './page/pageMenu';
 export { usePhoneMenu } from './page/usePhoneMenu';
 export { useToday } from './page/useToday';
 
@@ -99,12 +77,11 @@ export { TONES } from './theme/tones';
 
 // The window
 export { WINDOW_HEIGHT, pageZoom, setPageZoom } from './window/pageZoom';
-export { CaptionButtons, useWindowControls, type WindowControls } from './window/windowControls';
+export { CaptionButtons, useWindowControls } from './window/windowControls';
 export {
   BOTTOMNAV_HEIGHT,
   BREAKPOINTS,
   SIDE_WIDTH_COLLAPSED,
   TOPBAR_HEIGHT,
   useResponsiveLayout,
-  type Layout,
 } from './window/layout';

@@ -7,7 +7,7 @@ const USUAL_PAGE = 100;
 const LONGEST_PAGE = 500;
 
 /** One list that tills pull. */
-export interface List {
+interface List {
   path: string;
   list: ListName;
   /** Under which its rows stand in the answer. */

@@ -30,7 +30,7 @@ interface PackOrder {
   appVersion: string;
 }
 
-export interface PackedShop {
+interface PackedShop {
   fileName: string;
   createdAt: string;
   sizeBytes: number;

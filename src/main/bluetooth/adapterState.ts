@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import type { Log } from '../log';
 
-export type AdapterState = 'on' | 'off' | 'unsupported' | 'unknown';
+type AdapterState = 'on' | 'off' | 'unsupported' | 'unknown';
 
 /** Runs a command of the system and answers what it printed. */
 export type Run = (command: string, args: string[]) => Promise<string>;

@@ -4,7 +4,7 @@ import type { Log } from '../log';
 import { getAdapterState } from './adapterState';
 
 /** What a scan needs of the Bluetooth Low Energy client. */
-export interface BleClient {
+interface BleClient {
   on(event: 'discover', listener: (device: Peripheral) => void): unknown;
   removeListener(event: 'discover', listener: (device: Peripheral) => void): unknown;
   startScanningAsync(services: string[], allowDuplicates: boolean): Promise<unknown>;

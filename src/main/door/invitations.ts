@@ -5,7 +5,7 @@ import type { Clock } from '../clock/clock';
 export const INVITATION_LIFE_MS = 15 * 60_000;
 
 /** Tickets that let one browser in: once, and only for a while. */
-export interface Invitations {
+interface Invitations {
   /** Answers a ticket that leads to `path`. */
   issue(path: string): string;
   /** Answers where the ticket leads; undefined for one that is made up, used or too old. */

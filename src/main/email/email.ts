@@ -17,7 +17,7 @@ interface Account {
 type StoredAccount = Pick<Account, 'email'> & Partial<Account>;
 
 /** How to reach the mail server for an account. */
-export type BuildTransport = (account: Account) => Transporter;
+type BuildTransport = (account: Account) => Transporter;
 
 interface Options {
   dataFolder: string;

@@ -12,7 +12,7 @@ const CALLBACK_TIMEOUT_MS = 180_000;
 const EXCHANGE_TIMEOUT_MS = 30_000;
 const REDIRECT_PATH = '/oauth2callback';
 
-export interface GoogleAuthOptions {
+interface GoogleAuthOptions {
   clientId: string;
   clientSecret: string;
   openInBrowser(url: string): Promise<void>;

@@ -8,9 +8,9 @@ const PRINTED = { printed: true } as const;
 const VIRTUAL_PRINTERS = /microsoft print to pdf|microsoft xps document writer|onenote|fax/i;
 
 /** Such a printer asks for a file name or a number, so it needs its dialog. */
-export const isVirtualPrinter = (deviceName: string | undefined): boolean => VIRTUAL_PRINTERS.test(deviceName ?? '');
+const isVirtualPrinter = (deviceName: string | undefined): boolean => VIRTUAL_PRINTERS.test(deviceName ?? '');
 
-export interface DocumentPrinting {
+interface DocumentPrinting {
   /** Straight to the named printer. Without one, or to a virtual one, the system's print dialog opens. */
   printReportHtml(caller: Caller, html: string, options?: PageOptions): Promise<{ printed: true }>;
   /** Prints the page that the caller shows. */

@@ -5,7 +5,7 @@ const TEST_TIMEOUT_MS = 3000;
 const NETWORK_TIMEOUT_MS = 5000;
 
 /** "host:port"; a registered address always has both. */
-export function splitHostPort(address: string): { host: string; port: number } {
+function splitHostPort(address: string): { host: string; port: number } {
   const colon = address.indexOf(':');
   return { host: address.slice(0, colon), port: Number(address.slice(colon + 1)) };
 }

@@ -10,7 +10,7 @@ import {
 import { answersAt, printViaNetwork } from './network';
 import { hasSerialPort, printViaSerialPort } from './serial';
 
-export interface PrinterRegistry {
+interface PrinterRegistry {
   listPrinters(): Promise<RegistryPrinter[]>;
   addPrinter(input: PrinterInput): Promise<RegistryPrinter>;
   removePrinter(id: string): Promise<{ removed: boolean }>;

@@ -10,7 +10,7 @@ import type { Log } from '../log';
 import type { Settings } from '../settings/settings';
 
 /** The services that whoever deploys the program has named. */
-export interface CloudAddresses {
+interface CloudAddresses {
   /** Where the shop signs in: the named service, or the one on this computer. Empty when that didn't start. */
   apiBaseUrl: string;
   /** For a session that names no address or no key. May be empty. */

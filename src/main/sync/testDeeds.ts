@@ -17,7 +17,7 @@ import { nextRef } from '#shared/rules/numbering';
 import { CASH, SERIALS, keyOf, serialOf, type Deal, type Master, type Model } from './testModel';
 
 /** Where a deed is done, and the chance that decides its details. */
-export interface Scene {
+interface Scene {
   books: BusinessData;
   model: Model;
   /** Of this deed. */

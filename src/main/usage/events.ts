@@ -5,7 +5,7 @@ interface Parameter {
 }
 
 /** All that is ever recorded. None of it names a person, a shop or an item. */
-export const ANALYTICS_EVENTS: Record<string, { description: string; params: Record<string, Parameter> }> = {
+const ANALYTICS_EVENTS: Record<string, { description: string; params: Record<string, Parameter> }> = {
   app_open: { description: 'The main screen has started and shown its first page', params: {} },
   login: { description: 'A user signed in', params: {} },
   sale_completed: {
@@ -33,7 +33,7 @@ export const ANALYTICS_EVENTS: Record<string, { description: string; params: Rec
   },
 };
 
-export interface CleanedEvent {
+interface CleanedEvent {
   ok: boolean;
   params: Record<string, unknown>;
   droppedKeys: string[];

@@ -21,7 +21,7 @@ interface WebServerOptions {
   folder?: string;
 }
 
-export interface WebServer {
+interface WebServer {
   origin: string;
   close(): Promise<void>;
 }

@@ -17,8 +17,6 @@ export const LOAN_ENTRY_TYPE = 0;
 export const MONEY_LEG_TYPE = 1;
 export const EXPENSE_LEG_TYPE = 2;
 export const DEPOSIT_LEG_TYPE = 3;
-export type MoneyLegType =
-  typeof LOAN_ENTRY_TYPE | typeof MONEY_LEG_TYPE | typeof EXPENSE_LEG_TYPE | typeof DEPOSIT_LEG_TYPE | null;
 
 /** `sales.sale_status` and `purchases.status`, which tell the kinds of document in one table apart. */
 export const SALE_STATUS = { sale: 'completed', return: 'returned', proforma: 'performa_invoice' } as const;

@@ -14,7 +14,7 @@ export type PermissionModuleKey =
   | 'utilities'
   | 'settings';
 
-export interface PermissionModule {
+interface PermissionModule {
   key: PermissionModuleKey;
   label: string;
   actions: readonly PermissionAction[];

@@ -8,7 +8,7 @@ import {
 import examples from 'libphonenumber-js/mobile/examples';
 
 /** "+", the dialling code and the national digits, without blanks or other signs; empty when there are no digits. */
-export type StoredPhone = string;
+type StoredPhone = string;
 
 /** A phone number as the field with the flag holds it. */
 export interface ParsedPhone {
@@ -23,11 +23,11 @@ export interface ParsedPhone {
 export const DEFAULT_PHONE_COUNTRY_ISO = 'pk';
 export const DEFAULT_PHONE_DIAL_CODE = '92';
 /** National digits that a free-text phone box takes. */
-export const POS_PHONE_LOCAL_DIGITS = 10;
+const POS_PHONE_LOCAL_DIGITS = 10;
 /** Countries that are shown under another name than their usual one. */
 export const PHONE_COUNTRY_LABELS: Readonly<Record<string, string>> = { tw: 'Taiwan, China' };
 /** For countries whose numbers have no known length. */
-export const PHONE_DIGITS_MIN = 7;
+const PHONE_DIGITS_MIN = 7;
 export const PHONE_DIGITS_MAX = 15;
 
 export function formatStoredPhone(dialCode: string, digits: string): StoredPhone {
@@ -79,7 +79,7 @@ export function validatePhoneLocal(digits: string, countryIso: string): string {
 }
 
 /** How many digits the box beside the flag takes: a typed dialling code or leading zero comes on top. */
-export function flagPhoneDigitCap(digitsOnly: string, dial: string, maxDigits: number): number {
+function flagPhoneDigitCap(digitsOnly: string, dial: string, maxDigits: number): number {
   if (dial !== '' && digitsOnly.startsWith(dial)) return dial.length + maxDigits;
   return digitsOnly.startsWith('0') ? 1 + maxDigits : maxDigits;
 }
@@ -99,7 +99,7 @@ export function flagPhoneLocalDigits(text: string, dialCode: string): string {
 }
 
 /** How many digits a free-text phone box takes. */
-export function posPhoneDigitCap(digitsOnly: string): number {
+function posPhoneDigitCap(digitsOnly: string): number {
   return flagPhoneDigitCap(digitsOnly, DEFAULT_PHONE_DIAL_CODE, POS_PHONE_LOCAL_DIGITS);
 }
 

@@ -57,7 +57,7 @@ export interface PrintDocItem {
 }
 
 /** Two goods with everything that a line can show. */
-export const SAMPLE_ITEMS: readonly PrintDocItem[] = [
+const SAMPLE_ITEMS: readonly PrintDocItem[] = [
   {
     name: 'Dark Chocolate Cake',
     hsn: '1905',

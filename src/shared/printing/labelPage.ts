@@ -22,7 +22,7 @@ interface LabelPaper {
   air: number;
 }
 
-export const SHEET_SIZE = 'A4 sheet (24 up)';
+const SHEET_SIZE = 'A4 sheet (24 up)';
 const LABEL_PAPERS = {
   '38 × 25 mm': { widthMm: 38, heightMm: 25, nameLines: 1, air: 0.3 },
   '50 × 25 mm': { widthMm: 50, heightMm: 25, nameLines: 1, air: 0.3 },

@@ -11,7 +11,7 @@ export interface PageSizeDef {
 const A4: PageSizeDef = { value: 'A4', label: 'A4', group: 'ISO A Series', widthMm: 210, heightMm: 297 };
 
 /** The papers that reports print on. */
-export const PAGE_SIZES: readonly PageSizeDef[] = [
+const PAGE_SIZES: readonly PageSizeDef[] = [
   { value: 'A3', label: 'A3', group: 'ISO A Series', widthMm: 297, heightMm: 420 },
   A4,
   { value: 'A5', label: 'A5', group: 'ISO A Series', widthMm: 148, heightMm: 210 },

@@ -15,7 +15,7 @@ export interface PrintHtmlPage {
   html: string;
 }
 
-export interface PrintPageOptions {
+interface PrintPageOptions {
   /** What the printer's queue and a saved file are called. */
   title?: string;
   copyLabel?: string;

@@ -79,7 +79,7 @@ export function extraFieldsFor({ on, money }: Printout, { item, wholesaleSaving 
 }
 
 /** One line of the totals, which may be switched off or have nothing to say. */
-export type Total = [label: string, value: string, isShown: boolean];
+type Total = [label: string, value: string, isShown: boolean];
 
 export const shownTotals = (totals: readonly Total[]): Total[] => totals.filter(([, , isShown]) => isShown);
 

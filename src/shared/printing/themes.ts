@@ -84,7 +84,7 @@ export const REG_THEMES = (accent: string) =>
 export type RegularThemeKey = keyof ReturnType<typeof REG_THEMES>;
 
 /** What earlier settings called the themes. */
-export const LEGACY_REG_THEME_KEYS: Readonly<Record<string, RegularThemeKey>> = {
+const LEGACY_REG_THEME_KEYS: Readonly<Record<string, RegularThemeKey>> = {
   boxed: 'professional',
   landscape1: 'landscape',
   landscape2: 'landscape',

@@ -6,7 +6,7 @@ import { roundOff, withoutDust } from './amounts';
 import { wholesaleUnitPrice, type EntryRow } from './billRows';
 
 /** Finds an item by its id. */
-export type ItemOf = (id: number | null) => ItemRow | undefined;
+type ItemOf = (id: number | null) => ItemRow | undefined;
 
 /** What a bill is charged by. Figures are kept as long as this is the same object. */
 export interface BillRules {

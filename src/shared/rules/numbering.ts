@@ -25,7 +25,7 @@ export const nextRef = (prefix: string, ...lists: Iterable<Referenced>[]): strin
   formatReference(prefix, Math.max(0, ...lists.map((list) => largestNumber(prefix, list))) + 1);
 
 /** Knows the largest number of each prefix that was asked for, however many references there are. */
-export interface ReferenceCounter<Doc> {
+interface ReferenceCounter<Doc> {
   largest(prefix: string): number;
   update(change: { gone: readonly Doc[]; added: readonly Doc[] }): void;
   /** Counts afresh when next asked. */

@@ -2,8 +2,6 @@ import { isSameAccelerator } from './accelerator';
 
 export type ShortcutCategory = 'sale' | 'navigation' | 'device' | 'system';
 
-export const SHORTCUT_CATEGORIES: readonly ShortcutCategory[] = ['sale', 'navigation', 'device', 'system'];
-
 /** One keyboard shortcut. */
 export interface ShortcutBinding {
   /** "category.action"; the user's own begin with `CUSTOM_SHORTCUT_ID_PREFIX`. */

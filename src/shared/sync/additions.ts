@@ -41,7 +41,10 @@ export function additionsOf(answer: object): SyncAdditions | null {
   return typeof announced.books_id === 'string' && announced.books_id !== '' ? { books_id: announced.books_id } : null;
 }
 
-/** Goes up with every create, of staff and roles too, and with each of a chunk of bank entries. */
+/**
+ * Goes up with every create, of staff and roles too, and with each of a chunk of bank entries.
+ * @public
+ */
 export interface CreateAdditions {
   /**
    * Names one record among those of its kind for ever: a row that is sent anew after its deletion needs another, and so
@@ -78,7 +81,10 @@ export interface LegAdditions {
   leg_notes: string | null;
 }
 
-/** What else goes up, in creates and updates, by the list that holds the record. */
+/**
+ * What else goes up, in creates and updates, by the list that holds the record.
+ * @public
+ */
 export interface SentAdditions {
   /**
    * `id`, the cloud's, in an update: with it the code can change. Units and pack go as stored, with no stand-ins.
@@ -112,12 +118,18 @@ export interface SentAdditions {
   roles: { local_id: string | null };
 }
 
-/** In the answer to a sale's create, for each sale: the cloud ids of its `payments`, in their order. */
+/**
+ * In the answer to a sale's create, for each sale: the cloud ids of its `payments`, in their order.
+ * @public
+ */
 export interface SaleAnswerAdditions {
   payment_ids: number[][];
 }
 
-/** Comes down with every row, list header and document, and with a document's payments. */
+/**
+ * Comes down with every row, list header and document, and with a document's payments.
+ * @public
+ */
 export interface PulledAdditions {
   /** Of the create that made it. */
   client_uid: string | null;
@@ -144,7 +156,10 @@ export interface PulledLeg {
   source: null;
 }
 
-/** What else comes down, by list. */
+/**
+ * What else comes down, by list.
+ * @public
+ */
 export interface ListedAdditions {
   /** `a_balance` is `opening` plus the account's entries and legs. A loan's is reckoned from its entries, as on a till. */
   accounts: { opening: number };

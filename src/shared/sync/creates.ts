@@ -10,7 +10,7 @@ import { localIdOf } from './ids';
 import { keyOf, markLegsSent, type SyncedTable } from './unsent';
 
 /** What became of a row that this till sent. */
-export type OwnRow = { kind: 'linked'; localId: number } | { kind: 'deleted' };
+type OwnRow = { kind: 'linked'; localId: number } | { kind: 'deleted' };
 
 /**
  * Gives the row that was sent under `clientUid` its cloud id. Null, and nothing is written, when no row of this till

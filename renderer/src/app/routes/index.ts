@@ -1,4 +1,3 @@
 export { renderRoute } from './renderRoute';
 export { PageBoundary } from './PageBoundary';
 export { PermissionLockedNotice } from './PermissionLockedNotice';
-export { PlaceholderPage } from './PlaceholderPage';

@@ -24,13 +24,13 @@ import { matchScore } from './textIndex';
 
 export type { SearchHit };
 
-export interface SearchResult extends SearchHit {
+interface SearchResult extends SearchHit {
   /** The higher, the better. */
   score: number;
 }
 
 /** Whether the user may view a page. */
-export type MayOpen = (key: NavKey) => boolean;
+type MayOpen = (key: NavKey) => boolean;
 
 const page = ({ key, label }: NavItem, section?: NavItem): SearchHit => ({
   group: 'Pages',

@@ -6,7 +6,7 @@ import {
 } from '#data/navigation/settingsCategories';
 import { byLabel } from './ranking';
 
-export interface SettingsSearchRow {
+interface SettingsSearchRow {
   category: SettingsCategoryKey;
   /** As the settings screen shows it. */
   label: string;

@@ -1,5 +1,5 @@
 /** Texts that are searched together. One long string is read from end to end far faster than many short ones. */
-export interface TextIndex {
+interface TextIndex {
   /**
    * Reports each text that answers the query, in order, with its score. The query comes in lower case. Texts that score
    * less than `least` may be left out.

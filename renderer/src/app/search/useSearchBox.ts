@@ -3,7 +3,7 @@ import { useEffect, useRef, useState, type RefObject } from 'react';
 /** A click on a row of the panel must land before the panel goes. */
 const BLUR_DELAY_MS = 150;
 
-export interface SearchBox {
+interface SearchBox {
   input: RefObject<HTMLInputElement | null>;
   query: string;
   setQuery: (query: string) => void;

@@ -54,13 +54,13 @@ const useStyles = makeStyles({
   collapsedSection: { '& .fui-NavCategoryItem__expandIcon': { display: 'none' } },
 });
 
-export function iconFor({ iconKey }: Entry, active: boolean): ReactElement | undefined {
+function iconFor({ iconKey }: Entry, active: boolean): ReactElement | undefined {
   const Icon = iconKey && NAV_ICONS[iconKey][active ? 'filled' : 'regular'];
   return Icon && <Icon />;
 }
 
 /** An entry's name in the user's language, with a "+" where records can be added. */
-export function NavLabel({ entry, hidden = false }: { entry: Entry; hidden?: boolean }) {
+function NavLabel({ entry, hidden = false }: { entry: Entry; hidden?: boolean }) {
   const styles = useStyles();
   const t = useT();
   return (

@@ -4,7 +4,7 @@ import { pad2 } from '#shared/rules/dates';
 const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
 
-export interface ClockText {
+interface ClockText {
   time: string;
   date: string;
 }

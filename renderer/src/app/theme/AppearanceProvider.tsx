@@ -41,7 +41,7 @@ function rememberBackdrop(root: HTMLElement, color: string | undefined): void {
 }
 
 /** Whether the operating system asks for dark colours, now. */
-export const useSystemPrefersDark = (): boolean => useSyncExternalStore(watchPreference, () => darkQuery().matches);
+const useSystemPrefersDark = (): boolean => useSyncExternalStore(watchPreference, () => darkQuery().matches);
 
 const darkQuery = (): MediaQueryList => matchMedia('(prefers-color-scheme: dark)');
 

@@ -11,7 +11,7 @@ const TEXT_PX_FACTOR: ReadonlyMap<string, number> = new Map([
 ]);
 
 /** Everything that a page shows of the appearance settings. */
-export interface Look {
+interface Look {
   theme: Theme;
   dark: boolean;
   language: string;
@@ -40,7 +40,7 @@ function themeFor(accent: string, dark: boolean, textFactor: number): Theme {
 }
 
 /** The theme with its text enlarged: font sizes and line heights in pixels, nothing else. */
-export function scaleText(theme: Theme, factor: number): Theme {
+function scaleText(theme: Theme, factor: number): Theme {
   const scaled = Object.entries(theme)
     .filter(([token, value]) => /^(fontSize|lineHeight)/.test(token) && /^[\d.]+px$/.test(String(value)))
     .map(([token, value]) => [token, `${Math.round(parseFloat(String(value)) * factor * 100) / 100}px`]);

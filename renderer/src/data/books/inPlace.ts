@@ -11,7 +11,7 @@ export interface Stored {
 }
 
 /** What a list is ordered by: the lowest rank stands first. */
-export type Rank<Row> = (row: Row) => number;
+type Rank<Row> = (row: Row) => number;
 export const oldestFirst = ({ id }: Stored): number => id;
 export const newestFirst = ({ id }: Stored): number => -id;
 

@@ -6,7 +6,7 @@ import { formatRs } from './money';
 
 const NOTE_PREFIX = 'tavo.openWrite.';
 
-export interface InterruptedWrite {
+interface InterruptedWrite {
   writeId: string;
   /** As the user would call it. */
   what: string;

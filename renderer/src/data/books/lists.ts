@@ -90,7 +90,7 @@ export function mirrorList<Row extends Stored>(
 }
 
 /** Lists of the mirror that are kept by the id of an account or a category, each newest first. */
-export interface MirrorGroups<Row> {
+interface MirrorGroups<Row> {
   rows: Record<number, Row[]>;
   replace(next: Readonly<Record<number, readonly Row[]>> | undefined): void;
   merge(changes: GroupsDelta<number, Row> | undefined): void;

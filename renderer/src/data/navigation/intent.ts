@@ -9,7 +9,7 @@ export type NavIntent =
   | { type: 'report'; key: string }
   | { type: 'setting'; category: SettingsCategoryKey; label: string };
 
-export type IntentOf<T extends NavIntent['type']> = NavIntent & { type: T; at: number };
+type IntentOf<T extends NavIntent['type']> = NavIntent & { type: T; at: number };
 
 /** After this a page opens as usual, so that an unclaimed intent doesn't surprise anybody later. */
 const LIFETIME_MS = 5000;

@@ -17,7 +17,7 @@ export const SETTINGS_CATS = [
 
 export type SettingsCategoryKey = (typeof SETTINGS_CATS)[number]['key'];
 
-export interface SettingsToggle {
+interface SettingsToggle {
   key: ToggleKey;
   label: string;
   sub: string;

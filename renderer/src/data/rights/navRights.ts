@@ -26,7 +26,7 @@ const MODULE_PAGES: Readonly<Record<PermissionModuleKey, readonly NavKey[]>> = {
   settings: ['settings'],
 };
 
-export const NAV_KEY_MODULE: ReadonlyMap<string, PermissionModuleKey> = new Map(
+const NAV_KEY_MODULE: ReadonlyMap<string, PermissionModuleKey> = new Map(
   PERMISSION_MODULES.flatMap(({ key }) => MODULE_PAGES[key].map((page): [string, PermissionModuleKey] => [page, key])),
 );
 

@@ -35,7 +35,7 @@ export type ItemSetting = keyof typeof ITEM_SETTING_CHECKS;
 export type ItemSettings = Record<ItemSetting, boolean>;
 
 /** What hangs on the MRP counts as off without it. */
-export function itemSettingsOf(checks: ScreenSettings['checks']): ItemSettings {
+function itemSettingsOf(checks: ScreenSettings['checks']): ItemSettings {
   const entries = Object.entries(ITEM_SETTING_CHECKS).map(([setting, check]) => [setting, checks[check] === true]);
   const stored = Object.fromEntries(entries) as ItemSettings;
   return stored.mrp ? stored : { ...stored, mrpCalcSalePrice: false, mrpBatchTracking: false };

@@ -8,7 +8,6 @@ import {
   type CheckKey,
   type DocNumberFormat,
   type DriveSettings,
-  type HardwareSettings,
   type OnboardingSettings,
   type PrintSettings,
   type ScreenSettings,
@@ -59,7 +58,6 @@ export function setDefaultTemplate(mode: TemplateMode): void {
   setSettings({ print: { tab: mode } });
 }
 
-export const setHardware = (hardware: Partial<HardwareSettings>): void => setSettings({ hardware });
 export const setSync = (sync: Partial<SyncSettings>): void => setSettings({ sync });
 export const setDrive = (drive: Partial<DriveSettings>): void => setSettings({ drive });
 export const setOnboarding = (onboarding: Partial<OnboardingSettings>): void => setSettings({ onboarding });

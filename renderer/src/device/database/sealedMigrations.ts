@@ -5,7 +5,7 @@ export const sealedMigrations = (): Promise<SealedMigration[]> =>
   Promise.all(loadMigrations().map(async (migration) => ({ ...migration, checksum: await sha256(migration.sql) })));
 
 /** The same for a text with Windows line ends. */
-export async function sha256(text: string): Promise<string> {
+async function sha256(text: string): Promise<string> {
   const bytes = new TextEncoder().encode(text.replaceAll('\r\n', '\n'));
   const digest = await crypto.subtle.digest('SHA-256', bytes);
   return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('');

@@ -14,11 +14,11 @@ import { pickedParty, typedParty } from './party';
 import { withNewRow, withRow, withUnit, withoutRow, type CartRow } from './rows';
 
 /** The fields of a bill that are simply typed or chosen. The others have an operation of their own. */
-export type PlainBillFields = Pick<
+type PlainBillFields = Pick<
   BillDraft,
   'phone' | 'discountPct' | 'taxId' | 'date' | 'roundOff' | 'terms' | 'description' | 'imageName' | 'docName'
 >;
-export type PlainRowFields = Pick<CartRow, 'item' | 'qty' | 'price' | 'batch' | 'taxId' | 'discountPct'>;
+type PlainRowFields = Pick<CartRow, 'item' | 'qty' | 'price' | 'batch' | 'taxId' | 'discountPct'>;
 
 /** What the views of a bill draw and call. The checkout is one, and so is the editor. */
 export interface BillEntry extends ReturnType<typeof billOperations<BillDraft>> {

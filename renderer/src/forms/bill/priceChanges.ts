@@ -13,7 +13,7 @@ export interface PriceChange {
 }
 
 /** The typed prices that could become the items' sale prices: one for each item, the last one typed. */
-export function detectPriceChanges(rows: readonly EntryRow[]): PriceChange[] {
+function detectPriceChanges(rows: readonly EntryRow[]): PriceChange[] {
   const changes = new Map<number, PriceChange>();
   for (const row of rows) {
     const item = row.priceEdited ? getItemById(row.itemId) : undefined;
@@ -35,7 +35,7 @@ export async function storePrices(changes: readonly PriceChange[]): Promise<void
 }
 
 /** What the question about changed prices says. */
-export interface PriceQuestionTexts {
+interface PriceQuestionTexts {
   title: string;
   question: string;
   /** Keeps the items' prices as they are. */

@@ -5,7 +5,7 @@ import type { DocRecord } from './core';
 
 const EditorLayer = onFirstUse(async () => (await import('./EditorLayer')).EditorLayer);
 
-export interface TxnFormDialogProps {
+interface TxnFormDialogProps {
   open: boolean;
   /** Called with false when the editor closes itself. */
   onOpenChange: (open: boolean) => void;

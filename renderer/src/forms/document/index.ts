@@ -1,1 +1,1 @@
-export { TxnFormDialog, type TxnFormDialogProps } from './TxnFormDialog';
+export { TxnFormDialog } from './TxnFormDialog';

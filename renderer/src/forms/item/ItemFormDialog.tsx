@@ -15,7 +15,7 @@ import { StockPanel, type StockDialog } from './full/StockPanel';
 import { QUICK_ADDS, type QuickAdds } from './parts/quickAdds';
 import { SelectUnitDialog } from './parts/SelectUnitDialog';
 
-export interface ItemFormDialogProps {
+interface ItemFormDialogProps {
   open: boolean;
   onOpenChange: (open: boolean) => void;
   /** The item to change; absent for a new one. */

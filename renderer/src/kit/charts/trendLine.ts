@@ -79,7 +79,7 @@ function extremesOf(values: readonly number[], stretches: number): number[] {
 }
 
 /** The place across the box, in percent, of a fraction of the way from the first point to the last. */
-export const fracToPct = scaleLinear([(PAD_X / VB_W) * 100, (1 - PAD_X / VB_W) * 100]);
+const fracToPct = scaleLinear([(PAD_X / VB_W) * 100, (1 - PAD_X / VB_W) * 100]);
 
 export const acrossPct = (index: number, count: number): number => fracToPct(count > 1 ? index / (count - 1) : 0);
 

@@ -3,14 +3,14 @@ import { notify } from '../toasts/notify';
 import { ActionDialog } from './ActionDialog';
 import type { ActionDialogField, FieldValues } from './actionFields';
 
-export const FEEDBACK_TYPES = [
+const FEEDBACK_TYPES = [
   { value: 'suggestion', label: 'Suggestion' },
   { value: 'bug', label: 'Bug report' },
   { value: 'general', label: 'General feedback' },
 ];
 
 /** Feedback as the support desk files it. */
-export interface FeedbackTicket {
+interface FeedbackTicket {
   type: 'issue' | 'feature';
   subject: string;
   message: string;

@@ -5,7 +5,7 @@ import { CardList } from './CardList';
 import { GridTable } from './GridTable';
 import { rowListOf, type GridColumn, type GridRow, type GridRows, type RowId } from './gridModel';
 
-export interface DataGridProps {
+interface DataGridProps {
   columns: readonly GridColumn[];
   /** In the order to show before any sorting. Keep an array of them the same while nothing changed. */
   rows: GridRows;

@@ -19,7 +19,7 @@ function drawingContext(): CanvasRenderingContext2D | null {
 }
 
 /** The width in pixels of a text as a grid's cell sets it. */
-export function textWidth(text: string): number {
+function textWidth(text: string): number {
   return drawingContext()?.measureText(text).width ?? text.length * UNMEASURED_CHARACTER;
 }
 

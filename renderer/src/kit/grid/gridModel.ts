@@ -81,7 +81,7 @@ export function rowListOf(rows: GridRows, columns: readonly GridColumn[]): RowLi
 }
 
 /** What `row` sorts by in the column `key`: its sort value, else its cell, else an empty text. */
-export function sortValue(row: GridRow, key: string): string | number {
+function sortValue(row: GridRow, key: string): string | number {
   return row.sortVals?.[key] ?? row.cells?.[key] ?? '';
 }
 

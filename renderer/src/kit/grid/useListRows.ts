@@ -2,7 +2,7 @@ import { useEffect, useMemo } from 'react';
 import type { GridSort } from './gridModel';
 import { emptyListing, type Listing, type ListRows, type ListTable } from './recordRows';
 
-export interface ListView {
+interface ListView {
   /**
    * Changes whenever something changes that the table reads beside the record, and then all rows are made anew: a
    * setting, or a party's name (`useNamesVersion`). Join several into a text.

@@ -2,7 +2,7 @@ import type { ReactElement } from 'react';
 import { Tooltip, makeStyles, mergeClasses, shorthands, tokens } from '@fluentui/react-components';
 import { CheckmarkCircleRegular, ErrorCircleRegular, InfoRegular, WarningRegular } from '@fluentui/react-icons';
 
-export type AlertIntent = 'info' | 'success' | 'warning' | 'danger';
+type AlertIntent = 'info' | 'success' | 'warning' | 'danger';
 
 interface AlertTipProps {
   intent?: AlertIntent;

@@ -12,7 +12,7 @@ import {
 } from '@fluentui/react-components';
 import { AddRegular, MoreVerticalRegular, SettingsRegular } from '@fluentui/react-icons';
 
-export interface HeaderMenuItem {
+interface HeaderMenuItem {
   label: string;
   onClick: () => void;
   icon?: ReactElement;

@@ -3,7 +3,7 @@ import { Input, makeStyles, tokens } from '@fluentui/react-components';
 import { examplePhoneDigits, flagPhoneLocalDigits, sanitizeFlagPhoneInput } from '#shared/phoneNumbers/phoneNumbers';
 import { CountryPicker } from './CountryPicker';
 
-export interface InternationalPhoneInputProps {
+interface InternationalPhoneInputProps {
   /** Lower case. */
   countryIso: string;
   dialCode: string;

@@ -1,1 +1,1 @@
-export { InternationalPhoneInput, type InternationalPhoneInputProps } from './InternationalPhoneInput';
+export { InternationalPhoneInput } from './InternationalPhoneInput';

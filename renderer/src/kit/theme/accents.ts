@@ -2,7 +2,7 @@ import { createDarkTheme, createLightTheme, type BrandVariants, type Theme } fro
 import type { AccentKey, FontSizeKey } from '#shared/settings/settings';
 import { buildRamp } from './ramp';
 
-export interface AccentTheme {
+interface AccentTheme {
   key: AccentKey;
   label: string;
   color: string;
@@ -22,9 +22,7 @@ export const ACCENT_THEMES: readonly [AccentTheme, ...AccentTheme[]] = [
   { key: 'pink', label: 'Pink', color: '#C239B3', hover: '#A32D96', pressed: '#84237A', soft: '#FCEAF8' },
 ];
 
-export const ACCENT_BY_KEY: ReadonlyMap<string, AccentTheme> = new Map(
-  ACCENT_THEMES.map((accent) => [accent.key, accent]),
-);
+const ACCENT_BY_KEY: ReadonlyMap<string, AccentTheme> = new Map(ACCENT_THEMES.map((accent) => [accent.key, accent]));
 
 /** The text sizes that a user can choose, with the factor of the page's root text size. */
 export const FONT_SIZES: readonly { key: FontSizeKey; label: string; scale: number }[] = [

@@ -2,7 +2,7 @@ const SHADE_KEYS = [10, 20, 30, 40, 50, 60, 70, 80, 90, 100, 110, 120, 130, 140,
 export type ShadeKey = (typeof SHADE_KEYS)[number];
 
 /** The sixteen shades of one brand colour, 10 the darkest and 160 the lightest. */
-export type BrandRamp = Record<ShadeKey, string>;
+type BrandRamp = Record<ShadeKey, string>;
 
 /** How much lighter than the brand colour each shade is, in percentage points. */
 const LIGHTNESS_DELTA: Record<ShadeKey, number> = {
@@ -40,13 +40,13 @@ export function buildRamp({ color, hover, pressed }: { color: string; hover: str
   return { ...shades, 60: pressed, 70: hover, 80: color };
 }
 
-export function hexToRgb(text: string): Rgb {
+function hexToRgb(text: string): Rgb {
   const value = parseInt(text.replace('#', ''), 16);
   return { r: (value >> 16) & 255, g: (value >> 8) & 255, b: value & 255 };
 }
 
 /** Hue in degrees, saturation and lightness from 0 to 1. */
-export function rgbToHsl({ r, g, b }: Rgb): { h: number; s: number; l: number } {
+function rgbToHsl({ r, g, b }: Rgb): { h: number; s: number; l: number } {
   const red = r / 255;
   const green = g / 255;
   const blue = b / 255;
@@ -60,7 +60,7 @@ export function rgbToHsl({ r, g, b }: Rgb): { h: number; s: number; l: number } 
   return { h: (sector * 60 + 360) % 360, s: distance / (1 - Math.abs(2 * l - 1)), l };
 }
 
-export function hslToRgb(h: number, s: number, l: number): Rgb {
+function hslToRgb(h: number, s: number, l: number): Rgb {
   const chroma = (1 - Math.abs(2 * l - 1)) * s;
   const second = chroma * (1 - Math.abs(((h / 60) % 2) - 1));
   const sectors: [number, number, number][] = [

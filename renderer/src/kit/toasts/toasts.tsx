@@ -22,7 +22,7 @@ import { registerToastDispatch, type Dispatch, type ToastMessage } from './notif
 import { WIDTH_BESIDE_WORK, toastPlace, useToastPlace } from './toastPlace';
 
 /** The one toaster of a window. */
-export const APP_TOASTER_ID = 'tavo-app-toaster';
+const APP_TOASTER_ID = 'tavo-app-toaster';
 
 const ICONS = {
   success: <CheckmarkCircleFilled />,

@@ -3,7 +3,7 @@ import type { GridColumn, GridRow } from '../grid/gridModel';
 import { isNumericColumn, parseNumeric, textIn } from './measures';
 
 /** The columns that a user may choose from. */
-export interface Offer {
+interface Offer {
   measures: readonly GridColumn[];
   groupings: readonly GridColumn[];
 }
@@ -33,7 +33,7 @@ export function chosenColumns(
   return measure && groupBy && { measure, groupBy };
 }
 
-export interface Sums {
+interface Sums {
   points: ChartPoint[];
   total: number;
 }
@@ -66,7 +66,7 @@ function inDateOrder(points: readonly ChartPoint[]): ChartPoint[] {
 }
 
 /** The local midnight of a D/M/YYYY date; `NaN` for any other text. */
-export function parseDisplayDateMs(text: string): number {
+function parseDisplayDateMs(text: string): number {
   const [, day, month, year] = /^(\d{1,2})\/(\d{1,2})\/(\d{4})$/.exec(text.trim()) ?? [];
   return new Date(Number(year), Number(month) - 1, Number(day)).getTime();
 }

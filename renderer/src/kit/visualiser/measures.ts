@@ -43,7 +43,7 @@ export function detectUnit(column: GridColumn, rows: readonly GridRow[]): string
   return '';
 }
 
-export const cellToText = (value: unknown): string =>
+const cellToText = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 
 export const textIn = ({ key }: GridColumn, { cells }: GridRow): string => cellToText(cells[key]).trim();

@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react';
 
-export type Layout = 'phone' | 'tablet' | 'desktop';
+type Layout = 'phone' | 'tablet' | 'desktop';
 
 /** Widths in pixels. */
 export const BREAKPOINTS = {

@@ -11,7 +11,7 @@ import {
 import type { HostApi, WindowState } from '#bridge/channels';
 import { TOPBAR_HEIGHT } from './layout';
 
-export interface WindowControls extends WindowState {
+interface WindowControls extends WindowState {
   isDesktopBuild: boolean;
   minimize: () => void;
   toggleMaximize: () => void;

@@ -17,7 +17,7 @@ import { createCheckout, type Checkout, type CheckoutServices } from './core';
 import { SaleDialogs } from './SaleDialogs';
 
 /** What happens to a sale after it is stored. */
-export type PosPageProps = Pick<CheckoutServices, 'submitTaxInvoice' | 'printReceipt'>;
+type PosPageProps = Pick<CheckoutServices, 'submitTaxInvoice' | 'printReceipt'>;
 
 /** The till: one sale after another, from the first scan to the money. */
 export function PosPage({ submitTaxInvoice, printReceipt }: PosPageProps) {

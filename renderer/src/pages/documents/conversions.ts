@@ -40,7 +40,7 @@ export const conversionsOf = (source: NonLedgerDocRow): Conversion[] =>
   source.status === 'Completed' ? [] : TARGETS[source.docKey].map((target) => ({ source, target }));
 
 /** What the new document needs and the source can't tell. */
-export interface Answers {
+interface Answers {
   /** In place of a party that has been deleted; 0 for none. */
   partyId?: number;
   /** Where the money went that was paid by bank on a proforma, which moves none itself. */

@@ -12,7 +12,7 @@ import type { StoredDoc } from '#shared/records/documents';
 import { balanceOrNothing } from '#shared/rules/balances';
 
 /** A row of a document list. */
-export type DocRecord = DocListRecord | NonLedgerDocRow;
+type DocRecord = DocListRecord | NonLedgerDocRow;
 
 export const documentOf = (record: DocRecord): StoredDoc => (record instanceof DocListRecord ? record.txn : record);
 
@@ -52,7 +52,7 @@ const CELLS: Partial<Record<string, Cell>> = {
   },
 };
 
-export interface DocumentTotals {
+interface DocumentTotals {
   total: number;
   balance: number;
 }

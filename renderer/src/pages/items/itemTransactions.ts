@@ -4,7 +4,7 @@ import type { LedgerTxnRow } from '#shared/records/documents';
 import { withoutDust } from '#shared/rules/amounts';
 
 /** An item's part of one document. */
-export interface ItemLine {
+interface ItemLine {
   /** In the unit of its lines; in the base unit where they differ. */
   qty: number;
   /** After discount and tax. */

@@ -37,7 +37,7 @@ const UNIT_TABLE: ListTable<UnitRow> = {
 type Entry = Pick<MasterListItem, 'name' | 'right' | 'rightColor'> & { id: number };
 
 /** The records of the open tab, searched and sorted. */
-export interface TabList {
+interface TabList {
   /** As they are printed or charted. */
   table: GridContent;
   /** As the list shows them. Only those in view are made. */

@@ -8,7 +8,7 @@ import { counted } from '#shared/rules/counted';
 import { DEFAULTS } from '#shared/settings/defaults';
 
 export const CHANNELS = ['WhatsApp', 'SMS', 'Email'] as const;
-export type Channel = (typeof CHANNELS)[number];
+type Channel = (typeof CHANNELS)[number];
 
 export const channelOf = (chosen: string | undefined): Channel => CHANNELS.find((one) => one === chosen) ?? 'WhatsApp';
 
@@ -39,7 +39,7 @@ export const partiesWithDues = (parties: readonly PartyRow[]): PartyRow[] =>
   parties.filter(({ balance, type }) => balance > 0 && type === 'customer');
 
 /** How a reminder leaves. Without Gmail, or when that fails, an e-mail opens as a draft in the mail program. */
-export interface Route {
+interface Route {
   channel: Channel;
   viaGmail: boolean;
 }
@@ -65,7 +65,7 @@ async function sendByGmail(to: string, text: string): Promise<boolean> {
   }
 }
 
-export interface BulkOutcome {
+interface BulkOutcome {
   sent: number;
   /** Says how many were not reminded and why, when there are any. */
   warning?: ToastMessage;

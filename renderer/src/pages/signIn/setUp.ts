@@ -1,8 +1,8 @@
 import { checkDeployStatus, getSession, markDeployCompleted, type Session } from '#services/account';
 
-export const DEPLOY_POLL_INTERVAL_MS = 1500;
-export const DEPLOY_POLL_MAX_ATTEMPTS = 120;
-export const DEPLOY_TOTAL_STEPS = 4;
+const DEPLOY_POLL_INTERVAL_MS = 1500;
+const DEPLOY_POLL_MAX_ATTEMPTS = 120;
+const DEPLOY_TOTAL_STEPS = 4;
 
 export const STEP_LABELS = [
   'Preparing your workspace',
@@ -29,7 +29,7 @@ export const deployPercentage = (step: number): number =>
 type OnProgress = (step: number, totalSteps: number) => void;
 
 /** Waits for the service to set a new shop up. Answers false when that takes longer than three minutes. */
-export async function waitForDeployComplete(saleId: string | number, onProgress?: OnProgress): Promise<boolean> {
+async function waitForDeployComplete(saleId: string | number, onProgress?: OnProgress): Promise<boolean> {
   for (let attempt = 0; attempt < DEPLOY_POLL_MAX_ATTEMPTS; attempt++) {
     try {
       const { step, completed } = await checkDeployStatus(saleId);

@@ -6,7 +6,7 @@ import type { RosterUser } from '#shared/settings/settings';
 export const allRoles = (customRoles: readonly Role[]): Role[] => [...BUILT_IN_ROLES, ...customRoles];
 
 /** A role as a user holds it. One that this device doesn't know has no `permissions` here. */
-export type HeldRole = Pick<Role, 'id' | 'name' | 'description'> & Partial<Pick<Role, 'permissions'>>;
+type HeldRole = Pick<Role, 'id' | 'name' | 'description'> & Partial<Pick<Role, 'permissions'>>;
 
 /** Custom roles stay on the device that made them, but their users come to all. Those keep what they have. */
 export function heldRole(stored: string, roles: readonly Role[]): HeldRole {

@@ -7,7 +7,7 @@ import type { Session } from '../cloud/session';
 import type { Credentials } from './accountCalls';
 import { createAuth, type Auth, type UpdateReports } from './auth';
 
-export interface AuthContextValue {
+interface AuthContextValue {
   session: Session | null;
   user: SessionUser | null;
   /** Whether the main screens may open. */
@@ -19,7 +19,7 @@ export interface AuthContextValue {
   refreshSession(): void;
 }
 
-export const AuthContext = createContext<AuthContextValue | null>(null);
+const AuthContext = createContext<AuthContextValue | null>(null);
 
 export function useAuth(): AuthContextValue {
   const auth = useContext(AuthContext);

@@ -10,7 +10,7 @@ import {
 } from '../cloud/answers';
 import { ApiError, request, type ApiEndpoint } from '../cloud/client';
 import { isOthersDevice } from '../cloud/dataOwner';
-import { readSession, writeSession, type Session } from '../cloud/session';
+import { getSession, writeSession, type Session } from '../cloud/session';
 import { triggerSyncIfEligible } from '../sync';
 import { applyBusinessDetails, type Registrant } from './businessDetails';
 
@@ -135,7 +135,7 @@ export async function forgotPassword({ email }: { email: string }): Promise<Gene
 
 /** The new shop is set up. The sign-in context sees it at its next `refreshSession`. */
 export function markDeployCompleted(): void {
-  const session = readSession();
+  const session = getSession();
   if (session) writeSession({ ...session, deployCompleted: true });
 }
 

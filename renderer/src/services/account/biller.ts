@@ -1,6 +1,6 @@
 import { acceptedResponseSchema } from '../cloud/answers';
 import { request, type ApiEndpoint } from '../cloud/client';
-import { readSession, writeSession } from '../cloud/session';
+import { getSession, writeSession } from '../cloud/session';
 import { noteSent } from './businessDetails';
 
 /** The shop as its bills name it. */
@@ -13,7 +13,7 @@ export interface BillerFields {
 
 /** Tells the shop's account, from which the next sign-in takes them. False when there is no account to tell. */
 export async function updateBusinessBiller({ name, phone, email, address }: BillerFields): Promise<boolean> {
-  const session = readSession();
+  const session = getSession();
   // The session of a shop that has just registered has no biller yet.
   const id = session?.biller?.id ?? session?.user.biller_id ?? '';
   if (!session || id === '') return false;
@@ -30,7 +30,7 @@ export async function updateBusinessBiller({ name, phone, email, address }: Bill
   noteSent({ companyName: name, companyPhone: phone, companyEmail: email, companyAddress: address });
 
   // Somebody may have signed out or in meanwhile.
-  const current = readSession();
+  const current = getSession();
   if (current?.token === session.token && current.user.id === session.user.id)
     writeSession({ ...current, biller: { ...current.biller, id, ...fields } });
   return true;

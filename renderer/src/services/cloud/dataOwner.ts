@@ -8,13 +8,13 @@ const DATA_OWNER_ACCOUNT_KEY = 'tavo.dataOwnerAccountId';
 type DeviceUser = Pick<SessionUser, 'id' | 'username' | 'tavo_owner_id'>;
 
 /** User names are the same whatever their case and the blanks around them. */
-export function normalize(username: unknown): string | null {
+function normalize(username: unknown): string | null {
   return (typeof username === 'string' && username.trim().toLowerCase()) || null;
 }
 
 export const getStoredDataOwnerId = (): string | null => normalize(read(DATA_OWNER_KEY));
 
-export const setStoredDataOwnerId = (username: unknown): void => write(DATA_OWNER_KEY, normalize(username));
+const setStoredDataOwnerId = (username: unknown): void => write(DATA_OWNER_KEY, normalize(username));
 
 /** Whether the data on this device belongs to another shop than the user's. Who has no name is nobody else. */
 export function isOthersDevice(user: DeviceUser): boolean {

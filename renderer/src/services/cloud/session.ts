@@ -117,7 +117,6 @@ function writerId(): number | undefined {
 }
 
 export const getSession = (): Session | null => session;
-export const readSession = getSession;
 
 /**
  * Replaces the session; null signs out. On a device that holds another user's data the new one lasts only as long as

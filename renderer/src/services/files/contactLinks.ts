@@ -3,7 +3,7 @@ import { DEFAULT_PHONE_DIAL_CODE } from '#shared/phoneNumbers/phoneNumbers';
 
 const WHATSAPP = 'https://wa.me';
 
-export interface Message {
+interface Message {
   phone?: string;
   text?: string;
 }

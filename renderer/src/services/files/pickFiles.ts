@@ -11,7 +11,7 @@ export interface PickedFile {
   format?: string;
 }
 
-export type PhotoSource = 'prompt' | 'camera' | 'gallery';
+type PhotoSource = 'prompt' | 'camera' | 'gallery';
 
 /** Lets the user choose one picture; null when they don't. */
 export async function pickImage(): Promise<PickedFile | null> {
@@ -34,7 +34,7 @@ export async function pickFileWeb(accept?: string): Promise<PickedFile | null> {
 }
 
 /** Takes a photo or lets the user choose one. Only a phone can. */
-export async function pickPhoto({ source = 'prompt' }: { source?: PhotoSource } = {}): Promise<PickedFile | null> {
+async function pickPhoto({ source = 'prompt' }: { source?: PhotoSource } = {}): Promise<PickedFile | null> {
   if (!isNativeMobile()) throw new Error('Photos can only be taken on a phone.');
   // Without a wish the phone asks for the camera or the gallery by itself.
   const file = await choose({ accept: 'image/*', capture: source === 'camera' ? 'environment' : undefined });

@@ -27,7 +27,7 @@ export async function saveFile({ base64Data, defaultPath, filters }: FileToSave)
 }
 
 /** Hands a file to the browser's downloads. */
-export function downloadBase64Web(base64Data: string, name: string): void {
+function downloadBase64Web(base64Data: string, name: string): void {
   const link = document.createElement('a');
   link.href = `data:application/octet-stream;base64,${base64Data}`;
   link.download = name;

@@ -15,7 +15,7 @@ declare global {
 let loading: Promise<void> | undefined;
 
 /** Brings Google's library into the page, once. After a failure the next call tries again. */
-export function loadGoogleIdentityServices(): Promise<void> {
+function loadGoogleIdentityServices(): Promise<void> {
   if (globalThis.google) return Promise.resolve();
   return (loading ??= new Promise((resolve, reject) => {
     const script = document.createElement('script');

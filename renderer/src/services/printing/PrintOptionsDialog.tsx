@@ -10,7 +10,7 @@ import { buildFirstPageHtml, type GridPrintOptions } from './gridReport';
 import { getEffectiveDefaultPrinter, listSystemPrinters } from './printingService';
 import { SheetPreview } from './SheetPreview';
 
-export interface PrintOptionsDialogProps {
+interface PrintOptionsDialogProps {
   open: boolean;
   onOpenChange: (open: boolean) => void;
   title?: string;

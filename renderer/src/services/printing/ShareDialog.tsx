@@ -47,7 +47,7 @@ const useStyles = makeStyles({
   icon: { marginInline: 0 },
 });
 
-export interface ShareDialogProps extends Shared {
+interface ShareDialogProps extends Shared {
   open: boolean;
   onOpenChange: (open: boolean) => void;
 }

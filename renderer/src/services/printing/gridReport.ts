@@ -48,7 +48,7 @@ export async function printGridReport(
 }
 
 /** One list under the shop's letterhead, as a page for `printHtml`. */
-export const buildGridReportHtml = async (
+const buildGridReportHtml = async (
   title: string,
   columns: readonly GridColumn[],
   rows: RowSource,

@@ -14,8 +14,8 @@ import { useStoredImage } from '../files/storedImages';
 import { generateQrCode } from '../scanning/codeImages';
 import { isThermalTemplate } from './printDocHtml';
 
-export const ThermalPreview = ({ model }: { model: PrintModel }) => <Markup content={thermalReceipt(model)} />;
-export const RegularPreview = ({ model }: { model: PrintModel }) => <Markup content={regularInvoice(model)} />;
+const ThermalPreview = ({ model }: { model: PrintModel }) => <Markup content={thermalReceipt(model)} />;
+const RegularPreview = ({ model }: { model: PrintModel }) => <Markup content={regularInvoice(model)} />;
 
 /** The same markup as in print. All text in it is escaped. */
 const Markup = ({ content }: { content: Html }) => (
@@ -67,7 +67,7 @@ function useModel(settings: ScreenSettings, doc: PrintDoc): PrintModel {
 }
 
 /** The picture of a tax authority's code, once it is drawn. */
-export function useTaxQrDataUrl(text: string | null): string | null {
+function useTaxQrDataUrl(text: string | null): string | null {
   const [drawn, setDrawn] = useState<{ text: string; url: string }>();
   useEffect(() => {
     if (!text) return undefined;

@@ -16,8 +16,8 @@ const registry = (): PrinterRegistry => globalThis.api?.printing ?? pageRegistry
 
 export const listPrinters: PrinterRegistry['listPrinters'] = () => registry().listPrinters();
 export const addPrinter: PrinterRegistry['addPrinter'] = (printer) => registry().addPrinter(printer);
-export const removePrinter: PrinterRegistry['removePrinter'] = (id) => registry().removePrinter(id);
-export const testConnection: PrinterRegistry['testConnection'] = (printer) => registry().testConnection(printer);
+const removePrinter: PrinterRegistry['removePrinter'] = (id) => registry().removePrinter(id);
+const testConnection: PrinterRegistry['testConnection'] = (printer) => registry().testConnection(printer);
 
 interface ReceiptOptions {
   copyLabel?: string;
@@ -67,7 +67,7 @@ export async function getReceiptDefaultPrinter(): Promise<string | null> {
 const defaultOf = (printers: readonly { name: string; isDefault: boolean }[]): string | null =>
   printers.find(({ isDefault }) => isDefault)?.name ?? null;
 
-export interface PrintHtmlOptions extends Omit<PageOptions, 'deviceName'> {
+interface PrintHtmlOptions extends Omit<PageOptions, 'deviceName'> {
   /** Absent means the default printer; null opens the print dialog. */
   deviceName?: string | null;
 }
@@ -82,7 +82,7 @@ export async function printHtml(
   return globalThis.api.printing.printReportHtml(html, { pageSize, landscape, deviceName: device ?? undefined });
 }
 
-export async function printTestPage(deviceName?: string): Promise<Printed> {
+async function printTestPage(deviceName?: string): Promise<Printed> {
   if (!globalThis.api) throw new Error('Test page printing requires the desktop app');
   return globalThis.api.printing.printTestPage(deviceName);
 }

@@ -24,7 +24,7 @@ interface Message extends Shared {
   body: string;
 }
 
-export interface ShareChannel {
+interface ShareChannel {
   name: string;
   isOffered?(shared: Shared): boolean;
   /** Whether a picture goes along, where there is one. */

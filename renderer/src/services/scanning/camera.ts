@@ -1,13 +1,13 @@
 import { getPhonePlugins } from '#device/phonePlugins';
 
 /** One code that was read. */
-export interface ScanResult {
+interface ScanResult {
   value: string;
   /** The symbology, as the reader names it. */
   format: string;
 }
 
-export interface ScannerControls {
+interface ScannerControls {
   /** Ends the reading and lets go of the camera. */
   stop(): void;
 }

@@ -6,7 +6,7 @@ import { scanBarcodeFromVideo, scanBarcodeNative } from './camera';
 const ALLOW_CAMERA = 'Allow camera permission to scan barcodes';
 
 /** One scan with a camera after another, as every screen with a camera button does it. */
-export interface CameraScan {
+interface CameraScan {
   /** The camera button. On a phone its own scanner opens, elsewhere the overlay. */
   start(): Promise<void>;
   /** Whether the overlay shows. */

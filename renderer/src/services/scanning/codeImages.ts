@@ -1,10 +1,13 @@
-export interface BarcodeImageOptions {
+interface BarcodeImageOptions {
   /** "code128" when absent. */
   symbology?: string;
   height?: number;
 }
 
-/** A barcode with its text beneath, as a PNG data URL. A value that the symbology can't hold makes it fail. */
+/**
+ * A barcode with its text beneath, as a PNG data URL. A value that the symbology can't hold makes it fail.
+ * @public
+ */
 export async function generateBarcode(
   value: string,
   { symbology = 'code128', height = 100 }: BarcodeImageOptions = {},

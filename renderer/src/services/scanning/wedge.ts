@@ -1,4 +1,4 @@
-export interface WedgeOptions {
+interface WedgeOptions {
   /** Keys further apart than this were typed by a person. */
   maxIntervalMs?: number;
   minLength?: number;

@@ -55,14 +55,16 @@ describe('without a host', () => {
     expect(await client.getBindings()).toEqual(DEFAULT_SHORTCUTS);
   });
 
-  it('calls a callback once, however often it was registered', () => {
+  it('calls a callback once, however often it was registered', async () => {
+    const stop = await client.init();
     const [first, second] = [vi.fn(), vi.fn()];
     const end = client.registerHandler('sale.new', first);
     client.registerHandler('sale.new', first);
     client.registerHandler('sale.new', second);
-    client.dispatch('sale.new');
+    press('F2');
     end();
-    client.dispatch('sale.new');
+    press('F2');
+    stop();
     expect([first.mock.calls.length, second.mock.calls.length]).toEqual([1, 2]);
   });
 });

@@ -38,7 +38,7 @@ export function registerHandler(actionId: string, callback: Callback): () => voi
   return () => registered.delete(callback);
 }
 
-export function dispatch(actionId: string): void {
+function dispatch(actionId: string): void {
   for (const callback of [...(handlers.get(actionId) ?? [])]) callback(actionId);
 }
 
@@ -60,7 +60,7 @@ export async function init(): Promise<() => void> {
 }
 
 /** The error with only the sentence that is meant for the user. */
-export function unwrapIpcError(error: unknown): Error {
+function unwrapIpcError(error: unknown): Error {
   return new Error(
     messageOf(error)
       .replace(/^Error invoking remote method '[^']*':\s*/, '')

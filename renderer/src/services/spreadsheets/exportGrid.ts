@@ -6,7 +6,7 @@ import { counted } from '#shared/rules/counted';
 import { exportToCsv, exportToXlsx, type Saved } from './exportFiles';
 import type { ExportRecord } from './sheets';
 
-export interface GridExport {
+interface GridExport {
   title: string;
   columns: readonly GridColumn[];
   rows?: RowSource;

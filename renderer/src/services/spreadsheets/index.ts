@@ -1,6 +1,6 @@
 // Lists into workbooks and CSV files, and back. The library loads with the first workbook, in a worker.
-export { exportGrid, gridRowsToRecords, slugify, type GridExport } from './exportGrid';
+export { exportGrid, gridRowsToRecords, slugify } from './exportGrid';
 export { exportMultiSectionCsv, exportMultiSheetXlsx, exportToCsv, exportToXlsx } from './exportFiles';
 export { parseWorkbookBase64 } from './parseWorkbook';
 export { stringToBase64 } from './base64';
-export type { CellValue, ExportRecord, ExportSheet, ParsedSheet, ParsedWorkbook } from './sheets';
+export type { ParsedWorkbook } from './sheets';

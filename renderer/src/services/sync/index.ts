@@ -1,12 +1,3 @@
 // What screens use of the cloud sync. The engine itself runs in the host, or in the page where there is none.
-export {
-  followSyncStatus,
-  startFirstSyncWhenOnline,
-  syncBeforeLogout,
-  syncNow,
-  syncToTheEnd,
-  triggerSyncIfEligible,
-  type LogoutSyncGate,
-  type SyncNowResult,
-} from './syncNow';
+export { followSyncStatus, startFirstSyncWhenOnline, syncToTheEnd, triggerSyncIfEligible } from './syncNow';
 export { syncAndWipe, wipeSynced } from './signOut';

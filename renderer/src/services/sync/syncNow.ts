@@ -4,7 +4,7 @@ import type { SyncStatus } from '#shared/sync/status';
 import { API_BASE_URL, API_KEY, HAS_OWN_ACCOUNTS } from '../cloud/client';
 import { getSession, type Session } from '../cloud/session';
 
-export interface SyncNowResult {
+interface SyncNowResult {
   /** True when the cycle has ended and nothing in it failed. */
   ok: boolean;
   /** Changes that haven't reached the cloud; -1 when nobody can tell. */
@@ -13,7 +13,7 @@ export interface SyncNowResult {
   error: string | null;
 }
 
-export interface LogoutSyncGate {
+interface LogoutSyncGate {
   /** True only when every change on this device has reached the cloud. */
   safeToWipe: boolean;
   reason: string | null;

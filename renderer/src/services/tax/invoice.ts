@@ -75,7 +75,7 @@ function describeLine({ itemId, qty, price }: LedgerLine, taxRate: number): TaxI
 }
 
 /** Local time as "2026-12-26 18:05:09". */
-export function nowDateTimeString(now = new Date()): string {
+function nowDateTimeString(now = new Date()): string {
   const date = [now.getFullYear(), pad2(now.getMonth() + 1), pad2(now.getDate())].join('-');
   return `${date} ${[now.getHours(), now.getMinutes(), now.getSeconds()].map(pad2).join(':')}`;
 }

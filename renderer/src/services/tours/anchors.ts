@@ -5,7 +5,7 @@ import type { TourStep } from './steps';
 const SCROLL_MARGIN = 28;
 
 /** The query for a step's control: a name stands for the element with that `data-tour`. */
-export function resolveSel(sel: string | undefined): string | undefined {
+function resolveSel(sel: string | undefined): string | undefined {
   if (!sel) return undefined;
   return /^[.#[]/.test(sel) ? sel : `[data-tour="${sel}"]`;
 }
@@ -21,7 +21,7 @@ export function anchorOf({ sel }: TourStep): Element | undefined {
 export const visibleSteps = (steps: readonly TourStep[]): readonly TourStep[] =>
   steps.filter((step) => !step.sel || anchorOf(step));
 
-export function isVisible(element: Element): boolean {
+function isVisible(element: Element): boolean {
   if (element.getClientRects().length === 0) return false;
   const { visibility, display, opacity } = getComputedStyle(element);
   if (visibility === 'hidden' || display === 'none' || opacity === '0') return false;

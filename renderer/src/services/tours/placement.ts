@@ -28,7 +28,7 @@ const SPOT_PAD = 6;
 /** How near the beak comes to the tip's corners. */
 const BEAK_INSET = 18;
 
-export const clamp = (value: number, low: number, high: number): number => Math.max(low, Math.min(value, high));
+const clamp = (value: number, low: number, high: number): number => Math.max(low, Math.min(value, high));
 
 /** Puts a tip of this height beside a control, on the side that the step prefers if there is room. */
 export function placeTip(

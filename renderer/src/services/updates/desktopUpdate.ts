@@ -5,7 +5,7 @@ import { messageOf } from '#shared/errors';
 import type { AutoUpdateStatus } from '#shared/updates/status';
 import { autoUpdateService } from './autoUpdateService';
 
-export interface DesktopUpdate {
+interface DesktopUpdate {
   updater: AutoUpdateStatus | undefined;
   updateAvailable: boolean;
   forceUpdate: boolean;

@@ -22,7 +22,7 @@ import { takeTouched, watchRecords } from './touchedRecords';
 /** From Save until the receipt is on its way. */
 const SALE_TAKES_MS = 250;
 
-export interface BooksOptions<Page> {
+interface BooksOptions<Page> {
   executor: BooksExecutor;
   /** Brings a change to every page but the one that gets it as its answer. */
   tell(delta: ErpDelta, answered: Page | undefined): void;
@@ -208,7 +208,7 @@ export class Books<Page = never> {
   }
 }
 
-export interface WriteOptions<Page> {
+interface WriteOptions<Page> {
   /** Who asks, and gets the answer. */
   page?: Page;
   createdBy?: number | undefined;

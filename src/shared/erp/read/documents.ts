@@ -117,19 +117,17 @@ function allocatedTo(
 const isProforma = (sale: Stored<'sales'>): boolean => str(sale.sale_status).toLowerCase() === SALE_STATUS.proforma;
 
 /** Of a sale that is no proforma; those are read by themselves. */
-export const deriveSaleDocKey = (sale: Pick<Stored<'sales'>, 'sale_status'>): 'sale-invoices' | 'sale-return' =>
+const deriveSaleDocKey = (sale: Pick<Stored<'sales'>, 'sale_status'>): 'sale-invoices' | 'sale-return' =>
   str(sale.sale_status).toLowerCase() === SALE_STATUS.return ? 'sale-return' : 'sale-invoices';
 
-export const derivePurchaseDocKey = (
-  purchase: Pick<Stored<'purchases'>, 'status'>,
-): 'purchase-bills' | 'purchase-return' =>
+const derivePurchaseDocKey = (purchase: Pick<Stored<'purchases'>, 'status'>): 'purchase-bills' | 'purchase-return' =>
   str(purchase.status).toLowerCase() === PURCHASE_STATUS.return ? 'purchase-return' : 'purchase-bills';
 
 /**
  * The kind that a quote's staff note is marked with, an estimate when it has no mark, or null for a kind not kept
  * there.
  */
-export function deriveNonLedgerDocKey(quote: Pick<Stored<'quotes'>, 'staff_note'>): NonLedgerDocKey | null {
+function deriveNonLedgerDocKey(quote: Pick<Stored<'quotes'>, 'staff_note'>): NonLedgerDocKey | null {
   const mark = /type:([a-z-]+)/.exec(str(quote.staff_note))?.[1] ?? 'estimate';
   return QUOTE_BACKED_DOC_KEYS.find((key) => key === mark) ?? null;
 }

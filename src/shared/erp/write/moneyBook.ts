@@ -55,7 +55,7 @@ export async function reverseMoneyLegs(
   return removeEntries(await legsOf(exec, owner, ownerIds), touchedBy(owner));
 }
 
-export type StoredEntry = Pick<Row<'bank_go'>, 'id' | 'a_id' | 'price' | 'notes'>;
+type StoredEntry = Pick<Row<'bank_go'>, 'id' | 'a_id' | 'price' | 'notes'>;
 
 export async function legsOf(exec: ErpExecutor, owner: LegOwner, ownerIds: readonly number[]): Promise<StoredEntry[]> {
   const legs = await exec.query<StoredEntry>(

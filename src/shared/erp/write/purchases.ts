@@ -23,7 +23,7 @@ import {
 import { moveStockOfLines, undoStockMoves, type CountedLine } from './stock';
 
 /** How a purchase is paid. */
-export interface PurchasePayments {
+interface PurchasePayments {
   /** What is paid with the purchase itself. */
   settlement: Settlement;
   /** What payments to the supplier have paid of it, and what those payments are set against from now on. */

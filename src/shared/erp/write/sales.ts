@@ -12,7 +12,7 @@ import { needsPaymentRow, removePayments, settlementOf } from './settlement';
 import { moveStockOfLines, undoStockMoves, type CountedLine } from './stock';
 
 /** Where a sale stands with the tax authority. */
-export type TaxAuthorityReport = Pick<
+type TaxAuthorityReport = Pick<
   Row<'sales'>,
   'tax_authority_status' | 'tax_authority_invoice_no' | 'tax_authority_error'
 >;

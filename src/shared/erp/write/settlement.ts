@@ -51,7 +51,7 @@ export function buildDocumentMoneyLeg(
 }
 
 /** A document that payments are made with. */
-export type PaidDocument = LedgerSource & { table: 'sales' | 'purchases' };
+type PaidDocument = LedgerSource & { table: 'sales' | 'purchases' };
 
 export const isPaidDocument = (source: LedgerSource): source is PaidDocument => source.table in PAID_DOCUMENT;
 

@@ -3,7 +3,7 @@ import type { Raster } from './raster';
 
 export type Align = 'left' | 'center' | 'right';
 
-export interface TextStyle {
+interface TextStyle {
   align?: Align;
   bold?: boolean;
   italic?: boolean;

@@ -17,7 +17,7 @@ const DOTS_PER_CHARACTER = 12;
 const BAND_HEIGHT = 48;
 
 /** The nearest multiple of 8, and never nothing. */
-export const roundTo8 = (dots: number): number => Math.max(8, Math.round(dots / 8) * 8);
+const roundTo8 = (dots: number): number => Math.max(8, Math.round(dots / 8) * 8);
 
 /** The dots that a line of text takes. */
 export const printableWidth = (columns: number): number => Math.floor((columns * DOTS_PER_CHARACTER) / 8) * 8;

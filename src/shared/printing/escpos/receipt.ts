@@ -4,10 +4,10 @@ import { EscPosEncoder, type Align, type Cell } from './encoder';
 import { bandsOf, inBlackAndWhite, printableWidth, toRaster, type Picture, type Raster } from './raster';
 
 /** Characters in a line, by the width of the roll in inches. */
-export const COLUMNS = { '2': 32, '3': 38, '4': 46, custom: 48 } as const;
+const COLUMNS = { '2': 32, '3': 38, '4': 46, custom: 48 } as const;
 const RIGHT_COL_WIDTH = 10;
 
-export type LoadImage = (source: string) => Promise<Picture>;
+type LoadImage = (source: string) => Promise<Picture>;
 
 /** Draws the receipt's page this many dots wide. A long one comes in several pictures, one below the other. */
 export type DrawReceipt = (model: PrintModel, width: number) => Promise<Picture[]>;

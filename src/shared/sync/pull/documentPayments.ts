@@ -11,7 +11,7 @@ import type { Intake } from './references';
 import { deleteRow, inStep, putRow, storedRows, withoutNulls, type RowKey, type StoredRow } from './rowWriter';
 
 /** A sale or purchase on its way in. */
-export interface PaidDocument {
+interface PaidDocument {
   key: RowKey;
   header: Values;
   isReturn: boolean;

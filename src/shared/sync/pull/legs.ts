@@ -9,7 +9,7 @@ import type { Intake } from './references';
 import { deleteRow, putRow, storedRows, type RowKey, type StoredRow } from './rowWriter';
 
 /** The payment, deposit or expense that a leg belongs to. */
-export interface LegOwner {
+interface LegOwner {
   table: keyof typeof LEG_OF;
   key: RowKey;
   /** 1 where it brings money in. A service without the additions has the price as it was sent, signed or not. */

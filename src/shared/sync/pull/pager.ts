@@ -4,7 +4,7 @@ import { num } from '../../records/values';
 import { isUnimplementedBackendRoute, type SyncRun } from '../run';
 import { cloudId, readPath, rowsOf, type CloudRow } from './cloudRows';
 
-export const PULL_PAGE_LIMIT = 100;
+const PULL_PAGE_LIMIT = 100;
 /** The till waits while a turn lasts. */
 const ROWS_PER_TURN = 20;
 
@@ -35,10 +35,10 @@ export interface ListedRow {
   row: CloudRow;
 }
 
-export type TakeRow = (exec: ErpExecutor, listed: ListedRow) => Promise<Taking>;
+type TakeRow = (exec: ErpExecutor, listed: ListedRow) => Promise<Taking>;
 
 /** One pass over a list. */
-export interface Pass {
+interface Pass {
   /** The rows that changed since the cursor, a page at a time. */
   pages(): AsyncGenerator<ListedRow[]>;
   /** Takes rows in a few at a turn. One that fails is reported, and the others go on. */

@@ -5,14 +5,14 @@ import { pullDocuments } from './pullDocuments';
 import { pullEntity, type PullEntityConfig } from './pullEntity';
 import { pullSharedUsers } from './staff';
 
-export interface PullStep {
+interface PullStep {
   /** What its rows are counted under. */
   entity: string;
   /** Answers how many rows it stored. What fails is told to the run, and the next step follows all the same. */
   pull(run: SyncRun): Promise<number>;
 }
 
-export const entityStep = (config: PullEntityConfig): PullStep => ({
+const entityStep = (config: PullEntityConfig): PullStep => ({
   entity: config.table,
   pull: (run) => pullEntity(run, config),
 });
@@ -31,7 +31,7 @@ const PULL_STEPS: readonly PullStep[] = [
   { entity: 'shared_users', pull: pullSharedUsers },
 ];
 
-export interface PullOutcome {
+interface PullOutcome {
   pulledByEntity: Record<string, number>;
   totalPulled: number;
 }

@@ -14,7 +14,7 @@ import type { SyncRun } from '../run';
 import { SYNCED, keyOf, type SyncedTable } from '../unsent';
 import type { Fields } from './fields';
 
-export type FirstTry = Row<'unanswered_creates'>;
+type FirstTry = Row<'unanswered_creates'>;
 
 export const triedBefore = async (exec: ErpExecutor, table: SyncedTable, key: number): Promise<FirstTry | undefined> =>
   (

@@ -4,7 +4,7 @@ import { LEG_OF } from '../unsent';
 import type { Building } from './task';
 
 /** The money that a row moved. Its `a_id` is the cloud's. */
-export type Leg = Row<'bank_go'>;
+type Leg = Row<'bank_go'>;
 
 /** None where the row moved no account. Waits for an account that is unsent. */
 export async function legOf({ exec, refs }: Building, owner: keyof typeof LEG_OF, id: number): Promise<Leg | null> {

@@ -15,7 +15,7 @@ export interface Sent {
 type Cloud = (path: string, options: RequestOptions) => Promise<unknown>;
 
 /** Accepts everything, and numbers what is new from 9001. */
-export function agreeingCloud(): Cloud {
+function agreeingCloud(): Cloud {
   let lastId = 9000;
   return async (path, { body }) => {
     const inserted_ids = sentOf(path, { body }).records.map(() => ++lastId);

@@ -1,9 +1,9 @@
 // What the boxes of the item form take. Only what is typed or pasted is filtered: a stored text may have come from the
 // checkout, an import or the cloud, and must outlive an edit.
 
-export const MAX_NUMBER_DIGITS = 7;
+const MAX_NUMBER_DIGITS = 7;
 
-export const exceedsDigitLimit = (text: string): boolean => text.replace(/\D/g, '').length > MAX_NUMBER_DIGITS;
+const exceedsDigitLimit = (text: string): boolean => text.replace(/\D/g, '').length > MAX_NUMBER_DIGITS;
 
 /** The number that a box holds; null for an empty one, or a lone point or sign. */
 export function numberIn(text: string): number | null {
@@ -12,7 +12,7 @@ export function numberIn(text: string): number | null {
 }
 
 /** What a box that held `before` holds when the user makes it `after`. */
-export type Typing = (before: string, after: string) => string;
+type Typing = (before: string, after: string) => string;
 
 const numberLike =
   (form: RegExp): Typing =>

@@ -2,7 +2,7 @@ import type { KeyboardEvent, Ref } from 'react';
 import { Dropdown, Option, makeStyles } from '@fluentui/react-components';
 import { AddOption } from '#kit';
 
-export const NONE = 'None';
+const NONE = 'None';
 
 interface RecordPickerProps<Row extends { id: number }> {
   rows: readonly Row[];

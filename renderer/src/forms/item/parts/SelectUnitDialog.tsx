@@ -8,7 +8,7 @@ import { ADD_UNIT, QUICK_ADDS, type QuickAdds } from './quickAdds';
 import { RecordPicker } from './RecordPicker';
 
 /** The units that an item is counted in. One of the base unit is `conversionRate` of the second. */
-export interface ItemUnits {
+interface ItemUnits {
   unitId: number | null;
   secondaryUnitId: number | null;
   conversionRate: string;

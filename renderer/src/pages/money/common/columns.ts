@@ -3,7 +3,7 @@ import { moneyColumn } from '#forms/lists/columns';
 import { TONES, notify, type ListColumn, type ListTable } from '#kit';
 
 /** "+Rs 1,500" for money in, "-Rs 250" for money out. */
-export const signedRs = (amount: number, isOut: boolean): string => `${isOut ? '-' : '+'}${formatRs(Math.abs(amount))}`;
+const signedRs = (amount: number, isOut: boolean): string => `${isOut ? '-' : '+'}${formatRs(Math.abs(amount))}`;
 
 /** The amount with its sign, green for money in and red for money out. */
 export const signedColumn = <T extends { amount: number }>(isOut: (record: T) => boolean): ListColumn<T> => ({

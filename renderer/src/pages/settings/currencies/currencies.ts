@@ -14,7 +14,7 @@ export interface CurrencyRecord {
 }
 
 /** The table lasts as long as its page shows; nothing else reads it. */
-export interface Currencies {
+interface Currencies {
   isLive: boolean;
   base: CurrencyRecord;
   others: readonly CurrencyRecord[];

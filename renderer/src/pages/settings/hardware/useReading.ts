@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react';
 
-export interface Reading<Value> {
+interface Reading<Value> {
   /** The last answer. A reading without one leaves it as it was. */
   value: Value | undefined;
   isLoading: boolean;

@@ -26,7 +26,7 @@ export function tableOf({ rows, sheets, sheetNames: [first = ''] }: ParsedWorkbo
 const normHeader = (text: string): string => text.toLowerCase().replace(/[^a-z0-9]/g, '');
 
 /** The file's column that most likely feeds an import column: one of its name, else one whose name is close to its key. */
-export function autoMatch(headers: readonly string[], { key, label }: ImportColumn): string | undefined {
+function autoMatch(headers: readonly string[], { key, label }: ImportColumn): string | undefined {
   const [wantedKey, wantedLabel] = [normHeader(key), normHeader(label)];
   const named = headers.map((header) => ({ header, name: normHeader(header) }));
   // Nothing is left to compare of "#" or a heading in Urdu.

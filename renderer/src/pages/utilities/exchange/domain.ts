@@ -27,7 +27,7 @@ export type RowValues = Readonly<Record<string, string>>;
 export type ResolvedRow = { action: 'create' | 'update'; op: ErpWriteOp } | { error: string };
 
 /** Of a domain, what leaves the shop. */
-export interface ExportedList {
+interface ExportedList {
   exportColumns: readonly ListColumn<never>[];
   exportRows: () => GridRow[];
   /** The same for a view, which follows the books and makes only the rows that it shows. */

@@ -1,7 +1,7 @@
 import bwip from 'bwip-js/browser';
 
 /** A barcode as a row of modules, "1" for a dark one and "0" for a light one, with the characters that it carries. */
-export interface BarSymbol {
+interface BarSymbol {
   modules: string;
   text: string;
 }
