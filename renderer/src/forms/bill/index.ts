@@ -8,7 +8,7 @@ export { bankAccountOf, dateOf, draftNumber, mayTypeDate, newBill, withPaymentMe
 export type { BillDraft, SalePaymentMethod } from './draft';
 export { NOTHING_GOING_ON, type BillState, type EntryServices } from './entry';
 export { getItemUnits } from './itemUnits';
-export { billOperations, type BillEntry } from './operations';
+export { billOperations } from './operations';
 export { resolvedParty } from './party';
 export { amountsOf, buildItems } from './posting';
 export { pricesToAskAbout, storePrices, type PriceChange } from './priceChanges';
