@@ -30,7 +30,7 @@ export function ReturnFocus({ to }: { to: HTMLElement | null }) {
     return () => {
       requestAnimationFrame(() => {
         const { activeElement } = document;
-        if (activeElement && activeElement !== document.body) return;
+        if (activeElement && activeElement !== document.body && !wasHandedOver(activeElement, to)) return;
         const place = to?.isConnected
           ? to
           : around?.querySelector<HTMLElement>('[role=grid] [data-index][tabindex="0"]');
@@ -40,6 +40,14 @@ export function ReturnFocus({ to }: { to: HTMLElement | null }) {
   }, [to]);
   return null;
 }
+
+/**
+ * Whether only the toolkit put the focus there. It knows no opener but the buttons of menus and pop-ups, so it goes
+ * back to the one of them that was used last, whatever opened the dialog.
+ */
+const wasHandedOver = (focused: Element, opener: HTMLElement | null): boolean =>
+  focused.matches('[data-tabster*=restorer]') &&
+  focused.closest('[aria-modal=true]') === (opener?.closest('[aria-modal=true]') ?? null);
 
 /** Where the typing in a form begins. */
 export const firstField = (form: HTMLElement | null): HTMLElement | null | undefined =>
