@@ -120,8 +120,9 @@ it('keeps bank, cash and an expense category in step', async () => {
   await addExpense('Shop', '500', { 'Paid From': 'Habib' });
   await chooseForRow(office, 'EXP-1', 'Edit');
   await box('Amount').fill('700');
+  await dialog().getByRole('combobox', { name: 'Date' }).fill('5/3/2025');
   await finish('Save');
-  await expectRows([`${today} | EXP-1 | Shop | Habib | Rs 700`]);
+  await expectRows(['05/03/2025 | EXP-1 | Shop | Habib | Rs 700']);
   await expectListed('Rent Rs 700');
   await open('Bank Accounts');
   await expectListed('Habib Rs 7,300');

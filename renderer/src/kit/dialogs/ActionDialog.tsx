@@ -12,7 +12,7 @@ import {
 } from '@fluentui/react-components';
 import { DatePicker } from '@fluentui/react-datepicker-compat';
 import { ChoiceBox } from '../fields/ChoiceBox';
-import { formatDateValue, parseDateStr } from '../fields/dates';
+import { formatDateValue, parseDateStr, parseTypedDate } from '../fields/dates';
 import { checkFields, optOf, startValues, type ActionDialogField, type FieldValues } from './actionFields';
 import { FormDialog, type FormDialogProps } from './FormDialog';
 import type { ActionOutcome } from './runAction';
@@ -179,17 +179,7 @@ function Control({ field, value, onChange, ...fieldProps }: ControlProps) {
     case 'select':
       return <Select field={field} value={value} onChange={onChange} />;
     case 'date':
-      return (
-        <DatePicker
-          {...fieldProps}
-          className={styles.control}
-          showMonthPickerAsOverlay
-          value={parseDateStr(value)}
-          placeholder={placeholder ?? 'dd/mm/yyyy'}
-          formatDate={formatDateValue}
-          onSelectDate={(date) => onChange(formatDateValue(date))}
-        />
-      );
+      return <DateBox {...fieldProps} placeholder={placeholder} value={value} onChange={onChange} />;
     default: {
       const refuseMinus = type === 'number' && noNegative;
       return (
@@ -207,6 +197,28 @@ function Control({ field, value, onChange, ...fieldProps }: ControlProps) {
       );
     }
   }
+}
+
+type DateBoxProps = Pick<ActionDialogField, 'placeholder'> & Pick<ControlProps, 'value' | 'onChange'>;
+
+/** A day to type or to choose. What is no day gives way to the last one that was. */
+function DateBox({ placeholder = 'dd/mm/yyyy', value, onChange, ...fieldProps }: DateBoxProps) {
+  const styles = useStyles();
+  // Another object for the same day would replace what is being typed.
+  const day = useMemo(() => parseDateStr(value), [value]);
+  return (
+    <DatePicker
+      {...fieldProps}
+      allowTextInput
+      className={styles.control}
+      showMonthPickerAsOverlay
+      value={day}
+      placeholder={placeholder}
+      formatDate={formatDateValue}
+      parseDateFromString={parseTypedDate}
+      onSelectDate={(date) => onChange(formatDateValue(date))}
+    />
+  );
 }
 
 /** More than a drop-down list shows at a glance. */
