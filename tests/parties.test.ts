@@ -77,9 +77,13 @@ it('says the same balance of a supplier in the list, the statement, the form and
   expect(await listed('Bilal Mills').innerText()).toMatch(/-Rs 250$/);
   expect(await office.getByRole('button', { name: 'Payment reminder' }).count()).toBe(0);
 
+  await press('Filter Parties');
+  await office.keyboard.press('Escape');
   await press('Edit');
   expect(await dialog().getByRole('textbox', { name: 'Current Balance' }).inputValue()).toBe('-Rs 250');
   await closeWith('Cancel');
+  // Not to the filter, whose pop-up was the last one before.
+  await office.locator(':focus').and(office.getByRole('button', { name: 'Edit', exact: true })).waitFor();
 
   await chooseForRow(office, 'PR-1', 'Print');
   await dialog().getByText('Opening Balance').waitFor();
@@ -179,6 +183,8 @@ it('offers a cashier nothing that edits or deletes, on a desktop or a phone', as
   };
 
   await becomeStaff(office, 'cashier');
+  await openListPage(office, 'Parties', 'Loyalty Points');
+  expect(await office.getByRole('textbox', { name: 'Points earned per Rs 100 spent' }).isDisabled()).toBe(true);
   await openListPage(office, 'Parties', 'Party Details');
   await listed('Asif 24').click();
   await office.getByRole('button', { name: 'Message on WhatsApp' }).waitFor();

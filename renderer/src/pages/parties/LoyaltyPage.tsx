@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react';
 import { Divider, Field, Input, Switch, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { StarFilled } from '@fluentui/react-icons';
 import { PARTIES, formatNum, useBooks } from '#data/books';
+import { usePermissions } from '#data/rights/usePermissions';
 import { setVal, useSettings } from '#data/settings/settingsStore';
 import {
   GridVisualizeButton,
@@ -110,9 +111,15 @@ export function LoyaltyPage() {
 
 function LoyaltySettings({ pointsPerRs, redeemValue }: { pointsPerRs: string; redeemValue: string }) {
   const styles = useStyles();
+  const mayEdit = usePermissions().can('parties', 'edit');
   const [enabled, setEnabled] = useState(true);
   const box = (key: 'loyaltyPointsPerRs' | 'loyaltyRedeemValue', text: string) => (
-    <Input inputMode="decimal" disabled={!enabled} value={text} onChange={(_, { value }) => setVal(key, value)} />
+    <Input
+      inputMode="decimal"
+      disabled={!enabled || !mayEdit}
+      value={text}
+      onChange={(_, { value }) => setVal(key, value)}
+    />
   );
   return (
     <section className={styles.card} data-tour="loyalty-setup">
@@ -126,6 +133,7 @@ function LoyaltySettings({ pointsPerRs, redeemValue }: { pointsPerRs: string; re
         </div>
         <Switch
           aria-label="Enable Loyalty Program"
+          disabled={!mayEdit}
           checked={enabled}
           onChange={(_, data) => setEnabled(data.checked)}
         />

@@ -82,12 +82,12 @@ export const TOURS = {
     T_GUIDE_END,
   ],
   loyalty: [
-    { title: 'Loyalty points', body: 'Reward the customers who come back: they collect points with every sale.' },
+    { title: 'Loyalty Points', body: 'Reward repeat customers with a points program.' },
     {
       sel: 'loyalty-setup',
       place: 'bottom',
-      title: 'Set the rules',
-      body: 'Say how many points a sale earns and what a point is worth.',
+      title: 'Set it up',
+      body: 'Define how points are earned per rupee and what each point is worth on redemption.',
     },
     S_GRID_PRINT,
     S_DATA_GRID,
