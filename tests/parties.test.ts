@@ -83,7 +83,10 @@ it('says the same balance of a supplier in the list, the statement, the form and
   expect(await dialog().getByRole('textbox', { name: 'Current Balance' }).inputValue()).toBe('-Rs 250');
   await closeWith('Cancel');
   // Not to the filter, whose pop-up was the last one before.
-  await office.locator(':focus').and(office.getByRole('button', { name: 'Edit', exact: true })).waitFor();
+  await office
+    .locator(':focus')
+    .and(office.getByRole('button', { name: 'Edit', exact: true }))
+    .waitFor();
 
   await chooseForRow(office, 'PR-1', 'Print');
   await dialog().getByText('Opening Balance').waitFor();
