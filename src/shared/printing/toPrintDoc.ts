@@ -31,7 +31,8 @@ export interface TxnDocInput {
   rows: readonly TxnRow[];
   discountPct: string | number;
   taxRate?: number;
-  received: string | number;
+  /** Missing for an offer or an order, with which no money changes hands. */
+  received?: string | number;
   grandTotal: number;
   roundOff?: boolean;
   /** What the party owes altogether. */
@@ -76,11 +77,11 @@ export interface GenericDoc {
 const WALK_IN = 'Walk-in Customer';
 
 export function txnToDoc(bill: TxnDocInput, now = new Date()): PrintDoc {
-  const { grandTotal } = bill;
+  const { grandTotal, received } = bill;
   return {
     ...headOf(bill, now),
     items: bill.rows.filter(({ item }) => item !== '').map((row) => billLine(row, bill)),
-    receivedRatio: grandTotal > 0 ? num(bill.received) / grandTotal : 0,
+    ...(received !== undefined && { receivedRatio: grandTotal > 0 ? num(received) / grandTotal : 0 }),
     roundOff: bill.roundOff === true,
     total: grandTotal,
     authorityInvoiceNumber: bill.authorityInvoiceNumber,

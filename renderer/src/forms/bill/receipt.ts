@@ -33,7 +33,7 @@ export async function receiptOf(bill: SavedBill): Promise<TxnDocInput> {
     })),
     discountPct: figures.billDiscountPct,
     taxRate: figures.taxRate,
-    received: draft.received,
+    received: kind.isCreditOnlyDoc ? undefined : draft.received,
     grandTotal: figures.grandTotal,
     roundOff: draft.roundOff,
     currentBal: party && (await printedBalanceOf(party.id)),

@@ -13,7 +13,7 @@ const stored = (docKey: LedgerDocKey, fields: Partial<LedgerTxnRow>) => ({ id: 1
 
 beforeAll(() =>
   applyHydration({
-    parties: [testParty({ id: 1, name: 'Asif', openingBalance: 70 })],
+    parties: [testParty({ id: 1, name: 'Asif', phone: '+923001234567', gstin: '0123', openingBalance: 70 })],
     units: [
       { id: 1, full: 'Piece', short: 'Pc' },
       { id: 2, full: 'Dozen', short: 'Dz' },
@@ -58,6 +58,14 @@ it.each<[PaymentMethod, number, string]>([
   const paid = { total: 500, balance, paymentMethod, bankAccountId: BANK };
   await shop.write({ kind: 'postLedgerTxn', draft: { ...bill, ...paid, partyId: SUPPLIER, items: [] } });
   expect((await hydrateAll(shop.exec)).ledger.map(reprintOf)).toMatchObject([{ payMode }]);
+});
+
+it('prints who the party is, and the note', () => {
+  expect(reprintOf(stored('sale-invoices', { note: 'By Friday' }))).toMatchObject({
+    phone: '+923001234567',
+    partyGstin: '0123',
+    notes: 'By Friday',
+  });
 });
 
 it('prints the stored name of a party that is gone', () => {

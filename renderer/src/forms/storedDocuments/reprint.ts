@@ -1,4 +1,5 @@
 import { PAYMENT_METHOD_LABELS, getItemById, getPartyById, getUnitShort } from '#data/books';
+import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
 import type { GenericDoc, GenericDocItem } from '#shared/printing/toPrintDoc';
 import { isLedgerDoc, type StoredDoc } from '#shared/records/documents';
 import { openBalance } from '#shared/rules/balances';
@@ -6,18 +7,24 @@ import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { partyNameOf } from './storedDocument';
 
 /** A stored document to print again, under its own number and date and with the total that was stored. */
-export const reprintOf = (doc: StoredDoc): GenericDoc => ({
-  docLabel: DOC_KINDS[doc.docKey].txnTitle,
-  party: partyNameOf(doc),
-  number: doc.ref,
-  date: doc.date,
-  items: printItemsForRecord(doc),
-  total: doc.total,
-  balance: unpaidOf(doc),
-  currentBal: getPartyById(doc.partyId)?.balance,
-  payMode: payModeOf(doc),
-  taxAuthorityInvoiceNo: isLedgerDoc(doc) ? doc.taxAuthorityInvoiceNo : undefined,
-});
+export function reprintOf(doc: StoredDoc): GenericDoc {
+  const party = getPartyById(doc.partyId);
+  return {
+    docLabel: DOC_KINDS[doc.docKey].txnTitle,
+    party: partyNameOf(doc),
+    phone: normalizeLocalPhoneForOutput(party?.phone),
+    partyGstin: party?.gstin,
+    number: doc.ref,
+    date: doc.date,
+    items: printItemsForRecord(doc),
+    total: doc.total,
+    balance: unpaidOf(doc),
+    currentBal: party?.balance,
+    payMode: payModeOf(doc),
+    notes: doc.note,
+    taxAuthorityInvoiceNo: isLedgerDoc(doc) ? doc.taxAuthorityInvoiceNo : undefined,
+  };
+}
 
 /** A line without a discount or tax of its own takes the document's. */
 function printItemsForRecord({ items, discount = 0, taxRate = 0 }: StoredDoc): GenericDocItem[] {

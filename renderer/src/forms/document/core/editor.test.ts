@@ -185,6 +185,18 @@ it('finishes a save that was cancelled, without closing what its owner has opene
   ]);
 });
 
+it('never prints an estimate as paid, also after an edit', async () => {
+  const first = open('estimate');
+  first.pick(CUSTOMER);
+  first.enter(SOAP);
+  await first.save(false);
+  const edit = open('estimate', DOC_CONFIG.estimate.records[0]);
+  await edit.save(false);
+  const receipts = await Promise.all([...first.printed, ...edit.printed].map(receiptOf));
+  const printed = receipts.map((receipt) => reckon(txnToDoc(receipt)));
+  expect(printed.map(({ grandTotal, received }) => [grandTotal, received])).toEqual(Array(2).fill([100, undefined]));
+});
+
 it('prints a payment with its amount, under the number that its list shows', async () => {
   const editor = open('payment-in');
   editor.pick(CUSTOMER);

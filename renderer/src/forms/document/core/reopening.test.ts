@@ -194,11 +194,11 @@ it('shows each payment in the bank under the number that its list has, also afte
 });
 
 it('keeps a line that was stored without a unit', async () => {
-  await books.writeElsewhere({ kind: 'createItem', form: { name: 'String', stock: 5 } });
+  await books.writeElsewhere({ kind: 'createItem', form: { name: 'String', stock: 5, size: '5 m' } });
   const items = [{ itemId: getItemsByText('String')[0]?.id ?? 0, qty: 2, unitId: 0, price: 500 }];
   await books.writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices', { items }) });
   const editor = reopen('sale-invoices');
-  expect(editor.getState().draft.rows[0]).toMatchObject({ item: 'String', unit: '' });
+  expect(editor.getState().draft.rows[0]).toMatchObject({ item: 'String', unit: '', size: '5 m' });
   await editor.save(false);
   expect([editor.lastToast(), failures]).toEqual(['Sale Invoice saved: For Asif', []]);
 });

@@ -81,6 +81,8 @@ function rowOf(line: LedgerLine): CartRow {
     serial: line.serialNo ?? '',
     exp: line.expDate ?? '',
     mfg: line.mfgDate ?? '',
+    model: item?.modelNumber ?? '',
+    size: item?.size ?? '',
     taxId: line.taxId ?? 'none',
     taxRate: line.taxRate,
     discountPct: String(line.discountPct || ''),
