@@ -1,7 +1,7 @@
 import { useMemo, useState, type ReactElement } from 'react';
 import { usePermissions } from '#data/rights/usePermissions';
 import { ConfirmDialog, TONES, notify, type RowMenuItem } from '#kit';
-import { PrintDialog, ShareDialog, type GenericDoc } from '#services/printing';
+import { PrintDialog, ShareDialog, documentToShare, type GenericDoc, type Shared } from '#services/printing';
 import type { DocKey, StoredDoc } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { TxnFormDialog } from '../document';
@@ -32,7 +32,7 @@ export interface DocumentActions {
 type Subject =
   | { kind: 'edit'; docKey: DocKey; doc?: StoredDoc }
   | { kind: 'print'; printed: GenericDoc }
-  | { kind: 'share'; subject: string }
+  | { kind: 'share'; shared: Shared }
   | { kind: 'delete'; doc: StoredDoc; menu: DocumentMenu };
 
 /** What every list of stored documents does with one of them. The list draws `dialogs` somewhere, once. */
@@ -53,12 +53,15 @@ export function useStoredDocuments(): { actions: DocumentActions; dialogs: React
       ],
       menuOf(doc, menu) {
         const { printed = () => reprintOf(doc), canShare = false, more = [] } = menu;
-        const share = () => show({ kind: 'share', subject: DOC_KINDS[doc.docKey].txnTitle });
+        const share = async (): Promise<void> => {
+          const shared = await documentToShare(printed());
+          if (shared) show({ kind: 'share', shared });
+        };
         const askToDelete = () => show({ kind: 'delete', doc, menu });
         return [
           { label: 'View / Edit', onClick: view(doc) },
           { label: 'Print', onClick: print(printed) },
-          ...(canShare ? [{ label: 'Share', onClick: share }] : []),
+          ...(canShare ? [{ label: 'Share', onClick: () => void share() }] : []),
           ...more,
           ...(rights.canForNavKey(doc.docKey, 'delete')
             ? [{ label: 'Delete', color: TONES.red, onClick: askToDelete }]
@@ -79,7 +82,7 @@ function dialogOf(subject: Subject, frame: { open: boolean; onOpenChange: (open:
     case 'print':
       return <PrintDialog {...frame} doc={subject.printed} />;
     case 'share':
-      return <ShareDialog {...frame} subject={subject.subject} />;
+      return <ShareDialog {...frame} {...subject.shared} />;
     case 'delete': {
       const { doc, menu } = subject;
       const remove = () => deleteAsAsked(doc, menu);

@@ -3,14 +3,12 @@ import { Button, Field, Select, SpinButton, makeStyles, tokens } from '@fluentui
 import { ShareRegular } from '@fluentui/react-icons';
 import { getSettings } from '#data/settings/settingsStore';
 import { FormDialog } from '#kit/dialogs/FormDialog';
-import { reasonOf } from '#kit/dialogs/runAction';
-import { notify } from '#kit/toasts/notify';
 import { genericDocToDoc, type GenericDoc } from '#shared/printing/toPrintDoc';
 import { MOST_COPIES, SAVE_AS_PDF, copiesOf, printCopies, printerChoices, type PrinterChoice } from './copies';
 import { DocumentPreview } from './previews';
-import { renderTxnPrintHtml } from './printDocHtml';
 import { listPrinters, listSystemPrinters } from './printingService';
 import { ShareDialog } from './ShareDialog';
+import { documentToShare, type Shared } from './sharing';
 
 const useStyles = makeStyles({
   options: { display: 'grid', gridTemplateColumns: '2fr 1fr', gap: tokens.spacingHorizontalM },
@@ -36,7 +34,7 @@ export function PrintDialog({ open, onOpenChange, doc }: PrintDialogProps) {
   const [choices, setChoices] = useState<PrinterChoice[]>([]);
   const [printerName, setPrinterName] = useState(SAVE_AS_PDF);
   const [copies, setCopies] = useState(() => copiesOf(getSettings().vals.copies));
-  const [page, setPage] = useState<string>();
+  const [shared, setShared] = useState<Shared>();
   const [sharing, setSharing] = useState(false);
   const printDoc = useMemo(() => genericDocToDoc(doc), [doc]);
 
@@ -59,12 +57,10 @@ export function PrintDialog({ open, onOpenChange, doc }: PrintDialogProps) {
   }, [open]);
 
   const share = async (): Promise<void> => {
-    try {
-      setPage((await renderTxnPrintHtml(printDoc, { title: doc?.docLabel })).html);
-      setSharing(true);
-    } catch (error) {
-      notify({ title: reasonOf(error, 'Could not prepare document to share'), intent: 'error' });
-    }
+    const prepared = await documentToShare(doc);
+    if (!prepared) return;
+    setShared(prepared);
+    setSharing(true);
   };
 
   return (
@@ -114,13 +110,7 @@ export function PrintDialog({ open, onOpenChange, doc }: PrintDialogProps) {
           <DocumentPreview doc={printDoc} />
         </div>
       </FormDialog>
-      <ShareDialog
-        open={sharing}
-        onOpenChange={setSharing}
-        subject={doc?.docLabel || 'document'}
-        phone={doc?.phone}
-        printHtmlDoc={page}
-      />
+      <ShareDialog {...shared} open={sharing} onOpenChange={setSharing} />
     </>
   );
 }

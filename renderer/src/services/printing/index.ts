@@ -4,6 +4,7 @@
 export { PrintDialog } from './PrintDialog';
 export { ShareDialog } from './ShareDialog';
 export type { GenericDoc } from './printDocHtml';
+export { documentToShare, type Shared } from './sharing';
 export { autoPrint } from './automaticReceipt';
 
 // Lists and reports

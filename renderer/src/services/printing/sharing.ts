@@ -1,7 +1,9 @@
 import { reasonOf } from '#kit/dialogs/runAction';
 import { notify } from '#kit/toasts/notify';
 import { html } from '#shared/printing/html';
+import { genericDocToDoc, type GenericDoc } from '#shared/printing/toPrintDoc';
 import { sendEmail, sendSms, sendWhatsApp } from '../files/contactLinks';
+import { renderTxnPrintHtml } from './printDocHtml';
 import { printHtml } from './printingService';
 
 /** Something to send to somebody. */
@@ -81,6 +83,18 @@ export const SHARE_CHANNELS: readonly ShareChannel[] = [
     send: ({ subject, body, url }) => navigator.share({ title: `Your ${subject}`, text: body, ...(url && { url }) }),
   },
 ];
+
+/** A document as its customer is sent it. Nothing when it can't be drawn; the user has been told. */
+export async function documentToShare(doc: GenericDoc = {}): Promise<Shared | undefined> {
+  const { docLabel, phone } = doc;
+  try {
+    const { html: printHtmlDoc } = await renderTxnPrintHtml(genericDocToDoc(doc), { title: docLabel });
+    return { subject: docLabel, phone, printHtmlDoc };
+  } catch (error) {
+    notify({ title: reasonOf(error, 'Could not prepare document to share'), intent: 'error' });
+    return undefined;
+  }
+}
 
 /** Sends something on its way, and tells the user how it went. */
 export async function share(channel: ShareChannel, shared: Shared): Promise<void> {
