@@ -30,6 +30,8 @@ const useStyles = makeStyles({
   strike: { textDecorationLine: 'line-through' },
   fields: {
     display: 'grid',
+    // A long value is cut, instead of pushing all values out of the card.
+    gridTemplateColumns: 'minmax(0, 1fr)',
     gap: tokens.spacingVerticalXS,
     marginTop: tokens.spacingVerticalXS,
     paddingTop: tokens.spacingVerticalS,

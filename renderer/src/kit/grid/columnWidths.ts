@@ -1,3 +1,4 @@
+import { getLightThemeFor } from '../theme/accents';
 import type { GridColumn, GridRow } from './gridModel';
 
 export const SELECTION_WIDTH = 36;
@@ -6,7 +7,8 @@ const DEFAULT_WEIGHT = 130;
 const CELL_PADDING = 28;
 const SORT_ARROW = 18;
 const SMALLEST_COLUMN = 56;
-const CELL_FONT = '600 13px "Segoe UI", system-ui, sans-serif';
+// The family that the cells are drawn in: another one makes columns too wide, and figures then lie out of sight.
+const CELL_FONT = `600 13px ${getLightThemeFor('').fontFamilyBase}`;
 const UNMEASURED_CHARACTER = 7;
 
 let drawing: CanvasRenderingContext2D | null | undefined;
