@@ -155,6 +155,25 @@ it('prints a payment with its amount', async () => {
   await dialog().getByRole('button', { name: 'Cancel' }).click();
 });
 
+it('shares a document with its page, and has the keyboard back once that is printed', async () => {
+  await office.evaluate(() => {
+    // Its own dialog is out of a test's reach.
+    const watch = new MutationObserver(([change]) => {
+      const frame = [...(change?.addedNodes ?? [])].find((node) => node instanceof HTMLIFrameElement);
+      frame?.addEventListener('load', () => {
+        const page = frame.contentWindow;
+        if (page) page.print = () => console.log(`printed: ${page.document.body.innerText}`);
+      });
+    });
+    watch.observe(document.body, { childList: true });
+  });
+  const printed = office.waitForEvent('console', (message) => message.text().startsWith('printed: '));
+  await chooseForRow(office, 'DEP-1', 'Share');
+  await dialog().getByRole('button', { name: 'Download PDF' }).click();
+  expect((await printed).text()).toMatch(/DEP-1[^]*Asif[^]*500\.00/);
+  await expect.poll(() => office.evaluate(() => document.activeElement?.tagName)).toBe('BUTTON');
+});
+
 it('does not call a document deleted that another window edited while the question stood', async () => {
   await chooseForRow(office, 'DEP-1', 'Delete');
   const source = { table: 'deposits', pk: numberIn('SELECT id FROM deposits') } as const;

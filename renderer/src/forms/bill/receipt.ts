@@ -1,13 +1,10 @@
-import { currentBalanceOf, getPartyById } from '#data/books';
+import { PAYMENT_METHOD_LABELS, currentBalanceOf, getPartyById } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
 import type { TxnDocInput } from '#shared/printing/toPrintDoc';
-import type { PaymentMethod } from '#shared/records/money';
 import { ownDateOf } from './draft';
 import { findExactPartyMatch } from './lookups';
 import type { SavedBill } from './savedBill';
-
-const PAY_MODES: Record<PaymentMethod, string> = { cash: 'Cash', bank: 'Bank', credit: 'Credit', cheque: 'Cheque' };
 
 /** The bill with the figures that were charged, and the names that the books have for its party and its items. */
 export async function receiptOf(bill: SavedBill): Promise<TxnDocInput> {
@@ -37,7 +34,7 @@ export async function receiptOf(bill: SavedBill): Promise<TxnDocInput> {
     grandTotal: figures.grandTotal,
     roundOff: draft.roundOff,
     currentBal: party && (await printedBalanceOf(party.id)),
-    payMode: PAY_MODES[draft.paymentMethod],
+    payMode: PAYMENT_METHOD_LABELS[draft.paymentMethod],
     authorityInvoiceNumber,
     notes: draft.description,
     partyGstin: party?.gstin,

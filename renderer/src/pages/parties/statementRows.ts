@@ -1,6 +1,7 @@
 import { formatRs, partyLedgerDelta, partyRunningBalances, sourceKey, txnsForParty } from '#data/books';
 import type { DocumentActions } from '#forms/storedDocuments';
 import type { ListColumn, ListTable } from '#kit';
+import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
 import type { GenericDoc } from '#shared/printing/toPrintDoc';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import type { PartyRow } from '#shared/records/parties';
@@ -27,6 +28,7 @@ export function printedStatementOf(party: PartyRow): GenericDoc {
   return {
     docLabel: 'Party Statement',
     party: party.name,
+    phone: normalizeLocalPhoneForOutput(party.phone),
     items: [{ name: 'Opening Balance', qty: 1, amount: party.openingBalance }, ...documents],
     total: party.balance,
     currentBal: party.balance,

@@ -10,7 +10,7 @@ export async function printHtmlInIframe(html: string): Promise<{ printed: true }
   const frame = await openHiddenFrame(html, { width: '900px', height: '1200px', opacity: '0' }, true);
   await endAnimations();
   try {
-    frame.contentWindow?.focus();
+    // The frame never gets the focus: it would take the keyboard along when it goes.
     frame.contentWindow?.print();
   } finally {
     setTimeout(() => frame.remove(), LINGER_MS);
