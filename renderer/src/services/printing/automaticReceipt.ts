@@ -15,7 +15,7 @@ export async function autoPrint(bill: TxnDocInput): Promise<void> {
       import('./printingService'),
       import('./printDocHtml'),
     ]);
-    const printer = await service.getReceiptDefaultPrinter();
+    const { name: printer, receiptPrinter } = await printerFor(service, isThermalTemplate());
     if (!printer) {
       notify({
         title: 'Auto-print skipped',
@@ -28,7 +28,6 @@ export async function autoPrint(bill: TxnDocInput): Promise<void> {
       return;
     }
     const doc = txnToDoc(bill);
-    const receiptPrinter = isThermalTemplate() ? await receiptPrinterOnly(service, printer) : undefined;
     if (receiptPrinter) await service.printReceipt(receiptPrinter, doc, { withTaxProof: true });
     else {
       const { html, pageSize } = await renderTxnPrintHtml(doc, { title: bill.docLabel });
@@ -46,13 +45,20 @@ const withWayOut = (reason: string): string =>
     ? reason
     : `${reason}. Check that the printer is on and connected, then print the bill again from its list.`;
 
-/** The registered printer of that name, if the system has none that takes pages under it. */
-async function receiptPrinterOnly(
+/**
+ * The printer for receipts. One that the shop registered, and that the system has none of the name of, takes no pages:
+ * they go to the printer for lists and reports then.
+ */
+async function printerFor(
   service: typeof import('./printingService'),
-  name: string,
-): Promise<RegistryPrinter | undefined> {
-  const [registered, system] = await Promise.all([service.listPrinters(), service.listSystemPrinters()]);
-  return system.some((printer) => printer.name === name)
-    ? undefined
-    : registered.find((printer) => printer.isDefault && printer.name === name);
+  isThermal: boolean,
+): Promise<{ name: string | null; receiptPrinter?: RegistryPrinter }> {
+  const [name, registered, system] = await Promise.all([
+    service.getReceiptDefaultPrinter(),
+    service.listPrinters(),
+    service.listSystemPrinters(),
+  ]);
+  const receiptPrinter = registered.find((printer) => printer.isDefault && printer.name === name);
+  if (!receiptPrinter || system.some((printer) => printer.name === name)) return { name };
+  return isThermal ? { name, receiptPrinter } : { name: await service.getEffectiveDefaultPrinter() };
 }

@@ -19,14 +19,19 @@ export interface PrinterChoice {
   registryPrinter?: RegistryPrinter;
 }
 
-/** Both lists as one. A registered printer hides a system printer of its name. */
+/**
+ * Both lists as one. A registered printer hides a system printer of its name. Pages go to printers of the system alone,
+ * so without one of its name a registered printer takes none.
+ */
 export function printerChoices(
   registered: readonly RegistryPrinter[],
   system: readonly SystemPrinter[],
 ): PrinterChoice[] {
+  const isThermal = isThermalTemplate();
   const choices = new Map<string, PrinterChoice>();
   for (const printer of registered) {
-    if (!choices.has(printer.name))
+    const takesIt = isThermal || system.some(({ name }) => name === printer.name);
+    if (takesIt && !choices.has(printer.name))
       choices.set(printer.name, { name: printer.name, isDefault: printer.isDefault, registryPrinter: printer });
   }
   for (const { name, isDefault } of system) {

@@ -105,6 +105,21 @@ describe('a receipt that prints by itself', () => {
     expect(jobs).toEqual([{ to: 'Till', bytes: expect.any(Uint8Array) }]);
   });
 
+  it('goes to a printer of the system where bills print on pages, which such a printer takes none of', async () => {
+    setSettings({ checks: { pr_regDefault: true } });
+    Object.assign(host, { registry: [registered('Till', { isDefault: true })], system: [system('Laser', true)] });
+    await autoPrint(bill);
+    host.system = [system('Laser')];
+    await autoPrint(bill);
+    host.system = [system('Till'), system('Laser', true)];
+    await autoPrint(bill);
+    expect(jobs.map(({ to, html }) => [to, typeof html])).toEqual([
+      ['Laser', 'string'],
+      ['Till', 'string'],
+    ]);
+    expect(toasts[1]).toMatch(/^Auto-print skipped: No default printer is set/);
+  });
+
   it("carries the tax authority's number also on such a printer, if the sale got one", async () => {
     host.registry = [registered('Till', { isDefault: true })];
     setSettings({ taxIntegration: { status: 'active', integrationType: 'FBR' } });
@@ -202,6 +217,13 @@ describe('copies', () => {
       { name: 'Till', isDefault: true, registryPrinter: till },
       { name: 'Laser', isDefault: false },
     ]);
+  });
+
+  it('are offered no printer that takes only receipts where they are pages', () => {
+    setSettings({ checks: { pr_regDefault: true } });
+    const [till, kitchen] = [registered('Till', { isDefault: true }), registered('Kitchen')];
+    const names = printerChoices([till, kitchen], [system('Laser', true), system('Kitchen')]).map(({ name }) => name);
+    expect(names).toEqual(['Kitchen', 'Laser']);
   });
 
   it.each([
