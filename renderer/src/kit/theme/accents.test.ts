@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import { ACCENT_THEMES, getDarkThemeFor, rampFor } from './accents';
-import { buildRamp, rgbToHex, type ShadeKey } from './ramp';
+import { ACCENT_THEMES, getDarkThemeFor, getLightThemeFor, rampFor } from './accents';
+import { buildRamp, contrast, rgbToHex, type ShadeKey } from './ramp';
 
 const shades = (ramp: Record<ShadeKey, string>): string => Object.values(ramp).join(' ');
 
@@ -29,4 +29,18 @@ describe('the shades of an accent', () => {
     [-3, '00'],
     [300, 'FF'],
   ])('write the channel %d as %s', (channel, digits) => expect(rgbToHex(channel, 0, 0)).toBe(`#${digits}0000`));
+});
+
+it.each(ACCENT_THEMES)('in $key, texts can be read on the page, in a chosen row and on a button', ({ key }) => {
+  for (const theme of [getLightThemeFor(key), getDarkThemeFor(key)]) {
+    const { colorNeutralBackground1: page, colorNeutralBackground1Selected: row } = theme;
+    const pairs = [
+      ...[page, row].flatMap((ground) => [
+        [theme.colorBrandForeground1, ground],
+        [theme.colorStatusDangerForeground1, ground],
+      ]),
+      [theme.colorNeutralForegroundOnBrand, theme.colorBrandBackground],
+    ] as const;
+    expect(pairs.filter(([text, ground]) => contrast(text, ground) < 4.5)).toEqual([]);
+  }
 });

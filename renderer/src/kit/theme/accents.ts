@@ -1,6 +1,6 @@
 import { createDarkTheme, createLightTheme, type BrandVariants, type Theme } from '@fluentui/react-components';
 import type { AccentKey, FontSizeKey } from '#shared/settings/settings';
-import { buildRamp } from './ramp';
+import { buildRamp, readableOn } from './ramp';
 
 interface AccentTheme {
   key: AccentKey;
@@ -37,10 +37,36 @@ export const FONT_SCALE_BY_KEY: ReadonlyMap<string, number> = new Map(FONT_SIZES
 export const rampFor = remembered((accentKey): BrandVariants =>
   buildRamp(ACCENT_BY_KEY.get(accentKey) ?? ACCENT_THEMES[0]),
 );
-export const getLightThemeFor = remembered((accentKey): Theme => withArabicFont(createLightTheme(rampFor(accentKey))));
-export const getDarkThemeFor = remembered((accentKey): Theme =>
-  withArabicFont(withVisibleTint(createDarkTheme(rampFor(accentKey)))),
+export const getLightThemeFor = remembered((accentKey): Theme =>
+  withArabicFont(withReadableText(createLightTheme(rampFor(accentKey)))),
 );
+export const getDarkThemeFor = remembered((accentKey): Theme =>
+  withArabicFont(withReadableText(withVisibleTint(createDarkTheme(rampFor(accentKey))))),
+);
+
+/** The colours in which texts and figures stand out. */
+const TEXT_COLORS = [
+  'colorBrandForeground1',
+  'colorBrandForegroundLink',
+  'colorCompoundBrandForeground1',
+  'colorNeutralForeground2BrandSelected',
+  'colorStatusSuccessForeground1',
+  'colorStatusWarningForeground1',
+  'colorStatusWarningForeground3',
+  'colorStatusDangerForeground1',
+  'colorPaletteRedForeground1',
+  'colorPaletteGreenForeground1',
+  'colorPaletteYellowForeground1',
+  'colorPaletteMarigoldForeground1',
+] as const satisfies readonly (keyof Theme)[];
+
+/** The kit measures them against the page alone, but they also stand in chosen rows. */
+const withReadableText = (theme: Theme): Theme => ({
+  ...theme,
+  ...Object.fromEntries(
+    TEXT_COLORS.map((token) => [token, readableOn(theme.colorNeutralBackground1Selected, theme[token])]),
+  ),
+});
 
 /** `page.css` brings the font. */
 const withArabicFont = (theme: Theme): Theme => ({

@@ -40,6 +40,34 @@ export function buildRamp({ color, hover, pressed }: { color: string; hover: str
   return { ...shades, 60: pressed, 70: hover, 80: color };
 }
 
+/** What small text needs, by the accessibility guidelines (WCAG AA). */
+const LEAST_CONTRAST = 4.5;
+
+/** The colour itself, or the nearest of its shades in which small text can be read on the background. */
+export function readableOn(background: string, color: string): string {
+  const { h, s, l } = rgbToHsl(hexToRgb(color));
+  const step = contrast('#000000', background) > contrast('#ffffff', background) ? -0.01 : 0.01;
+  let shade = color;
+  for (let lightness = l; contrast(shade, background) < LEAST_CONTRAST && lightness >= 0 && lightness <= 1;) {
+    lightness += step;
+    const { r, g, b } = hslToRgb(h, s, lightness);
+    shade = rgbToHex(r, g, b);
+  }
+  return shade;
+}
+
+export function contrast(one: string, other: string): number {
+  const [dark = 0, light = 0] = [luminance(one), luminance(other)].sort((a, b) => a - b);
+  return (light + 0.05) / (dark + 0.05);
+}
+
+function luminance(color: string): number {
+  const { r, g, b } = hexToRgb(color);
+  const linear = (channel: number): number =>
+    channel <= 10 ? channel / 255 / 12.92 : ((channel / 255 + 0.055) / 1.055) ** 2.4;
+  return 0.2126 * linear(r) + 0.7152 * linear(g) + 0.0722 * linear(b);
+}
+
 function hexToRgb(text: string): Rgb {
   const value = parseInt(text.replace('#', ''), 16);
   return { r: (value >> 16) & 255, g: (value >> 8) & 255, b: value & 255 };
