@@ -37,7 +37,7 @@ export function RowMenu({ items, tabIndex }: { items: readonly RowMenuItem[]; ta
           <MenuPopover>
             <MenuList aria-labelledby={id}>
               {items.map(({ label, color, onClick }) => (
-                <MenuItem key={label} style={{ color }} onClick={() => onClick?.()}>
+                <MenuItem key={label} style={{ color }} disabled={!onClick} onClick={() => onClick?.()}>
                   {label}
                 </MenuItem>
               ))}
