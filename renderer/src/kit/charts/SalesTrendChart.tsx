@@ -20,7 +20,14 @@ const useStyles = makeStyles({
     height: '100%',
     '& line, & path': { vectorEffect: 'non-scaling-stroke' },
   },
-  label: { position: 'absolute', bottom: 0, lineHeight: '16px', whiteSpace: 'nowrap', pointerEvents: 'none' },
+  label: {
+    position: 'absolute',
+    // In a low chart the strip under the baseline has no room for both the last point's marker and its date.
+    bottom: `min(0px, ${(PAD_BOTTOM / VB_H) * 100}% - 25px)`,
+    lineHeight: '16px',
+    whiteSpace: 'nowrap',
+    pointerEvents: 'none',
+  },
   marker: {
     position: 'absolute',
     boxSizing: 'border-box',

@@ -26,13 +26,16 @@ export function OptionDropdown<Value extends string>({
   const styles = useStyles();
   const choices = options.map((option) => (typeof option === 'string' ? { value: option, label: option } : option));
   const find = (wanted?: string) => choices.find((choice) => choice.value === wanted);
+  const shown = find(value)?.label ?? value;
   return (
     <Dropdown
       {...looks}
+      // In a page from right to left, "38 × 25 mm" would begin with its unit.
+      button={shown ? { children: <bdi>{shown}</bdi> } : undefined}
       className={mergeClasses(styles.dropdown, className)}
       listbox={{ className: styles.list }}
       positioning={{ autoSize: false }}
-      value={find(value)?.label ?? value}
+      value={shown}
       selectedOptions={[value]}
       onOptionSelect={(_, { optionValue }) => {
         const chosen = find(optionValue);

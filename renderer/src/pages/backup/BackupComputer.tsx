@@ -100,7 +100,7 @@ function BackupNow({ settings, list: [newest], change, reload }: Backups) {
       <Field label="Backup Folder">
         {(field) => (
           <div className={styles.folder}>
-            <Input {...field} readOnly className={styles.path} value={settings?.folder ?? ''} />
+            <Input {...field} readOnly dir="ltr" className={styles.path} value={settings?.folder ?? ''} />
             <Button icon={<FolderOpenRegular />} onClick={() => void browse()}>
               Browse
             </Button>
