@@ -149,6 +149,11 @@ describe('a document ready to print', () => {
     expect(lines(dearer.thTotals).slice(0, 2)).toEqual(['Sub Total 900.00', 'Wholesale Total 900.00']);
   });
 
+  it('writes the dates of an item as all other dates, and leaves what is none', () => {
+    const model = build(settings(), saleOf({ batch: '', size: '', model: '', exp: '2027-01-31', mfg: '02/26' }));
+    expect(model.thItems[0]?.extraLines).toEqual(['Exp 31/01/2027', 'Mfg 02/26']);
+  });
+
   it('has a column for serial numbers once a line has one', () => {
     const headings = (serial: string) => build(settings(), saleOf({ serial })).regHeaderCells.map(({ label }) => label);
     expect(headings('SN-1')).toContain('Serial No');

@@ -1,3 +1,4 @@
+import { dbDateToDisplay } from '../rules/dates';
 import { HOST_VALS } from '../settings/checksAndVals';
 import type { CheckKey, ScreenSettings } from '../settings/settings';
 import { isolated } from './direction';
@@ -62,8 +63,8 @@ export function descriptionOf({ settings: { vals }, doc, on }: Printout): string
 
 const DETAILS: readonly [check: CheckKey, label: string, of: (item: PrintDocItem) => string][] = [
   ['pr_dBatch', 'Batch', ({ batch }) => batch],
-  ['pr_dExp', 'Exp', ({ exp }) => exp],
-  ['pr_dMfg', 'Mfg', ({ mfg }) => mfg],
+  ['pr_dExp', 'Exp', ({ exp }) => dbDateToDisplay(exp)],
+  ['pr_dMfg', 'Mfg', ({ mfg }) => dbDateToDisplay(mfg)],
   ['pr_dSize', 'Size', ({ size }) => size],
   ['pr_dModel', 'Model', ({ model }) => model],
 ];

@@ -1,5 +1,6 @@
 import { useMemo, type ReactNode } from 'react';
 import { useSettings } from '#data/settings/settingsStore';
+import { dbDateToDisplay } from '#shared/rules/dates';
 import type { ScreenSettings } from '#shared/settings/settings';
 import {
   AmountCell,
@@ -61,13 +62,13 @@ const COLUMNS: readonly CartColumn[] = [
     header: 'Exp',
     width: 110,
     isShown: ({ isInvoice, checks }) => isInvoice && checks.ai_expiryTracking === true,
-    Cell: ({ figures: { row } }) => <Shown label="Exp" text={row.exp} />,
+    Cell: ({ figures: { row } }) => <Shown label="Exp" text={dbDateToDisplay(row.exp)} />,
   },
   {
     header: 'Mfg',
     width: 110,
     isShown: ({ isInvoice, checks }) => isInvoice && checks.ai_mfgTracking === true,
-    Cell: ({ figures: { row } }) => <Shown label="Mfg" text={row.mfg} />,
+    Cell: ({ figures: { row } }) => <Shown label="Mfg" text={dbDateToDisplay(row.mfg)} />,
   },
   { header: 'Size', width: 90, Cell: ({ figures: { row } }) => <Shown label="Size" text={row.size} /> },
   { header: 'Qty', width: 84, required: true, Cell: QtyCell },

@@ -1,6 +1,7 @@
 import { Button, makeStyles } from '@fluentui/react-components';
 import type { ItemSetting } from '#data/settings/itemSettings';
 import { useResponsiveLayout } from '#kit';
+import { dbDateToDisplay } from '#shared/rules/dates';
 import { FormBox, type OpenForm } from './FormBox';
 import type { ItemFormState } from './itemForm';
 
@@ -57,4 +58,6 @@ function lockOf({ opened, batches }: ItemFormState, tracksBatches: boolean): str
 }
 
 const datesOf = ({ expiryDate, mfgDate }: ItemFormState): string =>
-  [expiryDate && `Exp ${expiryDate}`, mfgDate && `Mfg ${mfgDate}`].filter(Boolean).join(' · ');
+  [expiryDate && `Exp ${dbDateToDisplay(expiryDate)}`, mfgDate && `Mfg ${dbDateToDisplay(mfgDate)}`]
+    .filter(Boolean)
+    .join(' · ');
