@@ -34,10 +34,19 @@ export interface SavedBillServices {
 export const trackNewSale = ({ total, items }: Pick<LedgerDraft, 'total' | 'items'>): void =>
   analyticsService.track('sale_completed', { value: total, currency: 'PKR', item_count: items.length });
 
-/** Reports a bill that was stored as waiting for that, and then prints it if the shop prints by itself. */
-export async function reportAndPrint(bill: SavedBill, isToReport: boolean, services: SavedBillServices): Promise<void> {
+/**
+ * Reports a bill that was stored as waiting for that, and then prints it if the shop prints by itself. Answers the bill
+ * as its receipt has it.
+ */
+export async function reportAndPrint(
+  bill: SavedBill,
+  isToReport: boolean,
+  services: SavedBillServices,
+): Promise<SavedBill> {
   const authorityInvoiceNumber = isToReport
     ? await reportStoredSale(bill.ref, services.submitTaxInvoice)
     : bill.authorityInvoiceNumber;
-  if (getSettings().txnEntry.autoPrintOnSave !== false) services.printReceipt({ ...bill, authorityInvoiceNumber });
+  const reported = { ...bill, authorityInvoiceNumber };
+  if (getSettings().txnEntry.autoPrintOnSave !== false) services.printReceipt(reported);
+  return reported;
 }

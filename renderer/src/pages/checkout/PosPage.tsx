@@ -90,6 +90,7 @@ function Till({
   useKeyboardShortcut('sale.applyDiscount', () => discount.current?.focus());
   useKeyboardShortcut('sale.focusParty', () => party.current?.focus());
   useKeyboardShortcut('sale.deleteLastRow', checkout.removeLastRow);
+  useKeyboardShortcut('device.printReceipt', () => void checkout.printLastReceipt());
 
   return (
     <div className={styles.page}>

@@ -24,6 +24,7 @@ import {
   type PriceChange,
   type RowTerms,
   type SalePaymentMethod,
+  type SavedBill,
   type SavedBillServices,
 } from '#forms/bill';
 import { sanitizePositiveNumberInput } from '#kit/fields/typedText';
@@ -67,6 +68,8 @@ export function createCheckout(services: CheckoutServices) {
 
   let phase: Phase = { kind: 'entering' };
   let storedAt = -Infinity;
+  /** It is there once the tax authority has answered. */
+  let lastSold: Promise<SavedBill> | undefined;
 
   // What is scanned while a question is open or the sale is on its way to the database waits, and then goes into the
   // sale that is there.
@@ -151,7 +154,8 @@ export function createCheckout(services: CheckoutServices) {
       if (drafts === draftNo) startAfresh(notIn(sale.draft, state.draft));
       enter({ kind: 'reporting' });
       addWaiting();
-      await reportAndPrint({ ...sale, ref: posted.ref }, posted.taxAuthorityPending === true, services);
+      lastSold = reportAndPrint({ ...sale, ref: posted.ref }, posted.taxAuthorityPending === true, services);
+      await lastSold;
     } finally {
       enter({ kind: 'entering' });
       addWaiting();
@@ -258,6 +262,15 @@ export function createCheckout(services: CheckoutServices) {
     },
     async handlePriceUpdateSkip(): Promise<void> {
       if (phase.kind === 'askingAboutPrices') await proceedCompleteSale([]);
+    },
+    /** Prints the receipt of the sale that was saved last, also where receipts don't print by themselves. */
+    async printLastReceipt(): Promise<void> {
+      if (lastSold) return services.printReceipt(await lastSold);
+      services.notify({
+        title: 'There is no receipt to print yet',
+        body: 'Save a sale first. Earlier ones can be printed from the list of sales.',
+        intent: 'warning',
+      });
     },
     /** Throws the sale away, at once. One that is being stored is stored all the same. */
     cancelSale(): void {

@@ -251,6 +251,23 @@ it('puts what is scanned while a sale is stored and reported into the next one',
   expect([getTxnByRef('INV-2'), till.shop.stock(SOAP)]).toEqual([undefined, 99]);
 });
 
+it('prints the receipt of the last sale when asked, with the number that the tax authority gave it', async () => {
+  setSettings({ taxIntegration: { status: 'active', integrationType: 'PRA' }, txnEntry: { autoPrintOnSave: false } });
+  let answer = (_: TaxSubmitResult): void => {};
+  const till = await openTill(undefined, { submitTaxInvoice: () => new Promise((resolve) => (answer = resolve)) });
+  await till.checkout.printLastReceipt();
+  expect(till.titles()[0]).toContain('There is no receipt to print yet');
+
+  till.checkout.applyBarcode('soap');
+  const saved = till.checkout.completeSale();
+  await vi.waitFor(() => expect(getTxnByRef('INV-1')).toBeDefined());
+  till.checkout.applyBarcode('tea');
+  const printed = till.checkout.printLastReceipt();
+  answer({ ok: true, invoiceNumber: 'PRA-77' });
+  await Promise.all([saved, printed]);
+  expect(till.printed).toMatchObject([{ ref: 'INV-1', authorityInvoiceNumber: 'PRA-77', figures: { grandTotal: 10 } }]);
+});
+
 it('holds an update back until the tax authority has answered, though the cart is empty by then', async () => {
   setSettings({ taxIntegration: { status: 'active', integrationType: 'PRA' } });
   const whileReporting: unknown[] = [];
