@@ -136,6 +136,33 @@ it('scrolls a small window as a page, where the party box shows when it has the 
   await page.close();
 });
 
+it('keeps the name, the amount and the bin of a row in sight, however many columns the shop wants', async () => {
+  const page = await open('till', SCREEN);
+  const wanted = {
+    checks: { ai_mrp: true, ai_mrpBatchTracking: true, ai_serialTracking: true, ai_expiryTracking: true },
+    txnEntry: { itemWiseTax: true, itemWiseDiscount: true },
+  };
+  const off = (switches: object) => Object.fromEntries(Object.keys(switches).map((key) => [key, false]));
+  const setSettings = (patch: object) => page.evaluate((changed) => globalThis.api?.settings.set(changed), patch);
+  await setSettings(wanted);
+  await add(page, 'Bread');
+  const tax = rowAt(page, 1).getByRole('combobox', { name: 'Tax' });
+  const rest = [
+    rowAt(page, 1).getByRole('combobox', { name: 'Item' }),
+    rowAt(page, 1).getByText('Rs 250'),
+    rowAt(page, 1).getByRole('button', { name: 'Remove row' }),
+  ];
+  const seen = async () => Promise.all([tax.locator('..'), ...rest].map(isInSight));
+  await expect.poll(seen).toEqual([false, true, true, true]);
+  await rowAt(page, 1).getByRole('textbox', { name: 'Disc %' }).focus();
+  await page.keyboard.press('Tab');
+  await expect.poll(seen).toEqual([true, true, true, true]);
+  await add(page, 'Shampoo');
+  await expect.poll(() => isInSight(rowAt(page, 1).getByText('1', { exact: true }))).toBe(true);
+  await setSettings({ checks: off(wanted.checks), txnEntry: off(wanted.txnEntry) });
+  await page.close();
+});
+
 it('goes up from the search box to the row that was scanned last', async () => {
   const page = await open('till', SCREEN);
   await add(page, 'Bread', 'Shampoo', 'Bread');

@@ -3,7 +3,7 @@ import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { lastAddedRow, type CartRow, type Rows } from '../rows';
 import { RequiredMark } from './billParts';
 import type { CellProps } from './cartCells';
-import { useCartColumns, type CartColumn } from './cartColumns';
+import { END_WIDTH, useCartColumns, type CartColumn } from './cartColumns';
 import { useItemOptions } from './itemOptions';
 import { ROOMY } from './layout';
 import { useBillEntry, useBill } from './useBill';
@@ -14,6 +14,8 @@ export interface CartTableProps extends Pick<CellProps, 'onRowDone' | 'onAddTax'
 
 const HEAD_HEIGHT = 28;
 const ROW_HEIGHT = 37;
+/** The least that a name can be read in. */
+const ITEM_WIDTH = 180;
 
 const useStyles = makeStyles({
   card: {
@@ -27,6 +29,7 @@ const useStyles = makeStyles({
       minHeight: `${HEAD_HEIGHT + 2 * ROW_HEIGHT}px`,
       overflowY: 'auto',
       scrollPaddingTop: `${HEAD_HEIGHT}px`,
+      scrollPaddingInline: `${ITEM_WIDTH}px ${END_WIDTH}px`,
     },
   },
   // A table for who can't see it. Laid out as grids, whose rows cost nothing while they are out of view.
@@ -48,6 +51,7 @@ const useStyles = makeStyles({
   row: {
     display: 'grid',
     alignItems: 'center',
+    backgroundColor: tokens.colorNeutralBackground1,
     borderBottom: `1px solid ${tokens.colorNeutralStroke3}`,
     // The row beneath comes into view with it, which after a new item is the blank one.
     scrollMarginBottom: `${ROW_HEIGHT}px`,
@@ -56,12 +60,13 @@ const useStyles = makeStyles({
   },
   lastAdded: { backgroundColor: tokens.colorBrandBackground2 },
   cell: { minWidth: 0, padding: '2px 4px' },
-  center: { textAlign: 'center' },
+  // Where a shop has so many columns that they scroll, what is sold and what it comes to stay in sight.
+  stays: { [ROOMY]: { position: 'sticky', zIndex: 1, backgroundColor: 'inherit' } },
+  // It hides what scrolls beneath it.
+  covering: { [ROOMY]: { alignSelf: 'stretch', display: 'grid', alignContent: 'center' } },
+  center: { textAlign: 'center', justifyItems: 'center' },
   end: { textAlign: 'end' },
 });
-
-/** The least that a name can be read in. */
-const ITEM_WIDTH = 180;
 
 /** The rows of the bill. A change draws only the rows that it changes. */
 export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) {
@@ -84,15 +89,20 @@ export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) 
       <table role="table" className={styles.table} style={{ minWidth }}>
         <thead role="rowgroup" className={styles.head}>
           <tr role="row" className={styles.headers} style={{ gridTemplateColumns }}>
-            {columns.map(({ header, align, required }) => (
-              <th key={header} role="columnheader" className={mergeClasses(styles.header, align && styles[align])}>
+            {columns.map(({ header, align, required, stays }) => (
+              <th
+                key={header}
+                role="columnheader"
+                className={mergeClasses(styles.header, align && styles[align], stays && styles.stays)}
+                style={stays}
+              >
                 {header}
                 {required && <RequiredMark />}
               </th>
             ))}
           </tr>
         </thead>
-        <tbody role="rowgroup" ref={body} className={styles.rows} onKeyDown={goToOtherRow}>
+        <tbody role="rowgroup" ref={body} className={styles.rows} onKeyDown={goToOtherRow} onKeyUp={uncover}>
           {rows.map((figures, place) => (
             <Row
               key={figures.row.key}
@@ -128,8 +138,13 @@ const Row = memo(function Row({ gridTemplateColumns, columns, isLastAdded, ...pr
       className={mergeClasses(styles.row, isLastAdded && styles.lastAdded)}
       style={{ gridTemplateColumns }}
     >
-      {columns.map(({ header, align, Cell }) => (
-        <td key={header} role="cell" className={mergeClasses(styles.cell, align && styles[align])}>
+      {columns.map(({ header, align, stays, Cell }) => (
+        <td
+          key={header}
+          role="cell"
+          className={mergeClasses(styles.cell, align && styles[align], stays && styles.stays, stays && styles.covering)}
+          style={stays}
+        >
           <Cell {...props} />
         </td>
       ))}
@@ -147,7 +162,9 @@ function useNewsInView(body: RefObject<HTMLElement | null>, rowCount: number, la
 
   const { key, qty, itemId } = lastAdded ?? {};
   useEffect(() => {
-    if (key) body.current?.querySelector(rowOf(key))?.scrollIntoView({ block: 'nearest' });
+    // Whoever types in the table stays at that column. A scan shows the row from its start.
+    const inline = body.current?.contains(document.activeElement) ? 'nearest' : 'start';
+    if (key) body.current?.querySelector(rowOf(key))?.scrollIntoView({ block: 'nearest', inline });
   }, [body, key, qty, itemId]);
 }
 
@@ -161,6 +178,12 @@ function goToOtherRow(event: KeyboardEvent<HTMLElement>): void {
   event.preventDefault();
   const boxes = [...event.currentTarget.querySelectorAll<HTMLInputElement>(QTY)];
   boxes[boxes.findIndex((box) => box === event.target) + by]?.focus();
+}
+
+/** Tab may end in a box that the columns which stay cover in part. For the browser that one is in view. */
+function uncover({ key, target }: KeyboardEvent<HTMLElement>): void {
+  if (key === 'Tab' && target instanceof Element)
+    target.closest('td')?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
 }
 
 /** Goes to the quantity of the item that was scanned last. */

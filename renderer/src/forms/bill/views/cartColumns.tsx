@@ -25,6 +25,8 @@ export interface CartColumn {
   width?: number;
   align?: 'center' | 'end';
   required?: boolean;
+  /** How far from which edge it stays while the others scroll beneath it. */
+  stays?: { insetInlineStart: number } | { insetInlineEnd: number };
   /** Always, when absent. */
   isShown?: (switches: Switches) => boolean;
   Cell: (props: CellProps) => ReactNode;
@@ -36,6 +38,11 @@ interface Switches extends Pick<ScreenSettings, 'checks' | 'txnEntry'> {
   itemWiseTax: boolean;
 }
 
+const AMOUNT_WIDTH = 130;
+const DELETE_WIDTH = 44;
+/** Of the columns that stay at the end. */
+export const END_WIDTH = AMOUNT_WIDTH + DELETE_WIDTH;
+
 const COLUMNS: readonly CartColumn[] = [
   { header: '#', width: 40, align: 'center', Cell: PlaceCell },
   {
@@ -45,7 +52,7 @@ const COLUMNS: readonly CartColumn[] = [
     isShown: ({ txnEntry }) => txnEntry.showItemImages !== false,
     Cell: ImageCell,
   },
-  { header: 'Item', required: true, Cell: ItemCell },
+  { header: 'Item', required: true, stays: { insetInlineStart: 0 }, Cell: ItemCell },
   {
     header: 'Batch',
     width: 110,
@@ -76,8 +83,8 @@ const COLUMNS: readonly CartColumn[] = [
   { header: 'Price/Unit', width: 120, required: true, Cell: PriceCell },
   { header: 'Disc %', width: 100, isShown: ({ itemWiseDiscount }) => itemWiseDiscount, Cell: DiscountCell },
   { header: 'Tax', width: 150, isShown: ({ itemWiseTax }) => itemWiseTax, Cell: TaxCell },
-  { header: 'Amount', width: 130, align: 'end', Cell: AmountCell },
-  { header: '', width: 44, align: 'center', Cell: DeleteCell },
+  { header: 'Amount', width: AMOUNT_WIDTH, align: 'end', stays: { insetInlineEnd: DELETE_WIDTH }, Cell: AmountCell },
+  { header: '', width: DELETE_WIDTH, align: 'center', stays: { insetInlineEnd: 0 }, Cell: DeleteCell },
 ];
 
 /** The columns that the bill shows: the same list until a switch changes. */
