@@ -90,7 +90,7 @@ export function PartyFieldsDialog({ place, open, onOpenChange, editing, onSave }
   const save = async (): Promise<boolean> => {
     const found = checkParty(checks, fields, stored);
     change({ messages: found });
-    return Object.keys(found).length === 0 && onSave(partyFormOf(fields));
+    return Object.keys(found).length === 0 && onSave(partyFormOf(fields, stored));
   };
 
   const emptyLine = (hint = '\u00a0') => ({ hint: { children: hint, className: styles.line } });

@@ -44,6 +44,15 @@ it('saves a party of the till unchanged, but holds a changed name or tax number 
   expect(Object.keys(checkParty(OFFICE_CHECKS, changed, STORED))).toEqual(['name', 'gstin']);
 });
 
+it.each(['', '0300-1234567', '12345'])('leaves the imported phone "%s" alone until it is edited', (phone) => {
+  // Another party has the same e-mail.
+  const stored = { ...STORED, id: 2, phone };
+  const opened = { ...partyFieldsOf(stored), address: 'Canal Road' };
+  expect(checkParty(OFFICE_CHECKS, opened, stored)).toEqual({});
+  expect(partyFormOf(opened, stored)).toMatchObject({ phone, address: 'Canal Road' });
+  expect(Object.keys(checkParty(OFFICE_CHECKS, { ...opened, digits: '3' }, stored))).toEqual(['phone']);
+});
+
 it('stores an empty opening balance as 0 in either direction', () => {
   expect(partyFormOf({ ...TYPED, balanceDirection: 'payable' })).toMatchObject({
     name: 'Dar Brothers',

@@ -36,11 +36,11 @@ export const partyFieldsOf = (party?: PartyRow): PartyFields => ({
   address: party?.address ?? '',
 });
 
-export function partyFormOf(fields: PartyFields): PartyForm {
+export function partyFormOf(fields: PartyFields, stored?: PartyRow): PartyForm {
   const amount = leadingNumber(fields.openingBalance) || 0;
   return {
     name: fields.name.trim(),
-    phone: formatStoredPhone(fields.dialCode, fields.digits),
+    phone: stored && hasStoredPhone(fields, stored) ? stored.phone : formatStoredPhone(fields.dialCode, fields.digits),
     email: fields.email.trim(),
     openingBalance: fields.balanceDirection === 'payable' ? 0 - amount : amount,
     gstin: fields.gstin,
@@ -54,7 +54,7 @@ export function checkParty(checks: PartyChecks, fields: PartyFields, stored?: Pa
   return Object.fromEntries(found.filter(([, message]) => message));
 }
 
-/** The back office's form. What is stored passes as it is, because the till and imports ask less of a name or number. */
+/** The back office's form. What is stored passes as it is, because the till and imports ask less of it. */
 export const OFFICE_CHECKS: PartyChecks = {
   name(fields, stored) {
     const name = fields.name.trim();
@@ -63,7 +63,10 @@ export const OFFICE_CHECKS: PartyChecks = {
     return passes ? '' : 'Party name should only contain alphabets';
   },
   phone: checkPhone,
-  email: (fields, stored) => (fields.email.trim() ? checkEmail(fields, stored) : ''),
+  email(fields, stored) {
+    const email = fields.email.trim();
+    return email === '' || email === stored?.email.trim() ? '' : checkEmail(fields, stored);
+  },
   openingBalance: ({ openingBalance }) =>
     leadingNumber(openingBalance) < 0 ? 'Opening balance cannot be negative' : '',
   gstin(fields, stored) {
@@ -83,7 +86,14 @@ export const TILL_CHECKS: PartyChecks = {
 
 const NAME_MISSING = 'Party name is required';
 
-function checkPhone({ digits, countryIso }: PartyFields): string {
+function hasStoredPhone({ countryIso, digits }: PartyFields, stored: PartyRow): boolean {
+  const opened = parseStoredPhone(stored.phone);
+  return countryIso === opened.countryIso && digits === opened.digits;
+}
+
+function checkPhone(fields: PartyFields, stored?: PartyRow): string {
+  if (stored && hasStoredPhone(fields, stored)) return '';
+  const { digits, countryIso } = fields;
   return digits.trim() ? validatePhoneLocal(digits, countryIso) : 'Phone number is required';
 }
 
