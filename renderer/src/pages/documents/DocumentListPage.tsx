@@ -62,7 +62,7 @@ export function DocumentListPage({ docKey }: { docKey: DocKey }) {
         addTourAnchor="doc-add"
         addLabel={config.addLabel}
         onAdd={mayAdd ? () => actions.add(docKey) : undefined}
-        summary={<SummaryCard {...summaryOf(config, totals)} />}
+        summary={<SummaryCard {...summaryOf(docKey, totals)} />}
       >
         <ListToolbar
           search={search}

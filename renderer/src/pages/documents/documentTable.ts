@@ -1,14 +1,8 @@
-import {
-  DocListRecord,
-  formatRs,
-  getItemName,
-  sourceKey,
-  type DocConfigEntry,
-  type NonLedgerDocRow,
-} from '#data/books';
+import { DocListRecord, formatRs, getItemName, sourceKey, type NonLedgerDocRow } from '#data/books';
+import { billKindOf } from '#forms/bill/billKinds';
 import { partyNameOf } from '#forms/storedDocuments';
 import { TONES, type GridColumn, type ListColumn, type ListTable, type RowMenuItem } from '#kit';
-import type { StoredDoc } from '#shared/records/documents';
+import type { DocKey, StoredDoc } from '#shared/records/documents';
 import { balanceOrNothing } from '#shared/rules/balances';
 
 /** A row of a document list. */
@@ -62,16 +56,25 @@ export function totalsOf(records: readonly DocRecord[]): DocumentTotals {
   let balance = 0;
   for (const record of records) {
     total += record.total;
-    balance += record.balance ?? 0;
+    balance += openOf(record);
   }
   return { total, balance };
 }
 
-/** What the card above the list says. A document that has no balance, as an order, counts as received. */
-export function summaryOf({ kind, title }: DocConfigEntry, { total, balance }: DocumentTotals) {
+/** What is left to pay of a document. Of a return, that is what went to the party's balance and not back in money. */
+function openOf(record: DocRecord): number {
+  if (!(record instanceof DocListRecord) || !billKindOf(record.txn.docKey).isReturn) return record.balance ?? 0;
+  return record.total - (record.txn.refunded ?? 0);
+}
+
+/** What the card above the list says. */
+export function summaryOf(docKey: DocKey, { total, balance }: DocumentTotals) {
+  const { kind, title, isCreditOnlyDoc, amountLabel } = billKindOf(docKey);
   if (kind === 'payment') return { label: `Total ${title} Amount`, value: formatRs(total) };
+  // Nobody has paid an offer or an order.
+  if (isCreditOnlyDoc) return { label: `Total ${title}`, value: formatRs(total) };
   const subs = [
-    { label: 'Received', value: formatRs(balanceOrNothing(total - balance)) },
+    { label: amountLabel, value: formatRs(balanceOrNothing(total - balance)) },
     { label: 'Balance', value: formatRs(balance) },
   ];
   return { label: `Total ${title}`, value: formatRs(total), subs };
