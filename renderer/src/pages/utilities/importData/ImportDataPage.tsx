@@ -15,6 +15,7 @@ import { importSpreadsheet, importSpreadsheetWeb, parseSpreadsheetFile } from '.
 const IMPORT_TIPS = [
   'Keep column headers close to the template so obvious fields auto-map',
   'Existing master records are matched by name and updated in place — nothing is duplicated',
+  'Products take over only the categories and units that the shop has — import those first',
   'Sales/Purchases rows require the party and item to already exist — import those first',
 ];
 
