@@ -1,17 +1,15 @@
 // Where the test of a build without a host begins: its page in a browser, with a service of its own.
 import Database from 'better-sqlite3';
 import type { BrowserContext, Page } from 'playwright-core';
-import { startCloud, type Cloud } from '#cloud/server';
 import { startWebServer } from '#main/web/webServer';
 import { NO_OUTSIDE_ADDRESSES } from '#shared/deployment/deployment';
 import { connectionTo } from '#device/database/testPhone';
 import { launchBrowser, newWindow } from './browser';
-import type { Program } from './program';
+import { startService, type Service } from './service';
 
 const PATIENCE_MS = 60_000;
 
-export interface WebShop extends Pick<Program, 'output' | 'said'> {
-  cloud: Cloud;
+export interface WebShop extends Service {
   origin: string;
   context: BrowserContext;
   /** One more page of the program in the same browser. */
@@ -23,8 +21,8 @@ export interface WebShop extends Pick<Program, 'output' | 'said'> {
 
 /** With `phone`, the pages find a phone's shell and its database, which is kept here. */
 export async function startWebShop({ phone }: { phone?: Database.Database } = {}): Promise<WebShop> {
-  let output = '';
-  const cloud = await startCloud({ path: ':memory:', tellOwner: (title, text) => (output += `${title}: ${text}\n`) });
+  const service = await startService();
+  const { cloud } = service;
   const web = await startWebServer({
     port: 0,
     cloud: cloud.origin,
@@ -37,18 +35,9 @@ export async function startWebShop({ phone }: { phone?: Database.Database } = {}
   await context.addInitScript(() => (localStorage['tavo.settings.v1'] ??= JSON.stringify({ tour: { auto: false } })));
 
   return {
-    cloud,
+    ...service,
     origin: web.origin,
     context,
-    output: () => output,
-    async said(pattern, from = 0) {
-      for (const deadline = Date.now() + PATIENCE_MS; Date.now() < deadline;) {
-        const match = pattern.exec(output.slice(from));
-        if (match) return match;
-        await new Promise((done) => setTimeout(done, 30));
-      }
-      throw new Error(`The service never said ${pattern}. It said:\n${output}`);
-    },
     async openPage(path = '/') {
       const page = await newWindow(context);
       await page.goto(web.origin + path);

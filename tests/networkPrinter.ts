@@ -1,0 +1,22 @@
+import { once } from 'node:events';
+import { createServer, type AddressInfo } from 'node:net';
+
+/** A receipt printer on the network, with all that it was sent. */
+export interface NetworkPrinter {
+  /** As it is typed into the settings. */
+  address: string;
+  jobs: Buffer[];
+  close(): void;
+}
+
+export async function startNetworkPrinter(): Promise<NetworkPrinter> {
+  const jobs: Buffer[] = [];
+  const server = createServer((socket) => {
+    const parts: Buffer[] = [];
+    socket.on('data', (part) => parts.push(part));
+    socket.on('end', () => parts.length > 0 && jobs.push(Buffer.concat(parts)));
+    socket.on('error', () => undefined);
+  }).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  return { jobs, address: `127.0.0.1:${(server.address() as AddressInfo).port}`, close: () => server.close() };
+}
