@@ -221,12 +221,15 @@ it('stores all that the switches offer, and loses none of it when they are off',
   await typeIn('Serial Number', 'SN2');
   await finish('Add Stock - Serial Numbers');
   for (const [opener, label, date] of [
-    ['Exp', 'Expiry Date', '2030-05-01'],
-    ['Mfg', 'Manufacturing Date', '2029-05-01'],
+    ['Exp', 'Expiry Date', '1/5/2030'],
+    ['Mfg', 'Manufacturing Date', '01/05/2029'],
   ] as const) {
     await button(opener).click();
-    await page.getByLabel(label, { exact: true }).fill(date);
-    await finish(`Add Stock - ${label}`);
+    await typeIn(label, '31/02/2030');
+    await page.getByText('Enter the date as dd/mm/yyyy').waitFor();
+    await box(label).clear();
+    await typeIn(label, date);
+    await page.getByRole('heading', { name: `Add Stock - ${label}` }).waitFor({ state: 'detached' });
   }
 
   await openTab('Manufacturing');
@@ -266,6 +269,18 @@ it('stores all that the switches offer, and loses none of it when they are off',
   expect(await dialog('Edit Item').getByRole('textbox').count()).toBe(4);
   await finish('Edit Item');
   expect(cake()).toEqual(stored);
+});
+
+it('switches what the till asks of each item', async () => {
+  const asked = till.getByRole('columnheader', { name: 'Disc %' });
+  for (const state of ['visible', 'hidden'] as const) {
+    await button('Item Settings').click();
+    await button('More Settings').click();
+    await page.getByRole('switch', { name: 'Item wise Discount', exact: true }).setChecked(state === 'visible');
+    await button('Close').click();
+    await noDialog();
+    await asked.waitFor({ state });
+  }
 });
 
 it('reduces and sets stock', async () => {

@@ -23,33 +23,43 @@ export const ITEM_SETTING_CHECKS = {
   size: 'ai_size',
   partyWiseRate: 'it_partyRate',
   updateSaleFromTxn: 'it_updateSale',
-  lowStockDialog: 'it_lowstock',
-  itemTax: 'it_itemTax',
-  itemDiscount: 'it_itemDiscount',
   field1: 'it_customField1',
   field2: 'it_customField2',
   field3: 'it_customField3',
 } as const satisfies Record<string, CheckKey>;
 
-export type ItemSetting = keyof typeof ITEM_SETTING_CHECKS;
+/** The switches that the invoice settings show too. Both switch the same thing. */
+const ON_INVOICES = {
+  lowStockDialog: 'showLowStockDialog',
+  itemTax: 'itemWiseTax',
+  itemDiscount: 'itemWiseDiscount',
+} as const satisfies Record<string, keyof ScreenSettings['txnEntry']>;
+
+type InvoiceSetting = keyof typeof ON_INVOICES;
+export type ItemSetting = keyof typeof ITEM_SETTING_CHECKS | InvoiceSetting;
 export type ItemSettings = Record<ItemSetting, boolean>;
 
+const isOnInvoices = (setting: ItemSetting): setting is InvoiceSetting => setting in ON_INVOICES;
+
 /** What hangs on the MRP counts as off without it. */
-function itemSettingsOf(checks: ScreenSettings['checks']): ItemSettings {
-  const entries = Object.entries(ITEM_SETTING_CHECKS).map(([setting, check]) => [setting, checks[check] === true]);
-  const stored = Object.fromEntries(entries) as ItemSettings;
+function itemSettingsOf({ checks, txnEntry }: Pick<ScreenSettings, 'checks' | 'txnEntry'>): ItemSettings {
+  const stored = Object.fromEntries([
+    ...Object.entries(ITEM_SETTING_CHECKS).map(([setting, check]) => [setting, checks[check] === true]),
+    ...Object.entries(ON_INVOICES).map(([setting, key]) => [setting, txnEntry[key]]),
+  ]) as ItemSettings;
   return stored.mrp ? stored : { ...stored, mrpCalcSalePrice: false, mrpBatchTracking: false };
 }
 
-export const DEFAULT_ITEM_SETTINGS = itemSettingsOf(DEFAULTS.checks);
+export const DEFAULT_ITEM_SETTINGS = itemSettingsOf(DEFAULTS);
 
 export function useItemSettings(): ItemSettings {
-  const { checks } = useSettings();
-  return useMemo(() => itemSettingsOf(checks), [checks]);
+  const { checks, txnEntry } = useSettings();
+  return useMemo(() => itemSettingsOf({ checks, txnEntry }), [checks, txnEntry]);
 }
 
 /** Switching the MRP off takes its two switches along, so that they are off when it comes back. */
 export function setItemSetting(setting: ItemSetting, on: boolean): void {
+  if (isOnInvoices(setting)) return setSettings({ txnEntry: { [ON_INVOICES[setting]]: on } });
   const alongWithMrp = setting === 'mrp' && !on && { ai_mrpCalcSalePrice: false, ai_mrpBatchTracking: false };
   setSettings({ checks: { [ITEM_SETTING_CHECKS[setting]]: on, ...alongWithMrp } });
 }

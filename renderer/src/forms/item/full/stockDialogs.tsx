@@ -1,7 +1,16 @@
-import type { KeyboardEvent } from 'react';
+import { useRef, type KeyboardEvent } from 'react';
 import { Button, Field, Input, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import { AddRegular, DeleteRegular } from '@fluentui/react-icons';
-import { FormDialog, sanitizePositiveNumberInput, useFreshForm, useResponsiveLayout } from '#kit';
+import { AddRegular, CalendarMonthRegular, DeleteRegular } from '@fluentui/react-icons';
+import {
+  FormDialog,
+  dmyToIso,
+  formatDateValue,
+  isoToDmy,
+  parseTypedDate,
+  sanitizePositiveNumberInput,
+  useFreshForm,
+  useResponsiveLayout,
+} from '#kit';
 import { TAKES_SCANS } from '#services/scanning';
 import { EMPTY_STOCK_ROW, numberErrorFor, numbered, totalQty, type StockRow } from './stockRows';
 
@@ -39,6 +48,7 @@ const useStyles = makeStyles({
   removeBesideLabel: { gridColumn: 2, gridRow: 1, marginTop: '26px' },
   captions: { color: tokens.colorNeutralForeground2, fontWeight: tokens.fontWeightSemibold },
   box: { minWidth: 0 },
+  calendar: { width: 0, padding: 0, border: 'none', opacity: 0 },
   foot: { display: 'flex', justifyContent: 'space-between', alignItems: 'center' },
 });
 
@@ -151,17 +161,48 @@ interface ItemDateDialogProps {
 }
 
 export function ItemDateDialog({ label, value, onSave, ...frame }: ItemDateDialogProps) {
-  const [{ date }, change] = useFreshForm(frame.open, () => ({ date: value }));
+  const styles = useStyles();
+  const [{ text, isWrong }, change] = useFreshForm(frame.open, () => ({
+    text: isoToDmy(value) || value,
+    isWrong: false,
+  }));
+  const calendar = useRef<HTMLInputElement>(null);
+  const save = (): boolean => {
+    const date = dmyToIso(formatDateValue(parseTypedDate(text)));
+    const isFine = !!date || !text.trim();
+    change({ isWrong: !isFine });
+    if (isFine) onSave(date);
+    return isFine;
+  };
   return (
-    <FormDialog
-      {...frame}
-      title={`Add Stock - ${label}`}
-      maxWidth={420}
-      primaryLabel="Save"
-      onSubmit={() => onSave(date)}
-    >
-      <Field label={label}>
-        <Input type="date" max="9999-12-31" value={date} onChange={(_, data) => change({ date: data.value })} />
+    <FormDialog {...frame} title={`Add Stock - ${label}`} maxWidth={420} primaryLabel="Save" onSubmit={save}>
+      <Field label={label} validationMessage={isWrong ? 'Enter the date as dd/mm/yyyy' : undefined}>
+        <Input
+          autoComplete="off"
+          placeholder="dd/mm/yyyy"
+          value={text}
+          onChange={(_, data) => change({ text: data.value, isWrong: false })}
+          contentAfter={
+            <>
+              {/* The browser's own date box would ask for the month first on many computers. Only its calendar shows. */}
+              <input
+                ref={calendar}
+                type="date"
+                tabIndex={-1}
+                aria-hidden
+                className={styles.calendar}
+                value={dmyToIso(text)}
+                onChange={({ target }) => change({ text: isoToDmy(target.value), isWrong: false })}
+              />
+              <Button
+                appearance="transparent"
+                icon={<CalendarMonthRegular />}
+                aria-label="Calendar"
+                onClick={() => calendar.current?.showPicker()}
+              />
+            </>
+          }
+        />
       </Field>
     </FormDialog>
   );
