@@ -416,7 +416,7 @@ it('lets a role that may only look change nothing, and hides the documents that 
   await expect.poll(() => page.getByRole('menuitem').allTextContents()).toEqual(['View / Edit', 'Print']);
   await page.keyboard.press('Escape');
 
-  const changers = page.getByRole('main').getByRole('button', { name: /^(Add|Adjust|Edit|Delete|Move)/ });
+  const changers = page.getByRole('main').getByRole('button', { name: /^(Add|Adjust|Edit|Delete|Move|Item Settings)/ });
   for (const [tab, row] of Object.entries({ Categories: 'Dairy', Units: 'Dozen', Brands: 'Farm', Products: 'Eggs' })) {
     await openTab(tab);
     await listRow(row).click();

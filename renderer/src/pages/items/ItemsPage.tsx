@@ -69,7 +69,7 @@ export function ItemsPage() {
     addLabel: TABS[tab].addLabel,
     onAdd: rights.can('items', 'add') ? () => openAdd(tab, open) : undefined,
   };
-  const onSettings = isItemTab(tab) ? () => setSettingsOpen(true) : undefined;
+  const onSettings = isItemTab(tab) && rights.can('settings', 'edit') ? () => setSettingsOpen(true) : undefined;
 
   const tabs = <TabStrip tab={tab} isPhone={isPhone} onChange={(next) => setView({ tab: next, search: '' })} />;
   const list = (
