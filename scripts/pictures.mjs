@@ -1,0 +1,7 @@
+// Takes the pictures of the README anew, in a shop that it makes for them.
+import { becomeNode, ensureInstalled } from './install.mjs';
+
+ensureInstalled();
+const { ensureBuilt } = await import('./build.mjs');
+await ensureBuilt();
+becomeNode(['node_modules/tsx/dist/cli.mjs', 'scripts/takePictures.ts']);
