@@ -1,6 +1,7 @@
 import { useState } from 'react';
-import { Button, Dropdown, Field, Input, Option, Tab, TabList, makeStyles } from '@fluentui/react-components';
+import { Button, Dropdown, Field, Input, Option, Tab, TabList, makeStyles, tokens } from '@fluentui/react-components';
 import { ITEM_CATEGORIES, UNITS, getCategoryName, getUnitShort } from '#data/books';
+import { useSettings } from '#data/settings/settingsStore';
 import { AddOption, sanitizePositiveNumberInput, FormDialog, notify, useFreshForm, type SaveRecord } from '#kit';
 import { TAKES_SCANS } from '#services/scanning';
 import { CameraButton } from '#services/scanning/CameraButton';
@@ -42,6 +43,7 @@ const useStyles = makeStyles({
     gap: '12px',
     alignItems: 'end',
   },
+  advice: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
 });
 
 /**
@@ -51,6 +53,7 @@ const useStyles = makeStyles({
 export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }: PosItemFormDialogProps) {
   const styles = useStyles();
   const [form, change] = useFreshForm(open, () => freshForm(presetBarcode));
+  const sellsWithoutStock = useSettings().toggles.txn_negative_stock === true;
   const [choosingUnit, setChoosingUnit] = useState(false);
   const [addCategoryOpen, setAddCategoryOpen] = useState(false);
 
@@ -163,6 +166,14 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
             </>
           )}
         </div>
+        {!sellsWithoutStock && (
+          // The line stays, so that nothing moves while the quantity is typed.
+          <span className={styles.advice}>
+            {Number(form.stock) > 0
+              ? '\u00a0'
+              : "Without an opening quantity under Stock, this item can't be sold yet."}
+          </span>
+        )}
       </FormDialog>
       <SelectUnitDialog quick open={choosingUnit} onOpenChange={setChoosingUnit} units={form} onSave={change} />
       <NewCategoryDialog
