@@ -34,7 +34,6 @@ const useStyles = makeStyles({
   },
   table: {
     width: '100%',
-    minWidth: '420px',
     borderCollapse: 'collapse',
     '& thead': { backgroundColor: tokens.colorNeutralBackground3 },
     '& tbody tr': { borderTop: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke3}` },
@@ -45,7 +44,13 @@ const useStyles = makeStyles({
     '& th:first-child': { paddingInline: tokens.spacingHorizontalM, textAlign: 'start' },
     '& td': { width: '14%', padding: 0, textAlign: 'center', color: tokens.colorNeutralForeground4 },
   },
-  columnTitle: { minWidth: 0, paddingInline: tokens.spacingHorizontalS, ':disabled': { color: 'inherit' } },
+  columnTitle: {
+    minWidth: 0,
+    paddingInline: tokens.spacingHorizontalS,
+    ':disabled': { color: 'inherit' },
+    // All four rights are in sight on a phone.
+    '@media (max-width: 600px)': { paddingInline: tokens.spacingHorizontalXXS, fontSize: tokens.fontSizeBase200 },
+  },
 });
 
 export function RoleFormDialog({ open, onOpenChange, editing, takenNames, onSave }: RoleFormProps) {
