@@ -1,4 +1,5 @@
 import { makeStyles, tokens } from '@fluentui/react-components';
+import { Figure } from './Figure';
 
 interface SummaryCardProps {
   label: string;
@@ -24,12 +25,6 @@ const useStyles = makeStyles({
     lineHeight: tokens.lineHeightBase200,
     overflowWrap: 'anywhere',
   },
-  value: {
-    color: tokens.colorNeutralForeground1,
-    fontSize: tokens.fontSizeBase600,
-    lineHeight: tokens.lineHeightBase600,
-    fontWeight: tokens.fontWeightBold,
-  },
   subs: { display: 'flex', flexWrap: 'wrap', columnGap: tokens.spacingHorizontalL },
   subValue: { color: tokens.colorNeutralForeground1, fontWeight: tokens.fontWeightSemibold },
 });
@@ -40,9 +35,7 @@ export function SummaryCard({ label, value, valueColor, subs = [] }: SummaryCard
   return (
     <div className={styles.card} data-tour="summary">
       <span>{label}</span>
-      <span className={styles.value} style={{ color: valueColor }}>
-        {value}
-      </span>
+      <Figure text={value} color={valueColor} />
       {subs.length > 0 && (
         <div className={styles.subs}>
           {subs.map((sub) => (

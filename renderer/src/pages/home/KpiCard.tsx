@@ -1,17 +1,13 @@
 import type { ReactElement } from 'react';
 import { makeStyles, tokens } from '@fluentui/react-components';
 import { Panel } from '#kit/page/cards';
+import { Figure } from '#kit/page/Figure';
 import { exactRs } from './amounts';
 
 const useStyles = makeStyles({
   card: { flexDirection: 'row', justifyContent: 'space-between', alignItems: 'center' },
-  text: { minWidth: 0 },
+  text: { flex: '1 1 0', minWidth: 0 },
   label: { color: tokens.colorNeutralForeground3 },
-  value: {
-    fontSize: tokens.fontSizeBase600,
-    lineHeight: tokens.lineHeightBase600,
-    fontWeight: tokens.fontWeightBold,
-  },
   disc: {
     display: 'grid',
     placeItems: 'center',
@@ -37,7 +33,7 @@ export function KpiCard({ label, value, icon, iconColor }: KpiCardProps) {
     <Panel className={styles.card} role="group" aria-label={label}>
       <div className={styles.text}>
         <div className={styles.label}>{label}</div>
-        <div className={styles.value}>{exactRs(value)}</div>
+        <Figure text={exactRs(value)} />
       </div>
       <span className={styles.disc} style={{ backgroundColor: iconColor }}>
         {icon}
