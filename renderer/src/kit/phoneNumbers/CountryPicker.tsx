@@ -67,12 +67,16 @@ function CountryList({ countryIso, onChange, onDone }: CountryPickerProps & { on
   const search = useSearchText();
   const countries = phoneCountries();
 
-  useEffect(() => {
-    document.getElementById(`${id}${countryIso}`)?.scrollIntoView({ block: 'nearest' });
-  }, [id, countryIso]);
+  useEffect(() => scrollTo(`${id}${countryIso}`), [id, countryIso]);
 
   const choose = (country: PhoneCountry | undefined): void => {
     if (country && country.iso !== countryIso) onChange(country);
+  };
+  const find = (key: string): void => {
+    const found = findPhoneCountry(search(key));
+    choose(found);
+    // The chosen one may have been scrolled away.
+    if (found) scrollTo(`${id}${found.iso}`);
   };
   const pressKey = (event: KeyboardEvent): void => {
     if (event.ctrlKey || event.metaKey || event.altKey) return;
@@ -84,9 +88,7 @@ function CountryList({ countryIso, onChange, onDone }: CountryPickerProps & { on
       End: () => choose(countries.at(-1)),
       Enter: onDone,
     };
-    const step =
-      steps[event.key] ??
-      (/^([a-z ]|Backspace)$/i.test(event.key) ? () => choose(findPhoneCountry(search(event.key))) : undefined);
+    const step = steps[event.key] ?? (/^([a-z ]|Backspace)$/i.test(event.key) ? () => find(event.key) : undefined);
     if (!step) return;
     event.preventDefault();
     step();
@@ -122,6 +124,10 @@ function CountryList({ countryIso, onChange, onDone }: CountryPickerProps & { on
       ))}
     </div>
   );
+}
+
+function scrollTo(optionId: string): void {
+  document.getElementById(optionId)?.scrollIntoView({ block: 'nearest' });
 }
 
 function Flag({ countryIso }: { countryIso: string }) {

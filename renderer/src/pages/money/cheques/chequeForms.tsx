@@ -8,6 +8,7 @@ export function addCheque(onAdded: () => void): MoneyForm {
     title: 'Add Cheque',
     subtitle: 'Record a received or issued cheque',
     icon: <ReceiptRegular />,
+    note: parties.length > 0 ? undefined : 'There is no party yet. Add one under Party Details first.',
     primaryLabel: 'Add Cheque',
     successTitle: 'Cheque Added',
     successMessage: 'The cheque has been added to the open list.',
