@@ -12,6 +12,7 @@ import {
   useResponsiveLayout,
 } from '#kit';
 import { TAKES_SCANS } from '#services/scanning';
+import { dbDateToDisplay } from '#shared/rules/dates';
 import { EMPTY_STOCK_ROW, numberErrorFor, numbered, totalQty, type StockRow } from './stockRows';
 
 interface RowsDialogProps {
@@ -163,7 +164,7 @@ interface ItemDateDialogProps {
 export function ItemDateDialog({ label, value, onSave, ...frame }: ItemDateDialogProps) {
   const styles = useStyles();
   const [{ text, isWrong }, change] = useFreshForm(frame.open, () => ({
-    text: isoToDmy(value) || value,
+    text: dbDateToDisplay(value),
     isWrong: false,
   }));
   const calendar = useRef<HTMLInputElement>(null);
