@@ -47,6 +47,25 @@ describe('the print dialog', () => {
     ]);
   });
 
+  it('keeps the printer that was picked before the system has listed them anew', async () => {
+    await open('dialog');
+    const printer = page.getByRole('combobox', { name: 'Printer' });
+    await expect.poll(() => printer.inputValue()).toBe('Till');
+    await button('Cancel').click();
+    await page.evaluate(() => {
+      const { printing } = api!;
+      const list = printing.listSystemPrinters;
+      printing.listSystemPrinters = async () => {
+        await new Promise((done) => setTimeout(done, 1000));
+        return [...(await list()), { name: 'Attic', displayName: 'Attic', isDefault: false, status: 0 }];
+      };
+    });
+    await button('Open').click();
+    await printer.selectOption('Laser');
+    await printer.getByText('Attic').waitFor({ state: 'attached' });
+    expect(await printer.inputValue()).toBe('Laser');
+  });
+
   it('shows the stored total and what is still unpaid', async () => {
     await open('dialog');
     const receipt = page.locator('.receipt');

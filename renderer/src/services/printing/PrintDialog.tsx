@@ -1,14 +1,15 @@
-import { useEffect, useId, useMemo, useState } from 'react';
+import { useId, useMemo, useState } from 'react';
 import { Button, Field, Select, SpinButton, makeStyles, tokens } from '@fluentui/react-components';
 import { ShareRegular } from '@fluentui/react-icons';
 import { getSettings } from '#data/settings/settingsStore';
 import { FormDialog } from '#kit/dialogs/FormDialog';
 import { genericDocToDoc, type GenericDoc } from '#shared/printing/toPrintDoc';
-import { MOST_COPIES, SAVE_AS_PDF, copiesOf, printCopies, printerChoices, type PrinterChoice } from './copies';
+import { MOST_COPIES, SAVE_AS_PDF, copiesOf, printCopies, printerChoices } from './copies';
 import { DocumentPreview } from './previews';
 import { listPrinters, listSystemPrinters } from './printingService';
 import { ShareDialog } from './ShareDialog';
 import { documentToShare, type Shared } from './sharing';
+import { usePrinters } from './usePrinters';
 
 const useStyles = makeStyles({
   options: { display: 'grid', gridTemplateColumns: '2fr 1fr', gap: tokens.spacingHorizontalM },
@@ -21,6 +22,11 @@ const useStyles = makeStyles({
   },
 });
 
+async function readPrinters() {
+  const printers = printerChoices(...(await Promise.all([listPrinters(), listSystemPrinters()])));
+  return { printers, byDefault: printers.find(({ isDefault }) => isDefault)?.name ?? null };
+}
+
 interface PrintDialogProps {
   open: boolean;
   onOpenChange: (open: boolean) => void;
@@ -31,30 +37,11 @@ interface PrintDialogProps {
 export function PrintDialog({ open, onOpenChange, doc }: PrintDialogProps) {
   const styles = useStyles();
   const printerId = useId();
-  const [choices, setChoices] = useState<PrinterChoice[]>([]);
-  const [printerName, setPrinterName] = useState(SAVE_AS_PDF);
+  const { printers, deviceName, choose } = usePrinters(open, readPrinters);
   const [copies, setCopies] = useState(() => copiesOf(getSettings().vals.copies));
   const [shared, setShared] = useState<Shared>();
   const [sharing, setSharing] = useState(false);
   const printDoc = useMemo(() => genericDocToDoc(doc), [doc]);
-
-  useEffect(() => {
-    if (!open) return undefined;
-    let isOpen = true;
-    const show = (found: PrinterChoice[]): void => {
-      if (!isOpen) return;
-      setChoices(found);
-      setPrinterName(found.find(({ isDefault }) => isDefault)?.name ?? SAVE_AS_PDF);
-    };
-    // Without the lists there is still the PDF.
-    Promise.all([listPrinters(), listSystemPrinters()]).then(
-      ([registered, system]) => show(printerChoices(registered, system)),
-      () => undefined,
-    );
-    return () => {
-      isOpen = false;
-    };
-  }, [open]);
 
   const share = async (): Promise<void> => {
     const prepared = await documentToShare(doc);
@@ -70,7 +57,7 @@ export function PrintDialog({ open, onOpenChange, doc }: PrintDialogProps) {
         onOpenChange={onOpenChange}
         title={`Print ${doc?.docLabel || 'Document'}`}
         maxWidth={460}
-        primaryLabel={printerName === SAVE_AS_PDF ? 'Export PDF' : 'Print'}
+        primaryLabel={deviceName === null ? 'Export PDF' : 'Print'}
         extraActions={
           <Button icon={<ShareRegular />} onClick={() => void share()}>
             Share
@@ -80,15 +67,19 @@ export function PrintDialog({ open, onOpenChange, doc }: PrintDialogProps) {
         onSubmit={() =>
           void printCopies(
             printDoc,
-            choices.find(({ name }) => name === printerName),
+            printers.find(({ name }) => name === deviceName),
             copies,
           )
         }
       >
         <div className={styles.options}>
           <Field label={{ children: 'Printer', htmlFor: printerId }}>
-            <Select id={printerId} value={printerName} onChange={(_, { value }) => setPrinterName(value)}>
-              {choices.map(({ name, isDefault }) => (
+            <Select
+              id={printerId}
+              value={deviceName ?? SAVE_AS_PDF}
+              onChange={(_, { value }) => choose(value === SAVE_AS_PDF ? null : value)}
+            >
+              {printers.map(({ name, isDefault }) => (
                 <option key={name} value={name}>
                   {isDefault ? `${name} (Default)` : name}
                 </option>

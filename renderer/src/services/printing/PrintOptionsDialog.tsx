@@ -9,6 +9,7 @@ import { counted } from '#shared/rules/counted';
 import { buildFirstPageHtml, type GridPrintOptions } from './gridReport';
 import { getEffectiveDefaultPrinter, listSystemPrinters } from './printingService';
 import { SheetPreview } from './SheetPreview';
+import { usePrinters } from './usePrinters';
 
 interface PrintOptionsDialogProps {
   open: boolean;
@@ -42,7 +43,7 @@ export function PrintOptionsDialog({
   const [chosenSize, setPageSize] = useState<string>();
   const { regPageSize } = useSettings().print;
   const { value: pageSize, label: paperName } = getPageSize(chosenSize ?? regPageSize);
-  const { printers, deviceName, choose } = usePrinters(open);
+  const { printers, deviceName, choose } = usePrinters(open, readPrinters);
   const rows = useMemo(() => (open && source ? rowsOf(source) : undefined), [open, source]);
   const [firstPage, setFirstPage] = useState('');
 
@@ -132,25 +133,8 @@ function printerOptions(printers: readonly SystemPrinter[], chosen: string | nul
   return [{ value: chosen ?? '', label: chosen ?? 'System default' }, ...listed];
 }
 
-/** Asks for the printers at each opening. Where they can't be read, the list and the choice stay as they were. */
-function usePrinters(open: boolean) {
-  const [printers, setPrinters] = useState<readonly SystemPrinter[]>([]);
-  const [deviceName, choose] = useState<string | null>(null);
-  useEffect(() => {
-    if (!open) return undefined;
-    let isOpen = true;
-    Promise.all([listSystemPrinters(), getEffectiveDefaultPrinter()]).then(
-      ([found, byDefault]) => {
-        if (!isOpen) return;
-        setPrinters(found);
-        // Without a list the field is hidden, and nobody could turn away from a printer that is gone.
-        choose(found[0] ? (byDefault ?? found[0].name) : null);
-      },
-      () => undefined,
-    );
-    return () => {
-      isOpen = false;
-    };
-  }, [open]);
-  return { printers, deviceName, choose };
+async function readPrinters() {
+  const [printers, byDefault] = await Promise.all([listSystemPrinters(), getEffectiveDefaultPrinter()]);
+  // Without a list the field is hidden, and nobody could turn away from a printer that is gone.
+  return { printers, byDefault: printers[0] ? (byDefault ?? printers[0].name) : null };
 }
