@@ -12,7 +12,7 @@ import { printHtml, printReceipt } from './printingService';
 export const SAVE_AS_PDF = 'Save as PDF';
 export const MOST_COPIES = 20;
 
-export interface PrinterChoice {
+interface PrinterChoice {
   name: string;
   isDefault: boolean;
   /** Set for a registered receipt printer. */
