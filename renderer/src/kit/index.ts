@@ -35,6 +35,7 @@ export { CheckRow, InfoTip, SettingRow, ToggleSwitchRow, SETTING_ROW } from './c
 export { NumberStepper } from './controls/NumberStepper';
 export { SegmentedControl, type SegmentOption } from './controls/SegmentedControl';
 export { OptionDropdown } from './controls/OptionDropdown';
+export { ShownChoice } from './fields/ShownChoice';
 export { SimplePlaceholderDialog } from './controls/SimplePlaceholderDialog';
 
 // Lists

@@ -1,4 +1,5 @@
 import { Dropdown, Option, makeStyles, mergeClasses, type DropdownProps } from '@fluentui/react-components';
+import { ShownChoice } from '../fields/ShownChoice';
 
 type Looks = Pick<DropdownProps, 'aria-label' | 'className' | 'disabled' | 'placeholder' | 'size'>;
 
@@ -30,8 +31,7 @@ export function OptionDropdown<Value extends string>({
   return (
     <Dropdown
       {...looks}
-      // In a page from right to left, "38 × 25 mm" would begin with its unit.
-      button={shown ? { children: <bdi>{shown}</bdi> } : undefined}
+      button={<ShownChoice>{shown || looks.placeholder}</ShownChoice>}
       className={mergeClasses(styles.dropdown, className)}
       listbox={{ className: styles.list }}
       positioning={{ autoSize: false }}

@@ -11,6 +11,7 @@ import {
   tokens,
 } from '@fluentui/react-components';
 import { DatePicker } from '@fluentui/react-datepicker-compat';
+import { ShownChoice } from '../fields/ShownChoice';
 import { ChoiceBox } from '../fields/ChoiceBox';
 import { formatDateValue, parseDateStr, parseTypedDate } from '../fields/dates';
 import { checkFields, optOf, startValues, type ActionDialogField, type FieldValues } from './actionFields';
@@ -230,11 +231,13 @@ function Select({ field: { options, placeholder }, value, onChange }: ControlPro
   if (choices.length > MANY_OPTIONS) {
     return <ChoiceBox choices={choices} placeholder={placeholder} value={value} onChange={onChange} />;
   }
+  const shown = choices.find((choice) => choice.value === value)?.label ?? value;
   return (
     <Dropdown
       className={styles.control}
       placeholder={placeholder}
-      value={choices.find((choice) => choice.value === value)?.label ?? value}
+      button={<ShownChoice>{shown || placeholder}</ShownChoice>}
+      value={shown}
       selectedOptions={[value]}
       onOptionSelect={(_, { optionValue }) => onChange(optionValue ?? '')}
     >

@@ -2,7 +2,7 @@ import { useMemo, type ReactNode, type Ref } from 'react';
 import { Button, Dropdown, Field, Input, Option, Tooltip, makeStyles, mergeClasses } from '@fluentui/react-components';
 import { SettingsRegular } from '@fluentui/react-icons';
 import { BANK_ACCOUNTS, PARTIES, useBooks, type PartyRow as Party } from '#data/books';
-import { AddOption, PickBox, type PickOption } from '#kit';
+import { AddOption, PickBox, ShownChoice, type PickOption } from '#kit';
 import { asDialledAtHome, sanitizePosPhoneInput } from '#shared/phoneNumbers/phoneNumbers';
 import type { SalePaymentMethod } from '../draft';
 import { useBillEntry, useBill } from './useBill';
@@ -39,7 +39,6 @@ const useStyles = makeStyles({
   bank: { flex: '0 1 200px', minWidth: '180px' },
   label: { paddingBlock: 0 },
   control: { width: '100%', minWidth: 0 },
-  bankName: { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
   settings: { flexShrink: 0 },
 });
 
@@ -135,7 +134,7 @@ export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings, chil
             <Dropdown
               className={styles.control}
               placeholder="Bank Selection"
-              button={bankName ? { children: <span className={styles.bankName}>{bankName}</span> } : undefined}
+              button={<ShownChoice>{bankName || 'Bank Selection'}</ShownChoice>}
               value={bankName}
               selectedOptions={[String(draft.bankAccountId ?? '')]}
               onOptionSelect={(_, { optionValue }) =>

@@ -1,7 +1,7 @@
-import { Dropdown, Option, makeStyles, tokens } from '@fluentui/react-components';
+import { Dropdown, Option, makeStyles } from '@fluentui/react-components';
 import { useSettings } from '#data/settings/settingsStore';
 import { formatNum } from '#data/books';
-import { AddOption } from '#kit';
+import { AddOption, ShownChoice } from '#kit';
 
 interface TaxPickerProps {
   taxId: string;
@@ -17,7 +17,6 @@ const ADD_TAX = '__add_tax__';
 const useStyles = makeStyles({
   box: { width: '100%', minWidth: '120px' },
   button: { columnGap: 0, paddingInlineStart: '8px', paddingInlineEnd: '4px' },
-  name: { fontSize: tokens.fontSizeBase300, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
 });
 
 export const storedTaxLabel = (rate: number | undefined): string => (rate ? `Tax ${formatNum(rate)}%` : 'None');
@@ -32,7 +31,7 @@ export function TaxPicker({ taxId, storedRate, onChoose, onAdd }: TaxPickerProps
     <Dropdown
       aria-label="Tax"
       className={styles.box}
-      button={{ className: styles.button, children: <span className={styles.name}>{name}</span> }}
+      button={{ className: styles.button, children: <ShownChoice>{name}</ShownChoice> }}
       value={name}
       selectedOptions={chosen ? [chosen.id] : storedRate ? [] : ['none']}
       onOptionSelect={(_, { optionValue }) => (optionValue === ADD_TAX ? onAdd?.() : onChoose(optionValue ?? 'none'))}

@@ -1,7 +1,7 @@
 import { Button, Dropdown, Input, Option, Tooltip, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { BarcodeScannerRegular, DeleteRegular } from '@fluentui/react-icons';
 import { formatNum, formatRs } from '#data/books';
-import { DecimalBox, PickBox } from '#kit';
+import { DecimalBox, PickBox, ShownChoice } from '#kit';
 import { StoredImage } from '#services/files/StoredImage';
 import type { RowFigures } from '#shared/rules/bill';
 import { hasSerials } from '../itemLabels';
@@ -62,7 +62,6 @@ const useStyles = makeStyles({
   shown: { border: '1px solid transparent', backgroundColor: 'transparent' },
   shownText: { paddingInline: 0, color: tokens.colorNeutralForeground2, cursor: 'default' },
   choice: { columnGap: 0, paddingInlineStart: '8px', paddingInlineEnd: '4px' },
-  choiceText: { fontSize: tokens.fontSizeBase300, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
 });
 
 export function PlaceCell({ place }: CellProps) {
@@ -271,7 +270,7 @@ function Choice({ label, value, text, options, onChoose }: ChoiceProps) {
     <Dropdown
       aria-label={label}
       className={styles.control}
-      button={{ className: styles.choice, children: <span className={styles.choiceText}>{text}</span> }}
+      button={{ className: styles.choice, children: <ShownChoice>{text}</ShownChoice> }}
       value={text}
       selectedOptions={[value]}
       onOptionSelect={(_, { optionValue = '' }) => onChoose(optionValue)}

@@ -1,6 +1,6 @@
 import type { KeyboardEvent, Ref } from 'react';
 import { Dropdown, Option, makeStyles } from '@fluentui/react-components';
-import { AddOption } from '#kit';
+import { AddOption, ShownChoice } from '#kit';
 
 const NONE = 'None';
 
@@ -21,7 +21,6 @@ interface RecordPickerProps<Row extends { id: number }> {
 
 const useStyles = makeStyles({
   picker: { width: '100%', minWidth: 0 },
-  shown: { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap', minHeight: '20px' },
 });
 
 /** One of the shop's categories, brands or units. It is held by its id: two of them may have one name. */
@@ -42,7 +41,7 @@ export function RecordPicker<Row extends { id: number }>(props: RecordPickerProp
     <Dropdown
       {...field}
       className={styles.picker}
-      button={<span className={styles.shown}>{shown}</span>}
+      button={<ShownChoice>{shown}</ShownChoice>}
       value={shown}
       selectedOptions={[String(chosen?.id ?? NONE)]}
       onKeyDownCapture={goOnWhileClosed}

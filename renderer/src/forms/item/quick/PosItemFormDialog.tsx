@@ -2,7 +2,15 @@ import { useState } from 'react';
 import { Button, Dropdown, Field, Input, Option, Tab, TabList, makeStyles, tokens } from '@fluentui/react-components';
 import { ITEM_CATEGORIES, UNITS, getCategoryName, getUnitShort } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
-import { AddOption, sanitizePositiveNumberInput, FormDialog, notify, useFreshForm, type SaveRecord } from '#kit';
+import {
+  AddOption,
+  sanitizePositiveNumberInput,
+  FormDialog,
+  ShownChoice,
+  notify,
+  useFreshForm,
+  type SaveRecord,
+} from '#kit';
 import { TAKES_SCANS } from '#services/scanning';
 import { CameraButton } from '#services/scanning/CameraButton';
 import type { ItemInput } from '#shared/records/items';
@@ -104,6 +112,7 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
           </Field>
           <Field label="Category">
             <Dropdown
+              button={<ShownChoice>{getCategoryName(form.categoryId)}</ShownChoice>}
               value={getCategoryName(form.categoryId)}
               selectedOptions={[String(form.categoryId ?? '')]}
               onOptionSelect={(_, { optionValue }) =>
