@@ -1,11 +1,10 @@
-import { once } from 'node:events';
 import type { ServerResponse } from 'node:http';
-import { createServer, type AddressInfo } from 'node:net';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest';
 import { printed } from '#shared/printing/escpos/testPrinter';
 import { DEFAULTS } from '#shared/settings/defaults';
 import { becomeStaff, chooseForRow, openListPage } from './listPages';
+import { startNetworkPrinter } from './networkPrinter';
 import { startShop, type Shop } from './shop';
 import { listen } from './taxAuthority';
 import { SEARCH_BOX, cartOf, scan } from './till';
@@ -13,16 +12,11 @@ import { SEARCH_BOX, cartOf, scan } from './till';
 let shop: Shop;
 let office: Page;
 
-const receipts: Buffer[] = [];
-const printer = createServer((socket) => {
-  const parts: Buffer[] = [];
-  socket.on('data', (part) => parts.push(part));
-  socket.on('end', () => receipts.push(Buffer.concat(parts)));
-});
+const printer = await startNetworkPrinter();
+const receipts = printer.jobs;
 const paperOf = (receipt: Buffer | undefined): string => printed(receipt ?? Buffer.of()).paper.join('\n');
 
 beforeAll(async () => {
-  await once(printer.listen(0, '127.0.0.1'), 'listening');
   shop = await startShop();
   office = shop.office;
   const { changes } = await shop.write({ kind: 'createUnit', full: 'Piece', short: 'Pc' });
@@ -34,7 +28,7 @@ beforeAll(async () => {
   await shop.write({ kind: 'createParty', form: { name: 'Bilal', phone: '+923001234567' } });
   await office.evaluate(
     (address) => api?.printing.addPrinter({ name: 'Desk', connectionType: 'network', address, isDefault: true }),
-    `127.0.0.1:${(printer.address() as AddressInfo).port}`,
+    printer.address,
   );
   // Behind the page that wrote, it would paint once a second.
   await office.bringToFront();

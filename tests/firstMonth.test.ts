@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { copyFileSync, writeFileSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -6,9 +6,9 @@ import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, it, onTestFailed } from 'vitest';
 import { printed } from '#shared/printing/escpos/testPrinter';
 import { todayStr } from '#shared/rules/dates';
-import { openListPage } from './listPages';
+import { openListPage, rowsInGrid } from './listPages';
 import { startNetworkPrinter, type NetworkPrinter } from './networkPrinter';
-import { registerShop, startProgram, type Program } from './program';
+import { OWNER, passWelcome, registerShop, startProgram, type Program } from './program';
 import { startService, type Service } from './service';
 import { SEARCH_BOX, cartOf, scan } from './till';
 
@@ -222,6 +222,7 @@ let service: Service;
 let printer: NetworkPrinter;
 let program: Program;
 let office: Page;
+let second: Program | undefined;
 let hasFailed = false;
 
 /** Where it is noon now: the day of the shop must not end before the test does. */
@@ -252,7 +253,7 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   printer?.close();
-  await program?.remove();
+  await Promise.all([program?.remove(), second?.remove()]);
   await service?.cloud.close();
   await rm(folder, { recursive: true });
 });
@@ -260,7 +261,7 @@ afterAll(async () => {
 type Scope = Page | Locator;
 const button = (name: string, within: Scope = office) => within.getByRole('button', { name, exact: true });
 const box = (name: string, within: Scope = office) => within.getByRole('textbox', { name, exact: true });
-const dialog = () => office.getByRole('dialog').last();
+const dialog = (page = office) => page.getByRole('dialog').last();
 const told = (text: string | RegExp, page = office) => page.getByText(text).last().waitFor();
 
 const lastReceipt = () =>
@@ -277,10 +278,10 @@ async function choose(field: string, option: string, within: Scope = dialog()): 
   await office.getByRole('option', { name: option }).click();
 }
 
-/** Presses buttons of the dialog in front, one after the other, and waits until it is gone. */
-async function finish(...names: string[]): Promise<void> {
-  const closing = await dialog().elementHandle();
-  for (const name of names) await button(name, dialog()).click();
+/** Presses a button of the dialog in front, and waits until that is gone. */
+async function finish(name: string, page = office): Promise<void> {
+  const closing = await dialog(page).elementHandle();
+  await button(name, dialog(page)).click();
   await closing?.waitForElementState('hidden');
 }
 
@@ -319,6 +320,22 @@ async function addLine(page: Page, code: string, fields: Record<string, string>,
   if (fields.Qty) await row.getByLabel('Qty').press('Enter');
 }
 
+async function signIn(to: Program): Promise<Page> {
+  const page = await openPage(to);
+  await page.getByRole('textbox', { name: 'Username or Email' }).fill(OWNER.email);
+  await page.getByRole('textbox', { name: 'Password' }).fill(OWNER.password);
+  await page.keyboard.press('Enter');
+  await passWelcome(page);
+  return page;
+}
+
+async function syncNow(page: Page): Promise<void> {
+  await openListPage(page, 'Sync, Share & Backup', 'Sync & Share');
+  await page.getByRole('switch', { name: 'Enable Sync' }).check();
+  await button('Sync Now', page).click();
+  await told('Sync complete', page);
+}
+
 /** The figures, lists and rows of a page, from top to bottom. */
 async function figuresOn(page: Page): Promise<string[]> {
   const texts = await page
@@ -342,8 +359,9 @@ async function figuresOn(page: Page): Promise<string[]> {
   );
 }
 
-/** Looks at every screen that says something of the month. */
-async function expectMonth(page: Page): Promise<void> {
+/** Looks at every screen that says something of the month. A second till has the entries of a day in an order of its own. */
+async function expectMonth(page: Page, isSecondTill = false): Promise<void> {
+  const ordered = (figures: string[]) => (isSecondTill ? figures.toSorted() : figures);
   for (const [path, figures] of Object.entries(SCREENS)) {
     const [section = '', ...steps] = path.split(' > ');
     await button(section, page.locator('[data-tour="nav"]')).click();
@@ -353,7 +371,7 @@ async function expectMonth(page: Page): Promise<void> {
         .or(button(name, page.locator('[data-tour="reports-list"]')))
         .or(page.locator('[data-tour="list-items"] button').filter({ hasText: name }))
         .click();
-    await expect.poll(() => figuresOn(page), { message: path }).toEqual(figures);
+    await expect.poll(async () => ordered(await figuresOn(page)), { message: path }).toEqual(ordered(figures));
   }
 }
 
@@ -434,9 +452,8 @@ describe('the first month of a shop', { retry: 0 }, () => {
     await till.getByPlaceholder('Search party by name / phone').fill('Nadia');
     await till.getByRole('option').first().click();
     const nadia = { 'Phone Number': '3017654321', Email: 'nadia@example.com', 'Billing Address': 'Hall Road' };
-    await fill({ 'Party Name': 'Nadia', ...nadia, 'Opening Balance': '0' }, till.getByRole('dialog'));
-    await button('Save', till.getByRole('dialog')).click();
-    await told('Party added', till);
+    await fill({ 'Party Name': 'Nadia', ...nadia, 'Opening Balance': '0' }, dialog(till));
+    await finish('Save', till);
     await till.getByLabel('Received').fill('500');
     await button('Save', till).click();
     await told('Sale Invoice INV-2 · Counter', till);
@@ -474,4 +491,41 @@ describe('the first month of a shop', { retry: 0 }, () => {
   });
 
   it('shows the month alike on every screen', () => expectMonth(office));
+
+  it('moves to a new computer by its backup', async () => {
+    await openListPage(office, 'Sync, Share & Backup', 'Backup To Computer');
+    // The first start has made one by itself.
+    await expect.poll(() => rowsInGrid(office)).toHaveLength(1);
+    await button('Backup Now').click();
+    await expect.poll(() => rowsInGrid(office)).toHaveLength(2);
+    const newest = await office
+      .getByText(/\.tavobackup$/)
+      .first()
+      .innerText();
+    copyFileSync(newest.trim(), join(folder, 'month.tavobackup'));
+    await program.remove();
+
+    program = await startComputer();
+    office = await signIn(program);
+    await openListPage(office, 'Sync, Share & Backup', 'Restore Backup');
+    await office.getByText('Drop a backup file here').click();
+    await dialog().getByText('month.tavobackup').dblclick();
+    await told('Ready to restore');
+    await button('Restore').first().click();
+    const startedAgain = office.waitForEvent('load');
+    await button('Restore', dialog()).click();
+    await startedAgain;
+    await office.getByRole('dialog', { name: 'Your backup is restored' }).waitFor();
+    await finish('OK');
+    await passWelcome(office);
+    await expectMonth(office);
+  });
+
+  it('reaches a second till', async () => {
+    await syncNow(office);
+    second = await startComputer();
+    const other = await signIn(second);
+    await syncNow(other);
+    await expectMonth(other, true);
+  });
 });

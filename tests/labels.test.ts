@@ -1,7 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { once } from 'node:events';
 import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
-import { createServer, type AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
@@ -10,15 +8,11 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { hasCups, startCups } from '#main/printing/testCups';
 import { findProgram } from '#platform/programs';
 import { openListPage } from './listPages';
+import { startNetworkPrinter } from './networkPrinter';
 import { startShop, type Shop } from './shop';
 
 const folder = mkdtempSync(join(tmpdir(), 'labels-'));
-const jobs: Buffer[] = [];
-const stickers = createServer((socket) => {
-  const parts: Buffer[] = [];
-  socket.on('data', (part) => parts.push(part));
-  socket.on('end', () => parts.length > 0 && jobs.push(Buffer.concat(parts)));
-});
+const stickers = await startNetworkPrinter();
 let cups: Awaited<ReturnType<typeof startCups>> | undefined;
 let shop: Shop;
 let office: Page;
@@ -27,8 +21,7 @@ const EAN = '8964000123454';
 const UPC = '036000291452';
 
 beforeAll(async () => {
-  await once(stickers.listen(0, '127.0.0.1'), 'listening');
-  if (hasCups) cups = await startCups({ Stickers: (stickers.address() as AddressInfo).port });
+  if (hasCups) cups = await startCups({ Stickers: stickers.port });
   shop = await startShop({ env: cups && { CUPS_SERVER: cups.server } });
   office = shop.office;
   await openListPage(office, 'Utilities', 'Barcode Generator');
@@ -63,11 +56,11 @@ describe.skipIf(!hasCups || !findProgram('pdftoppm') || !findProgram('zbarimg'))
   () => {
     /** Prints, and answers what a scanner reads on each page. */
     async function scanPrinted(): Promise<string[][]> {
-      jobs.length = 0;
+      stickers.jobs.length = 0;
       await press('Print Barcodes');
-      await expect.poll(() => jobs.length).toBe(1);
+      await expect.poll(() => stickers.jobs.length).toBe(1);
       const place = mkdtempSync(join(folder, 'job-'));
-      writeFileSync(join(place, 'job.pdf'), jobs[0] ?? '');
+      writeFileSync(join(place, 'job.pdf'), stickers.jobs[0] ?? '');
       execFileSync('pdftoppm', ['-r', '400', '-gray', join(place, 'job.pdf'), join(place, 'page')]);
       const pages = readdirSync(place).filter((name) => name.endsWith('.pgm'));
       return pages.map((page) => {

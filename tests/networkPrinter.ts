@@ -3,6 +3,7 @@ import { createServer, type AddressInfo } from 'node:net';
 
 /** A receipt printer on the network, with all that it was sent. */
 export interface NetworkPrinter {
+  port: number;
   /** As it is typed into the settings. */
   address: string;
   jobs: Buffer[];
@@ -18,5 +19,6 @@ export async function startNetworkPrinter(): Promise<NetworkPrinter> {
     socket.on('error', () => undefined);
   }).listen(0, '127.0.0.1');
   await once(server, 'listening');
-  return { jobs, address: `127.0.0.1:${(server.address() as AddressInfo).port}`, close: () => server.close() };
+  const { port } = server.address() as AddressInfo;
+  return { jobs, port, address: `127.0.0.1:${port}`, close: () => server.close() };
 }

@@ -1,8 +1,6 @@
 // The gallery's list under the program's content security policy, with the program's host behind its printing.
 import { execFileSync } from 'node:child_process';
-import { once } from 'node:events';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
-import { createServer, type AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -11,16 +9,12 @@ import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
 import { hasCups, startCups } from '#main/printing/testCups';
 import { findProgram } from '#platform/programs';
 import { servePage, type ServedPage } from './browser';
+import { startNetworkPrinter } from './networkPrinter';
 import { holdToasts } from './pages/toasts';
 import { startShop, type Shop } from './shop';
 
 const folder = mkdtempSync(join(tmpdir(), 'lists-'));
-const jobs: Buffer[] = [];
-const laser = createServer((socket) => {
-  const parts: Buffer[] = [];
-  socket.on('data', (part) => parts.push(part));
-  socket.on('end', () => parts.length > 0 && jobs.push(Buffer.concat(parts)));
-});
+const laser = await startNetworkPrinter();
 let cups: Awaited<ReturnType<typeof startCups>> | undefined;
 let shop: Shop;
 let gallery: ServedPage;
@@ -28,9 +22,8 @@ let policy: string;
 let page: Page;
 
 beforeAll(async () => {
-  await once(laser.listen(0, '127.0.0.1'), 'listening');
   // Nothing listens behind the first queue.
-  if (hasCups) cups = await startCups({ Attic: 9, Laser: (laser.address() as AddressInfo).port });
+  if (hasCups) cups = await startCups({ Attic: 9, Laser: laser.port });
   gallery = await servePage('renderer/kit.html');
   shop = await startShop({ env: cups && { CUPS_SERVER: cups.server } });
   policy = await shop.office.evaluate(async () => (await fetch('/')).headers.get('content-security-policy') ?? '');
@@ -88,9 +81,9 @@ describe('printing a list', () => {
       await press('Print');
       await dialog().waitFor({ state: 'detached' });
 
-      await expect.poll(() => jobs.length, { timeout: 60_000 }).toBe(1);
+      await expect.poll(() => laser.jobs.length, { timeout: 60_000 }).toBe(1);
       const poppler = (tool: string, ...words: string[]): string =>
-        execFileSync(tool, words, { input: jobs[0], encoding: 'utf8' });
+        execFileSync(tool, words, { input: laser.jobs[0], encoding: 'utf8' });
       expect(poppler('pdfinfo', '-')).toMatch(/Page size: +59[456][.\d]* x 4(19|20)/);
       const sheets = poppler('pdftotext', '-layout', '-', '-').split('\f').slice(0, -1);
       expect(sheets.length).toBeGreaterThan(10);
@@ -104,7 +97,7 @@ describe('printing a list', () => {
       expect(text.match(/<b>Bold<\/b>/g)).toHaveLength(40);
       expect(text.match(/\+92300\d{7}/g), 'no figure is broken').toHaveLength(200);
       expect(text).toMatch(/[\u0600-\u06FF]/);
-      expect(jobs[0]?.includes('NotoSansArabic'), 'the Urdu font goes along').toBe(true);
+      expect(laser.jobs[0]?.includes('NotoSansArabic'), 'the Urdu font goes along').toBe(true);
     },
   );
 

@@ -1,6 +1,4 @@
-import { once } from 'node:events';
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { createServer, type AddressInfo, type Server } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
@@ -9,6 +7,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { hasCups, startCups } from '#main/printing/testCups';
 import { printed } from '#shared/printing/escpos/testPrinter';
 import type { HostSettings } from '#shared/settings/settings';
+import { startNetworkPrinter } from './networkPrinter';
 import { startShop, type Shop } from './shop';
 import { SEARCH_BOX, cartOf } from './till';
 
@@ -21,23 +20,15 @@ let cups: Awaited<ReturnType<typeof startCups>> | undefined;
 /** Where the file dialog starts. */
 const home = mkdtempSync(join(tmpdir(), 'home-'));
 
-/** A printer on the network, with all that it was sent. */
-function networkPrinter() {
-  const jobs: Buffer[] = [];
-  const server: Server = createServer((socket) => {
-    const parts: Buffer[] = [];
-    socket.on('data', (part) => parts.push(part));
-    socket.on('end', () => parts.length > 0 && jobs.push(Buffer.concat(parts)));
-    socket.on('error', () => undefined);
-  }).listen(0, '127.0.0.1');
-  return { jobs, server, ready: once(server, 'listening'), port: () => (server.address() as AddressInfo).port };
-}
-const [counter, kitchen, laser] = [networkPrinter(), networkPrinter(), networkPrinter()];
+const [counter, kitchen, laser] = await Promise.all([
+  startNetworkPrinter(),
+  startNetworkPrinter(),
+  startNetworkPrinter(),
+]);
 
 beforeAll(async () => {
-  await Promise.all([counter.ready, kitchen.ready, laser.ready]);
   writeFileSync(join(home, 'logo.png'), await toBuffer('logo'));
-  cups = hasCups ? await startCups({ Laser: laser.port() }) : undefined;
+  cups = hasCups ? await startCups({ Laser: laser.port }) : undefined;
   shop = await startShop({ env: { HOME: home, ...(cups && { CUPS_SERVER: cups.server }) } });
   ({ office } = shop);
   await office.emulateMedia({ reducedMotion: 'reduce' });
@@ -45,7 +36,7 @@ beforeAll(async () => {
   till = await shop.openTill();
 });
 afterAll(async () => {
-  for (const { server } of [counter, kitchen, laser]) server.close();
+  for (const printer of [counter, kitchen, laser]) printer.close();
   await shop?.program.remove();
   await cups?.stop();
   rmSync(home, { recursive: true, force: true });
@@ -167,11 +158,11 @@ it('sends receipts to the first printer that is added, and finds out when it is 
   await addPrinter('Counter', '127.0.0.1');
   await shows('Network printer address must be "host:port", got "127.0.0.1"');
   expect(await box('Name').inputValue()).toBe('Counter');
-  await addPrinter('Counter', `127.0.0.1:${counter.port()}`);
+  await addPrinter('Counter', counter.address);
   await group('Counter').getByText('Test connection').click();
   await shows('"Counter" is online');
   await group('Counter').getByText('online').waitFor();
-  await addPrinter('Kitchen', `127.0.0.1:${kitchen.port()}`);
+  await addPrinter('Kitchen', kitchen.address);
   await group('Kitchen').waitFor();
   expect(await group('Counter').innerText()).toContain('Gets the receipts');
   expect(await group('Kitchen').innerText()).not.toContain('Gets the receipts');
@@ -182,7 +173,7 @@ it('sends receipts to the first printer that is added, and finds out when it is 
   expect(paper).toMatch(/042 111 222[^]*7 Mall Road[^]*INV-1[^]*Tea/);
   expect([paper.includes('hello@corner.pk'), kitchen.jobs.length]).toEqual([false, 0]);
 
-  counter.server.close();
+  counter.close();
   await group('Counter').getByText('Test connection').click();
   await shows('"Counter" is offline');
   await group('Counter').getByText('offline').waitFor();
@@ -192,7 +183,7 @@ it('gives the place of a removed default printer to the next one that is added',
   await open('Hardware');
   await group('Counter').getByLabel('Remove').dblclick({ delay: 150 });
   await group('Counter').waitFor({ state: 'detached' });
-  await addPrinter('Spare', `127.0.0.1:${kitchen.port()}`);
+  await addPrinter('Spare', kitchen.address);
   await group('Spare').waitFor();
   expect(await group('Kitchen').count()).toBe(1);
   await sellTea();

@@ -1,20 +1,21 @@
 import { once } from 'node:events';
-import { createServer as createSite } from 'node:http';
-import { createServer, type AddressInfo, type Server } from 'node:net';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { printed } from '#shared/printing/escpos/testPrinter';
+import { startNetworkPrinter } from './networkPrinter';
 import { startShop, type Shop } from './shop';
 import { SEARCH_BOX } from './till';
 
 let shop: Shop;
 let page: Page;
-let printer: Server;
-const receipts: Uint8Array[] = [];
+const printer = await startNetworkPrinter();
+const receipts = printer.jobs;
 /** Has the shop's logo: a black bar. */
-const site = createSite((_request, response) => {
+const site = createServer((_request, response) => {
   response.writeHead(200, { 'content-type': 'image/svg+xml', 'access-control-allow-origin': '*' });
   response.end(
     '<svg xmlns="http://www.w3.org/2000/svg" width="1000" height="200"><rect width="1000" height="200"/></svg>',
@@ -22,18 +23,12 @@ const site = createSite((_request, response) => {
 });
 
 beforeAll(async () => {
-  printer = createServer((socket) => {
-    const parts: Buffer[] = [];
-    socket.on('data', (part) => parts.push(part));
-    socket.on('end', () => receipts.push(Buffer.concat(parts)));
-  }).listen(0, '127.0.0.1');
-  await once(printer, 'listening');
   await once(site.listen(0, '127.0.0.1'), 'listening');
   shop = await startShop();
   const { office } = shop;
   await office.evaluate(
     (address) => api?.printing.addPrinter({ name: 'Till', connectionType: 'network', address, isDefault: true }),
-    `127.0.0.1:${(printer.address() as AddressInfo).port}`,
+    printer.address,
   );
   await shop.addItems(['Green tea', 'چائے']);
   await office.evaluate(
