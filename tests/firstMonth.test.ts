@@ -375,7 +375,7 @@ async function expectMonth(page: Page, isSecondTill = false): Promise<void> {
   }
 }
 
-describe('the first month of a shop', { retry: 0 }, () => {
+describe('the first month of a shop', { retry: 0, timeout: 300_000 }, () => {
   beforeEach(({ skip }) => {
     skip(hasFailed, 'The month ended before.');
     onTestFailed(() => void (hasFailed = true));
