@@ -1,15 +1,4 @@
-import {
-  Button,
-  DrawerBody,
-  DrawerHeader,
-  DrawerHeaderTitle,
-  OverlayDrawer,
-  Switch,
-  Tooltip,
-  makeStyles,
-  tokens,
-} from '@fluentui/react-components';
-import { DismissRegular, InfoRegular } from '@fluentui/react-icons';
+import { DrawerSwitch, SwitchDrawer } from '#kit';
 import type { ScreenSettings } from '#shared/settings/settings';
 
 type TxnEntry = ScreenSettings['txnEntry'];
@@ -57,70 +46,19 @@ const ROWS: readonly { key: keyof TxnEntry; label: string; hint?: string; forInv
   },
 ];
 
-const useStyles = makeStyles({
-  drawer: { width: '340px', maxWidth: '100vw' },
-  row: {
-    display: 'flex',
-    alignItems: 'center',
-    gap: '6px',
-    minHeight: '52px',
-    borderBottom: `1px solid ${tokens.colorNeutralStroke2}`,
-    ':last-child': { borderBottom: 'none' },
-  },
-  label: { cursor: 'pointer' },
-  switch: { marginInlineStart: 'auto' },
-  hint: { display: 'inline-flex', color: tokens.colorNeutralForeground3, fontSize: '16px' },
-});
-
 /** How bills are entered. Each switch counts at once. */
 export function TxnSettingsPane({ open, onOpenChange, settings, onChange, amongOtherKinds }: TxnSettingsPaneProps) {
-  const styles = useStyles();
   return (
-    <OverlayDrawer
-      position="end"
-      className={styles.drawer}
-      open={open}
-      onOpenChange={(_, data) => onOpenChange(data.open)}
-    >
-      <DrawerHeader>
-        <DrawerHeaderTitle
-          action={
-            <Button
-              appearance="subtle"
-              icon={<DismissRegular />}
-              aria-label="Close"
-              onClick={() => onOpenChange(false)}
-            />
-          }
-        >
-          Invoice Settings
-        </DrawerHeaderTitle>
-      </DrawerHeader>
-      <DrawerBody>
-        {ROWS.map(({ key, label, hint, forInvoices }) => (
-          <div key={key} className={styles.row}>
-            <label htmlFor={`txn-${key}`} className={styles.label}>
-              {label}
-            </label>
-            {hint && (
-              <Tooltip
-                content={forInvoices && amongOtherKinds ? `${hint} (Sale Invoice only)` : hint}
-                relationship="description"
-              >
-                <span className={styles.hint} tabIndex={0}>
-                  <InfoRegular />
-                </span>
-              </Tooltip>
-            )}
-            <Switch
-              className={styles.switch}
-              id={`txn-${key}`}
-              checked={settings[key] === true}
-              onChange={(_, { checked }) => onChange({ ...settings, [key]: checked })}
-            />
-          </div>
-        ))}
-      </DrawerBody>
-    </OverlayDrawer>
+    <SwitchDrawer open={open} onOpenChange={onOpenChange} title="Invoice Settings">
+      {ROWS.map(({ key, label, hint, forInvoices }) => (
+        <DrawerSwitch
+          key={key}
+          label={label}
+          tip={forInvoices && amongOtherKinds ? `${hint} (Sale Invoice only)` : hint}
+          checked={settings[key] === true}
+          onChange={(isOn) => onChange({ ...settings, [key]: isOn })}
+        />
+      ))}
+    </SwitchDrawer>
   );
 }

@@ -1,0 +1,106 @@
+import { useId, type ReactNode } from 'react';
+import {
+  Button,
+  DrawerBody,
+  DrawerFooter,
+  DrawerHeader,
+  DrawerHeaderTitle,
+  OverlayDrawer,
+  Switch,
+  Tooltip,
+  makeStyles,
+  mergeClasses,
+  tokens,
+} from '@fluentui/react-components';
+import { ArrowLeftRegular, DismissRegular, InfoRegular } from '@fluentui/react-icons';
+import { ReturnFocus, useOpener } from '../dialogs/dialogFocus';
+
+const useStyles = makeStyles({
+  drawer: { width: '410px', maxWidth: '100vw' },
+  title: { display: 'flex', alignItems: 'center', gap: '4px' },
+  row: {
+    display: 'flex',
+    alignItems: 'center',
+    gap: '6px',
+    minHeight: '44px',
+    borderBottom: `1px solid ${tokens.colorNeutralStroke3}`,
+  },
+  indented: { paddingInlineStart: '16px' },
+  label: { cursor: 'pointer' },
+  switch: { marginInlineStart: 'auto', flexShrink: 0 },
+  tip: { display: 'inline-flex', flexShrink: 0, color: tokens.colorNeutralForeground3, fontSize: '16px' },
+});
+
+interface SwitchDrawerProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  title: string;
+  /** Leads back to the drawer's first screen, from any other. */
+  onBack?: () => void;
+  footer?: ReactNode;
+  children: ReactNode;
+}
+
+/** Settings at the window's side, over the page that they change. */
+export function SwitchDrawer({ open, onOpenChange, title, onBack, footer, children }: SwitchDrawerProps) {
+  const styles = useStyles();
+  const opener = useOpener(open);
+  const close = (
+    <Button appearance="subtle" icon={<DismissRegular />} aria-label="Close" onClick={() => onOpenChange(false)} />
+  );
+  return (
+    <OverlayDrawer
+      position="end"
+      className={styles.drawer}
+      open={open}
+      onOpenChange={(_, next) => onOpenChange(next.open)}
+    >
+      <DrawerHeader>
+        <DrawerHeaderTitle action={close} heading={{ className: styles.title }}>
+          {onBack && (
+            <Button autoFocus appearance="subtle" icon={<ArrowLeftRegular />} aria-label="Back" onClick={onBack} />
+          )}
+          {title}
+        </DrawerHeaderTitle>
+      </DrawerHeader>
+      <DrawerBody key={title}>{children}</DrawerBody>
+      {footer && <DrawerFooter>{footer}</DrawerFooter>}
+      <ReturnFocus to={opener} />
+    </OverlayDrawer>
+  );
+}
+
+interface DrawerSwitchProps {
+  label: string;
+  checked: boolean;
+  onChange: (checked: boolean) => void;
+  tip?: ReactNode;
+  indented?: boolean;
+}
+
+/** A line of the drawer. The switch counts at once. */
+export function DrawerSwitch({ label, checked, onChange, tip, indented }: DrawerSwitchProps) {
+  const styles = useStyles();
+  const id = useId();
+  return (
+    <div className={mergeClasses(styles.row, indented && styles.indented)}>
+      <label htmlFor={id} className={styles.label}>
+        {label}
+      </label>
+      <DrawerTip content={tip} />
+      <Switch id={id} className={styles.switch} checked={checked} onChange={(_, data) => onChange(data.checked)} />
+    </div>
+  );
+}
+
+function DrawerTip({ content }: { content: ReactNode }) {
+  const styles = useStyles();
+  if (!content) return null;
+  return (
+    <Tooltip content={<>{content}</>} relationship="description">
+      <span className={styles.tip} tabIndex={0}>
+        <InfoRegular />
+      </span>
+    </Tooltip>
+  );
+}
