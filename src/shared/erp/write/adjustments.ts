@@ -8,7 +8,7 @@ import { moveStock } from './stock';
 
 /** Changes an item's stock by `delta`, also below zero. */
 export const buildAdjustStock = (itemId: number, delta: number, createdBy: number, reason?: string): SqlStatement[] => [
-  ...moveStock(itemId, delta, 1, true),
+  ...moveStock(itemId, delta),
   updateRow('products', itemId, {
     quantity: new Computed('coalesce(quantity, 0) + ?', [delta]),
     updated_at: touchOfItem(),

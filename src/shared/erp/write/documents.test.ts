@@ -184,6 +184,19 @@ describe('documents that move stock and money', () => {
     },
   );
 
+  it('leaves a stock that is below zero there, and raises it by no more than comes in', async () => {
+    const shop = openTestShop();
+    const items = [{ itemId: SOAP, qty: 3, unitId: PIECE, price: 1 }];
+    await shop.write({ kind: 'adjustStock', itemId: SOAP, delta: -110 });
+    const sale = await shop.post(draftOf('sale-invoices', { items }));
+    expect(shop.stock(SOAP)).toBe(-10);
+    const bill = await shop.post(draftOf('purchase-bills', { items }));
+    expect(shop.stock(SOAP)).toBe(-7);
+    await shop.post(draftOf('purchase-bills', { items }), bill);
+    await shop.post(draftOf('sale-invoices', { items }), sale);
+    expect(shop.stock(SOAP)).toBe(-7);
+  });
+
   it('starts from the stock that an item without a warehouse row brought along', async () => {
     const shop = openTestShop();
     shop.db.exec(`DELETE FROM warehouses_products; UPDATE products SET quantity = 12 WHERE id = ${SOAP}`);

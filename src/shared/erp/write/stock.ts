@@ -5,12 +5,8 @@ import { num } from '../../records/values';
 import { unitFactor, type UnitsOfItem } from '../../rules/units';
 import { DEFAULT_WAREHOUSE_ID } from '../codes';
 
-/**
- * Books a quantity of an item into stock (`sign` 1) or out of it (-1). That leaves no stock below zero, unless the shop
- * allows it.
- */
-export function moveStock(itemId: number, baseQty: number, sign: 1 | -1, allowNegativeStock = false): SqlStatement[] {
-  const sum = 'quantity + ?';
+/** Books a change of an item's stock, which stops at `lowest` if that is given. */
+export function moveStock(itemId: number, change: number, lowest?: number): SqlStatement[] {
   return [
     {
       // An item that never moved here has its stock on its own row.
@@ -20,15 +16,16 @@ export function moveStock(itemId: number, baseQty: number, sign: 1 | -1, allowNe
       params: [itemId, DEFAULT_WAREHOUSE_ID, itemId, itemId, itemId, DEFAULT_WAREHOUSE_ID],
     },
     {
-      sql: `UPDATE warehouses_products SET quantity = ${allowNegativeStock ? sum : `max(0, ${sum})`} WHERE ${OF_ITEM}`,
-      params: [sign * baseQty, itemId, DEFAULT_WAREHOUSE_ID],
+      sql: `UPDATE warehouses_products SET quantity = ${lowest === undefined ? 'quantity + ?' : 'max(quantity + ?, ?)'} WHERE ${OF_ITEM}`,
+      params: [change, ...(lowest === undefined ? [] : [lowest]), itemId, DEFAULT_WAREHOUSE_ID],
     },
   ];
 }
 
 /**
- * Moves the stock of a document's lines. Each item's lines count together: an edit first takes the old document back,
- * which may lead below zero, and stopping at zero before the item's last line would make up stock.
+ * Moves the stock of a document's lines. That takes none below zero, unless the shop allows it. What was below zero
+ * before the write doesn't rise to it either: that would make up stock. For the same reason each item's lines count
+ * together, as an edit first takes the old document back, which may lead below zero.
  */
 export async function moveStockOfLines(
   exec: ErpExecutor,
@@ -38,7 +35,19 @@ export async function moveStockOfLines(
   const baseQtys = await resolveBaseUnitQtys(exec, items);
   const moved = new Map<number, number>();
   items.forEach(({ itemId }, i) => moved.set(itemId, (moved.get(itemId) ?? 0) + (baseQtys[i] ?? 0)));
-  return [...moved].flatMap(([itemId, baseQty]) => moveStock(itemId, baseQty, sign, allowNegativeStock));
+  const belowZero = allowNegativeStock ? undefined : await stockBelowZero(exec, [...moved.keys()]);
+  return [...moved].flatMap(([itemId, baseQty]) =>
+    moveStock(itemId, sign * baseQty, belowZero && (belowZero.get(itemId) ?? 0)),
+  );
+}
+
+async function stockBelowZero(exec: ErpExecutor, itemIds: readonly number[]): Promise<Map<number, number>> {
+  const rows = await exec.query<{ itemId: number; quantity: number }>(
+    `SELECT product_id AS itemId, quantity FROM warehouses_products
+      WHERE product_id IN (SELECT value FROM json_each(?)) AND +warehouse_id = ? AND quantity < 0`,
+    [JSON.stringify(itemIds), DEFAULT_WAREHOUSE_ID],
+  );
+  return new Map(rows.map(({ itemId, quantity }) => [itemId, quantity]));
 }
 
 /**

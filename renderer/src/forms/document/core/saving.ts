@@ -1,5 +1,4 @@
 import {
-  getItemById,
   getNonLedgerDocs,
   getTxnByRef,
   isLedgerDocKey,
@@ -58,7 +57,7 @@ export async function saveDocument(entered: Entered, services: EntryServices & S
   if (warning) services.notify(warning);
 
   const ref = isLedgerDocKey(kind.docKey)
-    ? await postToLedger({ ...ledgerDraftOf(kind.docKey, entered, edited), taxAuthorityPending: isToReport }, edited)
+    ? await postToLedger({ ...ledgerDraftOf(kind.docKey, entered), taxAuthorityPending: isToReport }, edited)
     : await persistNonLedger(kind.docKey, entered, edited);
   if (ref === undefined) return false;
   if (isNewSale) trackNewSale({ total: figures.grandTotal, items: linesOf(entered) });
@@ -76,11 +75,16 @@ const balanceToStore = ({ draft, figures }: Entered): number => openBalance(figu
 const nextRefOf = (docKey: DocKey): string =>
   nextFormattedRef(docKey, [], DEFAULTS.docNumberFormats[docKey]?.prefix ?? '');
 
-function ledgerDraftOf(docKey: LedgerDocKey, entered: Entered, edited?: StoredDoc): Omit<LedgerDraft, 'ref'> {
+function ledgerDraftOf(docKey: LedgerDocKey, entered: Entered): Omit<LedgerDraft, 'ref'> {
   const { kind, draft, figures } = entered;
   const { paymentMethod } = draft;
-  const items = linesOf(entered);
-  const head = { docKey, type: kind.txnTitle, date: dateOf(draft, kind), partyId: partyIdOf(draft), items };
+  const head = {
+    docKey,
+    type: kind.txnTitle,
+    date: dateOf(draft, kind),
+    partyId: partyIdOf(draft),
+    items: linesOf(entered),
+  };
   if (kind.kind === 'payment') {
     const paidBy = paymentMethod === 'credit' ? 'cash' : paymentMethod;
     return { ...head, total: figures.grandTotal, balance: 0, paymentMethod: paidBy, ...bankAccountOf(draft) };
@@ -91,16 +95,8 @@ function ledgerDraftOf(docKey: LedgerDocKey, entered: Entered, edited?: StoredDo
     balance: balanceToStore(entered),
     paymentMethod,
     ...bankAccountOf(draft),
-    // An edit that moves the same goods must leave a stock below zero where it is.
-    allowNegativeStock:
-      getSettings().toggles.txn_negative_stock === true || (!!edited && movesSame(items, edited.items)),
+    allowNegativeStock: getSettings().toggles.txn_negative_stock === true,
   };
-}
-
-function movesSame(lines: readonly LedgerLine[], stored: readonly LedgerLine[]): boolean {
-  const goodsOf = (all: readonly LedgerLine[]): string =>
-    all.map(({ itemId, qty, unitId }) => [itemId, qty, unitId || getItemById(itemId)?.unitId]).join(' ');
-  return goodsOf(lines) === goodsOf(stored);
 }
 
 /** Answers the reference that the books show the document under. */
