@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { copyFile, mkdir, readdir, rm } from 'node:fs/promises';
-import { dirname, join, relative } from 'node:path';
+import { join, relative } from 'node:path';
 import type { Database } from 'better-sqlite3';
 import { allWritten, flush, moveIntoPlace, syncFolder } from '#platform/files';
 import { runAside } from '../backup/aside';
@@ -14,32 +14,27 @@ export const keptFolder = (dataFolder: string): string => join(dataFolder, 'kept
  * Copies all that a shop has here now but its passwords, and answers where the copy lies: a folder, laid out as a data
  * folder is. It answers only once the copy is whole, opens and is on the disk; when that fails, nothing is left of it.
  */
-export const keepShop = (db: Database, dataFolder: string, owner: string): Promise<string> =>
-  keepWhole(keptPath(dataFolder, owner), async (partial) => {
+export async function keepShop(db: Database, dataFolder: string, owner: string): Promise<string> {
+  const path = keptPath(dataFolder, owner);
+  const partial = `${path}.partial`;
+  try {
     await mkdir(imagesDir(partial), { recursive: true });
     await runAside('copyDatabase', { from: db.name, to: databasePath(partial), checked: true });
     await allWritten();
     for (const name of ['settings.json', 'reminders.json', ...(await picturesIn(dataFolder))])
       await copyIfThere(join(dataFolder, name), join(partial, name));
     for (const folder of [imagesDir(partial), partial]) await syncFolder(folder);
-  });
-
-function keptPath(dataFolder: string, name: string): string {
-  const time = new Date().toISOString().replace(/[:.]/g, '-');
-  return join(keptFolder(dataFolder), `${name.replace(/[^a-z0-9]+/gi, '-').slice(0, 60)}-${time}`);
-}
-
-async function keepWhole(path: string, fill: (partial: string) => Promise<void>): Promise<string> {
-  const partial = `${path}.partial`;
-  await mkdir(dirname(path), { recursive: true });
-  try {
-    await fill(partial);
     await moveIntoPlace(partial, path);
     return path;
   } catch (error) {
     await rm(partial, { force: true, recursive: true });
     throw error;
   }
+}
+
+function keptPath(dataFolder: string, name: string): string {
+  const time = new Date().toISOString().replace(/[:.]/g, '-');
+  return join(keptFolder(dataFolder), `${name.replace(/[^a-z0-9]+/gi, '-').slice(0, 60)}-${time}`);
 }
 
 /** Their paths inside the data folder. */

@@ -4,6 +4,7 @@ import { getSession } from '#services/account';
 import { syncToTheEnd } from '#services/sync';
 import { messageOf } from '#shared/errors';
 import type { SyncStatus } from '#shared/sync/status';
+import { counted } from '#shared/rules/counted';
 
 /** Decides what the page offers. The syncs at sign-in and sign-out run either way. */
 export function toggleSync(enabled: boolean): void {
@@ -39,5 +40,5 @@ export async function runSyncNow(): Promise<void> {
 /** What there is to say of the status beyond the time; null when all is well. */
 export function statusLine({ lastError, pendingCount }: SyncStatus): string | null {
   if (lastError) return `Last sync error: ${lastError}`;
-  return pendingCount > 0 ? `${pendingCount} ${pendingCount === 1 ? 'item' : 'items'} waiting to sync` : null;
+  return pendingCount > 0 ? `${counted(pendingCount, 'item')} waiting to sync` : null;
 }

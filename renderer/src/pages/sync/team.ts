@@ -2,6 +2,7 @@
 import type { SessionUser } from '#services/account';
 import { BUILT_IN_ROLES, resolveRole, type Role } from '#shared/permissions/roles';
 import type { RosterUser } from '#shared/settings/settings';
+import { counted } from '#shared/rules/counted';
 
 export const allRoles = (customRoles: readonly Role[]): Role[] => [...BUILT_IN_ROLES, ...customRoles];
 
@@ -45,7 +46,7 @@ export const duplicateRole = (role: Role): Role => ({ ...role, id: '', name: `${
 
 export function deleteRoleMessage({ name }: Pick<Role, 'name'>, holders: number): string {
   if (holders === 0) return `"${name || 'This role'}" will be permanently deleted.`;
-  return `${holders} ${holders === 1 ? 'user' : 'users'} currently have "${name}" — they'll be moved to Salesman.`;
+  return `${counted(holders, 'user')} currently have "${name}" — they'll be moved to Salesman.`;
 }
 
 /** The roster with the owner's name and phone as the account has them; null when it has them already. */

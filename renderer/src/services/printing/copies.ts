@@ -4,6 +4,7 @@ import { notify } from '#kit/toasts/notify';
 import type { PrintDoc } from '#shared/printing/document';
 import type { RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
 import { num } from '#shared/records/values';
+import { counted } from '#shared/rules/counted';
 import { copyLabelFor, isThermalTemplate, renderTxnPrintHtml } from './printDocHtml';
 import { printImagesOf } from './printImages';
 import { printHtml, printReceipt } from './printingService';
@@ -66,6 +67,6 @@ export async function printCopies(doc: PrintDoc, printer: PrinterChoice | undefi
   const number = doc.invNo === '—' ? '' : doc.invNo;
   notify({
     title: printer ? 'Sent to printer' : 'Receipt ready to save as PDF',
-    body: `${title} ${number} · ${copies} ${copies === 1 ? 'copy' : 'copies'}`,
+    body: `${title} ${number} · ${counted(copies, 'copy')}`,
   });
 }

@@ -4,6 +4,7 @@ import { AddRegular } from '@fluentui/react-icons';
 import { TONES, reasonOf } from '#kit';
 import { listTickets, type TicketId, type TicketSummary } from '#services/support/conversations';
 import { Caption, PageTitle, Panel, Row, Stack } from '#kit/page/cards';
+import { counted } from '#shared/rules/counted';
 import { fmt } from '../parts/times';
 import { StatusBadge, TYPE_LABEL, TicketBadge } from './labels';
 import { NewTicketDialog } from './NewTicketDialog';
@@ -92,12 +93,7 @@ export function TicketsPage() {
 function TicketRow({ ticket, onOpen }: { ticket: TicketSummary; onOpen: () => void }) {
   const styles = useStyles();
   const { id, type, subject, status, reply_count: replies, has_new_reply, updated_at } = ticket;
-  const facts = [
-    TYPE_LABEL[type] ?? type,
-    `#${id}`,
-    `${replies} ${replies === 1 ? 'reply' : 'replies'}`,
-    `Updated ${fmt(updated_at)}`,
-  ];
+  const facts = [TYPE_LABEL[type] ?? type, `#${id}`, counted(replies, 'reply'), `Updated ${fmt(updated_at)}`];
   return (
     <button type="button" className={styles.ticket} onClick={onOpen}>
       <Row>
