@@ -1,4 +1,4 @@
-import { memo, useEffect, useRef } from 'react';
+import { memo, useEffect, useId, useRef } from 'react';
 import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { AddRegular, DismissRegular } from '@fluentui/react-icons';
 import { SettingsButton } from '../bill/views/PartyRow';
@@ -78,12 +78,22 @@ export function TabStrip({ editor, onClose }: HeaderProps) {
   const drafts = useEditorState(editor, (state) => state.drafts);
   const activeId = useEditorState(editor, ({ draft }) => draft.id);
   const { txnTitle } = editor.kind;
+  const prefix = useId();
   return (
     <header className={styles.header} data-tour="txn-tabs">
       <div className={styles.run}>
-        <div role="tablist" className={styles.tabs}>
+        {/* It may hold nothing but tabs, and each stands beside the button that closes it. */}
+        <div role="tablist" aria-label="Open drafts" aria-owns={drafts.map(({ id }) => prefix + id).join(' ')} />
+        <div className={styles.tabs}>
           {drafts.map(({ id, party }) => (
-            <Tab key={id} editor={editor} id={id} name={party || txnTitle} isActive={id === activeId} />
+            <Tab
+              key={id}
+              elementId={prefix + id}
+              editor={editor}
+              id={id}
+              name={party || txnTitle}
+              isActive={id === activeId}
+            />
           ))}
         </div>
         {editor.mayAdd() && (
@@ -96,22 +106,24 @@ export function TabStrip({ editor, onClose }: HeaderProps) {
 }
 
 interface TabProps {
+  elementId: string;
   editor: Editor;
   id: string;
   name: string;
   isActive: boolean;
 }
 
-const Tab = memo(function Tab({ editor, id, name, isActive }: TabProps) {
+const Tab = memo(function Tab({ elementId, editor, id, name, isActive }: TabProps) {
   const styles = useStyles();
   const tab = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (isActive) tab.current?.scrollIntoView({ block: 'nearest', inline: 'center' });
   }, [isActive]);
   return (
-    <div ref={tab} role="presentation" className={mergeClasses(styles.tab, isActive && styles.active)}>
+    <div ref={tab} className={mergeClasses(styles.tab, isActive && styles.active)}>
       <button
         type="button"
+        id={elementId}
         role="tab"
         aria-selected={isActive}
         className={mergeClasses(styles.name, styles.oneLine)}
