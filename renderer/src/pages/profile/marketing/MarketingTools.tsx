@@ -1,5 +1,5 @@
 import { useReducer, useState } from 'react';
-import { Badge, Button, Text, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Badge, Button, Text, makeStyles, tokens } from '@fluentui/react-components';
 import { ChevronRightRegular, PeopleRegular, PersonArrowBackRegular, TagRegular } from '@fluentui/react-icons';
 import { PARTIES, txnCountForParty, useBooks } from '#data/books';
 import { ActionDialog, notify, useResponsiveLayout } from '#kit';
@@ -15,7 +15,6 @@ const MARKETING_STATS = [
 
 const useStyles = makeStyles({
   tool: { alignItems: 'flex-start', cursor: 'pointer', ':hover': { boxShadow: tokens.shadow8 } },
-  comingSoon: { opacity: 0.7 },
   description: { flexGrow: 1, color: tokens.colorNeutralForeground2 },
 });
 
@@ -83,7 +82,7 @@ function ToolCard({ tool, onOpen }: { tool: MarketingTool; onOpen: () => void })
   const { title, desc, tile, comingSoon } = tool;
   return (
     // A press of the button arrives here too.
-    <Panel aria-label={title} className={mergeClasses(styles.tool, comingSoon && styles.comingSoon)} onClick={onOpen}>
+    <Panel aria-label={title} className={styles.tool} onClick={onOpen}>
       <Row>
         <IconTile icon={<tool.icon />} color={tile} />
         <div>
