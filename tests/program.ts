@@ -8,7 +8,8 @@ import { fileURLToPath } from 'node:url';
 import { chromium, type Browser, type BrowserContext, type Page } from 'playwright-core';
 import { findBrowser, launchBrowser, newWindow } from './browser';
 
-const HOST = fileURLToPath(new URL('../dist/host/main.js', import.meta.url));
+/** What `npm run build` made. */
+export const BUILT = fileURLToPath(new URL('../dist', import.meta.url));
 const PATIENCE_MS = 60_000;
 /** What the terminal shows where there is no display. */
 export const ADDRESS = /http:\/\/127\.0\.0\.1:\d+\/enter\?ticket=\S+/;
@@ -58,12 +59,14 @@ export interface Program {
   remove(): Promise<void>;
 }
 
-/** Starts the program on a new folder; with a display its own windows open there. */
+/** Starts the program on a new folder; with a display its own windows open there. `built` holds another build of it. */
 export async function startProgram({
   display,
   env = {},
-}: { display?: string; env?: Record<string, string> } = {}): Promise<Program> {
-  if (!existsSync(HOST)) throw new Error('The program is not built. Run `npm run build`.');
+  built = BUILT,
+}: { display?: string; env?: Record<string, string>; built?: string } = {}): Promise<Program> {
+  const hostFile = join(built, 'host', 'main.js');
+  if (!existsSync(hostFile)) throw new Error('The program is not built. Run `npm run build`.');
   const dataFolder = await mkdtemp(join(tmpdir(), 'tavo-program-'));
   let host: ChildProcess | undefined;
   let output = '';
@@ -93,7 +96,7 @@ export async function startProgram({
   const portFile = join(dataFolder, 'browser', 'DevToolsActivePort');
   const run = (shownOn: string | undefined, hear: (text: string) => void): ChildProcess => {
     const { DISPLAY: _display, WAYLAND_DISPLAY: _wayland, ...rest } = process.env;
-    const started = spawn(process.execPath, ['--enable-source-maps', HOST], {
+    const started = spawn(process.execPath, ['--enable-source-maps', hostFile], {
       env: {
         ...rest,
         ...(shownOn && { DISPLAY: shownOn, CHROME_PATH: steerable }),

@@ -25,8 +25,10 @@ export interface Shop {
   stored(sql: string): unknown[];
 }
 
-export async function startShop({ env }: { env?: Record<string, string> } = {}): Promise<Shop> {
-  const program = await startProgram({ env });
+export async function startShop(
+  how: Pick<NonNullable<Parameters<typeof startProgram>[0]>, 'env' | 'built'> = {},
+): Promise<Shop> {
+  const program = await startProgram(how);
   const office = await signInOwner(program).catch(async (error: unknown) => {
     await program.remove();
     throw error;

@@ -1,0 +1,307 @@
+// Opens every page of the program, in light and dark, and fails on whatever the browser, React or axe complain of.
+import { cp, mkdir, mkdtemp, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { AxeBuilder } from '@axe-core/playwright';
+import type { BrowserContext, Locator, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest';
+import { build } from 'vite';
+import { quickAddGroups } from '#app/shell/quickAdd';
+import { MAIN_NAV, SETTINGS_NAV_ITEM, findLabel } from '#data/navigation/nav';
+import { REPORT_GROUPS } from '#data/navigation/reportGroups';
+import { NON_LEDGER_DOC_KEYS } from '#shared/records/documents';
+import { todayStr } from '#shared/rules/dates';
+import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { openListPage } from './listPages';
+import { BUILT, OWNER, passWelcome, verifyShop } from './program';
+import { startShop, type Shop } from './shop';
+import { SEARCH_BOX, cartOf, scan } from './till';
+import { startWebShop } from './webShop';
+
+let folder: string;
+let shop: Shop;
+let office: Page;
+let second: Page;
+
+beforeAll(async () => {
+  // Inside the project, where the host finds its packages.
+  const cache = join(BUILT, '..', '.cache');
+  await mkdir(cache, { recursive: true });
+  folder = await mkdtemp(join(cache, 'screens-'));
+  await cp(join(BUILT, 'host'), join(folder, 'host'), { recursive: true });
+  // Unlike what `npm run build` makes, React warns in it: Vite takes `NODE_ENV` from the test.
+  await build({ logLevel: 'error', build: { outDir: join(folder, 'renderer') } });
+  shop = await startShop({ built: folder });
+  office = shop.office;
+  listen(office.context());
+  await office.evaluate(() => api!.settings.set({ appearance: { themeMode: 'system' } }));
+  second = await shop.program.openPage();
+  await passWelcome(second);
+});
+afterAll(async () => {
+  await shop?.program.remove();
+  if (folder) await rm(folder, { recursive: true, force: true });
+});
+
+/** Each complaint once, with the places where it was heard. */
+const complaints = new Map<string, string[]>();
+const places = new Map<Page, string>();
+
+function complain(page: Page | null | undefined, text: string): void {
+  const place = (page && places.get(page)) ?? 'at the start';
+  complaints.set(text, [...(complaints.get(text) ?? []), place]);
+}
+
+/** Fluent UI hands this property of a list of tabs on to the page. */
+const OF_FLUENT = /does not recognize the .* reserveSelectedTabSpace/;
+
+function listen(context: BrowserContext): void {
+  context.on('console', (message) => {
+    const text = message.text();
+    if (['error', 'warning'].includes(message.type()) && !OF_FLUENT.test(text)) complain(message.page(), text);
+  });
+  context.on('weberror', (error) => complain(error.page(), String(error.error().stack)));
+  context.on('requestfailed', (request) =>
+    complain(request.frame().page(), `${request.url()}: ${request.failure()?.errorText}`),
+  );
+  context.on('response', (response) => {
+    if (response.status() >= 400) complain(response.frame().page(), `${response.url()}: ${response.status()}`);
+  });
+}
+
+/** Waits until the code and the records of a page are there, and nothing in it changes any more. */
+const settle = (page: Page): Promise<void> =>
+  page.evaluate(async () => {
+    let quiet = 0;
+    const observer = new MutationObserver(() => (quiet = 0));
+    observer.observe(document.body, { subtree: true, childList: true, attributeFilter: ['class', 'disabled'] });
+    while (quiet++ < 3 || document.querySelector('[aria-busy=true]')) await new Promise(requestAnimationFrame);
+    observer.disconnect();
+  });
+
+/** The pages that have axe in them: it would take longer to send than to run. */
+const equipped = new WeakSet<Page>();
+
+type Scheme = 'light' | 'dark';
+const SCHEMES: readonly Scheme[] = ['light', 'dark'];
+
+/** Looks at a page, or at one part of it, first in light and then in dark, where only the colours differ. */
+async function inspect(page: Page, place: string, part?: string, schemes = SCHEMES): Promise<void> {
+  for (const colorScheme of schemes) {
+    places.set(page, `${place}, ${colorScheme}`);
+    await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' });
+    await page.locator(`html[data-theme=${colorScheme}]`).waitFor();
+    await settle(page);
+    const instead = page.getByText(/This \w+ (is coming soon|has stopped|could not be loaded)/);
+    if (await instead.isVisible()) complain(page, await instead.innerText());
+
+    const rules = colorScheme === 'dark' ? ['color-contrast'] : undefined;
+    let found = await runAxe(page, part, rules);
+    // A button that was just being enabled is caught in the colours of a disabled one.
+    if (found.length > 0) found = await settle(page).then(() => runAxe(page, part, rules));
+    for (const text of found) complain(page, text);
+  }
+}
+
+async function runAxe(page: Page, part?: string, rules?: string[]): Promise<string[]> {
+  const axe = new AxeBuilder({ page, axeSource: equipped.has(page) ? ';' : undefined })
+    // A frame shows what is to be printed.
+    .options({ resultTypes: ['violations'], iframes: false })
+    .setLegacyMode()
+    // Fluent UI's own: they hold the keyboard inside a dialog, and hand it on at once.
+    .exclude('[data-tabster-dummy]');
+  if (part) axe.include(part);
+  if (rules) axe.withRules(rules);
+  const { violations } = await axe.analyze();
+  equipped.add(page);
+  return violations
+    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    .flatMap(({ id, nodes }) => nodes.map(({ html, failureSummary }) => `${id}: ${html}\n${failureSummary}`));
+}
+
+/** A page of the navigation, with the section that it stands in. */
+interface Stop {
+  section?: string;
+  label: string;
+}
+const STOPS: readonly Stop[] = [...MAIN_NAV, SETTINGS_NAV_ITEM]
+  .flatMap(
+    ({ label, submenu }): Stop[] => submenu?.map((page) => ({ section: label, label: page.label })) ?? [{ label }],
+  )
+  // It opens a window of its own.
+  .filter(({ label }) => label !== findLabel('tavo'));
+
+/** Shows every page in turn, in two windows at once. */
+async function walk(look: (page: Page, label: string) => Promise<void>): Promise<void> {
+  const left = [...STOPS];
+  await Promise.all(
+    [office, second].map(async (page) => {
+      for (let stop = left.shift(); stop; stop = left.shift()) {
+        const { section, label } = stop;
+        places.set(page, label);
+        if (section) await openListPage(page, section, label);
+        else await page.locator('[data-tour="nav"]').getByRole('button', { name: label, exact: true }).click();
+        await look(page, label);
+      }
+    }),
+  );
+}
+
+/** Looks at a page and at what can be opened there: its tabs, the menu of a row, and the forms that add something. */
+async function openAll(page: Page, place: string): Promise<void> {
+  const main = page.getByRole('main');
+  const opened = new Set<string>();
+  await eachTab(main, place, async (shown) => {
+    await inspect(page, shown);
+    const menu = main.getByRole('button', { name: 'Row actions' }).first();
+    if (await menu.isVisible()) {
+      await menu.click();
+      await inspect(page, `${shown} ▸ Row actions`, '[role=menu]');
+      await page.keyboard.press('Escape');
+      await page.getByRole('menu').waitFor({ state: 'detached' });
+    }
+    const adding = main
+      .getByRole('button', { name: /^(Add\b|New ticket)/, disabled: false })
+      // It adds what stands in the form around it.
+      .and(page.locator(':not([type=submit])'));
+    for (const name of await adding.evaluateAll((all) => all.map((one) => one.ariaLabel ?? one.textContent.trim()))) {
+      if (opened.has(name)) continue;
+      opened.add(name);
+      await main.getByRole('button', { name, exact: true }).first().click();
+      await openForm(page, `${shown} ▸ ${name}`);
+    }
+  });
+}
+
+/** Looks at the form that is opening, and closes it. */
+async function openForm(page: Page, place: string): Promise<void> {
+  const form = page.getByRole('dialog');
+  await form.waitFor({ timeout: 30_000 }).catch((cause: unknown) => {
+    throw new Error(`"${place}" opened no form.`, { cause });
+  });
+  await eachTab(form, place, (shown) => inspect(page, shown, '[role=dialog]'));
+  const close = form.getByRole('button', { name: 'Close', exact: true });
+  if (await close.isVisible()) await close.click();
+  else await page.keyboard.press('Escape');
+  await form.waitFor({ state: 'detached' });
+}
+
+async function eachTab(within: Locator, place: string, look: (shown: string) => Promise<void>): Promise<void> {
+  await look(place);
+  const tabs = within.getByRole('tab');
+  for (let index = 0; index < (await tabs.count()); index++) {
+    const tab = tabs.nth(index);
+    if ((await tab.getAttribute('aria-selected')) === 'true' || (await tab.isDisabled())) continue;
+    await tab.click();
+    await look(`${place} ▸ ${await tab.innerText()}`);
+  }
+}
+
+/** Answers what was complained of since the last time, and where. */
+function heard(): string[] {
+  const list = [...complaints].map(([text, where]) => `${[...new Set(where)].join('; ')}\n${text}`);
+  complaints.clear();
+  return list;
+}
+
+it('opens every page of an empty shop', async () => {
+  // Its colours are those of a full one.
+  await walk((page, label) => inspect(page, label, undefined, ['light']));
+  expect(heard()).toEqual([]);
+});
+
+it('opens every page of a shop at work, with its tabs, menus and forms', async () => {
+  await fillShop();
+  await walk(openAll);
+  expect(heard()).toEqual([]);
+  // Some two hundred looks, each a moment's work for a computer that is free.
+}, 400_000);
+
+it('finds every report and every kind of record', async () => {
+  const reports = REPORT_GROUPS.flatMap((group) => group.reports.map(({ label }) => label));
+  const refs = shop.stored(`SELECT reference_no FROM sales UNION SELECT reference_no FROM purchases UNION
+    SELECT reference_no FROM quotes`);
+  const records = ['Ali Traders', 'Sugar 1kg', 'Beverages', 'Shop Rent', 'Meezan Savings', 'Bank Term Loan'];
+  for (const name of [...reports, ...records, ...refs.flat().map(String)]) {
+    places.set(office, `search for ${name}`);
+    await office.getByRole('combobox', { name: 'Search anything' }).fill(name);
+    await office.getByRole('option').filter({ hasText: name }).first().click();
+    await office.getByRole('main').getByText(name).first().waitFor();
+    if (reports.includes(name)) await inspect(office, name);
+  }
+  expect(heard()).toEqual([]);
+});
+
+it('leads from the quick-add menu to each page, and to the checkout in its window', async () => {
+  for (const { key, label } of quickAddGroups(() => true).flatMap(({ items }) => items)) {
+    await office.getByRole('button', { name: 'Quick add' }).click();
+    const entry = office.getByRole('menuitem', { name: label, exact: true });
+    if (key !== 'tavo') {
+      await entry.click();
+      expect(await office.locator('header h1').innerText()).toBe(findLabel(key));
+      continue;
+    }
+    const [till] = await Promise.all([office.waitForEvent('popup'), entry.click()]);
+    await till.getByLabel(SEARCH_BOX).waitFor();
+    await inspect(till, 'Checkout');
+    await scan(till, 'Sugar 1kg');
+    await expect.poll(() => cartOf(till)).toEqual(['1 Sugar 1kg 140']);
+    await inspect(till, 'Checkout with a sale');
+    await till.close();
+  }
+  await office.getByRole('button', { name: 'Profile' }).click();
+  await office.getByRole('menuitem').first().click();
+  await inspect(office, 'Profile');
+  await office.getByRole('button', { name: 'Resume Setup' }).click();
+  await inspect(office, 'First steps');
+  expect(heard()).toEqual([]);
+});
+
+it('opens the first screens of the browser build', async () => {
+  const web = await startWebShop();
+  onTestFinished(() => web.close());
+  const page = await web.openPage();
+  await page.getByRole('heading', { name: 'Welcome back' }).waitFor();
+  listen(web.context);
+  await page.evaluate(() => {
+    localStorage['tavo.settings.v1'] = JSON.stringify({ tour: { auto: false }, appearance: { themeMode: 'system' } });
+  });
+  await page.reload();
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  await button('Forgot password?').waitFor();
+  await inspect(page, 'Sign in');
+  await button('Forgot password?').click();
+  await inspect(page, 'Forgotten password');
+  await page.reload();
+  equipped.delete(page);
+  await button('Create one').click();
+  await inspect(page, 'Registration');
+  await page.reload();
+  equipped.delete(page);
+  await verifyShop(web, page, OWNER);
+  await page.getByRole('dialog', { name: 'Welcome to TAVO beta' }).waitFor();
+  await inspect(page, 'Welcome');
+  expect(heard()).toEqual([]);
+});
+
+/** The records of the settings' own sample, and a document of each kind that it lacks. */
+async function fillShop(): Promise<void> {
+  await office.locator('[data-tour="nav"]').getByRole('button', { name: 'Settings', exact: true }).click();
+  await office.getByRole('button', { name: 'Insert Sample Data' }).click();
+  await office.getByRole('dialog').getByRole('button', { name: 'Insert Sample Data' }).click();
+  await office.getByText('Sample data inserted', { exact: true }).waitFor();
+  await office.getByRole('dialog').waitFor({ state: 'detached' });
+
+  const idOf = (sql: string) => Number(shop.stored(sql).flat()[0]);
+  const partyId = idOf("SELECT id FROM companies WHERE name = 'Ali Traders'");
+  const itemId = idOf("SELECT id FROM products WHERE name = 'Sugar 1kg'");
+  const draft = { date: todayStr(), partyId, items: [{ itemId, qty: 1, unitId: 0, price: 140 }], total: 140 };
+  for (const docKey of ['sale-return', 'purchase-return'] as const) {
+    const { txnTitle: type } = DOC_KINDS[docKey];
+    const returned = { ...draft, docKey, type, ref: `${docKey}-1`, paymentMethod: 'cash' } as const;
+    await shop.write({ kind: 'postLedgerTxn', draft: returned });
+  }
+  for (const docKey of NON_LEDGER_DOC_KEYS) {
+    const { isSale } = DOC_KINDS[docKey];
+    await shop.write({ kind: 'postNonLedgerDoc', draft: { ...draft, docKey, isSale, ref: `${docKey}-1` } });
+  }
+}
