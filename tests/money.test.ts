@@ -275,9 +275,10 @@ it('shows a sale of the till in the open cash list', async () => {
 });
 
 it('keeps the dialog and its values when an expense falls into a closed year', async () => {
-  await shop.write({ kind: 'closeFiscalYear', periodStart: '01/01/2020', periodEnd: today });
+  await shop.write({ kind: 'closeFiscalYear', periodStart: '01/01/2020', periodEnd: '31/12/2024' });
   await open('Expenses');
   await button('Add Expense').click();
+  await dialog().getByRole('combobox', { name: 'Date' }).fill('31/12/2024');
   await box('Expense Item').fill('Late bill');
   await box('Amount').fill('90');
   await refused('Save', 'This date falls within a closed financial year and cannot be modified');

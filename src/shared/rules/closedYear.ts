@@ -5,9 +5,7 @@ import { dbDateToDisplay, displayDateToDb, todayStr } from './dates';
  * entry mistyped as 2062 would keep the shop from selling for good.
  */
 export function whyNotToClose(lastDay: string, now = new Date()): string | undefined {
-  // Documents carry the day that it is here, and other entries the day in UTC.
-  const [, latest = ''] = [displayDateToDb(todayStr(now)), now.toISOString().slice(0, 10)].sort();
   const iso = displayDateToDb(lastDay);
-  if (iso <= latest) return undefined;
+  if (iso <= displayDateToDb(todayStr(now))) return undefined;
   return `The year can’t be closed through ${dbDateToDisplay(iso)}, because that day is still to come. Correct the entry with this date first.`;
 }

@@ -1,14 +1,12 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { ErpWriteOp } from '../writeOp';
-import { dbDateToDisplay } from '../../rules/dates';
-import { todayIso } from './closedYear';
+import { todayStr } from '../../rules/dates';
 import { BANK, CUSTOMER, RENT, USER, draftOf, openTestShop, type TestShop } from './testShop';
 
 const entries = (shop: TestShop) => shop.rows('SELECT id, a_id, price, notes, source FROM bank_go ORDER BY id');
 const cashEntry = { kind: 'postCashTxn', amount: 1000, direction: 'in', txnType: 'Opening', desc: 'Float' } as const;
-/** Through today in UTC, by which entries are stamped. */
-const closeYear = (shop: TestShop) =>
-  shop.write({ kind: 'closeFiscalYear', periodStart: '01/01/2000', periodEnd: dbDateToDisplay(todayIso()) });
+const closeYear = (shop: TestShop, periodEnd = todayStr()) =>
+  shop.write({ kind: 'closeFiscalYear', periodStart: '01/01/2000', periodEnd });
 const CLOSED = 'This date falls within a closed financial year';
 
 describe('bank accounts', () => {
@@ -90,6 +88,17 @@ describe('bank accounts', () => {
       shop.write({ kind: 'removeMoneyTxn', id: shop.number('SELECT max(id) FROM bank_go') }),
     ).rejects.toThrow(CLOSED);
     expect(shop.cash()).toBe(1000);
+  });
+
+  it('stay open after midnight when the year was closed through the day before', async () => {
+    vi.stubEnv('TZ', 'Asia/Karachi');
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date('2025-06-30T20:00:00Z') });
+    onTestFinished(() => void vi.unstubAllEnvs().useRealTimers());
+    const shop = openTestShop();
+    await closeYear(shop, '30/06/2025');
+    await shop.write(cashEntry);
+    await shop.write({ kind: 'removeMoneyTxn', id: shop.number('SELECT max(id) FROM bank_go') });
+    expect(shop.cash()).toBe(0);
   });
 });
 

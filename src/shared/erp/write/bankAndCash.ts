@@ -4,7 +4,7 @@ import type { DepositForm } from '../../records/money';
 import { num, str } from '../../records/values';
 import { displayDateToDb } from '../../rules/dates';
 import { A_TYPE_BANK } from '../codes';
-import { todayIso } from './closedYear';
+import { dayOfEntry, todayIso } from './closedYear';
 import { DELETED_TAVO_TYPE, buildDeletedTavoRecord, deleteRecord } from './deletions';
 import { MONEY_DOMAINS, type WriteHandlers } from './handler';
 import { ACCT_TOUCH, accountPaidBy, moneyEntryStatements, moneyLegStatements, removeEntries } from './moneyBook';
@@ -65,7 +65,7 @@ export const bankAndCashWrites: WriteHandlers<
 
   async removeMoneyTxn({ id }, { exec, createdBy, assertOpen }) {
     const entries = await entryWithItsOtherSide(exec, id);
-    for (const { timestamp } of entries) assertOpen(timestamp?.slice(0, 10));
+    for (const entry of entries) assertOpen(dayOfEntry(entry));
     const deletions = await Promise.all(
       entries.map((entry) => buildDeletedTavoRecord(exec, DELETED_TAVO_TYPE.moneyTxn, entry.id, createdBy)),
     );

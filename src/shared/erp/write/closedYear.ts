@@ -2,7 +2,7 @@ import type { ErpExecutor } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import { str } from '../../records/values';
 import { whyNotToClose } from '../../rules/closedYear';
-import { displayDateToDb } from '../../rules/dates';
+import { displayDateToDb, stampToDisplay, todayStr } from '../../rules/dates';
 import type { WriteHandlers } from './handler';
 import { insertRow } from './rowStatements';
 
@@ -23,8 +23,12 @@ export function assertNotClosed(lockEnd: string, dateIso: string | null | undefi
     throw new Error('This date falls within a closed financial year and cannot be modified');
 }
 
-/** Today's date in UTC, as entries are stamped. */
-export const todayIso = (): string => new Date().toISOString().slice(0, 10);
+/** Today as YYYY-MM-DD. */
+export const todayIso = (): string => displayDateToDb(todayStr());
+
+/** The day (YYYY-MM-DD) under which the screens show an entry, though it is stamped in UTC. */
+export const dayOfEntry = ({ timestamp }: Pick<Row<'bank_go'>, 'timestamp'>): string =>
+  displayDateToDb(stampToDisplay(timestamp));
 
 export const closedYearWrites: WriteHandlers<'closeFiscalYear'> = {
   closeFiscalYear({ periodStart, periodEnd }) {

@@ -5,7 +5,7 @@ import { displayDateToDb } from '../../rules/dates';
 import { A_TYPE_LOAN, LOAN_ENTRY_TYPE } from '../codes';
 import { encodeMoneyNotes } from '../notes';
 import type { ErpWriteOp } from '../writeOp';
-import { todayIso } from './closedYear';
+import { dayOfEntry, todayIso } from './closedYear';
 import { DELETED_TAVO_TYPE, buildDeletedTavoRecord } from './deletions';
 import { MONEY_DOMAINS, type WriteHandlers } from './handler';
 import { ACCT_TOUCH, accountPaidBy, legsOf, moneyLegStatements, removeEntries, type MoneyAccount } from './moneyBook';
@@ -36,7 +36,7 @@ export const loanWrites: WriteHandlers<'createLoanAccount' | 'postLoanTxn' | 're
       [id],
     );
     if (!entry) return { statements: [], domains };
-    assertOpen(entry.timestamp?.slice(0, 10));
+    assertOpen(dayOfEntry(entry));
     return { statements: await buildRemoveLoanTxn(exec, id, entry.a_id, createdBy), domains };
   },
 };
