@@ -183,6 +183,8 @@ it('empties the shop on a reset, tables that point at others included', async ()
     INSERT INTO product_bom_items (product_id, raw_material_id) VALUES (2, 1);
     INSERT INTO fiscal_year_closes (period_start, period_end) VALUES ('2023-01-01', '2023-12-31');
     INSERT INTO app_kv (key, value) VALUES ('kept', '1');
+    -- With years of sales, noting each of them on its way out would take ten times as long.
+    CREATE TEMP TRIGGER no_notes AFTER INSERT ON touched_records BEGIN SELECT RAISE(ABORT, 'noted'); END;
   `);
   await shop.reset(shop.till);
   for (const page of [shop.till, shop.office])

@@ -17,7 +17,7 @@ import { applyWrite } from '../write/applyWrite';
 import { isStoredWrite } from '../write/storedWrites';
 import type { ErpWriteOp } from '../writeOp';
 import type { BooksExecutor } from './executor';
-import { takeTouched, watchRecords } from './touchedRecords';
+import { stopWatching, takeTouched, watchRecords } from './touchedRecords';
 
 /** From Save until the receipt is on its way. */
 const SALE_TAKES_MS = 250;
@@ -155,8 +155,9 @@ export class Books<Page = never> {
 
   private async empty(page?: Page): Promise<ErpDelta> {
     for (const listener of this.resetListeners) await listener();
-    await resetAll(this.executor);
     this.followed = null;
+    await stopWatching(this.executor);
+    await resetAll(this.executor);
     return this.publish(page);
   }
 

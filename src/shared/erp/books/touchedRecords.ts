@@ -67,42 +67,49 @@ const SHOWN_IN: Record<BookTable, Partial<Record<RecordTable, string>>> = {
   fiscal_year_closes: { fiscal_year_closes: 'SELECT ROW.id' },
 };
 
+/** By name, the triggers that note which records a change touches. */
+const WATCHERS: Record<string, string> = {};
+for (const [table, records] of Object.entries(SHOWN_IN)) {
+  const note = (row: 'OLD' | 'NEW') =>
+    Object.entries(records)
+      .map(
+        ([record, keys]) => `INSERT INTO touched_records SELECT '${record}', * FROM (${keys.replaceAll('ROW', row)});`,
+      )
+      .join(' ');
+  const columns = BOOK_COLUMNS[table as BookTable].join(', ');
+  WATCHERS[`${table}_inserted`] = `AFTER INSERT ON main.${table} BEGIN ${note('NEW')} END`;
+  WATCHERS[`${table}_updated`] = `AFTER UPDATE OF ${columns} ON main.${table} BEGIN ${note('OLD')} ${note('NEW')} END`;
+  WATCHERS[`${table}_deleted`] = `AFTER DELETE ON main.${table} BEGIN ${note('OLD')} END`;
+}
+// Where an entry is listed goes by its account. Entries can arrive from the cloud before their account does.
+for (const [name, event, row] of [
+  ['opened', 'INSERT', 'NEW'],
+  ['retyped', 'UPDATE OF a_type', 'NEW'],
+  ['closed', 'DELETE', 'OLD'],
+]) {
+  const entries = `SELECT 'bank_go', id FROM bank_go WHERE a_id = ${row}.a_id`;
+  WATCHERS[`account_${name}`] = `AFTER ${event} ON main.accounts BEGIN INSERT INTO touched_records ${entries}; END`;
+}
+
 /**
  * From now on the connection notes which records change, whoever writes, in a table of its own that a failed write
  * leaves alone.
  */
-export async function watchRecords(exec: BooksExecutor): Promise<void> {
-  const triggers = Object.entries(SHOWN_IN).flatMap(([table, records]) => {
-    const note = (row: 'OLD' | 'NEW') =>
-      Object.entries(records)
-        .map(
-          ([record, keys]) =>
-            `INSERT INTO touched_records SELECT '${record}', * FROM (${keys.replaceAll('ROW', row)});`,
-        )
-        .join(' ');
-    const columns = BOOK_COLUMNS[table as BookTable].join(', ');
-    return [
-      `${table}_inserted AFTER INSERT ON main.${table} BEGIN ${note('NEW')} END`,
-      `${table}_updated AFTER UPDATE OF ${columns} ON main.${table} BEGIN ${note('OLD')} ${note('NEW')} END`,
-      `${table}_deleted AFTER DELETE ON main.${table} BEGIN ${note('OLD')} END`,
-    ];
-  });
-  // Where an entry is listed goes by its account. Entries can arrive from the cloud before their account does.
-  for (const [name, event, row] of [
-    ['opened', 'INSERT', 'NEW'],
-    ['retyped', 'UPDATE OF a_type', 'NEW'],
-    ['closed', 'DELETE', 'OLD'],
-  ]) {
-    const entries = `SELECT 'bank_go', id FROM bank_go WHERE a_id = ${row}.a_id`;
-    triggers.push(`account_${name} AFTER ${event} ON main.accounts BEGIN INSERT INTO touched_records ${entries}; END`);
-  }
-  await exec.execTemporary(
+export const watchRecords = (exec: BooksExecutor): Promise<void> =>
+  exec.execTemporary(
     [
       'CREATE TEMP TABLE IF NOT EXISTS touched_records (record_table TEXT NOT NULL, key INTEGER);',
-      ...triggers.map((trigger) => `CREATE TEMP TRIGGER IF NOT EXISTS ${trigger};`),
+      ...Object.entries(WATCHERS).map(([name, watcher]) => `CREATE TEMP TRIGGER IF NOT EXISTS ${name} ${watcher};`),
     ].join('\n'),
   );
-}
+
+/** For a change of everything, which takes many times as long when each record is noted. */
+export const stopWatching = (exec: BooksExecutor): Promise<void> =>
+  exec.execTemporary(
+    Object.keys(WATCHERS)
+      .map((name) => `DROP TRIGGER IF EXISTS temp.${name};`)
+      .join('\n'),
+  );
 
 /** With more changed records than this, a window is quicker to read everything afresh. */
 const MANY_RECORDS = 10_000;
