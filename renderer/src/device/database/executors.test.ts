@@ -3,37 +3,44 @@ import initSqlJs from 'sql.js';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { createExecutor } from '#main/db/executor';
 import { sealedMigrations } from '#main/db/migrate';
+import { openTestDatabase } from '#main/db/testDatabase';
 import type { ErpExecutor } from '#shared/db/executor';
+import { DATABASE_FAILURES } from '#shared/db/failures';
 import { openBusyShop } from '#shared/erp/checks/testWrites';
 import { hydrateAll } from '#shared/erp/read/snapshot';
 import { applyWrite } from '#shared/erp/write/applyWrite';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
+import { explainWith } from '#shared/errors';
 import { PageDatabase } from './pageDatabase';
-import { createPhoneExecutor } from './phoneDatabase';
-import { connectionTo } from './testPhone';
+import { createPhoneExecutor, openConnection } from './phoneDatabase';
+import { createTestPhone } from './testPhone';
 
-it('every kind of write gives the same books on the desktop, in a browser and on a phone', async () => {
-  // Numbers are taken from the clock.
-  vi.useFakeTimers({ toFake: ['Date'] });
-  onTestFinished(() => void vi.useRealTimers());
-  const { shop, sound } = await openBusyShop();
-  const image = shop.db.serialize();
-  const [engine, migrations] = [await initSqlJs(), sealedMigrations()];
+const [engine, migrations] = [await initSqlJs(), sealedMigrations()];
+
+/** Opens copies of one database, as each build has it. */
+function buildsOf(image: Buffer): Record<string, () => Promise<ErpExecutor>> {
   const open = (): Database.Database => {
     const db = new Database(image);
     db.pragma('foreign_keys = ON');
     return db;
   };
-  const builds: Record<string, () => Promise<ErpExecutor>> = {
+  return {
     async desktop() {
       const db = open();
       return createExecutor(() => db);
     },
     browser: () =>
       PageDatabase.open(engine, { load: async () => new Uint8Array(image), save: async () => undefined }, migrations),
-    phone: async () => createPhoneExecutor(connectionTo(open())),
+    phone: async () => createPhoneExecutor(await openConnection(createTestPhone(open).plugin)),
   };
+}
 
+it('every kind of write gives the same books on the desktop, in a browser and on a phone', async () => {
+  // Numbers are taken from the clock.
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { shop, sound } = await openBusyShop();
+  const builds = buildsOf(shop.db.serialize());
   for (const [kind, fields] of Object.entries(sound)) {
     const books = [];
     for (const open of Object.values(builds)) {
@@ -46,3 +53,20 @@ it('every kind of write gives the same books on the desktop, in a browser and on
     expect(phone, `${kind} on a phone`).toEqual(desktop);
   }
 });
+
+it.each(Object.entries(buildsOf(openTestDatabase().db.serialize())))(
+  'the %s build says in a sentence why its database refused',
+  async (_build, open) => {
+    const exec = await open();
+    const refusal = (work: Promise<unknown>) =>
+      work.then(
+        () => 'none',
+        (error: unknown) => explainWith(DATABASE_FAILURES, error, 'a fault of the program'),
+      );
+    const add = (name: string) => exec.writeTx([{ sql: `INSERT INTO brands (name) VALUES (${name})` }]);
+    expect(await refusal(add("'Lux'), ('LUX'"))).toMatch('clashes with something');
+    expect(await refusal(exec.query('SELECT * FROM nowhere'))).toBe('a fault of the program');
+    await exec.query('PRAGMA max_page_count = 1');
+    expect(await refusal(add('hex(zeroblob(1000000))'))).toMatch('The disk is full');
+  },
+);

@@ -1,10 +1,11 @@
-import type { Database, SqlJsStatic } from 'sql.js';
+import type { Database, SqlJsStatic, Statement } from 'sql.js';
 import type { ErpExecutor, SqlParams, SqlStatement, SqlValue } from '#shared/db/executor';
 import { pendingMigrations, runMigrations, type SealedMigration } from '#shared/db/migrations/migrate';
 import type { BooksExecutor } from '#shared/erp/books/executor';
 import { unpack, type PackedRows } from '#shared/erp/read/reading';
 import { bindParams } from './bindParams';
 import type { ImageStore } from './imageStore';
+import { failAsSqlite } from './sqliteError';
 
 const NOT_STORED =
   "This browser didn't store the change, so nothing was saved. Free some space on this device and try again.";
@@ -98,15 +99,18 @@ export class PageDatabase implements BooksExecutor {
   }
 
   private read(sql: string, params?: SqlParams): PackedRows {
-    const statement = this.db.prepare(sql);
+    let statement: Statement | undefined;
     try {
+      statement = this.db.prepare(sql);
       statement.bind(bindParams(params));
       const rows: SqlValue[][] = [];
       // No column of this database holds bytes.
       while (statement.step()) rows.push(statement.get() as SqlValue[]);
       return { columns: statement.getColumnNames(), rows };
+    } catch (error) {
+      return failAsSqlite(error);
     } finally {
-      statement.free();
+      statement?.free();
     }
   }
 
@@ -129,7 +133,7 @@ export class PageDatabase implements BooksExecutor {
       } catch {
         // After some errors SQLite has taken everything back by itself.
       }
-      throw error;
+      failAsSqlite(error);
     }
   }
 

@@ -10,6 +10,7 @@ import {
 import type { BooksExecutor } from '#shared/erp/books/executor';
 import type { PhoneSqlite, PhoneSqliteConnection } from '../phonePlugins';
 import { bindParams } from './bindParams';
+import { failAsSqlite } from './sqliteError';
 import { stripSqlComments } from './stripSqlComments';
 
 const DB_NAME = 'tavo';
@@ -25,8 +26,14 @@ export async function openConnection(plugin: PhoneSqlite): Promise<PhoneSqliteCo
       mode: 'no-encryption',
       readonly: false,
     }));
-  await connection.open();
-  return connection;
+  const reached: PhoneSqliteConnection = {
+    open: () => connection.open().catch(failAsSqlite),
+    query: (...query) => connection.query(...query).catch(failAsSqlite),
+    execute: (...text) => connection.execute(...text).catch(failAsSqlite),
+    executeSet: (...set) => connection.executeSet(...set).catch(failAsSqlite),
+  };
+  await reached.open();
+  return reached;
 }
 
 export async function runMigrations(

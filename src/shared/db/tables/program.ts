@@ -2,7 +2,7 @@ import { tables } from './table';
 
 /** The program's own notes. */
 export const program = tables({
-  /** Spare key-value store; a data reset leaves it alone. */
+  /** Notes that outlast the books: a data reset leaves them alone. */
   app_kv: {
     since: '0001_init.sqm',
     columns: {
