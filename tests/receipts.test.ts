@@ -75,6 +75,14 @@ it('sends the receipt of a sale to the printer, as a picture when it has no lett
   }
 });
 
+it('opens the cash drawer that is plugged into the printer', async () => {
+  const before = receipts.length;
+  await page.keyboard.press('Control+Alt+O');
+  await expect.poll(() => receipts.length).toBe(before + 1);
+  // ESC p, as the makers of the printers define it.
+  expect(Buffer.from(receipts.at(-1) ?? []).toString('latin1')).toMatch(/^\x1bp\x00/);
+});
+
 it('keeps the sale when the printer is off, and says what to do', async () => {
   printer.close();
   await sell('Green tea');

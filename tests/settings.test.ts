@@ -268,6 +268,9 @@ it('opens a page by a new shortcut, and refuses a key that is taken', async () =
   await dialog().waitFor({ state: 'detached' });
   await office.keyboard.press('Control+Shift+K');
   await office.locator('header h1', { hasText: 'Cheques' }).first().waitFor();
+  await office.keyboard.press('F1');
+  await dialog().getByText('My cheques').locator('xpath=following-sibling::dd[1]').getByText('Ctrl+Shift+K').waitFor();
+  await finish('Got it');
 
   await open('Keyboard Shortcuts');
   await entry('My cheques').getByLabel('Delete').click();

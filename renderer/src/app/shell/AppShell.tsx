@@ -9,6 +9,7 @@ import { LeftNav } from './LeftNav';
 import { MobileDrawer } from './MobileDrawer';
 import { openPosWindow } from './openPosWindow';
 import { TopBar } from './TopBar';
+import { WindowCommands } from './WindowCommands';
 
 const useStyles = makeStyles({
   frame: { display: 'flex', height: '100%', overflow: 'auto hidden', backgroundColor: tokens.colorNeutralBackground2 },
@@ -68,6 +69,7 @@ export function AppShell({ activeKey, onNavigate, children }: AppShellProps) {
         </main>
         {isPhone && <BottomNav activeKey={activeKey} drawerOpen={drawerOpen} onSelect={select} />}
       </div>
+      <WindowCommands />
     </div>
   );
 }

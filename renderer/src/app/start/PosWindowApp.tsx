@@ -6,6 +6,7 @@ import { CheckoutPage } from '#pages/checkout/CheckoutPage';
 import { useWindowShortcuts } from '#services/shortcuts/useShortcuts';
 import { TourProvider } from '#services/tours';
 import { analyticsService } from '#services/usage/analyticsService';
+import { WindowCommands } from '../shell/WindowCommands';
 import { PageBoundary, PermissionLockedNotice } from '../routes';
 import { HydrationSplash } from './HydrationSplash';
 import { openInMainWindow } from './mainWindow';
@@ -50,6 +51,7 @@ export function PosWindowApp() {
                 <PermissionLockedNotice featureLabel="TAVO" roleName={activeRole.name} />
               )}
             </main>
+            <WindowCommands />
           </div>
         </TourProvider>
       )}

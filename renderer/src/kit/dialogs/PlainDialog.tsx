@@ -16,6 +16,8 @@ interface PlainDialogProps {
   open: boolean;
   onOpenChange: (open: boolean) => void;
   title: string;
+  /** Widest the dialog gets, in pixels. */
+  maxWidth?: number;
   /** The buttons at its end. */
   actions: ReactNode;
   onKeyDown?: KeyboardEventHandler<HTMLElement>;
@@ -35,7 +37,15 @@ const useStyles = makeStyles({
 const startInFirstField = (content: HTMLElement | null): void => queueMicrotask(() => firstField(content)?.focus());
 
 /** A dialog with buttons of its own, for what is neither a form nor a question. It can always be closed. */
-export function PlainDialog({ open, onOpenChange, title, actions, onKeyDown, children }: PlainDialogProps) {
+export function PlainDialog({
+  open,
+  onOpenChange,
+  title,
+  maxWidth = 460,
+  actions,
+  onKeyDown,
+  children,
+}: PlainDialogProps) {
   const styles = useStyles();
   const close = (
     <Button
@@ -47,7 +57,7 @@ export function PlainDialog({ open, onOpenChange, title, actions, onKeyDown, chi
     />
   );
   return (
-    <ActionFrame open={open} onOpenChange={onOpenChange} maxWidth={460}>
+    <ActionFrame open={open} onOpenChange={onOpenChange} maxWidth={maxWidth}>
       {() => (
         <DialogBody>
           <DialogTitle action={close}>{title}</DialogTitle>

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { Button, mergeClasses } from '@fluentui/react-components';
 import { usePermissions } from '#data/rights/usePermissions';
+import { isDesktopBuild } from '#device/build';
 import { BillBox } from '#forms/bill/views/BillBox';
 import type { OpenDialog } from '#forms/bill/views/BillDialogs';
 import { Attachments, GrandTotal, RowLine } from '#forms/bill/views/billParts';
@@ -86,6 +87,7 @@ function Till({
   useKeyboardShortcut('sale.new', completeSale);
   useKeyboardShortcut('sale.void', checkout.cancelSale);
   useKeyboardShortcut('sale.payment', () => received.current?.focus());
+  useKeyboardShortcut('sale.holdResume', refuseToHold);
   useKeyboardShortcut('sale.focusSearch', () => searchRef.current?.focus());
   useKeyboardShortcut('sale.applyDiscount', () => discount.current?.focus());
   useKeyboardShortcut('sale.focusParty', () => party.current?.focus());
@@ -150,3 +152,13 @@ function Till({
     </div>
   );
 }
+
+/** The key and the menu entry for it are there all the same. */
+const refuseToHold = (): void =>
+  notify({
+    title: "A sale can't be put on hold",
+    body: isDesktopBuild()
+      ? 'Leave it open in this window, and press POS in the main window: the next customer gets a checkout of their own.'
+      : 'Save it, or cancel it and enter it again later.',
+    intent: 'warning',
+  });

@@ -43,6 +43,11 @@ export async function printReceipt(
     { copyLabel },
     { settings, images: { ...shopImages, taxQrDataUrl }, loadImage, drawReceipt },
   );
+  return sendToPrinter(printer, bytes);
+}
+
+/** Sends a receipt printer what it understands. */
+export async function sendToPrinter(printer: RegistryPrinter, bytes: Uint8Array): Promise<Printed> {
   if (globalThis.api) return globalThis.api.printing.printReceipt(printer, bytes);
   await printReceiptOverBle(bluetoothFor(printer.connectionType), printer, bytes);
   return { printed: true };

@@ -4,29 +4,16 @@ import { AddRegular, DeleteRegular, DismissRegular, EditRegular } from '@fluentu
 import { getAllNavTargets } from '#data/navigation/nav';
 import { isDesktopBuild } from '#device/build';
 import { notify, reasonOf } from '#kit';
+import { SHORTCUT_GROUPS } from '#services/shortcuts/groups';
 import { getBindings, removeBinding, updateBinding } from '#services/shortcuts/shortcutClient';
 import { useShortcutBindings } from '#services/shortcuts/useShortcuts';
 import { displayAccelerator } from '#shared/shortcuts/accelerator';
-import { CUSTOM_SHORTCUT_ID_PREFIX, type ShortcutBinding, type ShortcutCategory } from '#shared/shortcuts/shortcuts';
+import { CUSTOM_SHORTCUT_ID_PREFIX, type ShortcutBinding } from '#shared/shortcuts/shortcuts';
 import { ConfirmDeleteDialog, useDialog } from '../parts/dialogs';
 import { IconButton } from '../parts/fields';
 import { Caption, Card, CardStack, Entry, Heading } from '../parts/layout';
 import { AddShortcutDialog } from './AddShortcutDialog';
 import { CaptureBox } from './CaptureBox';
-
-const GROUPS: readonly { title: string; caption: string; categories: readonly ShortcutCategory[] }[] = [
-  {
-    title: 'Navigation Shortcuts',
-    caption: 'Jump straight to any menu in the sidebar without touching the mouse.',
-    categories: ['navigation'],
-  },
-  {
-    title: 'Sale & Checkout Shortcuts',
-    caption: 'Used on the TAVO / Add Sale screen — focus item search, apply discount, save, void, print.',
-    categories: ['sale', 'device'],
-  },
-  { title: 'System Shortcuts', caption: 'Available anywhere in the app.', categories: ['system'] },
-];
 
 const NAV_TARGETS = getAllNavTargets();
 
@@ -62,7 +49,7 @@ export function KeyboardShortcutsSettings() {
   );
   return (
     <CardStack>
-      {GROUPS.map(({ title, caption, categories }) => {
+      {SHORTCUT_GROUPS.map(({ title, caption, categories }) => {
         const isNavigation = categories.includes('navigation');
         const rows = bindings.filter(({ category }) => categories.includes(category));
         return (

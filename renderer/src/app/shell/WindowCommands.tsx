@@ -1,0 +1,18 @@
+import { useState } from 'react';
+import { usePermissions } from '#data/rights/usePermissions';
+import { notify } from '#kit';
+import { useKeyboardShortcut } from '#services/shortcuts/useShortcuts';
+import { ShortcutHelp } from './ShortcutHelp';
+
+/** What the keyboard and the application menu offer in every window, whatever page it shows. */
+export function WindowCommands() {
+  const [isHelpOpen, setHelpOpen] = useState(false);
+  const { canForNavKey } = usePermissions();
+  useKeyboardShortcut('system.help', () => setHelpOpen(true));
+  useKeyboardShortcut('device.openCashDrawer', () => {
+    if (!canForNavKey('tavo'))
+      return notify({ title: 'Your role may not open the cash drawer', body: 'Ask the owner.', intent: 'warning' });
+    void import('#services/printing/cashDrawer').then(({ openCashDrawer }) => openCashDrawer());
+  });
+  return <ShortcutHelp open={isHelpOpen} onOpenChange={setHelpOpen} />;
+}

@@ -1,0 +1,20 @@
+import { notify, reasonOf } from '#kit';
+import { OPEN_DRAWER } from '#shared/printing/escpos/openDrawer';
+import { listPrinters, sendToPrinter } from './printingService';
+
+/** Opens the cash drawer, through the receipt printer that it is plugged into. Never fails; it says why it stays shut. */
+export async function openCashDrawer(): Promise<void> {
+  try {
+    const printers = await listPrinters();
+    const printer = printers.find(({ isDefault }) => isDefault) ?? printers[0];
+    if (printer) await sendToPrinter(printer, OPEN_DRAWER);
+    else
+      notify({
+        title: 'No receipt printer is set up',
+        body: 'The cash drawer opens through the receipt printer. Add yours in Hardware settings.',
+        intent: 'warning',
+      });
+  } catch (error) {
+    notify({ title: 'The cash drawer did not open', body: reasonOf(error), intent: 'error' });
+  }
+}
