@@ -9,9 +9,9 @@ class Field extends EventTarget {
 }
 
 /** Whether the page's own action for the key was stopped. */
-function press(key: string, { ctrlKey = false, target = page as EventTarget } = {}): boolean {
+function press(key: string, { ctrlKey = false, repeat = false, target = page as EventTarget } = {}): boolean {
   const event = new Event('keydown', { cancelable: true });
-  const pressed = { key, code: '', ctrlKey, metaKey: false, altKey: false, shiftKey: false };
+  const pressed = { key, code: '', ctrlKey, metaKey: false, altKey: false, shiftKey: false, repeat };
   Object.defineProperty(Object.assign(event, pressed), 'target', { value: target });
   return !page.dispatchEvent(event);
 }
@@ -42,6 +42,15 @@ describe('without a host', () => {
     expect(press('F2')).toBe(true);
     now();
     expect(press('F2')).toBe(false);
+  });
+
+  it('runs once for a key that is held, and keeps the browser from acting on it', async () => {
+    const print = vi.fn();
+    client.registerHandler('device.printReceipt', print);
+    const end = await client.init();
+    expect([false, true, true].map((repeat) => press('p', { ctrlKey: true, repeat }))).toEqual([true, true, true]);
+    expect(print).toHaveBeenCalledOnce();
+    end();
   });
 
   it('refuses to change shortcuts', async () => {

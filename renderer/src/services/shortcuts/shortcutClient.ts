@@ -76,7 +76,8 @@ function handleKey(event: KeyboardEvent): void {
   const binding = bindings.find((candidate) => isSameAccelerator(candidate.accelerator, accelerator));
   if (!binding) return;
   event.preventDefault();
-  dispatch(binding.id);
+  // A key that is held too long would print a receipt again and again.
+  if (!event.repeat) dispatch(binding.id);
 }
 
 /** Nobody who gave a plain letter to a page should lose that letter in every field. */
