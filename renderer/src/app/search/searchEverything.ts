@@ -10,6 +10,7 @@ import {
   getNonLedgerDocs,
   getPartyName,
   isLedgerDocKey,
+  prepareWithHistory,
   txnsByKind,
 } from '#data/books';
 import { MAIN_NAV, SETTINGS_NAV_ITEM, type NavItem, type NavKey } from '#data/navigation/nav';
@@ -236,3 +237,7 @@ const SOURCES: readonly IndexedSource[] = [
     intent: ({ id }) => ({ type: 'cheque', id }),
   }),
 ];
+
+prepareWithHistory(() => {
+  for (const _ of prepareSearch());
+});

@@ -53,6 +53,7 @@ export interface IndexedSource {
 export function source<Row extends object>(kind: Source<Row>): IndexedSource {
   const { navKey, navLabel, group, rows, keyOf, texts, names, label, sub, figure, intent } = kind;
   const [namingOf, namesLess = 0] = names ?? [];
+  const textsOf = texts.map(([text]) => text);
   const textsLess = texts.map(([, less]) => less);
   const hitOf = (row: Row, withHistory: boolean) => () => ({
     group,
@@ -65,26 +66,42 @@ export function source<Row extends object>(kind: Source<Row>): IndexedSource {
 
   const blockOf = (own: readonly Row[]) => {
     const all: string[] = [];
-    for (const row of own) for (const [text] of texts) all.push(text(row));
-    const labelStarts = all.filter((_, place) => place % texts.length === 0);
+    let earliest: string | undefined;
+    for (const row of own) {
+      const label = all.length;
+      for (const textOf of textsOf) all.push(textOf(row));
+      const start = all[label] ?? '';
+      if (earliest === undefined || byLabel(start, earliest) < 0) earliest = start;
+    }
     return {
       rows: own,
       texts: createTextIndex(all),
       namings: namingOf && namingsOf(own.map(namingOf)),
-      earliest: labelStarts.reduce((earliest, text) => (byLabel(text, earliest) < 0 ? text : earliest)),
+      earliest: earliest ?? '',
     };
   };
   const blocksOf = createBlocks(keyOf, blockOf);
-  /** Until the books change, no key has to look for changes. */
+  /** Until the books change, nobody has to look for changes. */
   let current: ReturnType<typeof blockOf>[] | undefined;
-  subscribe(() => void (current = undefined));
+  let changes = 0;
+  subscribe(() => {
+    current = undefined;
+    changes++;
+  });
 
   return {
     navKey,
     isHistory: kind.isHistory ?? false,
     *prepare() {
+      if (current) return;
+      const changesBefore = changes;
+      const blocks = [];
       // A copy, as the mirror may change while the walk pauses.
-      for (const { block, isNew } of blocksOf([...rows()])) if (isNew) yield block.rows.length;
+      for (const { block, isNew } of blocksOf([...rows()])) {
+        blocks.push(block);
+        if (isNew) yield block.rows.length;
+      }
+      if (changes === changesBefore) current = blocks;
     },
     open() {
       const blocks = (current ??= Array.from(blocksOf(rows()), ({ block }) => block));

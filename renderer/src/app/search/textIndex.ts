@@ -15,11 +15,11 @@ export function createTextIndex(texts: readonly string[]): TextIndex {
   // Where each text ends. Lower case can be longer, so this is read from the outcome.
   const ends = new Uint32Array(texts.length);
   let shortest = Infinity;
-  for (let at = 1, start = 1, place = 0; at < all.length; at++) {
-    if (all.charCodeAt(at) !== 0) continue;
-    ends[place++] = at;
-    shortest = Math.min(shortest, at - start);
-    start = at + 1;
+  for (let start = 1, place = 0; place < texts.length; place++) {
+    const end = all.indexOf(BETWEEN, start);
+    ends[place] = end;
+    shortest = Math.min(shortest, end - start);
+    start = end + 1;
   }
 
   return {

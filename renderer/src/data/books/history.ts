@@ -42,10 +42,16 @@ export function loadHistory(): Promise<void> {
       txnsByKind('sale-invoices');
       set({ kind: 'whole' });
       bump();
+      for (const prepare of preparations) prepare();
     },
     showAndGiveWay,
   ).catch(failHistory));
 }
+
+const preparations: (() => void)[] = [];
+
+/** Has something made of the history as the last step of its load, so that nobody waits for it later. */
+export const prepareWithHistory = (prepare: () => void): void => void preparations.push(prepare);
 
 export const failHistory = (error: unknown): void => set({ kind: 'failed', reason: messageOf(error) });
 

@@ -26,7 +26,7 @@ export {
   txnsByKind,
 } from './mirror';
 export { currentBalanceOf, ensurePartyLedger, findStoredSale, hasPartyLedger } from './excerpts';
-export { isHistoryLoaded, useHistory } from './history';
+export { prepareWithHistory, isHistoryLoaded, useHistory } from './history';
 export {
   ensureHistory,
   ensureHydrated,
