@@ -120,6 +120,7 @@ it('lets a new user in on the second till with the rights of a new role, until t
   const isOffered = async (name: string) => (await sections.getByRole('button', { name, exact: true }).count()) > 0;
   expect(await Promise.all(['Parties', 'Sale', 'Items'].map(isOffered))).toEqual([true, false, false]);
   await openSyncShare(counter);
+  await told('Account owner', counter);
   await counter.getByRole('switch', { name: 'Enable Sync' }).check();
   await told('Only the account owner can add, edit, or remove shared users.', counter);
   expect(await userRow(counter).getByRole('button', { name: 'Edit user' }).isDisabled()).toBe(true);

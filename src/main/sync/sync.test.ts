@@ -5,6 +5,7 @@ import type { HostSettings } from '#shared/settings/settings';
 import { NoAnswer, type apiFetch } from '#shared/sync/client';
 import { PUSH_WAIT_MS, type SyncSteps } from '#shared/sync/engine';
 import { ApiError, type SyncRun } from '#shared/sync/run';
+import { toMysqlDateTime } from '#shared/sync/times';
 import { openTestDatabase } from '../db/testDatabase';
 import { ErpService } from '../erp/erpService';
 import { credentialsOf, openSync } from './sync';
@@ -70,8 +71,9 @@ it('runs feed, push and pull once for two starts, and notes a success only when 
   expect(first).toMatchObject({ running: false, lastError: null, lastSuccessAt: null, pendingCount: 0 });
 
   db.exec("INSERT INTO brands (name) VALUES ('Lux')");
-  const { lastSuccessAt } = await engine.start(SESSION);
+  const { lastSuccessAt, lastRunAt, productUpdateCheckpoint } = await engine.start(SESSION);
   expect([lastSuccessAt, state.settings.sync?.lastSyncedAt]).toEqual([expect.any(String), lastSuccessAt]);
+  expect(productUpdateCheckpoint).toBe(toMysqlDateTime(lastRunAt));
 });
 
 it.each([

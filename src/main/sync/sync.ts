@@ -70,16 +70,15 @@ export function openSync(options: SyncOptions): Sync {
       log: { info: (line) => log.info(line), warn: (line) => log.warn(line), error: (line) => log.error(line) },
       explain,
       productUpdateCheckpoint: () => toMysqlDateTime(settings.getSettings().productUpdateCheckpoint) ?? NEVER,
+      noteSuccess(lastSyncedAt, sentUpTo) {
+        const productUpdateCheckpoint = toMysqlDateTime(sentUpTo);
+        settings
+          .setSettings({ sync: { lastSyncedAt }, ...(productUpdateCheckpoint && { productUpdateCheckpoint }) })
+          .catch((error: unknown) => log.warn(`sync: the time of the sync could not be noted: ${messageOf(error)}`));
+      },
     },
     steps,
     isSaleOpen,
-  });
-
-  engine.onSyncStatusChanged(({ lastSuccessAt }) => {
-    if (lastSuccessAt === null || lastSuccessAt <= (settings.getSettings().sync?.lastSyncedAt ?? '')) return;
-    settings
-      .setSettings({ sync: { lastSyncedAt: lastSuccessAt } })
-      .catch((error: unknown) => log.warn(`sync: the time of the sync could not be noted: ${messageOf(error)}`));
   });
 
   return {

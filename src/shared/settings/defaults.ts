@@ -87,7 +87,7 @@ export const DEFAULTS: Readonly<ScreenSettings> = {
   sync: {
     enabled: false,
     lastSyncedAt: null,
-    users: [{ id: 'u1', name: 'You (Owner)', phone: '+923001234567', role: 'admin', isOwner: true }],
+    users: [{ id: 'u1', name: 'You (Owner)', phone: '', role: 'admin', isOwner: true }],
     roles: [],
   },
   drive: { connected: false, accountEmail: null, auto: false, lastBackupAt: null },

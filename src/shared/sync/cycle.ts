@@ -78,7 +78,8 @@ export class Cycle {
   }
 
   note(step: string, error: unknown): void {
-    this.device.log.warn(`sync: ${step} failed: ${messageOf(error)}`);
+    const cause = error instanceof Error && error.cause !== undefined ? ` (${messageOf(error.cause)})` : '';
+    this.device.log.warn(`sync: ${step} failed: ${messageOf(error)}${cause}`);
     const sentence = this.device.explain(error);
     this.failure ??= this.phase === 'push' ? sentence : `Pull failed: ${sentence}`;
   }

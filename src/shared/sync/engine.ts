@@ -13,6 +13,8 @@ export interface SyncSteps extends Record<Phase, (run: SyncRun) => Promise<unkno
 
 export interface EngineDevice extends SyncDevice {
   productUpdateCheckpoint(): string | null;
+  /** Keeps the time of a cycle that has sent something, and that up to which nothing is left to send, if it is known. */
+  noteSuccess(endedAt: string, sentUpTo: string | null): void;
 }
 
 /** A start waits this long for the push. A longer one goes on by itself. */
@@ -141,6 +143,7 @@ export class SyncEngine {
     if (this.running?.cycle !== cycle) return;
     this.running = null;
     const succeeded = hadWork && cycle.failure === null && { lastSuccessAt: new Date().toISOString() };
+    if (succeeded) this.device.noteSuccess(succeeded.lastSuccessAt, pendingCount === 0 ? this.status.lastRunAt : null);
     this.publishStatus({ running: false, lastError: cycle.failure, pendingCount, ...succeeded });
   }
 

@@ -34,6 +34,8 @@ export function SyncCard({ enabled, lastSyncedAt }: Pick<SyncSettings, 'enabled'
   const { busy, run } = useAction();
   const status = useSyncStatus();
   const line = enabled && status && statusLine(status);
+  // A sync that nobody started by hand is known to the host alone.
+  const syncedAt = [lastSyncedAt ?? '', status?.lastSuccessAt ?? ''].sort().at(-1);
   return (
     <SectionCard
       icon={<CloudSyncRegular />}
@@ -47,7 +49,7 @@ export function SyncCard({ enabled, lastSyncedAt }: Pick<SyncSettings, 'enabled'
         </Badge>
         <Caption>
           {enabled
-            ? `Last synced: ${formatDateTime(lastSyncedAt)}`
+            ? `Last synced: ${formatDateTime(syncedAt)}`
             : 'Turn on sync to share data across your devices and team.'}
         </Caption>
         {enabled && (

@@ -7,7 +7,7 @@ import { isStaff } from '#shared/permissions/signedIn';
 import { SectionCard } from './cards';
 import { RolesCard } from './RolesCard';
 import { SyncCard } from './SyncCard';
-import { allRoles, withOwnerDetails } from './team';
+import { allRoles, asStaffSeeIt, withOwnerDetails } from './team';
 import { UsersCard } from './UsersCard';
 
 const SYNC_BENEFITS = [
@@ -46,7 +46,7 @@ function Cards() {
     if (refreshed) setSync({ users: refreshed });
   }, [owner, users]);
 
-  const team = { users, roles: allRoles(customRoles), locked: !enabled || !owner };
+  const team = { users: owner ? users : asStaffSeeIt(users), roles: allRoles(customRoles), locked: !enabled || !owner };
   const benefits = SYNC_BENEFITS.map(({ key, ...benefit }) => <SectionCard key={key} {...benefit} />);
   return (
     <MainWithSide side={benefits} data-tour="sync-content">

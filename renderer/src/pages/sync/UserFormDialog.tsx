@@ -29,22 +29,30 @@ interface UserFormProps {
 }
 
 export function UserFormDialog({ open, onOpenChange, editing, roles, takenUsernames: taken, onSave }: UserFormProps) {
-  const [draft, change] = useFreshForm(open, () => ({ ...startUserDraft(editing, roles), isPasswordShown: false }));
+  const [draft, change] = useFreshForm<UserDraft & { isPasswordShown: boolean; savedAs?: string }>(open, () => ({
+    ...startUserDraft(editing, roles),
+    isPasswordShown: false,
+  }));
   const [messages, say] = useFreshForm<UserMessages>(open, () => ({}));
-  const username = usernameOf(draft, taken);
+  const username = draft.savedAs ?? usernameOf(draft, taken);
   const held = editing && heldRole(editing.role, roles);
   const offered = held && !held.permissions ? [held, ...roles] : roles;
 
   const type = (field: keyof UserMessages, typed: Partial<UserDraft>): void => {
-    change(typed);
+    change({ ...typed, savedAs: undefined });
     say({ [field]: undefined });
   };
   const submit = async (): Promise<boolean> => {
     const values = userValuesOf(draft, taken);
     const fault = checkUser(values, !editing, taken);
-    if (fault) say(fault);
-    else await onSave(values);
-    return !fault;
+    if (fault) {
+      say(fault);
+      return false;
+    }
+    // Once stored, the name counts as taken, and the closing dialog would show the next suggestion.
+    change({ savedAs: values.username });
+    await onSave(values);
+    return true;
   };
 
   return (

@@ -1,6 +1,7 @@
 // What the page shows of the shop's users and roles.
 import type { SessionUser } from '#services/account';
 import { BUILT_IN_ROLES, resolveRole, type Role } from '#shared/permissions/roles';
+import { DEFAULTS } from '#shared/settings/defaults';
 import type { RosterUser } from '#shared/settings/settings';
 import { counted } from '#shared/rules/counted';
 
@@ -48,6 +49,12 @@ export function deleteRoleMessage({ name }: Pick<Role, 'name'>, holders: number)
   if (holders === 0) return `"${name || 'This role'}" will be permanently deleted.`;
   return `${counted(holders, 'user')} currently have "${name}" — they'll be moved to Salesman.`;
 }
+
+const NOT_NAMED_YET = DEFAULTS.sync.users.find(({ isOwner }) => isOwner)?.name;
+
+/** The roster for staff. Where the owner has never signed in, it still calls them as it would call the reader. */
+export const asStaffSeeIt = (users: readonly RosterUser[]): RosterUser[] =>
+  users.map((user) => (user.isOwner && user.name === NOT_NAMED_YET ? { ...user, name: 'Account owner' } : user));
 
 /** The roster with the owner's name and phone as the account has them; null when it has them already. */
 export function withOwnerDetails(

@@ -34,6 +34,7 @@ const openSync = openOnce(async () => {
       log: { info: () => undefined, warn: (line) => console.warn(line), error: (line) => console.error(line) },
       explain: explainLocal,
       productUpdateCheckpoint: () => null,
+      noteSuccess: () => undefined,
     },
     steps: MASTER_DATA_STEPS,
     isSaleOpen,

@@ -41,7 +41,7 @@ export const PRODUCTS: PullEntityConfig = {
   cursorFields: ['updated_at'],
   totalPagesPath: PAGES,
   matchByLocalId: true,
-  naturalKey: { column: 'code', called: 'product' },
+  naturalKey: 'code',
   references: {
     unit: needs('units'),
     sale_unit: names('units'),
@@ -105,7 +105,7 @@ export const PULL_ENTITIES: readonly PullEntityConfig[] = [
     path: '/api/brands',
     responseKey: 'brands',
     cursorFields: ['last_updated'],
-    naturalKey: { column: 'name', called: 'brand' },
+    naturalKey: 'name',
   },
   {
     name: 'accounts',

@@ -1,3 +1,4 @@
+import type { TableName } from '../../db/rows';
 import type { SyncRun } from '../run';
 import { PULL_ENTITIES } from './entities';
 import { pullEntity, type PullEntityConfig } from './pullEntity';
@@ -17,11 +18,15 @@ const MASTER_DATA: Readonly<Record<string, Partial<PullEntityConfig>>> = {
   products: { after: undefined },
 };
 
+/** Tables that the shop has another word for. */
+const CALLED: Partial<Record<TableName, string>> = { companies: 'parties', products: 'items' };
+
 /** Brings in the master data that has changed in the cloud. */
 export async function pullMasterData(run: SyncRun): Promise<void> {
   for (const config of PULL_ENTITIES) {
     const changed = MASTER_DATA[config.name];
     if (changed) await pullEntity(run, { ...config, ...changed });
   }
-  for (const table of run.unlisted) run.failed(table, new Error(`The TAVO service doesn't list your ${table} yet.`));
+  for (const table of run.unlisted)
+    run.failed(table, new Error(`The TAVO service doesn't list your ${CALLED[table] ?? table} yet.`));
 }

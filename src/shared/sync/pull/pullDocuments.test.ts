@@ -205,7 +205,7 @@ describe('a reference that is taken', () => {
     await shop.pull();
     expect([references(shop), references(shop, 'quotes')]).toEqual([['INV-17'], ['INV-17', 'INV-17-R42']]);
     expect(shop.failures).toEqual([
-      'sales 42: sales reference_no "INV-17" (server id 42) already belongs to local sales 1 linked to server id 17',
+      'sales 42: The cloud still has another sale with the number “INV-17”. Sync again; if this stays, change one of the two.',
     ]);
   });
 });

@@ -104,9 +104,7 @@ async function placeOf(
   const holderId = holder.values.remote_id;
   if (!stored && holderId === null && !holder.unsent) return { stored: holder };
   if (!stored && holderId !== null && onClash === 'refuse') {
-    throw new PulledRowConflictError(
-      `${table} reference_no "${wanted}" (server id ${id}) already belongs to local ${table} ${holder.key} linked to server id ${holderId}`,
-    );
+    throw new PulledRowConflictError(table, 'reference_no', wanted, id, holder);
   }
   // The cloud will rename the document that holds the reference here, or has done so. Then this one gets its own.
   if (holderId === null || intake.run.knowsAdditions) intake.provisional = true;

@@ -175,7 +175,7 @@ describe('items', () => {
     expect(shop.failures).toEqual(
       fails
         ? [
-            `products 602: product code "tea" (server id 602) already belongs to local product 602 linked to server id 5`,
+            'products 602: The cloud still has another item with the code “tea”. Sync again; if this stays, change one of the two.',
           ]
         : [],
     );

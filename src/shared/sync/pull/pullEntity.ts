@@ -33,7 +33,7 @@ export interface PullEntityConfig extends CloudList {
   table: TableName;
   references?: References;
   /** A column that no two rows share. A row here without a cloud id that has the same value is the same one. */
-  naturalKey?: { column: string; called: string };
+  naturalKey?: string;
   /** Rows that an earlier version sent took the cloud's id as their own key. */
   matchByLocalId?: true;
   /** Columns that are stored otherwise than they come; null when the row has to wait. */
@@ -100,14 +100,11 @@ async function unlinkedTwin(
   const [sameKey] = matchByLocalId
     ? await storedRows(exec, table, 'id = ? AND +sync = 1 AND +remote_id IS NULL', id)
     : [];
-  const value = naturalKey && values[naturalKey.column];
+  const value = naturalKey && values[naturalKey];
   if (sameKey || !naturalKey || !value) return sameKey;
-  const [holder] = await storedRows(exec, table, `${naturalKey.column} = ?`, value);
+  const [holder] = await storedRows(exec, table, `${naturalKey} = ?`, value);
   if (!holder || holder.values.remote_id === null) return holder;
-  const { called, column } = naturalKey;
-  throw new PulledRowConflictError(
-    `${called} ${column} "${value}" (server id ${id}) already belongs to local ${called} ${holder.key} linked to server id ${holder.values.remote_id}`,
-  );
+  throw new PulledRowConflictError(table, naturalKey, value, id, holder);
 }
 
 /** A new code or name that another row here still has is suffixed for now. Two rows that swapped theirs get past so. */
@@ -117,9 +114,9 @@ async function keyMeanwhile(
   stored: StoredRow,
   values: Values,
 ): Promise<Values> {
-  const wanted = naturalKey && values[naturalKey.column];
-  if (!naturalKey || !wanted || wanted === stored.values[naturalKey.column]) return {};
-  if ((await storedRows(intake.exec, table, `${naturalKey.column} = ?`, wanted)).length === 0) return {};
+  const wanted = naturalKey && values[naturalKey];
+  if (!naturalKey || !wanted || wanted === stored.values[naturalKey]) return {};
+  if ((await storedRows(intake.exec, table, `${naturalKey} = ?`, wanted)).length === 0) return {};
   intake.provisional = true;
-  return { [naturalKey.column]: `${wanted}-R${stored.values.remote_id}` };
+  return { [naturalKey]: `${wanted}-R${stored.values.remote_id}` };
 }

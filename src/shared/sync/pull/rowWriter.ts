@@ -3,12 +3,19 @@ import type { TableName } from '../../db/rows';
 import { Computed } from '../../erp/write/rowStatements';
 import { num } from '../../records/values';
 import { isEarlierSelf, linkCreate } from '../creates';
+import { takenInCloud } from '../takenInCloud';
 import { SYNCED, hasUnsentWork, isDeletionWaiting, isSyncedTable, keyOf } from '../unsent';
 import type { Values } from './cloudRows';
 import type { ListedRow } from './pager';
 
 /** A pulled row's code, name or reference belongs to a row here that is another one in the cloud. */
-export class PulledRowConflictError extends Error {}
+export class PulledRowConflictError extends Error {
+  constructor(table: TableName, column: string, value: SqlValue | undefined, remoteId: number, holder: StoredRow) {
+    super(takenInCloud(table, value), {
+      cause: `${table} ${column} "${value}" (server id ${remoteId}) already belongs to local ${table} ${holder.key} linked to server id ${holder.values.remote_id}`,
+    });
+  }
+}
 
 /** A row as it is stored here. */
 export interface StoredRow {

@@ -2,16 +2,17 @@
 // same item. It is wrong when this till knows the first one as another, which would swallow the new one.
 import type { ErpExecutor } from '../../db/executor';
 import { localIdOf } from '../ids';
+import { takenInCloud } from '../takenInCloud';
 import { isDeletionWaiting, type SyncedTable } from '../unsent';
 import type { Fields } from './fields';
 import { asDeletion } from './firstTry';
 import { Waiting } from './references';
 
-const CALLED: Partial<Record<SyncedTable, string>> = { products: 'item with the code', brands: 'brand called' };
+const ANSWERED_ALIKE: readonly SyncedTable[] = ['products', 'brands'];
 
 /** A row that was never sent waits while another went under its name without an answer: the cloud may know that so. */
 export async function assertNoUnansweredNamesake(exec: ErpExecutor, table: SyncedTable, row: Fields): Promise<void> {
-  if (!CALLED[table]) return;
+  if (!ANSWERED_ALIKE.includes(table)) return;
   const { reference } = asDeletion(table, row);
   const namesakes = await exec.query(
     `SELECT 1 FROM unanswered_creates WHERE reference = ? AND +record_table = ?
@@ -23,11 +24,8 @@ export async function assertNoUnansweredNamesake(exec: ErpExecutor, table: Synce
 
 /** Refuses an id that belongs to another row here, or to one that was deleted here. */
 export async function assertOwnId(exec: ErpExecutor, table: SyncedTable, row: Fields, remoteId: number): Promise<void> {
-  const called = CALLED[table];
-  if (!called) return;
+  if (!ANSWERED_ALIKE.includes(table)) return;
   const holder = await localIdOf(exec, table, remoteId);
   if (holder === null ? !(await isDeletionWaiting(exec, table, remoteId)) : holder === row.id) return;
-  throw new Error(
-    `The cloud still has another ${called} “${asDeletion(table, row).reference}”. Sync again; if this stays, change one of the two.`,
-  );
+  throw new Error(takenInCloud(table, asDeletion(table, row).reference));
 }

@@ -1,0 +1,13 @@
+import type { TableName } from '../db/rows';
+
+/** The records that no two of may share a code, name or number, as the user knows them. */
+const CALLED: Partial<Record<TableName, string>> = {
+  products: 'item with the code',
+  brands: 'brand called',
+  sales: 'sale with the number',
+  purchases: 'purchase with the number',
+};
+
+/** What the user reads when the cloud has another record under the code, name or number of one that is here. */
+export const takenInCloud = (table: TableName, name: unknown): string =>
+  `The cloud still has another ${CALLED[table] ?? 'record called'} “${String(name)}”. Sync again; if this stays, change one of the two.`;
