@@ -51,6 +51,11 @@ export function createExecutor(getDb: () => Database): BooksExecutor {
       })();
     },
     execTemporary: async (sql) => void getDb().exec(sql),
+    async compact() {
+      getDb().exec('VACUUM');
+      // The log beside the file has them, too.
+      getDb().pragma('wal_checkpoint(TRUNCATE)');
+    },
     inOneCommit: (work) => withOneCommit(getDb(), executor, work),
     connection: getDb,
   };

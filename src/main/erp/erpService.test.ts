@@ -192,6 +192,7 @@ it('empties the shop on a reset, tables that point at others included', async ()
       { follows: null, changes: { items: { put: [] }, fiscalYearClose: null } },
     ]);
   expect(await hydrateAll(shop.service.executor)).toEqual(noBooks());
+  expect(shop.open.db.serialize().includes('Flour')).toBe(false);
   expect(shop.open.db.prepare("SELECT value FROM app_kv WHERE key = 'kept'").get()).toEqual({ value: '1' });
 });
 

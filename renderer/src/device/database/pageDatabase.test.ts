@@ -55,6 +55,16 @@ it('a write stores only the pieces that it changed', async () => {
   expect(put).not.toHaveBeenCalled();
 });
 
+it('stores nothing of what was deleted once it is compacted', async () => {
+  let image = Buffer.alloc(0);
+  const store = { load: async () => null, save: async (saved: Uint8Array) => void (image = Buffer.from(saved)) };
+  const database = await PageDatabase.open(engine, store, migrations);
+  await database.writeTx([brand('Lifebuoy'), { sql: 'DELETE FROM brands' }]);
+  expect(image.includes('Lifebuoy')).toBe(true);
+  await database.compact();
+  expect(image.includes('Lifebuoy')).toBe(false);
+});
+
 it('a failed migration leaves what is stored as it was, and runs again at the next opening', async () => {
   await open();
   const next = { name: '9999_next.sqm', checksum: '1', sql: 'CREATE TABLE next (a); INSERT INTO nowhere VALUES (1);' };

@@ -77,6 +77,13 @@ export class PageDatabase implements BooksExecutor {
     this.db.run(sql);
   }
 
+  compact(): Promise<void> {
+    return this.inTurn(async () => {
+      this.db.run('VACUUM');
+      await this.save();
+    });
+  }
+
   connection(): object {
     return this.db;
   }

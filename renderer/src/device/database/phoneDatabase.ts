@@ -65,6 +65,7 @@ export function createPhoneExecutor(connection: PhoneSqliteConnection): BooksExe
       if (set.length > 0) await connection.executeSet(set, { transaction: true });
     },
     execTemporary: (sql) => connection.execute(sql, { transaction: false }),
+    compact: () => connection.execute('VACUUM', { transaction: false }),
     // A phone stores each write at once, and in no time.
     inOneCommit: (work) => work(executor),
     connection: () => connection,

@@ -158,6 +158,10 @@ export class Books<Page = never> {
     this.followed = null;
     await stopWatching(this.executor);
     await resetAll(this.executor);
+    // Else the next owner's backups would carry this shop's customers along.
+    await this.executor.compact().catch((error: unknown) => {
+      this.options.logFailure(error, 'erp: the books are empty, but what they held can still be found in their file');
+    });
     return this.publish(page);
   }
 

@@ -12,6 +12,8 @@ export interface BooksExecutor extends ErpExecutor {
    * whole or not at all, and those before a failure stay.
    */
   inOneCommit<T>(work: (exec: ErpExecutor) => Promise<T>): Promise<T>;
+  /** Writes the database anew without the remains of deleted rows, which are stored in it until then. */
+  compact(): Promise<void>;
   /** The open connection. A new one has lost what was temporary. */
   connection(): object;
 }
