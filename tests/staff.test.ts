@@ -62,6 +62,19 @@ async function syncNow(): Promise<void> {
   await told('Sync complete');
 }
 
+/** Runs in the page, and answers what a box showed until it was gone. */
+function textsUntilGone(input: Element): Promise<string[]> {
+  const texts = new Set<string>();
+  return new Promise((resolve) => {
+    const look = (): void => {
+      if (!input.isConnected) return resolve([...texts]);
+      texts.add((input as HTMLInputElement).value);
+      requestAnimationFrame(look);
+    };
+    look();
+  });
+}
+
 /** Every file, terminal and page storage of the two tills that shows the password. */
 async function placesWithPassword(): Promise<string[]> {
   const places: [name: string, content: string | Buffer][] = [];
@@ -102,7 +115,10 @@ it('lets a new user in on the second till with the rights of a new role, until t
   await box('Password').fill(PASSWORD);
   await dialog().getByRole('combobox', { name: 'Role' }).click();
   await office.getByRole('option', { name: 'Rider' }).click();
+  const usernames = box('Username').evaluate(textsUntilGone);
   await confirm('Add User');
+  // Whoever reads it as the dialog closes tells the new user.
+  expect(await usernames).toEqual(['bilal.ahmed']);
   await told('2 items waiting to sync');
   expect([await isInProtectedStorage(), await placesWithPassword()]).toEqual([true, []]);
 
