@@ -102,6 +102,13 @@ describe('without a display', () => {
     await choose('Navigation', 'Go to Parties');
     await heading(page, 'Parties').waitFor();
 
+    // Only a checkout can do it.
+    await page.keyboard.press('F10');
+    await bar.getByRole('button', { name: 'Sale', exact: true }).click();
+    expect(await page.getByRole('menuitem', { name: 'New Sale' }).isDisabled()).toBe(true);
+    await page.mouse.click(1200, 760);
+    await bar.waitFor({ state: 'detached' });
+
     const zoom = () => page.evaluate(() => document.documentElement.style.zoom);
     await choose('View', 'Zoom In');
     await expect.poll(zoom).toBe('1.1');

@@ -12,7 +12,7 @@ import {
 } from '@fluentui/react-components';
 import { useEffect, useRef, useState } from 'react';
 import type { MenuEntry } from '#bridge/channels';
-import { currentBindings } from '#services/shortcuts/shortcutClient';
+import { currentBindings, isHandled } from '#services/shortcuts/shortcutClient';
 import { acceleratorFromEvent, displayAccelerator, isSameAccelerator } from '#shared/shortcuts/accelerator';
 import { PAGE_COMMANDS, watchBrowserKeys } from './pageCommands';
 
@@ -85,6 +85,7 @@ export function MenuBar() {
                 ) : (
                   <MenuItem
                     key={index}
+                    disabled={isIdle(entry)}
                     secondaryContent={entry.accelerator && displayAccelerator(entry.accelerator)}
                     onClick={() => choose(entry.id ?? '')}
                   >
@@ -113,6 +114,9 @@ function useApplicationMenu(): MenuEntry[] {
 
 const isShortcut = (event: KeyboardEvent): boolean =>
   currentBindings().some(({ accelerator }) => isSameAccelerator(accelerator, acceleratorFromEvent(event)));
+
+/** Whether it stands for a shortcut with which the open page has nothing to do, such as "New Sale" away from a checkout. */
+const isIdle = ({ id = '' }: MenuEntry): boolean => currentBindings().some((one) => one.id === id) && !isHandled(id);
 
 /** Alt pressed and let go with no other key between, or F10 unless the user has another use for it. */
 function onMenuKey(open: () => void): () => void {

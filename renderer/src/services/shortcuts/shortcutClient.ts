@@ -38,6 +38,9 @@ export function registerHandler(actionId: string, callback: Callback): () => voi
   return () => registered.delete(callback);
 }
 
+/** Whether a shortcut would do something on the page that is open now. */
+export const isHandled = (actionId: string): boolean => (handlers.get(actionId)?.size ?? 0) > 0;
+
 function dispatch(actionId: string): void {
   for (const callback of [...(handlers.get(actionId) ?? [])]) callback(actionId);
 }
