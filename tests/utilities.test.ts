@@ -118,11 +118,13 @@ it('lets only a role that may change the utilities close the year', async () => 
 
 it('takes no sale of a day in the year that was closed', async () => {
   await open('Close Financial Year');
+  await office.getByText(/^This locks today too/).waitFor();
   await tickBoth();
   await button('Close Financial Year').click();
   await office.getByText(`Lock all transactions up to ${today}`).waitFor();
   await office.getByRole('dialog').getByRole('button', { name: 'Close Year' }).click();
   await office.getByText(`Closed through ${today}`, { exact: true }).waitFor();
+  await office.getByText(/A new financial year starts on/).waitFor();
   await expect(post('sale-invoices', 'INV-4', 1, { date: '05/01/2020' })).rejects.toThrow(
     'This date falls within a closed financial year and cannot be modified',
   );

@@ -16,7 +16,8 @@ import { AlertTip } from '#kit/page/AlertTip';
 import { Caption, Columns, Panel, Title } from '#kit/page/cards';
 import { LinesCard, MainWithSide } from '#kit/page/MainWithSide';
 import { whyNotToClose } from '#shared/rules/closedYear';
-import { dayAfter, openPeriod, type Period } from './period';
+import { todayStr } from '#shared/rules/dates';
+import { dayAfter, isToCome, openPeriod, type Period } from './period';
 
 const useStyles = makeStyles({
   tile: {
@@ -62,7 +63,10 @@ function ClosedYear({ through, current }: { through: string; current: Period }) 
         <CheckmarkCircleFilled className={styles.closedMark} />
         <Title>Closed through {through}</Title>
         <Caption>
-          Transactions up to {through} are locked. The current year runs from {current.start} to {current.end}.
+          Transactions up to {through} are locked.{' '}
+          {isToCome(current)
+            ? `A new financial year starts on ${current.start}.`
+            : `The current year runs from ${current.start} to ${current.end}.`}
         </Caption>
       </Panel>
     </div>
@@ -106,6 +110,14 @@ function CloseForm({ start, end }: Period) {
         {refusal && (
           <MessageBar layout="multiline" intent="error">
             <MessageBarBody>{refusal}</MessageBarBody>
+          </MessageBar>
+        )}
+        {end === todayStr() && (
+          <MessageBar layout="multiline" intent="warning">
+            <MessageBarBody>
+              This locks today too: nothing more can be sold or entered until tomorrow. Close the year after
+              today&apos;s last sale.
+            </MessageBarBody>
           </MessageBar>
         )}
         <AlertTip

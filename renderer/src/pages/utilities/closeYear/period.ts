@@ -1,5 +1,5 @@
 import type { FiscalYearClose } from '#shared/records/money';
-import { formatDmy, todayStr } from '#shared/rules/dates';
+import { displayDateToDb, formatDmy, todayStr } from '#shared/rules/dates';
 
 /** The first and the last day, each as "DD/MM/YYYY". */
 export interface Period {
@@ -19,6 +19,9 @@ export function openPeriod(close: FiscalYearClose | null, documentDates: Iterabl
   const [first, last] = [days.at(0), days.at(-1)];
   return first && last ? { start: formatDmy(first), end: formatDmy(last) } : { start: today, end: today };
 }
+
+/** Whether the open year begins after today, as it does on the day through which the last one was closed. */
+export const isToCome = ({ start, end }: Period): boolean => displayDateToDb(start) > displayDateToDb(end);
 
 /** The day after a "DD/MM/YYYY" one; empty for a text that is no date. */
 export function dayAfter(text: string): string {

@@ -1,10 +1,25 @@
 import { formatNum, formatRs } from '#data/books';
 import { num } from '#shared/records/values';
 import { formatDmy, isRealDate } from '#shared/rules/dates';
+import type { ImportColumn, RowValues } from './domain';
 
 /** The number that a cell begins with, with or without its currency: "Rs 1,200", "-Rs 50", "PKR 80", "12 kg". */
 export const numberIn = (text: string, fallback = 0): number =>
   num(text.replace(/[,\s]/g, '').replace(/^([+-]?)(Rs|PKR|₨)\.?/i, '$1'), fallback);
+
+/** A dash stands for nothing, as in an export. */
+const isFilled = (text: string): boolean => /[\p{Letter}\p{Number}]/u.test(text);
+
+/** Why a row can't be imported that has words where a number belongs; nothing when it can. */
+export function whyNoNumber(values: RowValues, columns: readonly ImportColumn[]): string | undefined {
+  for (const { key, label, isFigure } of columns) {
+    const text = values[key] ?? '';
+    // Read as 0, one column that feeds the wrong field would wipe out every price or all stock.
+    if (isFigure && isFilled(text) && Number.isNaN(numberIn(text, NaN)))
+      return `${label.toLowerCase()} '${text.trim()}' is not a number`;
+  }
+  return undefined;
+}
 
 /** A price or balance from a row. An empty cell leaves the stored one. */
 export const moneyIn = (text: string, stored: number | undefined): number => figureIn(text, stored, formatRs);
@@ -14,7 +29,7 @@ export const countIn = (text: string, stored: number | undefined): number => fig
 
 /** An export shows rounded figures. One that comes back unchanged must not round what is stored. */
 function figureIn(text: string, stored: number | undefined, shown: (figure: number) => string): number {
-  const isUnchanged = text === '' || (stored !== undefined && text.trim() === shown(stored));
+  const isUnchanged = !isFilled(text) || (stored !== undefined && text.trim() === shown(stored));
   return isUnchanged ? (stored ?? 0) : numberIn(text);
 }
 

@@ -16,6 +16,8 @@ export interface ImportColumn {
   key: string;
   label: string;
   required?: true;
+  /** A number that is stored with the record. */
+  isFigure?: true;
   /** How a cell reads before it is imported, where that isn't its text. */
   shown?: (text: string) => string;
 }

@@ -62,6 +62,25 @@ describe('products', () => {
     expect(books.shop.stock(SOAP)).toBe(40);
   });
 
+  it('keep their figures when a column of words feeds them', async () => {
+    const before = books.item(SOAP);
+    const result = await importRows('products', [
+      { Name: 'Soap', 'Stock Place': 'Shelf A' },
+      { Name: 'Soap', 'Stock Place': ' ', Price: '-' },
+      { Name: 'Soap', Price: 'ask' },
+    ]);
+    expect(result).toMatchObject({ updated: 1, skipped: 2 });
+    expect(result.errors).toEqual([
+      "Row 1: stock 'Shelf A' is not a number",
+      "Row 3: sale price 'ask' is not a number",
+    ]);
+    expect(books.item(SOAP)).toEqual(before);
+    const parties = structuredClone(PARTIES);
+    const { errors } = await importRows('parties', [{ Name: 'Asif', 'Opening Balance': 'see book' }]);
+    expect(errors).toEqual(["Row 1: opening balance 'see book' is not a number"]);
+    expect(PARTIES).toEqual(parties);
+  });
+
   it('get the stock of the row though they have batches, less what was sold meanwhile', async () => {
     const form = { name: 'Milk', stock: 10, batches: [{ batchNo: 'B1', qty: 10 }], serials: [{ serialNo: 'S1' }] };
     await write({ kind: 'createItem', form });

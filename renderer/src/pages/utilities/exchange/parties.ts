@@ -1,6 +1,6 @@
 import { PARTIES, formatRs, getPartiesByName, useBooks, type PartyRow } from '#data/books';
 import type { ListColumn } from '#kit';
-import { moneyIn } from './cellTexts';
+import { moneyIn, whyNoNumber } from './cellTexts';
 import { exported, matchOf, type ImportExportDomain } from './domain';
 
 const COLUMNS: ListColumn<PartyRow>[] = [
@@ -28,7 +28,7 @@ export const PARTY_LIST: ImportExportDomain = {
     { key: 'name', label: 'Party Name', required: true },
     { key: 'phone', label: 'Phone' },
     { key: 'type', label: 'Type (Customer/Supplier)' },
-    { key: 'openingBalance', label: 'Opening Balance' },
+    { key: 'openingBalance', label: 'Opening Balance', isFigure: true },
     { key: 'email', label: 'Email' },
     { key: 'gstin', label: 'GSTIN' },
     { key: 'address', label: 'Address' },
@@ -36,6 +36,8 @@ export const PARTY_LIST: ImportExportDomain = {
   resolveRow(values) {
     const { name = '', phone, openingBalance = '', email, gstin, address } = values;
     if (!name.trim()) return { error: 'party name is required' };
+    const error = whyNoNumber(values, PARTY_LIST.dbColumns);
+    if (error) return { error };
     const party = matchOf(getPartiesByName(name), COLUMNS, values);
     // The type isn't stored: every party can stand on either side of a document.
     const form = {

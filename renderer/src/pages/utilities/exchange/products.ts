@@ -16,7 +16,7 @@ import {
 } from '#data/books';
 import type { ListColumn } from '#kit';
 import { itemEditOf } from '#shared/records/items';
-import { countIn, moneyIn, numberIn } from './cellTexts';
+import { countIn, moneyIn, numberIn, whyNoNumber } from './cellTexts';
 import { exported, matchOf, type ImportExportDomain, type RowValues } from './domain';
 
 const COLUMNS: ListColumn<ItemRow>[] = [
@@ -57,15 +57,17 @@ export const PRODUCTS: ImportExportDomain = {
     { key: 'name', label: 'Item Name', required: true },
     { key: 'category', label: 'Category' },
     { key: 'unit', label: 'Unit' },
-    { key: 'salePrice', label: 'Sale Price' },
-    { key: 'purchasePrice', label: 'Purchase Price' },
-    { key: 'stock', label: 'Stock' },
+    { key: 'salePrice', label: 'Sale Price', isFigure: true },
+    { key: 'purchasePrice', label: 'Purchase Price', isFigure: true },
+    { key: 'stock', label: 'Stock', isFigure: true },
     { key: 'barcode', label: 'Barcode' },
     { key: 'itemCode', label: 'Item Code' },
   ],
   resolveRow(values) {
     const { name = '' } = values;
     if (!name.trim()) return { error: 'item name is required' };
+    const error = whyNoNumber(values, PRODUCTS.dbColumns);
+    if (error) return { error };
     const item = matchOf(getItemsByName(name), COLUMNS, values);
     const form = formOf(values, item);
     if (!item) return { action: 'create', op: { kind: 'createItem', form } };
