@@ -45,6 +45,11 @@ interface Bounds {
   windowState?: Shown;
 }
 
+type Area = Required<Omit<Bounds, 'windowState'>>;
+
+/** Some systems count the title bar as part of the window, others put it above. */
+const TITLE_BAR_HEIGHT = 32;
+
 const GONE: WindowState = { isMaximized: false, isFullScreen: false };
 
 /** Steers the window that shows the page of `session`. `closed` resolves when the page is gone. */
@@ -120,7 +125,13 @@ export async function steerWindow(
     const { windowState } = await read();
     // The browser may have opened it as it last saw one.
     if (windowState !== 'normal' && (windowState !== show || width)) await change({ windowState: 'normal' });
-    if (width && height) await change({ width, height });
+    if (width && height) {
+      const desk = await evaluate(
+        '({ left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight })',
+      );
+      const { left = 0, top = 0 } = await read();
+      await change(fitInto(desk as Area, { left, top, width, height }));
+    }
     if ((await read()).windowState !== show) await change({ windowState: show });
     known = stateOf(await read());
   };
@@ -153,6 +164,14 @@ export async function steerWindow(
     if ((await read()).windowState === 'minimized') await change({ windowState: 'normal' });
     await session.send('Page.bringToFront');
   }
+}
+
+/** Moves and shrinks a window that would reach beyond the screen, where nobody could press its lowest buttons. */
+export function fitInto(desk: Area, { left, top, width, height }: Area): Area {
+  const [right, bottom] = [desk.left + desk.width, desk.top + desk.height];
+  const x = Math.max(desk.left, Math.min(left, right - width));
+  const y = Math.min(top, Math.max(desk.top + TITLE_BAR_HEIGHT, bottom - height));
+  return { left: x, top: y, width: Math.min(width, right - x), height: Math.min(height, bottom - y) };
 }
 
 const stateOf = ({ windowState }: Bounds): WindowState => ({

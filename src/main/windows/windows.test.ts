@@ -7,7 +7,7 @@ import { registerWindowIpc } from './windows';
 
 test('a page that asks before its window is in its place gets the true state', async () => {
   const state = { isMaximized: false, isFullScreen: true };
-  const window: Partial<AppWindow> = { state: async () => state, onState() {}, onClosed() {} };
+  const window: Partial<AppWindow> = { state: async () => state, focus: async () => {}, onState() {}, onClosed() {} };
   let place = (): void => undefined;
   const desktop: Partial<AppWindows> = { open: () => new Promise((done) => (place = () => done(window as AppWindow))) };
   const bridge = new BridgeServer(String);
@@ -26,4 +26,29 @@ test('a page that asks before its window is in its place gets the true state', a
   await vi.waitFor(() =>
     expect(socket.send).toHaveBeenLastCalledWith(JSON.stringify({ number: 1, answer: 1, result: state })),
   );
+});
+
+test('starting the program again brings the main window, also when only a till is left', async () => {
+  const opened: { address: string; focus: () => Promise<void>; close: () => void }[] = [];
+  const open = async (address: string): Promise<AppWindow> => {
+    const closing: (() => void)[] = [];
+    const focus = vi.fn(async () => {});
+    opened.push({ address, focus, close: () => closing.forEach((listener) => listener()) });
+    const window: Partial<AppWindow> = { focus, onState() {}, onClosed: (listener) => void closing.push(listener) };
+    return window as AppWindow;
+  };
+  const desktop: Partial<AppWindows> = { open };
+  const bridge = new BridgeServer(String);
+  const windows = registerWindowIpc({ bridge, desktop: desktop as AppWindows, invite: String, log: createLog([]) });
+  const socket = Object.assign(new EventEmitter(), { send: vi.fn(), close() {} });
+  bridge.connect(socket, { session: 'one', windowId: '1', seen: 0 });
+
+  // An impatient double click starts it twice.
+  await Promise.all([windows.comeForward(), windows.comeForward()]);
+  socket.emit('message', JSON.stringify({ call: { number: 1, channel: 'window:openPosWindow', args: [] }, seen: 0 }));
+  await vi.waitFor(() => expect(opened).toHaveLength(2));
+  opened[0]?.close();
+  await windows.comeForward();
+  expect(opened.map(({ address }) => address)).toEqual(['/?window=1', '/?view=tavo&window=2', '/?window=3']);
+  expect(opened[1]?.focus).not.toHaveBeenCalled();
 });

@@ -17,7 +17,7 @@ interface Options {
 
 /** The program's windows: the main one, and any number of tills. */
 export interface ShopWindows {
-  /** Brings the first window to the front, and opens the main one when there is none. */
+  /** Brings the main window to the front, or opens it: also beside tills that are open. */
   comeForward(): Promise<void>;
   /** Brings the window to the front that a page lives in. */
   focus(caller: Caller): Promise<void>;
@@ -32,21 +32,29 @@ export function registerWindowIpc({ bridge, desktop, invite, log }: Options): Sh
   const sendState = (id: string, state: WindowState): void => {
     for (const page of bridge.callers()) if (page.windowId === id) page.push('window:state', state);
   };
-  const createAppWindow = async (query: string, options: WindowOptions): Promise<void> => {
+  const createAppWindow = async (query: string, options: WindowOptions): Promise<AppWindow> => {
     if (!desktop) throw new Error('There is no window to open here.');
     const id = String(++opened);
     const opening = desktop.open(invite(`/?${query}window=${id}`), options).then((window) => {
       windows.set(id, window);
       window.onClosed(() => windows.delete(id));
       window.onState((state) => sendState(id, state));
+      return window;
     });
     openings.set(
       id,
       opening.catch(() => undefined),
     );
-    await opening.finally(() => openings.delete(id));
+    return opening.finally(() => openings.delete(id));
   };
-  const createWindow = (): Promise<void> => createAppWindow('', MAIN);
+  /** Also while it is still opening. */
+  let main: Promise<AppWindow> | undefined;
+  const createWindow = (): Promise<AppWindow> => {
+    const opening = createAppWindow('', MAIN);
+    const forget = (): void => void (main = undefined);
+    opening.then((window) => window.onClosed(forget), forget);
+    return (main = opening);
+  };
   const windowOf = (caller: Caller): AppWindow | undefined => windows.get(caller.windowId ?? '');
   /** A page runs already while its window is still being put in its place. */
   const steer = async <T>(caller: Caller, work: (window: AppWindow) => Promise<T>): Promise<T | undefined> => {
@@ -72,10 +80,7 @@ export function registerWindowIpc({ bridge, desktop, invite, log }: Options): Sh
   });
 
   return {
-    comeForward: () => {
-      const [first] = windows.values();
-      return first ? first.focus() : createWindow();
-    },
+    comeForward: async () => (await (main ?? createWindow())).focus(),
     focus: async (caller) => windowOf(caller)?.focus(),
     windowOf,
   };

@@ -19,7 +19,7 @@ export function openInMainWindow(key: NavKey): void {
   };
   navigator.locks
     .request(OPEN_LOCK, { signal: asking.signal }, () =>
-      finish('The main window is closed', 'Open it to see this page.'),
+      finish('The main window is closed', 'Start TAVO once more to open it.'),
     )
     .catch(() => undefined);
   channel.onmessage = ({ data }: MessageEvent<Message>) => {
