@@ -1,7 +1,7 @@
 import { Input, makeStyles, tokens } from '@fluentui/react-components';
 import { setDocNumberFormat, useSettings } from '#data/settings/settingsStore';
 import { SETTING_ROW } from '#kit';
-import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { DOC_KINDS, paymentRef } from '#shared/rules/documentKinds';
 import { docNumberFormat } from '#shared/settings/settings';
 import { Caption, Card } from '../parts/layout';
 import { defaultPrefix, digitsOf, previewOf, startNumberOf } from './numberFormats';
@@ -47,6 +47,7 @@ export function DocNumberFormatCard() {
         Set the prefix, starting number, and digit padding used when a new document number is generated for each type.
         Only documents created after a change use the new format.
       </Caption>
+      <Caption>Payments are listed as {paymentRef(1)}, {paymentRef(2)} and so on, whatever their format here.</Caption>
       <table className={styles.table}>
         <thead>
           <tr>
