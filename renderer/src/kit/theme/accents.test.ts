@@ -19,6 +19,11 @@ describe('the shades of an accent', () => {
     expect(getDarkThemeFor('pink')).toBe(getDarkThemeFor('pink'));
   });
 
+  it.each(ACCENT_THEMES)("colour a pressed button in $key's own shade", ({ key, pressed }) => {
+    const themes = [getLightThemeFor(key), getDarkThemeFor(key)];
+    expect(themes.map((theme) => theme.colorBrandBackgroundPressed)).toEqual([pressed, pressed]);
+  });
+
   it('of a grey are greys', () => {
     const ramp = buildRamp({ color: '#808080', hover: '#707070', pressed: '#606060' });
     for (const shade of Object.values(ramp)) expect(shade).toMatch(/^#(..)\1\1$/);

@@ -37,12 +37,18 @@ export const FONT_SCALE_BY_KEY: ReadonlyMap<string, number> = new Map(FONT_SIZES
 export const rampFor = remembered((accentKey): BrandVariants =>
   buildRamp(ACCENT_BY_KEY.get(accentKey) ?? ACCENT_THEMES[0]),
 );
-export const getLightThemeFor = remembered((accentKey): Theme =>
-  withArabicFont(withReadableText(createLightTheme(rampFor(accentKey)))),
-);
+export const getLightThemeFor = remembered((accentKey): Theme => adapt(createLightTheme(rampFor(accentKey))));
 export const getDarkThemeFor = remembered((accentKey): Theme =>
-  withArabicFont(withReadableText(withVisibleTint(createDarkTheme(rampFor(accentKey))))),
+  adapt(withVisibleTint(createDarkTheme(rampFor(accentKey)))),
 );
+
+const adapt = (theme: Theme): Theme => withArabicFont(withReadableText(withPressedShade(theme)));
+
+/** The kit would press buttons in one of the darkest shades, which is all but black. */
+const withPressedShade = (theme: Theme): Theme => ({
+  ...theme,
+  colorBrandBackgroundPressed: theme.colorBrandBackgroundSelected,
+});
 
 /** The colours in which texts and figures stand out. */
 const TEXT_COLORS = [

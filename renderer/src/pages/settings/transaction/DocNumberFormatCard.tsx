@@ -47,7 +47,9 @@ export function DocNumberFormatCard() {
         Set the prefix, starting number, and digit padding used when a new document number is generated for each type.
         Only documents created after a change use the new format.
       </Caption>
-      <Caption>Payments are listed as {paymentRef(1)}, {paymentRef(2)} and so on, whatever their format here.</Caption>
+      <Caption>
+        Payments are listed as {paymentRef(1)}, {paymentRef(2)} and so on, whatever their format here.
+      </Caption>
       <table className={styles.table}>
         <thead>
           <tr>
