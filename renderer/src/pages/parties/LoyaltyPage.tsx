@@ -53,7 +53,12 @@ const useStyles = makeStyles({
     backgroundColor: tokens.colorNeutralBackground1,
   },
   // A short window scrolls rather than squeeze the grid away.
-  points: { flex: '1 0 300px', minHeight: 0 },
+  points: {
+    flex: '1 0 300px',
+    minHeight: 0,
+    // On a phone the settings scroll away, and the points get most of the screen.
+    '@media (max-width: 767px)': { flexBasis: '70vh' },
+  },
   head: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS },
   star: {
     display: 'grid',

@@ -61,7 +61,7 @@ const useStyles = makeStyles({
   },
   words: { flex: '1 1 320px', gap: '4px' },
   centred: { textAlign: 'center' },
-  wholeWidth: { width: '100%', '& > *': { flex: '1 1 0', whiteSpace: 'nowrap' } },
+  wholeWidth: { width: '100%', '& > *': { flex: '1 1 auto', whiteSpace: 'nowrap' } },
 });
 
 export function OnlineStore() {
