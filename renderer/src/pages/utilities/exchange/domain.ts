@@ -8,6 +8,8 @@ export interface ImportExportDomain extends ExportedList {
   dbColumns: readonly ImportColumn[];
   /** What importing a row would do, as the books are now. It writes nothing. */
   resolveRow: (values: RowValues) => ResolvedRow;
+  /** What the user has to know before importing these rows; nothing when all is well. */
+  warningFor?: (rows: readonly RowValues[]) => string | undefined;
   /** What an import does with records of the same name. */
   matching: 'updates' | 'always creates';
 }

@@ -10,6 +10,7 @@ import { writeCsv, writeXlsx } from '#services/spreadsheets/writeFiles';
 import { BOX, EGGS, PIECE, SOAP, TEA } from '#shared/erp/write/testShop';
 import { buildAccountingFile, documentsWithin } from './accounting';
 import { NOT_MAPPED, mappingOf, tableOf } from './columnMatching';
+import type { RowValues } from './domain';
 import { getDomain } from './domains';
 import { runImport } from './runImport';
 
@@ -79,6 +80,13 @@ describe('products', () => {
     const { errors } = await importRows('parties', [{ Name: 'Asif', 'Opening Balance': 'see book' }]);
     expect(errors).toEqual(["Row 1: opening balance 'see book' is not a number"]);
     expect(PARTIES).toEqual(parties);
+  });
+
+  it('are announced when nobody could sell them for want of a unit', async () => {
+    await write({ kind: 'createItem', form: { name: 'Repair', kind: 'service' } });
+    const warningFor = (rows: RowValues[]) => getDomain('products').warningFor?.(rows);
+    expect(warningFor([{ name: 'Salt', unit: 'Piece' }, { name: 'soap' }, { name: 'repair' }, {}])).toBeUndefined();
+    expect(warningFor([{ name: 'Salt', unit: 'Sack' }, { name: 'Rice' }, { name: 'Soap' }])).toMatch(/2 products/);
   });
 
   it('get the stock of the row though they have batches, less what was sold meanwhile', async () => {

@@ -16,6 +16,7 @@ import {
 } from '#data/books';
 import type { ListColumn } from '#kit';
 import { itemEditOf } from '#shared/records/items';
+import { counted } from '#shared/rules/counted';
 import { countIn, moneyIn, numberIn, whyNoNumber } from './cellTexts';
 import { exported, matchOf, type ImportExportDomain, type RowValues } from './domain';
 
@@ -74,6 +75,15 @@ export const PRODUCTS: ImportExportDomain = {
     // With the batches of before, the host would take the stock from their quantities, and not from the row.
     const edit = { ...itemEditOf(item, form), batchesWas: [] };
     return { action: 'update', op: { kind: 'updateItem', id: item.id, form: edit } };
+  },
+  warningFor(rows) {
+    const unsaleable = rows.filter(({ name = '', unit = '' }) => {
+      const [item] = getItemsByName(name);
+      return name.trim() !== '' && item?.kind !== 'service' && unitIdOf(unit, item) === null;
+    });
+    return unsaleable.length > 0
+      ? `Without a unit that the shop knows, ${counted(unsaleable.length, 'product')} can't be sold. Import the units on their tab first, and name one for each product in the column Unit.`
+      : undefined;
   },
   ...exported({ columns: COLUMNS, id: ({ id }) => id, records: () => ITEMS, useVersion: useNames }),
 };

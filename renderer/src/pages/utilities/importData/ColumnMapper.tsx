@@ -1,5 +1,15 @@
 import { useMemo, useState } from 'react';
-import { Badge, Button, Checkbox, Field, ProgressBar, makeStyles, tokens } from '@fluentui/react-components';
+import {
+  Badge,
+  Button,
+  Checkbox,
+  Field,
+  MessageBar,
+  MessageBarBody,
+  ProgressBar,
+  makeStyles,
+  tokens,
+} from '@fluentui/react-components';
 import { ArrowDownloadRegular, ArrowImportRegular } from '@fluentui/react-icons';
 import { formatNum, useBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
@@ -133,6 +143,11 @@ function Preview({ domain, table, mapping }: PreviewProps) {
     // eslint-disable-next-line react-hooks/exhaustive-deps -- the version stands for the books
     [domain, table, mapping, version],
   );
+  const warning = useMemo(
+    () => domain.warningFor?.(table.rows.map((row) => valuesOf(row, mapping))),
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- the version stands for the books
+    [domain, table, mapping, version],
+  );
   return (
     <>
       <Caption>
@@ -141,6 +156,11 @@ function Preview({ domain, table, mapping }: PreviewProps) {
       <div className={styles.preview} style={{ height: rows.length > 0 ? (rows.length + 1) * ROW_HEIGHT : undefined }}>
         <TavoDataGrid columns={columns} rows={rows} emptyText="No rows detected" />
       </div>
+      {warning && (
+        <MessageBar intent="warning" layout="multiline">
+          <MessageBarBody>{warning}</MessageBarBody>
+        </MessageBar>
+      )}
     </>
   );
 }
