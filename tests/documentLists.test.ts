@@ -68,6 +68,7 @@ it('converts an order whose party is gone for the party that it asks for', async
 
   await openListPage(office, 'Sale', 'Sale Order');
   await expect.poll(() => rowsInGrid(office)).toEqual(['01/03/2025 | SO-1 | Gone | Rs 250 | Open']);
+  expect(await summary()).toEqual(['Total Sale Orders', 'Rs 250']);
   await chooseForRow(office, 'SO-1', 'Convert to Sale');
   await dialog().getByRole('combobox', { name: 'Party' }).click();
   await office.getByRole('option', { name: 'Asif' }).click();
