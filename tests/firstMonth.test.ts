@@ -450,7 +450,7 @@ describe('the first month of a shop', { retry: 0, timeout: 300_000 }, () => {
     await addLine(till, EGGS, { Qty: '2' });
     await addLine(till, TEA, { Qty: '4' });
     await till.getByPlaceholder('Search party by name / phone').fill('Nadia');
-    await till.getByRole('option').first().click();
+    await till.getByRole('option', { name: '+ Add New Party' }).click();
     const nadia = { 'Phone Number': '3017654321', Email: 'nadia@example.com', 'Billing Address': 'Hall Road' };
     await fill({ 'Party Name': 'Nadia', ...nadia, 'Opening Balance': '0' }, dialog(till));
     await finish('Save', till);
