@@ -1,6 +1,7 @@
 import { useEffect, useSyncExternalStore } from 'react';
 import { historyOf } from '#shared/erp/read/snapshot';
 import { messageOf } from '#shared/errors';
+import { totalBetween } from './days';
 import { BANK_ACCOUNTS, LOAN_ACCOUNTS, applyHydration, txnsByKind } from './mirror';
 import { readHistory } from './slices';
 import { bump } from './versions';
@@ -38,8 +39,9 @@ export function loadHistory(): Promise<void> {
     { kind: 'all' },
     (records) => {
       applyHydration(historyOf(records, { bankAccounts: BANK_ACCOUNTS, loanAccounts: LOAN_ACCOUNTS }));
-      // Every list of documents and the search begin with this index, which takes a moment in a large shop.
+      // Lists of documents, the search and the home page begin with these indexes, which take a moment in a large shop.
       txnsByKind('sale-invoices');
+      totalBetween('sale-invoices', {});
       set({ kind: 'whole' });
       bump();
       for (const prepare of preparations) prepare();
