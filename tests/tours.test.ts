@@ -215,6 +215,15 @@ it('begins a tour by itself once, and never over a dialog or when it is turned o
   expect(await tip.count()).toBe(0);
 });
 
+it('leaves those alone who already fill in the page', async () => {
+  await showToursExcept('home');
+  await button('Home').click();
+  await openListPage(office, 'Grow Your Business', 'Business Profile Manager');
+  await office.getByRole('textbox', { name: 'Address' }).pressSequentially('Shop 12', { delay: 20 });
+  await office.waitForTimeout(1500);
+  expect(await stepShown(office)).toBeNull();
+});
+
 it('waits for a page that is slow to come', async () => {
   const page = await shop.program.openPage();
   await page.emulateMedia({ reducedMotion: 'reduce' });

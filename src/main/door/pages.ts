@@ -38,6 +38,8 @@ export async function servePages(isDevelopment: boolean): Promise<Pages> {
 export const builtPages = (folder: string) =>
   sirv(folder, {
     single: true,
+    // Looks at the disk each time: a build beside a running program replaces files, and a page would wait for ever.
+    dev: true,
     setHeaders: (response, path) =>
       void response.setHeader(
         'cache-control',

@@ -1,4 +1,4 @@
-import { mkdtemp, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
@@ -39,6 +39,15 @@ test('changes that come together all reach the file, and a reset drops everythin
   });
   await settings.resetSettings();
   expect(open().getSettings()).toEqual(HOST_DEFAULTS);
+});
+
+test('a change that could not be saved is not in effect either', async () => {
+  const settings = open();
+  await settings.setSettings({ backup: { frequency: 'weekly' } });
+  await rm(join(folder, 'settings.json'));
+  await mkdir(join(folder, 'settings.json', 'in the way'), { recursive: true });
+  await expect(settings.setSettings({ backup: { autoEnabled: false } })).rejects.toThrow();
+  expect(settings.getSettings().backup).toEqual({ frequency: 'weekly' });
 });
 
 test('typed changes count at once and share a write, which the end of the pause or of the program starts', async () => {

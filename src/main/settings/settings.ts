@@ -38,7 +38,17 @@ export function openSettings(dataFolder: string, log: Log, clock: Clock = system
   const joined = joinWrites(clock, () => keep(current));
   return {
     getSettings: () => current,
-    setSettings: (patch) => keep(mergeIn(current, patch)),
+    async setSettings(patch) {
+      const before = current;
+      const next = mergeIn(current, patch);
+      try {
+        return await keep(next);
+      } catch (error) {
+        // The caller hears that nothing was saved, so nothing may go on with it, nor save it later.
+        if (current === next) current = before;
+        throw error;
+      }
+    },
     setSettingsJoined(patch) {
       current = mergeIn(current, patch);
       return joined.ask();

@@ -18,22 +18,35 @@ const useStyles = makeStyles({
 
 /** A break of less than this passes unseen. */
 const PATIENCE_MS = 700;
+/** By then the program may have ended for good. */
+const GONE_MS = 10_000;
+
+const COMES_BACK = 'The connection to TAVO was lost. It comes back by itself; what you typed stays here.';
+const START_AGAIN =
+  "TAVO doesn't answer. If it has stopped, start it again and leave this page open: what you typed stays here.";
 
 /** Says that the program doesn't answer, until it does again. */
 export function ConnectionNotice() {
   const styles = useStyles();
   const lost = useConnectionState() === 'lost';
-  const [shown, setShown] = useState(false);
+  const [notice, setNotice] = useState<string>();
   useEffect(() => {
-    const timer = setTimeout(() => setShown(lost), lost ? PATIENCE_MS : 0);
-    return () => clearTimeout(timer);
+    if (!lost) return undefined;
+    const timers = [
+      setTimeout(() => setNotice(COMES_BACK), PATIENCE_MS),
+      setTimeout(() => setNotice(START_AGAIN), GONE_MS),
+    ];
+    return () => {
+      timers.forEach(clearTimeout);
+      setNotice(undefined);
+    };
   }, [lost]);
-  if (!shown) return null;
+  if (!notice) return null;
   return (
     <MessageBar intent="warning" className={styles.notice} role="status">
       <MessageBarBody className={styles.body}>
         <Spinner size="tiny" />
-        The connection to TAVO was lost. It comes back by itself; what you typed stays here.
+        {notice}
       </MessageBarBody>
     </MessageBar>
   );

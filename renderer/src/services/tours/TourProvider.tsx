@@ -57,15 +57,24 @@ export function TourProvider({ activeKey, readyToLaunch = true, children }: Tour
     lastConsidered.current = tourKey;
     // Whoever leaves a page in the middle of its tour has something to do.
     if (isPlaying.current) return undefined;
+    // Whoever fills in the page already needs no guide, and would type on into the tip.
+    let isFillingIn = false;
+    const noteTyping = ({ target }: Event): void => {
+      isFillingIn ||= target instanceof Element && !target.closest('[aria-modal=true]');
+    };
+    window.addEventListener('input', noteTyping);
     const launch = (): void => {
       const { auto, seen } = getSettings().tour;
-      if (auto === false || seen[tourKey] || isPlaying.current) return;
+      if (auto === false || seen[tourKey] || isPlaying.current || isFillingIn) return;
       if (isPageLoading() || isPageCovered()) wait();
       else startTour();
     };
     const wait = (): void => void (pendingStart.current = setTimeout(launch, START_MS));
     wait();
-    return () => clearTimeout(pendingStart.current);
+    return () => {
+      clearTimeout(pendingStart.current);
+      window.removeEventListener('input', noteTyping);
+    };
   }, [tourKey, readyToLaunch, startTour]);
   useEffect(() => {
     isPlaying.current = playing !== undefined;

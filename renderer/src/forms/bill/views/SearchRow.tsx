@@ -3,7 +3,7 @@ import { Input, makeStyles, tokens } from '@fluentui/react-components';
 import { DatePicker } from '@fluentui/react-datepicker-compat';
 import { useBooks } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
-import { formatDateValue, parseDateStr, parseTypedDate, PickBox } from '#kit';
+import { formatDateValue, parseDateStr, parseTypedDate, PickBox, useToday } from '#kit';
 import { CameraButton } from '#services/scanning/CameraButton';
 import { dateOf, mayTypeDate } from '../draft';
 import { matchedItems } from '../lookups';
@@ -135,6 +135,8 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBox
 function BillDate() {
   const styles = useStyles();
   const entry = useBillEntry();
+  // A bill that stays open over midnight is saved with the new day.
+  useToday();
   // The bill tells of every change of the settings too.
   const date = useBill(({ draft }) => dateOf(draft, entry.kind));
   const mayBackdate = useBill(() => mayTypeDate(entry.kind));

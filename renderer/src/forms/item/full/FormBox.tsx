@@ -1,5 +1,5 @@
 import { Field, Input, makeStyles, type InputProps } from '@fluentui/react-components';
-import type { Ref } from 'react';
+import { useState, type Ref } from 'react';
 import type { ItemSettings } from '#data/settings/itemSettings';
 import type { FormProblem, ItemFormState, TextField } from './itemForm';
 import { TYPING } from './typing';
@@ -34,10 +34,20 @@ export function FormBox({ of, field, label, hint, required, takes, onType, class
   const styles = useStyles();
   const { form, change, invalid } = of;
   const isNumber = takes === 'amount' || takes === 'signedAmount';
+  const [hasDropped, setHasDropped] = useState(false);
   const store = onType ?? ((text: string) => change({ [field]: text }));
+  // Without a word, "Tea 250g" would just turn into "Tea g".
+  const taught = takes === 'words' && hasDropped ? 'Takes the letters A to Z and spaces only' : undefined;
   return (
     <div className={className}>
-      <Field label={label} hint={hint} required={required} className={styles.field}>
+      <Field
+        label={label}
+        hint={hint}
+        required={required}
+        className={styles.field}
+        validationState={taught ? 'warning' : 'none'}
+        validationMessage={taught}
+      >
         <Input
           autoComplete="off"
           {...(isNumber && { inputMode: 'decimal', placeholder: '0' })}
@@ -45,7 +55,11 @@ export function FormBox({ of, field, label, hint, required, takes, onType, class
           {...box}
           aria-invalid={invalid === field}
           value={form[field]}
-          onChange={(_, { value }) => store(takes ? TYPING[takes](form[field], value) : value)}
+          onChange={(_, { value }) => {
+            const taken = takes ? TYPING[takes](form[field], value) : value;
+            setHasDropped((had) => taken !== value || (had && value !== ''));
+            store(taken);
+          }}
         />
       </Field>
     </div>

@@ -55,7 +55,14 @@ export function ExpensesPage() {
       <Button icon={addCategory.icon} onClick={addCategory.onClick}>
         {addCategory.label}
       </Button>
-      <Button appearance="primary" icon={<AddRegular />} disabled={!selected} data-tour="page-add" onClick={onAdd}>
+      <Button
+        appearance="primary"
+        icon={<AddRegular />}
+        disabled={!selected}
+        title={selected ? undefined : 'Add a category first'}
+        data-tour="page-add"
+        onClick={onAdd}
+      >
         Add Expense
       </Button>
     </div>
