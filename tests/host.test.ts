@@ -201,14 +201,20 @@ describe.skipIf(!canShow)('with a display', () => {
     await program.start(process.env.DISPLAY);
     const [main] = await program.windows(1);
     await passWelcome(main!);
-    await main!.getByRole('button', { name: 'POS' }).click();
+    await main!.getByRole('button', { name: 'POS' }).dblclick();
     await program.windows(2);
+    // A third click so soon would count as part of the double click.
+    await main!.waitForTimeout(500);
     await main!.getByRole('button', { name: 'POS' }).click();
     const tills = (await program.windows(3)).filter((window) => window !== main);
     for (const till of tills) await till.getByPlaceholder(/^Scan or enter barcode/).waitFor();
-    const reloads = (till: Page) =>
-      till.evaluate(() => dispatchEvent(new KeyboardEvent('keydown', { key: 'r', ctrlKey: true, cancelable: true })));
-    expect(await Promise.all(tills.map(reloads))).toEqual([false, false]);
+    const browserKeys = (till: Page) =>
+      till.evaluate(() =>
+        [{ key: 'r', ctrlKey: true }, { key: 'F7' }].map((keys) =>
+          dispatchEvent(new KeyboardEvent('keydown', { ...keys, cancelable: true })),
+        ),
+      );
+    expect((await Promise.all(tills.map(browserKeys))).flat()).toEqual([false, false, false, false]);
     await main!.close();
     for (const till of tills) await till.close();
     expect(await program.ended()).toBe(0);

@@ -43,6 +43,8 @@ export function watchBrowserKeys(isShortcut: (event: KeyboardEvent) => boolean):
     const keys = acceleratorFromEvent(event);
     // The browser takes back only its own zoom.
     if (keys === 'CmdOrCtrl+0') setZoom(1);
+    // The browser would ask about a text cursor, in a dialog that swallows scans.
+    if (keys === 'F7') event.preventDefault();
     // In a window of the program, a slip of the finger would throw away the cart.
     if (RELOAD_KEYS.includes(keys) && !mayReload) event.preventDefault();
   };
