@@ -67,7 +67,8 @@ async function addExpense(item: string, amount: string, choices: Record<string, 
 
 it('lets no money go to a bank while there is none', async () => {
   await open('Cheques');
-  await button('Add Cheque').click();
+  // The second half of a double click lands beside the dialog that the first one opened.
+  await button('Add Cheque').dblclick();
   await box('Amount').fill('5000');
   await finish('Add Cheque', 'Done');
   await expectSummary('Open Cheques Rs 5,000 Received: Rs 5,000 Issued: Rs 0');

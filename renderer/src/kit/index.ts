@@ -15,6 +15,7 @@ export { PlainDialog } from './dialogs/PlainDialog';
 export { useDangerStyle } from './dialogs/ActionFrame';
 export { reasonOf, useAction } from './dialogs/runAction';
 export { ReturnFocus, isDialogOpen, useOpener } from './dialogs/dialogFocus';
+export { isSecondClick } from './dialogs/secondClick';
 export { useEnterToAdvance } from './dialogs/enterToAdvance';
 export { useLazyMount } from './dialogs/useLazyMount';
 export { useTarget } from './dialogs/useTarget';

@@ -21,7 +21,7 @@ import {
 import { ArrowUpRegular, DocumentRegular, FolderRegular } from '@fluentui/react-icons';
 import { useCallback, useEffect, useState } from 'react';
 import type { FolderListing, PageDialog } from '#bridge/channels';
-import { reasonOf } from '#kit';
+import { isSecondClick, reasonOf } from '#kit';
 
 type Entry = FolderListing['entries'][number];
 
@@ -101,7 +101,7 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
     : [];
 
   return (
-    <Dialog open onOpenChange={(_event, { open }) => !open && onAnswer([])}>
+    <Dialog open onOpenChange={(event, { open }) => !open && !isSecondClick(event) && onAnswer([])}>
       <DialogSurface>
         <DialogBody>
           <DialogTitle>{TITLES[mode]}</DialogTitle>

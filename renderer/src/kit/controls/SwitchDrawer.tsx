@@ -14,6 +14,7 @@ import {
 } from '@fluentui/react-components';
 import { ArrowLeftRegular, DismissRegular, InfoRegular } from '@fluentui/react-icons';
 import { ReturnFocus, useOpener } from '../dialogs/dialogFocus';
+import { isSecondClick } from '../dialogs/secondClick';
 
 const useStyles = makeStyles({
   drawer: { width: '410px', maxWidth: '100vw' },
@@ -53,7 +54,7 @@ export function SwitchDrawer({ open, onOpenChange, title, onBack, footer, childr
       position="end"
       className={styles.drawer}
       open={open}
-      onOpenChange={(_, next) => onOpenChange(next.open)}
+      onOpenChange={(event, next) => !isSecondClick(event) && onOpenChange(next.open)}
     >
       <DrawerHeader>
         <DrawerHeaderTitle action={close} heading={{ className: styles.title }}>

@@ -11,6 +11,7 @@ import {
 } from '@fluentui/react-components';
 import { ReturnFocus, useOpener } from './dialogFocus';
 import { useAction, type Action } from './runAction';
+import { isSecondClick } from './secondClick';
 
 interface ActionFrameProps {
   open: boolean;
@@ -46,7 +47,10 @@ export function ActionFrame({ open, onOpenChange, maxWidth, children }: ActionFr
   const busy = useRef(false);
   const opening = useOpenings(open);
   return (
-    <Dialog open={open} onOpenChange={(_, { open: next }) => !busy.current && onOpenChange(next)}>
+    <Dialog
+      open={open}
+      onOpenChange={(event, { open: next }) => !busy.current && !isSecondClick(event) && onOpenChange(next)}
+    >
       <DialogSurface className={styles.surface} style={{ maxWidth: `min(${maxWidth}px, calc(100vw - 32px))` }}>
         <Running key={opening} open={open} busy={busy}>
           {children}

@@ -1,6 +1,7 @@
 import { Button, Dialog, DialogSurface, makeStyles, tokens } from '@fluentui/react-components';
 import { DismissRegular } from '@fluentui/react-icons';
 import { ReturnFocus, useOpener } from './dialogFocus';
+import { isSecondClick } from './secondClick';
 
 interface ImagePreviewDialogProps {
   open: boolean;
@@ -41,7 +42,7 @@ export function ImagePreviewDialog({ open, onOpenChange, src, alt = '' }: ImageP
   const opener = useOpener(open);
   if (!src) return null;
   return (
-    <Dialog open={open} onOpenChange={(_, data) => onOpenChange(data.open)}>
+    <Dialog open={open} onOpenChange={(event, data) => !isSecondClick(event) && onOpenChange(data.open)}>
       <DialogSurface className={styles.surface} aria-label={alt || 'Picture'}>
         <img src={src} alt={alt} className={styles.image} />
         <Button

@@ -13,6 +13,7 @@ import {
 import { DataBarVerticalRegular, DismissRegular } from '@fluentui/react-icons';
 import { counted } from '#shared/rules/counted';
 import { ReturnFocus } from '../dialogs/dialogFocus';
+import { isSecondClick } from '../dialogs/secondClick';
 import { rowsOf, type GridColumn, type RowSource } from '../grid/gridModel';
 import { labelText } from '../grid/labelText';
 import { useResponsiveLayout } from '../window/layout';
@@ -73,7 +74,7 @@ export function Visualizer({ title = 'Data', columns, rows: source, opener, onCl
     setChoices({ measure: chosen.measure.key, groupBy: chosen.groupBy.key });
 
   return (
-    <Dialog open onOpenChange={onClose}>
+    <Dialog open onOpenChange={(event) => !isSecondClick(event) && onClose()}>
       <DialogSurface className={mergeClasses(styles.surface, styles[layout])} aria-label={`Visualize ${title}`}>
         <div className={styles.header}>
           <div>

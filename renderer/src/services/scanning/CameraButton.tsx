@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { Button, Dialog, DialogSurface, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
 import { BarcodeScannerRegular } from '@fluentui/react-icons';
-import { ReturnFocus, notify, useOpener } from '#kit';
+import { ReturnFocus, isSecondClick, notify, useOpener } from '#kit';
 import { createCameraScan } from './index';
 
 const useStyles = makeStyles({
@@ -57,7 +57,7 @@ export function CameraButton({ onScan }: { onScan: (code: string) => void }) {
         />
       </Tooltip>
       {scannerOpen && (
-        <Dialog open onOpenChange={scan.stopScanner}>
+        <Dialog open onOpenChange={(event) => !isSecondClick(event) && scan.stopScanner()}>
           <DialogSurface aria-label="Scan barcode" className={styles.overlay} backdrop={{ className: styles.backdrop }}>
             <div className={styles.picture}>
               <video ref={scan.attach} className={styles.video} muted playsInline />

@@ -16,6 +16,7 @@ import {
 } from '@fluentui/react-components';
 import { BarcodeScannerRegular, ErrorCircleFilled, TagRegular, WarningFilled } from '@fluentui/react-icons';
 import { formatNum, formatRs } from '#data/books';
+import { isSecondClick } from '#kit';
 import { priceQuestionTexts, type PriceChange } from '../priceChanges';
 
 const useStyles = makeStyles({
@@ -60,7 +61,11 @@ function Notice({ open, onDismiss, title, look, icon, children, buttons, onSubmi
     onSubmit?.();
   };
   return (
-    <Dialog modalType={look === 'question' ? 'modal' : 'alert'} open={open} onOpenChange={onDismiss}>
+    <Dialog
+      modalType={look === 'question' ? 'modal' : 'alert'}
+      open={open}
+      onOpenChange={(event) => !isSecondClick(event) && onDismiss()}
+    >
       <DialogSurface className={styles.surface}>
         <form onSubmit={submit}>
           <DialogBody>
