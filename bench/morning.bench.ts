@@ -26,9 +26,9 @@ const SALES_IN_A_ROW = 5;
 async function morningIn({ start, printer }: InstalledShop): Promise<Morning> {
   const receipts: number[] = [];
   const serve = async (till: Page, firstItem: number): Promise<number> => {
-    const printed = printer.receipts.length;
+    const printed = printer.arrivals.length;
     const { time, savedAt } = await sell(till, firstItem);
-    receipts.push((await until('the receipt is printed', async () => printer.receipts[printed])) - savedAt);
+    receipts.push((await until('the receipt is printed', async () => printer.arrivals[printed])) - savedAt);
     return time;
   };
   const serveQueue = async (till: Page): Promise<number> => {

@@ -7,18 +7,25 @@ export interface NetworkPrinter {
   /** As it is typed into the settings. */
   address: string;
   jobs: Buffer[];
+  /** When each job had arrived whole, by `performance.now()`. */
+  arrivals: number[];
   close(): void;
 }
 
 export async function startNetworkPrinter(): Promise<NetworkPrinter> {
   const jobs: Buffer[] = [];
+  const arrivals: number[] = [];
   const server = createServer((socket) => {
     const parts: Buffer[] = [];
     socket.on('data', (part) => parts.push(part));
-    socket.on('end', () => parts.length > 0 && jobs.push(Buffer.concat(parts)));
+    socket.on('end', () => {
+      if (parts.length === 0) return;
+      arrivals.push(performance.now());
+      jobs.push(Buffer.concat(parts));
+    });
     socket.on('error', () => undefined);
   }).listen(0, '127.0.0.1');
   await once(server, 'listening');
   const { port } = server.address() as AddressInfo;
-  return { jobs, port, address: `127.0.0.1:${port}`, close: () => server.close() };
+  return { jobs, arrivals, port, address: `127.0.0.1:${port}`, close: () => server.close() };
 }

@@ -9,19 +9,19 @@ import { databasePath } from '#main/db/database';
 import { flush } from '#platform/files';
 import { openTestDisplay } from '#platform/testDisplay';
 import { findBrowser } from '../../tests/browser';
+import { startNetworkPrinter, type NetworkPrinter } from '../../tests/networkPrinter';
 import { ADDRESS, startProgram, type Program } from '../../tests/program';
 import { signInOwner } from '../../tests/shop';
 import { acceptFunctions } from '../inPage';
 import { shopFile } from '../shops/shopFile';
 import type { ShopSize } from '../shops/trade';
-import { openPrinter, type Printer } from './printer';
 import { until } from './until';
 
 /** A shop whose program isn't running. Each start is a morning like any other. */
 export interface InstalledShop {
   size: ShopSize;
   databaseFile: string;
-  printer: Printer;
+  printer: NetworkPrinter;
   start(): Promise<RunningShop>;
   remove(): Promise<void>;
 }
@@ -64,7 +64,7 @@ async function installShop(size: ShopSize): Promise<InstalledShop> {
   const file = await shopFile(size);
   const screen = await openTestDisplay();
   const display = screen && process.env.DISPLAY;
-  const printer = await openPrinter();
+  const printer = await startNetworkPrinter();
   const program = await startProgram({ display, env: { NODE_OPTIONS: `--import ${PROBE}` } });
   const databaseFile = databasePath(program.dataFolder);
   let browser: Browser | undefined;
@@ -157,7 +157,7 @@ async function windowIn(browser: Browser, known: readonly Page[]): Promise<Page>
 }
 
 /** What the owner did on the first day: sign in, and add the receipt printer. */
-async function setUp(program: Program, office: Page, { address }: Printer): Promise<void> {
+async function setUp(program: Program, office: Page, { address }: NetworkPrinter): Promise<void> {
   const driver = await chromium.connectOverCDP(office.browser().wsEndpoint());
   const page = driver
     .contexts()[0]

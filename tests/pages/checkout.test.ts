@@ -147,6 +147,19 @@ it('picks a party for who types faster than the list shows, and keeps a list tha
   expect(await list?.evaluate((shown) => shown.isConnected)).toBe(true);
 });
 
+it('leaves the keyboard to who has gone on from a quantity, however busy the computer is', async () => {
+  await open();
+  await scanFirst('soap');
+  await page.evaluate(() => {
+    window.requestAnimationFrame = (paint) => Number(setTimeout(paint, 300));
+  });
+  await page.getByLabel('Qty').first().press('Enter');
+  const party = page.getByPlaceholder('Search party by name / phone');
+  await party.fill('Nadia');
+  await page.waitForTimeout(500);
+  expect(await party.evaluate((box) => box === document.activeElement)).toBe(true);
+});
+
 it('asks one thing after another about what is scanned into an open form', async () => {
   await open({
     settings: { checks: { ai_serialTracking: true } },

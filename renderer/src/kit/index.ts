@@ -12,10 +12,10 @@ export { ConfirmDialog, type ConfirmDialogProps } from './dialogs/ConfirmDialog'
 export { FeedbackDialog } from './dialogs/FeedbackDialog';
 export { FormDialog } from './dialogs/FormDialog';
 export { PlainDialog } from './dialogs/PlainDialog';
+export { DialogFrame } from './dialogs/DialogFrame';
 export { useDangerStyle } from './dialogs/ActionFrame';
 export { reasonOf, useAction } from './dialogs/runAction';
 export { ReturnFocus, isDialogOpen, useOpener } from './dialogs/dialogFocus';
-export { isSecondClick } from './dialogs/secondClick';
 export { useEnterToAdvance } from './dialogs/enterToAdvance';
 export { useLazyMount } from './dialogs/useLazyMount';
 export { useTarget } from './dialogs/useTarget';

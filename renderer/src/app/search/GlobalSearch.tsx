@@ -9,7 +9,6 @@ import { isDialogOpen } from '#kit';
 import { acceleratorFromEvent } from '#shared/shortcuts/accelerator';
 import { getSuggestedPages, searchEverything, type SearchHit } from './searchEverything';
 import { SearchPanel, type PanelRow } from './SearchPanel';
-import { usePreparedSearch } from './usePreparedSearch';
 import { useSearchBox } from './useSearchBox';
 
 const useStyles = makeStyles({
@@ -33,9 +32,7 @@ export function GlobalSearch({
   const [active, setActive] = useState<string>();
   const { canForNavKey } = usePermissions();
   const books = useErpVersion();
-  const hasHistory = isHistoryLoaded();
-  // The index is made as soon as there is a history, and follows the books only while somebody searches.
-  const withHistory = usePreparedSearch(hasHistory, open ? books : undefined) && hasHistory;
+  const withHistory = isHistoryLoaded();
 
   useEffect(() => {
     if (!catchesCtrlF) return undefined;
@@ -119,8 +116,8 @@ export function GlobalSearch({
           label="Search results"
           groups={groups}
           active={active}
-          empty={withHistory ? `No matches for “${query}”` : hasHistory && 'Searching…'}
-          note={!hasHistory && query.trim() && <HistoryNote />}
+          empty={withHistory && `No matches for “${query}”`}
+          note={!withHistory && query.trim() && <HistoryNote />}
           onPick={pick}
           onPoint={(row) => setActive(row.key)}
           style={{ insetBlockStart: 'calc(100% + 6px)', maxHeight: 'min(420px, 60vh)', zIndex: 500 }}

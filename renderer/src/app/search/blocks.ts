@@ -4,20 +4,21 @@ import { firstIndex } from '#shared/firstIndex';
 const KEYS_IN_A_BLOCK = 1024;
 
 /**
- * Makes a way to walk a list, which stands in ascending order of its keys, as blocks of neighbouring rows. A block is made
- * when the walk reaches it, and again only when it holds other rows: the mirror replaces a record that changes, so
+ * Makes a way to cut a list, which stands in ascending order of its keys, into blocks of neighbouring rows. A block is made
+ * again only when it holds other rows: the mirror replaces a record that changes, so
  * `blockOf` may read nothing but the rows. Blocks are cut by key, not by place, so a deleted row disturbs only its own.
  */
 export function createBlocks<Row extends object, Block extends { rows: readonly Row[] }>(
   keyOf: (row: Row) => number,
   blockOf: (rows: readonly Row[]) => Block,
-): (rows: readonly Row[]) => Generator<{ block: Block; isNew: boolean }> {
+): (rows: readonly Row[]) => Block[] {
   // By its first row, so that a block is freed with its rows when the books are loaded anew.
   const blocks = new WeakMap<Row, Block>();
 
   const numberOf = (row: Row | undefined): number => (row ? Math.floor(keyOf(row) / KEYS_IN_A_BLOCK) : Infinity);
 
-  return function* (rows) {
+  return (rows) => {
+    const cut: Block[] = [];
     let start = 0;
     for (let first = rows[0]; first; first = rows[start]) {
       const number = numberOf(first);
@@ -33,8 +34,9 @@ export function createBlocks<Row extends object, Block extends { rows: readonly 
           );
       blocks.set(first, block);
       start += block.rows.length;
-      yield { block, isNew: !isKept };
+      cut.push(block);
     }
+    return cut;
   };
 }
 

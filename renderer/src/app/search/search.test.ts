@@ -16,7 +16,7 @@ import type { BookChanges } from '#shared/erp/delta';
 import { noBooks, type ErpSnapshot } from '#shared/erp/snapshot';
 import type { ItemRow } from '#shared/records/items';
 import type { PartyRow } from '#shared/records/parties';
-import { getSuggestedPages, prepareSearch, searchEverything } from './searchEverything';
+import { getSuggestedPages, searchEverything } from './searchEverything';
 import { SETTINGS_SEARCH_INDEX, searchSettings } from './searchSettings';
 import { createTextIndex, matchScore } from './textIndex';
 
@@ -206,7 +206,7 @@ describe('the index', () => {
     );
   });
 
-  it('is made in steps, and after a sale only its neighbours are read again', () => {
+  it('reads only the neighbours of a sale again', () => {
     let reads = 0;
     const counted = (key: number) => ({
       id: key,
@@ -218,19 +218,16 @@ describe('the index', () => {
     });
     fill({ ledger: Array.from({ length: 50_000 }, (_, place) => counted(place + 1)) });
     expect(searchEverything('inv-4', 14, undefined, false)).toEqual([]);
-    const steps = prepareSearch();
-    steps.next();
-    expect(reads).toBeLessThan(20_000);
+    found('inv-');
+    expect(reads).toBeGreaterThan(50_000);
 
-    // A document goes while the index is being made.
+    reads = 0;
     change({ ledger: { sales: { gone: [1, 40_000] } } });
-    expect([...steps]).not.toEqual([]);
     expect(found('inv-4000', 2)).toEqual(['98 Sale Invoices: INV-4000 — ', '68 Sale Invoices: INV-40001 — ']);
+    expect(reads).toBeLessThan(5000);
 
     change({ ledger: { sales: { put: [testTxn('sale-invoices', 50_001, { ref: 'INV-0' })] } } });
     reads = 0;
-    expect([...prepareSearch()]).toEqual([]);
-    expect(reads).toBeLessThan(1100);
     expect(found('inv-', 2)).toEqual(['68 Sale Invoices: INV-0 — ', '68 Sale Invoices: INV-10 — ']);
     expect(reads).toBeLessThan(5000);
   });

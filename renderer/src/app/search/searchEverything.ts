@@ -91,25 +91,6 @@ const settingHit = ({ category, categoryLabel, label }: ReturnType<typeof search
   intent: { type: 'setting', category, label },
 });
 
-/** About ten milliseconds of work: short enough for a key or a scan not to wait. */
-const RECORDS_IN_A_STEP = 16_000;
-
-/**
- * Indexes what is new in the books, so that no search has to, and pauses after each step. A change of the books between
- * two steps does no harm, as every search looks for changes itself.
- */
-export function* prepareSearch(): Generator<void> {
-  let taken = 0;
-  for (const { prepare } of SOURCES) {
-    for (const records of prepare()) {
-      taken += records;
-      if (taken < RECORDS_IN_A_STEP) continue;
-      taken = 0;
-      yield;
-    }
-  }
-}
-
 const idOf = ({ id }: { id: number }): number => id;
 
 type Doc = LedgerTxnRow | NonLedgerDocRow;
@@ -239,5 +220,5 @@ const SOURCES: readonly IndexedSource[] = [
 ];
 
 prepareWithHistory(() => {
-  for (const _ of prepareSearch());
+  for (const { open } of SOURCES) open();
 });

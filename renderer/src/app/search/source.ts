@@ -44,8 +44,6 @@ interface Source<Row extends object> {
 export interface IndexedSource {
   navKey: NavKey;
   isHistory: boolean;
-  /** Brings the index up to date block by block, and tells after each how many records it took in. */
-  prepare: () => Iterable<number>;
   /** Brings the index up to date at once, and answers the way to search it as it is then. */
   open: () => (query: string, findNames: NameFinder, ranking: Ranking, withHistory: boolean) => void;
 }
@@ -83,28 +81,15 @@ export function source<Row extends object>(kind: Source<Row>): IndexedSource {
   const blocksOf = createBlocks(keyOf, blockOf);
   /** Until the books change, nobody has to look for changes. */
   let current: ReturnType<typeof blockOf>[] | undefined;
-  let changes = 0;
   subscribe(() => {
     current = undefined;
-    changes++;
   });
 
   return {
     navKey,
     isHistory: kind.isHistory ?? false,
-    *prepare() {
-      if (current) return;
-      const changesBefore = changes;
-      const blocks = [];
-      // A copy, as the mirror may change while the walk pauses.
-      for (const { block, isNew } of blocksOf([...rows()])) {
-        blocks.push(block);
-        if (isNew) yield block.rows.length;
-      }
-      if (changes === changesBefore) current = blocks;
-    },
     open() {
-      const blocks = (current ??= Array.from(blocksOf(rows()), ({ block }) => block));
+      const blocks = (current ??= blocksOf(rows()));
       return (query, findNames, ranking, withHistory) => {
         for (const block of blocks) {
           // "inv" is in every sale. Comparing all their labels would take longer than the rest of the search.

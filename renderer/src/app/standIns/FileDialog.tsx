@@ -2,11 +2,9 @@ import {
   Breadcrumb,
   BreadcrumbItem,
   Button,
-  Dialog,
   DialogActions,
   DialogBody,
   DialogContent,
-  DialogSurface,
   DialogTitle,
   Field,
   Input,
@@ -21,7 +19,7 @@ import {
 import { ArrowUpRegular, DocumentRegular, FolderRegular } from '@fluentui/react-icons';
 import { useCallback, useEffect, useState } from 'react';
 import type { FolderListing, PageDialog } from '#bridge/channels';
-import { isSecondClick, reasonOf } from '#kit';
+import { DialogFrame, reasonOf } from '#kit';
 
 type Entry = FolderListing['entries'][number];
 
@@ -101,81 +99,79 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
     : [];
 
   return (
-    <Dialog open onOpenChange={(event, { open }) => !open && !isSecondClick(event) && onAnswer([])}>
-      <DialogSurface>
-        <DialogBody>
-          <DialogTitle>{TITLES[mode]}</DialogTitle>
-          <DialogContent>
-            {failure && (
-              <MessageBar intent="error">
-                <MessageBarBody>{failure}</MessageBarBody>
-              </MessageBar>
-            )}
-            <Breadcrumb size="small">
-              <BreadcrumbItem>
+    <DialogFrame open onClose={() => onAnswer([])}>
+      <DialogBody>
+        <DialogTitle>{TITLES[mode]}</DialogTitle>
+        <DialogContent>
+          {failure && (
+            <MessageBar intent="error">
+              <MessageBarBody>{failure}</MessageBarBody>
+            </MessageBar>
+          )}
+          <Breadcrumb size="small">
+            <BreadcrumbItem>
+              <Button
+                appearance="subtle"
+                icon={<ArrowUpRegular />}
+                aria-label="One folder up"
+                disabled={!folder?.parent}
+                onClick={() => folder?.parent && void show(folder.parent)}
+              />
+              {folder?.path}
+            </BreadcrumbItem>
+          </Breadcrumb>
+          <div className={styles.columns}>
+            <div className={styles.places}>
+              {folder?.places.map((place) => (
                 <Button
+                  key={place.path}
                   appearance="subtle"
-                  icon={<ArrowUpRegular />}
-                  aria-label="One folder up"
-                  disabled={!folder?.parent}
-                  onClick={() => folder?.parent && void show(folder.parent)}
-                />
-                {folder?.path}
-              </BreadcrumbItem>
-            </Breadcrumb>
-            <div className={styles.columns}>
-              <div className={styles.places}>
-                {folder?.places.map((place) => (
-                  <Button
-                    key={place.path}
-                    appearance="subtle"
-                    className={styles.place}
-                    onClick={() => void show(place.path)}
-                  >
-                    {place.name}
-                  </Button>
-                ))}
-              </div>
-              <List className={styles.files} navigationMode="items" aria-label="Files and folders">
-                {folder?.entries.map((entry) => (
-                  <ListItem
-                    key={entry.path}
-                    className={mergeClasses(styles.entry, chosen.includes(entry.path) && styles.chosen)}
-                    aria-current={chosen.includes(entry.path)}
-                    onAction={() => pick(entry)}
-                    onDoubleClick={() => !entry.isFolder && mode === 'open' && onAnswer([entry.path])}
-                  >
-                    {entry.isFolder ? <FolderRegular /> : <DocumentRegular />}
-                    {entry.name}
-                  </ListItem>
-                ))}
-                {folder?.entries.length === 0 && <div className={styles.empty}>Nothing to choose here.</div>}
-              </List>
+                  className={styles.place}
+                  onClick={() => void show(place.path)}
+                >
+                  {place.name}
+                </Button>
+              ))}
             </div>
-            {mode === 'save' && (
-              <Field
-                label="File name"
-                validationState={warning ? 'warning' : 'none'}
-                validationMessage={warning || undefined}
-              >
-                <Input
-                  value={name}
-                  onChange={(_event, { value }) => setName(value)}
-                  onKeyDown={(event) => event.key === 'Enter' && result.length > 0 && onAnswer(result)}
-                  autoFocus
-                />
-              </Field>
-            )}
-          </DialogContent>
-          <DialogActions>
-            <Button onClick={() => onAnswer([])}>Cancel</Button>
-            <Button appearance="primary" disabled={result.length === 0} onClick={() => onAnswer(result)}>
-              {ACTIONS[mode]}
-            </Button>
-          </DialogActions>
-        </DialogBody>
-      </DialogSurface>
-    </Dialog>
+            <List className={styles.files} navigationMode="items" aria-label="Files and folders">
+              {folder?.entries.map((entry) => (
+                <ListItem
+                  key={entry.path}
+                  className={mergeClasses(styles.entry, chosen.includes(entry.path) && styles.chosen)}
+                  aria-current={chosen.includes(entry.path)}
+                  onAction={() => pick(entry)}
+                  onDoubleClick={() => !entry.isFolder && mode === 'open' && onAnswer([entry.path])}
+                >
+                  {entry.isFolder ? <FolderRegular /> : <DocumentRegular />}
+                  {entry.name}
+                </ListItem>
+              ))}
+              {folder?.entries.length === 0 && <div className={styles.empty}>Nothing to choose here.</div>}
+            </List>
+          </div>
+          {mode === 'save' && (
+            <Field
+              label="File name"
+              validationState={warning ? 'warning' : 'none'}
+              validationMessage={warning || undefined}
+            >
+              <Input
+                value={name}
+                onChange={(_event, { value }) => setName(value)}
+                onKeyDown={(event) => event.key === 'Enter' && result.length > 0 && onAnswer(result)}
+                autoFocus
+              />
+            </Field>
+          )}
+        </DialogContent>
+        <DialogActions>
+          <Button onClick={() => onAnswer([])}>Cancel</Button>
+          <Button appearance="primary" disabled={result.length === 0} onClick={() => onAnswer(result)}>
+            {ACTIONS[mode]}
+          </Button>
+        </DialogActions>
+      </DialogBody>
+    </DialogFrame>
   );
 }
 

@@ -1,7 +1,7 @@
-import { Button, Checkbox, Dialog, DialogSurface, Text, Title3, makeStyles, tokens } from '@fluentui/react-components';
+import { Button, Checkbox, Text, Title3, makeStyles, tokens } from '@fluentui/react-components';
 import { ChatRegular, RocketRegular, ShieldCheckmarkRegular, SparkleRegular } from '@fluentui/react-icons';
 import { useEffect, useRef, useState } from 'react';
-import { FeedbackDialog } from '#kit';
+import { DialogFrame, FeedbackDialog } from '#kit';
 import { createTicket } from '#services/support/tickets';
 
 const DISMISSED_KEY = 'tavo.betaNotice.dismissed';
@@ -116,59 +116,57 @@ export function BetaNoticeDialog({ onOver }: { onOver: () => void }) {
 
   return (
     <>
-      <Dialog open={open} onOpenChange={close}>
-        <DialogSurface aria-label="Welcome to TAVO beta" className={styles.surface}>
-          <div className={styles.header}>
-            <div className={styles.tile}>
-              <RocketRegular />
-            </div>
-            <div className={styles.headline}>
-              <span className={styles.pill}>BETA</span>
-              <Title3 as="h2" className={styles.title}>
-                Welcome to TAVO
-              </Title3>
-              <Text size={200}>You're among the first to run your business on our next-generation POS.</Text>
-            </div>
+      <DialogFrame open={open} onClose={close} aria-label="Welcome to TAVO beta" className={styles.surface}>
+        <div className={styles.header}>
+          <div className={styles.tile}>
+            <RocketRegular />
           </div>
-          <div className={styles.body}>
-            <Text>
-              TAVO is in active beta, and we're making it better every single day. Here's what that means for you:
-            </Text>
-            {HIGHLIGHTS.map(({ icon, title, text }) => (
-              <div key={title} className={styles.highlight}>
-                <div className={styles.icon}>{icon}</div>
-                <div className={styles.text}>
-                  <Text weight="semibold">{title}</Text>
-                  <Text size={200} className={styles.muted}>
-                    {text}
-                  </Text>
-                </div>
+          <div className={styles.headline}>
+            <span className={styles.pill}>BETA</span>
+            <Title3 as="h2" className={styles.title}>
+              Welcome to TAVO
+            </Title3>
+            <Text size={200}>You're among the first to run your business on our next-generation POS.</Text>
+          </div>
+        </div>
+        <div className={styles.body}>
+          <Text>
+            TAVO is in active beta, and we're making it better every single day. Here's what that means for you:
+          </Text>
+          {HIGHLIGHTS.map(({ icon, title, text }) => (
+            <div key={title} className={styles.highlight}>
+              <div className={styles.icon}>{icon}</div>
+              <div className={styles.text}>
+                <Text weight="semibold">{title}</Text>
+                <Text size={200} className={styles.muted}>
+                  {text}
+                </Text>
               </div>
-            ))}
-          </div>
-          <div className={styles.footer}>
-            <Checkbox
-              label="Don't show this again"
-              checked={neverAgain}
-              onChange={(_event, { checked }) => setNeverAgain(checked === true)}
-            />
-            <div className={styles.buttons}>
-              <Button
-                icon={<ChatRegular />}
-                onClick={() => {
-                  close();
-                  setIsWriting(true);
-                }}
-              >
-                Share feedback
-              </Button>
-              <Button appearance="primary" onClick={close} ref={focusOnceOpen}>
-                Let's get started
-              </Button>
             </div>
+          ))}
+        </div>
+        <div className={styles.footer}>
+          <Checkbox
+            label="Don't show this again"
+            checked={neverAgain}
+            onChange={(_event, { checked }) => setNeverAgain(checked === true)}
+          />
+          <div className={styles.buttons}>
+            <Button
+              icon={<ChatRegular />}
+              onClick={() => {
+                close();
+                setIsWriting(true);
+              }}
+            >
+              Share feedback
+            </Button>
+            <Button appearance="primary" onClick={close} ref={focusOnceOpen}>
+              Let's get started
+            </Button>
           </div>
-        </DialogSurface>
-      </Dialog>
+        </div>
+      </DialogFrame>
       <FeedbackDialog open={isWriting} onOpenChange={setIsWriting} send={createTicket} />
     </>
   );

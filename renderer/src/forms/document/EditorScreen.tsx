@@ -67,7 +67,8 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
   // Each document begins in its first box, and a locked draft has lost the focus. On a phone that would bring up the keys.
   const number = useEditorState(editor, ({ draft }) => draft.number);
   useEffect(() => {
-    if (!lock && !isPhone) focusWhenFree(firstBox);
+    // The dialog around it first focuses its first button.
+    if (!lock && !isPhone) queueMicrotask(() => focusWhenFree(firstBox));
     // Not the dialog's own element: its focus trap takes over from another one only for what is inside it.
     else page.current?.focus({ preventScroll: true });
   }, [number, lock, isPhone, firstBox]);

@@ -1,17 +1,7 @@
 import { useEffect, useRef, useState, type ReactNode } from 'react';
-import {
-  Button,
-  Dialog,
-  DialogSurface,
-  MessageBar,
-  MessageBarBody,
-  Spinner,
-  makeStyles,
-  tokens,
-} from '@fluentui/react-components';
-import { ReturnFocus, useOpener } from './dialogFocus';
+import { Button, MessageBar, MessageBarBody, Spinner, makeStyles, tokens } from '@fluentui/react-components';
+import { DialogFrame } from './DialogFrame';
 import { useAction, type Action } from './runAction';
-import { isSecondClick } from './secondClick';
 
 interface ActionFrameProps {
   open: boolean;
@@ -38,26 +28,23 @@ const useStyles = makeStyles({
 });
 
 /**
- * A modal dialog around one action. It can't be closed while the action runs, starts afresh each time it opens, and
- * gives the focus back when it goes.
+ * A modal dialog around one action. It can't be closed while the action runs, and starts afresh each time it opens.
  */
 export function ActionFrame({ open, onOpenChange, maxWidth, children }: ActionFrameProps) {
   const styles = useStyles();
-  const opener = useOpener(open);
   const busy = useRef(false);
   const opening = useOpenings(open);
   return (
-    <Dialog
+    <DialogFrame
       open={open}
-      onOpenChange={(event, { open: next }) => !busy.current && !isSecondClick(event) && onOpenChange(next)}
+      onClose={() => !busy.current && onOpenChange(false)}
+      className={styles.surface}
+      style={{ maxWidth: `min(${maxWidth}px, calc(100vw - 32px))` }}
     >
-      <DialogSurface className={styles.surface} style={{ maxWidth: `min(${maxWidth}px, calc(100vw - 32px))` }}>
-        <Running key={opening} open={open} busy={busy}>
-          {children}
-        </Running>
-        <ReturnFocus to={opener} />
-      </DialogSurface>
-    </Dialog>
+      <Running key={opening} open={open} busy={busy}>
+        {children}
+      </Running>
+    </DialogFrame>
   );
 }
 

@@ -1,7 +1,6 @@
-import { Button, Dialog, DialogSurface, makeStyles, tokens } from '@fluentui/react-components';
+import { Button, makeStyles, tokens } from '@fluentui/react-components';
 import { DismissRegular } from '@fluentui/react-icons';
-import { ReturnFocus, useOpener } from './dialogFocus';
-import { isSecondClick } from './secondClick';
+import { DialogFrame } from './DialogFrame';
 
 interface ImagePreviewDialogProps {
   open: boolean;
@@ -39,22 +38,23 @@ const useStyles = makeStyles({
 /** Shows a picture as large as the window allows. */
 export function ImagePreviewDialog({ open, onOpenChange, src, alt = '' }: ImagePreviewDialogProps) {
   const styles = useStyles();
-  const opener = useOpener(open);
   if (!src) return null;
   return (
-    <Dialog open={open} onOpenChange={(event, data) => !isSecondClick(event) && onOpenChange(data.open)}>
-      <DialogSurface className={styles.surface} aria-label={alt || 'Picture'}>
-        <img src={src} alt={alt} className={styles.image} />
-        <Button
-          className={styles.close}
-          appearance="subtle"
-          shape="circular"
-          icon={<DismissRegular />}
-          aria-label="Close"
-          onClick={() => onOpenChange(false)}
-        />
-        <ReturnFocus to={opener} />
-      </DialogSurface>
-    </Dialog>
+    <DialogFrame
+      open={open}
+      onClose={() => onOpenChange(false)}
+      className={styles.surface}
+      aria-label={alt || 'Picture'}
+    >
+      <img src={src} alt={alt} className={styles.image} />
+      <Button
+        className={styles.close}
+        appearance="subtle"
+        shape="circular"
+        icon={<DismissRegular />}
+        aria-label="Close"
+        onClick={() => onOpenChange(false)}
+      />
+    </DialogFrame>
   );
 }

@@ -1,19 +1,8 @@
 import { useMemo, useState } from 'react';
-import {
-  Button,
-  Dialog,
-  DialogSurface,
-  Dropdown,
-  Field,
-  Option,
-  makeStyles,
-  mergeClasses,
-  tokens,
-} from '@fluentui/react-components';
+import { Button, Dropdown, Field, Option, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { DataBarVerticalRegular, DismissRegular } from '@fluentui/react-icons';
 import { counted } from '#shared/rules/counted';
-import { ReturnFocus } from '../dialogs/dialogFocus';
-import { isSecondClick } from '../dialogs/secondClick';
+import { DialogFrame } from '../dialogs/DialogFrame';
 import { rowsOf, type GridColumn, type RowSource } from '../grid/gridModel';
 import { labelText } from '../grid/labelText';
 import { useResponsiveLayout } from '../window/layout';
@@ -74,43 +63,46 @@ export function Visualizer({ title = 'Data', columns, rows: source, opener, onCl
     setChoices({ measure: chosen.measure.key, groupBy: chosen.groupBy.key });
 
   return (
-    <Dialog open onOpenChange={(event) => !isSecondClick(event) && onClose()}>
-      <DialogSurface className={mergeClasses(styles.surface, styles[layout])} aria-label={`Visualize ${title}`}>
-        <div className={styles.header}>
-          <div>
-            <h2 className={styles.title}>Visualize — {title}</h2>
-            <div className={styles.muted}>{counted(rows.length, 'record')}</div>
-          </div>
-          <Button appearance="subtle" icon={<DismissRegular />} aria-label="Close" onClick={onClose} />
+    <DialogFrame
+      open
+      onClose={onClose}
+      opener={opener}
+      className={mergeClasses(styles.surface, styles[layout])}
+      aria-label={`Visualize ${title}`}
+    >
+      <div className={styles.header}>
+        <div>
+          <h2 className={styles.title}>Visualize — {title}</h2>
+          <div className={styles.muted}>{counted(rows.length, 'record')}</div>
         </div>
-        {chosen ? (
-          <>
-            <div className={styles.choices}>
-              <ColumnChoice
-                label="Measure (value)"
-                columns={offer.measures}
-                chosen={chosen.measure}
-                onChoose={(measure) => setChoices({ ...choices, measure })}
-              />
-              <ColumnChoice
-                label="Group by"
-                columns={offer.groupings}
-                chosen={chosen.groupBy}
-                onChoose={(groupBy) => setChoices({ ...choices, groupBy })}
-              />
-            </div>
-            <ChartCard rows={rows} {...chosen} />
-          </>
-        ) : (
-          <div className={styles.nothing}>
-            <DataBarVerticalRegular className={styles.nothingIcon} />
-            <strong>Nothing to visualize</strong>
-            <span className={styles.muted}>This list has no numeric column to chart.</span>
+        <Button appearance="subtle" icon={<DismissRegular />} aria-label="Close" onClick={onClose} />
+      </div>
+      {chosen ? (
+        <>
+          <div className={styles.choices}>
+            <ColumnChoice
+              label="Measure (value)"
+              columns={offer.measures}
+              chosen={chosen.measure}
+              onChoose={(measure) => setChoices({ ...choices, measure })}
+            />
+            <ColumnChoice
+              label="Group by"
+              columns={offer.groupings}
+              chosen={chosen.groupBy}
+              onChoose={(groupBy) => setChoices({ ...choices, groupBy })}
+            />
           </div>
-        )}
-        <ReturnFocus to={opener} />
-      </DialogSurface>
-    </Dialog>
+          <ChartCard rows={rows} {...chosen} />
+        </>
+      ) : (
+        <div className={styles.nothing}>
+          <DataBarVerticalRegular className={styles.nothingIcon} />
+          <strong>Nothing to visualize</strong>
+          <span className={styles.muted}>This list has no numeric column to chart.</span>
+        </div>
+      )}
+    </DialogFrame>
   );
 }
 

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
-import { Button, Dialog, DialogSurface, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
+import { Button, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
 import { BarcodeScannerRegular } from '@fluentui/react-icons';
-import { ReturnFocus, isSecondClick, notify, useOpener } from '#kit';
+import { DialogFrame, notify } from '#kit';
 import { createCameraScan } from './index';
 
 const useStyles = makeStyles({
@@ -45,7 +45,6 @@ export function CameraButton({ onScan }: { onScan: (code: string) => void }) {
   });
   const [scan] = useState(() => createCameraScan((code) => latest.current(code), notify));
   const scannerOpen = useSyncExternalStore(scan.subscribe, scan.isOpen);
-  const opener = useOpener(scannerOpen);
   return (
     <>
       <Tooltip content="Scan with camera" relationship="description">
@@ -57,17 +56,20 @@ export function CameraButton({ onScan }: { onScan: (code: string) => void }) {
         />
       </Tooltip>
       {scannerOpen && (
-        <Dialog open onOpenChange={(event) => !isSecondClick(event) && scan.stopScanner()}>
-          <DialogSurface aria-label="Scan barcode" className={styles.overlay} backdrop={{ className: styles.backdrop }}>
-            <div className={styles.picture}>
-              <video ref={scan.attach} className={styles.video} muted playsInline />
-              <div className={styles.frame} />
-            </div>
-            <span>Point the camera at a barcode</span>
-            <Button onClick={scan.stopScanner}>Cancel</Button>
-            <ReturnFocus to={opener} />
-          </DialogSurface>
-        </Dialog>
+        <DialogFrame
+          open
+          onClose={scan.stopScanner}
+          aria-label="Scan barcode"
+          className={styles.overlay}
+          backdrop={{ className: styles.backdrop }}
+        >
+          <div className={styles.picture}>
+            <video ref={scan.attach} className={styles.video} muted playsInline />
+            <div className={styles.frame} />
+          </div>
+          <span>Point the camera at a barcode</span>
+          <Button onClick={scan.stopScanner}>Cancel</Button>
+        </DialogFrame>
       )}
     </>
   );

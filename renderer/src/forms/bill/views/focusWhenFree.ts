@@ -16,7 +16,8 @@ export function focusWhenFree({ current: box }: { current: HTMLInputElement | nu
     else if (performance.now() < until) return void requestAnimationFrame(tryToFocus);
     waiting.abort();
   };
-  requestAnimationFrame(tryToFocus);
+  // At once where it can be: a moment later the cashier may have gone on to another field.
+  tryToFocus();
 }
 
 /** The editor is a dialog itself, which doesn't cover what is in it. */

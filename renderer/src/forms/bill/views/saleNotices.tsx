@@ -2,11 +2,9 @@ import { useEffect, useRef, useState, type FormEvent, type ReactElement, type Re
 import {
   Button,
   Checkbox,
-  Dialog,
   DialogActions,
   DialogBody,
   DialogContent,
-  DialogSurface,
   DialogTitle,
   Radio,
   RadioGroup,
@@ -16,7 +14,7 @@ import {
 } from '@fluentui/react-components';
 import { BarcodeScannerRegular, ErrorCircleFilled, TagRegular, WarningFilled } from '@fluentui/react-icons';
 import { formatNum, formatRs } from '#data/books';
-import { isSecondClick } from '#kit';
+import { DialogFrame } from '#kit';
 import { priceQuestionTexts, type PriceChange } from '../priceChanges';
 
 const useStyles = makeStyles({
@@ -61,24 +59,23 @@ function Notice({ open, onDismiss, title, look, icon, children, buttons, onSubmi
     onSubmit?.();
   };
   return (
-    <Dialog
+    <DialogFrame
       modalType={look === 'question' ? 'modal' : 'alert'}
       open={open}
-      onOpenChange={(event) => !isSecondClick(event) && onDismiss()}
+      onClose={onDismiss}
+      className={styles.surface}
     >
-      <DialogSurface className={styles.surface}>
-        <form onSubmit={submit}>
-          <DialogBody>
-            <DialogTitle className={styles.title} action={null}>
-              <span className={mergeClasses(styles.icon, styles[look])}>{icon}</span>
-              {title}
-            </DialogTitle>
-            <DialogContent className={styles.text}>{children}</DialogContent>
-            <DialogActions fluid>{buttons}</DialogActions>
-          </DialogBody>
-        </form>
-      </DialogSurface>
-    </Dialog>
+      <form onSubmit={submit}>
+        <DialogBody>
+          <DialogTitle className={styles.title} action={null}>
+            <span className={mergeClasses(styles.icon, styles[look])}>{icon}</span>
+            {title}
+          </DialogTitle>
+          <DialogContent className={styles.text}>{children}</DialogContent>
+          <DialogActions fluid>{buttons}</DialogActions>
+        </DialogBody>
+      </form>
+    </DialogFrame>
   );
 }
 

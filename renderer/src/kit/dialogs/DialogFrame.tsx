@@ -1,0 +1,27 @@
+import type { ReactNode } from 'react';
+import { Dialog, DialogSurface, type DialogProps, type DialogSurfaceProps } from '@fluentui/react-components';
+import { ReturnFocus, useOpener } from './dialogFocus';
+import { isSecondClick } from './secondClick';
+
+interface DialogFrameProps extends Pick<DialogSurfaceProps, 'className' | 'style' | 'backdrop' | 'aria-label'> {
+  open: boolean;
+  /** Called when the user closes the dialog by Escape or by a click beside it. */
+  onClose: () => void;
+  modalType?: DialogProps['modalType'];
+  /** What gets the focus back, when it had lost it before the dialog opened. */
+  opener?: HTMLElement | null;
+  children: ReactNode;
+}
+
+/** The frame of every modal dialog. It gives the focus back, and outlasts the double click that opened it. */
+export function DialogFrame({ open, onClose, modalType, opener, children, ...surface }: DialogFrameProps) {
+  const focused = useOpener(open);
+  return (
+    <Dialog open={open} modalType={modalType} onOpenChange={(event) => !isSecondClick(event) && onClose()}>
+      <DialogSurface {...surface}>
+        {children}
+        <ReturnFocus to={opener ?? focused} />
+      </DialogSurface>
+    </Dialog>
+  );
+}
