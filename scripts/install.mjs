@@ -6,11 +6,13 @@ import { fileURLToPath } from 'node:url';
 
 export const ROOT = fileURLToPath(new URL('..', import.meta.url));
 
-/** Runs a program in the project folder and ends this process when it fails. */
-export function run(command, args, options = {}) {
+/** Runs a program in the project folder. When it fails, this process says so, if it was told how, and ends. */
+export function run(command, args, { failure, ...options } = {}) {
   const { status, error } = spawnSync(command, args, { cwd: ROOT, stdio: 'inherit', ...options });
   if (error) throw error;
-  if (status !== 0) process.exit(status ?? 1);
+  if (status === 0) return;
+  if (failure) console.error(failure);
+  process.exit(status ?? 1);
 }
 
 /** Runs the command-line program of an installed package. */
@@ -56,7 +58,11 @@ export function ensureInstalled() {
   if (abi !== process.versions.modules || !isComplete()) {
     console.log('Installing packages. This takes a few minutes the first time.');
     // On Windows npm is a script, which only a shell runs.
-    run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], { shell: process.platform === 'win32' });
+    run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
+      shell: process.platform === 'win32',
+      failure:
+        '\nThe packages could not be installed; the reason stands above. Check that this computer is on the internet and that its disk has room, then try again.',
+    });
   }
   writeFileSync(stamp, process.versions.modules);
 }
