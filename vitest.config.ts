@@ -10,6 +10,7 @@ const expect = { poll: { timeout: 20_000 } };
 export default defineConfig({
   resolve: { tsconfigPaths: true },
   test: {
+    globalSetup: 'tests/packagedBrowser.ts',
     projects: [
       {
         extends: true,

@@ -1,23 +1,17 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import packaged from '@sparticuz/chromium';
-import { findBrowser } from '#platform/browser';
 import { openPages } from '#platform/pages';
 import { sampleDoc } from '#shared/printing/document';
 import { printPage } from '#shared/printing/printPage';
 import { DEFAULTS } from '#shared/settings/defaults';
+import { findBrowser } from '../tests/browser';
 import { compare, type Benchmark, type Comparison } from './benchmark';
 
 /** Printing a page once the browser runs, to printing the first one. */
 async function nextToFirst(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'tavo-bench-'));
-  const { executablePath } = findBrowser('pages');
-  const pages = openPages(
-    executablePath
-      ? { executablePath, folder }
-      : { executablePath: await packaged.executablePath(), folder, args: packaged.args },
-  );
+  const pages = openPages({ ...(await findBrowser()), folder });
   const { html } = printPage(DEFAULTS, sampleDoc(), {});
   const times: number[] = [];
   for (let turn = 0; turn < 10; turn++) {

@@ -2,11 +2,13 @@
 // error when one is over its limit or fails. `npm run bench -- word` runs only those whose name holds the word.
 import { readdirSync } from 'node:fs';
 import { fileURLToPath, pathToFileURL } from 'node:url';
+import unpackBrowser from '../tests/packagedBrowser';
 import type { Benchmark, Comparison } from './benchmark';
 
 const folder = fileURLToPath(new URL('.', import.meta.url));
 const word = process.argv[2];
 
+await unpackBrowser();
 const all: Benchmark[] = [];
 for (const file of readdirSync(folder).sort()) {
   if (!file.endsWith('.bench.ts')) continue;

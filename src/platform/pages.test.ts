@@ -5,9 +5,8 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import packaged from '@sparticuz/chromium';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
-import { findBrowser } from './browser';
+import { findBrowser } from '../../tests/browser';
 import { openPages, type PageOptions, type Pages } from './pages';
 import { listSystemPrinters, parseLpstat } from './printers';
 
@@ -15,14 +14,7 @@ let folder: string;
 let pages: Pages;
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'printing-'));
-  const { executablePath } = findBrowser('pages');
-  pages = executablePath
-    ? openPages({ executablePath, folder: join(folder, 'pages') })
-    : openPages({
-        executablePath: await packaged.executablePath(),
-        folder: join(folder, 'pages'),
-        args: packaged.args,
-      });
+  pages = openPages({ ...(await findBrowser()), folder: join(folder, 'pages') });
 }, 60_000);
 afterAll(async () => {
   await pages.close();
