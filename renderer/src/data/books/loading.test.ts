@@ -328,6 +328,7 @@ it('follows every change of any table, during the load and after it', { retry: 0
       expect(shop.historySlice).not.toHaveBeenCalled();
       db.close();
     }),
-    { numRuns: 12 },
+    // To look for a smaller example would take longer than the test may.
+    { numRuns: 12, endOnFailure: true },
   );
 });

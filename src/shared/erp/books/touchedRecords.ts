@@ -22,9 +22,10 @@ type RecordTable = Exclude<
  * Which records show a row: for each table, queries for their keys. `ROW` stands for the row before or after a change.
  */
 const SHOWN_IN: Record<BookTable, Partial<Record<RecordTable, string>>> = {
-  sales: { sales: 'SELECT ROW.id' },
+  // A cheque goes the other way when its document is a return.
+  sales: { sales: 'SELECT ROW.id', payments: chequesOf('sale_id') },
   sale_items: { sales: 'SELECT ROW.sale_id' },
-  purchases: { purchases: 'SELECT ROW.id' },
+  purchases: { purchases: 'SELECT ROW.id', payments: chequesOf('purchase_id') },
   purchase_items: { purchases: 'SELECT ROW.purchase_id' },
   deposits: {
     deposits: 'SELECT ROW.id',
@@ -66,6 +67,11 @@ const SHOWN_IN: Record<BookTable, Partial<Record<RecordTable, string>>> = {
   payments: { payments: 'SELECT ROW.id', sales: 'SELECT ROW.sale_id', purchases: 'SELECT ROW.purchase_id' },
   fiscal_year_closes: { fiscal_year_closes: 'SELECT ROW.id' },
 };
+
+/** Found by the document: without the plus the database would go through all cheques. */
+function chequesOf(document: 'sale_id' | 'purchase_id'): string {
+  return `SELECT id FROM payments WHERE ${document} = ROW.id AND +paid_by = 'cheque'`;
+}
 
 /** By name, the triggers that note which records a change touches. */
 const WATCHERS: Record<string, string> = {};
