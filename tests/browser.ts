@@ -5,12 +5,11 @@ import { basename, dirname, join } from 'node:path';
 import { chromium, type Browser, type BrowserContext, type Page } from 'playwright-core';
 import react from '@vitejs/plugin-react';
 import { build, preview, type InlineConfig, type PreviewOptions } from 'vite';
-import { findBrowser as findInstalled } from '#platform/browser';
+import { installedBrowser } from './packagedBrowser';
 
 /** The browser to test with: `CHROME_PATH`, else an installed one, else the headless one that comes as a package. */
 export async function findBrowser(): Promise<{ executablePath: string; args: string[] }> {
-  // A `CHROME_PATH` that names no program fails, instead of testing with another browser.
-  const executablePath = process.env.CHROME_PATH || findInstalled('pages').executablePath;
+  const executablePath = installedBrowser();
   if (executablePath) return { executablePath, args: ['--no-sandbox'] };
 
   const { default: packaged } = await import('@sparticuz/chromium');

@@ -3,6 +3,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { findBrowser } from '#platform/browser';
 
+/** `CHROME_PATH`, else an installed one. A path that names no program fails, instead of testing with another browser. */
+export const installedBrowser = (): string | undefined =>
+  process.env.CHROME_PATH || findBrowser('pages').executablePath;
+
 /** Where this is set, the package brings along the libraries and fonts that a bare system lacks. */
 const BRINGS_LIBRARIES = 'AWS_LAMBDA_JS_RUNTIME';
 
@@ -11,7 +15,7 @@ const BRINGS_LIBRARIES = 'AWS_LAMBDA_JS_RUNTIME';
  * run at the same time, and would start a half of it.
  */
 export default async function unpackBrowser(): Promise<void> {
-  if (process.env.CHROME_PATH || findBrowser('pages').executablePath) return;
+  if (installedBrowser()) return;
   // Each project of the tests asks for it.
   if (process.env[BRINGS_LIBRARIES]) return;
   // What an earlier run left may be a half too.

@@ -5,8 +5,8 @@ const KEYS_IN_A_BLOCK = 1024;
 
 /**
  * Makes a way to cut a list, which stands in ascending order of its keys, into blocks of neighbouring rows. A block is made
- * again only when it holds other rows: the mirror replaces a record that changes, so
- * `blockOf` may read nothing but the rows. Blocks are cut by key, not by place, so a deleted row disturbs only its own.
+ * again only when it holds other rows: the mirror replaces a record that changes, so `blockOf` may read nothing but the
+ * rows. Blocks are cut by key, not by place, so a deleted row disturbs only its own.
  */
 export function createBlocks<Row extends object, Block extends { rows: readonly Row[] }>(
   keyOf: (row: Row) => number,

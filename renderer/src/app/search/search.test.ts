@@ -228,6 +228,8 @@ describe('the index', () => {
 
     change({ ledger: { sales: { put: [testTxn('sale-invoices', 50_001, { ref: 'INV-0' })] } } });
     reads = 0;
+    expect(found('nothing like it')).toEqual([]);
+    expect(reads).toBeLessThan(1100);
     expect(found('inv-', 2)).toEqual(['68 Sale Invoices: INV-0 — ', '68 Sale Invoices: INV-10 — ']);
     expect(reads).toBeLessThan(5000);
   });
