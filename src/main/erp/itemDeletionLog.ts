@@ -14,11 +14,10 @@ export const storeWithLog =
   async (exec, op, createdBy, writeId) => {
     if (op.kind !== 'deleteItem') return applyWrite(exec, op, createdBy, writeId);
     await logItemToDelete(exec, log, op.id);
-    const stored = await applyWrite(exec, op, createdBy, writeId);
+    await applyWrite(exec, op, createdBy, writeId);
     await logItemDeletion(exec, log, op.id).catch((error: unknown) =>
       log.warn({ err: error }, `erp: deleteItem product id=${op.id} is stored, but could not be looked at after it`),
     );
-    return stored;
   };
 
 async function logItemToDelete(exec: ErpExecutor, log: Lines, id: number): Promise<void> {

@@ -1,13 +1,12 @@
-import type { ErpExecutor } from '../../db/executor';
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { checkWrite } from '../checks/checkWrite';
-import type { ErpDomain } from '../snapshot';
 import type { ErpWriteKind, ErpWriteOp } from '../writeOp';
 import { bankAndCashWrites } from './bankAndCash';
 import { chequeWrites } from './cheques';
 import { assertNotClosed, closedYearWrites, latestFiscalYearClose, lockEndOf } from './closedYear';
 import { documentWrites } from './documents';
 import { expenseWrites } from './expenses';
-import type { WriteContext, WriteHandlers, WritePlan } from './handler';
+import type { WriteContext, WriteHandlers } from './handler';
 import { itemWrites } from './items';
 import { loanWrites } from './loans';
 import { masterDataWrites } from './masterData';
@@ -28,29 +27,28 @@ const HANDLERS: WriteHandlers<ErpWriteKind> = {
 };
 
 /**
- * Carries out one business write as one transaction and names the domains to read again. It relies on no other write
- * running between its first read and its commit. A failure leaves the books as they were. A write whose
- * `writeId` is stored already is a repeat, and does nothing more.
+ * Carries out one business write as one transaction. It relies on no other write running between its first read and its
+ * commit. A failure leaves the books as they were. A write whose `writeId` is stored already is a repeat, and does
+ * nothing more.
  */
 export async function applyWrite(
   exec: ErpExecutor,
   op: ErpWriteOp,
   createdBy?: number | null,
   writeId?: string,
-): Promise<{ domains: readonly ErpDomain[] }> {
-  if (writeId && (await isStoredWrite(exec, writeId))) return { domains: [] };
+): Promise<void> {
+  if (writeId && (await isStoredWrite(exec, writeId))) return;
   const lockEnd = lockEndOf(await latestFiscalYearClose(exec));
-  const { statements, domains } = await plan(op, {
+  const statements = await plan(op, {
     exec,
     createdBy: createdBy ?? 1,
     assertOpen: (dateIso) => assertNotClosed(lockEnd, dateIso),
   });
   await exec.writeTx(writeId ? [...statements, ...rememberWrite(writeId)] : statements);
-  return { domains };
 }
 
-async function plan<Kind extends ErpWriteKind>(op: ErpWriteOp<Kind>, context: WriteContext): Promise<WritePlan> {
+async function plan<Kind extends ErpWriteKind>(op: ErpWriteOp<Kind>, context: WriteContext): Promise<SqlStatement[]> {
   // A kind that only a newer version knows writes nothing.
-  if (!Object.hasOwn(HANDLERS, op.kind)) return { statements: [], domains: [] };
+  if (!Object.hasOwn(HANDLERS, op.kind)) return [];
   return HANDLERS[op.kind](await checkWrite(context.exec, op), context);
 }

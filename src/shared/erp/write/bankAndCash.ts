@@ -6,7 +6,7 @@ import { displayDateToDb } from '../../rules/dates';
 import { A_TYPE_BANK } from '../codes';
 import { dayOfEntry, todayIso } from './closedYear';
 import { DELETED_TAVO_TYPE, buildDeletedTavoRecord, deleteRecord } from './deletions';
-import { MONEY_DOMAINS, type WriteHandlers } from './handler';
+import type { WriteHandlers } from './handler';
 import { ACCT_TOUCH, accountPaidBy, moneyEntryStatements, moneyLegStatements, removeEntries } from './moneyBook';
 import { buildPaymentDelete } from './payments';
 import { insertRow } from './rowStatements';
@@ -23,44 +23,32 @@ export const bankAndCashWrites: WriteHandlers<
   | 'createDeposit'
   | 'deleteDeposit'
 > = {
-  createBankAccount: ({ name, accountNo, opening }) => ({
-    statements: [
-      insertRow('accounts', { a_title: name, a_account: accountNo, a_balance: opening, a_type: A_TYPE_BANK }),
-    ],
-    domains: ['bankAccounts'],
-  }),
+  createBankAccount: ({ name, accountNo, opening }) => [
+    insertRow('accounts', { a_title: name, a_account: accountNo, a_balance: opening, a_type: A_TYPE_BANK }),
+  ],
 
-  updateBankAccount: ({ id, name, accountNo, opening }) => ({
-    statements: [
-      {
-        sql: `UPDATE accounts SET a_title = ?, a_account = ?, a_balance = ? + (SELECT total(price) FROM bank_go WHERE a_id = ?)${ACCT_TOUCH}, edited_at = ? WHERE a_id = ?`,
-        params: [name, accountNo, opening, id, new Date().toISOString(), id],
-      },
-    ],
-    domains: ['bankAccounts'],
-  }),
+  updateBankAccount: ({ id, name, accountNo, opening }) => [
+    {
+      sql: `UPDATE accounts SET a_title = ?, a_account = ?, a_balance = ? + (SELECT total(price) FROM bank_go WHERE a_id = ?)${ACCT_TOUCH}, edited_at = ? WHERE a_id = ?`,
+      params: [name, accountNo, opening, id, new Date().toISOString(), id],
+    },
+  ],
 
-  deleteBankAccount: async ({ id }, { exec, createdBy }) => ({
-    statements: [clearAccount(id), ...(await deleteRecord(exec, 'bankAccount', id, createdBy))],
-    domains: ['bankAccounts', 'bankTxns'],
-  }),
+  deleteBankAccount: async ({ id }, { exec, createdBy }) => [
+    clearAccount(id),
+    ...(await deleteRecord(exec, 'bankAccount', id, createdBy)),
+  ],
 
   postBankTxn({ accountId, amount, direction, txnType, ref }, { createdBy, assertOpen }) {
     assertOpen(todayIso());
     const price = direction === 'out' ? -amount : amount;
-    return {
-      statements: moneyEntryStatements({ account: accountId, price, notes: { t: txnType, r: ref }, createdBy }),
-      domains: ['bankAccounts', 'bankTxns'],
-    };
+    return moneyEntryStatements({ account: accountId, price, notes: { t: txnType, r: ref }, createdBy });
   },
 
   postCashTxn({ amount, direction, txnType, desc }, { createdBy, assertOpen }) {
     assertOpen(todayIso());
     const price = direction === 'out' ? -amount : amount;
-    return {
-      statements: moneyEntryStatements({ account: 'cash', price, notes: { t: txnType, d: desc }, createdBy }),
-      domains: ['cashTxns'],
-    };
+    return moneyEntryStatements({ account: 'cash', price, notes: { t: txnType, d: desc }, createdBy });
   },
 
   async removeMoneyTxn({ id }, { exec, createdBy, assertOpen }) {
@@ -69,22 +57,19 @@ export const bankAndCashWrites: WriteHandlers<
     const deletions = await Promise.all(
       entries.map((entry) => buildDeletedTavoRecord(exec, DELETED_TAVO_TYPE.moneyTxn, entry.id, createdBy)),
     );
-    return { statements: [...removeEntries(entries), ...deletions], domains: MONEY_DOMAINS };
+    return [...removeEntries(entries), ...deletions];
   },
 
   async moneyTransfer({ bankAccountId, direction, amount }, { exec, createdBy }) {
     const transferId = await newTransferId(exec);
     const [t, intoCash] = direction === 'bankToCash' ? ['Bank to Cash', amount] : ['Cash to Bank', -amount];
-    return {
-      statements: [
-        ...moneyEntryStatements(
-          { account: bankAccountId, price: -intoCash, notes: { t, r: `TRF-${transferId}` }, createdBy },
-          transferId,
-        ),
-        ...moneyEntryStatements({ account: 'cash', price: intoCash, notes: { t, d: t }, createdBy }, transferId),
-      ],
-      domains: MONEY_DOMAINS,
-    };
+    return [
+      ...moneyEntryStatements(
+        { account: bankAccountId, price: -intoCash, notes: { t, r: `TRF-${transferId}` }, createdBy },
+        transferId,
+      ),
+      ...moneyEntryStatements({ account: 'cash', price: intoCash, notes: { t, d: t }, createdBy }, transferId),
+    ];
   },
 
   createDeposit({ form }, { createdBy, assertOpen }) {
@@ -93,30 +78,21 @@ export const bankAndCashWrites: WriteHandlers<
     const price = form.amount;
     const account = accountPaidBy(form.paymentMethod, form.bankAccountId);
     const notes = { t: 'Deposit', r: str(form.companyId) };
-    return {
-      statements: [
-        buildDepositInsert(form, date || new Date().toISOString(), createdBy),
-        ...(price > 0 && account ? moneyLegStatements('deposits', { account, price, notes, createdBy }) : []),
-      ],
-      domains: DEPOSIT_DOMAINS,
-    };
+    return [
+      buildDepositInsert(form, date || new Date().toISOString(), createdBy),
+      ...(price > 0 && account ? moneyLegStatements('deposits', { account, price, notes, createdBy }) : []),
+    ];
   },
 
   async deleteDeposit({ id }, { exec, createdBy, assertOpen }) {
     const [deposit] = await exec.query<Pick<Row<'deposits'>, 'date'>>('SELECT date FROM deposits WHERE id = ?', [id]);
     assertOpen(deposit?.date.slice(0, 10));
-    return {
-      statements: await buildPaymentDelete(exec, { table: 'deposits', pk: id }, createdBy),
-      domains: DEPOSIT_DOMAINS,
-    };
+    return buildPaymentDelete(exec, { table: 'deposits', pk: id }, createdBy);
   },
 };
 
 /** Removes every entry of an account. */
 export const clearAccount = (id: number): SqlStatement => ({ sql: 'DELETE FROM bank_go WHERE a_id = ?', params: [id] });
-
-/** The ledger shows deposits as payments. */
-const DEPOSIT_DOMAINS = [...MONEY_DOMAINS, 'ledger'] as const;
 
 /** The time in milliseconds, or the next number when transfers follow one another faster than that. */
 async function newTransferId(exec: ErpExecutor): Promise<number> {

@@ -5,44 +5,36 @@ import { IS_REFUND } from '../codes';
 import { encodeChequeStatus, parseChequeStatus } from '../notes';
 import type { ErpWriteOp } from '../writeOp';
 import { deleteRecord } from './deletions';
-import { MONEY_DOMAINS, type WriteHandlers } from './handler';
+import type { WriteHandlers } from './handler';
 import { accountPaidBy, moneyLegStatements, reverseMoneyLegs } from './moneyBook';
 import { insertRow, updateRow } from './rowStatements';
 
 /** Writes of cheques. Their money moves when they clear. */
 export const chequeWrites: WriteHandlers<'createCheque' | 'settleCheque' | 'removeCheque'> = {
-  createCheque: (op, { createdBy }) => ({ statements: [buildChequeInsert(op, createdBy)], domains: ['cheques'] }),
+  createCheque: (op, { createdBy }) => [buildChequeInsert(op, createdBy)],
 
   async settleCheque({ id, result, destination, bankAccountId }, { exec, createdBy }) {
-    const domains = result === 'cleared' ? (['cheques', ...MONEY_DOMAINS] as const) : (['cheques'] as const);
     const cheque = await storedCheque(exec, id);
-    if (!cheque) return { statements: [], domains };
+    if (!cheque) return [];
     // Another window may have been first, and its money must not come in twice.
     if (parseChequeStatus(cheque.note) === 'cleared') throw new Error('This cheque has already been cleared.');
     const account =
       result === 'cleared' ? accountPaidBy(destination === 'bank' ? 'bank' : 'cash', bankAccountId) : null;
     const price = bringsMoneyIn(cheque) ? cheque.amount : -cheque.amount;
-    return {
-      statements: [
-        updateRow('payments', id, { note: encodeChequeStatus(result), last_updated: new Date().toISOString() }),
-        ...(account
-          ? moneyLegStatements('payments', { account, price, notes: { t: 'Cheque Cleared' }, createdBy }, id)
-          : []),
-      ],
-      domains,
-    };
+    return [
+      updateRow('payments', id, { note: encodeChequeStatus(result), last_updated: new Date().toISOString() }),
+      ...(account
+        ? moneyLegStatements('payments', { account, price, notes: { t: 'Cheque Cleared' }, createdBy }, id)
+        : []),
+    ];
   },
 
   async removeCheque({ id }, { exec, createdBy }) {
-    const domains = ['cheques', ...MONEY_DOMAINS] as const;
-    if (!(await storedCheque(exec, id))) return { statements: [], domains };
-    return {
-      statements: [
-        ...(await reverseMoneyLegs(exec, 'payments', [id])),
-        ...(await deleteRecord(exec, 'payment', id, createdBy)),
-      ],
-      domains,
-    };
+    if (!(await storedCheque(exec, id))) return [];
+    return [
+      ...(await reverseMoneyLegs(exec, 'payments', [id])),
+      ...(await deleteRecord(exec, 'payment', id, createdBy)),
+    ];
   },
 };
 

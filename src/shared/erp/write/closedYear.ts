@@ -39,6 +39,6 @@ export const closedYearWrites: WriteHandlers<'closeFiscalYear'> = {
       period_end: displayDateToDb(periodEnd),
       closed_at: new Date().toISOString(),
     };
-    return { statements: [insertRow('fiscal_year_closes', closed)], domains: ['fiscalYearClose'] };
+    return [insertRow('fiscal_year_closes', closed)];
   },
 };

@@ -246,17 +246,6 @@ describe('documents that move stock and money', () => {
     expect(shop.rows('SELECT price FROM bank_go')).toEqual([{ price: -250 }]);
     expect([shop.cash(), shop.bank()]).toEqual([0, 5000]);
   });
-
-  it('names the cheques as touched when one came or went with the document', async () => {
-    const shop = openTestShop();
-    const group = ['ledger', 'parties', 'items', 'bankAccounts', 'bankTxns', 'cashTxns'];
-    expect(await shop.write({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices') })).toEqual({ domains: group });
-    expect(
-      await shop.write({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices', { paymentMethod: 'cheque' }) }),
-    ).toEqual({ domains: [...group, 'cheques'] });
-    const source = { table: 'sales', pk: shop.number('SELECT max(id) FROM sales') } as const;
-    expect(await shop.write({ kind: 'removeLedgerTxn', source })).toEqual({ domains: [...group, 'cheques'] });
-  });
 });
 
 describe('payments to suppliers', () => {
@@ -429,7 +418,7 @@ describe('documents that move nothing', () => {
     expect(String(updated?.updated_at) > String(other?.updated_at)).toBe(true);
     expect(shop.rows('SELECT quantity FROM quote_items WHERE quote_id = ?', source.pk)).toEqual([{ quantity: 9 }]);
 
-    expect(await shop.write({ kind: 'removeNonLedgerDoc', source })).toEqual({ domains: ['nonLedgerDocs'] });
+    await shop.write({ kind: 'removeNonLedgerDoc', source });
     expect(shop.rows('SELECT id FROM quotes')).toEqual([{ id: stored[0]?.id }]);
     expect(shop.rows('SELECT quote_id FROM quote_items WHERE quote_id = ?', source.pk)).toEqual([]);
     expect(shop.rows('SELECT del_id, type FROM deleted_tavo')).toEqual([{ del_id: source.pk, type: 5 }]);
@@ -527,6 +516,7 @@ it('refuses what would store a document twice, under a taken number or with a de
 
 it('ignores a kind of write that it doesn’t know', async () => {
   const shop = openTestShop();
-  for (const kind of ['toString', 'later'])
-    expect(await applyWrite(shop.exec, { kind } as never)).toEqual({ domains: [] });
+  const before = shop.everything();
+  for (const kind of ['toString', 'later']) await applyWrite(shop.exec, { kind } as never);
+  expect(shop.everything()).toEqual(before);
 });

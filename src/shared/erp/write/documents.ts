@@ -1,17 +1,15 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import type { LedgerDraft, LedgerSource } from '../../records/documents';
-import type { PaymentMethod } from '../../records/money';
 import { str } from '../../records/values';
 import { displayDateToDb } from '../../rules/dates';
-import type { ErpDomain } from '../snapshot';
 import { assertNumberFree, partyDisplayName } from './documentRows';
-import { MONEY_DOMAINS, type WriteHandlers } from './handler';
+import type { WriteHandlers } from './handler';
 import { allocationsOfPayment, buildPaymentDelete, buildPaymentInsert, buildPurchasePaymentInsert } from './payments';
 import { buildPurchaseDelete, buildPurchaseInsert, paymentsOfEditedPurchase, paymentsOfNewPurchase } from './purchases';
 import { buildQuoteDelete, buildQuoteInsert, buildQuoteUpdate } from './quotes';
 import { buildSaleDelete, buildSaleInsert, performaDraftToLedgerDraft, reportOfSale } from './sales';
-import { buildDocumentMoneyLeg, isPaidDocument, paymentsOf, settlementOf, type Settlement } from './settlement';
+import { buildDocumentMoneyLeg, settlementOf, type Settlement } from './settlement';
 
 /** Writes of the documents that move stock or money, and of those that record an offer or an intention. */
 export const documentWrites: WriteHandlers<
@@ -20,59 +18,41 @@ export const documentWrites: WriteHandlers<
   async postLedgerTxn({ draft, source }, { exec, createdBy, assertOpen }) {
     assertOpen(displayDateToDb(draft.date));
     if (source) assertOpen(await ledgerSourceDateIso(exec, source));
-    return {
-      statements: [
-        ...(source ? await buildLedgerDelete(exec, source, createdBy) : []),
-        ...(await buildLedgerInsert(exec, draft, createdBy, source)),
-      ],
-      domains: [...LEDGER_DOMAINS, ...(await chequesOf(exec, source, draft.paymentMethod))],
-    };
+    return [
+      ...(source ? await buildLedgerDelete(exec, source, createdBy) : []),
+      ...(await buildLedgerInsert(exec, draft, createdBy, source)),
+    ];
   },
 
   async removeLedgerTxn({ source }, { exec, createdBy, assertOpen }) {
     assertOpen(await ledgerSourceDateIso(exec, source));
-    return {
-      statements: await buildLedgerDelete(exec, source, createdBy),
-      domains: [...LEDGER_DOMAINS, ...(await chequesOf(exec, source))],
-    };
+    return buildLedgerDelete(exec, source, createdBy);
   },
 
   async postNonLedgerDoc({ draft, source }, { exec, createdBy }) {
     await assertNumberFree(exec, draft.docKey === 'proforma' ? 'sales' : 'quotes', draft, source);
     const name = await partyDisplayName(exec, draft.partyId);
-    const domains: ErpDomain[] = ['nonLedgerDocs', ...(await chequesOf(exec, source, draft.paymentMethod))];
     if (source?.table === 'quotes' && draft.docKey !== 'proforma')
-      return { statements: await buildQuoteUpdate(exec, source.pk, draft, name), domains };
-    return {
-      statements: [
-        ...(source ? await buildNonLedgerDelete(exec, source, createdBy) : []),
-        ...(draft.docKey === 'proforma'
-          ? await buildSaleInsert(exec, performaDraftToLedgerDraft(draft), name, createdBy, { performa: true })
-          : buildQuoteInsert(draft, name)),
-      ],
-      domains,
-    };
+      return buildQuoteUpdate(exec, source.pk, draft, name);
+    return [
+      ...(source ? await buildNonLedgerDelete(exec, source, createdBy) : []),
+      ...(draft.docKey === 'proforma'
+        ? await buildSaleInsert(exec, performaDraftToLedgerDraft(draft), name, createdBy, { performa: true })
+        : buildQuoteInsert(draft, name)),
+    ];
   },
 
   async removeNonLedgerDoc({ source }, { exec, createdBy }) {
-    return {
-      statements: await buildNonLedgerDelete(exec, source, createdBy),
-      domains: ['nonLedgerDocs', ...(await chequesOf(exec, source))],
-    };
+    return buildNonLedgerDelete(exec, source, createdBy);
   },
 
-  setSaleTaxAuthorityStatus: ({ saleRef, status, invoiceNo, error }) => ({
-    statements: [
-      {
-        sql: 'UPDATE sales SET tax_authority_status = ?, tax_authority_invoice_no = ?, tax_authority_error = ? WHERE reference_no = ?',
-        params: [status, invoiceNo, error, saleRef],
-      },
-    ],
-    domains: ['ledger'],
-  }),
+  setSaleTaxAuthorityStatus: ({ saleRef, status, invoiceNo, error }) => [
+    {
+      sql: 'UPDATE sales SET tax_authority_status = ?, tax_authority_invoice_no = ?, tax_authority_error = ? WHERE reference_no = ?',
+      params: [status, invoiceNo, error, saleRef],
+    },
+  ],
 };
-
-const LEDGER_DOMAINS: readonly ErpDomain[] = ['ledger', 'parties', 'items', ...MONEY_DOMAINS];
 
 /**
  * Stores a ledger document with its money entry. `replaced` is the stored one whose place it takes in the same write.
@@ -129,14 +109,4 @@ async function ledgerSourceDateIso(exec: ErpExecutor, source: LedgerSource): Pro
     [source.pk],
   );
   return document ? str(document.date).slice(0, 10) : null;
-}
-
-/** The cheques, when the write stores or removes one with the document. */
-async function chequesOf(
-  exec: ErpExecutor,
-  source: LedgerSource | undefined,
-  method?: PaymentMethod,
-): Promise<ErpDomain[]> {
-  const removed = source && isPaidDocument(source) ? await paymentsOf(exec, source) : [];
-  return method === 'cheque' || removed.some((payment) => payment.paid_by === 'cheque') ? ['cheques'] : [];
 }

@@ -97,7 +97,7 @@ describe('expense categories', () => {
       'This category has expenses recorded against it — delete or move them first',
     );
     expect(moved(shop)).toEqual([-500, -500]);
-    expect((await shop.write({ kind: 'deleteExpenseCategory', id, cascade: true })).domains).toContain('expenseTxns');
+    await shop.write({ kind: 'deleteExpenseCategory', id, cascade: true });
     expect([moved(shop), shop.rows('SELECT * FROM expense_categories WHERE id = ?', id)]).toEqual([[0, 0], []]);
     expect(shop.rows('SELECT type FROM deleted_tavo')).toEqual([{ type: 8 }, { type: 8 }, { type: 9 }]);
   });

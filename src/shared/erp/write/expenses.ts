@@ -5,7 +5,7 @@ import { str, word } from '../../records/values';
 import { displayDateToDb } from '../../rules/dates';
 import { CHOOSE_BANK, checkReference, needsBank } from '../checks/references';
 import { deleteRecord } from './deletions';
-import { MONEY_DOMAINS, type WriteContext, type WriteHandlers } from './handler';
+import type { WriteContext, WriteHandlers } from './handler';
 import {
   accountPaidBy,
   legsOf,
@@ -16,8 +16,6 @@ import {
   type MoneyEntry,
 } from './moneyBook';
 import { insertRow, updateRow } from './rowStatements';
-
-const EXPENSE_DOMAINS = ['expenseTxns', 'expenseCategories', ...MONEY_DOMAINS] as const;
 
 /** Writes of expenses, with the money that pays them, and of their categories. */
 export const expenseWrites: WriteHandlers<
@@ -35,18 +33,15 @@ export const expenseWrites: WriteHandlers<
     const method = form.paymentMethod || 'cash';
     const account = accountPaidBy(method, form.bankAccountId);
     const notes = { t: 'Expense', r: form.ref };
-    return {
-      statements: [
-        insertRow('expenses', {
-          ...columns,
-          reference: str(form.ref) || `EXP-${form.categoryId}`,
-          paid_by: method,
-          created_by: String(createdBy),
-        }),
-        ...buildExpenseMoneyLeg(columns.amount, account, notes, createdBy),
-      ],
-      domains: EXPENSE_DOMAINS,
-    };
+    return [
+      insertRow('expenses', {
+        ...columns,
+        reference: str(form.ref) || `EXP-${form.categoryId}`,
+        paid_by: method,
+        created_by: String(createdBy),
+      }),
+      ...buildExpenseMoneyLeg(columns.amount, account, notes, createdBy),
+    ];
   },
 
   async updateExpense({ id, form }, { exec, createdBy, assertOpen }) {
@@ -66,48 +61,35 @@ export const expenseWrites: WriteHandlers<
     const isFirstPayment = !stored?.amount && columns.amount > 0;
     if (isFirstPayment && stored?.paid_by === 'bank' && !account) throw new Error(CHOOSE_BANK);
     const notes = legs[0]?.notes ?? { t: 'Expense' };
-    return {
-      statements: [
-        ...removeEntries(legs, ''),
-        updateRow('expenses', id, columns),
-        ...buildExpenseMoneyLeg(columns.amount, account, notes, createdBy, id),
-      ],
-      domains: EXPENSE_DOMAINS,
-    };
+    return [
+      ...removeEntries(legs, ''),
+      updateRow('expenses', id, columns),
+      ...buildExpenseMoneyLeg(columns.amount, account, notes, createdBy, id),
+    ];
   },
 
   async deleteExpense({ id }, context) {
     const [stored] = await context.exec.query<StoredExpense>('SELECT id, date FROM expenses WHERE id = ?', [id]);
-    return { statements: await removeExpenses([stored ?? { id, date: '' }], context), domains: EXPENSE_DOMAINS };
+    return removeExpenses([stored ?? { id, date: '' }], context);
   },
 
-  createExpenseCategory: ({ name }) => ({
-    statements: [insertRow('expense_categories', { code: name, name })],
-    domains: ['expenseCategories'],
-  }),
+  createExpenseCategory: ({ name }) => [insertRow('expense_categories', { code: name, name })],
 
-  updateExpenseCategory: ({ id, name }) => ({
-    statements: [updateRow('expense_categories', id, { code: name, name, last_updated: new Date().toISOString() })],
-    domains: ['expenseCategories'],
-  }),
+  updateExpenseCategory: ({ id, name }) => [
+    updateRow('expense_categories', id, { code: name, name, last_updated: new Date().toISOString() }),
+  ],
 
-  clearExpenseCategory: async ({ id }, context) => ({
-    statements: await removeExpenses(await expensesIn(context.exec, id), context),
-    domains: EXPENSE_DOMAINS,
-  }),
+  clearExpenseCategory: async ({ id }, context) => removeExpenses(await expensesIn(context.exec, id), context),
 
   async deleteExpenseCategory({ id, cascade }, context) {
     const { exec, createdBy } = context;
     const expenses = await expensesIn(exec, id);
     if (!cascade && expenses.length > 0)
       throw new Error('This category has expenses recorded against it — delete or move them first');
-    return {
-      statements: [
-        ...(await removeExpenses(expenses, context)),
-        ...(await deleteRecord(exec, 'expenseCategory', id, createdBy)),
-      ],
-      domains: cascade ? EXPENSE_DOMAINS : ['expenseCategories'],
-    };
+    return [
+      ...(await removeExpenses(expenses, context)),
+      ...(await deleteRecord(exec, 'expenseCategory', id, createdBy)),
+    ];
   },
 };
 

@@ -267,10 +267,8 @@ describe('stock', () => {
   it('is adjusted by hand with a reason', async () => {
     const shop = openTestShop();
     shop.db.prepare('UPDATE products SET quantity = 100 WHERE id = ?').run(SOAP);
-    expect(await shop.write({ kind: 'adjustStock', itemId: SOAP, delta: -104, reason: 'Broken' })).toEqual({
-      domains: ['items', 'adjustments'],
-    });
-    expect(await shop.write({ kind: 'adjustStock', itemId: SOAP, delta: 0 })).toEqual({ domains: ['items'] });
+    await shop.write({ kind: 'adjustStock', itemId: SOAP, delta: -104, reason: 'Broken' });
+    await shop.write({ kind: 'adjustStock', itemId: SOAP, delta: 0 });
     expect([shop.stock(SOAP), shop.number('SELECT quantity FROM products WHERE id = ?', SOAP)]).toEqual([-4, -4]);
     expect(adjustments(shop)).toEqual([
       {

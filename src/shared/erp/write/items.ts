@@ -12,24 +12,18 @@ export const itemWrites: WriteHandlers<
 > = {
   async createItem({ form }, { exec, createdBy }) {
     const code = await itemCode(exec, form);
-    return { statements: buildItemInsert(form, code, createdBy), domains: ['items'] };
+    return buildItemInsert(form, code, createdBy);
   },
 
   async updateItem({ id, form }, { exec, createdBy }) {
     const stored = await storedStock(exec, id);
     const code = await itemCode(exec, form, id);
-    return { statements: buildItemUpdate(id, form, code, stored, createdBy), domains: ['items', 'adjustments'] };
+    return buildItemUpdate(id, form, code, stored, createdBy);
   },
 
-  deleteItem: async ({ id }, { exec, createdBy }) => ({
-    statements: await buildItemDelete(exec, id, createdBy),
-    domains: ['items'],
-  }),
+  deleteItem: ({ id }, { exec, createdBy }) => buildItemDelete(exec, id, createdBy),
 
-  adjustStock: ({ itemId, delta, reason }, { createdBy }) => ({
-    statements: buildAdjustStock(itemId, delta, createdBy, reason),
-    domains: delta === 0 ? ['items'] : ['items', 'adjustments'],
-  }),
+  adjustStock: ({ itemId, delta, reason }, { createdBy }) => buildAdjustStock(itemId, delta, createdBy, reason),
 
   setItemCategory: ({ itemId, categoryId }) => editColumn(itemId, { category_id: categoryId ?? null }),
   setItemPrice: ({ itemId, price }) => editColumn(itemId, { price }),
@@ -39,10 +33,7 @@ export const itemWrites: WriteHandlers<
 const editColumn = (
   itemId: number,
   values: { category_id: number | null } | { price: number } | { brand: number | null },
-) => ({
-  statements: [updateRow('products', itemId, { ...values, updated_at: new Date().toISOString() })],
-  domains: ['items'] as const,
-});
+) => [updateRow('products', itemId, { ...values, updated_at: new Date().toISOString() })];
 
 /** Stores a new item with its stock and lists. */
 function buildItemInsert(form: ItemInput, code: string, createdBy: number): SqlStatement[] {

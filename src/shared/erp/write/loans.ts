@@ -7,37 +7,30 @@ import { encodeMoneyNotes } from '../notes';
 import type { ErpWriteOp } from '../writeOp';
 import { dayOfEntry, todayIso } from './closedYear';
 import { DELETED_TAVO_TYPE, buildDeletedTavoRecord } from './deletions';
-import { MONEY_DOMAINS, type WriteHandlers } from './handler';
+import type { WriteHandlers } from './handler';
 import { ACCT_TOUCH, accountPaidBy, legsOf, moneyLegStatements, removeEntries, type MoneyAccount } from './moneyBook';
 import { LAST_ROW_ID, insertRow } from './rowStatements';
 
 /** Writes of loans that the shop took. The balance of a loan account is what the shop still owes. */
 export const loanWrites: WriteHandlers<'createLoanAccount' | 'postLoanTxn' | 'removeLoanTxn'> = {
-  createLoanAccount: (op, { createdBy }) => ({
-    statements: buildCreateLoanAccount(op, createdBy),
-    domains: ['loanAccounts', 'loanTxns'],
-  }),
+  createLoanAccount: (op, { createdBy }) => buildCreateLoanAccount(op, createdBy),
 
   postLoanTxn(op, { createdBy, assertOpen }) {
     const { loanKind, date, settlementMethod, settlementAccountId } = op;
     assertOpen(date ? displayDateToDb(date) : todayIso());
     // Interest and charges are owed, not received.
     const account = loanKind === 'charge' ? null : accountPaidBy(settlementMethod, settlementAccountId);
-    return {
-      statements: buildPostLoanTxn(op, account, createdBy),
-      domains: ['loanAccounts', 'loanTxns', ...(settlementMethod ? MONEY_DOMAINS : [])],
-    };
+    return buildPostLoanTxn(op, account, createdBy);
   },
 
   async removeLoanTxn({ id }, { exec, createdBy, assertOpen }) {
-    const domains = ['loanAccounts', 'loanTxns', ...MONEY_DOMAINS] as const;
     const [entry] = await exec.query<Pick<Row<'bank_go'>, 'a_id' | 'timestamp'>>(
       'SELECT a_id, timestamp FROM bank_go WHERE id = ?',
       [id],
     );
-    if (!entry) return { statements: [], domains };
+    if (!entry) return [];
     assertOpen(dayOfEntry(entry));
-    return { statements: await buildRemoveLoanTxn(exec, id, entry.a_id, createdBy), domains };
+    return buildRemoveLoanTxn(exec, id, entry.a_id, createdBy);
   },
 };
 

@@ -35,8 +35,7 @@ describe('categories and brands', () => {
 
       await shop.write(link(id));
       shop.db.exec(`UPDATE products SET updated_at = '${LONG_AGO}'`);
-      const { domains } = await shop.write({ kind: remove, id });
-      expect(domains).toEqual([table, 'items']);
+      await shop.write({ kind: remove, id });
       expect(shop.rows(`SELECT id FROM products WHERE ${column} IS NOT NULL`)).toEqual([]);
       expect(shop.rows('SELECT id FROM products WHERE updated_at > ?', LONG_AGO)).toEqual([{ id: SOAP }]);
       expect(shop.rows('SELECT del_id, type FROM deleted_tavo')).toEqual([{ del_id: id, type }]);

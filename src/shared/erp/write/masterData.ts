@@ -19,55 +19,37 @@ export const masterDataWrites: WriteHandlers<
   | 'updateBrand'
   | 'deleteBrand'
 > = {
-  createCategory: ({ name }) => ({
-    statements: [insertRow('categories', { code: name, name })],
-    domains: ['categories'],
-  }),
-  updateCategory: ({ id, name }) => ({
-    statements: [updateRow('categories', id, { name, updated_at: now() })],
-    domains: ['categories'],
-  }),
-  deleteCategory: async ({ id }, { exec, createdBy }) => ({
-    statements: [unlinkItems('category_id', id), ...(await deleteRecord(exec, 'category', id, createdBy))],
-    domains: ['categories', 'items'],
-  }),
+  createCategory: ({ name }) => [insertRow('categories', { code: name, name })],
+  updateCategory: ({ id, name }) => [updateRow('categories', id, { name, updated_at: now() })],
+  deleteCategory: async ({ id }, { exec, createdBy }) => [
+    unlinkItems('category_id', id),
+    ...(await deleteRecord(exec, 'category', id, createdBy)),
+  ],
 
-  createUnit: ({ full, short }) => ({
-    statements: [insertRow('units', { code: short, name: full, last_updated: now() })],
-    domains: ['units'],
-  }),
-  updateUnit: ({ id, full, short }) => ({
-    statements: [updateRow('units', id, { code: short, name: full, last_updated: now() })],
-    domains: ['units'],
-  }),
+  createUnit: ({ full, short }) => [insertRow('units', { code: short, name: full, last_updated: now() })],
+  updateUnit: ({ id, full, short }) => [updateRow('units', id, { code: short, name: full, last_updated: now() })],
 
   // The first factor given for two units stands: stock has been counted by it.
-  createUnitConversion: ({ bigUnitId, smallUnitId, factor }) => ({
-    statements: [
-      {
-        sql: 'INSERT OR IGNORE INTO unit_conversions (big_unit_id, small_unit_id, factor, unsent) VALUES (?, ?, ?, 1)',
-        params: [bigUnitId, smallUnitId, factor],
-      },
-    ],
-    domains: ['unitConversions'],
-  }),
-  deleteUnitConversion: async ({ id }, { exec, createdBy }) => ({
-    statements: await deleteRecord(exec, 'unitConversion', id, createdBy),
-    domains: ['unitConversions'],
-  }),
+  createUnitConversion: ({ bigUnitId, smallUnitId, factor }) => [
+    {
+      sql: 'INSERT OR IGNORE INTO unit_conversions (big_unit_id, small_unit_id, factor, unsent) VALUES (?, ?, ?, 1)',
+      params: [bigUnitId, smallUnitId, factor],
+    },
+  ],
+  deleteUnitConversion: ({ id }, { exec, createdBy }) => deleteRecord(exec, 'unitConversion', id, createdBy),
 
   async createBrand({ name }, { exec }) {
     await assertBrandNameFree(exec, name);
-    return { statements: [insertRow('brands', { name })], domains: ['brands'] };
+    return [insertRow('brands', { name })];
   },
   async updateBrand({ id, name }, { exec }) {
     await assertBrandNameFree(exec, name, id);
-    return { statements: [updateRow('brands', id, { name, last_updated: now() })], domains: ['brands'] };
+    return [updateRow('brands', id, { name, last_updated: now() })];
   },
-  deleteBrand: async ({ id }, { exec, createdBy }) => ({
-    statements: [unlinkItems('brand', id), ...(await deleteRecord(exec, 'brand', id, createdBy))],
-    domains: ['brands', 'items'],
-  }),
+  deleteBrand: async ({ id }, { exec, createdBy }) => [
+    unlinkItems('brand', id),
+    ...(await deleteRecord(exec, 'brand', id, createdBy)),
+  ],
 };
 
 /** Takes a category or brand off its items, and marks them as edited so that the cloud hears of it. */

@@ -10,21 +10,17 @@ import { insertRow, updateRow } from './rowStatements';
 const COMBINED = { group_name: 'Combined', combine_group: 'Combined', customer_group_id: 3 };
 
 export const partyWrites: WriteHandlers<'createParty' | 'updateParty' | 'deleteParty'> = {
-  createParty: ({ form }) => ({
-    statements: [insertRow('companies', { ...COMBINED, ...partyColumns(form), address: str(form.address) })],
-    domains: ['parties'],
-  }),
+  createParty: ({ form }) => [
+    insertRow('companies', { ...COMBINED, ...partyColumns(form), address: str(form.address) }),
+  ],
 
   updateParty: async ({ id, form }, { exec }) => {
     const address = await addressColumns(exec, id, str(form.address));
     const columns = { ...partyColumns(form), ...address, last_updated: new Date().toISOString() };
-    return { statements: [updateRow('companies', id, columns)], domains: ['parties'] };
+    return [updateRow('companies', id, columns)];
   },
 
-  deleteParty: async ({ id }, { exec, createdBy }) => ({
-    statements: await deleteRecord(exec, 'party', id, createdBy),
-    domains: ['parties'],
-  }),
+  deleteParty: ({ id }, { exec, createdBy }) => deleteRecord(exec, 'party', id, createdBy),
 };
 
 function partyColumns(form: PartyForm) {

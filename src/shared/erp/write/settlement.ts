@@ -53,8 +53,6 @@ export function buildDocumentMoneyLeg(
 /** A document that payments are made with. */
 type PaidDocument = LedgerSource & { table: 'sales' | 'purchases' };
 
-export const isPaidDocument = (source: LedgerSource): source is PaidDocument => source.table in PAID_DOCUMENT;
-
 const PAID_DOCUMENT = { sales: 'sale_id', purchases: 'purchase_id' } as const;
 
 /** Takes back the payments made with a document, with their money entries and those of cleared cheques. */
