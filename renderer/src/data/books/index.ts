@@ -37,6 +37,7 @@ export {
   useErpReady,
   write,
 } from './store';
+export { useFromBooks, type Followed } from './useFromBooks';
 export { bump, subscribe, useBooks, useErpVersion, versionOf } from './versions';
 export { setWriter } from './erpRepository';
 export * from './actions';

@@ -8,25 +8,17 @@ const changedAt: Partial<Record<ErpDomain, number>> = {};
 const listeners = new Set<() => void>();
 
 /**
- * Draws a view again when one of the domains that it reads has changed, and answers a number that grows only then. A
- * balance or total counts with its record: a sale on credit changes `parties` too.
+ * Grows only when one of the domains has changed, for a cache outside a view. A balance or total counts with its
+ * record: a sale on credit changes `parties` too.
  *
  * A record that changes in any way is a new object, and any other stays the same until its domain is loaded anew, so
  * what is made of a record can be cached on it. Only the `id` of a ledger row, its place, is renumbered in place.
  */
-export function useBooks(...domains: ErpDomain[]): number {
-  const read = (): number => versionOf(...domains);
-  return useSyncExternalStore(subscribe, read, read);
-}
-
-/** What `useBooks` answers, for a cache outside a view. */
 export const versionOf = (...domains: ErpDomain[]): number =>
   Math.max(0, ...domains.map((domain) => changedAt[domain] ?? 0));
 
-const wholeVersion = (): number => version;
-
-/** Grows with every `bump`. A view that knows what it reads takes `useBooks`, and is spared the other changes. */
-export const useErpVersion = (): number => useSyncExternalStore(subscribe, wholeVersion, wholeVersion);
+/** Grows with every `bump`. */
+export const wholeVersion = (): number => version;
 
 export function subscribe(listener: () => void): () => void {
   listeners.add(listener);
@@ -43,3 +35,11 @@ export function bump(): void {
 export function noteChanged(domain: ErpDomain): void {
   changedAt[domain] = ++changes;
 }
+
+/** Draws a view again when one of the domains has changed, and answers their version. */
+export function useBooks(...domains: ErpDomain[]): number {
+  const read = (): number => versionOf(...domains);
+  return useSyncExternalStore(subscribe, read, read);
+}
+
+export const useErpVersion = (): number => useSyncExternalStore(subscribe, wholeVersion, wholeVersion);

@@ -1,6 +1,6 @@
 import type { Ref } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import { formatRs, getPartyById, useBooks } from '#data/books';
+import { formatRs, getPartyById, useFromBooks } from '#data/books';
 import { DecimalBox } from '#kit';
 import { RequiredMark } from '../bill/views/billParts';
 import { useBill, useBillEntry } from '../bill/views/useBill';
@@ -40,9 +40,8 @@ const useStyles = makeStyles({
 export function CurrentBalance() {
   const styles = useStyles();
   const partyId = useBill(({ draft }) => draft.partyId);
-  useBooks('parties');
+  const balance = useFromBooks(() => getPartyById(partyId)?.balance ?? 0, [partyId], 'parties');
   if (partyId === null) return null;
-  const balance = getPartyById(partyId)?.balance ?? 0;
   return (
     <div className={styles.balance}>
       <span className={styles.label}>Current Balance</span>

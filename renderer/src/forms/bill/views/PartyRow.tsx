@@ -1,7 +1,7 @@
-import { useMemo, type ReactNode, type Ref } from 'react';
+import type { ReactNode, Ref } from 'react';
 import { Button, Dropdown, Field, Input, Option, Tooltip, makeStyles, mergeClasses } from '@fluentui/react-components';
 import { SettingsRegular } from '@fluentui/react-icons';
-import { BANK_ACCOUNTS, PARTIES, useBooks, type PartyRow as Party } from '#data/books';
+import { BANK_ACCOUNTS, PARTIES, useFromBooks, type PartyRow as Party } from '#data/books';
 import { AddOption, PickBox, ShownChoice, type PickOption } from '#kit';
 import { asDialledAtHome, sanitizePosPhoneInput } from '#shared/phoneNumbers/phoneNumbers';
 import type { SalePaymentMethod } from '../draft';
@@ -47,28 +47,31 @@ export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings, chil
   const styles = useStyles();
   const entry = useBillEntry();
   const draft = useBill((state) => state.draft);
-  const version = useBooks('parties', 'bankAccounts');
-  const bankName = BANK_ACCOUNTS.find(({ id }) => id === draft.bankAccountId)?.name ?? '';
+  const bankAccounts = useFromBooks(() => [...BANK_ACCOUNTS], [], 'bankAccounts');
+  const bankName = bankAccounts.find(({ id }) => id === draft.bankAccountId)?.name ?? '';
   const { kind, isCreditOnlyDoc } = entry.kind;
   const methods = METHODS.filter(([method]) => kind === 'doc' || method !== 'credit');
   const mayAddParty = onAddParty !== undefined;
-  const parties = useMemo(() => {
-    let options: (PickOption & { party?: Party })[] | undefined;
-    const add = mayAddParty ? [{ key: ADD_PARTY, text: '+ Add New Party', isAction: true }] : [];
-    return () =>
-      (options ??= [
-        ...add,
-        // The phone tells two parties of one name apart.
-        ...PARTIES.map((party) => ({
-          key: party.id,
-          text: party.name,
-          detail: party.phone,
-          findBy: `${party.phone}\n${asDialledAtHome(party.phone)}`,
-          party,
-        })),
-      ]);
-    // eslint-disable-next-line react-hooks/exhaustive-deps -- the list changes with the books
-  }, [version, mayAddParty]);
+  const parties = useFromBooks(
+    () => {
+      let options: (PickOption & { party?: Party })[] | undefined;
+      const add = mayAddParty ? [{ key: ADD_PARTY, text: '+ Add New Party', isAction: true }] : [];
+      return () =>
+        (options ??= [
+          ...add,
+          // The phone tells two parties of one name apart.
+          ...PARTIES.map((party) => ({
+            key: party.id,
+            text: party.name,
+            detail: party.phone,
+            findBy: `${party.phone}\n${asDialledAtHome(party.phone)}`,
+            party,
+          })),
+        ]);
+    },
+    [mayAddParty],
+    'parties',
+  );
 
   return (
     <div className={mergeClasses(styles.row, stacked && styles.stacked)}>
@@ -142,7 +145,7 @@ export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings, chil
               }
             >
               {onAddBank && <AddOption value={ADD_BANK}>+ Add Bank Account</AddOption>}
-              {BANK_ACCOUNTS.map(({ id, name }) => (
+              {bankAccounts.map(({ id, name }) => (
                 <Option key={id} value={String(id)}>
                   {name}
                 </Option>

@@ -1,7 +1,7 @@
-import { useCallback, useReducer, type KeyboardEvent, type Ref } from 'react';
+import { useReducer, type KeyboardEvent, type Ref } from 'react';
 import { Input, makeStyles, tokens } from '@fluentui/react-components';
 import { DatePicker } from '@fluentui/react-datepicker-compat';
-import { useBooks } from '#data/books';
+import { useFromBooks } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
 import { formatDateValue, parseDateStr, parseTypedDate, PickBox, useToday } from '#kit';
 import { CameraButton } from '#services/scanning/CameraButton';
@@ -71,19 +71,19 @@ export function SearchRow({ searchRef, mayAddItems, onLeaveUpwards }: SearchBoxP
 function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBoxProps & { camera: React.JSX.Element }) {
   const entry = useBillEntry();
   const text = useBill(({ search }) => search);
-  const { txnEntry, toggles } = useSettings();
-  const sellsWithoutStock = toggles.txn_negative_stock;
-  const version = useBooks('items');
-  const options = useCallback(
-    (typed: string): ItemOption[] => {
-      const code = typed.trim();
-      const found = matchedItems(typed, entry.kind).map(itemOption);
-      return mayAddItems
-        ? [...found, { key: ADD_ITEM_BARCODE, text: `+ Add New Item${code && `: "${code}"`}`, isAction: true }]
-        : found;
-    },
-    // eslint-disable-next-line react-hooks/exhaustive-deps -- what is found follows the books and this setting
-    [mayAddItems, version, sellsWithoutStock],
+  const { txnEntry } = useSettings();
+  const options = useFromBooks(
+    () =>
+      (typed: string): ItemOption[] => {
+        const code = typed.trim();
+        const found = matchedItems(typed, entry.kind).map(itemOption);
+        return mayAddItems
+          ? [...found, { key: ADD_ITEM_BARCODE, text: `+ Add New Item${code && `: "${code}"`}`, isAction: true }]
+          : found;
+      },
+    [mayAddItems, entry.kind],
+    'items',
+    'negativeStock',
   );
 
   const goUp = (event: KeyboardEvent<HTMLElement>): void => {

@@ -1,5 +1,4 @@
-import { useMemo } from 'react';
-import { ITEMS, useBooks } from '#data/books';
+import { ITEMS, useFromBooks } from '#data/books';
 import type { PickOption } from '#kit';
 import type { ItemRow } from '#shared/records/items';
 
@@ -22,12 +21,14 @@ export const itemOption = (item: ItemRow): ItemOption => ({
  * and again after the books have changed.
  */
 export function useItemOptions(mayAddItems: boolean, isSale: boolean): () => readonly ItemOption[] {
-  const version = useBooks('items');
-  return useMemo(() => {
-    let options: readonly ItemOption[] | undefined;
-    const add = mayAddItems ? [{ key: ADD_ITEM, text: '+ Add New Item', isAction: true }] : [];
-    const offered = () => (isSale ? ITEMS : ITEMS.filter(({ kind }) => kind !== 'service'));
-    return () => (options ??= [...add, ...offered().map((item) => ({ key: item.id, text: item.name, item }))]);
-    // eslint-disable-next-line react-hooks/exhaustive-deps -- the list changes with the books
-  }, [version, mayAddItems, isSale]);
+  return useFromBooks(
+    () => {
+      let options: readonly ItemOption[] | undefined;
+      const add = mayAddItems ? [{ key: ADD_ITEM, text: '+ Add New Item', isAction: true }] : [];
+      const offered = () => (isSale ? ITEMS : ITEMS.filter(({ kind }) => kind !== 'service'));
+      return () => (options ??= [...add, ...offered().map((item) => ({ key: item.id, text: item.name, item }))]);
+    },
+    [mayAddItems, isSale],
+    'items',
+  );
 }

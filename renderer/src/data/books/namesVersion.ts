@@ -1,0 +1,29 @@
+import type { ErpDomain } from '#shared/erp/snapshot';
+import { versionOf } from './versions';
+
+interface Named {
+  id: number;
+  name: string;
+}
+
+/**
+ * Makes a version of a list's names, which grows only when a record comes, goes or is renamed. Every sale changes a
+ * balance or a stock, which is no reason to work out 50,000 rows that show only the name.
+ */
+export function namesVersion(domain: ErpDomain, records: readonly Named[]): () => number {
+  let known: readonly Named[] = [];
+  let comparedAt = 0;
+  let version = 0;
+  const isKnown = (record: Named, index: number): boolean => {
+    const old = known[index];
+    return old === record || (old?.id === record.id && old.name === record.name);
+  };
+  return () => {
+    const now = versionOf(domain);
+    if (now === comparedAt) return version;
+    comparedAt = now;
+    if (records.length !== known.length || !records.every(isKnown)) version++;
+    known = records.slice();
+    return version;
+  };
+}

@@ -1,0 +1,53 @@
+import { createElement, useState } from 'react';
+import { renderToString } from 'react-dom/server';
+import { beforeEach, expect, it } from 'vitest';
+import { noBooks } from '#shared/erp/snapshot';
+import { setSettings } from '../settings/settingsStore';
+import { PARTIES, applyChanges, applyHydration } from './mirror';
+import { testItem, testParty, testTxn } from './testRows';
+import { useFromBooks, type Followed } from './useFromBooks';
+
+const asif = { id: 1, name: 'Asif' };
+const sellOnCredit = () => applyChanges({ ledger: { sales: { put: [testTxn('sale-invoices', 1, { balance: 30 })] } } });
+const rename = () => applyChanges({ parties: { put: [testParty({ ...asif, name: 'Asif & Sons' })] } });
+const addItem = () => applyChanges({ items: { put: [testItem({ id: 1, name: 'Egg' })] } });
+const redraw = () => undefined;
+
+beforeEach(() => applyHydration({ ...noBooks(), parties: [testParty(asif)] }));
+
+/** Draws a view once, and once more after each step. A view whose state changes while it is drawn is drawn again. */
+function draw(steps: readonly (() => void)[], useAnswer: (step: number) => void): void {
+  function View() {
+    const [step, setStep] = useState(0);
+    useAnswer(step);
+    if (step < steps.length) {
+      steps[step]?.();
+      setStep(step + 1);
+    }
+    return null;
+  }
+  renderToString(createElement(View));
+}
+
+it.each<[string, () => void, Followed, boolean]>([
+  ['nothing', redraw, 'parties', false],
+  ['an item', addItem, 'parties', false],
+  ['an item', addItem, 'items', true],
+  ['a balance', sellOnCredit, 'parties', true],
+  ['a balance', sellOnCredit, 'partyNames', false],
+  ['a name', rename, 'partyNames', true],
+  ['the rounding', () => setSettings({ toggles: { txn_auto_round: true } }), 'roundOff', true],
+])('after a change of %s, a view that follows %3$s reads again: %4$s', (_what, change, followed, again) => {
+  let reads = 0;
+  draw([change], () => useFromBooks(() => ++reads, [], followed));
+  expect(reads).toBe(again ? 2 : 1);
+});
+
+it('answers what the dependencies and the books are now', () => {
+  const answers: string[] = [];
+  draw([redraw, redraw, rename], (step) => {
+    const place = Math.floor(step / 2);
+    answers.push(useFromBooks(() => `${place} ${PARTIES[0]?.name}`, [place], 'parties'));
+  });
+  expect(answers).toEqual(['0 Asif', '0 Asif', '1 Asif', '1 Asif & Sons']);
+});
