@@ -7,16 +7,17 @@ import { noCircles } from './scripts/lint/noCircles.mjs';
 
 // Who may import whom. Arrows point one way, so that each layer can be read, tested and replaced alone.
 const LAYERS = {
-  shared: [],
-  platform: [],
-  bridge: ['shared'],
-  cloud: ['shared'],
-  main: ['shared', 'bridge', 'platform', 'cloud'],
+  basics: [],
+  shared: ['basics'],
+  platform: ['basics'],
+  bridge: ['basics', 'shared'],
+  cloud: ['basics', 'shared'],
+  main: ['basics', 'shared', 'bridge', 'platform', 'cloud'],
 };
 
-// The screens from top to bottom. Each storey may import those after it, and the two layers under all screens.
+// The screens from top to bottom. Each storey may import those after it, and the layers under all screens.
 const STOREYS = ['app', 'pages', 'forms', 'services', 'data', 'kit', 'device'];
-const UNDER_SCREENS = ['shared', 'bridge'];
+const UNDER_SCREENS = ['basics', 'shared', 'bridge'];
 
 const ELEMENTS = [
   ...Object.keys(LAYERS).map((type) => ({ type, pattern: `src/${type}` })),
@@ -101,8 +102,8 @@ export default tseslint.config(
     },
   },
   {
-    // The data layer also runs in a page and on a phone.
-    files: ['src/shared/**/*.ts'],
+    // These layers also run in a page and on a phone.
+    files: ['src/{basics,shared}/**/*.ts'],
     ignores: ['**/*.test.ts'],
     rules: {
       'no-restricted-imports': [
@@ -111,7 +112,7 @@ export default tseslint.config(
           patterns: [
             {
               group: ['node:*', 'better-sqlite3', 'react'],
-              message: 'The shared layer runs everywhere: no Node, no React.',
+              message: 'This layer runs everywhere: no Node, no React.',
             },
           ],
         },

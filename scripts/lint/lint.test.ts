@@ -26,7 +26,7 @@ it.each([
   ['types from above', `${SCREENS}/kit/new.ts`, typesOf('#data/books'), [UPWARDS, CIRCLE]],
   ['a late load from above', `${SCREENS}/data/new.ts`, "void import('#services/files');", [UPWARDS, CIRCLE]],
   ['a screen that imports the host', `${SCREENS}/app/new.ts`, importOf('#main/log'), [UPWARDS]],
-  ['the platform importing the shop', 'src/platform/new.ts', importOf('#shared/errors'), [UPWARDS]],
+  ['the platform importing the shop', 'src/platform/new.ts', importOf('#shared/rules/dates'), [UPWARDS]],
   ['a test that imports from above', `${SCREENS}/kit/new.test.ts`, importOf('#data/books'), []],
   ['program code that imports a helper of tests', 'src/main/new.ts', importOf('./db/testDatabase'), [FOR_TESTS_ONLY]],
   ['a file beside the storeys', `${SCREENS}/helpers/new.ts`, 'export {};', ['boundaries/no-unknown-files']],

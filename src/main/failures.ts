@@ -1,5 +1,5 @@
+import { explainWith } from '#basics/errors';
 import { DATABASE_FAILURES } from '#shared/db/failures';
-import { explainWith } from '#shared/errors';
 
 const BY_CODE: Record<string, string> = {
   ...DATABASE_FAILURES,

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
+import { messageOf } from '#basics/errors';
 import { BridgeServer } from '#bridge/server';
 import { startCloud, type Cloud } from '#cloud/server';
 import { findBrowser } from '#platform/browser';
@@ -12,7 +13,6 @@ import { openSecrets } from '#platform/secrets';
 import { becomeOnlyInstance, type OnlyInstance } from '#platform/singleInstance';
 import { createUpdateClient } from '#platform/updateClient';
 import { openWindows } from '#platform/windows';
-import { messageOf } from '#shared/errors';
 import { noteDevice } from '#shared/sync/firstDevice';
 import { SYNC_STEPS } from '#shared/sync/steps';
 import { version } from '../../package.json';

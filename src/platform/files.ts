@@ -1,7 +1,8 @@
 import { chmod, mkdir, open, readFile, rename, rm, stat } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { Turns } from './turns';
+import { codeOf } from '#basics/errors';
+import { SerialQueue } from '#basics/serialQueue';
 
 /**
  * Resolves with the file as it was, or as given: a crash or a full disk never leaves half of it.
@@ -13,7 +14,7 @@ export function writeFileWhole(
   options: { mode?: number } = {},
 ): Promise<void> {
   const target = resolve(path);
-  return turns.take(target, () => replaceFile(target, data, options.mode ?? 0o666));
+  return queue.run(() => replaceFile(target, data, options.mode ?? 0o666), target);
 }
 
 export function writeJsonFile(path: string, value: unknown, options: { mode?: number } = {}): Promise<void> {
@@ -50,14 +51,14 @@ export async function readJsonFile(path: string): Promise<unknown> {
  * each after the write of the one before it has ended.
  */
 export class JsonFile<T> {
-  private readonly turn: string;
+  private readonly key: string;
 
   /** `parse` turns what the file holds, or undefined for a missing file, into a value. */
   constructor(
     readonly path: string,
     private readonly parse: (stored: unknown) => T,
   ) {
-    this.turn = `change ${resolve(path)}`;
+    this.key = `change ${resolve(path)}`;
   }
 
   async read(): Promise<T> {
@@ -66,11 +67,11 @@ export class JsonFile<T> {
 
   /** Writes what `edit` answers, and answers it. When `edit` fails or answers undefined, the file stays as it is. */
   change(edit: (current: T) => T | Promise<T>): Promise<T> {
-    return turns.take(this.turn, async () => {
+    return queue.run(async () => {
       const next = await edit(await this.read());
       if (next !== undefined) await writeJsonFile(this.path, next);
       return next;
-    });
+    }, this.key);
   }
 }
 
@@ -98,7 +99,7 @@ export async function makeOrdinary(path: string): Promise<void> {
 const leaveRights = (): void => undefined;
 
 export function isMissing(error: unknown): boolean {
-  return error instanceof Error && 'code' in error && error.code === 'ENOENT';
+  return codeOf(error) === 'ENOENT';
 }
 
 /** Files that nobody may write for now, each with the sentence that says why. */
@@ -173,7 +174,7 @@ export async function flush(path: string, flags = 'r+'): Promise<void> {
   }
 }
 
-const turns = new Turns();
+const queue = new SerialQueue();
 
 /** Resolves when every write that has begun has ended, well or not. */
-export const allWritten = (): Promise<void> => turns.allEnded();
+export const allWritten = (): Promise<void> => queue.allEnded();

@@ -6,10 +6,10 @@ import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { launch, type Browser, type CDPSession, type Target } from 'puppeteer-core';
+import { SerialQueue } from '#basics/serialQueue';
 import { steerWindow, type AppWindow, type WindowOptions } from './appWindow';
 import { folderForBrowser, quietArguments } from './browser';
 import { writeJsonFile } from './files';
-import { Turns } from './turns';
 
 export type { AppWindow, WindowOptions, WindowState } from './appWindow';
 
@@ -93,8 +93,7 @@ export function openWindows({
   const listeners = new Set<() => void>();
   let browser: Browser | undefined;
   let expected: ((target: Target) => void) | undefined;
-  const turns = new Turns();
-  const inTurn = <T>(work: () => Promise<T>): Promise<T> => turns.take('browser', work);
+  const queue = new SerialQueue();
 
   const meet = (target: Target): void => {
     const url = target.url();
@@ -153,7 +152,7 @@ export function openWindows({
     windows.add(window);
     void closed.then(() => {
       windows.delete(window);
-      void inTurn(async () => {
+      void queue.run(async () => {
         if (windows.size === 0 && browser) await end(browser);
       });
     });
@@ -161,7 +160,7 @@ export function openWindows({
   };
 
   return {
-    open: (url, options = {}) => inTurn(() => openNext(url, options)),
+    open: (url, options = {}) => queue.run(() => openNext(url, options)),
     list: () => [...windows],
     focused: async () => {
       const all = [...windows];
@@ -170,7 +169,7 @@ export function openWindows({
     },
     onAllClosed: (listener) => void listeners.add(listener),
     close: () =>
-      inTurn(async () => {
+      queue.run(async () => {
         if (browser) await end(browser);
       }),
   };

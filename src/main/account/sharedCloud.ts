@@ -1,6 +1,6 @@
 import { resolve } from 'node:path';
+import { codeOf } from '#basics/errors';
 import { startCloud, type Cloud } from '#cloud/server';
-import { codeOf } from '#shared/errors';
 import { accountsPath, dataFolderOf, prepareDataFolder } from '../dataFolder';
 import { explain } from '../failures';
 

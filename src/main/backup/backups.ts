@@ -4,8 +4,8 @@ import { mkdir, readdir, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Database } from 'better-sqlite3';
+import { SerialQueue } from '#basics/serialQueue';
 import { JsonFile, allWritten } from '#platform/files';
-import { Turns } from '#platform/turns';
 import type { BackupEntry, BackupKind, HostBackupSettings } from '#shared/backup/backups';
 import type { Log } from '../log';
 import type { Settings } from '../settings/settings';
@@ -52,11 +52,11 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
     );
   });
 
-  const turns = new Turns();
+  const queue = new SerialQueue();
   let isStopped = false;
   /** Two at once would write to the same unfinished file. */
   const alone = <T>(work: () => Promise<T>): Promise<T> =>
-    turns.take('archives', async () => {
+    queue.run(async () => {
       if (isStopped) throw new Error('TAVO is closing, so no backup was made.');
       return work();
     });
@@ -149,7 +149,7 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
     async stop() {
       isStopped = true;
       await endJobs();
-      await turns.allEnded();
+      await queue.allEnded();
     },
   };
 }

@@ -1,7 +1,7 @@
 // Restores an archive on a data folder, and says when it begins and how it ended. The test kills it on the way, or gives
 // it a disk that is too small.
 import { writeSync } from 'node:fs';
-import { messageOf } from '#shared/errors';
+import { messageOf } from '#basics/errors';
 import { startComputer } from './testComputer';
 
 const [folder = '', filePath = ''] = process.argv.slice(2);

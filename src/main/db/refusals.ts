@@ -1,5 +1,5 @@
 import { dirname } from 'node:path';
-import { codeOf, findByCode } from '#shared/errors';
+import { codeOf, findByCode } from '#basics/errors';
 
 const UNWRITABLE = (path: string) =>
   `The shop's database can't be opened for writing. Check the permissions of the folder ${dirname(path)}, then start again.`;

@@ -1,10 +1,10 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createTransport, type Transporter } from 'nodemailer';
+import { codeOf } from '#basics/errors';
 import type { BridgeServer } from '#bridge/server';
 import { readJsonFile, writeJsonFile } from '#platform/files';
 import type { Secrets } from '#platform/secrets';
-import { codeOf } from '#shared/errors';
 import { isPlainObject } from '#shared/settings/merge';
 import type { Log } from '../log';
 

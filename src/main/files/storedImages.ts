@@ -1,7 +1,7 @@
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
+import { codeOf } from '#basics/errors';
 import { isMissing } from '#platform/files';
-import { codeOf } from '#shared/errors';
 import type { StoredImageRef } from '#shared/images/storedImageRef';
 import type { Log } from '../log';
 

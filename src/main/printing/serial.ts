@@ -1,5 +1,5 @@
 import type { SerialPort } from 'serialport';
-import { Turns } from '#platform/turns';
+import { SerialQueue } from '#basics/serialQueue';
 import type { RegistryPrinter } from '#shared/printing/printers';
 
 const BAUD_RATE = 9600;
@@ -14,7 +14,7 @@ export async function hasSerialPort(address: string): Promise<boolean> {
   return (await SerialPort.list()).some(({ path }) => path === address);
 }
 
-const turns = new Turns();
+const queue = new SerialQueue();
 
 /**
  * Also reaches USB and paired Bluetooth printers, which the system shows as serial ports. A port opens for one at a
@@ -22,7 +22,7 @@ const turns = new Turns();
  * before it.
  */
 export function printViaSerialPort(printer: RegistryPrinter, bytes: Uint8Array): Promise<void> {
-  return turns.take(printer.address, () => deliver(printer, bytes));
+  return queue.run(() => deliver(printer, bytes), printer.address);
 }
 
 async function deliver({ name, address }: RegistryPrinter, bytes: Uint8Array): Promise<void> {

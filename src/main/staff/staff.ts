@@ -1,8 +1,9 @@
 import { z } from 'zod';
+import { messageOf } from '#basics/errors';
+import { SerialQueue } from '#basics/serialQueue';
 import type { BridgeServer } from '#bridge/server';
 import type { Secrets } from '#platform/secrets';
 import type { ErpExecutor } from '#shared/db/executor';
-import { messageOf } from '#shared/errors';
 import type { SyncEngine } from '#shared/sync/engine';
 import type { CustomRoleMirror, SharedUserMirror, SharedUserRosterEntry } from '#shared/sync/status';
 import type { ErpService } from '../erp/erpService';
@@ -42,13 +43,9 @@ function checked<T>(shape: z.ZodType<T>, sent: unknown): T {
 }
 
 export function openStaff({ erp, engine, secrets, log }: StaffOptions): Staff {
-  // One thing at a time: a password that is kept and not yet named by its row must not be taken for a spent one.
-  let last: Promise<unknown> = Promise.resolve();
-  const inOrder = (work: () => Promise<unknown>): Promise<unknown> => {
-    const done = last.then(work);
-    last = done.catch(() => undefined);
-    return done;
-  };
+  // A change stores its password first and then the row that names it. Between the two, the clean-up would take that
+  // password for one that no row needs any more.
+  const queue = new SerialQueue();
   const warn = (what: string) => (error: unknown) => log.warn(`sync: ${what}: ${messageOf(error)}`);
 
   const eraseSpentPasswords = async (): Promise<void> => {
@@ -59,14 +56,14 @@ export function openStaff({ erp, engine, secrets, log }: StaffOptions): Staff {
     );
     for (const name of kept) if (!rows.some(({ password }) => password === name)) await secrets.delete(name);
   };
-  const tidy = (): void => void inOrder(eraseSpentPasswords).catch(warn('a staff password could not be erased'));
+  const tidy = (): void => void queue.run(eraseSpentPasswords).catch(warn('a staff password could not be erased'));
   engine.onSyncStatusChanged(({ running }) => running || tidy());
   // Not waited for: its turn comes after the one that empties the books.
   erp.onReset(async () => tidy());
 
   const store = (write: (exec: ErpExecutor) => Promise<unknown>) => erp.inTurn(() => write(erp.executor));
   const change = async (work: () => Promise<unknown>): Promise<void> => {
-    await inOrder(work).finally(tidy);
+    await queue.run(work).finally(tidy);
     await engine.recount().catch(warn('what is pending could not be counted'));
   };
 
@@ -80,7 +77,7 @@ export function openStaff({ erp, engine, secrets, log }: StaffOptions): Staff {
     removeUser: (localId) => change(() => store((exec) => removeLocalSharedUser(exec, checked(filled, localId)))),
     saveRole: (role) => change(() => store((exec) => upsertLocalCustomRole(exec, checked(ROLE, role)))),
     removeRole: (localId) => change(() => store((exec) => removeLocalCustomRole(exec, checked(filled, localId)))),
-    settled: async () => void (await last),
+    settled: () => queue.allEnded(),
   };
 }
 

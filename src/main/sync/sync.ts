@@ -1,5 +1,5 @@
+import { messageOf } from '#basics/errors';
 import type { BridgeServer } from '#bridge/server';
-import { messageOf } from '#shared/errors';
 import { apiFetch, type Credentials } from '#shared/sync/client';
 import type { SyncRun } from '#shared/sync/run';
 import type { SharedUserRosterEntry, SyncSession } from '#shared/sync/status';

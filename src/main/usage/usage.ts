@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
+import { messageOf } from '#basics/errors';
 import type { BridgeServer } from '#bridge/server';
 import type { ErpExecutor } from '#shared/db/executor';
 import type { Row } from '#shared/db/rows';
-import { messageOf } from '#shared/errors';
 import type { AnalyticsStatus, FlushResult } from '#shared/usage/status';
 import { every, type Clock } from '../clock/clock';
 import type { Log } from '../log';

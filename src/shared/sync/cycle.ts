@@ -1,5 +1,5 @@
+import { messageOf } from '#basics/errors';
 import type { ErpExecutor } from '../db/executor';
-import { messageOf } from '../errors';
 import { NoAnswer } from './client';
 import { ApiError, CycleEnded, type Cursors, type RequestOptions, type SyncRun } from './run';
 import type { SyncSession } from './status';

@@ -1,4 +1,4 @@
-import { firstIndex } from '#shared/firstIndex';
+import { firstIndex } from '#basics/firstIndex';
 
 /** Few enough to index within a millisecond after a sale. */
 const KEYS_IN_A_BLOCK = 1024;

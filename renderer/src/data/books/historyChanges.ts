@@ -1,5 +1,5 @@
 // The host tells which keys a write touched and what they hold now. What that takes out of which list is found here.
-import { firstIndex } from '#shared/firstIndex';
+import { firstIndex } from '#basics/firstIndex';
 import { listDeltaOf, type BookChanges, type GroupsDelta, type ListDelta, type MasterChanges } from '#shared/erp/delta';
 import type { HistoryChange, HistoryRecords, Listed } from '#shared/erp/history';
 import type { LedgerTxnRow, NonLedgerDocKey } from '#shared/records/documents';

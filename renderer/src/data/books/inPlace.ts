@@ -1,4 +1,4 @@
-import { firstIndex } from '#shared/firstIndex';
+import { firstIndex } from '#basics/firstIndex';
 
 /** What a list lost and gained. A changed row comes as a new object, so its old one is gone. */
 export interface ListChange<Row> {

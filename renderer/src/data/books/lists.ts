@@ -1,4 +1,4 @@
-import { firstIndex } from '#shared/firstIndex';
+import { firstIndex } from '#basics/firstIndex';
 import type { GroupsDelta, ListDelta } from '#shared/erp/delta';
 import type { ErpDomain } from '#shared/erp/snapshot';
 import { mergeInPlace, newestFirst, oldestFirst, replaceInPlace, type ListChange, type Stored } from './inPlace';

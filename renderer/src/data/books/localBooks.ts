@@ -1,4 +1,5 @@
 // The books of a page that has no host: what the host would run, on a database of the page's own.
+import { explainWith } from '#basics/errors';
 import type { HostApi } from '#bridge/channels';
 import { isNativeMobile } from '#device/build';
 import { openOnce } from '#device/database/openOnce';
@@ -7,7 +8,6 @@ import { webSqliteService } from '#device/database/webSqliteService';
 import { DATABASE_FAILURES } from '#shared/db/failures';
 import { Books } from '#shared/erp/books/books';
 import type { ErpDelta } from '#shared/erp/delta';
-import { explainWith } from '#shared/errors';
 
 /** The only page that these books have. */
 const PAGE = 'page';

@@ -1,4 +1,4 @@
-import { firstIndex } from '#shared/firstIndex';
+import { firstIndex } from '#basics/firstIndex';
 import type { DomainDelta, BookChanges, LedgerTable } from '#shared/erp/delta';
 import type { ErpSnapshot } from '#shared/erp/snapshot';
 import {

@@ -1,9 +1,9 @@
 import { useSyncExternalStore } from 'react';
+import { messageOf } from '#basics/errors';
 import { notify } from '#kit/toasts/notify';
 import type { ErpDelta } from '#shared/erp/delta';
 import { noRecords } from '#shared/erp/history';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
-import { messageOf } from '#shared/errors';
 import type { BankAccountRow } from '#shared/records/money';
 import { withOpening } from '#shared/rules/balances';
 import { bankTxnsNet } from './accounts';

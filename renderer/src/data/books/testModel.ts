@@ -1,7 +1,7 @@
 // The plainest way to lay changes over the books, which tests hold the mirror against.
+import { firstIndex } from '#basics/firstIndex';
 import type { BookChanges, DomainDelta, GroupsDelta, LedgerTable, ListDelta } from '#shared/erp/delta';
 import type { BusinessData } from '#shared/erp/snapshot';
-import { firstIndex } from '#shared/firstIndex';
 import type { LedgerTxnRow } from '#shared/records/documents';
 
 export function booksAfter(was: BusinessData, changes: BookChanges): BusinessData {

@@ -1,3 +1,4 @@
+import { SerialQueue } from '#basics/serialQueue';
 import { openOnce } from '#device/database/openOnce';
 import { keepOpen, settled } from '#device/indexedDb';
 import type { SecretVault } from './secretVault';
@@ -26,12 +27,7 @@ export function browserVault(): SecretVault {
     return run<CryptoKey>('readonly', (store) => store.get(KEY));
   });
 
-  let last: Promise<unknown> = Promise.resolve();
-  const inTurn = (write: () => Promise<unknown>): Promise<void> => {
-    const turn = last.then(write);
-    last = turn.catch(() => undefined);
-    return turn.then(() => undefined);
-  };
+  const writes = new SerialQueue();
 
   return {
     async load() {
@@ -46,15 +42,15 @@ export function browserVault(): SecretVault {
       return Object.fromEntries(await Promise.all(entries));
     },
     set: (name, value) =>
-      inTurn(async () => {
-        if (value === null) return run('readwrite', (store) => store.delete(name));
+      writes.run(async () => {
+        if (value === null) return void (await run('readwrite', (store) => store.delete(name)));
         const iv = crypto.getRandomValues(new Uint8Array(12));
         const data = await crypto.subtle.encrypt(
           { name: 'AES-GCM', iv },
           await theKey(),
           new TextEncoder().encode(value),
         );
-        return run('readwrite', (store) => store.put({ iv, data } satisfies Sealed, name));
+        await run('readwrite', (store) => store.put({ iv, data } satisfies Sealed, name));
       }),
     onChanged: () => () => undefined,
   };

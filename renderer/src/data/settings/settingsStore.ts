@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react';
+import { messageOf } from '#basics/errors';
 import { notify } from '#kit/toasts/notify';
-import { messageOf } from '#shared/errors';
 import type { StoredImageRef } from '#shared/images/storedImageRef';
 import {
   docNumberFormat,

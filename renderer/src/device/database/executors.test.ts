@@ -1,6 +1,7 @@
 import Database from 'better-sqlite3';
 import initSqlJs from 'sql.js';
 import { expect, it, onTestFinished, vi } from 'vitest';
+import { explainWith } from '#basics/errors';
 import { createExecutor } from '#main/db/executor';
 import { sealedMigrations } from '#main/db/migrate';
 import { openTestDatabase } from '#main/db/testDatabase';
@@ -10,7 +11,6 @@ import { openBusyShop } from '#shared/erp/checks/testWrites';
 import { hydrateAll } from '#shared/erp/read/snapshot';
 import { applyWrite } from '#shared/erp/write/applyWrite';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
-import { explainWith } from '#shared/errors';
 import { PageDatabase } from './pageDatabase';
 import { createPhoneExecutor, openConnection } from './phoneDatabase';
 import { createTestPhone } from './testPhone';

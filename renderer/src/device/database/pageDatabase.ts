@@ -1,4 +1,5 @@
 import type { Database, SqlJsStatic, Statement } from 'sql.js';
+import { SerialQueue } from '#basics/serialQueue';
 import type { ErpExecutor, SqlParams, SqlStatement, SqlValue } from '#shared/db/executor';
 import { pendingMigrations, runMigrations, type SealedMigration } from '#shared/db/migrations/migrate';
 import type { BooksExecutor } from '#shared/erp/books/executor';
@@ -18,7 +19,7 @@ const UNREADABLE =
  */
 export class PageDatabase implements BooksExecutor {
   private db: Database;
-  private lastWrite: Promise<unknown> = Promise.resolve();
+  private readonly writes = new SerialQueue();
   /** Whether it holds writes that were not stored yet. */
   private isAhead = false;
 
@@ -59,7 +60,7 @@ export class PageDatabase implements BooksExecutor {
   }
 
   writeTx(statements: readonly SqlStatement[]): Promise<void> {
-    return this.inTurn(async () => {
+    return this.writes.run(async () => {
       this.run(statements);
       await this.save();
     });
@@ -70,7 +71,7 @@ export class PageDatabase implements BooksExecutor {
       query: (sql, params) => this.query(sql, params),
       writeTx: async (statements) => this.run(statements),
     };
-    return this.inTurn(() => work(joined).finally(() => (this.isAhead ? this.save() : undefined)));
+    return this.writes.run(() => work(joined).finally(() => (this.isAhead ? this.save() : undefined)));
   }
 
   async execTemporary(sql: string): Promise<void> {
@@ -78,7 +79,7 @@ export class PageDatabase implements BooksExecutor {
   }
 
   compact(): Promise<void> {
-    return this.inTurn(async () => {
+    return this.writes.run(async () => {
       this.db.run('VACUUM');
       await this.save();
     });
@@ -155,11 +156,5 @@ export class PageDatabase implements BooksExecutor {
       this.db = this.openStored();
       throw new Error(NOT_STORED, { cause });
     }
-  }
-
-  private inTurn<T>(write: () => Promise<T>): Promise<T> {
-    const turn = this.lastWrite.then(write);
-    this.lastWrite = turn.catch(() => undefined);
-    return turn;
   }
 }

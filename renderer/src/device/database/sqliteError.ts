@@ -1,4 +1,4 @@
-import { messageOf } from '#shared/errors';
+import { messageOf } from '#basics/errors';
 
 /** SQLite's own words for the failures that a user can do something about, with their codes. */
 const CODES: [words: RegExp, code: string][] = [

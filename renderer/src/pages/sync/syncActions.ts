@@ -1,8 +1,8 @@
+import { messageOf } from '#basics/errors';
 import { setSync } from '#data/settings/settingsStore';
 import { notify } from '#kit/toasts/notify';
 import { getSession } from '#services/account';
 import { syncToTheEnd } from '#services/sync';
-import { messageOf } from '#shared/errors';
 import type { SyncStatus } from '#shared/sync/status';
 import { counted } from '#shared/rules/counted';
 

@@ -1,5 +1,5 @@
+import { messageOf } from '#basics/errors';
 import type { HostApi } from '#bridge/channels';
-import { messageOf } from '#shared/errors';
 import { acceleratorFromEvent, isSameAccelerator } from '#shared/shortcuts/accelerator';
 import { DEFAULT_SHORTCUTS, type NewShortcut, type ShortcutBinding } from '#shared/shortcuts/shortcuts';
 

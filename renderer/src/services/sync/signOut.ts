@@ -1,5 +1,5 @@
+import { messageOf } from '#basics/errors';
 import { notify, type ToastMessage } from '#kit/toasts/notify';
-import { messageOf } from '#shared/errors';
 import type { WipeOutcome } from '#shared/sync/status';
 import { NOT_FINISHED, notSyncedYet, syncBeforeLogout, syncEngine } from './syncNow';
 

@@ -1,5 +1,5 @@
+import { messageOf } from '#basics/errors';
 import type { HostApi } from '#bridge/channels';
-import { messageOf } from '#shared/errors';
 import type { SyncStatus } from '#shared/sync/status';
 import { API_BASE_URL, API_KEY, HAS_OWN_ACCOUNTS } from '../cloud/client';
 import { getSession, type Session } from '../cloud/session';

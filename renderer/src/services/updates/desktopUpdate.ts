@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react';
+import { messageOf } from '#basics/errors';
 import { onHostRestarted } from '#device/connection';
 import { notify } from '#kit/toasts/notify';
-import { messageOf } from '#shared/errors';
 import type { AutoUpdateStatus } from '#shared/updates/status';
 import { autoUpdateService } from './autoUpdateService';
 

@@ -1,3 +1,4 @@
+import { SerialQueue } from '#basics/serialQueue';
 import type { ErpExecutor } from '../../db/executor';
 import type { ErpDelta } from '../delta';
 import type { HistoryTable } from '../history';
@@ -44,14 +45,16 @@ export class Books<Page = never> {
   private followed: object | null = null;
   // Starts from the clock, so that a page left over from an earlier run is never taken to be up to date.
   private revision = Date.now();
-  private lastTurn: Promise<unknown> = Promise.resolve();
-  private lastSlice: Promise<unknown> = Promise.resolve();
+  private readonly turns: SerialQueue;
+  private readonly backgroundWork: SerialQueue;
   /** Resolves when the latest sale has had its time. */
   private sale: Promise<void> = Promise.resolve();
   private readonly resetListeners: (() => Promise<void>)[] = [];
 
   constructor(private readonly options: BooksOptions<Page>) {
     this.executor = options.executor;
+    this.turns = new SerialQueue(options.answersSent);
+    this.backgroundWork = new SerialQueue(options.answersSent);
   }
 
   /** All master data. A page that names the revision it holds gets only what has changed since. */
@@ -141,16 +144,15 @@ export class Books<Page = never> {
    * waits until the answer to this one is on its way, so that every page hears of changes in their order.
    */
   inTurn<T>(work: () => Promise<T>): Promise<T> {
-    const turn = this.lastTurn.then(work);
-    this.lastTurn = turn.then(this.options.answersSent, this.options.answersSent);
-    return turn;
+    return this.turns.run(work);
   }
 
   /** Runs the slices of a load or a sync one by one and not during a sale, which so never waits for more than one of them. */
   private inBackground<T>(work: () => Promise<T>): Promise<T> {
-    const slice = this.lastSlice.then(() => this.sale).then(work);
-    this.lastSlice = slice.then(this.options.answersSent, this.options.answersSent);
-    return slice;
+    return this.backgroundWork.run(async () => {
+      await this.sale;
+      return work();
+    });
   }
 
   private async empty(page?: Page): Promise<ErpDelta> {

@@ -1,6 +1,6 @@
 import { describe, expect, expectTypeOf, it } from 'vitest';
+import { messageOf } from '#basics/errors';
 import type { ErpExecutor } from '../../db/executor';
-import { messageOf } from '../../errors';
 import type { LedgerDraft, LedgerLine } from '../../records/documents';
 import { itemEditOf } from '../../records/items';
 import { billFigures } from '../../rules/bill';

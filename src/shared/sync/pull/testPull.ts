@@ -1,7 +1,7 @@
+import { messageOf } from '#basics/errors';
 import type { ErpExecutor } from '../../db/executor';
 import { hydrateAll } from '../../erp/read/snapshot';
 import { BANK, BOX, CUSTOMER, PIECE, RENT, SOAP, SUPPLIER, openTestShop } from '../../erp/write/testShop';
-import { messageOf } from '../../errors';
 import { ApiError, CycleEnded, type SyncRun } from '../run';
 import { SYNCED } from '../unsent';
 import { runFeed, runPull } from '.';

@@ -1,5 +1,5 @@
+import { messageOf } from '#basics/errors';
 import type { ErpExecutor } from '../../db/executor';
-import { messageOf } from '../../errors';
 import { isPlainObject } from '../../settings/merge';
 import type { RequestOptions, SyncRun } from '../run';
 import type { Fields } from './fields';

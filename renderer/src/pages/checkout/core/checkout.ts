@@ -1,3 +1,4 @@
+import { messageOf } from '#basics/errors';
 import { ensurePartyLedger, hasPartyLedger, subscribe as subscribeToBooks } from '#data/books';
 import { getSettings, subscribe as subscribeToSettings } from '#data/settings/settingsStore';
 import {
@@ -29,7 +30,6 @@ import {
 } from '#forms/bill';
 import { sanitizePositiveNumberInput } from '#kit/fields/typedText';
 import { activeSaleReporter } from '#services/updates/activeSale';
-import { messageOf } from '#shared/errors';
 import { withoutDust } from '#shared/rules/amounts';
 import { newSale, type CartDraft } from './cart';
 import { findOutOfStockItem, validateSale } from './checks';

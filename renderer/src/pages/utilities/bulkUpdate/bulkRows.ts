@@ -1,5 +1,5 @@
+import { messageOf } from '#basics/errors';
 import { ITEMS, getItemById, write, type ItemRow } from '#data/books';
-import { messageOf } from '#shared/errors';
 import { itemEditOf } from '#shared/records/items';
 import { toNumber, withoutDust } from '#shared/rules/amounts';
 

@@ -1,0 +1,27 @@
+/**
+ * Runs asynchronous work one piece after another, in the order of the calls. Work that fails holds up nothing.
+ * Each key has a queue of its own, and those run side by side.
+ */
+export class SerialQueue {
+  /** For each key, resolves when the next work may start. A key without work has no entry. */
+  private readonly free = new Map<string, Promise<unknown>>();
+
+  /** `afterEach` runs when a piece of work has ended, well or not, and the next one waits for it. It must not fail. */
+  constructor(private readonly afterEach: () => Promise<unknown> = async () => undefined) {}
+
+  /** Resolves or fails as the work does. */
+  run<T>(work: () => Promise<T>, key = ''): Promise<T> {
+    const done = (this.free.get(key) ?? Promise.resolve()).then(work);
+    const free = done.then(this.afterEach, this.afterEach);
+    this.free.set(key, free);
+    void free.then(() => {
+      if (this.free.get(key) === free) this.free.delete(key);
+    });
+    return done;
+  }
+
+  /** Resolves when the queue is empty, however its work ended. */
+  async allEnded(): Promise<void> {
+    while (this.free.size > 0) await Promise.all(this.free.values());
+  }
+}
