@@ -1,5 +1,5 @@
 import { dbDateToDisplay } from '../rules/dates';
-import { HOST_VALS } from '../settings/checksAndVals';
+import { HOST_VALS } from '../settings/vals';
 import type { CheckKey, ScreenSettings } from '../settings/settings';
 import { isolated } from './direction';
 import type { PrintDoc, PrintDocItem } from './document';

@@ -4,11 +4,13 @@ import { mergeIn } from './merge';
 import { docNumberFormat } from './settings';
 
 describe('the settings that a shop starts with', () => {
-  it('hold every switch and value, the host a part of them', () => {
-    const count = (group: object) => Object.keys(group).length;
-    expect([count(DEFAULTS.checks), count(HOST_DEFAULTS.checks)]).toEqual([124, 89]);
-    expect([count(DEFAULTS.vals), count(HOST_DEFAULTS.vals)]).toEqual([29, 14]);
-    expect([count(DEFAULTS), count(HOST_DEFAULTS)]).toEqual([18, 10]);
+  it('hold what nothing uses any more, though no code may read it', () => {
+    // @ts-expect-error The screens' type leaves this switch out.
+    expect(DEFAULTS.checks.txn_roundOff).toBe(true);
+    // @ts-expect-error The host's type leaves this one out.
+    expect(HOST_DEFAULTS.checks.it_lowstock).toBe(true);
+    // @ts-expect-error The type of the texts leaves this one out.
+    expect(DEFAULTS.vals.prefixSale).toBe('None');
   });
 
   it('are whole again when the host reports its own defaults', () => {

@@ -1,5 +1,7 @@
-import { HOST_CHECKS, HOST_VALS, SCREEN_CHECKS, SCREEN_VALS } from './checksAndVals';
 import type { HostSettings, ScreenSettings } from './settings';
+import { HOST_CHECKS, SCREEN_CHECKS, TOGGLES, TXN_ENTRY } from './switches';
+import { UNUSED_HOST_CHECKS, UNUSED_SCREEN_CHECKS, UNUSED_SCREEN_VALS } from './unused';
+import { HOST_VALS, SCREEN_VALS } from './vals';
 
 const HOST_PRINT = {
   tab: 'thermal',
@@ -18,22 +20,12 @@ const HOST_APPEARANCE = {
 
 /** The screens' settings before anybody changed one. Copy it before you hand it out. */
 export const DEFAULTS: Readonly<ScreenSettings> = {
-  checks: { ...HOST_CHECKS, ...SCREEN_CHECKS },
-  vals: { ...HOST_VALS, ...SCREEN_VALS },
+  checks: { ...HOST_CHECKS, ...SCREEN_CHECKS, ...UNUSED_HOST_CHECKS, ...UNUSED_SCREEN_CHECKS },
+  vals: { ...HOST_VALS, ...SCREEN_VALS, ...UNUSED_SCREEN_VALS },
   print: { ...HOST_PRINT, printerScale: 100 },
   appearance: { ...HOST_APPEARANCE, language: 'en' },
-  txnEntry: {
-    smartBarcodeSearch: true,
-    focusBarcodeAfterAdd: true,
-    soundOnScan: true,
-    showItemImages: true,
-    confirmBeforeDeleteRow: false,
-    autoPrintOnSave: true,
-    showLowStockDialog: true,
-    itemWiseTax: false,
-    itemWiseDiscount: false,
-  },
-  toggles: {},
+  txnEntry: TXN_ENTRY,
+  toggles: TOGGLES,
   hardware: { defaultPrinterName: null },
   taxRates: [
     { id: 'gst0', name: 'Exempt', rate: 0, type: 'GST' },
@@ -97,11 +89,11 @@ export const DEFAULTS: Readonly<ScreenSettings> = {
 
 /** The groups that the host's settings file starts with. Copy them before you hand them out. */
 export const HOST_DEFAULTS: Readonly<HostSettings> = {
-  checks: HOST_CHECKS,
+  checks: { ...HOST_CHECKS, ...UNUSED_HOST_CHECKS },
   vals: HOST_VALS,
   print: HOST_PRINT,
   appearance: HOST_APPEARANCE,
-  toggles: DEFAULTS.toggles,
+  toggles: {},
   hardware: DEFAULTS.hardware,
   taxRates: DEFAULTS.taxRates,
   taxGroups: DEFAULTS.taxGroups,

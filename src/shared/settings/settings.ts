@@ -1,6 +1,7 @@
 import type { StoredImageRef } from '../images/storedImageRef';
 import type { Role } from '../permissions/roles';
-import type { HOST_CHECKS, HOST_VALS, SCREEN_CHECKS, SCREEN_VALS } from './checksAndVals';
+import type { HOST_CHECKS, SCREEN_CHECKS, TOGGLES, TXN_ENTRY } from './switches';
+import type { HOST_VALS, SCREEN_VALS } from './vals';
 
 /** Everything that the owner tunes, and the little screen state that outlives a restart. */
 export interface ScreenSettings {
@@ -8,9 +9,8 @@ export interface ScreenSettings {
   vals: SettingsVals;
   print: PrintSettings;
   appearance: AppearanceSettings;
-  txnEntry: TxnEntrySettings;
-  /** The plain switches of the settings pages. An absent one is off. */
-  toggles: Partial<Record<ToggleKey, boolean>>;
+  txnEntry: typeof TXN_ENTRY;
+  toggles: typeof TOGGLES;
   hardware: HardwareSettings;
   taxRates: TaxRate[];
   taxGroups: TaxGroup[];
@@ -40,15 +40,7 @@ export type KeptGroup = 'backup';
 export type CheckKey = HostCheckKey | keyof typeof SCREEN_CHECKS;
 type HostCheckKey = keyof typeof HOST_CHECKS;
 
-export type ToggleKey =
-  | 'gen_sound'
-  | 'gen_confirm'
-  | 'gen_analyticsOptOut'
-  | 'txn_negative_stock'
-  | 'txn_auto_round'
-  | 'txn_backdate'
-  | 'txn_due_date'
-  | 'currency_enable';
+export type ToggleKey = keyof typeof TOGGLES;
 
 /** Numbers stand here as the text that was typed. */
 export type SettingsVals = typeof HOST_VALS & typeof SCREEN_VALS & ProfileVals;
@@ -102,18 +94,6 @@ export interface AppearanceSettings {
   fontSize: FontSizeKey;
   themeMode: ThemeMode;
   language: LanguageCode;
-}
-
-export interface TxnEntrySettings {
-  smartBarcodeSearch: boolean;
-  focusBarcodeAfterAdd: boolean;
-  soundOnScan: boolean;
-  showItemImages: boolean;
-  confirmBeforeDeleteRow: boolean;
-  autoPrintOnSave: boolean;
-  showLowStockDialog: boolean;
-  itemWiseTax: boolean;
-  itemWiseDiscount: boolean;
 }
 
 export interface HardwareSettings {
@@ -229,10 +209,12 @@ export function docNumberFormat(settings: Pick<ScreenSettings, 'docNumberFormats
 
 interface HostStartGroups extends Pick<
   ScreenSettings,
-  'toggles' | 'hardware' | 'taxRates' | 'taxGroups' | 'customFields' | 'txnNames'
+  'hardware' | 'taxRates' | 'taxGroups' | 'customFields' | 'txnNames'
 > {
   checks: Record<HostCheckKey, boolean> & Partial<Record<keyof typeof SCREEN_CHECKS, boolean>>;
   vals: typeof HOST_VALS & Partial<typeof SCREEN_VALS> & ProfileVals;
+  /** Those that somebody turned. */
+  toggles: Partial<ScreenSettings['toggles']>;
   print: WithOptional<PrintSettings, 'printerScale'>;
   appearance: WithOptional<AppearanceSettings, 'language'>;
 }

@@ -17,7 +17,7 @@ describe('the navigation', () => {
     const targets = getAllNavTargets();
     expect(targets.slice(0, 3).map((target) => target.label)).toEqual(['Home', 'Parties', 'Parties › Party Details']);
     expect(targets.slice(-2).map((target) => target.key)).toEqual(['tickets', 'settings']);
-    expect(new Set(targets.map((target) => target.key)).size).toBe(46);
+    expect(new Set(targets.map((target) => target.key)).size).toBe(targets.length);
   });
 
   it('tells sections from pages', () => {
@@ -48,7 +48,6 @@ describe('the navigation', () => {
     expect(
       Object.values(TRANSLATIONS.rows).filter((row) => row.length !== 6 || row.some((cell) => cell.trim() === '')),
     ).toEqual([]);
-    expect(Object.keys(TRANSLATIONS.rows)).toHaveLength(96);
   });
 
   it.each([

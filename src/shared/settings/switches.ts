@@ -1,11 +1,48 @@
-// The switches and texts of the settings with their defaults. The types of the settings take their keys from here.
+/**
+ * Every switch of the settings, as it stands before anybody turns it. The settings' types take their keys from here.
+ * A new switch goes to
+ *
+ * - `TXN_ENTRY` if it changes how a bill is entered. The drawer "Invoice Settings" (`TxnSettingsPane`) shows these at
+ *   the checkout and in the document editor;
+ * - `TOGGLES` if it is off at first, and a label and a sentence are all that the settings page says of it. Its row in
+ *   `SETTINGS_TOGGLES` puts it on the page and into the search;
+ * - `SCREEN_CHECKS` otherwise, under the prefix of its family. The page of that family shows it, and
+ *   `searchSettings.ts` lists the words that find it.
+ *
+ * A switch that no code uses any more moves to `unused.ts`, because stored settings still hold it.
+ */
 
-/** The switches that the host's file starts with. */
+/** How a bill is entered at the checkout and in the document editor. */
+export const TXN_ENTRY = {
+  smartBarcodeSearch: true,
+  focusBarcodeAfterAdd: true,
+  soundOnScan: true,
+  showItemImages: true,
+  confirmBeforeDeleteRow: false,
+  autoPrintOnSave: true,
+  showLowStockDialog: true,
+  itemWiseTax: false,
+  itemWiseDiscount: false,
+};
+
+/** What holds for the whole shop. Stored settings hold only those that somebody turned. */
+export const TOGGLES = {
+  gen_sound: false,
+  gen_confirm: false,
+  gen_analyticsOptOut: false,
+  txn_negative_stock: false,
+  txn_auto_round: false,
+  txn_backdate: false,
+  txn_due_date: false,
+  currency_enable: false,
+};
+
+/** The checks that a new shop's settings file holds from the start. */
 export const HOST_CHECKS = {
+  // `it_`: what the shop keeps of its items, and where their prices come from.
   it_enableItem: true,
   it_barcode: false,
   it_stock: true,
-  it_lowstock: true,
   it_itemsUnit: true,
   it_defaultUnit: false,
   it_itemCategory: true,
@@ -14,24 +51,20 @@ export const HOST_CHECKS = {
   it_boxManagement: true,
   it_partyRate: false,
   it_description: false,
-  it_itemTax: false,
-  it_itemDiscount: false,
   it_updateSale: false,
-  it_wholesale: false,
 
+  // `ai_`: an item's additional fields, such as its MRP, its serial numbers and its dates.
   ai_mrp: false,
-  ai_serial: false,
-  ai_batch: false,
-  ai_exp: false,
-  ai_mfg: false,
   ai_model: false,
   ai_size: false,
 
+  // `pt_`: what the shop keeps of its customers and suppliers.
   pt_grouping: false,
   pt_shipping: false,
   pt_status: false,
   pt_reminder: true,
 
+  // `pf_`: the four additional fields of a party, and whether each is printed.
   pf_1: false,
   pf_2: false,
   pf_3: false,
@@ -41,6 +74,7 @@ export const HOST_CHECKS = {
   pf_3_print: false,
   pf_4_print: false,
 
+  // `tm_`: which documents send a message by themselves, to whom, and what it says.
   tm_toParty: true,
   tm_update: false,
   tm_self: false,
@@ -59,6 +93,7 @@ export const HOST_CHECKS = {
   tm_challan: false,
   tm_cancelled: true,
 
+  // `pr_`: what a printed document shows, and what the printer does with it.
   pr_thermalDefault: true,
   pr_regDefault: false,
   pr_repeatHeader: true,
@@ -98,7 +133,7 @@ export const HOST_CHECKS = {
   pr_fAck: false,
 };
 
-/** The switches that only screens know. They reach the host's file once a screen writes them. */
+/** The checks that reach the settings file when a screen first writes them. */
 export const SCREEN_CHECKS = {
   it_manufacturingTab: false,
   it_customField1: false,
@@ -115,62 +150,4 @@ export const SCREEN_CHECKS = {
   pr_companyTin: false,
   pr_partyGstin: false,
   pr_bankDetails: false,
-
-  txn_invoiceNo: true,
-  txn_roundOff: true,
-  txn_addTime: false,
-  txn_cashSaleDefault: false,
-  txn_billingName: false,
-  txn_customerPO: false,
-  txn_taxInclusiveExclusive: false,
-  txn_displayPurchasePrice: false,
-  txn_last5Sale: false,
-  txn_last5Purchase: false,
-  txn_freeItemQty: false,
-  txn_count: false,
-  txn_wiseTax: false,
-  txn_wiseDiscount: false,
-  txn_quickEntry: false,
-  txn_noInvoicePreview: false,
-  txn_passcode: false,
-  txn_discountDuringPayments: false,
-  txn_linkPayments: false,
-  txn_dueDatesPaymentTerms: false,
-  txn_showProfitOnSale: false,
-  txn_termsConditions: false,
-};
-
-export const HOST_VALS = {
-  whatSell: 'Product/Service',
-  qty: '2',
-  reminderDays: '1',
-  txnType: 'Sales Transaction',
-  printingType: 'Text Printing',
-  extraLines: '0',
-  copies: '1',
-  companyName: 'My Business',
-  partyName: 'Sample Party Name',
-  description: 'Sale Description',
-  terms: 'Thanks for doing business with us!',
-  reminderMessage: 'Dear {party}, a payment of {balance} is due. Please clear it at your earliest convenience.',
-  signatureText: 'Authorized Signatory',
-  amountWords: 'Pakistani',
-};
-
-export const SCREEN_VALS = {
-  bankName: '',
-  bankAccountNo: '',
-  bankIfsc: '',
-  companyTin: '',
-  roundNearest: 'Nearest',
-  roundTo: '1',
-  billingType: 'full',
-  prefixSale: 'None',
-  prefixCreditNote: 'None',
-  prefixSaleOrder: 'None',
-  prefixPurchaseOrder: 'None',
-  prefixEstimate: 'None',
-  prefixProformaInvoice: 'None',
-  prefixDeliveryChallan: 'None',
-  prefixPaymentIn: 'None',
 };
