@@ -4,4 +4,4 @@ import { becomeNode, ensureInstalled } from './install.mjs';
 ensureInstalled();
 const { ensureBuilt } = await import('./build.mjs');
 await ensureBuilt();
-becomeNode(['--import', 'tsx', 'src/main/web/serveWeb.ts']);
+becomeNode(['--import', 'tsx', 'src/main/browserBuild/serveBrowserBuild.ts']);

@@ -49,7 +49,7 @@ export interface Program {
   output(): string;
   /** Waits until the terminal shows this, and answers the first match that comes after `from` characters. */
   said(pattern: RegExp, from?: number): Promise<RegExpExecArray>;
-  /** One more page of the program, in one browser that keeps the door's key over all starts. */
+  /** One more page of the program, in one browser that keeps the host's key over all starts. */
   openPage(path?: string): Promise<Page>;
   /** The pages in the program's own windows, once `count` of them show it. Only with a display. */
   windows(count: number): Promise<Page[]>;

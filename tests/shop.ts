@@ -2,7 +2,7 @@
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
-import { DOOR_KEY } from '#bridge/doorKey';
+import { PAGE_KEY } from '#bridge/pageKey';
 import { SERVICES } from '#bridge/services';
 import type { ErpDelta } from '#shared/erp/delta';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
@@ -89,5 +89,5 @@ const askService = (page: Page, call: string, data: object): Promise<void> =>
       const answer = await fetch(url, { method: 'POST', headers, body });
       if (!answer.ok) throw new Error(`${url} answered ${answer.status}: ${await answer.text()}`);
     },
-    { url: `${SERVICES.cloud}/api/${call}`, body: JSON.stringify({ data }), key: DOOR_KEY },
+    { url: `${SERVICES.cloud}/api/${call}`, body: JSON.stringify({ data }), key: PAGE_KEY },
   );

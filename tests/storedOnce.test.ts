@@ -2,7 +2,7 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { connectBridge } from '#bridge/client';
-import { DOOR_KEY } from '#bridge/doorKey';
+import { PAGE_KEY } from '#bridge/pageKey';
 import { createExpenseAction, ensureHydrated, postLedgerTxnAction, todayStr } from '#data/books';
 import { overhearToasts } from '#kit/toasts/notify';
 import { findBrowser as findInstalled } from '#platform/browser';
@@ -92,9 +92,9 @@ it.each(MOMENTS)('completes a sale at the till once, with a kill %s', async (mom
 it('stores a payment and an expense once, and calls them saved', async () => {
   const power = createPowerCut();
   const { origin } = new URL(shop.office.url());
-  const key = await shop.office.evaluate((name) => localStorage.getItem(name), DOOR_KEY.storedAs);
+  const key = await shop.office.evaluate((name) => localStorage.getItem(name), PAGE_KEY.storedAs);
   const connection = connectBridge({
-    url: `${origin.replace('http', 'ws')}/bridge?${DOOR_KEY.parameter}=${key}`,
+    url: `${origin.replace('http', 'ws')}/bridge?${PAGE_KEY.parameter}=${key}`,
     openSocket(url) {
       const socket = new WebSocket(url, { origin }).on('error', () => undefined);
       power.reconnected();

@@ -1,7 +1,7 @@
 // Where the test of a build without a host begins: its page in a browser, with a service of its own.
 import Database from 'better-sqlite3';
 import type { BrowserContext, Page } from 'playwright-core';
-import { startWebServer } from '#main/web/webServer';
+import { startBrowserBuildServer } from '#main/browserBuild/browserBuildServer';
 import { NO_OUTSIDE_ADDRESSES } from '#shared/deployment/deployment';
 import { connectionTo } from '#device/database/testPhone';
 import { launchBrowser, newWindow } from './browser';
@@ -23,7 +23,7 @@ export interface WebShop extends Service {
 export async function startWebShop({ phone }: { phone?: Database.Database } = {}): Promise<WebShop> {
   const service = await startService();
   const { cloud } = service;
-  const web = await startWebServer({
+  const web = await startBrowserBuildServer({
     port: 0,
     cloud: cloud.origin,
     deployment: { apiKey: '', googleWebClientId: '', hasOwnAccounts: true, outside: NO_OUTSIDE_ADDRESSES },

@@ -7,19 +7,19 @@ import { connectBridge, type BridgeConnection } from './client';
 import { BridgeServer } from './server';
 
 let http: Server;
-let door: WebSocketServer;
+let sockets: WebSocketServer;
 let bridge: BridgeServer;
 let port: number;
 let pages: BridgeConnection[];
 
 const listen = (server: BridgeServer): void => {
-  door.removeAllListeners('connection');
-  door.on('connection', (socket, request) => {
+  sockets.removeAllListeners('connection');
+  sockets.on('connection', (socket, request) => {
     const query = new URL(request.url ?? '', 'http://host').searchParams;
     server.connect(socket, { session: query.get('session') ?? '', seen: Number(query.get('seen')) });
   });
 };
-const cutAll = (): void => door.clients.forEach((socket) => socket.terminate());
+const cutAll = (): void => sockets.clients.forEach((socket) => socket.terminate());
 const openPage = (): BridgeConnection => {
   const page = connectBridge({ url: `ws://127.0.0.1:${port}/`, openSocket: (url) => new WebSocket(url) });
   pages.push(page);
@@ -30,7 +30,7 @@ beforeEach(async () => {
   http = createServer();
   await new Promise<void>((done) => http.listen(0, '127.0.0.1', done));
   port = (http.address() as AddressInfo).port;
-  door = new WebSocketServer({ server: http });
+  sockets = new WebSocketServer({ server: http });
   bridge = new BridgeServer((error) => (error instanceof Error ? error.message : String(error)));
   pages = [];
   listen(bridge);

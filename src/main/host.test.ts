@@ -8,7 +8,7 @@ import { closeDatabase, databasePath, initDatabase } from './db/database';
 import { ownEntryOf } from './dataFolder';
 import { startHost } from './host';
 
-vi.mock('./door/pages', () => ({ servePages: async () => ({ pages: () => undefined }) }));
+vi.mock('./webServer/pages', () => ({ servePages: async () => ({ pages: () => undefined }) }));
 
 let folder: string;
 let steps: (() => unknown)[];

@@ -27,8 +27,8 @@ import { accountsPath, prepareDataFolder } from './dataFolder';
 import { closeDatabase, databasePath, getDb, initDatabase } from './db/database';
 import { explainRefusal } from './db/refusals';
 import { readOrMakeId } from './device/device';
-import { EMPTY_PAGE, openDoor } from './door/door';
-import { servePages } from './door/pages';
+import { EMPTY_PAGE, startWebServer } from './webServer/webServer';
+import { servePages } from './webServer/pages';
 import { openEmail } from './email/email';
 import { collectorOf, deploymentOf, readEnvironment } from './environment';
 import { ErpService } from './erp/erpService';
@@ -95,7 +95,7 @@ export async function startHost(
     return explain(error);
   });
   const pages = await servePages(environment.isDevelopment);
-  const door = await openDoor({
+  const webServer = await startWebServer({
     dataFolder,
     bridge,
     services: { cloud: apiBaseUrl, fiscal: 'http://127.0.0.1:8524', salesTax: 'http://127.0.0.1:8282' },
@@ -105,12 +105,12 @@ export async function startHost(
     framed: previewUrlsOf(environment.outside),
     ...pages,
   });
-  onQuit(() => door.close());
+  onQuit(() => webServer.close());
 
   const browser = findBrowser('windows');
   const desktop = browser.executablePath
     ? openWindows({
-        origin: door.origin,
+        origin: webServer.origin,
         emptyPage: EMPTY_PAGE,
         mayInspect: environment.isDevelopment,
         profileFolder: join(dataFolder, 'browser'),
@@ -196,8 +196,8 @@ export async function startHost(
     log,
     deployment: deploymentOf(environment, apiBaseUrl),
     desktop,
-    origin: door.origin,
-    invite: door.invite,
+    origin: webServer.origin,
+    invite: webServer.invite,
     showNotification,
     printPages,
     settings,
@@ -233,7 +233,7 @@ export async function startHost(
       }
     }
     // Not to the log: whoever reads the address is let in.
-    console.log(`${browser.reason ?? ''} Open TAVO in a browser on this computer: ${door.invite()}`.trim());
+    console.log(`${browser.reason ?? ''} Open TAVO in a browser on this computer: ${webServer.invite()}`.trim());
   };
   await show();
   comeForward = () => void show();

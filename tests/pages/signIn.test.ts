@@ -4,12 +4,12 @@ import { UnsecuredJWT } from 'jose';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { startCloud, type Cloud, type Trouble } from '#cloud/server';
-import { passThrough } from '#main/door/passThrough';
+import { passThrough } from '#main/webServer/passThrough';
 import { servePage, type ServedPage } from '../browser';
 import { noteShownTexts } from '../shownTexts';
 
 let served: ServedPage;
-let door: Server;
+let proxy: Server;
 let cloud: Cloud;
 let page: Page;
 let told: string[];
@@ -24,19 +24,19 @@ const focusOn = (placeholder: string) => page.locator(`[placeholder="${placehold
 const open = (address = '') => page.goto(served.url + address);
 
 beforeAll(async () => {
-  door = createServer(
+  proxy = createServer(
     (request, response) =>
       void passThrough({ cloud: cloud.origin, fiscal: NOWHERE, salesTax: NOWHERE }, request, response),
   );
-  await new Promise<void>((done) => door.listen(0, '127.0.0.1', done));
+  await new Promise<void>((done) => proxy.listen(0, '127.0.0.1', done));
   served = await servePage('tests/pages/signIn.html', {
-    proxy: { '/service': `http://127.0.0.1:${(door.address() as AddressInfo).port}` },
+    proxy: { '/service': `http://127.0.0.1:${(proxy.address() as AddressInfo).port}` },
   });
 });
 afterAll(async () => {
   await served?.close();
-  door?.closeAllConnections();
-  door?.close();
+  proxy?.closeAllConnections();
+  proxy?.close();
 });
 beforeEach(async () => {
   told = [];

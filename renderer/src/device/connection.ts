@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import { connectBridge, type BridgeConnection, type ConnectionState } from '#bridge/client';
-import { DOOR_KEY } from '#bridge/doorKey';
-import { fetchWithKey, takeDoorKey } from './doorKey';
+import { PAGE_KEY } from '#bridge/pageKey';
+import { fetchWithKey, takePageKey } from './pageKey';
 
 let connection: BridgeConnection | undefined;
 
@@ -11,7 +11,7 @@ export function connectToHost(): BridgeConnection {
   const url = new URL('/bridge', location.href.replace(/^http/, 'ws'));
   const windowId = new URLSearchParams(location.search).get('window');
   if (windowId) url.searchParams.set('window', windowId);
-  url.searchParams.set(DOOR_KEY.parameter, takeDoorKey());
+  url.searchParams.set(PAGE_KEY.parameter, takePageKey());
   void leaveIfNotLetIn();
   connection = connectBridge({ url: url.href });
   globalThis.api = connection.api;
@@ -22,8 +22,8 @@ export function connectToHost(): BridgeConnection {
 
 /** A WebSocket doesn't tell a refusal from a host that is away, so the page would wait for ever. */
 async function leaveIfNotLetIn(): Promise<void> {
-  const answer = await fetchWithKey(DOOR_KEY.checkPath).catch(() => undefined);
-  if (answer?.status === 403) location.replace(DOOR_KEY.outsidePath);
+  const answer = await fetchWithKey(PAGE_KEY.checkPath).catch(() => undefined);
+  if (answer?.status === 403) location.replace(PAGE_KEY.outsidePath);
 }
 
 /** Runs when the host was started anew behind this page, so that whatever the page keeps of it is read again. */

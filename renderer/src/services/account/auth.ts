@@ -2,7 +2,7 @@ import { resetAndRehydrate } from '#data/books';
 import { bringSettingsBack, keepSettingsOf } from '#data/settings/keptSettings';
 import { LOCAL_KEY } from '#data/settings/settingsPersistence';
 import { getSettings, resetSettings, setSettings } from '#data/settings/settingsStore';
-import { clearPageStorage } from '#device/doorKey';
+import { clearPageStorage } from '#device/pageKey';
 import { reasonOf } from '#kit/dialogs/runAction';
 import { notify } from '#kit/toasts/notify';
 import type { OnboardingSettings } from '#shared/settings/settings';

@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { vi } from 'vitest';
 import type { HostApi } from '#bridge/channels';
 import { startCloud, type Cloud } from '#cloud/server';
-import { passThrough } from '#main/door/passThrough';
+import { passThrough } from '#main/webServer/passThrough';
 import { NO_OUTSIDE_ADDRESSES } from '#shared/deployment/deployment';
 import type { ErpDelta } from '#shared/erp/delta';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
@@ -12,8 +12,8 @@ import type { HostSettings } from '#shared/settings/settings';
 import type { SyncStatus, WipeOutcome } from '#shared/sync/status';
 
 /**
- * A computer with the program on it: what the host keeps, the page's own storage, and a cloud service behind a real
- * door.
+ * A computer with the program on it: what the host keeps, the page's own storage, and a cloud service, reached
+ * through the host's own proxy.
  */
 export interface Computer {
   cloud: Cloud;
@@ -50,16 +50,16 @@ export async function startComputer(): Promise<Computer> {
   const told: string[] = [];
   const cloud = await startCloud({ path: ':memory:', tellOwner: (_title, text) => told.push(text), now: () => now });
   const nowhere = 'http://127.0.0.1:9';
-  const door = createServer(
+  const proxy = createServer(
     (request, response) =>
       void passThrough({ cloud: cloud.origin, fiscal: nowhere, salesTax: nowhere }, request, response),
   );
-  await new Promise<void>((done) => door.listen(0, '127.0.0.1', done));
+  await new Promise<void>((done) => proxy.listen(0, '127.0.0.1', done));
   const realFetch = globalThis.fetch;
   const sent: Computer['sent'] = [];
   vi.stubGlobal('fetch', (path: string, init: RequestInit) => {
     sent.push({ path, body: JSON.parse(String(init.body ?? 'null')) });
-    return realFetch(new URL(path, originOf(door)), init);
+    return realFetch(new URL(path, originOf(proxy)), init);
   });
 
   const pageStorage = new Map<string, string>();
@@ -161,8 +161,8 @@ export async function startComputer(): Promise<Computer> {
     close: async () => {
       globalThis.api = undefined;
       vi.unstubAllGlobals();
-      door.closeAllConnections();
-      await new Promise((done) => door.close(done));
+      proxy.closeAllConnections();
+      await new Promise((done) => proxy.close(done));
       await cloud.close().catch(() => undefined);
     },
   };

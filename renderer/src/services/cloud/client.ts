@@ -1,5 +1,5 @@
 import { SERVICES, UNREACHED_HEADER } from '#bridge/services';
-import { fetchWithKey } from '#device/doorKey';
+import { fetchWithKey } from '#device/pageKey';
 import { NO_OUTSIDE_ADDRESSES, type Deployment } from '#shared/deployment/deployment';
 import { isPlainObject } from '#shared/settings/merge';
 

@@ -1,6 +1,6 @@
 import { SERVICES } from '#bridge/services';
 import { printLogoRef, printSignatureRef } from '#data/settings/settingsStore';
-import { fetchWithKey } from '#device/doorKey';
+import { fetchWithKey } from '#device/pageKey';
 import type { PrintDoc } from '#shared/printing/document';
 import type { PrintImages } from '#shared/printing/printModel';
 import { TAX_QR_WIDTH, taxQrValue } from '#shared/printing/taxQr';

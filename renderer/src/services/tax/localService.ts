@@ -1,5 +1,5 @@
 import { SERVICES, UNREACHED_HEADER } from '#bridge/services';
-import { fetchWithKey } from '#device/doorKey';
+import { fetchWithKey } from '#device/pageKey';
 
 export interface LocalEndpoint {
   /** How people know it: "FBR IMS service". */

@@ -6,16 +6,16 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
-import { DOOR_KEY } from '#bridge/doorKey';
+import { PAGE_KEY } from '#bridge/pageKey';
 import { BridgeServer } from '#bridge/server';
 import { UNREACHED_HEADER } from '#bridge/services';
 import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
-import { openDoor, type Door } from './door';
+import { startWebServer, type WebServer } from './webServer';
 import { INVITATION_LIFE_MS } from './invitations';
 
 let folder: string;
-let door: Door;
+let webServer: WebServer;
 let key: string;
 const clock = createTestClock(0);
 let service: Server;
@@ -43,7 +43,7 @@ interface Answer {
 const ask = (path: string, headers: Record<string, string> = {}, body?: string): Promise<Answer> =>
   new Promise((done, fail) => {
     const call = request(
-      door.origin,
+      webServer.origin,
       { path, agent: false, method: body === undefined ? 'GET' : 'POST', headers },
       (response) => {
         let text = '';
@@ -56,15 +56,15 @@ const ask = (path: string, headers: Record<string, string> = {}, body?: string):
     call.end(body);
   });
 
-const withKey = (shown = key) => ({ [DOOR_KEY.header]: shown });
-const pathOf = (address: string): string => address.slice(door.origin.length);
+const withKey = (shown = key) => ({ [PAGE_KEY.header]: shown });
+const pathOf = (address: string): string => address.slice(webServer.origin.length);
 /** The key that an address hands a browser, if any. */
 const keyFrom = async (address: string): Promise<string | undefined> =>
   /setItem\(".+?", "(.+?)"\)/.exec((await ask(pathOf(address))).body)?.[1];
-const opens = async (shown: string): Promise<boolean> => (await ask(DOOR_KEY.checkPath, withKey(shown))).status === 204;
+const opens = async (shown: string): Promise<boolean> => (await ask(PAGE_KEY.checkPath, withKey(shown))).status === 204;
 
 beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'door-'));
+  folder = await mkdtemp(join(tmpdir(), 'web-server-'));
   service = createServer((incoming, response) => {
     let body = '';
     incoming.on('data', (part) => (body += part));
@@ -78,25 +78,25 @@ beforeAll(async () => {
     });
   });
   await new Promise<void>((done) => service.listen(0, '127.0.0.1', done));
-  door = await openDoor(options((service.address() as AddressInfo).port));
-  key = (await keyFrom(door.invite())) ?? '';
+  webServer = await startWebServer(options((service.address() as AddressInfo).port));
+  key = (await keyFrom(webServer.invite())) ?? '';
 });
 
 afterAll(async () => {
-  await door.close();
+  await webServer.close();
   service.close();
   await rm(folder, { recursive: true });
 });
 
 describe('over HTTP', () => {
-  const otherName = () => `shop.example.com:${new URL(door.origin).port}`;
+  const otherName = () => `shop.example.com:${new URL(webServer.origin).port}`;
 
   test.each([
     ['the program itself', () => withKey(), 200, 201],
-    ['a page of this origin', () => ({ ...withKey(), origin: door.origin }), 200, 201],
+    ['a page of this origin', () => ({ ...withKey(), origin: webServer.origin }), 200, 201],
     ['a request without the key', () => ({}), 200, 403],
     ['a request with a made-up key', () => withKey('guess'), 200, 403],
-    ['the key as a cookie', () => ({ cookie: `tavo_${new URL(door.origin).port}=${key}` }), 200, 403],
+    ['the key as a cookie', () => ({ cookie: `tavo_${new URL(webServer.origin).port}=${key}` }), 200, 403],
     ['a page of another site', () => ({ ...withKey(), origin: 'https://example.com' }), 403, 403],
     ['a name that leads to this computer', () => ({ ...withKey(), host: otherName() }), 403, 403],
   ])('%s', async (_who, headers, ofScreens, ofService) => {
@@ -105,7 +105,7 @@ describe('over HTTP', () => {
   });
 
   test('an invitation works once, sets no cookie, and leads where it was meant to', async () => {
-    const address = door.invite('/?view=tavo');
+    const address = webServer.invite('/?view=tavo');
     const { body, headers } = await ask(pathOf(address));
     expect(body).toContain(key);
     expect(body).toContain('location.replace("/?view=tavo")');
@@ -115,7 +115,7 @@ describe('over HTTP', () => {
   });
 
   test('an invitation that nobody used ends', async () => {
-    const [early, late] = [door.invite(), door.invite()];
+    const [early, late] = [webServer.invite(), webServer.invite()];
     await clock.advance(INVITATION_LIFE_MS - 1);
     expect(await keyFrom(early)).toBe(key);
     await clock.advance(1);
@@ -124,7 +124,7 @@ describe('over HTTP', () => {
 
   test('knocking makes no new invitation', async () => {
     const printed = vi.spyOn(console, 'log');
-    expect(await keyFrom(`${door.origin}/enter?ticket=guess`)).toBeUndefined();
+    expect(await keyFrom(`${webServer.origin}/enter?ticket=guess`)).toBeUndefined();
     expect(printed).not.toHaveBeenCalled();
   });
 
@@ -133,7 +133,7 @@ describe('over HTTP', () => {
     ['system', 'light dark'],
     ['"><meta http-equiv="refresh" content="0;url=https://example.com', 'light'],
   ])('the theme %s makes the empty page %s', async (theme, scheme) => {
-    const other = await openDoor({ ...options(1), dataFolder: join(folder, 'themed'), colours: () => theme });
+    const other = await startWebServer({ ...options(1), dataFolder: join(folder, 'themed'), colours: () => theme });
     const page = await (await fetch(`${other.origin}/empty`)).text();
     await other.close();
     expect(page).toBe(`<!doctype html><meta name="color-scheme" content="${scheme}"><title>TAVO</title>`);
@@ -143,14 +143,16 @@ describe('over HTTP', () => {
 describe('over WebSocket', () => {
   const connect = (shown: string, headers: Record<string, string>): Promise<string> =>
     new Promise((done) => {
-      const socket = new WebSocket(`${door.origin.replace('http', 'ws')}/bridge?session=one&key=${shown}`, { headers });
+      const socket = new WebSocket(`${webServer.origin.replace('http', 'ws')}/bridge?session=one&key=${shown}`, {
+        headers,
+      });
       socket.on('open', () => done('in'));
       socket.on('error', (error) => done(error.message));
     });
 
   test('only a page of this origin with the key gets in', async () => {
     const refused = 'Unexpected server response: 403';
-    const { origin, port } = new URL(door.origin);
+    const { origin, port } = new URL(webServer.origin);
     expect(await connect(key, { origin })).toBe('in');
     expect(await connect(key, {})).toBe(refused);
     expect(await connect('', { origin })).toBe(refused);
@@ -202,7 +204,7 @@ describe('calls to services', () => {
 });
 
 test('no open connection holds up the end, whoever has it', async () => {
-  const other = await openDoor({ ...options(1), dataFolder: join(folder, 'other'), onServer: () => undefined });
+  const other = await startWebServer({ ...options(1), dataFolder: join(folder, 'other'), onServer: () => undefined });
   const idle = connect(Number(new URL(other.origin).port), '127.0.0.1');
   idle.write('GET // HTTP/1.1\r\nHost: x\r\nConnection: Upgrade\r\nUpgrade: other\r\n\r\n');
   await new Promise((done) => setTimeout(done, 100));
@@ -212,36 +214,36 @@ test('no open connection holds up the end, whoever has it', async () => {
 });
 
 test('the port and the key stay from run to run', async () => {
-  const { origin } = door;
-  await door.close();
-  door = await openDoor(options(1));
-  expect(door.origin).toBe(origin);
+  const { origin } = webServer;
+  await webServer.close();
+  webServer = await startWebServer(options(1));
+  expect(webServer.origin).toBe(origin);
   expect(await opens(key)).toBe(true);
 });
 
 test('a key that went to another program on our port opens nothing, then or later', async () => {
-  const { origin, port } = new URL(door.origin);
-  await door.close();
+  const { origin, port } = new URL(webServer.origin);
+  await webServer.close();
   const squatter = createServer().listen(Number(port), '127.0.0.1');
   await once(squatter, 'listening');
-  door = await openDoor(options(1));
-  const keyOfTheDay = (await keyFrom(door.invite())) ?? '';
+  webServer = await startWebServer(options(1));
+  const keyOfTheDay = (await keyFrom(webServer.invite())) ?? '';
   expect([await opens(key), await opens(keyOfTheDay)]).toEqual([false, true]);
 
-  await door.close();
+  await webServer.close();
   await once(squatter.close(), 'close');
-  door = await openDoor(options(1));
-  expect(door.origin).toBe(origin);
+  webServer = await startWebServer(options(1));
+  expect(webServer.origin).toBe(origin);
   expect([await opens(key), await opens(keyOfTheDay)]).toEqual([false, false]);
 });
 
 test('the key of a version that kept it in a cookie opens nothing', async () => {
   const cookieKey = 'k'.repeat(43);
-  await door.close();
+  await webServer.close();
   await writeFile(
     join(folder, 'door.json'),
-    JSON.stringify({ port: Number(new URL(door.origin).port), key: cookieKey }),
+    JSON.stringify({ port: Number(new URL(webServer.origin).port), key: cookieKey }),
   );
-  door = await openDoor(options(1));
+  webServer = await startWebServer(options(1));
   expect(await opens(cookieKey)).toBe(false);
 });

@@ -5,7 +5,7 @@ import { SERVICES, UNREACHED_HEADER, type ServiceName } from '#bridge/services';
 /** Where each service really is; empty for one that isn't there. */
 export type ServiceAddresses = Record<ServiceName, string>;
 
-// Nothing that belongs to the bridge goes along, the door's key least of all.
+// Nothing that belongs to the bridge goes along, the page's key least of all.
 const SENT_ON = ['accept', 'accept-language', 'authorization', 'content-type', 'content-length', 'x-api-key'];
 const HANDED_BACK = ['content-type', 'content-length', 'retry-after', 'date'];
 

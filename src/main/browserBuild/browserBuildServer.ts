@@ -3,14 +3,14 @@ import type { AddressInfo } from 'node:net';
 import { fileURLToPath } from 'node:url';
 import { SERVICES } from '#bridge/services';
 import type { Deployment } from '#shared/deployment/deployment';
-import { contentPolicyFor } from '../door/door';
-import { builtPages } from '../door/pages';
-import { passThrough } from '../door/passThrough';
+import { builtPages } from '../webServer/pages';
+import { passThrough } from '../webServer/passThrough';
+import { contentPolicyFor } from '../webServer/webServer';
 
 /** The sign-in button is a script of Google's with a frame of its own. */
 const GOOGLE_BUTTON = 'https://accounts.google.com/gsi/';
 
-interface WebServerOptions {
+interface BrowserBuildOptions {
   /** Any free one when 0. What a browser stores belongs to the address, and so to the port. */
   port: number;
   /** Where the cloud service is. The pages reach it under their own address. */
@@ -21,19 +21,19 @@ interface WebServerOptions {
   folder?: string;
 }
 
-interface WebServer {
+interface BrowserBuildServer {
   origin: string;
   close(): Promise<void>;
 }
 
 /** Serves the browser build on this computer, and only to its own pages. */
-export async function startWebServer({
+export async function startBrowserBuildServer({
   port,
   cloud,
   deployment,
   framed = [],
   folder = fileURLToPath(new URL('../../../dist/web', import.meta.url)),
-}: WebServerOptions): Promise<WebServer> {
+}: BrowserBuildOptions): Promise<BrowserBuildServer> {
   const pages = builtPages(folder);
   const told: Deployment = { ...deployment, apiBaseUrl: SERVICES.cloud };
   const google = deployment.googleWebClientId ? [GOOGLE_BUTTON] : [];

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { DOOR_KEY } from '#bridge/doorKey';
-import { clearPageStorage, fetchWithKey, takeDoorKey } from './doorKey';
+import { PAGE_KEY } from '#bridge/pageKey';
+import { clearPageStorage, fetchWithKey, takePageKey } from './pageKey';
 
 const stored = new Map<string, string>();
 
 beforeEach(() => {
-  stored.set(DOOR_KEY.storedAs, 'the key').set('tavo.dataOwnerUsername', 'amna');
+  stored.set(PAGE_KEY.storedAs, 'the key').set('tavo.dataOwnerUsername', 'amna');
   vi.stubGlobal('location', new URL('http://127.0.0.1:4100/?view=tavo'));
   vi.stubGlobal('sessionStorage', new Map());
   vi.stubGlobal('localStorage', {
@@ -13,7 +13,7 @@ beforeEach(() => {
     setItem: (name: string, value: string) => stored.set(name, value),
     clear: () => stored.clear(),
   });
-  takeDoorKey();
+  takePageKey();
 });
 afterEach(() => vi.unstubAllGlobals());
 
@@ -27,10 +27,10 @@ it.each([
   vi.stubGlobal('fetch', fetched);
   await fetchWithKey(address, { headers: { accept: 'text/plain' } });
   const headers = new Headers(fetched.mock.calls[0]?.[1]?.headers);
-  expect([headers.get(DOOR_KEY.header), headers.get('accept')]).toEqual([key, 'text/plain']);
+  expect([headers.get(PAGE_KEY.header), headers.get('accept')]).toEqual([key, 'text/plain']);
 });
 
 it('only the key outlasts the clearing of the storage', () => {
   clearPageStorage();
-  expect([...stored]).toEqual([[DOOR_KEY.storedAs, 'the key']]);
+  expect([...stored]).toEqual([[PAGE_KEY.storedAs, 'the key']]);
 });

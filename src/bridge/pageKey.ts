@@ -2,8 +2,8 @@
  * How a page shows the host that it was let in. The key lies in the page's local storage, which belongs to one port,
  * and goes along only where the page puts it. A cookie would not do: browsers send it to every port of the computer.
  */
-export const DOOR_KEY = {
-  /** Its name in the local storage. */
+export const PAGE_KEY = {
+  /** Its name in the local storage. Another one would shut out the browsers that have the key under this. */
   storedAs: 'tavo.doorKey',
   /** Carries it in a call over HTTP. */
   header: 'x-tavo-key',

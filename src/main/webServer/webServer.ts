@@ -3,22 +3,25 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo, Socket } from 'node:net';
 import { join } from 'node:path';
 import { WebSocketServer } from 'ws';
-import { DOOR_KEY } from '#bridge/doorKey';
+import { PAGE_KEY } from '#bridge/pageKey';
 import type { BridgeServer } from '#bridge/server';
 import { readJsonFile, writeJsonFile } from '#platform/files';
 import { isPlainObject } from '#shared/settings/merge';
 import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
-import { showEmpty, showEntrance, showOutside } from './doorPages';
+import { showEmpty, showEntrance, showOutside } from './accessPages';
 import { createInvitations } from './invitations';
 import { isServicePath, passThrough, type ServiceAddresses } from './passThrough';
+
+/** Keeps the port and the key from run to run. */
+const PLACE_FILE = 'door.json';
 
 /** An empty page that needs no invitation. */
 export const EMPTY_PAGE = '/empty';
 
 type Listener = (request: IncomingMessage, response: ServerResponse) => void;
 
-interface DoorOptions {
+interface WebServerOptions {
   dataFolder: string;
   bridge: BridgeServer;
   services: ServiceAddresses;
@@ -35,7 +38,7 @@ interface DoorOptions {
   colours?: () => string;
 }
 
-export interface Door {
+export interface WebServer {
   origin: string;
   /** An address that lets one browser in, once and soon, and leads it to `path`. */
   invite(path?: string): string;
@@ -62,7 +65,7 @@ export const contentPolicyFor = (framed: string[]): string =>
  * bridge and the services. Without it there are only the screens' own files, which hold nothing of the shop; another
  * site that is open in the same browser doesn't even get those.
  */
-export async function openDoor({
+export async function startWebServer({
   dataFolder,
   bridge,
   services,
@@ -73,7 +76,7 @@ export async function openDoor({
   clock,
   log,
   colours = () => 'light',
-}: DoorOptions): Promise<Door> {
+}: WebServerOptions): Promise<WebServer> {
   const server = createServer();
   const connections = new Set<Socket>();
   server.on('connection', (socket) => {
@@ -82,7 +85,7 @@ export async function openDoor({
     socket.on('error', () => undefined);
     socket.once('close', () => connections.delete(socket));
   });
-  const { port, key } = await takePlace(server, join(dataFolder, 'door.json'));
+  const { port, key } = await takePlace(server, join(dataFolder, PLACE_FILE));
 
   const host = `127.0.0.1:${port}`;
   const origin = `http://${host}`;
@@ -106,11 +109,11 @@ export async function openDoor({
     if (contentPolicy) response.setHeader('content-security-policy', contentPolicy);
     const { method, url = '/', headers } = request;
     if (url === EMPTY_PAGE) return showEmpty(response, colours());
-    if (url === DOOR_KEY.outsidePath) return showOutside(response, colours());
+    if (url === PAGE_KEY.outsidePath) return showOutside(response, colours());
     if (method === 'GET' && url.startsWith('/enter?')) return enter(request, response);
-    if (url !== DOOR_KEY.checkPath && !isServicePath(url)) return pages(request, response);
+    if (url !== PAGE_KEY.checkPath && !isServicePath(url)) return pages(request, response);
     // Not 401, which the screens take for the end of a sign-in.
-    if (!isKey(headers[DOOR_KEY.header])) return void response.writeHead(403).end();
+    if (!isKey(headers[PAGE_KEY.header])) return void response.writeHead(403).end();
     if (!passThrough(services, request, response)) response.writeHead(204, { 'cache-control': 'no-store' }).end();
   });
 
@@ -123,7 +126,7 @@ export async function openDoor({
     const query = readQuery(request);
     const session = query.get('session');
     // A browser always names the origin of a page that opens a socket.
-    if (!isOwn(request) || request.headers.origin !== origin || !isKey(query.get(DOOR_KEY.parameter)) || !session) {
+    if (!isOwn(request) || request.headers.origin !== origin || !isKey(query.get(PAGE_KEY.parameter)) || !session) {
       socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
       return;
     }

@@ -2,7 +2,7 @@
 import { previewUrlsOf } from '#shared/deployment/deployment';
 import { explainPort, readPort, serveUntilEnd, startSharedCloud } from '../account/sharedCloud';
 import { deploymentOf, readEnvironment } from '../environment';
-import { startWebServer } from './webServer';
+import { startBrowserBuildServer } from './browserBuildServer';
 
 /** What a browser stores belongs to the address, so the port stays the same. */
 const USUAL_PORT = '8650';
@@ -11,7 +11,7 @@ await serveUntilEnd(async () => {
   const environment = readEnvironment();
   const port = readPort('TAVO_WEB_PORT', process.env.TAVO_WEB_PORT, USUAL_PORT);
   const cloud = environment.apiBaseUrl ? undefined : await startSharedCloud();
-  const web = await startWebServer({
+  const web = await startBrowserBuildServer({
     port,
     cloud: cloud?.origin ?? environment.apiBaseUrl,
     deployment: deploymentOf(environment, ''),

@@ -1,11 +1,11 @@
-// The few pages that the door shows itself, before the screens.
+// The few pages that the web server makes itself, before the screens.
 import { createHash } from 'node:crypto';
 import type { ServerResponse } from 'node:http';
-import { DOOR_KEY } from '#bridge/doorKey';
+import { PAGE_KEY } from '#bridge/pageKey';
 
 /** Hands a browser the key and leads it on, so that the key stands in no address and no history. */
 export function showEntrance(response: ServerResponse, key: string, path: string, theme: string): void {
-  const script = `localStorage.setItem(${quoted(DOOR_KEY.storedAs)}, ${quoted(key)}); location.replace(${quoted(path)});`;
+  const script = `localStorage.setItem(${quoted(PAGE_KEY.storedAs)}, ${quoted(key)}); location.replace(${quoted(path)});`;
   const hash = createHash('sha256').update(script).digest('base64');
   response.setHeader('content-security-policy', `default-src 'none'; script-src 'sha256-${hash}'`);
   show(response, 200, `${headFor(theme)}<script>${script}</script>`);

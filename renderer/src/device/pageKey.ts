@@ -1,11 +1,11 @@
-import { DOOR_KEY } from '#bridge/doorKey';
+import { PAGE_KEY } from '#bridge/pageKey';
 
 let key = '';
 
 /** Takes up the key that the host left in this browser when it let it in. Empty when it left none. */
-export function takeDoorKey(): string {
+export function takePageKey(): string {
   try {
-    key = localStorage.getItem(DOOR_KEY.storedAs) ?? '';
+    key = localStorage.getItem(PAGE_KEY.storedAs) ?? '';
   } catch {
     key = '';
   }
@@ -19,7 +19,7 @@ export function takeDoorKey(): string {
 export function fetchWithKey(address: string, init: RequestInit = {}): Promise<Response> {
   if (!key || new URL(address, location.href).origin !== location.origin) return fetch(address, init);
   const headers = new Headers(init.headers);
-  headers.set(DOOR_KEY.header, key);
+  headers.set(PAGE_KEY.header, key);
   return fetch(address, { ...init, headers });
 }
 
@@ -31,7 +31,7 @@ export function clearPageStorage(kept: readonly string[] = []): void {
   try {
     const spared = kept.map((name) => [name, localStorage.getItem(name)] as const);
     localStorage.clear();
-    if (key) localStorage.setItem(DOOR_KEY.storedAs, key);
+    if (key) localStorage.setItem(PAGE_KEY.storedAs, key);
     for (const [name, value] of spared) if (value !== null) localStorage.setItem(name, value);
     sessionStorage.clear();
   } catch {
