@@ -10,6 +10,8 @@ export type SalePaymentMethod = 'cash' | 'bank' | 'credit';
 
 /** A bill being entered, at the checkout or in the editor. It is never changed in place. */
 export interface BillDraft extends Bill<CartRow>, Rows {
+  /** Tells the drafts of one screen apart. */
+  id: string;
   /** Shown while the bill is entered. The stored bill, its toast and its print have the reference instead. */
   number: number;
   /** Only a bill that was stored before has one. */
@@ -35,6 +37,7 @@ export interface BillDraft extends Bill<CartRow>, Rows {
 export const draftNumber = (): number => 1000 + Math.floor(Math.random() * 9000);
 
 export const newBill = (paymentMethod: SalePaymentMethod): BillDraft => ({
+  id: `d${crypto.randomUUID()}`,
   number: draftNumber(),
   paymentMethod,
   bankAccountId: null,
@@ -43,6 +46,7 @@ export const newBill = (paymentMethod: SalePaymentMethod): BillDraft => ({
   phone: '',
   rows: [newRow()],
   lastAddedKey: null,
+  pricedFor: null,
   discountPct: '',
   taxId: 'none',
   received: '',

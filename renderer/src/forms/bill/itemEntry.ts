@@ -4,7 +4,8 @@ import type { ToastMessage } from '#kit/toasts/notify';
 import { playScanBeep } from '#services/scanning';
 import type { ItemRow } from '#shared/records/items';
 import type { BillDraft } from './draft';
-import type { BillKeeper, EntryState } from './entry';
+import type { EntryState } from './billState';
+import type { BillStore } from './billStore';
 import { findExactItemMatch, isBoxScan, matchedItems } from './lookups';
 import {
   otherRowHolding,
@@ -18,13 +19,13 @@ import {
 } from './rows';
 
 /** The ways in which an item comes into a bill: by its code, from a list, or from the form for a new one. */
-export function itemEntry<Draft extends BillDraft>(keeper: BillKeeper<Draft>) {
-  const { kind, services, state, set, change, termsFor, turns } = keeper;
+export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
+  const { kind, services, getState, set, change, termsFor, dialogs } = store;
 
   const add = (item: ItemRow, wanted: Packing): void => {
-    const terms = termsFor(state().draft);
+    const terms = termsFor(getState().draft);
     const packing = terms.keepsBoxesApart ? wanted : 'unit';
-    const isThere = rowHolding(state().draft, item.id, packing, terms) !== undefined;
+    const isThere = rowHolding(getState().draft, item.id, packing, terms) !== undefined;
     const { soundOnScan, focusBarcodeAfterAdd } = getSettings().txnEntry;
     change((draft) => withItem(draft, item, packing, termsFor(draft)), { search: '' });
     services.notify(addedToast(item, packing, isThere));
@@ -32,7 +33,7 @@ export function itemEntry<Draft extends BillDraft>(keeper: BillKeeper<Draft>) {
     if (focusBarcodeAfterAdd !== false) services.focusSearch();
   };
 
-  const addFound = (item: ItemRow | undefined, text: string): void =>
+  const addItemByScan = (item: ItemRow | undefined, text: string): void =>
     item ? add(item, packingOf(item, isBoxScan(item, text))) : openAddItemForBarcode(text.trim());
 
   const openAddItemForBarcode = (barcode: string): void => {
@@ -47,7 +48,7 @@ export function itemEntry<Draft extends BillDraft>(keeper: BillKeeper<Draft>) {
     });
   };
 
-  const hasRow = (key: string): boolean => state().draft.rows.some((row) => row.key === key);
+  const hasRow = (key: string): boolean => getState().draft.rows.some((row) => row.key === key);
 
   return {
     setSearch: (search: string): void => set({ search }),
@@ -56,27 +57,27 @@ export function itemEntry<Draft extends BillDraft>(keeper: BillKeeper<Draft>) {
      * one.
      */
     enterSearch(): void {
-      const text = state().search;
+      const text = getState().search;
       if (text.trim() === '') return;
       // The text may have to wait, and the next code must not be typed onto its end.
       set({ search: '' });
-      turns.whenFree(() => addFound(findExactItemMatch(text) ?? matchedItems(text, kind)[0], text));
+      dialogs.addWhenFree(() => addItemByScan(findExactItemMatch(text) ?? matchedItems(text, kind)[0], text));
     },
     /** A code from a camera or a scanner. One that no item has opens the form for a new item. */
     applyBarcode(text: string): void {
-      if (text.trim() !== '') turns.whenFree(() => addFound(findExactItemMatch(text), text));
+      if (text.trim() !== '') dialogs.addWhenFree(() => addItemByScan(findExactItemMatch(text), text));
     },
     /** Adds one of the item's base unit. */
-    insertItem: (item: ItemRow): void => turns.whenFree(() => add(item, 'unit')),
+    insertItem: (item: ItemRow): void => dialogs.addWhenFree(() => add(item, 'unit')),
     /** Adds one box of the item, where boxes have rows of their own. */
-    insertBoxItem: (item: ItemRow): void => turns.whenFree(() => add(item, packingOf(item, true))),
+    insertBoxItem: (item: ItemRow): void => dialogs.addWhenFree(() => add(item, packingOf(item, true))),
     /**
      * Puts an item into a row. Where another row has it already, that one counts one more and this one is blank again.
      */
     setRowToItem(key: string, item: ItemRow): void {
-      turns.whenFree(() => {
+      dialogs.addWhenFree(() => {
         if (!hasRow(key)) return add(item, 'unit');
-        const isThere = otherRowHolding(state().draft, key, item.id, termsFor(state().draft)) !== undefined;
+        const isThere = otherRowHolding(getState().draft, key, item.id, termsFor(getState().draft)) !== undefined;
         change((draft) => withItemInRow(draft, key, item, termsFor(draft)));
         if (isThere) services.notify(addedToast(item, 'unit', true));
       });
@@ -91,13 +92,13 @@ export function itemEntry<Draft extends BillDraft>(keeper: BillKeeper<Draft>) {
      * closes.
      */
     closeNewItem(item?: ItemRow): void {
-      const wanted = state().newItemFor;
+      const wanted = getState().newItemFor;
       if (!wanted) return;
-      turns.goOnLater();
+      dialogs.closed();
       set({ newItemFor: null });
       if (!item) return;
       if (!('pendingItemRowKey' in wanted) || !hasRow(wanted.pendingItemRowKey)) return add(item, 'unit');
-      const { qty: _one, ...fields } = rowFieldsFor(item, 'unit', termsFor(state().draft), '');
+      const { qty: _one, ...fields } = rowFieldsFor(item, 'unit', termsFor(getState().draft), '');
       change((draft) => withAdded(draft, wanted.pendingItemRowKey, fields));
       services.notify(addedToast(item, 'unit', false));
     },

@@ -5,9 +5,8 @@ import type { ItemRow } from '#shared/records/items';
 import type { PartyRow } from '#shared/records/parties';
 import { withoutDust } from '#shared/rules/amounts';
 import { baseQtyOf } from '#shared/rules/billRows';
-import type { BillKind } from './billKinds';
 import type { BillDraft, SalePaymentMethod } from './draft';
-import type { BillKeeper, BillState } from './entry';
+import type { BillStore } from './billStore';
 import { itemEntry } from './itemEntry';
 import type { ItemUnitOption } from './itemUnits';
 import { pickedParty, typedParty } from './party';
@@ -22,35 +21,54 @@ type PlainRowFields = Pick<CartRow, 'item' | 'qty' | 'price' | 'batch' | 'taxId'
 
 /** What the views of a bill draw and call. The checkout is one, and so is the editor. */
 export interface BillEntry extends ReturnType<typeof billOperations<BillDraft>> {
-  kind: BillKind;
   /** What the anchors of the guided tour begin with. */
   tour: 'pos' | 'txn';
-  getState(): BillState;
-  subscribe(listener: () => void): () => void;
   /** The units that a row offers. Without any its unit is only shown. */
   getRowUnitOptions(row: CartRow): readonly Pick<ItemUnitOption, 'id' | 'label'>[];
   /** The party box was left: a name that a party has picks that party. */
   leaveParty(): void;
   choosePaymentMethod(method: SalePaymentMethod): void;
   typeReceived(text: string): void;
-  /** Stores the typed prices of these items, and then the bill. */
-  handlePriceUpdateConfirm(itemIds: readonly number[]): Promise<void>;
-  /** Stores the bill alone. */
-  handlePriceUpdateSkip(): Promise<void>;
 }
 
 /** What is done to a bill in the same way at the checkout and in the editor. */
-export const billOperations = <Draft extends BillDraft>(keeper: BillKeeper<Draft>) => ({
-  ...itemEntry(keeper),
-  ...rowOperations(keeper),
-  ...promptOperations(keeper),
-  ...headOperations(keeper),
-});
+export function billOperations<Draft extends BillDraft>(store: BillStore<Draft>) {
+  const { kind, getState, subscribe, answerAboutPrices } = store;
+  const items = itemEntry(store);
+  const prompts = promptOperations(store);
 
-function rowOperations<Draft extends BillDraft>(keeper: BillKeeper<Draft>) {
-  const { services, answered, state, set, change, type, termsFor } = keeper;
+  /** A scanned code is the serial number that is being asked for, or else an item. */
+  const takeScan = (code: string): void => {
+    const { figures, serialPickerRowKey, lock } = getState();
+    // An item scanned into a bill that the user may only look at would wait for another tab, where nobody expects it.
+    if (lock === 'rights') return;
+    const asked = figures.rows.find(({ row }) => row.key === serialPickerRowKey);
+    const serials = asked?.item ? prompts.availableSerialsFor(asked.row.key, asked.item) : [];
+    const serial = serials.find((one) => one.toLowerCase() === code.toLowerCase());
+    if (serial === undefined) items.applyBarcode(code);
+    else prompts.closeSerialPicker(serial);
+  };
+
+  return {
+    kind,
+    getState,
+    subscribe,
+    start: () => store.start(takeScan),
+    ...items,
+    ...rowOperations(store),
+    ...prompts,
+    ...headOperations(store),
+    /** Stores the typed prices of these items, and then the bill. */
+    handlePriceUpdateConfirm: answerAboutPrices,
+    /** Stores the bill alone. */
+    handlePriceUpdateSkip: () => answerAboutPrices([]),
+  };
+}
+
+function rowOperations<Draft extends BillDraft>(store: BillStore<Draft>) {
+  const { services, dialogs, getState, set, change, type, termsFor } = store;
   const removeRow = (key: string): void => {
-    answered.notifiedLowStockRowKeys.delete(key);
+    dialogs.answered.notifiedLowStockRowKeys.delete(key);
     change((draft) => withoutRow(draft, key));
   };
   return {
@@ -81,35 +99,35 @@ function rowOperations<Draft extends BillDraft>(keeper: BillKeeper<Draft>) {
     },
     /** Answers that question. */
     closeRemoveQuestion(remove: boolean): void {
-      const key = state().confirmDeleteRowKey;
+      const key = getState().confirmDeleteRowKey;
       set({ confirmDeleteRowKey: null });
       if (remove && key !== null) removeRow(key);
     },
   };
 }
 
-const promptOperations = <Draft extends BillDraft>({ answered, turns, state, set, change }: BillKeeper<Draft>) => ({
+const promptOperations = <Draft extends BillDraft>({ dialogs, getState, set, change }: BillStore<Draft>) => ({
   /** The serial numbers that a row may still take: those that no other row has. */
   availableSerialsFor: (key: string, item: ItemRow): string[] =>
     item.serials
       .map(({ serialNo }) => serialNo)
-      .filter((serial) => !state().draft.rows.some((row) => row.key !== key && row.serial === serial)),
+      .filter((serial) => !getState().draft.rows.some((row) => row.key !== key && row.serial === serial)),
   /** The button of a row. The picker also opens by itself, once for each row. */
   openSerialPicker(key: string): void {
-    answered.skippedSerialRowKeys.delete(key);
+    dialogs.answered.skippedSerialRowKeys.delete(key);
     set({ serialPickerRowKey: key });
   },
   /** Without a serial number the row stays without one. */
   closeSerialPicker(serial?: string): void {
-    const key = state().serialPickerRowKey;
+    const key = getState().serialPickerRowKey;
     if (key === null) return;
-    answered.skippedSerialRowKeys.add(key);
-    turns.goOnLater();
+    dialogs.answered.skippedSerialRowKeys.add(key);
+    dialogs.closed();
     change((draft) => (serial === undefined ? draft : withRow(draft, key, { serial })), { serialPickerRowKey: null });
   },
   /** What the low-stock notice says: the stock that this row leaves. */
   lowStock(): { itemName: string; remainingQty: number; unitShort: string } | undefined {
-    const row = state().draft.rows.find(({ key }) => key === state().lowStockRowKey);
+    const row = getState().draft.rows.find(({ key }) => key === getState().lowStockRowKey);
     const item = getItemById(row?.itemId);
     if (!row || !item) return undefined;
     return {
@@ -119,15 +137,15 @@ const promptOperations = <Draft extends BillDraft>({ answered, turns, state, set
     };
   },
   closeLowStock(): void {
-    const key = state().lowStockRowKey;
+    const key = getState().lowStockRowKey;
     if (key === null) return;
-    answered.notifiedLowStockRowKeys.add(key);
-    turns.goOnLater();
+    dialogs.answered.notifiedLowStockRowKeys.add(key);
+    dialogs.closed();
     set({ lowStockRowKey: null });
   },
 });
 
-const headOperations = <Draft extends BillDraft>({ change, type }: BillKeeper<Draft>) => ({
+const headOperations = <Draft extends BillDraft>({ change, type }: BillStore<Draft>) => ({
   /** What is typed or chosen for the whole bill. Discounts end at 100 percent and have no sign. */
   update(patch: Partial<PlainBillFields>): void {
     const cleaned: Partial<BillDraft> = { ...patch };

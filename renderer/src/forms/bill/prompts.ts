@@ -21,7 +21,14 @@ export interface AnsweredRows {
   notifiedLowStockRowKeys: Set<string>;
 }
 
-export const noAnswers = (): AnsweredRows => ({ skippedSerialRowKeys: new Set(), notifiedLowStockRowKeys: new Set() });
+/**
+ * None, but for the rows of a reopened bill: the stock has lost what they sold when the bill was stored, so that it is
+ * low is no news.
+ */
+export const answeredRowsOf = (rows: readonly CartRow[]): AnsweredRows => ({
+  skippedSerialRowKeys: new Set(),
+  notifiedLowStockRowKeys: new Set(rows.filter(({ priceHeld }) => priceHeld).map(({ key }) => key)),
+});
 
 /**
  * What is open stays so as long as its row is there. Else the first row that needs it gets its prompt, if one may come

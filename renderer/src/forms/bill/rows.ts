@@ -19,6 +19,8 @@ export interface Rows {
   rows: readonly CartRow[];
   /** The row that an item last came into, or that last counted one more. It may be gone since. */
   lastAddedKey: string | null;
+  /** The party whose own prices the rows have. */
+  pricedFor: number | null;
 }
 
 /** On which terms items come into the rows. */
@@ -26,7 +28,9 @@ export interface RowTerms {
   /** Whether rows start at sale prices; if not, at purchase prices. */
   isSale: boolean;
   /** The party whose own sale prices apply. */
-  partyId: number | null;
+  partyPriceId: number | null;
+  /** Whether that party is the one that a reopened bill was stored for. Its stored prices stay then. */
+  isStoredParty?: boolean;
   /** Whether the boxes of an item are counted in a row of their own. Else any row with the item counts one more. */
   keepsBoxesApart: boolean;
 }
@@ -183,17 +187,25 @@ export function withUnit<Draft extends Rows>(
   );
 }
 
-/** Prices the rows for another party. What was typed or stored stays. */
-export function repriced<Draft extends Rows>(draft: Draft, terms: RowTerms): Draft {
+/**
+ * Gives the rows the prices of the party that they are for now. What was typed stays. Stored prices give way only to
+ * those of another party that was picked.
+ */
+export function pricedForParty<Draft extends Rows>(draft: Draft, terms: RowTerms): Draft {
+  const { partyPriceId, isStoredParty } = terms;
+  if (partyPriceId === draft.pricedFor) return draft;
+  const isForAnother = partyPriceId !== null && !isStoredParty;
   const rows = draft.rows.map((row) => {
-    const item = row.priceEdited || row.priceHeld ? undefined : getItemById(row.itemId);
-    const price = item
-      ? textOf(isBoxRow(row) ? priceOfBox(item, terms) : priceForItemUnit(item, row.unitId, terms))
-      : row.price;
-    return price === row.price ? row : { ...row, price };
+    const priceHeld = row.priceHeld && !isForAnother;
+    const item = row.priceEdited || priceHeld ? undefined : getItemById(row.itemId);
+    const price = item ? textOf(priceOfRow(row, item, terms)) : row.price;
+    return price === row.price && priceHeld === row.priceHeld ? row : { ...row, price, priceHeld };
   });
-  return rows.some((row, place) => row !== draft.rows[place]) ? { ...draft, rows } : draft;
+  return { ...draft, rows, pricedFor: partyPriceId };
 }
+
+const priceOfRow = (row: CartRow, item: ItemRow, terms: RowTerms): number =>
+  isBoxRow(row) ? priceOfBox(item, terms) : priceForItemUnit(item, row.unitId, terms);
 
 /** The packing that a scanned code stands for. An item counted in boxes comes as one of its own unit. */
 export const packingOf = (item: ItemRow, isBoxCode: boolean): Packing =>
@@ -223,10 +235,10 @@ const boxFields = (item: ItemRow, pack: number, terms: RowTerms) => ({
   price: textOf(priceOfBox(item, terms)),
 });
 
-const priceForItemUnit = (item: ItemRow, unitId: number | null, { isSale, partyId }: RowTerms): number =>
-  isSale ? getPartyPriceForUnit(item, unitId, partyId) : getPriceForUnit(item, unitId, 'purchasePrice');
+const priceForItemUnit = (item: ItemRow, unitId: number | null, { isSale, partyPriceId }: RowTerms): number =>
+  isSale ? getPartyPriceForUnit(item, unitId, partyPriceId) : getPriceForUnit(item, unitId, 'purchasePrice');
 
-function priceOfBox(item: ItemRow, { isSale, partyId }: RowTerms): number {
-  if (isSale) return getPartyBoxPrice(item, partyId);
+function priceOfBox(item: ItemRow, { isSale, partyPriceId }: RowTerms): number {
+  if (isSale) return getPartyBoxPrice(item, partyPriceId);
   return item.packCost && item.packCost > 0 ? item.packCost : item.purchasePrice * packOf(item);
 }

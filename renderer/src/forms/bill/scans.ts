@@ -1,8 +1,7 @@
 import { listenForKeyboardWedgeScans } from '#services/scanning';
+import type { BillState } from './billState';
 import type { BillDraft } from './draft';
-import type { BillState } from './entry';
 import { isItemCode } from './lookups';
-import type { BillEntry } from './operations';
 
 interface Typed<Draft> {
   draft: Draft;
@@ -36,20 +35,8 @@ export function createScans<Draft extends BillDraft>(
     forget(): void {
       untyped = undefined;
     },
-    /** The answer ends it. */
-    listen(entry: ScanTaker): () => void {
-      return listenForKeyboardWedgeScans((code) => takeScan(code, state(), entry), { takeBack, isKnown: isItemCode });
-    },
+    /** Hands each scanned code to `take`. The answer ends it. */
+    listen: (take: (code: string) => void): (() => void) =>
+      listenForKeyboardWedgeScans(take, { takeBack, isKnown: isItemCode }),
   };
-}
-
-type ScanTaker = Pick<BillEntry, 'applyBarcode' | 'availableSerialsFor' | 'closeSerialPicker'>;
-
-/** A scanned code is the serial number that is being asked for, or else an item. */
-function takeScan(code: string, { figures, serialPickerRowKey }: BillState, entry: ScanTaker): void {
-  const asked = figures.rows.find(({ row }) => row.key === serialPickerRowKey);
-  const serials = asked?.item ? entry.availableSerialsFor(asked.row.key, asked.item) : [];
-  const serial = serials.find((one) => one.toLowerCase() === code.toLowerCase());
-  if (serial === undefined) entry.applyBarcode(code);
-  else entry.closeSerialPicker(serial);
 }

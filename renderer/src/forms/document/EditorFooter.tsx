@@ -2,8 +2,8 @@ import type { MouseEvent, Ref } from 'react';
 import { Button, Spinner, makeStyles, mergeClasses } from '@fluentui/react-components';
 import { GrandTotal } from '../bill/views/billParts';
 import { useBillLayout } from '../bill/views/layout';
+import { useBill } from '../bill/views/useBill';
 import type { Editor } from './core';
-import { useEditorState } from './useEditorState';
 
 interface EditorFooterProps {
   editor: Editor;
@@ -23,8 +23,8 @@ const useStyles = makeStyles({
 export function EditorFooter({ editor, footerRef, saveRef, onClose }: EditorFooterProps) {
   const layout = useBillLayout();
   const styles = useStyles();
-  const saving = useEditorState(editor, (state) => state.saving);
-  const lock = useEditorState(editor, (state) => state.lock);
+  const saving = useBill((state) => state.saving);
+  const lock = useBill((state) => state.lock);
   const button = mergeClasses(layout.button, styles.button);
   const maySave = lock !== 'rights';
   const save = ({ detail: clicksInARow }: MouseEvent, andNew: boolean): void => {

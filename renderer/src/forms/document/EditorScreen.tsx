@@ -10,12 +10,12 @@ import { focusWhenFree } from '../bill/views/focusWhenFree';
 import { useBillLayout } from '../bill/views/layout';
 import { PartyRow } from '../bill/views/PartyRow';
 import { SearchRow } from '../bill/views/SearchRow';
+import { useBill } from '../bill/views/useBill';
 import type { Editor } from './core';
 import { EditorFooter } from './EditorFooter';
 import { PhoneHeader, TabStrip } from './headers';
 import { AmountBox, CurrentBalance } from './paymentParts';
 import { RowCards } from './RowCards';
-import { useEditorState } from './useEditorState';
 
 const ItemFormDialog = onFirstUse(async () => (await import('../item/ItemFormDialog')).ItemFormDialog);
 const PartyFormDialog = onFirstUse(async () => (await import('../party/PartyFormDialog')).PartyFormDialog);
@@ -51,7 +51,7 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
   const layout = useBillLayout();
   const isPhone = useResponsiveLayout().layout === 'phone';
   const { can } = usePermissions();
-  const lock = useEditorState(editor, (state) => state.lock);
+  const lock = useBill((state) => state.lock);
   const [opened, setOpened] = useState<OpenDialog>(null);
   const closeDialog = useCallback(() => setOpened(null), []);
   const addTaxOfRow = useCallback((taxAddRowKey: string) => setOpened({ taxAddRowKey }), []);
@@ -65,7 +65,7 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
   const hasRows = editor.kind.kind === 'doc';
   const firstBox = hasRows ? searchRef : party;
   // Each document begins in its first box, and a locked draft has lost the focus. On a phone that would bring up the keys.
-  const number = useEditorState(editor, ({ draft }) => draft.number);
+  const number = useBill(({ draft }) => draft.number);
   useEffect(() => {
     // The dialog around it first focuses its first button.
     if (!lock && !isPhone) queueMicrotask(() => focusWhenFree(firstBox));

@@ -2,8 +2,8 @@ import { memo, useEffect, useId, useRef } from 'react';
 import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { AddRegular, DismissRegular } from '@fluentui/react-icons';
 import { SettingsButton } from '../bill/views/PartyRow';
+import { useBill } from '../bill/views/useBill';
 import type { Editor } from './core';
-import { useEditorState } from './useEditorState';
 
 interface HeaderProps {
   editor: Editor;
@@ -75,8 +75,8 @@ const useStyles = makeStyles({
 /** A tab for each draft, named after its party. */
 export function TabStrip({ editor, onClose }: HeaderProps) {
   const styles = useStyles();
-  const drafts = useEditorState(editor, (state) => state.drafts);
-  const activeId = useEditorState(editor, ({ draft }) => draft.id);
+  const drafts = useBill((state) => state.drafts);
+  const activeId = useBill(({ draft }) => draft.id);
   const { txnTitle } = editor.kind;
   const prefix = useId();
   return (
@@ -145,7 +145,7 @@ const Tab = memo(function Tab({ elementId, editor, id, name, isActive }: TabProp
 /** A phone shows the active draft alone. */
 export function PhoneHeader({ editor, onOpenSettings, onClose }: HeaderProps & { onOpenSettings?: () => void }) {
   const styles = useStyles();
-  const party = useEditorState(editor, ({ draft }) => draft.party);
+  const party = useBill(({ draft }) => draft.party);
   return (
     <header className={mergeClasses(styles.header, styles.phone)}>
       <span className={mergeClasses(styles.title, styles.oneLine)}>{party || editor.kind.txnTitle}</span>

@@ -1,4 +1,3 @@
-import { useSyncExternalStore } from 'react';
 import {
   ITEMS,
   PARTIES,
@@ -9,6 +8,7 @@ import {
   type PartyRow,
 } from '#data/books';
 import { BillDialogs, WhenOpened, type BillDialogsProps, type NewRecordForm } from '#forms/bill/views/BillDialogs';
+import { useBill } from '#forms/bill/views/useBill';
 import { onFirstUse } from '#kit';
 import type { Checkout } from './core';
 
@@ -24,7 +24,7 @@ interface SaleDialogsProps extends Pick<BillDialogsProps, 'opened' | 'onClose' |
 
 /** The dialogs of a bill, with the till's short forms and its notice that there isn't enough to sell. */
 export function SaleDialogs({ checkout, ...dialogs }: SaleDialogsProps) {
-  const itemName = useSyncExternalStore(checkout.subscribe, () => checkout.getState().outOfStockItemName);
+  const itemName = useBill((state) => state.outOfStockItemName);
   const outOfStockOpen = itemName !== null;
   return (
     <>

@@ -1,5 +1,5 @@
 import { createContext, useContext, useSyncExternalStore } from 'react';
-import type { BillState } from '../entry';
+import type { BillState } from '../billState';
 import type { BillEntry } from '../operations';
 
 export const BillContext = createContext<BillEntry | null>(null);

@@ -1,6 +1,6 @@
 import { UNITS, getItemById } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
-import { getItemUnits, repriced, resolvedParty, withPaymentMethod } from '../../bill';
+import { getItemUnits, resolvedParty, withPaymentMethod } from '../../bill';
 import type { BillKind, CartRow, RowTerms, SalePaymentMethod } from '../../bill';
 import { hasStoredParty, partyIdOf, type CartDraft } from './draft';
 import { srbRateFor } from './figures';
@@ -9,18 +9,10 @@ import { srbRateFor } from './figures';
 
 export const termsOf = (draft: CartDraft, { isSale }: BillKind): RowTerms => ({
   isSale,
-  partyId: isSale && getSettings().checks.it_partyRate ? partyIdOf(draft) : null,
+  partyPriceId: isSale && getSettings().checks.it_partyRate ? partyIdOf(draft) : null,
+  isStoredParty: hasStoredParty(draft),
   keepsBoxesApart: false,
 });
-
-/** The draft with the prices of its party. Stored prices give way only to those of another party that was picked. */
-export function pricedForParty(draft: CartDraft, kind: BillKind): CartDraft {
-  const terms = termsOf(draft, kind);
-  if (terms.partyId === draft.pricedFor) return draft;
-  const isForAnother = terms.partyId !== null && !hasStoredParty(draft);
-  const rows = draft.rows.map((row) => (isForAnother && row.priceHeld ? { ...row, priceHeld: false } : row));
-  return repriced({ ...draft, rows, pricedFor: terms.partyId }, terms);
-}
 
 /** Picks the party that the typed name names. A reopened document keeps its own, even one that was deleted since. */
 export const withResolvedParty = (draft: CartDraft): CartDraft =>

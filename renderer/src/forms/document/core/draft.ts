@@ -3,9 +3,6 @@ import type { StoredDoc } from '#shared/records/documents';
 
 /** The document in one tab of the editor. */
 export interface CartDraft extends BillDraft {
-  id: string;
-  /** The party whose own prices the rows have. */
-  pricedFor: number | null;
   /** Absent for a new document. */
   opened?: Opened;
 }
@@ -25,11 +22,7 @@ export interface Opened {
 export type ItemWise = Record<'itemWiseTax' | 'itemWiseDiscount', boolean>;
 export type Sums = Record<'subtotal' | 'discountRs' | 'taxRs' | 'grandTotal', number>;
 
-export const newDraft = ({ kind }: BillKind): CartDraft => ({
-  ...newBill(kind === 'payment' ? 'cash' : 'credit'),
-  id: `d${crypto.randomUUID()}`,
-  pricedFor: null,
-});
+export const newDraft = ({ kind }: BillKind): CartDraft => newBill(kind === 'payment' ? 'cash' : 'credit');
 
 /** The tab after "Save & New". The way to pay, the tax and the texts are likely those of the next document too. */
 export function nextDraft(saved: CartDraft, kind: BillKind): CartDraft {

@@ -1,25 +1,20 @@
 import { messageOf } from '#basics/errors';
-import { ensurePartyLedger, hasPartyLedger, subscribe as subscribeToBooks } from '#data/books';
-import { getSettings, subscribe as subscribeToSettings } from '#data/settings/settingsStore';
+import { ensurePartyLedger, hasPartyLedger } from '#data/books';
+import { getSettings } from '#data/settings/settingsStore';
 import {
-  NOTHING_GOING_ON,
+  ENTERING,
   SALE_INVOICE,
   balanceOf,
   billOperations,
-  createScans,
-  createTurns,
+  createBillStore,
   getItemUnits,
   isBlank,
   newRow,
-  noAnswers,
-  pricesToAskAbout,
-  promptsFor,
   reportAndPrint,
-  repriced,
   resolvedParty,
   storePrices,
   withPaymentMethod,
-  type BillState,
+  type BillFigures,
   type CartRow,
   type EntryServices,
   type PriceChange,
@@ -29,25 +24,18 @@ import {
   type SavedBillServices,
 } from '#forms/bill';
 import { sanitizePositiveNumberInput } from '#kit/fields/typedText';
-import { activeSaleReporter } from '#services/updates/activeSale';
 import { withoutDust } from '#shared/rules/amounts';
 import { newSale, type CartDraft } from './cart';
 import { findOutOfStockItem, validateSale } from './checks';
-import { storeSale } from './completion';
+import { persistSale } from './completion';
 import { figuresOf } from './figures';
-import { PHASES, type Phase } from './phase';
+import { PHASES } from './phase';
 
 /** Who presses Save twice, or keeps the key down, means one sale. */
 const SAME_PRESS_MS = 1000;
 
 /** What the checkout needs of the page around it. */
 export interface CheckoutServices extends EntryServices, SavedBillServices {}
-
-/** Everything that the checkout shows. While a sale is being saved, everything but Save works. */
-interface CheckoutState extends BillState<CartDraft> {
-  /** The product of which there isn't enough to save the sale. */
-  outOfStockItemName: string | null;
-}
 
 /**
  * The sale of one checkout page, from its first scan until it is stored, and then the next one. It lives as long as the
@@ -56,115 +44,47 @@ interface CheckoutState extends BillState<CartDraft> {
 export type Checkout = ReturnType<typeof createCheckout>;
 
 export function createCheckout(services: CheckoutServices) {
-  const firstSale = newSale();
-  let state: CheckoutState = {
-    ...NOTHING_GOING_ON,
-    draft: firstSale,
-    figures: figuresOf(firstSale),
-    outOfStockItemName: null,
-  };
-  const listeners = new Set<() => void>();
-  const answered = noAnswers();
+  const store = createBillStore(newSale(), {
+    kind: SALE_INVOICE,
+    services,
+    phases: PHASES,
+    termsFor,
+    workOut,
+    lockOf: () => null,
+  });
+  const { getState, set, change, type, enter, dialogs } = store;
+  const operations = billOperations(store);
 
-  let phase: Phase = { kind: 'entering' };
   let storedAt = -Infinity;
   /** It is there once the tax authority has answered. */
   let lastSold: Promise<SavedBill> | undefined;
 
-  // What is scanned while a question is open or the sale is on its way to the database waits, and then goes into the
-  // sale that is there.
-  const turns = createTurns({
-    takesItems: () => PHASES[phase.kind].takesItems,
-    isItemFormOpen: () => state.newItemFor !== null,
-    showAgain: () => show(state.draft),
-  });
-  const { addWaiting, isDialogInTheWay } = turns;
-
-  let pricedFor: number | null = null;
-
-  const set = (patch: Partial<CheckoutState>): void => {
-    state = { ...state, ...patch };
-    for (const listener of [...listeners]) listener();
-  };
-
-  const enter = (next: Phase): void => {
-    phase = next;
-    set({
-      saving: PHASES[next.kind].saving,
-      priceUpdateChanges: next.kind === 'askingAboutPrices' ? next.changes : null,
-    });
-  };
-
-  /** Shows a draft with everything that follows from it. `afresh` is for a change of what the figures are made from. */
-  const show = (next: CartDraft, patch: Partial<CheckoutState> = {}, afresh = false): void => {
-    const unread = partyWithUnreadPrices(next);
-    // The books tell when they are read, and Save says so if they can't be.
-    if (unread !== null) ensurePartyLedger(unread).catch(() => undefined);
-    const terms = termsFor(next);
-    let draft = terms.partyId === pricedFor ? next : repriced(next, terms);
-    pricedFor = terms.partyId;
-    let figures = figuresOf(draft, afresh ? undefined : state.figures);
-    const received = receivedFor(draft, figures.grandTotal);
-    if (received !== draft.received) {
-      draft = { ...draft, received };
-      figures = { ...figures, balance: balanceOf(figures.grandTotal, received) };
-    }
-    const mayAsk = PHASES[phase.kind].prompts && !isDialogInTheWay();
-    set({ ...patch, draft, figures, ...promptsFor(figures.rows, { ...state, ...patch }, answered, mayAsk) });
-  };
-
-  const scans = createScans(() => state, show);
-  const change = (to: (draft: CartDraft) => CartDraft, patch: Partial<CheckoutState> = {}): void => {
-    scans.outlast(to, patch);
-    show(to(state.draft), patch);
-  };
-  const type = (to: (draft: CartDraft) => CartDraft): void => show(to(state.draft));
-
-  const kind = SALE_INVOICE;
-  const operations = billOperations({
-    kind,
-    services,
-    turns,
-    answered,
-    state: () => state,
-    set,
-    change,
-    type,
-    termsFor,
-  });
-
-  // Counts the drafts, so that a save knows whether the one that it stored is still on the screen.
-  let drafts = 0;
   const startAfresh = (rows: readonly CartRow[] = []): void => {
-    drafts++;
+    const { pricedFor } = getState().draft;
     const fresh = newSale();
-    const next = rows.length > 0 ? { ...fresh, rows: [...rows, newRow()] } : fresh;
-    change(() => next);
+    const next = rows.length > 0 ? { ...fresh, pricedFor, rows: [...rows, newRow()] } : fresh;
+    change(() => next, { drafts: [next] });
   };
 
   const proceedCompleteSale = async (pricesToStore: readonly PriceChange[]): Promise<void> => {
-    const sale = { kind, draft: state.draft, figures: state.figures };
-    const draftNo = drafts;
-    enter({ kind: 'storing' });
-    try {
-      await storePrices(pricesToStore);
-      const posted = await storeSale(sale, services.notify);
-      if (!posted) return;
-      storedAt = performance.now();
-      if (drafts === draftNo) startAfresh(notIn(sale.draft, state.draft));
-      enter({ kind: 'reporting' });
-      addWaiting();
-      lastSold = reportAndPrint({ ...sale, ref: posted.ref }, posted.taxAuthorityPending === true, services);
-      await lastSold;
-    } finally {
-      enter({ kind: 'entering' });
-      addWaiting();
-    }
+    const { draft, figures } = getState();
+    const sale = { kind: SALE_INVOICE, draft, figures };
+    await storePrices(pricesToStore);
+    const posted = await persistSale(sale, services.notify);
+    if (!posted) return;
+    storedAt = performance.now();
+    // The cashier may have cancelled the sale meanwhile, and begun the next one.
+    const now = getState().draft;
+    if (now.id === draft.id) startAfresh(notIn(draft, now));
+    enter(PHASES.reporting);
+    dialogs.addHeldBack();
+    lastSold = reportAndPrint({ ...sale, ref: posted.ref }, posted.taxAuthorityPending === true, services);
+    await lastSold;
   };
 
   /** Holds a save back until the rows have the party's prices. Scans meanwhile are for the next sale. */
   const waitForPartyPrices = async (partyId: number): Promise<boolean> => {
-    enter({ kind: 'readingPrices' });
+    enter(PHASES.readingPrices);
     try {
       await ensurePartyLedger(partyId);
       return true;
@@ -172,55 +92,27 @@ export function createCheckout(services: CheckoutServices) {
       services.notify({ title: "Could not read this party's prices", body: messageOf(error), intent: 'error' });
       return false;
     } finally {
-      show(state.draft);
-      enter({ kind: 'entering' });
-      setTimeout(addWaiting);
+      enter(ENTERING);
+      setTimeout(dialogs.addHeldBack);
     }
   };
 
   return {
     ...operations,
-    kind,
     tour: 'pos' as const,
-    getState: (): CheckoutState => state,
-    subscribe(listener: () => void): () => void {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
-
-    /**
-     * Follows the books, the settings and the scanner, and tells the host while there is something in the cart. The
-     * page calls it when it appears, and what it answers when it goes.
-     */
-    start(): () => void {
-      const report = activeSaleReporter();
-      // A stored sale has left the cart, but its report to the tax authority and its receipt may be still to come.
-      const reportCart = (): void => report(state.saving || state.draft.rows.some((row) => row.itemId !== null));
-      const refresh = (): void => show(state.draft, {}, true);
-      listeners.add(reportCart);
-      refresh();
-      const ends = [
-        subscribeToBooks(refresh),
-        subscribeToSettings(refresh),
-        scans.listen(operations),
-        () => listeners.delete(reportCart),
-        () => report(false),
-      ];
-      return () => ends.forEach((end) => end());
-    },
 
     getRowUnitOptions({ itemId }: CartRow) {
       const units = getItemUnits(itemId);
       return units.length > 1 ? units : [];
     },
     removeLastRow(): void {
-      const last = state.draft.rows.findLast((row) => row.itemId !== null);
+      const last = getState().draft.rows.findLast((row) => row.itemId !== null);
       if (last) operations.removeRow(last.key);
     },
     /** From now on the received amount no longer follows the total. */
     typeReceived: (text: string): void =>
       type((draft) => ({ ...draft, received: sanitizePositiveNumberInput(text), receivedTouched: true })),
-    leaveParty: (): void => change((draft) => ({ ...draft, ...resolvedParty(draft) })),
+    leaveParty: (): void => change(withResolvedParty),
     choosePaymentMethod: (paymentMethod: SalePaymentMethod): void =>
       change((draft) => ({
         ...withPaymentMethod(draft, paymentMethod),
@@ -234,8 +126,8 @@ export function createCheckout(services: CheckoutServices) {
      * asks, and the sale stays as it is; so it does when it couldn't be stored.
      */
     async completeSale(): Promise<void> {
-      if (phase.kind !== 'entering') return;
-      if (state.draft.rows.every(isBlank) && performance.now() - storedAt < SAME_PRESS_MS) return;
+      if (!store.isEntering()) return;
+      if (getState().draft.rows.every(isBlank) && performance.now() - storedAt < SAME_PRESS_MS) return;
       if (!services.can('sale', 'add')) {
         return services.notify({
           title: "You can't save sales",
@@ -243,26 +135,17 @@ export function createCheckout(services: CheckoutServices) {
           intent: 'warning',
         });
       }
-      change((draft) => ({ ...draft, ...resolvedParty(draft) }));
-      const unread = partyWithUnreadPrices(state.draft);
+      change(withResolvedParty);
+      const unread = partyWithUnreadPrices(getState().draft);
       if (unread !== null && !(await waitForPartyPrices(unread))) return;
-      const { draft } = state;
+      const { draft } = getState();
       const problem = validateSale(draft);
       if (problem) return services.notify({ title: 'Complete the sale', body: problem, intent: 'warning' });
       const short = findOutOfStockItem(draft);
       if (short) return set({ outOfStockItemName: short.name });
-      const changes = pricesToAskAbout(draft.rows, services.can);
-      if (changes.length > 0) return enter({ kind: 'askingAboutPrices', changes });
-      await proceedCompleteSale([]);
+      await store.save(proceedCompleteSale);
     },
     closeOutOfStock: (): void => set({ outOfStockItemName: null }),
-    async handlePriceUpdateConfirm(itemIds: readonly number[]): Promise<void> {
-      if (phase.kind === 'askingAboutPrices')
-        await proceedCompleteSale(phase.changes.filter(({ itemId }) => itemIds.includes(itemId)));
-    },
-    async handlePriceUpdateSkip(): Promise<void> {
-      if (phase.kind === 'askingAboutPrices') await proceedCompleteSale([]);
-    },
     /** Prints the receipt of the sale that was saved last, also where receipts don't print by themselves. */
     async printLastReceipt(): Promise<void> {
       if (lastSold) return services.printReceipt(await lastSold);
@@ -274,19 +157,34 @@ export function createCheckout(services: CheckoutServices) {
     },
     /** Throws the sale away, at once. One that is being stored is stored all the same. */
     cancelSale(): void {
-      if (phase.kind === 'askingAboutPrices') enter({ kind: 'entering' });
+      if (getState().priceUpdateChanges) enter(ENTERING);
       startAfresh();
-      addWaiting();
+      dialogs.addHeldBack();
     },
   };
 }
 
+/** The figures of a sale, and the received amount that follows from them. */
+function workOut(next: CartDraft, previous?: BillFigures<CartRow>) {
+  const unread = partyWithUnreadPrices(next);
+  // The books tell when they are read, and Save says so if they can't be.
+  if (unread !== null) ensurePartyLedger(unread).catch(() => undefined);
+  const figures = figuresOf(next, previous);
+  const received = receivedFor(next, figures.grandTotal);
+  if (received === next.received) return { draft: next, figures };
+  return {
+    draft: { ...next, received },
+    figures: { ...figures, balance: balanceOf(figures.grandTotal, received) },
+  };
+}
+
 /** Until the documents of the party are read, the rows have the items' prices. */
-const termsFor = (draft: CartDraft): RowTerms => ({
-  isSale: true,
-  partyId: getSettings().checks.it_partyRate && partyWithUnreadPrices(draft) === null ? draft.partyId : null,
-  keepsBoxesApart: true,
-});
+function termsFor(draft: CartDraft): RowTerms {
+  const hasPrices = getSettings().checks.it_partyRate && partyWithUnreadPrices(draft) === null;
+  return { isSale: true, partyPriceId: hasPrices ? draft.partyId : null, keepsBoxesApart: true };
+}
+
+const withResolvedParty = (draft: CartDraft): CartDraft => ({ ...draft, ...resolvedParty(draft) });
 
 /** The party of a sale, if it is to get its own prices and these are not at hand yet. */
 const partyWithUnreadPrices = ({ partyId }: CartDraft): number | null =>

@@ -10,7 +10,7 @@ type Notify = (message: ToastMessage) => void;
 /**
  * Stores a sale under the next free reference. Nothing is answered when it was refused; the cashier has been told why.
  */
-export async function storeSale(entered: EnteredBill, notify: Notify): Promise<LedgerDraft | undefined> {
+export async function persistSale(entered: EnteredBill, notify: Notify): Promise<LedgerDraft | undefined> {
   const { draft, figures } = entered;
   const warning = missingPctCodeWarning(
     figures.rows.flatMap(({ item }) => item ?? []),

@@ -1,0 +1,45 @@
+import type { BillFigures } from '#shared/rules/bill';
+import type { BillDraft } from './draft';
+import type { PriceChange } from './priceChanges';
+import type { Prompts } from './prompts';
+import type { CartRow } from './rows';
+
+/** What goes on around a bill while it is entered, and is no part of it. */
+export interface EntryState extends Prompts {
+  /** The text of the search box. */
+  search: string;
+  /** From Save until the tax authority has answered. The buttons that save are off meanwhile. */
+  saving: boolean;
+  /** What the open form for a new item is for: a code that no item has, or a row. */
+  newItemFor: { pendingBarcodeValue: string } | { pendingItemRowKey: string } | null;
+  /** The row of which it is asked whether it goes. */
+  confirmDeleteRowKey: string | null;
+  /** The typed prices of which it is asked whether they become the items' prices. */
+  priceUpdateChanges: readonly PriceChange[] | null;
+  /** The product of which there isn't enough to save the sale. Only the checkout looks at that. */
+  outOfStockItemName: string | null;
+}
+
+export const NOTHING_GOING_ON: EntryState = {
+  search: '',
+  saving: false,
+  newItemFor: null,
+  confirmDeleteRowKey: null,
+  serialPickerRowKey: null,
+  lowStockRowKey: null,
+  priceUpdateChanges: null,
+  outOfStockItemName: null,
+};
+
+/** Why a draft takes no changes, if so: it is on its way to the books, or the user may only look at it. */
+export type Lock = 'saving' | 'rights' | null;
+
+/** Everything that the views of a bill show. Each change makes a new one. */
+export interface BillState<Draft extends BillDraft = BillDraft> extends EntryState {
+  /** The draft that is shown. */
+  draft: Draft;
+  /** One for each tab of the editor, the shown one among them. The checkout has only that one. */
+  drafts: readonly Draft[];
+  figures: BillFigures<CartRow>;
+  lock: Lock;
+}

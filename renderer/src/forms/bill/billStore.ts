@@ -1,0 +1,171 @@
+import { subscribe as subscribeToBooks } from '#data/books';
+import type { Rights } from '#data/rights/rights';
+import { subscribe as subscribeToSettings } from '#data/settings/settingsStore';
+import type { ToastMessage } from '#kit/toasts/notify';
+import { activeSaleReporter } from '#services/updates/activeSale';
+import type { BillFigures } from '#shared/rules/bill';
+import type { BillKind } from './billKinds';
+import { NOTHING_GOING_ON, type BillState, type Lock } from './billState';
+import { createDialogOrder } from './dialogOrder';
+import type { BillDraft } from './draft';
+import { pricesToAskAbout, type PriceChange } from './priceChanges';
+import { pricedForParty, type CartRow, type RowTerms } from './rows';
+import { createScans } from './scans';
+
+/** What entering a bill needs of the screen around it. */
+export interface EntryServices {
+  notify(message: ToastMessage): void;
+  /** The rights of whoever is signed in at that moment. */
+  can: Rights['can'];
+  /** Moves the focus to the search box. */
+  focusSearch(): void;
+}
+
+/** What a bill allows for a while, on its way from the first scan to the receipt. */
+export interface Phase {
+  /** Whether the buttons that save are off. */
+  saving: boolean;
+  /** Whether scanned items go into the bill. Else they are held back. */
+  takesItems: boolean;
+  /** Whether a row may bring up its serial picker or its low-stock notice. */
+  prompts: boolean;
+}
+
+export const ENTERING: Phase = { saving: false, takesItems: true, prompts: true };
+
+/** What the checkout and the editor each do in their own way. */
+export interface BillSide<Draft extends BillDraft> {
+  kind: BillKind;
+  services: EntryServices;
+  phases: Record<'askingAboutPrices' | 'storing', Phase>;
+  /** On which terms items come into the rows of a draft. */
+  termsFor(draft: Draft): RowTerms;
+  /**
+   * The figures of a draft, with the draft itself, which may follow from them in turn. `previous` saves work after a
+   * change of the draft alone.
+   */
+  workOut(draft: Draft, previous?: BillFigures<CartRow>): Pick<BillState<Draft>, 'draft' | 'figures'>;
+  lockOf(draft: Draft): Lock;
+}
+
+/** Posts a bill, and before that the prices that are to become the items' prices. */
+type PostBill = (prices: readonly PriceChange[]) => Promise<void>;
+
+export type BillStore<Draft extends BillDraft> = ReturnType<typeof createBillStore<Draft>>;
+
+/**
+ * Holds what is entered at the checkout or in the editor, with everything that follows from it: figures, dialogs, and
+ * what the host is told. Views get its state and the operations on it, never the store itself.
+ */
+export function createBillStore<Draft extends BillDraft>(first: Draft, side: BillSide<Draft>) {
+  const { kind, services, phases, termsFor, workOut, lockOf } = side;
+  type State = BillState<Draft>;
+  let state: State = { ...NOTHING_GOING_ON, drafts: [first], lock: lockOf(first), ...workOut(first) };
+  let phase = ENTERING;
+  let postAfterAnswer: PostBill | undefined;
+  const listeners = new Set<() => void>();
+
+  const set = (patch: Partial<State>): void => {
+    state = { ...state, ...patch };
+    for (const listener of [...listeners]) listener();
+  };
+
+  /** Shows a draft with everything that follows from it. `afresh` is for a change of what the figures are made from. */
+  const show = (next: Draft, patch: Partial<State> = {}, afresh = false): void => {
+    const lock = lockOf(next);
+    const priced = lock ? next : pricedForParty(next, termsFor(next));
+    const { draft, figures } = workOut(priced, afresh ? undefined : state.figures);
+    const drafts = (patch.drafts ?? state.drafts).map((one) => (one.id === draft.id ? draft : one));
+    const mayAsk = kind.isInvoice && !lock && phase.prompts;
+    const prompts = dialogs.promptsFor(figures.rows, { ...state, ...patch }, mayAsk);
+    set({ ...patch, draft, drafts, figures, lock, ...prompts });
+  };
+  const refresh = (): void => show(state.draft, {}, true);
+
+  const dialogs = createDialogOrder(first.rows, {
+    takesItems: () => !state.lock && phase.takesItems,
+    isItemFormOpen: () => state.newItemFor !== null,
+    showNext: () => show(state.draft),
+  });
+  const scans = createScans(() => state, show);
+
+  /** Changes the shown draft by keys typed into a box, which may turn out to be a scanner's. */
+  const type = (to: (draft: Draft) => Draft, patch?: Partial<State>): void =>
+    show(state.lock ? state.draft : to(state.draft), patch);
+  /** Changes the shown draft by anything else. Neither changes one that is locked. */
+  const change: typeof type = (to, patch) => {
+    if (!state.lock) scans.outlast(to, patch);
+    type(to, patch);
+  };
+
+  const enter = (next: Phase, priceUpdateChanges: readonly PriceChange[] | null = null): void => {
+    phase = next;
+    show(state.draft, { saving: next.saving, priceUpdateChanges });
+  };
+  const proceed = async (post: PostBill, prices: readonly PriceChange[]): Promise<void> => {
+    enter(phases.storing);
+    try {
+      await post(prices);
+    } finally {
+      enter(ENTERING);
+      dialogs.addHeldBack();
+    }
+  };
+
+  const holdsItems = (draft: Draft): boolean =>
+    lockOf(draft) !== 'rights' && draft.rows.some(({ itemId }) => itemId !== null);
+
+  return {
+    kind,
+    services,
+    termsFor,
+    dialogs,
+    getState: (): State => state,
+    subscribe(listener: () => void): () => void {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    set,
+    show,
+    type,
+    change,
+    /** To be called before another tab is shown, to which no key of a scan was typed. */
+    forgetScan: scans.forget,
+
+    enter,
+    /** Whether nothing is being saved or asked, so that a save may begin. */
+    isEntering: (): boolean => phase === ENTERING,
+    /** Runs `post`, but first asks whether typed prices become the items' prices, where the shop wants that. */
+    async save(post: PostBill): Promise<void> {
+      const changes = kind.isInvoice ? pricesToAskAbout(state.draft.rows, services.can) : [];
+      if (changes.length === 0) return proceed(post, []);
+      postAfterAnswer = post;
+      enter(phases.askingAboutPrices, changes);
+    },
+    /** Answers that question with the items whose prices change, and goes on with the save. */
+    async answerAboutPrices(itemIds: readonly number[]): Promise<void> {
+      const prices = state.priceUpdateChanges?.filter(({ itemId }) => itemIds.includes(itemId));
+      if (prices && postAfterAnswer) await proceed(postAfterAnswer, prices);
+    },
+
+    /**
+     * Follows the books, the settings and the scanner, and tells the host while there are unsaved items. The screen
+     * calls it when it appears, and what it answers when it goes.
+     */
+    start(takeScan: (code: string) => void): () => void {
+      const report = activeSaleReporter();
+      // A sale that was just stored has left the cart, but its report to the tax authority and its receipt may be still
+      // to come.
+      const reportSale = (): void => report(state.saving || state.drafts.some(holdsItems));
+      listeners.add(reportSale);
+      refresh();
+      const ends = [subscribeToBooks(refresh), subscribeToSettings(refresh)];
+      if (kind.kind === 'doc') ends.push(scans.listen(takeScan));
+      return () => {
+        listeners.delete(reportSale);
+        ends.forEach((end) => end());
+        report(false);
+      };
+    },
+  };
+}

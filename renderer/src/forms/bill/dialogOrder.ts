@@ -1,0 +1,48 @@
+import type { RowFigures } from '#shared/rules/bill';
+import { answeredRowsOf, promptsFor, type Prompts } from './prompts';
+import type { CartRow } from './rows';
+
+interface Bill {
+  takesItems(): boolean;
+  isItemFormOpen(): boolean;
+  /** Opens the next dialog, if one is due. */
+  showNext(): void;
+}
+
+/** Lets the dialogs of a bill come one after the other, and holds back what is scanned while one is in the way. */
+export function createDialogOrder(firstRows: readonly CartRow[], { takesItems, isItemFormOpen, showNext }: Bill) {
+  const answered = answeredRowsOf(firstRows);
+  const heldBack: (() => void)[] = [];
+  let isOneClosing = false;
+  const isOneInTheWay = (): boolean => isOneClosing || isItemFormOpen();
+  const addHeldBack = (): void => {
+    while (heldBack.length > 0 && takesItems() && !isOneInTheWay()) heldBack.shift()?.();
+  };
+  return {
+    /** The rows that are done with a prompt. */
+    answered,
+    /** The prompts for these rows. Those that are `open` stay so; a new one comes only if it `mayCome` now. */
+    promptsFor: (rows: readonly RowFigures<CartRow>[], open: Prompts, mayCome: boolean): Prompts =>
+      promptsFor(rows, open, answered, mayCome && !isOneInTheWay()),
+    /**
+     * To be called when a dialog has its answer. The next dialog comes only after this one is gone: else the page would
+     * show the old one with other contents, and a dialog that closes itself after its answer would close the next one
+     * too.
+     */
+    closed(): void {
+      isOneClosing = true;
+      setTimeout(() => {
+        isOneClosing = false;
+        showNext();
+        addHeldBack();
+      });
+    },
+    /** Adds an item at once, or when no dialog is in the way and the bill takes items again. */
+    addWhenFree(add: () => void): void {
+      heldBack.push(add);
+      addHeldBack();
+    },
+    /** Adds the items that were held back, as far as the bill takes them. */
+    addHeldBack,
+  };
+}
