@@ -34,7 +34,7 @@ export interface Phase {
 export const ENTERING: Phase = { saving: false, takesItems: true, prompts: true };
 
 /** What the checkout and the editor each do in their own way. */
-export interface BillSide<Draft extends BillDraft> {
+interface BillSide<Draft extends BillDraft> {
   kind: BillKind;
   services: EntryServices;
   phases: Record<'askingAboutPrices' | 'storing', Phase>;

@@ -16,7 +16,7 @@ export interface Prompts {
 }
 
 /** The rows that need no prompt of a kind any more. */
-export interface AnsweredRows {
+interface AnsweredRows {
   skippedSerialRowKeys: Set<string>;
   notifiedLowStockRowKeys: Set<string>;
 }
