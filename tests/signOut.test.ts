@@ -92,7 +92,7 @@ it.concurrent(
     await till.close();
 
     const partyId = (await books()).parties[0]?.id ?? 0;
-    await write({ kind: 'updateParty', id: partyId, form: { name: 'Asif Ali' } });
+    await write({ kind: 'updateParty', id: partyId, changes: { name: 'Asif Ali' } });
     cloud.trouble('/api/sync/companies-bulk', { kind: 'refuse', status: 503, body: '{"message":"Back at noon."}' });
     await signOut();
     await told(NOT_SYNCED);
@@ -104,8 +104,7 @@ it.concurrent(
     for (const soap of (await books()).items)
       await write({
         kind: 'updateItem',
-        id: soap.id,
-        form: itemEditOf(soap, { batches: [{ batchNo: 'B-1', qty: 7 }] }),
+        ...itemEditOf(soap, { batches: [{ batchNo: 'B-1', qty: 7 }] }),
       });
     await signOut();
     await told("Everything else is synced, but the cloud doesn't keep your batches.");

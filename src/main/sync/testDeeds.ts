@@ -108,8 +108,8 @@ const MASTER_DEEDS = {
   updateParty(scene) {
     const party = current(scene, scene.books.parties);
     const opening = 100 * scene.roll(3);
-    const form = { ...party, name: rename(scene, party, { opening }), openingBalance: opening, gstin: 'G-1' };
-    return { kind: 'updateParty', id: party.id, form };
+    const changes = { name: rename(scene, party, { opening }), openingBalance: opening, gstin: 'G-1' };
+    return { kind: 'updateParty', id: party.id, changes };
   },
   deleteParty: (scene) => ({ kind: 'deleteParty', id: close(scene, scene.books.parties) }),
 
@@ -133,7 +133,7 @@ const MASTER_DEEDS = {
     scene.model.deals.set(scene.serial, { moves: [[keyOf(item.name), more]] });
     const itemCode = scene.roll(2) ? item.itemCode : codeOf(scene);
     const changes = { ...form, name: rename(scene, item, noted), itemCode, stock: (item.stock ?? 0) + more };
-    return { kind: 'updateItem', id: item.id, form: itemEditOf(item, changes) };
+    return { kind: 'updateItem', ...itemEditOf(item, changes) };
   },
   setItemPrice(scene) {
     const item = current(scene, scene.books.items);

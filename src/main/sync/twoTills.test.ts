@@ -196,7 +196,7 @@ describe('an item code that passes from one item to another', () => {
   };
   const recode = async (till: TestTill, name: string, itemCode: string) => {
     const item = await itemOf(till, name);
-    await till.write({ kind: 'updateItem', id: item.id, form: itemEditOf(item, { itemCode }) });
+    await till.write({ kind: 'updateItem', ...itemEditOf(item, { itemCode }) });
   };
   /** Refuses every call but those that send the tea. */
   const onlyTea: Line = ({ body }, deliver) =>
@@ -291,7 +291,7 @@ it('sends books afresh whose cloud ids another service issued, and keeps what th
 it("brings an item's barcodes to the other till, and back after a sign-out", async () => {
   for (const altBarcodes of [['8961', '8962'], ['8963']]) {
     const [soap] = (await front.books()).items;
-    if (soap) await front.write({ kind: 'updateItem', id: soap.id, form: itemEditOf(soap, { altBarcodes }) });
+    if (soap) await front.write({ kind: 'updateItem', ...itemEditOf(soap, { altBarcodes }) });
     await untilQuiet(front, back);
     expect((await shown(back)).items[0]?.altBarcodes).toEqual(altBarcodes);
   }

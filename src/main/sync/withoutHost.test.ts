@@ -55,7 +55,7 @@ it('keeps an edit that it never sends, and empties the books only when nothing e
   await untilQuiet(browser, desktop);
 
   const [tea] = (await browser.books()).items;
-  await browser.write({ kind: 'updateItem', id: tea!.id, form: itemEditOf(tea!, { salePrice: 300 }) });
+  await browser.write({ kind: 'updateItem', ...itemEditOf(tea!, { salePrice: 300 }) });
   // The cloud lists the item anew, with the price that it has.
   const [known] = (await desktop.books()).items;
   await desktop.write({ kind: 'adjustStock', itemId: known!.id, delta: 5 });

@@ -8,7 +8,7 @@ import type {
   MoneyDirection,
   TaxAuthorityStatus,
 } from '../records/money';
-import type { PartyForm } from '../records/parties';
+import type { PartyChanges, PartyForm } from '../records/parties';
 
 /** The fields of each kind of business write. Dates are "DD/MM/YYYY", amounts rupees, stock counts in base units. */
 export interface WriteFields {
@@ -20,11 +20,11 @@ export interface WriteFields {
   closeFiscalYear: { periodStart: string; periodEnd: string };
 
   createParty: { form: PartyForm };
-  updateParty: { id: number; form: PartyForm };
+  updateParty: { id: number; changes: PartyChanges };
   deleteParty: { id: number };
 
   createItem: { form: ItemInput };
-  updateItem: { id: number; form: ItemEdit };
+  updateItem: ItemEdit;
   deleteItem: { id: number };
   adjustStock: { itemId: number; delta: number; reason?: string };
   setItemCategory: { itemId: number; categoryId?: number | null };

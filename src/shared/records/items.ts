@@ -107,23 +107,26 @@ export interface ItemInput extends Partial<Omit<ItemRow, 'id' | 'name' | 'custom
   serials?: (Partial<SerialLine> & Pick<SerialLine, 'serialNo'>)[];
 }
 
+/** What an edit changes of an item. What it leaves out stays as it is stored. */
+export type ItemChanges = Partial<ItemInput>;
+
 /**
- * An item as an edit hands it over. Sales go on while a form is open, so an edit says which stock it started from, and
- * only the difference is booked. `itemEditOf` makes one from an item.
+ * An edit of an item. Sales go on while a form is open, so an edit says which stock it started from, and only the
+ * difference is booked. `itemEditOf` makes one.
  */
-export interface ItemEdit extends ItemInput {
-  stock: number | null;
-  /** The stock that the form showed when it opened; equal to `stock` when the user left it alone. */
+export interface ItemEdit {
+  id: number;
+  changes: ItemChanges;
+  /** The stock that the form showed when it opened; null when it showed none, as for a service. */
   stockWas: number | null;
   /** The batches that the form showed when it opened. */
   batchesWas: NonNullable<ItemInput['batches']>;
 }
 
-/** An item, as it was when its form opened, with these changes. */
-export const itemEditOf = (opened: ItemRow, changes: Partial<ItemInput>): ItemEdit => ({
-  ...opened,
-  ...changes,
-  stock: changes.stock === undefined ? opened.stock : changes.stock,
+/** An edit that makes these changes to an item, which is given as it was when its form opened. */
+export const itemEditOf = (opened: ItemRow, changes: ItemChanges): ItemEdit => ({
+  id: opened.id,
+  changes,
   stockWas: opened.stock,
   batchesWas: opened.batches,
 });

@@ -14,6 +14,7 @@ export interface PartyRow {
   address: string;
 }
 
+/** A party as the forms hand it over to be stored. What is left out is stored empty. */
 export interface PartyForm {
   name: string;
   phone?: string;
@@ -22,6 +23,9 @@ export interface PartyForm {
   openingBalance?: number | string;
   address?: string;
 }
+
+/** What an edit changes of a party. What it leaves out stays as it is stored. */
+export type PartyChanges = Partial<PartyForm>;
 
 /** The stored parts of an address as the one text that people see. */
 export const joinAddress = (parts: readonly (string | null)[]): string =>

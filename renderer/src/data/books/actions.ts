@@ -3,7 +3,7 @@ import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerDraft, LedgerSource, NonLedgerDraft } from '#shared/records/documents';
 import type { ItemEdit, ItemInput } from '#shared/records/items';
 import type { ChequeStatus, ExpenseForm, LoanKind, MoneyDirection } from '#shared/records/money';
-import type { PartyForm } from '#shared/records/parties';
+import type { PartyChanges, PartyForm } from '#shared/records/parties';
 import { nextRef } from '#shared/rules/numbering';
 import { nextSaleRef } from './documents';
 import { CHEQUES, EXPENSE_TXNS, LOAN_TXNS } from './mirror';
@@ -14,14 +14,14 @@ import { runWrite, runWriteOnHistory, tellingFailure, write } from './store';
 
 export const createPartyAction = (form: PartyForm) =>
   runWrite({ kind: 'createParty', form }, 'Could not save the party');
-export const updatePartyAction = (id: number, form: PartyForm) =>
-  runWrite({ kind: 'updateParty', id, form }, 'Could not update the party');
+export const updatePartyAction = (id: number, changes: PartyChanges) =>
+  runWrite({ kind: 'updateParty', id, changes }, 'Could not update the party');
 export const deletePartyAction = (id: number) => runWrite({ kind: 'deleteParty', id }, 'Could not delete the party');
 
 export const createItemAction = (form: ItemInput) => runWrite({ kind: 'createItem', form }, 'Could not save the item');
-/** `itemEditOf(item, changes)` makes the form. */
-export const updateItemAction = (id: number, form: ItemEdit) =>
-  runWrite({ kind: 'updateItem', id, form }, 'Could not update the item');
+/** `itemEditOf(item, changes)` makes the edit. */
+export const updateItemAction = (edit: ItemEdit) =>
+  runWrite({ kind: 'updateItem', ...edit }, 'Could not update the item');
 export const deleteItemAction = (id: number) => runWrite({ kind: 'deleteItem', id }, 'Could not delete the item');
 export const adjustStockAction = (itemId: number, delta: number, reason?: string) =>
   runWrite({ kind: 'adjustStock', itemId, delta, reason }, 'Could not adjust stock');

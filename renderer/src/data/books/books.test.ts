@@ -106,11 +106,7 @@ const WRITES: Record<ErpWriteKind, (data: Data) => Promise<boolean>> = {
   createBrand: (data) => data.createBrandAction('Lux'),
   updateBrand: (data) => data.updateBrandAction(last(data.ITEM_BRANDS).id, 'Dove'),
   createItem: (data) => data.createItemAction({ name: 'Soap', kind: 'product', stock: 100, salePrice: 50 }),
-  updateItem: (data) =>
-    data.updateItemAction(
-      last(data.ITEMS).id,
-      itemEditOf(last(data.ITEMS), { name: 'Good soap', altBarcodes: ['77'] }),
-    ),
+  updateItem: (data) => data.updateItemAction(itemEditOf(last(data.ITEMS), { name: 'Good soap', altBarcodes: ['77'] })),
   adjustStock: (data) => data.adjustStockAction(last(data.ITEMS).id, -3, 'broken'),
   setItemCategory: (data) => data.setItemCategoryAction(last(data.ITEMS).id, last(data.ITEM_CATEGORIES).id),
   setItemBrand: (data) => data.setItemBrandAction(last(data.ITEMS).id, last(data.ITEM_BRANDS).id),

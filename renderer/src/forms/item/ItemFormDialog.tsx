@@ -7,7 +7,7 @@ import { FormDialog, notify, useFreshForm } from '#kit';
 import { itemEditOf, type ItemInput, type ItemRow } from '#shared/records/items';
 import type { OpenForm } from './full/FormBox';
 import { CodeRows, TopRow } from './full/FormHeader';
-import { batchesChange, formForNewItem, formOfItem, itemInputOf, problemOf } from './full/itemForm';
+import { batchesChange, formForNewItem, formOfItem, itemChangesOf, itemInputOf, problemOf } from './full/itemForm';
 import { ManufacturingPanel } from './full/ManufacturingPanel';
 import { PricingPanel } from './full/PricingPanel';
 import { ItemBatchesDialog, ItemDateDialog, ItemSerialsDialog } from './full/stockDialogs';
@@ -81,7 +81,9 @@ function ItemForm(props: ItemFormDialogProps) {
     }
     const input = itemInputOf(form, settings);
     const { opened } = form;
-    const isStored = await (opened ? updateItemAction(opened.id, itemEditOf(opened, input)) : createItemAction(input));
+    const isStored = await (opened
+      ? updateItemAction(itemEditOf(opened, itemChangesOf(form, opened, settings)))
+      : createItemAction(input));
     const item = opened ? getItemById(opened.id) : itemStoredAs(input);
     if (isStored && item) onSaved?.(item);
     return isStored;

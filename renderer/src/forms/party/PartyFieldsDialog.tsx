@@ -1,6 +1,6 @@
 import { Field, Input, Textarea, ToggleButton, makeStyles } from '@fluentui/react-components';
 import { formatRs } from '#data/books';
-import { FormDialog, sanitizePositiveNumberInput, useFreshForm, type SaveRecord } from '#kit';
+import { FormDialog, sanitizePositiveNumberInput, useFreshForm } from '#kit';
 import { InternationalPhoneInput } from '#kit/phoneNumbers';
 import { PHONE_DIGITS_MAX, expectedPhoneDigitLength } from '#shared/phoneNumbers/phoneNumbers';
 import type { PartyForm, PartyRow } from '#shared/records/parties';
@@ -21,7 +21,8 @@ interface PartyFieldsDialogProps {
   open: boolean;
   onOpenChange: (open: boolean) => void;
   editing?: PartyRow;
-  onSave: SaveRecord<PartyForm>;
+  /** Given what was entered and, of an edit, the party as it was when the form opened. */
+  onSave: (form: PartyForm, opened?: PartyRow) => Promise<boolean>;
 }
 
 interface Place {
@@ -90,7 +91,7 @@ export function PartyFieldsDialog({ place, open, onOpenChange, editing, onSave }
   const save = async (): Promise<boolean> => {
     const found = checkParty(checks, fields, stored);
     change({ messages: found });
-    return Object.keys(found).length === 0 && onSave(partyFormOf(fields, stored));
+    return Object.keys(found).length === 0 && onSave(partyFormOf(fields, stored), stored);
   };
 
   const emptyLine = (hint = '\u00a0') => ({ hint: { children: hint, className: styles.line } });

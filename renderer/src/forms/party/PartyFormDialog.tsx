@@ -1,6 +1,7 @@
 import { PARTIES, createPartyAction, getPartyById, newestOf, updatePartyAction } from '#data/books';
 import type { PartyForm, PartyRow } from '#shared/records/parties';
 import { PartyFieldsDialog } from './PartyFieldsDialog';
+import { partyChangesOf } from './partyFields';
 
 interface PartyFormDialogProps {
   open: boolean;
@@ -13,10 +14,12 @@ interface PartyFormDialogProps {
 
 /** Adds or edits a customer or supplier. It closes when the party is stored, and keeps what was typed when it isn't. */
 export function PartyFormDialog({ editing, onSaved, ...frame }: PartyFormDialogProps) {
-  const save = async (form: PartyForm): Promise<boolean> => {
-    const isStored = await (editing ? updatePartyAction(editing.id, form) : createPartyAction(form));
+  const save = async (form: PartyForm, opened?: PartyRow): Promise<boolean> => {
+    const isStored = await (opened
+      ? updatePartyAction(opened.id, partyChangesOf(opened, form))
+      : createPartyAction(form));
     if (!isStored) return false;
-    const party = editing ? getPartyById(editing.id) : newestOf(PARTIES, ({ name }) => name === form.name);
+    const party = opened ? getPartyById(opened.id) : newestOf(PARTIES, ({ name }) => name === form.name);
     if (party) onSaved?.(party);
     return true;
   };

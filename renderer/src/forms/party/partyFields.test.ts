@@ -1,7 +1,7 @@
 import { beforeAll, expect, it } from 'vitest';
 import { applyHydration } from '#data/books';
 import type { PartyRow } from '#shared/records/parties';
-import { OFFICE_CHECKS, checkParty, partyFieldsOf, partyFormOf, type PartyFields } from './partyFields';
+import { OFFICE_CHECKS, checkParty, partyChangesOf, partyFieldsOf, partyFormOf, type PartyFields } from './partyFields';
 
 const STORED: PartyRow = {
   id: 1,
@@ -51,6 +51,20 @@ it.each(['', '0300-1234567', '12345'])('leaves the imported phone "%s" alone unt
   expect(checkParty(OFFICE_CHECKS, opened, stored)).toEqual({});
   expect(partyFormOf(opened, stored)).toMatchObject({ phone, address: 'Canal Road' });
   expect(Object.keys(checkParty(OFFICE_CHECKS, { ...opened, digits: '3' }, stored))).toEqual(['phone']);
+});
+
+it.each<[Partial<PartyFields>, object]>([
+  [{}, {}],
+  [{ address: '' }, { address: '' }],
+  [{ balanceDirection: 'receivable' }, { openingBalance: 500.25 }],
+  [
+    { digits: '3007654321', name: 'Shop ' },
+    { phone: '+923007654321', name: 'Shop' },
+  ],
+])('sends of an edit with %o only what it changes', (typed, changes) => {
+  const stored = { ...STORED, email: ' shop@example.com' };
+  const form = partyFormOf({ ...partyFieldsOf(stored), ...typed }, stored);
+  expect(partyChangesOf(stored, form)).toEqual(changes);
 });
 
 it('stores an empty opening balance as 0 in either direction', () => {

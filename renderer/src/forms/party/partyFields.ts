@@ -6,7 +6,8 @@ import {
   validatePhoneLocal,
   type ParsedPhone,
 } from '#shared/phoneNumbers/phoneNumbers';
-import type { PartyForm, PartyRow } from '#shared/records/parties';
+import { changesOf } from '#shared/records/changes';
+import type { PartyChanges, PartyForm, PartyRow } from '#shared/records/parties';
 
 /** What the boxes of a party's form hold. */
 export interface PartyFields extends ParsedPhone {
@@ -47,6 +48,10 @@ export function partyFormOf(fields: PartyFields, stored?: PartyRow): PartyForm {
     address: fields.address,
   };
 }
+
+/** What the user changed of a party since its form opened. What the form would store untouched is no change. */
+export const partyChangesOf = (opened: PartyRow, form: PartyForm): PartyChanges =>
+  changesOf(partyFormOf(partyFieldsOf(opened), opened), form);
 
 /** The messages of all fields that fail their check. */
 export function checkParty(checks: PartyChecks, fields: PartyFields, stored?: PartyRow): PartyMessages {

@@ -52,8 +52,7 @@ export function PhoneNumberDialog({ party, onUpdated, ...frame }: Frame & { part
       notify({ title: 'Please enter a mobile number', intent: 'warning' });
       return false;
     }
-    const { id, name, email, gstin, openingBalance, address } = party;
-    if (!(await updatePartyAction(id, { name, phone, email, gstin, openingBalance, address }))) return false;
+    if (!(await updatePartyAction(party.id, { phone }))) return false;
     notify('Party number updated successfully');
     onUpdated();
     return true;

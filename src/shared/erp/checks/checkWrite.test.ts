@@ -34,11 +34,12 @@ describe('every kind of write', () => {
   const NO_NUMBER = [NaN, Infinity, -Infinity, 1e12 + 1, -1e23, 'abc', true, {}];
   const SIGNED = /(opening|openingBalance|stock|stockWas|delta|allocated|batches(Was)?\.0\.qty)$/;
   const ABOVE_ZERO = /(items\.0\.qty|factor|(Txn|Transfer)\.amount)$/;
-  const MAY_BE_NULL = /Item\.form\.(conversionRate|pack|box|mrp|wholesale|minWholesale|stockWas|bom\.0\.(qty|price))/;
+  const MAY_BE_NULL =
+    /Item\.((form|changes)\.)?(conversionRate|pack|box|mrp|wholesale|minWholesale|stockWas|bom\.0\.(qty|price))/;
   const MAY_BE_GONE = /^(delete|remove|clear)/;
   const MAY_BE_TODAY = /^(createDeposit|moneyTransfer|createLoanAccount|postLoanTxn)\./;
   const CHOICE = /(docKey|table|kind|Kind|lineType|Status\.status|direction|result|destination|settlementMethod)$/;
-  const NEVER_BLANK = /((?<!Party\.form)\.name|draft\.ref|paymentMethod)$/;
+  const NEVER_BLANK = /((?<!Party\.(form|changes))\.name|draft\.ref|paymentMethod)$/;
 
   /** What must not stand in the place of a sound value. */
   function badValues(path: string, sound: unknown): unknown[] {
@@ -232,16 +233,18 @@ describe('what looks odd but is meant', () => {
     const shop = openTestShop();
     shop.db.exec(`UPDATE products SET unit = ${GONE}, category_id = ${GONE}, brand = ${GONE}`);
     expect(await refusalOf(shop, sale({ items: [lineOf({ unitId: GONE })] }))).toBe('Stored');
-    const forms = (await hydrateItems(shop.exec, [SOAP])).map((item) => itemEditOf(item, { name: 'Good soap' }));
-    expect(await refusalOf(shop, { kind: 'updateItem', id: SOAP, form: forms[0] })).toBe('Stored');
+    const edits = (await hydrateItems(shop.exec, [SOAP])).map((item) =>
+      itemEditOf(item, { ...item, name: 'Good soap' }),
+    );
+    expect(await refusalOf(shop, { kind: 'updateItem', ...edits[0] })).toBe('Stored');
   });
 
   it('a service becomes a product without a word about its stock', async () => {
     const shop = openTestShop();
     await shop.write({ kind: 'createItem', form: { name: 'Wrapping', kind: 'service' } });
     const id = shop.number('SELECT max(id) FROM products');
-    const forms = (await hydrateItems(shop.exec, [id])).map((item) => itemEditOf(item, { kind: 'product' }));
-    await shop.write({ kind: 'updateItem', id, form: forms[0] ?? expect.unreachable() });
+    const edits = (await hydrateItems(shop.exec, [id])).map((item) => itemEditOf(item, { kind: 'product' }));
+    await shop.write({ kind: 'updateItem', ...(edits[0] ?? expect.unreachable()) });
     expect(await hydrateItems(shop.exec, [id])).toMatchObject([{ kind: 'product', stock: 0 }]);
   });
 

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import type { DepositForm, ExpenseForm } from '../../records/money';
-import type { PartyForm } from '../../records/parties';
+import type { PartyChanges, PartyForm } from '../../records/parties';
 import {
   amount,
   date,
@@ -11,17 +11,25 @@ import {
   optionalText,
   paymentMethod,
   record,
+  textOrEmptied,
   typedNumber,
   type Fields,
 } from './values';
 
-export const partyForm = record('party', {
-  name: optionalText('party’s name').transform((name) => name ?? ''),
-  phone: optionalText('phone number'),
-  email: optionalText('email address'),
-  gstin: optionalText('tax number'),
+const everyParty = {
+  name: textOrEmptied('party’s name'),
+  phone: textOrEmptied('phone number'),
+  email: textOrEmptied('email address'),
+  gstin: textOrEmptied('tax number'),
   openingBalance: typedNumber('opening balance').optional(),
-  address: optionalText('address'),
+  address: textOrEmptied('address'),
+} satisfies Fields<PartyChanges>;
+
+export const partyChanges = record('party', everyParty);
+
+export const partyForm = record('party', {
+  ...everyParty,
+  name: everyParty.name.transform((name) => name ?? ''),
 } satisfies Fields<PartyForm>);
 
 const everyExpense = {

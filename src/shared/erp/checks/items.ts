@@ -1,12 +1,22 @@
 import { z } from 'zod';
 import type { SqlStatement } from '../../db/executor';
-import type { BatchLine, BomLine, CustomItemFields, ItemEdit, ItemInput, SerialLine } from '../../records/items';
+import type {
+  BatchLine,
+  BomLine,
+  CustomItemFields,
+  ItemChanges,
+  ItemEdit,
+  ItemInput,
+  SerialLine,
+} from '../../records/items';
 import { needs, type Reference } from './references';
 import {
   amount,
   choice,
   filledText,
   flag,
+  id,
+  idOrEmptied,
   list,
   optionalId,
   optionalText,
@@ -14,6 +24,7 @@ import {
   record,
   signed,
   text,
+  textOrEmptied,
   unitRate,
   unreadable,
   type Fields,
@@ -39,35 +50,33 @@ const batches = list(
 const serial = record('serial number', { serialNo: text('serial number') } satisfies Fields<Omit<SerialLine, 'id'>>);
 
 const custom = record('custom fields', {
-  field1: optionalText('first custom field'),
-  field2: optionalText('second custom field'),
-  field3: optionalText('third custom field'),
+  field1: textOrEmptied('first custom field'),
+  field2: textOrEmptied('second custom field'),
+  field3: textOrEmptied('third custom field'),
 } satisfies Fields<Partial<CustomItemFields>>);
-
-const stock = signed('stock').nullable();
 
 const everyItem = {
   name: filledText('item’s name'),
   kind: choice('kind of item', ['product', 'service']).optional(),
-  categoryId: optionalId('category'),
-  brandId: optionalId('brand'),
-  unitId: optionalId('unit'),
-  saleUnitId: optionalId('sale unit'),
-  purchaseUnitId: optionalId('purchase unit'),
-  secondaryUnitId: optionalId('secondary unit'),
+  categoryId: idOrEmptied('category'),
+  brandId: idOrEmptied('brand'),
+  unitId: idOrEmptied('unit'),
+  saleUnitId: idOrEmptied('sale unit'),
+  purchaseUnitId: idOrEmptied('purchase unit'),
+  secondaryUnitId: idOrEmptied('secondary unit'),
   // A rate of 0 says that there is none.
   conversionRate: z.preprocess((rate) => (rate === 0 ? null : rate), unitRate('conversion rate').nullish()),
   salePrice: amount('sale price').optional(),
   purchasePrice: amount('purchase price').optional(),
-  stock: stock.optional(),
-  barcode: optionalText('barcode'),
-  itemCode: optionalText('item code'),
-  pctCode: optionalText('PCT code'),
-  modelNumber: optionalText('model number'),
-  size: optionalText('size'),
+  stock: signed('stock').nullish(),
+  barcode: textOrEmptied('barcode'),
+  itemCode: textOrEmptied('item code'),
+  pctCode: textOrEmptied('PCT code'),
+  modelNumber: textOrEmptied('model number'),
+  size: textOrEmptied('size'),
   altBarcodes: list('list of barcodes', text('barcode')).optional(),
-  boxBarcode: optionalText('box barcode'),
-  barcodeSymbology: optionalText('kind of barcode'),
+  boxBarcode: textOrEmptied('box barcode'),
+  barcodeSymbology: textOrEmptied('kind of barcode'),
   packQty: amount('quantity in a box').nullish(),
   boxPrice: amount('box price').nullish(),
   packCost: amount('box cost').nullish(),
@@ -76,46 +85,49 @@ const everyItem = {
   isWholesaleEnabled: flag('setting for wholesale'),
   wholesalePrice: amount('wholesale price').nullish(),
   minWholesaleQty: amount('minimum wholesale quantity').nullish(),
-  expiryDate: optionalText('expiry date'),
-  mfgDate: optionalText('manufacturing date'),
-  description: optionalText('description'),
+  expiryDate: textOrEmptied('expiry date'),
+  mfgDate: textOrEmptied('manufacturing date'),
+  description: textOrEmptied('description'),
   custom: custom.optional(),
-  image: optionalText('picture'),
+  image: textOrEmptied('picture'),
   bom: list('list of materials and costs', bomLine).optional(),
   batches: batches.optional(),
   serials: list('list of serial numbers', serial).optional(),
 } satisfies Fields<ItemInput>;
 
 /** Only a service has no stock. Of a product, null is what JSON made of a number that couldn't be read. */
-const hasStock = ({ kind, stock }: ItemInput): boolean => kind === 'service' || stock !== null;
+const hasStock = ({ kind, stock }: ItemChanges): boolean => kind === 'service' || stock !== null;
 const NO_STOCK = 'Enter the stock as a number.';
 
 export const itemInput = record('item', everyItem).refine(hasStock, NO_STOCK);
 
 const STOCK_WAS = 'stock that the form opened with';
 
-/** A service that becomes a product starts with no stock, unless the edit names one. */
-const wasService = ({ stockWas }: Pick<ItemEdit, 'stockWas'>): boolean => stockWas === null;
-
-export const itemEdit = record('item', {
-  ...everyItem,
-  stock,
+export const itemEdit = {
+  id: id('item'),
+  changes: record('item', { ...everyItem, name: everyItem.name.optional() } satisfies Fields<ItemChanges>),
   stockWas: z.number(unreadable(STOCK_WAS)).pipe(signed(STOCK_WAS)).nullable(),
   batchesWas: batches,
-} satisfies Fields<ItemEdit>).refine((edit) => hasStock(edit) || wasService(edit), NO_STOCK);
+} satisfies Fields<ItemEdit>;
 
-/** What an item's form names. An edit of the item `id` may keep its category, brand and units, deleted or not. */
-export function referencesOfItem(form: ItemInput, id = 0): Reference[] {
+export const STAYS_COUNTED = {
+  // A service that becomes a product starts with no stock, unless the edit names one.
+  holds: ({ changes, stockWas }: ItemEdit): boolean => hasStock(changes) || stockWas === null,
+  otherwise: NO_STOCK,
+};
+
+/** What an item's form names. An edit of the item `ownId` may keep its category, brand and units, deleted or not. */
+export function referencesOfItem(form: ItemChanges, ownId = 0): Reference[] {
   const stored = (column: 'category_id' | 'brand'): SqlStatement => ({
     sql: `SELECT ${column} AS id FROM products WHERE id = ?`,
-    params: [id],
+    params: [ownId],
   });
   const materials = (form.bom ?? []).map((line) => (line.lineType === 'material' ? line.rawMaterialId : null));
   return [
-    needs('item', [id]),
+    needs('item', [ownId]),
     needs('category', [form.categoryId], stored('category_id')),
     needs('brand', [form.brandId], stored('brand')),
-    needs('unit', [form.unitId, form.saleUnitId, form.purchaseUnitId, form.secondaryUnitId], unitsOfItems([id])),
+    needs('unit', [form.unitId, form.saleUnitId, form.purchaseUnitId, form.secondaryUnitId], unitsOfItems([ownId])),
     needs('material', materials),
   ];
 }

@@ -58,6 +58,12 @@ export const optionalText = (name: string) =>
     .nullish()
     .transform((value) => value ?? undefined);
 
+/** A text of a record. An edit may leave it out, which keeps the stored one, or send null, which empties it. */
+export const textOrEmptied = (name: string) =>
+  text(name)
+    .nullish()
+    .transform((value) => (value === null ? '' : value));
+
 export const filledText = (name: string) => z.string(`Enter the ${name}.`).regex(/\S/, `Enter the ${name}.`);
 
 export const flag = (name: string) => z.boolean(unreadable(name)).optional();
@@ -95,3 +101,9 @@ export const optionalId = (name: string) =>
   idOrZero(name)
     .nullish()
     .transform((value) => value || undefined);
+
+/** A row's id in a record. An edit may leave it out, which keeps the stored one. None, however it is written, is null. */
+export const idOrEmptied = (name: string) =>
+  idOrZero(name)
+    .nullish()
+    .transform((value) => (value === undefined ? undefined : value || null));

@@ -10,8 +10,8 @@ import {
   nonLedgerSource,
   referencesOfDraft,
 } from './documents';
-import { depositForm, editedExpense, newExpense, partyForm } from './forms';
-import { itemEdit, itemInput, referencesOfItem } from './items';
+import { depositForm, editedExpense, newExpense, partyChanges, partyForm } from './forms';
+import { STAYS_COUNTED, itemEdit, itemInput, referencesOfItem } from './items';
 import { CHOOSE_BANK, needs, needsBank, removes, type Reference } from './references';
 import {
   amount,
@@ -90,11 +90,15 @@ export const WRITE_CHECKS = {
   },
 
   createParty: { fields: { form: partyForm } },
-  updateParty: { fields: { id: id('party'), form: partyForm }, references: ({ id }) => [needs('party', [id])] },
+  updateParty: { fields: { id: id('party'), changes: partyChanges }, references: ({ id }) => [needs('party', [id])] },
   deleteParty: { fields: { id: id('party') } },
 
   createItem: { fields: { form: itemInput }, references: ({ form }) => referencesOfItem(form) },
-  updateItem: { fields: { id: id('item'), form: itemEdit }, references: ({ id, form }) => referencesOfItem(form, id) },
+  updateItem: {
+    fields: itemEdit,
+    rule: STAYS_COUNTED,
+    references: ({ id, changes }) => referencesOfItem(changes, id),
+  },
   deleteItem: { fields: { id: id('item') } },
   adjustStock: {
     fields: { itemId: id('item'), delta: signed('quantity'), reason: optionalText('reason') },

@@ -24,6 +24,7 @@ export function setStock(id: number, before: number | null, quantity: number, cr
   };
   return [
     before === null ? stockRow(id, quantity) : update,
+    updateRow('products', id, { quantity }),
     ...buildAdjustmentRecord(id, countedStock(quantity - (before ?? 0)), 'Stock updated via item edit', createdBy),
   ];
 }

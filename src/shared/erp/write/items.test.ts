@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { itemEditOf, type ItemEdit, type ItemInput } from '../../records/items';
+import { itemEditOf, type ItemChanges, type ItemEdit, type ItemInput } from '../../records/items';
 import { hydrateItems } from '../read/items';
 import { BOX, DOZEN, PIECE, SOAP, TEA, USER, draftOf, openTestShop, type TestShop } from './testShop';
 
@@ -23,8 +23,10 @@ function openGiftShop(): TestShop {
   return shop;
 }
 
+interface Edit extends ItemChanges, Partial<Pick<ItemEdit, 'stockWas' | 'batchesWas'>> {}
+
 /** An edit that sets the stock, as that of a form which showed none. */
-const edit = (form: ItemInput): ItemEdit => ({ stock: 0, stockWas: null, batchesWas: [], ...form });
+const edit = ({ stockWas = null, batchesWas = [], ...changes }: Edit) => ({ changes, stockWas, batchesWas });
 
 const FULL: ItemInput = {
   name: 'Gift box',
@@ -98,14 +100,29 @@ describe('items', () => {
     expect(adjustments(shop)).toEqual([]);
 
     shop.db.exec('UPDATE products SET sync = 1');
-    await shop.write({ kind: 'updateItem', id, form: edit(FULL) });
+    await shop.write({ kind: 'updateItem', id, ...edit(FULL) });
     expect(await readBack(shop, id)).toMatchObject(expected);
     expect(shop.rows('SELECT sync, created_by FROM products WHERE id = ?', id)).toEqual([
       { sync: 1, created_by: USER },
     ]);
     expect(adjustments(shop)).toEqual([]);
 
-    await shop.write({ kind: 'updateItem', id, form: edit({ name: 'Bare', itemCode: 'GB-1', stock: 25 }) });
+    await shop.write({
+      kind: 'updateItem',
+      id,
+      ...edit({
+        name: 'Bare',
+        mrp: null,
+        size: '',
+        wholesalePrice: null,
+        minWholesaleQty: null,
+        barcodeSymbology: '',
+        altBarcodes: [],
+        bom: [],
+        batches: [],
+        serials: [],
+      }),
+    });
     expect(await readBack(shop, id)).toMatchObject({
       name: 'Bare',
       mrp: null,
@@ -156,11 +173,11 @@ describe('items', () => {
       '“Soap” already has the code soap',
     );
     await expect(
-      shop.write({ kind: 'updateItem', id: TEA, form: edit({ name: 'Tea', itemCode: 'soap' }) }),
+      shop.write({ kind: 'updateItem', id: TEA, ...edit({ name: 'Tea', itemCode: 'soap' }) }),
     ).rejects.toThrow('“Soap” already has the code soap');
     const bom = [{ lineType: 'material' as const, rawMaterialId: 99999 }];
     await expect(
-      shop.write({ kind: 'updateItem', id: TEA, form: edit({ name: 'Tea', itemCode: 'tea', bom }) }),
+      shop.write({ kind: 'updateItem', id: TEA, ...edit({ name: 'Tea', itemCode: 'tea', bom }) }),
     ).rejects.toThrow('has been deleted');
     await expect(shop.write({ kind: 'adjustStock', itemId: 99999, delta: 5 })).rejects.toThrow('has been deleted');
     expect(shop.everything()).toEqual(before);
@@ -179,7 +196,7 @@ describe('items', () => {
       await shop.write({
         kind: 'updateItem',
         id: SOAP,
-        form: edit({ ...FULL, name: 'Soap', itemCode: 'soap', bom: [{ lineType: 'material', rawMaterialId: TEA }] }),
+        ...edit({ ...FULL, name: 'Soap', itemCode: 'soap', bom: [{ lineType: 'material', rawMaterialId: TEA }] }),
       });
       shop.db.prepare('UPDATE products SET sync = ?, remote_id = ? WHERE id = ?').run(sync, known || null, SOAP);
       await shop.write({ kind: 'deleteItem', id: SOAP });
@@ -203,7 +220,7 @@ describe('items', () => {
 describe('stock', () => {
   const batches = (...quantities: number[]) => quantities.map((qty, id) => ({ id, batchNo: `B${id}`, qty }));
   // The form opened at a stock of 100; by the time it is saved, 2 have been sold.
-  it.each<[string, Partial<ItemEdit>, number]>([
+  it.each<[string, Edit, number]>([
     ['stays when the user left it alone', { stock: 100, stockWas: 100 }, 98],
     ['takes on what the user added', { stock: 110, stockWas: 100 }, 108],
     [
@@ -225,7 +242,7 @@ describe('stock', () => {
   ])('%s', async (_, form, left) => {
     const shop = openTestShop();
     shop.db.prepare('UPDATE warehouses_products SET quantity = 98 WHERE product_id = ?').run(SOAP);
-    await shop.write({ kind: 'updateItem', id: SOAP, form: edit({ name: 'Soap', itemCode: 'soap', ...form }) });
+    await shop.write({ kind: 'updateItem', id: SOAP, ...edit({ name: 'Soap', itemCode: 'soap', ...form }) });
     expect(shop.stock(SOAP)).toBe(left);
     expect(shop.number('SELECT quantity FROM products WHERE id = ?', SOAP)).toBe(left);
     const record = {
@@ -243,16 +260,16 @@ describe('stock', () => {
     if (!opened) throw new Error('There is no soap');
     await shop.post(draftOf('sale-invoices'));
     // @ts-expect-error An item by itself doesn't say which stock its edit started from.
-    const unsafe = shop.write({ kind: 'updateItem', id: SOAP, form: { ...opened, name: 'Good soap' } });
+    const unsafe = shop.write({ kind: 'updateItem', id: SOAP, changes: { ...opened, name: 'Good soap' } });
     await expect(unsafe).rejects.toThrow('The stock that the form opened with');
-    await shop.write({ kind: 'updateItem', id: SOAP, form: itemEditOf(opened, { name: 'Good soap' }) });
+    await shop.write({ kind: 'updateItem', ...itemEditOf(opened, { name: 'Good soap' }) });
     expect(await readBack(shop, SOAP)).toMatchObject({ name: 'Good soap', stock: 95 });
   });
 
   it('appears in the warehouse when an edit gives it to an item without any', async () => {
     const shop = openTestShop();
     shop.db.prepare('DELETE FROM warehouses_products WHERE product_id = ?').run(SOAP);
-    await shop.write({ kind: 'updateItem', id: SOAP, form: edit({ name: 'Soap', stock: 5 }) });
+    await shop.write({ kind: 'updateItem', id: SOAP, ...edit({ name: 'Soap', stock: 5 }) });
     expect(shop.stock(SOAP)).toBe(5);
     expect(adjustments(shop)).toMatchObject([{ quantity: 5, type: 'addition' }]);
   });
@@ -260,7 +277,7 @@ describe('stock', () => {
   it('is not adjusted by what fractions left behind', async () => {
     const shop = openTestShop();
     shop.db.prepare('UPDATE warehouses_products SET quantity = 0.1 + 0.2 WHERE product_id = ?').run(SOAP);
-    await shop.write({ kind: 'updateItem', id: SOAP, form: edit({ name: 'Soap', stock: 0.3 }) });
+    await shop.write({ kind: 'updateItem', id: SOAP, ...edit({ name: 'Soap', stock: 0.3 }) });
     expect(adjustments(shop)).toEqual([]);
   });
 

@@ -1,10 +1,13 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import type { Row } from '../../db/rows';
 import type { BatchLine, ItemEdit, ItemInput } from '../../records/items';
 import { num, str } from '../../records/values';
-import { buildAdjustStock, setStock, stockRow, storedStock, type StoredStock } from './adjustments';
+import { buildAdjustStock, setStock, stockRow, storedStock } from './adjustments';
 import { deleteRecord } from './deletions';
 import type { WriteHandlers } from './handler';
-import { Computed, insertRow, updateRow } from './rowStatements';
+import { ITEM_COLUMNS, combinedColumns, type StoredPrices } from './itemColumns';
+import { clearItemLists, listStatements } from './itemLists';
+import { Computed, changedColumns, insertRow, newColumns, updateRow } from './rowStatements';
 
 /** Writes of items and of the stock that isn't moved by documents. */
 export const itemWrites: WriteHandlers<
@@ -15,11 +18,7 @@ export const itemWrites: WriteHandlers<
     return buildItemInsert(form, code, createdBy);
   },
 
-  async updateItem({ id, form }, { exec, createdBy }) {
-    const stored = await storedStock(exec, id);
-    const code = await itemCode(exec, form, id);
-    return buildItemUpdate(id, form, code, stored, createdBy);
-  },
+  updateItem: (edit, { exec, createdBy }) => buildItemUpdate(exec, edit, createdBy),
 
   deleteItem: ({ id }, { exec, createdBy }) => buildItemDelete(exec, id, createdBy),
 
@@ -37,31 +36,36 @@ const editColumn = (
 
 /** Stores a new item with its stock and lists. */
 function buildItemInsert(form: ItemInput, code: string, createdBy: number): SqlStatement[] {
-  const quantity = isService(form) ? 0 : num(form.stock);
+  const isService = form.kind === 'service';
+  const quantity = isService ? 0 : num(form.stock);
   const id = new Computed('SELECT id FROM products WHERE code = ?', [code]);
   return [
-    insertRow('products', { ...itemColumns(form), code, quantity, created_by: createdBy }),
-    ...(isService(form) ? [] : [stockRow(id, quantity)]),
-    ...itemLists(id, form),
+    insertRow('products', { ...newColumns(ITEM_COLUMNS, form), code, quantity, created_by: createdBy }),
+    ...(isService ? [] : [stockRow(id, quantity)]),
+    ...listStatements(id, form),
   ];
 }
 
-/** Rewrites an item from its form: what the form leaves out is cleared. */
-function buildItemUpdate(
-  id: number,
-  form: ItemEdit,
-  code: string,
-  stored: StoredStock,
-  createdBy: number,
-): SqlStatement[] {
-  const quantity = isService(form) ? 0 : stockAfterEdit(form, stored.shown);
-  return [
-    updateRow('products', id, { ...itemColumns(form), code, quantity, updated_at: new Date().toISOString() }),
-    ...clearItemLists(id),
-    ...itemLists(id, form),
-    ...(isService(form) ? [] : setStock(id, stored.inWarehouse, quantity, createdBy)),
+/** Stores what an edit changes. Rules over several fields go by what results, as other windows edit the item too. */
+async function buildItemUpdate(exec: ErpExecutor, edit: ItemEdit, createdBy: number): Promise<SqlStatement[]> {
+  const { id, changes } = edit;
+  const [stored] = await exec.query<StoredItem>(
+    'SELECT type, code, price, cost, pack_quantity, wholesale_price, min_wholesale_qty FROM products WHERE id = ?',
+    [id],
+  );
+  if (!stored) return [];
+  const changed = changedColumns(ITEM_COLUMNS, changes);
+  const columns = { ...changed, ...combinedColumns(changed, stored), ...(await changedCode(exec, edit, stored)) };
+  const others = [
+    ...clearItemLists(id, changes),
+    ...listStatements(id, changes),
+    ...(await changedStock(exec, edit, stored, createdBy)),
   ];
+  if (Object.keys(columns).length + others.length === 0) return [];
+  return [updateRow('products', id, { ...columns, updated_at: new Date().toISOString() }), ...others];
 }
+
+type StoredItem = StoredPrices & Pick<Row<'products'>, 'type' | 'code'>;
 
 const buildItemDelete = async (exec: ErpExecutor, id: number, createdBy: number): Promise<SqlStatement[]> => [
   noteForProductPush(id),
@@ -77,10 +81,10 @@ export const clearItem = (id: number): SqlStatement[] => [
   { sql: 'UPDATE product_bom_items SET raw_material_id = NULL WHERE raw_material_id = ?', params: [id] },
 ];
 
-const isService = (form: ItemInput): boolean => form.kind === 'service';
+type ItemCodes = Pick<ItemInput, 'itemCode' | 'barcode'>;
 
 /** The code that the item is stored under: the one typed, or a new one. No two items share one. */
-async function itemCode(exec: ErpExecutor, form: ItemInput, ownId = 0): Promise<string> {
+async function itemCode(exec: ErpExecutor, form: ItemCodes, ownId = 0): Promise<string> {
   const holder = async (code: string) =>
     (await exec.query<{ name: string }>('SELECT name FROM products WHERE code = ? AND id <> ?', [code, ownId]))[0];
   const typed = (str(form.itemCode) || str(form.barcode)).trim();
@@ -94,89 +98,31 @@ async function itemCode(exec: ErpExecutor, form: ItemInput, ownId = 0): Promise<
   return `ITM-${number}`;
 }
 
-const itemColumns = (form: ItemInput) => ({
-  type: isService(form) ? 'service' : 'standard',
-  name: form.name,
-  category_id: form.categoryId,
-  unit: form.unitId,
-  sale_unit: form.saleUnitId,
-  purchase_unit: form.purchaseUnitId,
-  secondary_unit_id: form.secondaryUnitId,
-  conversion_rate: form.conversionRate,
-  price: num(form.salePrice),
-  cost: num(form.purchasePrice),
-  box_barcode: form.boxBarcode || null,
-  barcode_symbology: form.barcodeSymbology || 'code128',
-  pack_quantity: form.packQty,
-  pack_sale_price: form.boxPrice,
-  pack_cost: form.packCost,
-  mrp: form.mrp,
-  mrp_disc_percent: form.mrpDiscPercent,
-  is_wholesale_enabled: form.isWholesaleEnabled ? 1 : 0,
-  wholesale_price: form.wholesalePrice,
-  min_wholesale_qty: form.minWholesaleQty,
-  expiry_date: form.expiryDate || null,
-  mfg_date: form.mfgDate || null,
-  product_details: form.description || null,
-  cf1: form.custom?.field1 || null,
-  cf2: form.custom?.field2 || null,
-  cf3: form.custom?.field3 || null,
-  image: form.image,
-  brand: form.brandId,
-  pct_code: form.pctCode || null,
-  model_number: form.modelNumber || null,
-  size: form.size || null,
-});
-
-/**
- * An item's further barcodes, materials and costs, batches and serial numbers. Those without a code or number are left
- * out.
- */
-function itemLists(id: number | Computed, { altBarcodes, bom, batches, serials }: ItemInput): SqlStatement[] {
-  const product_id = id;
-  return [
-    ...filled(altBarcodes, str).map(({ text }) => insertRow('product_barcodes', { product_id, product_code: text })),
-    ...(bom ?? []).map((line, sort_order) =>
-      insertRow('product_bom_items', {
-        product_id,
-        line_type: line.lineType,
-        cost: num(line.cost),
-        sort_order,
-        ...(line.lineType === 'material' && {
-          raw_material_id: line.rawMaterialId,
-          qty: line.qty,
-          price_per_unit: line.pricePerUnit,
-        }),
-        ...(line.lineType === 'cost' && { label: line.label || null }),
-      }),
-    ),
-    ...filled(batches, (batch) => batch.batchNo).map(({ text, line }, sort_order) =>
-      insertRow('product_batches', { product_id, batch_no: text, qty: num(line.qty), sort_order }),
-    ),
-    ...filled(serials, (serial) => serial.serialNo).map(({ text }, sort_order) =>
-      insertRow('product_serials', { product_id, serial_no: text, sort_order }),
-    ),
-  ];
+/** The stored code is both item code and barcode, until one of them is changed. */
+async function changedCode(exec: ErpExecutor, { id, changes }: ItemEdit, { code }: StoredItem) {
+  const { itemCode: typed, barcode } = changes;
+  if (typed === undefined && barcode === undefined) return {};
+  return { code: await itemCode(exec, { itemCode: typed ?? code, barcode: barcode ?? code }, id) };
 }
 
-const filled = <Line>(lines: readonly Line[] | undefined, textOf: (line: Line) => string) =>
-  (lines ?? []).map((line) => ({ line, text: str(textOf(line)).trim() })).filter(({ text }) => text !== '');
-
-const clearItemLists = (id: number): SqlStatement[] =>
-  ['product_barcodes', 'product_bom_items', 'product_batches', 'product_serials'].map((table) => ({
-    sql: `DELETE FROM ${table} WHERE product_id = ?`,
-    params: [id],
-  }));
+async function changedStock(exec: ErpExecutor, edit: ItemEdit, { type }: StoredItem, createdBy: number) {
+  const { id, changes } = edit;
+  const { kind, stock, batches } = changes;
+  if (kind === undefined && stock === undefined && batches === undefined) return [];
+  if ((kind ?? str(type).toLowerCase()) === 'service') return [updateRow('products', id, { quantity: 0 })];
+  const { inWarehouse, shown } = await storedStock(exec, id);
+  return setStock(id, inWarehouse, stockAfterEdit(edit, shown), createdBy);
+}
 
 /**
  * The stock that an edit leaves. Sales may have moved it since the form opened, so what the user changed there counts
  * from the stock as it is now. A form that showed no stock sets it.
  */
-function stockAfterEdit({ stock, stockWas, batches, batchesWas }: ItemEdit, now: number): number {
+function stockAfterEdit({ changes: { stock, batches }, stockWas, batchesWas }: ItemEdit, now: number): number {
   if (stockWas === null) return num(stock);
   // Sales don't touch the quantities of batches, so their total tells nothing about the stock; only its change does.
   if (batches?.length && batchesWas.length) return now + (totalOf(batches) - totalOf(batchesWas));
-  return now + (num(stock) - stockWas);
+  return stock === undefined ? now : now + (num(stock) - stockWas);
 }
 
 const totalOf = (batches: readonly Partial<BatchLine>[]): number =>

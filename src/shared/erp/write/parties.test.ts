@@ -27,7 +27,7 @@ it('stores what the form says, and a name even when it says none', async () => {
 
 it.each(['0712345', '12345678901234567890', '12e3'])('reads the tax number %s back as it was typed', async (gstin) => {
   const shop = openTestShop();
-  await shop.write({ kind: 'updateParty', id: CUSTOMER, form: { name: 'Asif', gstin } });
+  await shop.write({ kind: 'updateParty', id: CUSTOMER, changes: { name: 'Asif', gstin } });
   expect((await hydrateParties(shop.exec)).find(({ id }) => id === CUSTOMER)?.gstin).toBe(gstin);
 });
 
@@ -37,7 +37,7 @@ it('sends an edit of a party that the cloud knows, and reports its deletion by t
     `INSERT INTO companies (name, company, group_name, last_updated, sync, remote_id) VALUES ('A', 'A', 'x', '2020-01-01T00:00:00.000Z', 1, 9876) RETURNING id`,
   );
   const id = Number(party?.id);
-  await shop.write({ kind: 'updateParty', id, form: { name: 'B' } });
+  await shop.write({ kind: 'updateParty', id, changes: { name: 'B' } });
   const [edited] = shop.rows('SELECT name, group_name, sync, last_updated FROM companies WHERE id = ?', id);
   expect(edited).toMatchObject({ name: 'B', group_name: 'x', sync: 1 });
   expect(String(edited?.last_updated) > '2020-01-02').toBe(true);
@@ -58,7 +58,7 @@ it.each([
 ])('reads the address "%s" back as it was saved, and keeps the city while it is named', async (address, columns) => {
   const shop = openTestShop();
   shop.db.exec(`UPDATE companies SET address = 'Mall Road', city = 'Lahore', country = 'Pakistan'`);
-  await shop.write({ kind: 'updateParty', id: CUSTOMER, form: { name: 'Asif', address } });
+  await shop.write({ kind: 'updateParty', id: CUSTOMER, changes: { name: 'Asif', address } });
   expect((await hydrateParties(shop.exec)).find(({ id }) => id === CUSTOMER)?.address).toBe(address);
   expect(shop.rows('SELECT address, city, country FROM companies WHERE id = ?', CUSTOMER)).toEqual([columns]);
 });

@@ -1,38 +1,43 @@
-import type { ErpExecutor } from '../../db/executor';
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import { joinAddress, type PartyForm } from '../../records/parties';
+import { joinAddress, type PartyChanges, type PartyForm } from '../../records/parties';
 import { num, str } from '../../records/values';
 import { deleteRecord } from './deletions';
 import type { WriteHandlers } from './handler';
-import { insertRow, updateRow } from './rowStatements';
+import { changedColumns, insertRow, newColumns, updateRow, type ColumnsByField } from './rowStatements';
 
 /** Every party can stand on either side of a document: the cloud calls that the combined group. */
 const COMBINED = { group_name: 'Combined', combine_group: 'Combined', customer_group_id: 3 };
 
 export const partyWrites: WriteHandlers<'createParty' | 'updateParty' | 'deleteParty'> = {
-  createParty: ({ form }) => [
-    insertRow('companies', { ...COMBINED, ...partyColumns(form), address: str(form.address) }),
-  ],
-
-  updateParty: async ({ id, form }, { exec }) => {
-    const address = await addressColumns(exec, id, str(form.address));
-    const columns = { ...partyColumns(form), ...address, last_updated: new Date().toISOString() };
-    return [updateRow('companies', id, columns)];
-  },
-
+  createParty: ({ form }) => [buildPartyInsert(form)],
+  updateParty: ({ id, changes }, { exec }) => buildPartyUpdate(exec, id, changes),
   deleteParty: ({ id }, { exec, createdBy }) => deleteRecord(exec, 'party', id, createdBy),
 };
 
-function partyColumns(form: PartyForm) {
-  const name = str(form.name).trim() || 'New Party';
-  return {
-    name,
-    company: name,
-    phone: str(form.phone),
-    email: str(form.email),
-    gst_no: str(form.gstin) || null,
-    opening_balance: num(form.openingBalance),
+const PARTY_COLUMNS: ColumnsByField<PartyForm, 'companies'> = {
+  name: (typed) => {
+    const name = str(typed).trim() || 'New Party';
+    return { name, company: name };
+  },
+  phone: (phone) => ({ phone: str(phone) }),
+  email: (email) => ({ email: str(email) }),
+  gstin: (number) => ({ gst_no: str(number) || null }),
+  openingBalance: (balance) => ({ opening_balance: num(balance) }),
+  address: (address) => ({ address: str(address) }),
+};
+
+const buildPartyInsert = (form: PartyForm): SqlStatement =>
+  insertRow('companies', { ...COMBINED, ...newColumns(PARTY_COLUMNS, form) });
+
+async function buildPartyUpdate(exec: ErpExecutor, id: number, changes: PartyChanges): Promise<SqlStatement[]> {
+  const { address } = changes;
+  const columns = {
+    ...changedColumns(PARTY_COLUMNS, changes),
+    ...(address !== undefined && (await addressColumns(exec, id, address))),
   };
+  if (Object.keys(columns).length === 0) return [];
+  return [updateRow('companies', id, { ...columns, last_updated: new Date().toISOString() })];
 }
 
 type AddressParts = Pick<Row<'companies'>, 'address' | 'city' | 'state' | 'postal_code' | 'country'>;
@@ -49,7 +54,7 @@ async function addressColumns(exec: ErpExecutor, id: number, typed: string): Pro
   if (!stored) return {};
   const place = joinAddress([stored.city, stored.state, stored.postal_code, stored.country]);
   const text = typed.trim();
-  if (text === joinAddress([stored.address, place])) return {};
+  if (text === joinAddress([stored.address, place])) return { address: stored.address };
   if (!place) return { address: typed };
   const line = text.slice(0, -`, ${place}`.length);
   if (joinAddress([line, place]) === text) return { address: line };

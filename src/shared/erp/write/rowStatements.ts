@@ -15,6 +15,31 @@ export class Computed {
 /** Values by column. An unset one is stored as NULL. */
 export type RowValues<T extends TableName> = { readonly [C in ColumnName<T>]?: Row<T>[C] | Computed };
 
+/** For each field of a record, the columns that store it. */
+export type ColumnsByField<Form, T extends TableName> = {
+  readonly [Field in keyof Form]-?: (value: Form[Field]) => RowValues<T>;
+};
+
+/** The columns of a new record. What its form leaves out is stored empty. */
+export function newColumns<Form, T extends TableName>(fields: ColumnsByField<Form, T>, form: Form): RowValues<T> {
+  const columns: RowValues<T> = {};
+  for (const field in fields) Object.assign(columns, fields[field](form[field]));
+  return columns;
+}
+
+/** The columns that an edit changes. What it leaves out stays as it is stored. */
+export function changedColumns<Form, T extends TableName>(
+  fields: ColumnsByField<Form, T>,
+  changes: Partial<Form>,
+): RowValues<T> {
+  const columns: RowValues<T> = {};
+  for (const field in fields) {
+    const value = changes[field];
+    if (value !== undefined) Object.assign(columns, fields[field](value));
+  }
+  return columns;
+}
+
 /** The id that the latest insert of this transaction gave. Updates in between don't change it. */
 export const LAST_ROW_ID = new Computed('last_insert_rowid()');
 

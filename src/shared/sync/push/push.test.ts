@@ -156,10 +156,10 @@ it.each([
 describe('while a request is under way', () => {
   it.each(['create', 'update'])('an edit during the %s follows it', async (during) => {
     const till = during === 'create' ? openTill() : await tillInStep();
-    await till.write({ kind: 'updateParty', id: CUSTOMER, form: party('First') });
+    await till.write({ kind: 'updateParty', id: CUSTOMER, changes: party('First') });
     const sent = await till.push(async ({ record }) => {
       await nextMillisecond();
-      if (record.name === 'First') await till.write({ kind: 'updateParty', id: CUSTOMER, form: party('Second') });
+      if (record.name === 'First') await till.write({ kind: 'updateParty', id: CUSTOMER, changes: party('Second') });
     });
     const parties = recordsTo([...sent, ...(await till.push())], 'companies');
     expect(parties.at(-1)).toMatchObject({ name: 'Second', id: till.cloudId('companies', CUSTOMER) });

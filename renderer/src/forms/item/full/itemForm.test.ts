@@ -9,6 +9,7 @@ import {
   batchesChange,
   formForNewItem,
   formOfItem,
+  itemChangesOf,
   itemInputOf,
   mrpChange,
   problemOf,
@@ -110,6 +111,54 @@ it.each<[string, ItemRow['batches'], string[], string | undefined]>([
   const form = formOfItem(testItem({ id: 9, name: 'Soap', stock: 7, batches }));
   const rows = quantities.map((qty) => ({ number: 'B1', qty }));
   expect(batchesChange(form, rows).stock).toBe(stock);
+});
+
+describe('an edit sends what the user changed, though another window changed the rest:', () => {
+  const bom = [{ id: 1, lineType: 'material' as const, rawMaterialId: EGGS, label: '', unitId: DOZEN, cost: 5 }];
+  const opened = testItem({
+    ...{
+      id: 9,
+      name: 'Soap',
+      itemCode: 'A1',
+      barcode: 'A1',
+      salePrice: 10,
+      stock: 7,
+      categoryId: 7,
+      altBarcodes: ['5'],
+    },
+    ...{
+      unitId: PC,
+      saleUnitId: BOX,
+      secondaryUnitId: BOX,
+      packQty: 12,
+      custom: { field1: 'a', field2: '', field3: '' },
+    },
+    // The form works out the price anew, which has changed since the item was stored.
+    bom: bom.map((line) => ({ ...line, qty: 1, pricePerUnit: 5 })),
+    batches: [{ id: 1, batchNo: 'B1', qty: 10 }],
+  });
+  const openedForm = () => formOfItem(opened);
+
+  it.each<[string, (form: ItemFormState) => Partial<ItemFormState>, object]>([
+    ['nothing', () => ({}), {}],
+    ['a typed price, with that of the box', () => ({ salePrice: '12' }), { salePrice: 12, boxPrice: 144 }],
+    ['a price typed back', () => ({ salePrice: '10.00' }), {}],
+    ['an emptied text', () => ({ additionalBarcodes: '' }), { altBarcodes: [] }],
+    ['one custom field', ({ custom }) => ({ custom: { ...custom, field2: 'b' } }), { custom: { field2: 'b' } }],
+    [
+      'a batch, with the stock that follows',
+      (form) => batchesChange(form, [{ number: 'B1', qty: '15' }]),
+      { batches: [{ batchNo: 'B1', qty: 15 }], stock: 12 },
+    ],
+    [
+      'a unit, with the rate that the form had shown before',
+      () => ({ secondaryUnitId: DOZEN, conversionRate: '12' }),
+      { secondaryUnitId: DOZEN, purchaseUnitId: DOZEN, conversionRate: 12, packQty: 12 },
+    ],
+  ])('%s', (_name, typed, changes) => {
+    const form = { ...openedForm(), ...typed(openedForm()) };
+    expect(itemChangesOf(form, opened, settingsWith())).toEqual(changes);
+  });
 });
 
 describe('packs', () => {

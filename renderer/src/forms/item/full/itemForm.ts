@@ -1,6 +1,7 @@
 import { ITEM_CATEGORIES, UNITS, getUnitById, getUnitShort } from '#data/books';
 import type { ItemSettings } from '#data/settings/itemSettings';
-import type { CustomItemFields, ItemInput, ItemRow } from '#shared/records/items';
+import { changesOf } from '#shared/records/changes';
+import type { CustomItemFields, ItemChanges, ItemInput, ItemRow } from '#shared/records/items';
 import { roundToCents, toNumber, withoutDust } from '#shared/rules/amounts';
 import { packOfRate, priceFromMrp } from '#shared/rules/prices';
 import { defaultUnit, newItemCode } from '../parts/newItem';
@@ -175,6 +176,22 @@ export function itemInputOf(form: ItemFormState, settings: ItemSettings): ItemIn
     serials: numbered(form.serials).map(({ number }) => ({ serialNo: number.trim() })),
     bom: bomLinesOf(form.bom),
     ...(kind === 'product' ? productValues(form, settings) : SERVICE_VALUES),
+  };
+}
+
+/**
+ * What the user changed since the form opened on an item. Some fields are worked out from others, so this compares with
+ * what the form would store if nobody touched it.
+ */
+export function itemChangesOf(form: ItemFormState, opened: ItemRow, settings: ItemSettings): ItemChanges {
+  const entered = itemInputOf(form, settings);
+  const changes = changesOf(itemInputOf(formOfItem(opened), settings), entered);
+  const { conversionRate, packQty } = entered;
+  return {
+    ...changes,
+    ...(changes.custom && { custom: changesOf(opened.custom, changes.custom) }),
+    // A rate belongs to its two units, and the one that the form opens with may be the pack’s size instead.
+    ...((changes.unitId !== undefined || changes.secondaryUnitId !== undefined) && { conversionRate, packQty }),
   };
 }
 

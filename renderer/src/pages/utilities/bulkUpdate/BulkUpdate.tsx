@@ -78,7 +78,7 @@ function SaveBar({ bulk }: { bulk: BulkUpdating }) {
           appearance="primary"
           icon={<SaveRegular />}
           disabled={isSaving || !can('utilities', 'edit')}
-          onClick={() => void bulk.save()}
+          onClick={() => void bulk.saveBulkChanges()}
         >
           {isSaving ? 'Saving…' : 'Save Changes'}
         </Button>
@@ -108,9 +108,9 @@ function AdjustBar({ bulk }: { bulk: BulkUpdating }) {
         contentAfter="%"
         value={percent}
         onType={(text) => bulk.setPercent(sanitizePositiveNumberInput(text))}
-        onEnter={bulk.adjust}
+        onEnter={bulk.applyBulkAdjust}
       />
-      <Button size="small" onClick={bulk.adjust}>
+      <Button size="small" onClick={bulk.applyBulkAdjust}>
         Apply to {counted(visible.length, 'item')}
       </Button>
     </Row>

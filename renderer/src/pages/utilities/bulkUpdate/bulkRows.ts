@@ -80,15 +80,11 @@ const isChanged = (row: BulkRow, was: BulkRow): boolean =>
   row.salePrice !== was.salePrice || row.purchasePrice !== was.purchasePrice || row.stock !== was.stock;
 
 async function saveRow(item: ItemRow, row: BulkRow, was: BulkRow): Promise<void> {
-  const salePrice = row.salePrice === was.salePrice ? item.salePrice : toNumber(row.salePrice);
-  // A price that wasn't typed over may have changed elsewhere meanwhile, and stays as it is now.
-  if (row.purchasePrice !== was.purchasePrice) {
-    const form = itemEditOf(item, { salePrice, purchasePrice: toNumber(row.purchasePrice) });
-    await write({ kind: 'updateItem', id: item.id, form });
-  } else if (row.salePrice !== was.salePrice) {
-    // Twice as quick as a write of the whole item, which counts when all prices rise.
-    await write({ kind: 'setItemPrice', itemId: item.id, price: salePrice });
-  }
+  const prices = {
+    ...(row.salePrice !== was.salePrice && { salePrice: toNumber(row.salePrice) }),
+    ...(row.purchasePrice !== was.purchasePrice && { purchasePrice: toNumber(row.purchasePrice) }),
+  };
+  if (Object.keys(prices).length > 0) await write({ kind: 'updateItem', ...itemEditOf(item, prices) });
   const delta = withoutDust(toNumber(row.stock) - toNumber(was.stock));
   if (delta !== 0) await write({ kind: 'adjustStock', itemId: item.id, delta });
 }

@@ -30,7 +30,7 @@ export function useBulkUpdate() {
     [noteEdit],
   );
 
-  const adjust = (): void => {
+  const applyBulkAdjust = (): void => {
     const by = Number(percent);
     if (!(by > 0)) return notify({ title: 'Enter a percentage greater than 0', intent: 'warning' });
     const adjusted = new Set(visible);
@@ -40,7 +40,7 @@ export function useBulkUpdate() {
     notify(`${direction}d sale price by ${by}% for ${counted(visible.length, 'item')}`);
   };
 
-  const save = async (): Promise<void> => {
+  const saveBulkChanges = async (): Promise<void> => {
     setState({ kind: 'saving', done: 0, of: rows.length });
     const outcome = await saveRows(rows, started, (done, of) => setState({ kind: 'saving', done, of }));
     const fresh = buildRows();
@@ -54,7 +54,7 @@ export function useBulkUpdate() {
   return {
     ...{ search, setSearch, direction, setDirection, percent, setPercent },
     ...{ visible, total: rows.length, state, refused, dismissRefused: () => setRefused([]) },
-    ...{ type, adjust, save },
+    ...{ type, applyBulkAdjust, saveBulkChanges },
   };
 }
 

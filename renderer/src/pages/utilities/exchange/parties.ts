@@ -1,5 +1,6 @@
 import { PARTIES, formatRs, getPartiesByName, useBooks, type PartyRow } from '#data/books';
 import type { ListColumn } from '#kit';
+import { changesOf } from '#shared/records/changes';
 import { moneyIn, whyNoNumber } from './cellTexts';
 import { exported, matchOf, type ImportExportDomain } from './domain';
 
@@ -42,14 +43,14 @@ export const PARTY_LIST: ImportExportDomain = {
     // The type isn't stored: every party can stand on either side of a document.
     const form = {
       name: name.trim(),
-      phone: phone || party?.phone || '',
+      phone: phone || undefined,
       openingBalance: moneyIn(openingBalance, party?.openingBalance),
-      email: email || party?.email || '',
-      gstin: gstin || party?.gstin || '',
-      address: address || party?.address || '',
+      email: email || undefined,
+      gstin: gstin || undefined,
+      address: address || undefined,
     };
     return party
-      ? { action: 'update', op: { kind: 'updateParty', id: party.id, form } }
+      ? { action: 'update', op: { kind: 'updateParty', id: party.id, changes: changesOf(party, form) } }
       : { action: 'create', op: { kind: 'createParty', form } };
   },
   ...exported({ columns: COLUMNS, id: ({ id }) => id, records: () => PARTIES, useVersion: () => useBooks('parties') }),

@@ -15,6 +15,7 @@ import {
   type ItemRow,
 } from '#data/books';
 import type { ListColumn } from '#kit';
+import { changesOf } from '#shared/records/changes';
 import { itemEditOf } from '#shared/records/items';
 import { counted } from '#shared/rules/counted';
 import { countIn, moneyIn, numberIn, whyNoNumber } from './cellTexts';
@@ -72,9 +73,7 @@ export const PRODUCTS: ImportExportDomain = {
     const item = matchOf(getItemsByName(name), COLUMNS, values);
     const form = formOf(values, item);
     if (!item) return { action: 'create', op: { kind: 'createItem', form } };
-    // With the batches of before, the host would take the stock from their quantities, and not from the row.
-    const edit = { ...itemEditOf(item, form), batchesWas: [] };
-    return { action: 'update', op: { kind: 'updateItem', id: item.id, form: edit } };
+    return { action: 'update', op: { kind: 'updateItem', ...itemEditOf(item, changesOf(item, form)) } };
   },
   warningFor(rows) {
     const unsaleable = rows.filter(({ name = '', unit = '' }) => {

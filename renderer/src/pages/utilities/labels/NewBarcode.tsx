@@ -29,7 +29,7 @@ export function NewBarcode({ item }: { item: ItemRow }) {
     const barcode = code.trim();
     if (!barcode) return notify({ title: 'Enter or generate a code first', intent: 'error' });
     setSaving(true);
-    if (await updateItemAction(item.id, itemEditOf(item, { barcode })))
+    if (await updateItemAction(itemEditOf(item, { barcode })))
       notify({ title: 'Barcode saved', body: `${item.name} · ${barcode}` });
     setSaving(false);
   };

@@ -1,0 +1,63 @@
+// The lists of an item that have tables of their own. An edit stores a changed list whole. Entries without a code or
+// number are left out.
+import type { SqlStatement } from '../../db/executor';
+import type { ItemChanges } from '../../records/items';
+import { num, str } from '../../records/values';
+import { insertRow, type Computed } from './rowStatements';
+
+const LIST_TABLES = [
+  ['altBarcodes', 'product_barcodes'],
+  ['bom', 'product_bom_items'],
+  ['batches', 'product_batches'],
+  ['serials', 'product_serials'],
+] as const;
+
+type Lists = Pick<ItemChanges, (typeof LIST_TABLES)[number][0]>;
+type ItemId = number | Computed;
+
+export const listStatements = (id: ItemId, { altBarcodes, bom, batches, serials }: Lists): SqlStatement[] => [
+  ...altBarcodeStatements(id, altBarcodes),
+  ...bomInsertStatements(id, bom),
+  ...batchInsertStatements(id, batches),
+  ...serialInsertStatements(id, serials),
+];
+
+/** Empties all lists of an item, or only those that an edit changes. */
+export function clearItemLists(id: number, changes?: Lists): SqlStatement[] {
+  const statements: SqlStatement[] = [];
+  for (const [list, table] of LIST_TABLES)
+    if (!changes || changes[list]) statements.push({ sql: `DELETE FROM ${table} WHERE product_id = ?`, params: [id] });
+  return statements;
+}
+
+const altBarcodeStatements = (product_id: ItemId, barcodes: Lists['altBarcodes']): SqlStatement[] =>
+  filled(barcodes, str).map(({ text }) => insertRow('product_barcodes', { product_id, product_code: text }));
+
+const bomInsertStatements = (product_id: ItemId, lines: Lists['bom'] = []): SqlStatement[] =>
+  lines.map((line, sort_order) =>
+    insertRow('product_bom_items', {
+      product_id,
+      line_type: line.lineType,
+      cost: num(line.cost),
+      sort_order,
+      ...(line.lineType === 'material' && {
+        raw_material_id: line.rawMaterialId,
+        qty: line.qty,
+        price_per_unit: line.pricePerUnit,
+      }),
+      ...(line.lineType === 'cost' && { label: line.label || null }),
+    }),
+  );
+
+const batchInsertStatements = (product_id: ItemId, batches: Lists['batches']): SqlStatement[] =>
+  filled(batches, ({ batchNo }) => batchNo).map(({ text, line }, sort_order) =>
+    insertRow('product_batches', { product_id, batch_no: text, qty: num(line.qty), sort_order }),
+  );
+
+const serialInsertStatements = (product_id: ItemId, serials: Lists['serials']): SqlStatement[] =>
+  filled(serials, ({ serialNo }) => serialNo).map(({ text }, sort_order) =>
+    insertRow('product_serials', { product_id, serial_no: text, sort_order }),
+  );
+
+const filled = <Line>(lines: readonly Line[] | undefined, textOf: (line: Line) => string) =>
+  (lines ?? []).map((line) => ({ line, text: str(textOf(line)).trim() })).filter(({ text }) => text !== '');

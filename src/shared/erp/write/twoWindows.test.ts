@@ -1,0 +1,177 @@
+import { beforeEach, describe, expect, it } from 'vitest';
+import { itemEditOf, type ItemInput, type ItemRow } from '../../records/items';
+import type { PartyForm, PartyRow } from '../../records/parties';
+import { hydrateItems } from '../read/items';
+import { hydrateParties } from '../read/masterData';
+import { BOX, CUSTOMER, DOZEN, EGGS, PIECE, SOAP, TEA, openTestShop, type TestShop } from './testShop';
+
+// Two windows have the same record open. Each saves what its user changed, and both changes stand.
+
+let shop: TestShop;
+beforeEach(() => {
+  shop = openTestShop();
+  shop.db.exec(`
+    INSERT INTO categories (id, code, name) VALUES (901, 'Food', 'Food'), (902, 'Care', 'Care');
+    INSERT INTO brands (id, name) VALUES (901, 'Lux'), (902, 'Dove');
+  `);
+});
+
+const item = async (): Promise<ItemRow> => (await hydrateItems(shop.exec, [SOAP]))[0] ?? expect.unreachable();
+const party = async (): Promise<PartyRow> => (await hydrateParties(shop.exec, [CUSTOMER]))[0] ?? expect.unreachable();
+
+const FIRST: Required<ItemInput> = {
+  name: 'Soap',
+  kind: 'product',
+  itemCode: 'S-1',
+  barcode: 'S-1',
+  categoryId: 901,
+  brandId: 901,
+  unitId: PIECE,
+  saleUnitId: PIECE,
+  purchaseUnitId: BOX,
+  secondaryUnitId: BOX,
+  conversionRate: 0.5,
+  salePrice: 10,
+  purchasePrice: 8,
+  stock: 100,
+  pctCode: '1',
+  modelNumber: 'M1',
+  size: 'S',
+  altBarcodes: ['11'],
+  boxBarcode: '111',
+  barcodeSymbology: 'ean13',
+  packQty: 12,
+  boxPrice: 110,
+  packCost: 90,
+  mrp: 12,
+  mrpDiscPercent: 5,
+  isWholesaleEnabled: true,
+  wholesalePrice: 9,
+  minWholesaleQty: 6,
+  expiryDate: '2027-01-01',
+  mfgDate: '2025-01-01',
+  description: 'White',
+  custom: { field1: 'a', field2: 'b', field3: 'c' },
+  image: 'one.png',
+  bom: [{ lineType: 'material', rawMaterialId: TEA, label: '', qty: 1, pricePerUnit: 2, cost: 2 }],
+  batches: [{ batchNo: 'B1', qty: 60 }],
+  serials: [{ serialNo: 'N1' }],
+};
+
+const SECOND: Required<ItemInput> = {
+  name: 'Good soap',
+  kind: 'service',
+  itemCode: 'S-2',
+  barcode: 'S-2',
+  categoryId: 902,
+  brandId: null,
+  unitId: DOZEN,
+  saleUnitId: DOZEN,
+  purchaseUnitId: DOZEN,
+  secondaryUnitId: null,
+  conversionRate: null,
+  salePrice: 11,
+  purchasePrice: 0,
+  stock: 107,
+  pctCode: '',
+  modelNumber: 'M2',
+  size: '',
+  altBarcodes: [],
+  boxBarcode: '222',
+  barcodeSymbology: 'code39',
+  packQty: null,
+  boxPrice: null,
+  packCost: 95,
+  mrp: null,
+  mrpDiscPercent: null,
+  isWholesaleEnabled: false,
+  wholesalePrice: 8,
+  minWholesaleQty: 7,
+  expiryDate: null,
+  mfgDate: '2026-01-01',
+  description: '',
+  custom: { field2: '' },
+  image: null,
+  bom: [{ lineType: 'material', rawMaterialId: EGGS, label: '', qty: 3, unitId: PIECE, pricePerUnit: 1, cost: 3 }],
+  batches: [{ batchNo: 'B1', qty: 65 }],
+  serials: [],
+};
+
+/** What else follows from a change. */
+const FOLLOWS: Partial<Record<string, Partial<ItemRow>>> = {
+  kind: { stock: null },
+  itemCode: { barcode: 'S-2' },
+  // An item is stored under its item code, and only without one under its barcode.
+  barcode: { barcode: 'S-1' },
+  batches: { stock: 105 },
+};
+
+/** Without the ids of lines, which are stored anew. */
+const said = (row: ItemRow): object =>
+  JSON.parse(JSON.stringify(row, (key, value: unknown) => (key === 'id' ? undefined : value))) as object;
+
+describe('of an item', () => {
+  beforeEach(() => shop.write({ kind: 'updateItem', id: SOAP, changes: FIRST, stockWas: null, batchesWas: [] }));
+
+  it.each(Object.keys(SECOND) as (keyof ItemInput)[])('changes %s alone', async (field) => {
+    const opened = await item();
+    const elsewhere = field === 'salePrice' ? { name: 'Best soap' } : { salePrice: 15 };
+    await shop.write({ kind: 'updateItem', ...itemEditOf(opened, elsewhere) });
+    await shop.write({ kind: 'updateItem', ...itemEditOf(opened, { [field]: SECOND[field] }) });
+    const changed = field === 'custom' ? { custom: { ...opened.custom, field2: '' } } : { [field]: SECOND[field] };
+    expect(said(await item())).toEqual(said({ ...opened, ...elsewhere, ...changed, ...FOLLOWS[field] }));
+  });
+
+  it('keeps rules over two fields true when each window changed one', async () => {
+    const opened = await item();
+    const write = (changes: Partial<ItemInput>) => shop.write({ kind: 'updateItem', ...itemEditOf(opened, changes) });
+    await write({ wholesalePrice: null, minWholesaleQty: null, isWholesaleEnabled: false });
+    await write({ minWholesaleQty: 10 });
+    expect(await item()).toMatchObject({ wholesalePrice: null, isWholesaleEnabled: false });
+    await write({ wholesalePrice: 7 });
+    expect(await item()).toMatchObject({ wholesalePrice: 7, minWholesaleQty: 10, isWholesaleEnabled: true });
+
+    await write({ packQty: 24, boxPrice: 240 });
+    await write({ salePrice: 12, boxPrice: 144 });
+    expect(await item()).toMatchObject({ packQty: 24, salePrice: 12, boxPrice: 288 });
+
+    await write({ kind: 'service' });
+    await write({ stock: 150 });
+    expect(await item()).toMatchObject({ kind: 'service', stock: null });
+    expect(shop.number('SELECT quantity FROM products WHERE id = ?', SOAP)).toBe(0);
+    await expect(write({ name: ' ' })).rejects.toThrow('Enter the item’s name');
+  });
+});
+
+describe('of a party', () => {
+  const PARTY: Required<PartyForm> = {
+    name: 'Dawood',
+    phone: '+923001234567',
+    email: '',
+    gstin: '77',
+    openingBalance: -20,
+    address: 'Mall Road, Lahore',
+  };
+
+  it.each(Object.keys(PARTY) as (keyof PartyForm)[])('changes %s alone', async (field) => {
+    const first = { name: 'Asif', phone: '1', email: 'a@b.pk', gstin: '5', openingBalance: 5, address: 'Bazaar' };
+    await shop.write({ kind: 'updateParty', id: CUSTOMER, changes: first });
+    const opened = await party();
+    const elsewhere = field === 'phone' ? { name: 'Asif Ali' } : { phone: '2' };
+    await shop.write({ kind: 'updateParty', id: CUSTOMER, changes: elsewhere });
+    await shop.write({ kind: 'updateParty', id: CUSTOMER, changes: { [field]: PARTY[field] } });
+    expect(await party()).toEqual({
+      ...opened,
+      ...elsewhere,
+      [field]: PARTY[field],
+      ...(field === 'openingBalance' && { balance: PARTY.openingBalance }),
+    });
+  });
+});
+
+it('writes nothing when nothing was changed, and so sends nothing to the cloud', async () => {
+  const before = shop.everything();
+  await shop.write({ kind: 'updateItem', ...itemEditOf(await item(), {}) });
+  await shop.write({ kind: 'updateParty', id: CUSTOMER, changes: { phone: undefined } });
+  expect(shop.everything()).toEqual(before);
+});

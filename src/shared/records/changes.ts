@@ -1,0 +1,24 @@
+/**
+ * What was entered that says something else than the record did when its form opened. An edit stores only this, so that
+ * what another window changed meanwhile stays. An emptied field is a change to empty; one that is left out is no change.
+ */
+export function changesOf<Entered extends object>(
+  opened: { readonly [Field in keyof Entered]?: unknown },
+  entered: Entered,
+): Partial<Entered> {
+  const changes: Partial<Entered> = { ...entered };
+  for (const field in changes) if (saysTheSame(opened[field], entered[field])) delete changes[field];
+  return changes;
+}
+
+/** A stored line also has an id and fields that no form asks for, so only what was entered is compared. */
+function saysTheSame(opened: unknown, entered: unknown): boolean {
+  if (entered === undefined) return true;
+  if (isEmpty(entered) || isEmpty(opened)) return isEmpty(entered) && isEmpty(opened);
+  if (typeof entered !== 'object' || typeof opened !== 'object') return entered === opened;
+  if (Array.isArray(entered) && Array.isArray(opened) && entered.length !== opened.length) return false;
+  const before = new Map<string, unknown>(Object.entries(opened ?? {}));
+  return Object.entries(entered ?? {}).every(([field, value]) => saysTheSame(before.get(field), value));
+}
+
+const isEmpty = (value: unknown): boolean => value === undefined || value === null || value === '';
