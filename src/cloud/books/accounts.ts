@@ -11,6 +11,7 @@ import { decodeMoneyNotes, encodeMoneyNotes, type MoneyNotes } from '#shared/erp
 import { num, str } from '#shared/records/values';
 import { isPlainObject } from '#shared/settings/merge';
 import type { PulledLeg } from '#shared/sync/additions';
+import { isInCash } from '#shared/rules/paymentMethods';
 import { record } from '../endpoint';
 import type { Books, Row } from './books';
 import { withFields, type Arrival, type Kind } from './kind';
@@ -77,7 +78,7 @@ export function withLeg(row: Row, { books, sent, before }: Arrival, { price, not
   // A create that is sent again says all that there is.
   const kept = sent.client_uid ? undefined : before;
   const isNamed = sent.bank_detail === null || 'a_id' in detail;
-  const implied = () => (impliesCash && row.fields.paid_by === 'cash' ? cashAccountOf(books) : null);
+  const implied = () => (impliesCash && isInCash(str(row.fields.paid_by)) ? cashAccountOf(books) : null);
   const named = () => (detail.a_id ? books.issued('accounts', detail.a_id).id : null);
   const account = isNamed ? named() : (kept?.account ?? implied());
 

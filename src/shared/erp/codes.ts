@@ -1,3 +1,6 @@
+import { PAYMENT_METHODS, type PaymentMethod } from '../records/money';
+import { isByCheque, isOnCredit } from '../rules/paymentMethods';
+
 /** `accounts.a_type` of the accounts that the shop sees. */
 export const A_TYPE_BANK = 'bank';
 export const A_TYPE_CASH = 'cash';
@@ -28,3 +31,14 @@ export const PURCHASE_STATUS = { bill: 'received', return: 'returned' } as const
  */
 export const IS_REFUND = `(EXISTS (SELECT 1 FROM sales WHERE id = payments.sale_id AND sale_status = '${SALE_STATUS.return}')
   OR EXISTS (SELECT 1 FROM purchases WHERE id = payments.purchase_id AND status = '${PURCHASE_STATUS.return}'))`;
+
+const methodsThat = (hold: (method: PaymentMethod) => boolean): string =>
+  PAYMENT_METHODS.filter(hold)
+    .map((method) => `'${method}'`)
+    .join(', ');
+
+/** SQL that tells whether a row of `payments` is a cheque. */
+export const IS_CHEQUE = `paid_by IN (${methodsThat(isByCheque)})`;
+
+/** SQL that tells whether a row of `payments` is money that changed hands, and not an amount left on credit. */
+export const IS_NOT_ON_CREDIT = `paid_by NOT IN (${methodsThat(isOnCredit)})`;

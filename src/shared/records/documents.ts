@@ -1,4 +1,5 @@
-import type { TaxAuthorityStatus, PaymentMethod } from './money';
+import type { StoredPaymentMethod, TaxAuthorityStatus } from './money';
+import type { UnknownWord } from './values';
 
 export const LEDGER_DOC_KEYS = [
   'sale-invoices',
@@ -67,7 +68,7 @@ export interface LedgerDraft {
   tax?: number;
   taxRate?: number;
   note?: string;
-  paymentMethod: PaymentMethod;
+  paymentMethod: StoredPaymentMethod;
   bankAccountId?: number;
   allowNegativeStock?: boolean;
   taxAuthorityPending?: boolean;
@@ -88,7 +89,7 @@ export interface NonLedgerDraft {
   note?: string;
   status?: string;
   balance?: number;
-  paymentMethod?: PaymentMethod;
+  paymentMethod?: StoredPaymentMethod;
   bankAccountId?: number;
 }
 
@@ -115,11 +116,11 @@ export interface LedgerTxnRow {
   allocated?: number;
   /** The part of a return that was paid back in money and so is no longer owed. */
   refunded?: number;
-  paymentMethod: PaymentMethod;
+  paymentMethod: StoredPaymentMethod;
   /** Of a purchase, whose `paymentMethod` always says credit: how the money went that was paid with it. */
-  paidBy?: PaymentMethod;
+  paidBy?: StoredPaymentMethod;
   bankAccountId?: number;
-  taxAuthorityStatus?: TaxAuthorityStatus;
+  taxAuthorityStatus?: TaxAuthorityStatus | UnknownWord;
   taxAuthorityInvoiceNo?: string | null;
   taxAuthorityError?: string | null;
   __src: LedgerSource;
@@ -142,7 +143,7 @@ export interface NonLedgerDocRow {
   note: string;
   status?: string;
   balance?: number;
-  paymentMethod?: PaymentMethod;
+  paymentMethod?: StoredPaymentMethod;
   __src: LedgerSource;
 }
 

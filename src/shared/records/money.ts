@@ -1,4 +1,11 @@
-export type PaymentMethod = 'cash' | 'bank' | 'credit' | 'cheque';
+import type { UnknownWord } from './values';
+
+/** In the order in which a bill offers them. What follows from each stands in `rules/paymentMethods.ts`. */
+export const PAYMENT_METHODS = ['credit', 'cash', 'bank', 'cheque'] as const;
+export type PaymentMethod = (typeof PAYMENT_METHODS)[number];
+/** Imported documents and other devices can bring ways to pay that this program doesn't know. */
+export type StoredPaymentMethod = PaymentMethod | UnknownWord;
+
 export type MoneyDirection = 'in' | 'out';
 export type LoanKind = 'disbursement' | 'payment' | 'charge';
 export type ChequeStatus = 'open' | 'cleared' | 'bounced';
@@ -48,7 +55,7 @@ export interface LoanTxnRow {
   date: string;
   type: string;
   ref: string;
-  kind: LoanKind;
+  kind: LoanKind | UnknownWord;
   amount: number;
 }
 
@@ -74,7 +81,7 @@ export interface ExpenseRow {
   ref: string;
   item: string;
   total: number;
-  paymentMethod: PaymentMethod;
+  paymentMethod: StoredPaymentMethod;
   bankAccountId?: number;
 }
 
@@ -84,7 +91,7 @@ export interface ExpenseForm {
   ref?: string;
   item?: string;
   total: number;
-  paymentMethod?: PaymentMethod;
+  paymentMethod?: StoredPaymentMethod;
   bankAccountId?: number;
 }
 
@@ -92,7 +99,7 @@ export interface DepositForm {
   date: string;
   companyId: number;
   amount: number;
-  paymentMethod?: PaymentMethod;
+  paymentMethod?: StoredPaymentMethod;
   bankAccountId?: number;
   chequeNo?: string;
   ccNo?: string;

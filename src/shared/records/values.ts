@@ -10,11 +10,16 @@ export function str(value: unknown): string {
   return value === null || value === undefined ? '' : String(value);
 }
 
+/** A stored word that only another device or a later version knows. No rule speaks of it. */
+export type UnknownWord = string & { readonly [unknownHere]: true };
+declare const unknownHere: unique symbol;
+
 /**
- * A stored word such as a payment method, or the fallback when there is none. A word that only another device or a
- * later version knows stays as it is, so that saving the record again doesn't lose it.
+ * A stored word such as a payment method, or the fallback when there is none. An unknown one stays as it is, so that
+ * saving the record again doesn't lose it.
  */
-export const word = <Word extends string>(value: unknown, fallback: Word): Word => (str(value) || fallback) as Word;
+export const word = <Word extends string>(value: unknown, fallback: Word): Word | UnknownWord =>
+  (str(value) || fallback) as Word | UnknownWord;
 
 /** Rows by the number in one of their columns, each group in the order given. */
 export function groupByFk<Row extends object>(rows: readonly Row[], column: keyof Row): Map<number, Row[]> {

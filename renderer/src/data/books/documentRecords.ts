@@ -1,6 +1,6 @@
 import type { LedgerDocKey, LedgerSource, LedgerTxnRow } from '#shared/records/documents';
-import type { PaymentMethod } from '#shared/records/money';
 import { isPayment } from '#shared/rules/documentKinds';
+import { isOnCredit, paymentLabel } from '#shared/rules/paymentMethods';
 import { mergeInPlace } from './inPlace';
 import { followLedger } from './mirror';
 
@@ -11,13 +11,6 @@ export const txnToRecord = (txn: LedgerTxnRow): DocListRecord => new DocListReco
 
 /** Names a stored document among those of all kinds, as a row's key or a tick. Its place in the ledger shifts. */
 export const sourceKey = ({ table, pk }: LedgerSource): string => `${table}:${pk}`;
-
-export const PAYMENT_METHOD_LABELS: Readonly<Record<PaymentMethod, string>> = {
-  bank: 'Bank Transfer',
-  cheque: 'Cheque',
-  cash: 'Cash',
-  credit: 'Credit',
-};
 
 /**
  * A ledger document as its list shows it. It reads each field from the document when asked: a list shows thirty of its
@@ -78,7 +71,8 @@ export class DocListRecord {
   get type(): string | undefined {
     if (!isPayment(this.txn.docKey)) return undefined;
     const method = this.txn.paymentMethod;
-    return PAYMENT_METHOD_LABELS[method === 'bank' || method === 'cheque' ? method : 'cash'];
+    // A payment is money that changed hands, whatever word it was stored with.
+    return (isOnCredit(method) ? undefined : paymentLabel(method)) ?? paymentLabel('cash');
   }
   get status(): 'Closed' | 'Paid' | 'Open' | undefined {
     if (isPayment(this.txn.docKey)) return undefined;
@@ -87,7 +81,7 @@ export class DocListRecord {
   }
   get paymentMethod(): string | undefined {
     const method = this.txn.paymentMethod;
-    return isPayment(this.txn.docKey) ? undefined : (PAYMENT_METHOD_LABELS[method] ?? method ?? '');
+    return isPayment(this.txn.docKey) ? undefined : (paymentLabel(method) ?? method ?? '');
   }
 }
 

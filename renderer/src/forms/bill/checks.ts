@@ -1,12 +1,13 @@
 import { getItemById } from '#data/books';
 import { num } from '#shared/records/values';
+import { goesThroughBank } from '#shared/rules/paymentMethods';
 import type { BillDraft } from './draft';
 import type { CartRow } from './rows';
 
 export const NO_BANK_ACCOUNT = 'Choose which bank account this money moves through';
 
 export const lacksBankAccount = ({ paymentMethod, bankAccountId }: BillDraft): boolean =>
-  paymentMethod === 'bank' && bankAccountId === null;
+  goesThroughBank(paymentMethod) && bankAccountId === null;
 
 /** Names the first row that has something in it but no item. */
 export function strayRowProblem(rows: readonly CartRow[], isEmpty: (row: CartRow) => boolean): string | undefined {

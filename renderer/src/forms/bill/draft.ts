@@ -1,12 +1,12 @@
 import { isAutoRoundOffOn, todayStr } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
-import type { PaymentMethod } from '#shared/records/money';
+import type { PaymentMethod, StoredPaymentMethod } from '#shared/records/money';
 import type { Bill } from '#shared/rules/bill';
+import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
 import type { BillKind } from './billKinds';
 import { newRow, type CartRow, type Rows } from './rows';
 
-/** The ways to pay that a bill offers. A stored one may have been paid by cheque too. */
-export type SalePaymentMethod = 'cash' | 'bank' | 'credit';
+export type SalePaymentMethod = PaymentMethod;
 
 /** A bill being entered, at the checkout or in the editor. It is never changed in place. */
 export interface BillDraft extends Bill<CartRow>, Rows {
@@ -16,7 +16,7 @@ export interface BillDraft extends Bill<CartRow>, Rows {
   number: number;
   /** Only a bill that was stored before has one. */
   ref?: string;
-  paymentMethod: PaymentMethod;
+  paymentMethod: StoredPaymentMethod;
   bankAccountId: number | null;
   /** Empty for a walk-in customer, the picked party's name, or a typed name that is no party yet. */
   party: string;
@@ -62,13 +62,13 @@ export const newBill = (paymentMethod: SalePaymentMethod): BillDraft => ({
 export const withPaymentMethod = <Draft extends BillDraft>(draft: Draft, paymentMethod: SalePaymentMethod): Draft => ({
   ...draft,
   paymentMethod,
-  bankAccountId: paymentMethod === 'bank' ? draft.bankAccountId : null,
-  received: paymentMethod === 'credit' ? '' : draft.received,
+  bankAccountId: goesThroughBank(paymentMethod) ? draft.bankAccountId : null,
+  received: isOnCredit(paymentMethod) ? '' : draft.received,
 });
 
 /** The account that the bill's money moves through, as a write names it. */
 export const bankAccountOf = ({ paymentMethod, bankAccountId }: BillDraft): { bankAccountId?: number } =>
-  paymentMethod === 'bank' && bankAccountId !== null ? { bankAccountId } : {};
+  goesThroughBank(paymentMethod) && bankAccountId !== null ? { bankAccountId } : {};
 
 export const mayTypeDate = ({ kind }: BillKind): boolean =>
   kind === 'doc' && getSettings().toggles.txn_backdate === true;

@@ -5,6 +5,7 @@ import type { ItemRow } from '#shared/records/items';
 import type { PartyRow } from '#shared/records/parties';
 import { withoutDust } from '#shared/rules/amounts';
 import { baseQtyOf } from '#shared/rules/billRows';
+import { goesThroughBank } from '#shared/rules/paymentMethods';
 import type { BillDraft, SalePaymentMethod } from './draft';
 import type { BillStore } from './billStore';
 import { itemEntry } from './itemEntry';
@@ -161,5 +162,8 @@ const headOperations = <Draft extends BillDraft>({ change, type }: BillStore<Dra
   pickParty: (party: PartyRow): void => change((draft) => ({ ...draft, ...pickedParty(party) })),
   /** Moves the money through this account, whatever the method was. */
   chooseBankAccount: (bankAccountId: number): void =>
-    change((draft) => ({ ...draft, paymentMethod: 'bank', bankAccountId })),
+    change((draft) => {
+      const paymentMethod = goesThroughBank(draft.paymentMethod) ? draft.paymentMethod : 'bank';
+      return { ...draft, paymentMethod, bankAccountId };
+    }),
 });

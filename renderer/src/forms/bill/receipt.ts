@@ -1,7 +1,8 @@
-import { PAYMENT_METHOD_LABELS, currentBalanceOf, getPartyById } from '#data/books';
+import { currentBalanceOf, getPartyById } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
 import type { TxnDocInput } from '#shared/printing/toPrintDoc';
+import { paymentLabel } from '#shared/rules/paymentMethods';
 import { ownDateOf } from './draft';
 import { findExactPartyMatch } from './lookups';
 import type { SavedBill } from './savedBill';
@@ -34,7 +35,7 @@ export async function receiptOf(bill: SavedBill): Promise<TxnDocInput> {
     grandTotal: figures.grandTotal,
     roundOff: draft.roundOff,
     currentBal: party && (await printedBalanceOf(party.id)),
-    payMode: PAYMENT_METHOD_LABELS[draft.paymentMethod],
+    payMode: paymentLabel(draft.paymentMethod),
     authorityInvoiceNumber,
     notes: draft.description,
     partyGstin: party?.gstin,

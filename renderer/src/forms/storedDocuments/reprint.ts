@@ -1,9 +1,10 @@
-import { PAYMENT_METHOD_LABELS, getItemById, getPartyById, getUnitShort } from '#data/books';
+import { getItemById, getPartyById, getUnitShort } from '#data/books';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
 import type { GenericDoc, GenericDocItem } from '#shared/printing/toPrintDoc';
 import { isLedgerDoc, type StoredDoc } from '#shared/records/documents';
 import { openBalance } from '#shared/rules/balances';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { paymentLabel } from '#shared/rules/paymentMethods';
 import { partyNameOf } from './storedDocument';
 
 /** A stored document to print again, under its own number and date and with the total that was stored. */
@@ -51,9 +52,9 @@ function printItemsForRecord({ items, discount = 0, taxRate = 0 }: StoredDoc): G
 }
 
 /** Nothing is paid with an estimate or an order. Without a mode the print would say cash. */
-function payModeOf(doc: StoredDoc): string {
+function payModeOf(doc: StoredDoc): string | undefined {
   const paidBy = isLedgerDoc(doc) ? doc.paidBy : undefined;
-  return PAYMENT_METHOD_LABELS[paidBy ?? doc.paymentMethod ?? 'credit'];
+  return paymentLabel(paidBy ?? doc.paymentMethod ?? 'credit');
 }
 
 /** A return is stored without a balance, although only a part of it may have been paid back. */

@@ -13,6 +13,7 @@ import { notify } from '#kit/toasts/notify';
 import type { LedgerDraft, NonLedgerDocKey, NonLedgerDocRow } from '#shared/records/documents';
 import { balanceOrNothing } from '#shared/rules/balances';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { goesThroughBank } from '#shared/rules/paymentMethods';
 
 type Target = 'sale-invoices' | 'purchase-bills' | 'proforma';
 
@@ -49,7 +50,7 @@ interface Answers {
 
 export const questionsOf = (source: NonLedgerDocRow): Record<keyof Answers, boolean> => ({
   partyId: source.partyId !== 0 && !getPartyById(source.partyId),
-  bankAccountId: source.paymentMethod === 'bank' && paidOn(source) > 0,
+  bankAccountId: goesThroughBank(source.paymentMethod) && paidOn(source) > 0,
 });
 
 export const paidOn = ({ total, balance = total }: NonLedgerDocRow): number => balanceOrNothing(total - balance);

@@ -1,4 +1,5 @@
 import { getSettings } from '#data/settings/settingsStore';
+import { taxPaymentMode } from '#shared/rules/paymentMethods';
 import type { TaxAdapter, TaxInvoiceItem, TaxInvoicePayload, TaxSubmitResult } from './invoice';
 import { FBR_LOCAL_ENDPOINT, PRA_LOCAL_ENDPOINT, firstReason, postToService, type LocalEndpoint } from './localService';
 
@@ -7,7 +8,7 @@ const FBR_PAYMENT_MODE = { Cash: 1, Card: 2 };
 const FBR_INVOICE_TYPE = { New: 1 };
 
 const mapPaymentMethodToFbr = (method: TaxInvoicePayload['paymentMethod']): number =>
-  FBR_PAYMENT_MODE[method === 'bank' ? 'Card' : 'Cash'];
+  FBR_PAYMENT_MODE[taxPaymentMode(method)];
 
 /** What counts in the answer of either service. */
 type FiscalServiceResponse = Partial<Record<'Code' | 'InvoiceNumber' | 'Response' | 'Errors', unknown>>;

@@ -1,4 +1,5 @@
 import { getSettings } from '#data/settings/settingsStore';
+import { taxPaymentMode } from '#shared/rules/paymentMethods';
 import { DEFAULTS } from '#shared/settings/defaults';
 import type { ScreenSettings, TaxIntegrationConfig } from '#shared/settings/settings';
 
@@ -15,6 +16,6 @@ export const isSrbTaxActive = (settings: Pick<ScreenSettings, 'taxIntegration'> 
  * What SRB takes of a sale, in percent: one rate for cards, one for everything else. A blank setting means the default.
  */
 export function srbTaxRate({ srb }: Pick<TaxIntegrationConfig, 'srb'>, paymentMethod: string): number {
-  const key = paymentMethod === 'bank' ? 'taxRateCard' : 'taxRateCash';
+  const key = `taxRate${taxPaymentMode(paymentMethod)}` as const;
   return Number(srb[key].trim() || DEFAULTS.taxIntegration.srb[key]) || 0;
 }

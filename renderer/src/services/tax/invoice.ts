@@ -1,12 +1,13 @@
 import { getItemById, getPartyById, type LedgerLine, type LedgerTxnRow } from '#data/books';
 import { pad2 } from '#shared/rules/dates';
+import { methodOnTaxInvoice } from '#shared/rules/paymentMethods';
 
 /** A saved sale in the words of no authority in particular. */
 export interface TaxInvoicePayload {
   usin: string;
   /** The moment of reporting, whatever date the sale bears. */
   dateTime: string;
-  paymentMethod: 'cash' | 'bank' | 'credit';
+  paymentMethod: ReturnType<typeof methodOnTaxInvoice>;
   buyer: { name: string; phone?: string; ntn?: string; cnic?: string };
   totalSaleValue: number;
   totalTaxCharged: number;
@@ -38,11 +39,10 @@ export interface TaxAdapter {
 
 export function buildTaxInvoicePayloadFromSale(sale: LedgerTxnRow): TaxInvoicePayload {
   const party = sale.partyId === 0 ? undefined : getPartyById(sale.partyId);
-  const { paymentMethod } = sale;
   return {
     usin: sale.ref,
     dateTime: nowDateTimeString(),
-    paymentMethod: paymentMethod === 'bank' || paymentMethod === 'credit' ? paymentMethod : 'cash',
+    paymentMethod: methodOnTaxInvoice(sale.paymentMethod),
     buyer: {
       name: party?.name || sale.partyName || 'Walk-in Customer',
       ...(party?.phone && { phone: party.phone }),

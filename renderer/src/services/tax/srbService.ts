@@ -1,4 +1,5 @@
 import { getSettings } from '#data/settings/settingsStore';
+import { taxPaymentMode } from '#shared/rules/paymentMethods';
 import { srbTaxRate } from './integration';
 import type { TaxAdapter, TaxInvoicePayload, TaxSubmitResult } from './invoice';
 import { SRB_LOCAL_ENDPOINT, firstReason, postToService } from './localService';
@@ -74,7 +75,7 @@ export function srbInvoice(payload: TaxInvoicePayload): Record<string, string | 
     tariffCode: 'N/A',
     pos_user: posUser,
     pos_pass: posPass,
-    modeOfPay: payload.paymentMethod === 'bank' ? 'Card' : 'Cash',
+    modeOfPay: taxPaymentMode(payload.paymentMethod),
     discountAmount: payload.totalDiscount,
     netAmount: saleValue + taxAmount - payload.totalDiscount,
   };

@@ -1,4 +1,4 @@
-import { DEPOSIT_LEG_TYPE, EXPENSE_LEG_TYPE, MONEY_LEG_TYPE } from '../codes';
+import { DEPOSIT_LEG_TYPE, EXPENSE_LEG_TYPE, IS_CHEQUE, MONEY_LEG_TYPE } from '../codes';
 import { purchasesNamedIn } from '../notes';
 import type { Touched } from '../read/changes';
 import { BOOK_COLUMNS, type BookTable } from '../read/columns';
@@ -70,7 +70,7 @@ const SHOWN_IN: Record<BookTable, Partial<Record<RecordTable, string>>> = {
 
 /** Found by the document: without the plus the database would go through all cheques. */
 function chequesOf(document: 'sale_id' | 'purchase_id'): string {
-  return `SELECT id FROM payments WHERE ${document} = ROW.id AND +paid_by = 'cheque'`;
+  return `SELECT id FROM payments WHERE ${document} = ROW.id AND +${IS_CHEQUE}`;
 }
 
 /** By name, the triggers that note which records a change touches. */

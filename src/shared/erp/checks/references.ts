@@ -1,6 +1,7 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { TableName } from '../../db/rows';
-import { A_TYPE_BANK, A_TYPE_LOAN, SALE_STATUS } from '../codes';
+import { goesThroughBank } from '../../rules/paymentMethods';
+import { A_TYPE_BANK, A_TYPE_LOAN, IS_CHEQUE, SALE_STATUS } from '../codes';
 
 /** Rows that a write names by their ids. */
 export interface Reference {
@@ -80,7 +81,7 @@ const SORTS = {
   expenseCategory: { table: 'expense_categories', gone: deleted('expense category') },
   cheque: {
     table: 'payments',
-    only: { where: "paid_by = 'cheque'", otherwise: 'This payment is not a cheque. Open its document to change it.' },
+    only: { where: IS_CHEQUE, otherwise: 'This payment is not a cheque. Open its document to change it.' },
     gone: unchangeable('cheque'),
   },
   bankAccount: {
@@ -111,4 +112,4 @@ export const CHOOSE_BANK = 'Choose the bank account.';
 
 /** The account of a payment counts only when that goes through a bank. One in cash reads back with the till's id. */
 export const needsBank = (method: string | undefined, accountId: number | undefined): Reference =>
-  needs('bankAccount', [method === 'bank' ? accountId : null]);
+  needs('bankAccount', [goesThroughBank(method) ? accountId : null]);

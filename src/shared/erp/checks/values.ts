@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import type { PaymentMethod } from '../../records/money';
+import type { StoredPaymentMethod } from '../../records/money';
 import { formatNum } from '../../rules/amounts';
 import { balanceOrNothing } from '../../rules/balances';
 import { isRealDate } from '../../rules/dates';
@@ -72,7 +72,7 @@ export const choice = <const Words extends readonly string[]>(name: string, word
   z.enum(words, `Choose the ${name}.`);
 
 /** Any word: an imported document or another device may know more ways to pay, which then move no account. */
-export const paymentMethod = z.custom<PaymentMethod>(
+export const paymentMethod = z.custom<StoredPaymentMethod>(
   (value) => typeof value === 'string' && value.trim() !== '',
   'Choose the payment method.',
 );

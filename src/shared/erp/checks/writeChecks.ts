@@ -1,5 +1,6 @@
 import type { z } from 'zod';
 import { displayDateToDb } from '../../rules/dates';
+import { goesThroughBank } from '../../rules/paymentMethods';
 import type { ErpWriteKind, WriteFields } from '../writeOp';
 import {
   LEDGER_SORTS,
@@ -49,7 +50,7 @@ const UNIT_IS_NAMED = {
 };
 /** Money that goes through a bank has to say through which, or it would move no account. */
 const namesItsBank = (method: string | undefined, accountId: number | undefined): boolean =>
-  method !== 'bank' || accountId !== undefined;
+  !goesThroughBank(method) || accountId !== undefined;
 const bankAccount = {
   name: filledText('account’s name'),
   accountNo: text('account number'),

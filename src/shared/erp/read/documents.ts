@@ -5,12 +5,11 @@ import {
   type NonLedgerDocKey,
   type NonLedgerDocRow,
 } from '../../records/documents';
-import type { PaymentMethod } from '../../records/money';
 import { groupByFk, num, str, word } from '../../records/values';
 import { openBalance } from '../../rules/balances';
 import { dbDateToDisplay } from '../../rules/dates';
 import { DOC_KINDS, paymentRef } from '../../rules/documentKinds';
-import { DEPOSIT_LEG_TYPE, MONEY_LEG_TYPE, PURCHASE_STATUS, SALE_STATUS } from '../codes';
+import { DEPOSIT_LEG_TYPE, IS_NOT_ON_CREDIT, MONEY_LEG_TYPE, PURCHASE_STATUS, SALE_STATUS } from '../codes';
 import { decodePurchaseAllocations, purchasesNamedIn } from '../notes';
 import { columnsOf, type Stored } from './columns';
 import { reading, type Select } from './reading';
@@ -34,7 +33,7 @@ const SALE_ACCOUNT = `(SELECT leg.a_id FROM payments JOIN bank_go AS leg ON leg.
 const DEPOSIT_ACCOUNT = `(SELECT leg.a_id FROM bank_go AS leg WHERE leg.item_id = deposits.id AND leg.type = ${DEPOSIT_LEG_TYPE} LIMIT 1) AS bank_account_id`;
 const moneyPaidBack = (table: 'sales' | 'purchases', status: string, key: string) =>
   `CASE WHEN lower(${table}.${status}) = 'returned' THEN
-    (SELECT sum(amount) FROM payments WHERE payments.${key} = ${table}.id AND payments.paid_by <> 'credit') END AS settled`;
+    (SELECT sum(amount) FROM payments WHERE payments.${key} = ${table}.id AND ${IS_NOT_ON_CREDIT}) END AS settled`;
 
 const SALE_ROWS: Select<Stored<'sales'> & Settled & Refundable> = (among) =>
   `SELECT ${columnsOf('sales')}, ${SALE_ACCOUNT}, ${moneyPaidBack('sales', 'sale_status', 'sale_id')}
@@ -45,7 +44,7 @@ type StoredPurchase = Stored<'purchases'> & Refundable & { paid_with_it: number;
 const PURCHASE_ROWS: Select<StoredPurchase> = (among) =>
   `SELECT ${columnsOf('purchases')}, ${moneyPaidBack('purchases', 'status', 'purchase_id')},
     (SELECT total(amount) FROM payments WHERE payments.purchase_id = purchases.id) AS paid_with_it,
-    (SELECT paid_by FROM payments WHERE payments.purchase_id = purchases.id AND paid_by <> 'credit' AND amount > 0
+    (SELECT paid_by FROM payments WHERE payments.purchase_id = purchases.id AND ${IS_NOT_ON_CREDIT} AND amount > 0
       ORDER BY payments.id LIMIT 1) AS paid_by
   FROM purchases WHERE ${among('purchases.id')} ORDER BY purchases.id`;
 
@@ -195,7 +194,7 @@ function mapPurchaseToTxn(purchase: StoredPurchase, lines: Stored<'purchase_item
     __src: { table: 'purchases', pk: purchase.id, allocated },
   };
   if (allocated > 0) txn.allocated = allocated;
-  if (purchase.paid_by) txn.paidBy = word<PaymentMethod>(purchase.paid_by, 'cash');
+  if (purchase.paid_by) txn.paidBy = word(purchase.paid_by, 'cash');
   if (purchase.settled) txn.refunded = purchase.settled;
   return txn;
 }

@@ -19,6 +19,7 @@ import {
   A_TYPE_LOAN,
   DEPOSIT_LEG_TYPE,
   EXPENSE_LEG_TYPE,
+  IS_CHEQUE,
   IS_REFUND,
   type AccountType,
 } from '../codes';
@@ -69,7 +70,7 @@ type StoredCheque = Stored<'payments'> & { refund: 0 | 1 };
 
 const CHEQUE_ROWS: Select<StoredCheque> = (among) =>
   `SELECT ${columnsOf('payments')}, ${IS_REFUND} AS refund
-  FROM payments WHERE paid_by = 'cheque' AND ${among('payments.id')} ORDER BY payments.id`;
+  FROM payments WHERE ${IS_CHEQUE} AND ${among('payments.id')} ORDER BY payments.id`;
 
 /** Cheques given and received, those paid with a document among them. */
 export const CHEQUES = reading([CHEQUE_ROWS], (cheques) => ({ cheques: cheques.map(mapPaymentToCheque) }));

@@ -1,6 +1,6 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import type { PaymentMethod } from '../../records/money';
+import type { StoredPaymentMethod } from '../../records/money';
 import { num } from '../../records/values';
 import { A_TYPE_CASH, DEPOSIT_LEG_TYPE, EXPENSE_LEG_TYPE, MONEY_LEG_TYPE } from '../codes';
 import { encodeMoneyNotes, isLoanLeg, type MoneyNotes } from '../notes';
@@ -13,7 +13,10 @@ export type MoneyAccount = number | 'cash';
  * The account that a payment moves. Credit and cheques move none, and neither does a bank payment that names no
  * account.
  */
-export function accountPaidBy(method: PaymentMethod | undefined, bankAccountId?: number | null): MoneyAccount | null {
+export function accountPaidBy(
+  method: StoredPaymentMethod | undefined,
+  bankAccountId?: number | null,
+): MoneyAccount | null {
   if (method === 'cash') return 'cash';
   return method === 'bank' ? bankAccountId || null : null;
 }

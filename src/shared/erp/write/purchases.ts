@@ -1,7 +1,6 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import type { LedgerDraft, LedgerSource } from '../../records/documents';
-import type { PaymentMethod } from '../../records/money';
 import { str, word } from '../../records/values';
 import { openBalance } from '../../rules/balances';
 import { displayDateToDb } from '../../rules/dates';
@@ -181,7 +180,7 @@ async function supplierPaymentsFor(exec: ErpExecutor, purchaseId: number) {
 async function meansOf(exec: ErpExecutor, payments: readonly StoredPayment[]): Promise<Partial<Settlement>> {
   const payment = payments.find(({ paid_by }) => paid_by !== 'credit');
   if (!payment) return {};
-  const method = word<PaymentMethod>(payment.paid_by, 'cash');
+  const method = word(payment.paid_by, 'cash');
   // What a cleared cheque moved goes with the old cheque; the new one is open.
   const [leg] = method === 'cheque' ? [] : await legsOf(exec, 'payments', [payment.id]);
   return { method, account: leg?.a_id ?? null };

@@ -1,7 +1,7 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import type { LedgerDocKey, LedgerDraft, LedgerSource } from '../../records/documents';
-import type { PaymentMethod } from '../../records/money';
+import type { StoredPaymentMethod } from '../../records/money';
 import { openBalance } from '../../rules/balances';
 import { isPayment } from '../../rules/documentKinds';
 import { accountPaidBy, moneyLegStatements, reverseMoneyLegs, type MoneyAccount } from './moneyBook';
@@ -9,7 +9,7 @@ import { accountPaidBy, moneyLegStatements, reverseMoneyLegs, type MoneyAccount 
 /** What is paid with a document: how much, by which means, and through which account if it moves one. */
 export interface Settlement {
   paid: number;
-  method: PaymentMethod;
+  method: StoredPaymentMethod;
   account: MoneyAccount | null;
 }
 

@@ -2,6 +2,7 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { Computed } from '../../erp/write/rowStatements';
 import { num, str } from '../../records/values';
 import { DOC_KINDS } from '../../rules/documentKinds';
+import { isByCheque } from '../../rules/paymentMethods';
 import { linkCreate } from '../creates';
 import { isDeletionWaiting } from '../unsent';
 import { cloudId, rowsOf, valuesOf, type CloudRow, type Values } from './cloudRows';
@@ -80,6 +81,6 @@ const KINDS = {
 
 function legOf({ party, isReturn, header }: PaidDocument, payment: Values) {
   const [docKey, sign] = KINDS[party][isReturn ? 'returned' : 'usual'];
-  const t = payment.paid_by === 'cheque' ? 'Cheque Cleared' : DOC_KINDS[docKey].txnTitle;
+  const t = isByCheque(str(payment.paid_by)) ? 'Cheque Cleared' : DOC_KINDS[docKey].txnTitle;
   return { sign, label: { t, r: str(header.reference_no) }, documentNote: header.note };
 }

@@ -4,6 +4,7 @@ import { formatRs } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
 import { useEnterToAdvance, DecimalBox } from '#kit';
 import { isSrbTaxActive, srbTaxRate } from '#services/tax/integration';
+import { isOnCredit, taxPaymentMode } from '#shared/rules/paymentMethods';
 import { ROOMY } from './layout';
 import { TaxPicker, storedTaxLabel } from './TaxPicker';
 import { useBillEntry, useBill } from './useBill';
@@ -144,7 +145,7 @@ export function BillBox({ boxRef, discountRef, receivedRef, onAddTax, onDone }: 
               aria-label={entry.kind.amountLabel}
               className={styles.received}
               inputRef={receivedRef}
-              disabled={draft.paymentMethod === 'credit'}
+              disabled={isOnCredit(draft.paymentMethod)}
               value={draft.received}
               onType={entry.typeReceived}
             />
@@ -188,7 +189,7 @@ function BillTax({ onAddTax }: Pick<BillBoxProps, 'onAddTax'>) {
   const taxRate = useBill(({ figures }) => figures.taxRate);
   const settings = useSettings();
   if (entry.kind.isInvoice && isSrbTaxActive(settings)) {
-    const srbLabel = `SRB — ${paymentMethod === 'bank' ? 'Card' : 'Cash'} (${taxRate}%)`;
+    const srbLabel = `SRB — ${taxPaymentMode(paymentMethod)} (${taxRate}%)`;
     const isSrbRate = taxRate === srbTaxRate(settings.taxIntegration, paymentMethod);
     return <span className={styles.small}>{isSrbRate ? srbLabel : storedTaxLabel(taxRate)}</span>;
   }

@@ -4,7 +4,7 @@ import { SettingsRegular } from '@fluentui/react-icons';
 import { BANK_ACCOUNTS, PARTIES, useFromBooks, type PartyRow as Party } from '#data/books';
 import { AddOption, PickBox, ShownChoice, type PickOption } from '#kit';
 import { asDialledAtHome, sanitizePosPhoneInput } from '#shared/phoneNumbers/phoneNumbers';
-import type { SalePaymentMethod } from '../draft';
+import { goesThroughBank, methodsFor } from '#shared/rules/paymentMethods';
 import { useBillEntry, useBill } from './useBill';
 
 interface PartyRowProps {
@@ -21,12 +21,6 @@ interface PartyRowProps {
 
 const ADD_PARTY = '__add_party__';
 const ADD_BANK = '__add_bank__';
-
-const METHODS: readonly [SalePaymentMethod, string][] = [
-  ['credit', 'Credit'],
-  ['cash', 'Cash'],
-  ['bank', 'Bank'],
-];
 
 const useStyles = makeStyles({
   row: { display: 'flex', alignItems: 'end', justifyContent: 'space-between', gap: '12px' },
@@ -50,7 +44,7 @@ export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings, chil
   const bankAccounts = useFromBooks(() => [...BANK_ACCOUNTS], [], 'bankAccounts');
   const bankName = bankAccounts.find(({ id }) => id === draft.bankAccountId)?.name ?? '';
   const { kind, isCreditOnlyDoc } = entry.kind;
-  const methods = METHODS.filter(([method]) => kind === 'doc' || method !== 'credit');
+  const methods = methodsFor(kind);
   const mayAddParty = onAddParty !== undefined;
   const parties = useFromBooks(
     () => {
@@ -114,21 +108,21 @@ export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings, chil
           <Dropdown
             className={styles.control}
             disabled={isCreditOnlyDoc}
-            value={METHODS.find(([method]) => method === draft.paymentMethod)?.[1] ?? 'Credit'}
+            value={methods.find(({ method }) => method === draft.paymentMethod)?.label ?? 'Credit'}
             selectedOptions={[draft.paymentMethod]}
             onOptionSelect={(_, { optionValue }) => {
-              const chosen = METHODS.find(([method]) => method === optionValue);
-              if (chosen) entry.choosePaymentMethod(chosen[0]);
+              const chosen = methods.find(({ method }) => method === optionValue);
+              if (chosen) entry.choosePaymentMethod(chosen.method);
             }}
           >
-            {methods.map(([method, label]) => (
+            {methods.map(({ method, label }) => (
               <Option key={method} value={method}>
                 {label}
               </Option>
             ))}
           </Dropdown>
         </Field>
-        {draft.paymentMethod === 'bank' && (
+        {goesThroughBank(draft.paymentMethod) && (
           <Field
             label={{ children: 'Bank Selection', size: 'small', className: styles.label }}
             required

@@ -3,6 +3,7 @@ import { NO_BANK_ACCOUNT, findFaultyLine, lacksBankAccount, strayRowProblem } fr
 import type { CartRow, EnteredBill, LineFault } from '../../bill';
 import { num } from '#shared/records/values';
 import { openBalance } from '#shared/rules/balances';
+import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
 import { hasStoredParty, partyIdOf, type CartDraft } from './draft';
 import { receivedWith } from './reopening';
 
@@ -25,7 +26,7 @@ function partyProblem(entered: Entered): string | undefined {
   if (typedName !== '' && !hasParty)
     return `Pick "${typedName}" from the party list, or use + Add New Party — a typed name isn't linked to a party`;
   if (kind.kind === 'payment') return hasParty ? undefined : `Select the party this ${title} is for`;
-  if (draft.paymentMethod !== 'credit' || givesNoNewCredit(entered)) return undefined;
+  if (!isOnCredit(draft.paymentMethod) || givesNoNewCredit(entered)) return undefined;
   if (!hasParty) return `A credit ${title} must name the party who carries the balance`;
   return draft.phone.trim() === '' ? `A credit ${title} needs a phone number for the party` : undefined;
 }
@@ -33,13 +34,13 @@ function partyProblem(entered: Entered): string | undefined {
 /** A purchase reads back as one on credit even when it was paid in cash to nobody in particular, and must still save. */
 function givesNoNewCredit({ kind, draft, figures }: Entered): boolean {
   const doc = draft.opened?.doc;
-  if (!doc || !hasStoredParty(draft) || (doc.paymentMethod ?? 'credit') !== 'credit') return false;
+  if (!doc || !hasStoredParty(draft) || !isOnCredit(doc.paymentMethod ?? 'credit')) return false;
   return openBalance(figures.balance, doc.total - receivedWith(doc, kind)) === 0;
 }
 
 /** A proforma is stored without its account, so a reopened one isn't asked for it again. */
 function bankProblem({ kind, draft }: Entered): string | undefined {
-  const wasAsked = !kind.affectsLedger && draft.opened?.doc.paymentMethod === 'bank';
+  const wasAsked = !kind.affectsLedger && goesThroughBank(draft.opened?.doc.paymentMethod);
   return lacksBankAccount(draft) && !wasAsked ? NO_BANK_ACCOUNT : undefined;
 }
 

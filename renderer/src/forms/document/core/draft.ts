@@ -1,5 +1,6 @@
 import { mayTypeDate, newBill, type BillDraft, type BillKind } from '../../bill';
 import type { StoredDoc } from '#shared/records/documents';
+import { isByCheque } from '#shared/rules/paymentMethods';
 
 /** The document in one tab of the editor. */
 export interface CartDraft extends BillDraft {
@@ -31,7 +32,7 @@ export function nextDraft(saved: CartDraft, kind: BillKind): CartDraft {
     ...newDraft(kind),
     ...{ id, taxId, roundOff, description, terms, imageName, docName },
     // A cheque can't be chosen here, so nobody would see that the next document is paid by one.
-    ...(paymentMethod !== 'cheque' && { paymentMethod, bankAccountId }),
+    ...(!isByCheque(paymentMethod) && { paymentMethod, bankAccountId }),
     date: mayTypeDate(kind) ? saved.date : '',
   };
 }

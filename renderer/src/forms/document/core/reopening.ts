@@ -13,6 +13,7 @@ import { draftNumber, newRow, type BillKind, type CartRow } from '../../bill';
 import { isLedgerDoc, type LedgerLine, type StoredDoc } from '#shared/records/documents';
 import { withoutDust } from '#shared/rules/amounts';
 import { balanceOrNothing } from '#shared/rules/balances';
+import { goesThroughBank } from '#shared/rules/paymentMethods';
 import { newDraft, type CartDraft, type ItemWise } from './draft';
 import { itemWiseSwitches, workedOut } from './figures';
 
@@ -39,7 +40,7 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): CartDraft {
     date: doc.date,
     paymentMethod,
     // A document in cash reads back with the account of the till.
-    bankAccountId: paymentMethod === 'bank' && isLedgerDoc(doc) ? (doc.bankAccountId ?? null) : null,
+    bankAccountId: goesThroughBank(paymentMethod) && isLedgerDoc(doc) ? (doc.bankAccountId ?? null) : null,
     party: party?.name ?? '',
     partyId: doc.partyId,
     phone: party?.phone ?? '',

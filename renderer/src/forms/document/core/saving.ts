@@ -25,6 +25,7 @@ import {
 import { num } from '#shared/records/values';
 import { openBalance } from '#shared/rules/balances';
 import { isPayment } from '#shared/rules/documentKinds';
+import { isOnCredit } from '#shared/rules/paymentMethods';
 import { DEFAULTS } from '#shared/settings/defaults';
 import { partyIdOf, type CartDraft } from './draft';
 import { storedNow } from './reopening';
@@ -86,7 +87,7 @@ function ledgerDraftOf(docKey: LedgerDocKey, entered: Entered): Omit<LedgerDraft
     items: linesOf(entered),
   };
   if (kind.kind === 'payment') {
-    const paidBy = paymentMethod === 'credit' ? 'cash' : paymentMethod;
+    const paidBy = isOnCredit(paymentMethod) ? 'cash' : paymentMethod;
     return { ...head, total: figures.grandTotal, balance: 0, paymentMethod: paidBy, ...bankAccountOf(draft) };
   }
   return {

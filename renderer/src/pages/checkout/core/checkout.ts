@@ -25,6 +25,7 @@ import {
 } from '#forms/bill';
 import { sanitizePositiveNumberInput } from '#kit/fields/typedText';
 import { withoutDust } from '#shared/rules/amounts';
+import { isOnCredit } from '#shared/rules/paymentMethods';
 import { newSale, type CartDraft } from './cart';
 import { findOutOfStockItem, validateSale } from './checks';
 import { persistSale } from './completion';
@@ -116,7 +117,7 @@ export function createCheckout(services: CheckoutServices) {
     choosePaymentMethod: (paymentMethod: SalePaymentMethod): void =>
       change((draft) => ({
         ...withPaymentMethod(draft, paymentMethod),
-        receivedTouched: draft.receivedTouched && paymentMethod !== 'credit',
+        receivedTouched: draft.receivedTouched && !isOnCredit(paymentMethod),
       })),
 
     // Saving
@@ -192,7 +193,7 @@ const partyWithUnreadPrices = ({ partyId }: CartDraft): number | null =>
 
 /** The received amount, which is the total until the cashier types one. */
 function receivedFor({ receivedTouched, paymentMethod, received }: CartDraft, grandTotal: number): string {
-  if (receivedTouched || paymentMethod === 'credit') return received;
+  if (receivedTouched || isOnCredit(paymentMethod)) return received;
   return grandTotal > 0 ? String(Math.round(withoutDust(grandTotal * 100)) / 100) : '';
 }
 

@@ -10,6 +10,7 @@ import {
   type LineFault,
 } from '#forms/bill';
 import type { ItemRow } from '#shared/records/items';
+import { isOnCredit } from '#shared/rules/paymentMethods';
 import { QUANTITY_TOLERANCE } from '#shared/rules/stock';
 import type { CartDraft } from './cart';
 
@@ -18,8 +19,8 @@ export function validateSale(draft: CartDraft): string | undefined {
   const { paymentMethod, party, partyId, phone, rows } = draft;
   const typedName = party.trim();
   if (typedName !== '' && partyId === null) return `Pick "${typedName}" from the party list, or use + Add New Party`;
-  if (paymentMethod === 'credit' && partyId === null) return 'Select the party this credit sale is for';
-  if (paymentMethod === 'credit' && phone.trim() === '') return 'Enter a phone number for this credit sale';
+  if (isOnCredit(paymentMethod) && partyId === null) return 'Select the party this credit sale is for';
+  if (isOnCredit(paymentMethod) && phone.trim() === '') return 'Enter a phone number for this credit sale';
   if (lacksBankAccount(draft)) return NO_BANK_ACCOUNT;
 
   const stray = strayRowProblem(rows, isBlank);

@@ -12,6 +12,7 @@ import { usePermissions } from '#data/rights/usePermissions';
 import { DATE_COLUMN, moneyColumn, textColumn } from '#forms/lists/columns';
 import { TONES, useNamesVersion, type ListColumn, type ListTable } from '#kit';
 import type { GenericDoc } from '#services/printing';
+import { goesThroughBank } from '#shared/rules/paymentMethods';
 import { RecordList } from '../common/RecordList';
 import type { Dialogs } from '../common/useDialog';
 import { DeleteExpenseDialog } from './deleteDialogs';
@@ -43,7 +44,7 @@ export function ExpenseList({ category, dialogs }: { category: Category | undefi
 }
 
 const paidFromLabel = ({ paymentMethod, bankAccountId }: ExpenseRow): string =>
-  paymentMethod === 'bank' ? (getBankAccountById(bankAccountId)?.name ?? 'Bank') : 'Cash';
+  goesThroughBank(paymentMethod) ? (getBankAccountById(bankAccountId)?.name ?? 'Bank') : 'Cash';
 
 const EXPENSE_COLUMNS: ListColumn<ExpenseRow>[] = [
   DATE_COLUMN,

@@ -11,6 +11,7 @@ import {
   type ExpenseRow,
 } from '#data/books';
 import type { ActionDialogField, FieldValues } from '#kit';
+import { goesThroughBank } from '#shared/rules/paymentMethods';
 import { AMOUNT, bankField, byName, dateField, told, type MoneyForm } from '../common/forms';
 
 const PLAIN = { primaryLabel: 'Save', noSuccess: true };
@@ -55,7 +56,7 @@ export const editExpense = (categoryId: number, expense: ExpenseRow): MoneyForm 
  * raised. One whose entry or account was deleted has been paid, and may stay without.
  */
 function missingAccount({ paymentMethod, bankAccountId, total }: ExpenseRow): ActionDialogField[] {
-  if (paymentMethod !== 'bank' || getBankAccountById(bankAccountId)) return [];
+  if (!goesThroughBank(paymentMethod) || getBankAccountById(bankAccountId)) return [];
   const field = { ...bankField(({ amount }) => total === 0 && Number(amount) > 0), value: '' };
   if (total === 0) return [field];
   return [

@@ -18,6 +18,7 @@ import { useNamesVersion, type ListColumn } from '#kit';
 import { word } from '#shared/records/values';
 import { withoutDust } from '#shared/rules/amounts';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { isOnCredit, methodsFor } from '#shared/rules/paymentMethods';
 import { dateIn, numberIn } from './cellTexts';
 import { exported, type ImportExportDomain } from './domain';
 
@@ -45,6 +46,11 @@ export const PURCHASES = makeLedgerDomain({
   partyLabel: 'Supplier',
 });
 
+/** The ways to pay that a sheet can name, credit last. */
+const METHODS = methodsFor('doc')
+  .map(({ method }) => method)
+  .sort((a, b) => Number(isOnCredit(a)) - Number(isOnCredit(b)));
+
 /** One row is one new document with one line. An export has the first line of each document. */
 function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel }: LedgerKind): ImportExportDomain {
   return {
@@ -58,7 +64,7 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel }: Le
       { key: 'qty', label: 'Quantity', required: true },
       { key: 'unit', label: 'Unit' },
       { key: 'price', label: 'Price', required: true },
-      { key: 'paymentMethod', label: 'Payment Method (cash/bank/credit)' },
+      { key: 'paymentMethod', label: `Payment Method (${METHODS.join('/')})` },
       { key: 'ref', label: 'Reference No.' },
     ],
     resolveRow(values) {
@@ -89,7 +95,7 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel }: Le
         partyId: party.id,
         items: [{ itemId: item.id, qty, unitId, price }],
         total,
-        balance: paymentMethod === 'credit' ? total : 0,
+        balance: isOnCredit(paymentMethod) ? total : 0,
         paymentMethod,
       };
       return { action: 'create', op: { kind: 'postLedgerTxn', draft } };

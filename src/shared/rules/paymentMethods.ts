@@ -1,0 +1,84 @@
+import { PAYMENT_METHODS, type PaymentMethod } from '../records/money';
+import type { DocKind } from './documentKinds';
+
+/** All that follows from how something is paid. */
+interface PaymentRules {
+  /** As lists and prints name it. */
+  label: string;
+  /** As the choice on a bill names it, which has less room. */
+  shortLabel: string;
+  /**
+   * What moves when the document is saved: cash in hand, a bank account that the document has to name, a cheque whose
+   * money follows when it clears, or nothing, as the party owes the amount.
+   */
+  moves: 'cash' | 'bankAccount' | 'cheque' | 'nothing';
+  /** As an invoice to a tax authority names it. The authorities take "bank" for a card and the others for cash. */
+  onTaxInvoice: 'cash' | 'bank' | 'credit';
+  /**
+   * The kinds of document on which it can be chosen, at the till and in the editor. Expenses, loans and cleared cheques
+   * ask for an account instead.
+   */
+  offeredOn: readonly DocKind['kind'][];
+}
+
+const RULES: Readonly<Record<PaymentMethod, PaymentRules>> = {
+  credit: {
+    label: 'Credit',
+    shortLabel: 'Credit',
+    moves: 'nothing',
+    onTaxInvoice: 'credit',
+    offeredOn: ['doc'],
+  },
+  cash: {
+    label: 'Cash',
+    shortLabel: 'Cash',
+    moves: 'cash',
+    onTaxInvoice: 'cash',
+    offeredOn: ['doc', 'payment'],
+  },
+  bank: {
+    label: 'Bank Transfer',
+    shortLabel: 'Bank',
+    moves: 'bankAccount',
+    onTaxInvoice: 'bank',
+    offeredOn: ['doc', 'payment'],
+  },
+  cheque: {
+    label: 'Cheque',
+    shortLabel: 'Cheque',
+    moves: 'cheque',
+    onTaxInvoice: 'cash',
+    offeredOn: [],
+  },
+};
+
+/** A method as it was chosen or stored. Stored words can be unknown here, and what they name moves nothing. */
+type Method = string | null | undefined;
+
+export const isOnCredit = (method: Method): boolean => rulesOf(method)?.moves === 'nothing';
+export const isInCash = (method: Method): boolean => rulesOf(method)?.moves === 'cash';
+export const isByCheque = (method: Method): boolean => rulesOf(method)?.moves === 'cheque';
+/** Whether the money goes through a bank account, which then has to be named. */
+export const goesThroughBank = (method: Method): boolean => rulesOf(method)?.moves === 'bankAccount';
+
+/** As lists and prints name a method. An unknown word has no label. */
+export const paymentLabel = (method: Method): string | undefined => rulesOf(method)?.label;
+
+/** The choices on a kind of document, in the order in which they are offered. */
+export const methodsFor = (kind: DocKind['kind']): { method: PaymentMethod; label: string }[] =>
+  PAYMENT_METHODS.filter((method) => RULES[method].offeredOn.includes(kind)).map((method) => ({
+    method,
+    label: RULES[method].shortLabel,
+  }));
+
+export const methodOnTaxInvoice = (method: Method): PaymentRules['onTaxInvoice'] =>
+  rulesOf(method)?.onTaxInvoice ?? 'cash';
+
+/** How the tax authorities' services take a payment. They know no other ways. */
+export const taxPaymentMode = (method: Method): 'Card' | 'Cash' =>
+  methodOnTaxInvoice(method) === 'bank' ? 'Card' : 'Cash';
+
+function rulesOf(method: Method): PaymentRules | undefined {
+  const known = PAYMENT_METHODS.find((one) => one === method);
+  return known && RULES[known];
+}
