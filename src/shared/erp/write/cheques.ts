@@ -1,7 +1,7 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import { displayDateToDb } from '../../rules/dates';
-import { IS_REFUND } from '../codes';
+import { IS_CHEQUE, IS_REFUND } from '../codes';
 import { encodeChequeStatus, parseChequeStatus } from '../notes';
 import type { ErpWriteOp } from '../writeOp';
 import { deleteRecord } from './deletions';
@@ -18,8 +18,7 @@ export const chequeWrites: WriteHandlers<'createCheque' | 'settleCheque' | 'remo
     if (!cheque) return [];
     // Another window may have been first, and its money must not come in twice.
     if (parseChequeStatus(cheque.note) === 'cleared') throw new Error('This cheque has already been cleared.');
-    const account =
-      result === 'cleared' ? accountPaidBy(destination === 'bank' ? 'bank' : 'cash', bankAccountId) : null;
+    const account = result === 'cleared' ? accountPaidBy(destination ?? 'cash', bankAccountId) : null;
     const price = bringsMoneyIn(cheque) ? cheque.amount : -cheque.amount;
     return [
       updateRow('payments', id, { note: encodeChequeStatus(result), last_updated: new Date().toISOString() }),
@@ -59,7 +58,7 @@ interface StoredCheque extends Pick<Row<'payments'>, 'type' | 'amount' | 'note'>
 
 async function storedCheque(exec: ErpExecutor, id: number): Promise<StoredCheque | undefined> {
   const [cheque] = await exec.query<StoredCheque>(
-    `SELECT type, amount, note, ${IS_REFUND} AS refund FROM payments WHERE id = ? AND paid_by = 'cheque'`,
+    `SELECT type, amount, note, ${IS_REFUND} AS refund FROM payments WHERE id = ? AND ${IS_CHEQUE}`,
     [id],
   );
   return cheque;

@@ -3,6 +3,7 @@ import type { Row } from '../../db/rows';
 import type { ExpenseForm } from '../../records/money';
 import { str, word } from '../../records/values';
 import { displayDateToDb } from '../../rules/dates';
+import { goesThroughBank } from '../../rules/paymentMethods';
 import { CHOOSE_BANK, checkReference, needsBank } from '../checks/references';
 import { deleteRecord } from './deletions';
 import type { WriteContext, WriteHandlers } from './handler';
@@ -59,7 +60,7 @@ export const expenseWrites: WriteHandlers<
     if (legs.length === 0) await checkReference(exec, needsBank(str(stored?.paid_by), form.bankAccountId));
     // One that has lost its entry, or its account, was paid once and need not be paid again.
     const isFirstPayment = !stored?.amount && columns.amount > 0;
-    if (isFirstPayment && stored?.paid_by === 'bank' && !account) throw new Error(CHOOSE_BANK);
+    if (isFirstPayment && goesThroughBank(stored?.paid_by) && !account) throw new Error(CHOOSE_BANK);
     const notes = legs[0]?.notes ?? { t: 'Expense' };
     return [
       ...removeEntries(legs, ''),

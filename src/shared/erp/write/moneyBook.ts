@@ -2,6 +2,7 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import type { StoredPaymentMethod } from '../../records/money';
 import { num } from '../../records/values';
+import { goesThroughBank, isInCash } from '../../rules/paymentMethods';
 import { A_TYPE_CASH, DEPOSIT_LEG_TYPE, EXPENSE_LEG_TYPE, MONEY_LEG_TYPE } from '../codes';
 import { encodeMoneyNotes, isLoanLeg, type MoneyNotes } from '../notes';
 import { Computed, insertRow, type RowValues } from './rowStatements';
@@ -17,8 +18,8 @@ export function accountPaidBy(
   method: StoredPaymentMethod | undefined,
   bankAccountId?: number | null,
 ): MoneyAccount | null {
-  if (method === 'cash') return 'cash';
-  return method === 'bank' ? bankAccountId || null : null;
+  if (isInCash(method)) return 'cash';
+  return goesThroughBank(method) ? bankAccountId || null : null;
 }
 
 /** One movement of money. A positive price comes into the account, a negative one leaves it. */
@@ -82,7 +83,10 @@ export function removeEntries(
   ]);
 }
 
-/** Marks an account as edited, which sends it to the cloud again. The legs of documents travel with them and don't. */
+/**
+ * Marks an account as edited, so that it is sent to the cloud again. The leg of a payment or an expense doesn't: it is
+ * sent as a part of that record, and moves the balance in the cloud too.
+ */
 export const ACCT_TOUCH = ", updated_at = strftime('%Y-%m-%dT%H:%M:%fZ', 'now')";
 const touchedBy = (owner: LegOwner) => (owner === 'bank_go' ? ACCT_TOUCH : '');
 

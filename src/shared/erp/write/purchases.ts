@@ -4,6 +4,7 @@ import type { LedgerDraft, LedgerSource } from '../../records/documents';
 import { str, word } from '../../records/values';
 import { openBalance } from '../../rules/balances';
 import { displayDateToDb } from '../../rules/dates';
+import { isByCheque, isOnCredit } from '../../rules/paymentMethods';
 import { DEFAULT_WAREHOUSE_ID, PURCHASE_STATUS } from '../codes';
 import { decodePurchaseAllocations, encodePurchaseAllocations, type PurchaseAllocation } from '../notes';
 import { deleteRecord } from './deletions';
@@ -155,7 +156,7 @@ export async function paymentsOfEditedPurchase(
     return { depositId, shares: amt > ALLOCATION_TOLERANCE ? [...others, { id: THIS_PURCHASE, amt }] : others };
   });
   // A purchase reads back as paid on credit, whatever the means, so one that comes back like that keeps its means.
-  const means = asDrafted.method === 'credit' && paid > 0 ? await meansOf(exec, ownPayments) : {};
+  const means = isOnCredit(asDrafted.method) && paid > 0 ? await meansOf(exec, ownPayments) : {};
   return { settlement: { ...asDrafted, ...means, paid }, allocated: draft.total - paid - room, allocations };
 }
 
@@ -178,11 +179,11 @@ async function supplierPaymentsFor(exec: ErpExecutor, purchaseId: number) {
 
 /** By which means and through which account a purchase was paid, if it was paid by any. */
 async function meansOf(exec: ErpExecutor, payments: readonly StoredPayment[]): Promise<Partial<Settlement>> {
-  const payment = payments.find(({ paid_by }) => paid_by !== 'credit');
+  const payment = payments.find(({ paid_by }) => !isOnCredit(paid_by));
   if (!payment) return {};
   const method = word(payment.paid_by, 'cash');
   // What a cleared cheque moved goes with the old cheque; the new one is open.
-  const [leg] = method === 'cheque' ? [] : await legsOf(exec, 'payments', [payment.id]);
+  const [leg] = isByCheque(method) ? [] : await legsOf(exec, 'payments', [payment.id]);
   return { method, account: leg?.a_id ?? null };
 }
 

@@ -4,6 +4,7 @@ import type { LedgerDocKey, LedgerDraft, LedgerSource } from '../../records/docu
 import type { StoredPaymentMethod } from '../../records/money';
 import { openBalance } from '../../rules/balances';
 import { isPayment } from '../../rules/documentKinds';
+import { goesThroughBank } from '../../rules/paymentMethods';
 import { accountPaidBy, moneyLegStatements, reverseMoneyLegs, type MoneyAccount } from './moneyBook';
 
 /** What is paid with a document: how much, by which means, and through which account if it moves one. */
@@ -19,9 +20,12 @@ export const settlementOf = (draft: LedgerDraft): Settlement => ({
   account: accountPaidBy(draft.paymentMethod, draft.bankAccountId),
 });
 
-/** Whether a payment is kept with the document. One of nothing remembers the bank account that was chosen. */
+/**
+ * Whether a payment is stored with the document. An unpaid document for which a bank account was chosen gets a payment
+ * of 0, as only the money entry of a payment can name that account.
+ */
 export const needsPaymentRow = ({ paid, method, account }: Settlement): boolean =>
-  paid > 0 || (method === 'bank' && account !== null);
+  paid > 0 || (goesThroughBank(method) && account !== null);
 
 /** 1 where a document brings money in, -1 where it takes money out. Any other kind moves none. */
 const MONEY_LEG_SIGN: Partial<Record<string, 1 | -1>> = {

@@ -30,6 +30,11 @@ interface LedgerKind {
   partyLabel: string;
 }
 
+/** The ways to pay that a sheet can name, credit last. */
+const METHODS = methodsFor('doc')
+  .map(({ method }) => method)
+  .sort((a, b) => Number(isOnCredit(a)) - Number(isOnCredit(b)));
+
 export const SALES = makeLedgerDomain({
   key: 'sales',
   label: 'Sales',
@@ -45,11 +50,6 @@ export const PURCHASES = makeLedgerDomain({
   fallbackPrefix: 'BILL',
   partyLabel: 'Supplier',
 });
-
-/** The ways to pay that a sheet can name, credit last. */
-const METHODS = methodsFor('doc')
-  .map(({ method }) => method)
-  .sort((a, b) => Number(isOnCredit(a)) - Number(isOnCredit(b)));
 
 /** One row is one new document with one line. An export has the first line of each document. */
 function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel }: LedgerKind): ImportExportDomain {
