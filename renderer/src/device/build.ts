@@ -1,9 +1,9 @@
 import type { HostApi } from '#bridge/channels';
 
 declare global {
-  /** The host behind this page; a page of the phone or browser build has none. */
+  /** The host's API. Undefined in the phone and browser builds, which have no host. */
   var api: HostApi | undefined;
-  /** Set by the phone's shell before it loads the page. */
+  /** Set by the native phone app before it loads the page. */
   var isPhoneShell: boolean | undefined;
 }
 

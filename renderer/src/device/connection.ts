@@ -5,7 +5,7 @@ import { fetchWithKey, takePageKey } from './pageKey';
 
 let connection: BridgeConnection | undefined;
 
-/** Puts the host's `api` where every screen finds it. Calls made before the host answers wait for it. */
+/** Connects to the host and sets `globalThis.api`. Calls made before the connection stands are sent once it does. */
 export function connectToHost(): BridgeConnection {
   if (connection) return connection;
   const url = new URL('/bridge', location.href.replace(/^http/, 'ws'));
@@ -15,18 +15,24 @@ export function connectToHost(): BridgeConnection {
   void leaveIfNotLetIn();
   connection = connectBridge({ url: url.href });
   globalThis.api = connection.api;
-  // A page that is only hidden, to come back later, keeps its connection.
+  // A persisted page is only in the browser's back/forward cache and may come back, so it keeps its connection.
   addEventListener('pagehide', (event) => !event.persisted && connection?.close());
   return connection;
 }
 
-/** A WebSocket doesn't tell a refusal from a host that is away, so the page would wait for ever. */
+/**
+ * Opens the host's "not let in" page if it refuses this browser. A WebSocket can't tell a refusal from a host that
+ * doesn't run, so without this check the page would try for ever.
+ */
 async function leaveIfNotLetIn(): Promise<void> {
   const answer = await fetchWithKey(PAGE_KEY.checkPath).catch(() => undefined);
   if (answer?.status === 403) location.replace(PAGE_KEY.outsidePath);
 }
 
-/** Runs when the host was started anew behind this page, so that whatever the page keeps of it is read again. */
+/**
+ * Calls back when the host was restarted while this page was open. Whatever the page has read from it must be read
+ * again.
+ */
 export const onHostRestarted = (listener: () => void): (() => void) =>
   connection?.onHostRestarted(listener) ?? (() => undefined);
 

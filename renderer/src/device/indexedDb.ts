@@ -1,4 +1,4 @@
-/** What became of a request to the browser's storage. */
+/** The result of an IndexedDB request as a promise. */
 export function settled<T>(request: IDBRequest<T>): Promise<T> {
   return new Promise((resolve, reject) => {
     request.onsuccess = () => resolve(request.result);
@@ -6,7 +6,7 @@ export function settled<T>(request: IDBRequest<T>): Promise<T> {
   });
 }
 
-/** Resolves once all that a transaction changed is stored, and fails when none of it is. */
+/** Resolves when a transaction is committed, and rejects when it is aborted. */
 export function completed(transaction: IDBTransaction): Promise<void> {
   return new Promise((resolve, reject) => {
     transaction.oncomplete = () => resolve();
@@ -14,20 +14,23 @@ export function completed(transaction: IDBTransaction): Promise<void> {
   });
 }
 
-/** Opens one of the browser's stores and makes what it holds on its first use. */
+/** Opens an IndexedDB database. On first use it creates the given object stores. */
 export function openStore(name: string, ...stores: string[]): Promise<IDBDatabase> {
   const request = indexedDB.open(name, 1);
   request.onupgradeneeded = () => stores.forEach((store) => request.result.createObjectStore(store));
   return settled(request);
 }
 
-/** Keeps one of the browser's stores open from its first use. After a failure the next use opens it anew. */
+/**
+ * Opens an IndexedDB database on first use and keeps the connection. If that failed or the connection was closed, the
+ * next use opens it again.
+ */
 export function keepOpen(name: string, ...stores: string[]): () => Promise<IDBDatabase> {
   let opened: Promise<IDBDatabase> | undefined;
   const forget = (): void => void (opened = undefined);
   return () => {
     opened ??= openStore(name, ...stores).then((db) => {
-      // The browser may drop the connection, as when the user clears the site's data.
+      // The browser may close the connection, for example when the user clears the site's data.
       db.onclose = forget;
       return db;
     });

@@ -2,7 +2,7 @@ import { PAGE_KEY } from '#bridge/pageKey';
 
 let key = '';
 
-/** Takes up the key that the host left in this browser when it let it in. Empty when it left none. */
+/** Reads the key that the host stored in this browser when it let the browser in. Empty if there is none. */
 export function takePageKey(): string {
   try {
     key = localStorage.getItem(PAGE_KEY.storedAs) ?? '';
@@ -13,8 +13,8 @@ export function takePageKey(): string {
 }
 
 /**
- * `fetch` for the host's own paths, such as those of `SERVICES`, which answer only a call with the key. Any other
- * address is called without it.
+ * `fetch` with the key, which the host demands for its own paths, such as those of `SERVICES`. Other addresses don't
+ * get the key.
  */
 export function fetchWithKey(address: string, init: RequestInit = {}): Promise<Response> {
   if (!key || new URL(address, location.href).origin !== location.origin) return fetch(address, init);
@@ -24,8 +24,8 @@ export function fetchWithKey(address: string, init: RequestInit = {}): Promise<R
 }
 
 /**
- * Forgets all that this browser stores for the screens but what lies under the `kept` names. The key stays, or the next
- * reload would end outside.
+ * Clears what the screens have stored in this browser, except the `kept` names. The host's key stays too: without it
+ * the next reload would be refused.
  */
 export function clearPageStorage(kept: readonly string[] = []): void {
   try {
@@ -35,6 +35,6 @@ export function clearPageStorage(kept: readonly string[] = []): void {
     for (const [name, value] of spared) if (value !== null) localStorage.setItem(name, value);
     sessionStorage.clear();
   } catch {
-    // A browser that refuses its storage has kept nothing in it.
+    // If the browser refuses access to its storage, nothing was stored in it.
   }
 }

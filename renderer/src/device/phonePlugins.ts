@@ -1,7 +1,7 @@
 import type { SqlValue } from '#shared/db/executor';
 import { isNativeMobile } from './build';
 
-/** All that the phone's shell can give a page. A shell may come without any of them. */
+/** The plugins of the native phone app. Any of them may be missing. */
 interface PhonePlugins {
   BarcodeScanner?: PhoneScanner;
   BluetoothLe?: PhoneBluetooth;
@@ -35,7 +35,7 @@ export interface PhoneLogin {
 
 /** Keeps SQLite databases on the phone. */
 export interface PhoneSqlite {
-  /** The connection that is open under this name, if there is one: it outlives the page. */
+  /** The connection that is open under this name, if there is one. Connections outlive a reload of the page. */
   findConnection(database: { database: string; readonly: boolean }): Promise<PhoneSqliteConnection | undefined>;
   createConnection(database: {
     database: string;
@@ -45,20 +45,20 @@ export interface PhoneSqlite {
   }): Promise<PhoneSqliteConnection>;
 }
 
-/** In a transaction all takes effect, or nothing does and the call fails. */
+/** With `transaction`, either all statements take effect or the call fails and none does. */
 export interface PhoneSqliteConnection {
   open(): Promise<void>;
   query(statement: string, values: SqlValue[]): Promise<{ values?: Record<string, SqlValue>[] }>;
-  /** Runs a text of any number of statements. */
+  /** Runs SQL with any number of statements. */
   execute(statements: string, options: { transaction: boolean }): Promise<void>;
   /** Runs a list of statements, each with its values. */
   executeSet(set: { statement: string; values: SqlValue[] }[], options: { transaction: boolean }): Promise<void>;
 }
 
 declare global {
-  /** Set by the phone's shell before it loads the page. */
+  /** Set by the native phone app before it loads the page. */
   var phonePlugins: PhonePlugins | undefined;
 }
 
-/** The plugins that this page has: none in any build but the phone's. */
+/** The available plugins. There are none in any build but the phone's. */
 export const getPhonePlugins = (): PhonePlugins => (isNativeMobile() && globalThis.phonePlugins) || {};

@@ -13,10 +13,10 @@ interface Account {
   password: string;
 }
 
-/** The password lies in the protected storage, except for accounts that earlier versions stored. */
+/** The password is in the protected storage. Files of earlier versions may contain it. */
 type StoredAccount = Pick<Account, 'email'> & Partial<Account>;
 
-/** How to reach the mail server for an account. */
+/** Makes the connection to the mail server for an account. */
 type BuildTransport = (account: Account) => Transporter;
 
 interface Options {
@@ -48,7 +48,7 @@ export function openEmail({ dataFolder, secrets, log, buildTransport = buildGmai
       if (stored === undefined) return undefined;
       if (!isPlainObject(stored) || typeof stored.email !== 'string') throw new Error('It names no address.');
       const account: StoredAccount = { email: stored.email };
-      // Files of earlier versions may hold the password themselves.
+      // A file of an earlier version, with the password in it.
       if (stored.encrypted === false && typeof stored.secret === 'string')
         account.password = Buffer.from(stored.secret, 'base64').toString('utf8');
       return account;
@@ -86,7 +86,7 @@ export function openEmail({ dataFolder, secrets, log, buildTransport = buildGmai
         await forget();
         throw describeSendError(error);
       }
-      // Only now: whoever asks in the meantime would take a stored account for a connected one.
+      // Stores the account only after the check. Until then `getGmailAccount` must not report it as connected.
       await secrets.set(PASSWORD, account.password);
       await writeJsonFile(path, { email: account.email, encrypted: true });
       return { email: account.email };
@@ -132,7 +132,10 @@ export function registerEmailIpc(bridge: BridgeServer, email: ReturnType<typeof 
   });
 }
 
-/** A new error without the mail client's codes, so that its sentence reaches the screen. */
+/**
+ * Makes a sentence for the user of a mail client's error. The new error leaves out the error code, because errors with
+ * a code don't reach the screen in their own words.
+ */
 function describeSendError(error: unknown): Error {
   const message = error instanceof Error ? error.message : '';
   if (REJECTED.some((words) => message.toLowerCase().includes(words))) {

@@ -18,16 +18,16 @@ export interface Reminders {
   addReminder(input: ReminderInput): Promise<Reminder>;
   cancelReminder(id: string): Promise<{ removed: boolean }>;
   listReminders(): Promise<Reminder[]>;
-  /** Also when their file is damaged. */
+  /** Deletes all reminders, even if their file is damaged. */
   clearReminders(): Promise<void>;
-  /** Arms what the file holds; called once, at the start. */
+  /** Starts the timers of the stored reminders. Called once, when the host starts. */
   initReminders(): Promise<void>;
 }
 
-/** A single reminder that was missed by more than this is not worth a notification any more. */
+/** A reminder that doesn't repeat is dropped without a notification if it was due longer ago than this. */
 const STALE_MS = 15 * 60_000;
 
-/** Reminders in `reminders.json`, each shown as a notification when it is due. */
+/** The reminders in `reminders.json`. Each is shown as a notification when it is due. */
 export function openReminders({ dataFolder, clock, showNotification, log }: Options): Reminders {
   const file = new JsonFile<Reminder[]>(join(dataFolder, 'reminders.json'), (stored) => {
     if (stored === undefined) return [];
@@ -86,7 +86,7 @@ export function openReminders({ dataFolder, clock, showNotification, log }: Opti
         removed = kept.length < reminders.length;
         return kept;
       });
-      // One that was just being shown may have been set again meanwhile.
+      // A repeating reminder that was due at this moment may have started its next timer in the meantime.
       disarm(id);
       return { removed };
     },
@@ -103,7 +103,7 @@ export function openReminders({ dataFolder, clock, showNotification, log }: Opti
   };
 }
 
-/** The reminder with its next time, or nothing when it doesn't repeat. */
+/** The reminder with its next time, or an empty list if it doesn't repeat. */
 function againLater(reminder: Reminder): Reminder[] {
   const triggerAt = nextOccurrence(reminder.triggerAt, reminder.repeat);
   return triggerAt === undefined ? [] : [{ ...reminder, triggerAt }];

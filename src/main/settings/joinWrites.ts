@@ -3,9 +3,11 @@ import type { Clock } from '../clock/clock';
 export const JOIN_MS = 400;
 
 interface JoinedWrites<T> {
-  /** Writes at once after a quiet time. Otherwise all who ask until the pause is over share the next write. */
+  /**
+   * Writes at once unless there was a write a moment ago. Otherwise all calls until the pause is over share one write.
+   */
   ask(): Promise<T>;
-  /** Ends the pause. */
+  /** Ends the pause and starts the write that is waiting. */
   flush(): void;
 }
 

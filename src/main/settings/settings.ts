@@ -9,16 +9,25 @@ import { systemClock, type Clock } from '../clock/clock';
 import type { Log } from '../log';
 import { joinWrites } from './joinWrites';
 
-/** The one settings document, held in memory while the host runs. */
+/** The settings document. The host keeps it in memory and writes each change to `settings.json`. */
 export interface Settings {
   getSettings(): HostSettings;
-  /** Merges the patch at once, and resolves with the whole document when it is on disk. Tells no window. */
+  /**
+   * Merges the patch at once and resolves with the whole document when it is on disk. The windows aren't told of the
+   * change.
+   */
   setSettings(patch: SettingsPatch<HostSettings>): Promise<HostSettings>;
-  /** The same for what somebody types: changes that follow each other closely share one write, and one promise. */
+  /**
+   * The same for changes that may come with every key that is typed: those that follow each other closely share one
+   * write.
+   */
   setSettingsJoined(patch: SettingsPatch<HostSettings>): Promise<HostSettings>;
-  /** Back to the defaults; what other services keep in the document goes too, but for the `kept` groups. */
+  /**
+   * Resets everything but the `kept` groups to the defaults. This also removes what other host services keep in the
+   * document.
+   */
   resetSettings(kept?: readonly KeptGroup[]): Promise<HostSettings>;
-  /** Starts the write that joined changes wait for. */
+  /** Writes waiting changes now. */
   flush(): void;
 }
 
@@ -29,7 +38,7 @@ export function openSettings(dataFolder: string, log: Log, clock: Clock = system
   let current: HostSettings = mergeIn(structuredClone<HostSettings>(HOST_DEFAULTS), saved ?? {});
   const keep = async (next: HostSettings): Promise<HostSettings> => {
     current = next;
-    // Somebody may still read the shop's name and its tax numbers from it.
+    // Keeps the unreadable file under another name. The shop's name and tax numbers may still be legible in it.
     if (isUnread && existsSync(path)) renameSync(path, `${path}.damaged`);
     isUnread = false;
     await writeJsonFile(path, next);
@@ -44,7 +53,8 @@ export function openSettings(dataFolder: string, log: Log, clock: Clock = system
       try {
         return await keep(next);
       } catch (error) {
-        // The caller hears that nothing was saved, so nothing may go on with it, nor save it later.
+        // The caller is told that nothing was saved, so the change must not stay in memory either, from where a later
+        // write would save it.
         if (current === next) current = before;
         throw error;
       }
@@ -64,7 +74,8 @@ export function openSettings(dataFolder: string, log: Log, clock: Clock = system
 export function registerSettingsIpc(bridge: BridgeServer, settings: Settings): void {
   let told: Promise<HostSettings> | undefined;
   const tellAll = (write: Promise<HostSettings>): Promise<HostSettings> => {
-    // After the answers: a page lays its own changes over what it hears until then, and so would miss another's.
+    // Sent after the answers to the windows that made the changes. Until a window has its answer, it applies its own
+    // change on top of any document that arrives, and so would miss another window's later change of the same setting.
     const tell = (): void => void setImmediate(() => bridge.push('settings:changed', settings.getSettings()));
     if (write !== told) write.then(tell, () => undefined);
     return (told = write);
@@ -76,7 +87,7 @@ export function registerSettingsIpc(bridge: BridgeServer, settings: Settings): v
   });
 }
 
-/** Nothing when there is a file that can't be read. */
+/** The stored document, an empty one if there is no file, or undefined if the file can't be read. */
 function readSaved(path: string, log: Log): SettingsPatch<HostSettings> | undefined {
   try {
     const saved: unknown = JSON.parse(readFileSync(path, 'utf8'));

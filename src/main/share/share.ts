@@ -2,7 +2,7 @@ import type { BridgeServer } from '#bridge/server';
 import { openExternal } from '#platform/openExternal';
 import { revealInFolder } from '#platform/revealInFolder';
 
-/** Hands files and links to the system. */
+/** Shows files in the system's file manager and opens links in the browser. */
 export function registerShareIpc(bridge: BridgeServer): void {
   bridge.register('share', {
     revealInFolder: async (_caller, path) => {

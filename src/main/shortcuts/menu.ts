@@ -3,7 +3,7 @@ import type { ShortcutBinding, ShortcutCategory } from '#shared/shortcuts/shortc
 
 const SEPARATOR: MenuEntry = { label: '', separator: true };
 
-// What every desktop program has there. The page runs these itself; their ids begin with "page.".
+// The usual commands of desktop programs. The page runs those whose id begins with "page." itself.
 const EDIT: MenuEntry = {
   label: 'Edit',
   submenu: [
@@ -34,7 +34,7 @@ const WINDOW: MenuEntry = {
   ],
 };
 
-/** The application menu: the shortcuts by category, between the menus that every program has. */
+/** The application menu: a submenu for each category of shortcuts, between the usual ones. */
 export function buildMenu(bindings: readonly ShortcutBinding[]): MenuEntry[] {
   const shown = bindings.filter((binding) => binding.menu);
   const categories = [...new Set(shown.map((binding) => binding.category))];

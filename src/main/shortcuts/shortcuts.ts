@@ -15,7 +15,10 @@ import {
 } from '#shared/shortcuts/shortcuts';
 import { buildMenu } from './menu';
 
-/** The user's shortcuts in `shortcuts.json`, read afresh each time and changed one after another. */
+/**
+ * The keyboard shortcuts. The user's changes are in `shortcuts.json`, which is read at each call and changed by one
+ * call at a time.
+ */
 export interface Shortcuts {
   getBindings(): Promise<ShortcutBinding[]>;
   updateBinding(id: string, accelerator: string): Promise<ShortcutBinding[]>;
@@ -37,7 +40,10 @@ export function openShortcuts(dataFolder: string): Shortcuts {
   };
 }
 
-/** Serves the shortcuts and the application menu, which the pages draw and whose key combinations they watch. */
+/**
+ * Answers the pages' calls about shortcuts and the application menu. The pages draw the menu and listen for its key
+ * combinations.
+ */
 export function registerShortcutsIpc(bridge: BridgeServer, shortcuts: Shortcuts): { reinstallMenu(): Promise<void> } {
   let menu: MenuEntry[] = buildMenu([]);
   const buildAndInstallAppMenu = (bindings: ShortcutBinding[]): ShortcutBinding[] => {
@@ -60,12 +66,12 @@ export function registerShortcutsIpc(bridge: BridgeServer, shortcuts: Shortcuts)
   return { reinstallMenu: async () => void buildAndInstallAppMenu(await shortcuts.getBindings()) };
 }
 
-/** The window whose menu was used is the one in focus. */
+/** A menu command goes back to the window that sent it, because that is the one in focus. */
 const dispatchToFocusedWindow = (page: Caller, actionId: string): void => page.push('shortcuts:trigger', actionId);
 
 function parseStored(stored: unknown): StoredShortcuts {
   if (!isPlainObject(stored)) return { overrides: {}, custom: [] };
-  // Before users could add shortcuts of their own, the whole file was the overrides.
+  // In files of versions without custom shortcuts, the whole document is the `overrides`.
   if (!('overrides' in stored) && !('custom' in stored)) return { overrides: texts(stored), custom: [] };
   return {
     overrides: isPlainObject(stored.overrides) ? texts(stored.overrides) : {},

@@ -7,14 +7,14 @@ export const PACKAGE = Buffer.alloc(300_000, 'a new program');
 export interface TestFeed {
   address: string;
   publicKey: string;
-  /** What each path answers; a function answers by itself. */
+  /** The response to each path: a text, a file, or a function that writes the response. */
   files: Record<string, Buffer | string | ((response: ServerResponse) => void)>;
   /** Publishes a release; `patch` changes it after it was signed. */
   publish(version: string, patch?: object): void;
   close(): void;
 }
 
-/** An update feed on loopback, with a key of its own and nothing to offer yet. */
+/** Starts an update feed on this computer, with a signing key of its own and no release yet. */
 export async function startTestFeed(): Promise<TestFeed> {
   const keys = generateKeyPairSync('ed25519');
   const files: TestFeed['files'] = {};

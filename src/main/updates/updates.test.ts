@@ -77,7 +77,7 @@ test('an update goes from the feed to the installer', async () => {
   expect([backups, quits, updates.isInstallingUpdate()]).toEqual([1, 1, true]);
   expect(states).toEqual(['checking', 'available', 'downloading', 'downloaded']);
   expect(installed).toEqual([]);
-  // The step that waits for the end of the process.
+  // Runs the handler that would start the installer when the process exits.
   process.listeners('exit').at(-1)?.(0);
   expect(installed).toEqual([join(folder, 'tavo-setup.exe')]);
   expect(await updates.installNowAndRestart(true)).toMatchObject({ installed: false });

@@ -17,7 +17,7 @@ export type BuildKind = 'development' | 'installed' | 'store';
 interface Options {
   client: UpdateClient;
   currentVersion: string;
-  /** The feed that the packaging names. */
+  /** The address of the update feed that was set when the program was packaged. */
   feed: string;
   buildKind: BuildKind;
   system?: NodeJS.Platform;
@@ -39,7 +39,7 @@ export interface Updates {
   installNowAndRestart(force: boolean): Promise<InstallOutcome>;
   getAutoUpdateStatus(): AutoUpdateStatus;
   onAutoUpdateStatusChanged(listener: (status: AutoUpdateStatus) => void): void;
-  /** Runs when an install goes ahead, just before the program quits. */
+  /** Calls back when an installation starts, just before the program quits. */
   onInstalling(listener: (version: string) => void): void;
   reportActiveSale(pageId: string, active: boolean): void;
   clearActiveSaleForWindow(pageId: string): void;
@@ -48,7 +48,7 @@ export interface Updates {
   startAutoUpdateScheduler(): void;
 }
 
-/** Looks for new versions, fetches one when asked, and installs it when no sale is open. */
+/** Checks for new versions, downloads one on request, and installs it unless a sale is open. */
 export function openUpdates({
   client,
   currentVersion,
@@ -118,7 +118,7 @@ export function openUpdates({
       error: null,
     });
   };
-  // A second check joins the one under way: both want to know how it ends.
+  // A check that is requested while another one runs gets the result of that one.
   let underWay: Promise<AutoUpdateStatus> | undefined;
   const check = (what: string): Promise<AutoUpdateStatus> =>
     (underWay ??= look(what).finally(() => (underWay = undefined)));
@@ -134,7 +134,7 @@ export function openUpdates({
         log.warn({ err: error }, 'autoUpdate: pre-update backup failed — proceeding with install anyway'),
       );
       const callOff = await client.installAtExit(path, release);
-      // All this takes a while, and a customer may have come in.
+      // A sale may have been started in the meantime.
       if (isBlocked()) {
         callOff();
         return { installed: false, blockedByActiveSale: true };
@@ -148,7 +148,8 @@ export function openUpdates({
     quit();
     return { installed: true, blockedByActiveSale: false };
   };
-  // Every window asks for a forced release. Each must hear that a sale put it off, or it would never ask again.
+  // All windows ask to install a forced release, and share one attempt. Each must get its result, because a window
+  // tries again only when it hears that an open sale prevented the installation.
   let attempt: Promise<InstallOutcome> | undefined;
 
   return {
@@ -158,7 +159,7 @@ export function openUpdates({
       if (!/^https:\/\//i.test(feedUrl) || !TARGET_VERSION_RE.test(version)) {
         return publish({ state: 'error', error: 'Ignored an invalid update feed from the server.' });
       }
-      // That one asks another feed.
+      // A running check uses the previous feed, so its result can't be shared.
       while (underWay) await underWay;
       if (!unsupportedReason) {
         feedInUse = feedUrl;
@@ -168,7 +169,8 @@ export function openUpdates({
     },
 
     async downloadUpdate() {
-      // Whoever asks saw an offer a moment ago, and asks only once. Another window's check must not make that void.
+      // The caller has seen that an update is available and asks only once. If another window is checking again at this
+      // moment, the state isn't "available" until that check ends.
       while (underWay) await underWay;
       if (status.state !== 'available' || !offered) return status;
       publish({ state: 'downloading', progressPercent: 0 });

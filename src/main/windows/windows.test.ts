@@ -43,7 +43,7 @@ test('starting the program again brings the main window, also when only a till i
   const socket = Object.assign(new EventEmitter(), { send: vi.fn(), close() {} });
   bridge.connect(socket, { session: 'one', windowId: '1', seen: 0 });
 
-  // An impatient double click starts it twice.
+  // A double click on the program's icon starts it twice.
   await Promise.all([windows.comeForward(), windows.comeForward()]);
   socket.emit('message', JSON.stringify({ call: { number: 1, channel: 'window:openPosWindow', args: [] }, seen: 0 }));
   await vi.waitFor(() => expect(opened).toHaveLength(2));

@@ -9,17 +9,20 @@ const POINT_OF_SALE: WindowOptions = { width: 1280, height: 800, minWidth: MIN_W
 
 interface Options {
   bridge: BridgeServer;
-  /** None where the computer has no browser or no display: then pages live in whatever browser opens them. */
+  /**
+   * Opens windows. Undefined if the computer has no browser or no display; pages are then opened by hand in some
+   * browser.
+   */
   desktop: AppWindows | undefined;
   invite(path: string): string;
   log: Log;
 }
 
-/** The program's windows: the main one, and any number of tills. */
+/** The program's windows: one main window and any number of checkout windows. */
 export interface ShopWindows {
-  /** Brings the main window to the front, or opens it: also beside tills that are open. */
+  /** Brings the main window to the front, or opens it if it is closed. */
   comeForward(): Promise<void>;
-  /** Brings the window to the front that a page lives in. */
+  /** Brings the window of a page to the front. */
   focus(caller: Caller): Promise<void>;
   windowOf(caller: Caller): AppWindow | undefined;
 }
@@ -47,7 +50,7 @@ export function registerWindowIpc({ bridge, desktop, invite, log }: Options): Sh
     );
     return opening.finally(() => openings.delete(id));
   };
-  /** Also while it is still opening. */
+  /** The main window, from the moment when it begins to open until it is closed. */
   let main: Promise<AppWindow> | undefined;
   const createWindow = (): Promise<AppWindow> => {
     const opening = createAppWindow('', MAIN);
@@ -56,14 +59,18 @@ export function registerWindowIpc({ bridge, desktop, invite, log }: Options): Sh
     return (main = opening);
   };
   const windowOf = (caller: Caller): AppWindow | undefined => windows.get(caller.windowId ?? '');
-  /** A page runs already while its window is still being put in its place. */
+  /**
+   * Runs a command on the window of a page. A page may call before its window has finished opening, so this waits for
+   * that.
+   */
   const steer = async <T>(caller: Caller, work: (window: AppWindow) => Promise<T>): Promise<T | undefined> => {
     await openings.get(caller.windowId ?? '');
     const window = windowOf(caller);
     return window && work(window);
   };
 
-  // Each page steers its own window, so that none can close another one that has the focus by chance.
+  // The commands apply to the caller's own window, not to the one in focus, so that no page closes another's window by
+  // accident.
   bridge.register('window', {
     minimize: (caller) => steer(caller, (window) => window.minimize()),
     toggleMaximize: (caller) => steer(caller, (window) => window.toggleMaximize()),

@@ -1,4 +1,7 @@
-/** What a role may do, module by module. Add, edit or delete can be granted without view. */
+/**
+ * What a role can be allowed to do in a module. Each action is granted by itself: adding, editing and deleting don't
+ * need "view".
+ */
 export type PermissionAction = 'view' | 'add' | 'edit' | 'delete';
 
 export type PermissionModuleKey =
@@ -22,7 +25,10 @@ interface PermissionModule {
 
 export type ModuleRights = Partial<Record<PermissionAction, boolean>>;
 
-/** Granted is only what is exactly true; a grid read from a session or a file may lack modules. */
+/**
+ * The rights of a role by module. An action is allowed only if its value is `true`. Grids from a session or a file may
+ * lack modules.
+ */
 export type PermissionGrid = Partial<Record<PermissionModuleKey, ModuleRights>>;
 
 const ALL_ACTIONS: readonly PermissionAction[] = ['view', 'add', 'edit', 'delete'];
@@ -42,17 +48,17 @@ export const PERMISSION_MODULES: readonly PermissionModule[] = [
   { key: 'settings', label: 'Settings', actions: ['view', 'edit'] },
 ];
 
-/** Every module, nothing granted. */
+/** A grid with every module and no rights. */
 export function emptyGrid(): PermissionGrid {
   return gridOf(() => ({}));
 }
 
-/** Every module with each action that it knows. */
+/** A grid with all rights. */
 export function fullGrid(): PermissionGrid {
   return gridOf((module) => Object.fromEntries(module.actions.map((action) => [action, true])));
 }
 
-/** An empty grid with the given rights laid over it. */
+/** A grid with every module and only the given rights. */
 export function makeGrid(rights: PermissionGrid): PermissionGrid {
   const grid = emptyGrid();
   return {

@@ -4,7 +4,7 @@ export interface Role {
   id: string;
   name: string;
   description: string;
-  /** Built-in roles live only in this file; custom ones in the settings. */
+  /** Built-in roles are defined in this file, custom ones in the settings. */
   builtIn: boolean;
   permissions: PermissionGrid;
 }
@@ -71,10 +71,10 @@ export const BUILT_IN_ROLES: readonly [Role, ...Role[]] = [
   },
 ];
 
-/** Who works under a role that no longer exists gets few rights, not many. */
+/** The role of a user whose own role no longer exists. It has few rights, to be safe. */
 export const FALLBACK_ROLE_ID = 'salesman';
 
-/** The role that a stored reference means: usually an id, in older data a name. */
+/** Finds a role by its id or, for older data, by its name. */
 export function resolveRole(roleIdOrName: string | null | undefined, customRoles: readonly Role[] = []): Role {
   const roles = [...BUILT_IN_ROLES, ...customRoles];
   const wanted = (roleIdOrName ?? '').trim();

@@ -1,6 +1,6 @@
-/** The name in the protected storage of the account that is signed in. */
+/** The name under which the protected storage keeps the signed-in account. */
 export const SESSION_SECRET = 'account.session';
 
-/** Only a member of the staff has an owner beside them. */
+/** Whether a user is a staff member. Only these have an owner's id. */
 export const isStaff = (user: { tavo_owner_id?: unknown }): boolean =>
   user.tavo_owner_id !== undefined && user.tavo_owner_id !== null;

@@ -18,7 +18,7 @@ const HOST_APPEARANCE = {
   themeMode: 'light',
 } satisfies Partial<ScreenSettings['appearance']>;
 
-/** The screens' settings before anybody changed one. Copy it before you hand it out. */
+/** The defaults of the screens' settings. Copy them before changing anything. */
 export const DEFAULTS: Readonly<ScreenSettings> = {
   checks: { ...HOST_CHECKS, ...SCREEN_CHECKS, ...UNUSED_HOST_CHECKS, ...UNUSED_SCREEN_CHECKS },
   vals: { ...HOST_VALS, ...SCREEN_VALS, ...UNUSED_SCREEN_VALS },
@@ -87,7 +87,7 @@ export const DEFAULTS: Readonly<ScreenSettings> = {
   onboarding: { reportsSeen: [], settingsSeen: [], landingKey: null },
 };
 
-/** The groups that the host's settings file starts with. Copy them before you hand them out. */
+/** The content of a new `settings.json`. Copy it before changing anything. */
 export const HOST_DEFAULTS: Readonly<HostSettings> = {
   checks: { ...HOST_CHECKS, ...UNUSED_HOST_CHECKS },
   vals: HOST_VALS,

@@ -1,11 +1,14 @@
-/** A change of a settings document: a record names only what changes in it, any other value is given whole. */
+/**
+ * A change of a settings document. It names only the groups that change. Of a group that is a record it names only the
+ * keys that change; lists and other values are given whole.
+ */
 export type SettingsPatch<T> = { [K in keyof T]?: GroupPatch<T[K]> };
 
 type GroupPatch<V> = V extends readonly unknown[] ? V : V extends object ? Partial<V> : V;
 
 /**
- * Lays a patch over a document, one level deep: records of both are joined key by key, everything else (lists
- * too) is replaced whole. Neither input changes, and what the patch doesn't name keeps its identity.
+ * Merges a patch into a document, one level deep: groups that are records are merged key by key, and everything else
+ * (lists too) is replaced. Neither input is changed, and groups that the patch doesn't name keep their identity.
  */
 export function mergeIn<T extends object>(base: T, patch: SettingsPatch<T> | null | undefined): T {
   const current = new Map<string, unknown>(Object.entries(base));
@@ -16,7 +19,7 @@ export function mergeIn<T extends object>(base: T, patch: SettingsPatch<T> | nul
   return { ...base, ...Object.fromEntries(changed) };
 }
 
-/** Those groups of a document that are named, as far as it has them. */
+/** The named groups of a document, without those that it doesn't have. */
 export function keptOf<T extends object>(document: T, kept: readonly (keyof T)[]): Partial<T> {
   const groups: Partial<T> = {};
   for (const group of kept) if (Object.hasOwn(document, group)) groups[group] = document[group];

@@ -1,6 +1,6 @@
 import { isPlainObject } from './merge';
 
-/** The secrets of the settings by name. An empty text means that there is none. */
+/** The passwords and keys in the settings, by name. An empty text means that there is none. */
 export type Secrets = Record<string, string>;
 
 const TAX_SECRETS: Record<string, readonly string[]> = {
@@ -11,7 +11,7 @@ const TAX_SECRETS: Record<string, readonly string[]> = {
 
 const STAFF_PASSWORD = /^sync\.users\..+\.password$/;
 
-/** Whether a name in the protected storage belongs to the settings. */
+/** Whether an entry of the protected storage belongs to the settings. */
 export function isSettingsSecret(name: string): boolean {
   const [group, authority = '', field = '', ...more] = name.split('.');
   const isTaxSecret = group === 'taxIntegration' && more.length === 0 && (TAX_SECRETS[authority] ?? []).includes(field);
@@ -19,8 +19,8 @@ export function isSettingsSecret(name: string): boolean {
 }
 
 /**
- * Divides a settings document, or a patch of one, into what may be stored as it stands and the secrets, which
- * belong in the protected storage. A secret that the patch drops comes out as an empty text.
+ * Separates a settings document, or a patch of one, into the part that may be stored as plain text and the secrets,
+ * which belong in the protected storage. A secret whose user was removed by the patch is returned as an empty text.
  */
 export function takeSecrets<T extends object>(document: T, known: Secrets = {}): { open: T; secrets: Secrets } {
   const secrets: Secrets = {};
@@ -34,7 +34,7 @@ export function takeSecrets<T extends object>(document: T, known: Secrets = {}):
   return { open, secrets };
 }
 
-/** Puts the secrets back to where their readers look for them. */
+/** Puts the secrets back into their fields of the document. */
 export function putSecrets<T extends object>(document: T, secrets: Secrets): T {
   return mapSecrets(document, (name, value) => secrets[name] || value);
 }

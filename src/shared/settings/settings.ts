@@ -3,7 +3,10 @@ import type { Role } from '../permissions/roles';
 import type { HOST_CHECKS, SCREEN_CHECKS, TOGGLES, TXN_ENTRY } from './switches';
 import type { HOST_VALS, SCREEN_VALS } from './vals';
 
-/** Everything that the owner tunes, and the little screen state that outlives a restart. */
+/**
+ * The settings document of the screens: everything that the owner can set, and some state of the screens that is kept
+ * between starts.
+ */
 export interface ScreenSettings {
   checks: Record<CheckKey, boolean>;
   vals: SettingsVals;
@@ -18,23 +21,23 @@ export interface ScreenSettings {
   customFields: { item: CustomField[]; party: CustomField[] };
   tour: { auto: boolean; seen: Record<string, boolean> };
   txnNames: Record<TxnNameKey, string>;
-  /** By document key. Read it with `docNumberFormat`, which knows what a missing entry means. */
+  /** By document key. Read it with `docNumberFormat`, which has a default for missing entries. */
   docNumberFormats: Record<string, DocNumberFormat>;
   sync: SyncSettings;
   drive: DriveSettings;
   backup: BackupSettings;
   onboarding: OnboardingSettings;
-  /** How far each table was pulled from the cloud, where there is no host to keep it. */
+  /** Up to which change each table was pulled from the cloud. Used only in builds without a host. */
   webSyncCursors?: Record<string, string>;
 }
 
 /**
- * What `settings.json` holds: the groups it starts with, any group that a screen wrote, and the keys that the
- * host's services keep beside them.
+ * The content of `settings.json`: the groups of a new file, the groups that screens have written since, and the keys of
+ * the host's own services.
  */
 export interface HostSettings extends HostStartGroups, HostServiceKeys, WrittenGroups {}
 
-/** What a reset of the settings can spare. */
+/** The groups that a reset of the settings can leave unchanged. */
 export type KeptGroup = 'backup';
 
 export type CheckKey = HostCheckKey | keyof typeof SCREEN_CHECKS;
@@ -42,19 +45,22 @@ type HostCheckKey = keyof typeof HOST_CHECKS;
 
 export type ToggleKey = keyof typeof TOGGLES;
 
-/** Numbers stand here as the text that was typed. */
+/** Numbers are stored as the text that was typed. */
 export type SettingsVals = typeof HOST_VALS & typeof SCREEN_VALS & ProfileVals;
 
-/** What the shop's account knows of the business too. */
+/** The details of the business that are also stored with its online account. */
 export const BUSINESS_DETAILS = ['companyName', 'companyAddress', 'companyPhone', 'companyEmail'] as const;
 export type BusinessDetailKey = (typeof BUSINESS_DETAILS)[number];
 
-/** Written by the business profile and the loyalty page; none has a default. */
+/** Written by the business profile and the loyalty page. None has a default. */
 export interface ProfileVals {
   companyAddress?: string;
   companyPhone?: string;
   companyEmail?: string;
-  /** Changed on this device, and not yet taken by the account. A sign-in leaves them as they are. */
+  /**
+   * The details that were changed on this device and aren't stored with the account yet. Signing in doesn't overwrite
+   * them.
+   */
   unsentDetails?: BusinessDetailKey[];
   companyLogo?: StoredImageRef;
   companySignature?: StoredImageRef;
@@ -79,7 +85,7 @@ export interface PrintSettings {
   /** Roll width in inches. */
   pageSize: '2' | '3' | '4' | 'custom';
   printerScale: number;
-  /** Images for print alone; without them the business profile's are printed. */
+  /** Images for printed documents only. Without them, those of the business profile are printed. */
   companyLogo?: StoredImageRef;
   signature?: StoredImageRef;
 }
@@ -97,7 +103,7 @@ export interface AppearanceSettings {
 }
 
 export interface HardwareSettings {
-  /** The system printer for reports and lists; null leaves the system's own default. */
+  /** The system printer for reports and lists. With null, the system's own default printer is used. */
   defaultPrinterName: string | null;
 }
 
@@ -120,12 +126,12 @@ export type TaxAuthority = 'FBR' | 'PRA' | 'SRB';
 export interface TaxIntegrationConfig {
   status: 'active' | 'not_active';
   integrationType: TaxAuthority | '';
-  /** One for each authority, so that changing the authority keeps the others. */
+  /** Each authority has its own, so that choosing another authority doesn't overwrite them. */
   posIds: Record<TaxAuthority, string>;
   fbr: {
     taxPercentage: string;
     useProductTaxRate: boolean;
-    /** Picks the key in use. */
+    /** Which of the two API keys is used. */
     mode: 'sandbox' | 'production';
     sandboxApiKey: string;
     productionApiKey: string;
@@ -160,12 +166,12 @@ export interface DocNumberFormat {
   digits: number;
 }
 
-/** Somebody who works in the shop. */
+/** A user of the shop: the owner or a staff member. */
 export interface RosterUser {
   id: string;
   name: string;
   phone: string;
-  /** A role's id, in older data its name: read it with `resolveRole`. */
+  /** The id of a role; in older data its name. Look it up with `resolveRole`. */
   role: string;
   isOwner: boolean;
   username?: string;
@@ -213,7 +219,7 @@ interface HostStartGroups extends Pick<
 > {
   checks: Record<HostCheckKey, boolean> & Partial<Record<keyof typeof SCREEN_CHECKS, boolean>>;
   vals: typeof HOST_VALS & Partial<typeof SCREEN_VALS> & ProfileVals;
-  /** Those that somebody turned. */
+  /** Only those that were ever turned on or off. */
   toggles: Partial<ScreenSettings['toggles']>;
   print: WithOptional<PrintSettings, 'printerScale'>;
   appearance: WithOptional<AppearanceSettings, 'language'>;
@@ -222,7 +228,7 @@ interface HostStartGroups extends Pick<
 interface WrittenGroups extends Partial<
   Pick<ScreenSettings, 'txnEntry' | 'taxIntegration' | 'tour' | 'docNumberFormats' | 'drive' | 'onboarding'>
 > {
-  /** The host writes only the time; the rest comes from the screens. */
+  /** The host writes only `lastSyncedAt`. The screens write the rest. */
   sync?: Partial<SyncSettings>;
 }
 

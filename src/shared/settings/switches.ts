@@ -1,15 +1,19 @@
 /**
- * Every switch of the settings, as it stands before anybody turns it. The settings' types take their keys from here.
- * A new switch goes to
+ * Every switch of the settings with its default. The settings' types take their keys from here. To add one, choose its
+ * group:
  *
- * - `TXN_ENTRY` if it changes how a bill is entered. The drawer "Invoice Settings" (`TxnSettingsPane`) shows these at
- *   the checkout and in the document editor;
- * - `TOGGLES` if it is off at first, and a label and a sentence are all that the settings page says of it. Its row in
- *   `SETTINGS_TOGGLES` puts it on the page and into the search;
- * - `SCREEN_CHECKS` otherwise, under the prefix of its family. The page of that family shows it, and
- *   `searchSettings.ts` lists the words that find it.
+ * - `TXN_ENTRY` for how a bill is entered. The drawer "Invoice Settings" (`TxnSettingsPane.tsx`) shows these switches at
+ *   the checkout and in the document editor.
+ * - `TOGGLES` for a rule of the whole shop that is off by default. Its row in `SETTINGS_TOGGLES` puts it on the settings
+ *   page and into the settings search.
+ * - `SCREEN_CHECKS` for all others, with the prefix that says what it is about (see `HOST_CHECKS`). The settings page of
+ *   that subject needs a row for it, and `searchSettings.ts` the words by which it is found.
  *
- * A switch that no code uses any more moves to `unused.ts`, because stored settings still hold it.
+ * Read a switch as `getSettings().toggles.txn_backdate`, or in a component with `useSettings()`. It is always a boolean:
+ * the store fills in the default of every switch that the stored settings lack. In the host's `HostSettings` it may be
+ * missing.
+ *
+ * When no code uses a switch any more, move it to `unused.ts`: stored settings still hold it.
  */
 
 /** How a bill is entered at the checkout and in the document editor. */
@@ -25,7 +29,7 @@ export const TXN_ENTRY = {
   itemWiseDiscount: false,
 };
 
-/** What holds for the whole shop. Stored settings hold only those that somebody turned. */
+/** Rules for the whole shop. Stored settings hold only those that were ever turned on or off. */
 export const TOGGLES = {
   gen_sound: false,
   gen_confirm: false,
@@ -37,9 +41,9 @@ export const TOGGLES = {
   currency_enable: false,
 };
 
-/** The checks that a new shop's settings file holds from the start. */
+/** The checks that a new settings file holds from the start. The prefix says what a check is about. */
 export const HOST_CHECKS = {
-  // `it_`: what the shop keeps of its items, and where their prices come from.
+  // `it_`: which fields and features items have, and where their prices come from.
   it_enableItem: true,
   it_barcode: false,
   it_stock: true,
@@ -53,12 +57,12 @@ export const HOST_CHECKS = {
   it_description: false,
   it_updateSale: false,
 
-  // `ai_`: an item's additional fields, such as its MRP, its serial numbers and its dates.
+  // `ai_`: additional fields of an item, such as its MRP, its serial numbers and its dates.
   ai_mrp: false,
   ai_model: false,
   ai_size: false,
 
-  // `pt_`: what the shop keeps of its customers and suppliers.
+  // `pt_`: features of customers and suppliers, such as groups and payment reminders.
   pt_grouping: false,
   pt_shipping: false,
   pt_status: false,
@@ -74,7 +78,7 @@ export const HOST_CHECKS = {
   pf_3_print: false,
   pf_4_print: false,
 
-  // `tm_`: which documents send a message by themselves, to whom, and what it says.
+  // `tm_`: messages about transactions: for which documents they are sent, to whom, and what they say.
   tm_toParty: true,
   tm_update: false,
   tm_self: false,
@@ -93,7 +97,7 @@ export const HOST_CHECKS = {
   tm_challan: false,
   tm_cancelled: true,
 
-  // `pr_`: what a printed document shows, and what the printer does with it.
+  // `pr_`: what is shown on printed documents, and what the printer does after printing.
   pr_thermalDefault: true,
   pr_regDefault: false,
   pr_repeatHeader: true,

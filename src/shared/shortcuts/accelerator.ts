@@ -1,4 +1,4 @@
-/** The part of a keyboard event that a shortcut depends on. */
+/** The fields of a keyboard event that decide which shortcut it is. */
 export interface KeyPress {
   key: string;
   code: string;
@@ -10,7 +10,7 @@ export interface KeyPress {
 }
 
 const KEY_ALIASES: Readonly<Record<string, string>> = { ',': 'Comma', '.': 'Period', '/': 'Slash', ' ': 'Space' };
-/** What is printed on the keys that have more than one spelling. */
+/** What is printed on those keys that have several names. */
 const KEY_CAPS = new Map(
   Object.entries({
     COMMA: ',',
@@ -28,7 +28,7 @@ const KEY_CAPS = new Map(
 );
 const MODIFIERS = ['control', 'meta', 'alt', 'shift'];
 
-/** The key combination of a key press, as the screens write it into a binding. */
+/** The key combination of a keyboard event, written as in `ShortcutBinding.accelerator`. */
 export function acceleratorFromEvent(press: KeyPress): string {
   const parts = [
     (press.ctrlKey || press.metaKey) && 'CmdOrCtrl',
@@ -39,11 +39,11 @@ export function acceleratorFromEvent(press: KeyPress): string {
   return parts.filter(Boolean).join('+');
 }
 
-/** Whether two texts mean the same keys, though one may name a key that the other writes as a sign. */
+/** Whether two texts stand for the same keys, such as "Ctrl+," and "Ctrl+Comma". */
 export const isSameAccelerator = (one: string, other: string): boolean =>
   displayAccelerator(one) === displayAccelerator(other);
 
-/** A key combination as people read it on their keyboard: "Ctrl+Shift+,". */
+/** A key combination as it is shown to the user, such as "Ctrl+Shift+,". */
 export function displayAccelerator(accelerator: string, onMac = false): string {
   return accelerator.replace(/[^+]+/g, (part) =>
     part === 'CmdOrCtrl' ? (onMac ? 'Cmd' : 'Ctrl') : (KEY_CAPS.get(part.toUpperCase()) ?? part),
@@ -55,7 +55,7 @@ function keyName(press: KeyPress): string {
   return key.length === 1 ? (KEY_ALIASES[key.toLowerCase()] ?? key).toUpperCase() : key;
 }
 
-/** Under an Urdu or Arabic keyboard layout the keys keep the shortcuts that are printed on them. */
+/** On an Urdu or Arabic keyboard, shortcuts use the Latin letter that is also printed on the key. */
 function latinKey(press: KeyPress): string {
   const printed = /^(?:Key|Digit)(\w)$/.exec(press.code)?.[1];
   const foreign = press.key.length === 1 && press.key > '~';

@@ -4,21 +4,24 @@ export type ShortcutCategory = 'sale' | 'navigation' | 'device' | 'system';
 
 /** One keyboard shortcut. */
 export interface ShortcutBinding {
-  /** "category.action"; the user's own begin with `CUSTOM_SHORTCUT_ID_PREFIX`. */
+  /**
+   * Made of the category and the action, such as "sale.new". Ids of the user's own shortcuts begin with
+   * `CUSTOM_SHORTCUT_ID_PREFIX`.
+   */
   id: string;
   label: string;
   category: ShortcutCategory;
-  /** Modifiers in the order CmdOrCtrl, Alt, Shift, then one key, joined by "+". */
+  /** CmdOrCtrl, Alt and Shift in this order, then one key, joined by "+". */
   accelerator: string;
-  /** Whether it is an entry of the application menu. */
+  /** Whether the application menu shows it. */
   menu: boolean;
   /** The page that a navigation shortcut opens. */
   navKey?: string;
-  /** Only in a merged list: the user's key combination differs from the binding's own. */
+  /** Whether the user has changed the key combination. Set by `mergeBindings`. */
   isCustomized?: boolean;
 }
 
-/** What `shortcuts.json` holds. */
+/** The content of `shortcuts.json`. */
 export interface StoredShortcuts {
   /** The user's key combinations by binding id. */
   overrides: Record<string, string>;
@@ -155,7 +158,7 @@ export const DEFAULT_SHORTCUTS: readonly ShortcutBinding[] = [
   { id: 'system.help', label: 'Show Shortcut Help', category: 'system', accelerator: 'F1', menu: true },
 ];
 
-/** The built-in bindings and the user's own, each with the key combination that holds now. */
+/** The built-in shortcuts and the user's own, each with its current key combination. */
 export function mergeBindings({ overrides, custom }: StoredShortcuts): ShortcutBinding[] {
   return [...DEFAULT_SHORTCUTS, ...custom].map((binding) => {
     const chosen = overrides[binding.id];
@@ -165,7 +168,7 @@ export function mergeBindings({ overrides, custom }: StoredShortcuts): ShortcutB
   });
 }
 
-/** Gives a binding the user's key combination; an empty one brings its own back. */
+/** Changes the key combination of a shortcut. An empty one restores the original. */
 export function changeAccelerator(stored: StoredShortcuts, id: string, accelerator: unknown): StoredShortcuts {
   const bindings = mergeBindings(stored);
   if (!bindings.some((binding) => binding.id === id)) throw new Error(`Unknown shortcut id "${id}"`);
@@ -201,7 +204,7 @@ export function removeShortcut(stored: StoredShortcuts, id: string): StoredShort
   return { overrides: without(stored.overrides, id), custom: stored.custom.filter((binding) => binding.id !== id) };
 }
 
-/** Every shortcut with its own key combination again. */
+/** Restores the original key combination of every shortcut. */
 export function resetAccelerators(stored: StoredShortcuts): StoredShortcuts {
   return { overrides: {}, custom: stored.custom };
 }

@@ -27,7 +27,8 @@ const partyOf = (sale: number): string => PARTIES[sale % PARTIES.length] ?? '';
 
 const rupees = (amount: number): string => formatRupees(amount, false);
 
-// A sale is only its number here. Each has an invoice and a day of its own, so there are as many groups as rows.
+// Each row is just a number, with an invoice and a day of its own, so that grouping by these gives as many groups as
+// rows.
 const COLUMNS: ListColumn<number>[] = [
   { key: 'party', label: 'Party', value: partyOf },
   { key: 'phone', label: 'Phone', sortType: 'text', value: (sale) => `0300123456${sale % PARTIES.length}` },

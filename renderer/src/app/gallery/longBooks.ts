@@ -34,7 +34,7 @@ const FIRST_NAMES = [
 const TRADES = ['Traders', 'General Store', 'Fabrics', 'Cash & Carry', 'Bakers', '& Sons', 'Medicos'];
 const DAYS = 1000;
 
-/** One record of each list has a letter that no other has, for a search that finds little. */
+/** Record 123 of each list has a letter that no other has, so that a search for it finds one row. */
 const numbered = (id: number, letter: string): string => (id === 123 ? id + letter : String(id));
 const dayOf = (day: number): string => formatDmy(new Date(2023, 0, 1 + day));
 
@@ -59,7 +59,7 @@ function saleOf(id: number, day: number): Sale {
   };
 }
 
-// Every tenth one was entered late.
+// Every tenth sale is dated 20 days before its neighbours, as if it had been entered late.
 export const SALES: Sale[] = Array.from({ length: COUNT }, (_, index) =>
   saleOf(index + 1, Math.floor((index * DAYS) / COUNT) - (index % 10 === 3 ? 20 : 0)),
 );

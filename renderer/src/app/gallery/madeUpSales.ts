@@ -76,5 +76,5 @@ export const SALE_TABLE: ListTable<Sale> = {
   searchText: (sale) => `${sale.party} ${sale.invoice}`,
 };
 
-/** As long as a write takes. */
+/** Waits about as long as the host takes to store something. */
 export const later = (): Promise<void> => new Promise((resolve) => setTimeout(resolve, 150));

@@ -14,7 +14,7 @@ const useStyles = makeStyles({
     gap: '12px',
     minHeight: '100%',
     textAlign: 'center',
-    // A small shop's history is there before this would show.
+    // Shows after a delay, because a small shop's history has loaded by then and the notice would only flash.
     animationName: { from: { opacity: 0 }, to: { opacity: 1 } },
     animationDuration: '0.2s',
     animationDelay: '0.25s',

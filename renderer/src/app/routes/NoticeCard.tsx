@@ -38,13 +38,13 @@ interface NoticeCardProps {
   icon: ReactElement;
   title: ReactNode;
   children: ReactNode;
-  /** The way back; without it there is no button for it. */
+  /** Opens the home page. Without it the card has no button for that. */
   onNavigate?: Navigate;
-  /** Another way on. */
+  /** Another button, such as one that tries again. */
   action?: ReactElement;
 }
 
-/** What stands in the place of a page that can't show. */
+/** Shown instead of a page that can't be shown. */
 export function NoticeCard({ icon, title, children, onNavigate, action }: NoticeCardProps) {
   const styles = useStyles();
   return (

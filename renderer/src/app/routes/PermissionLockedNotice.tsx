@@ -9,9 +9,9 @@ interface PermissionLockedNoticeProps {
   onNavigate?: Navigate;
 }
 
-/** Stands in the place of a page that the user's role may not view. */
+/** Shown instead of a page that the user's role may not view. */
 export function PermissionLockedNotice({ featureLabel, roleName, onNavigate }: PermissionLockedNoticeProps) {
-  // The page's own tour would explain what nobody sees here.
+  // The page's own tour would explain controls that aren't on the screen, so the welcome tour takes its place.
   useScreenTour('onboarding');
   return (
     <NoticeCard icon={<LockClosedRegular />} title={`You don't have access to ${featureLabel}`} onNavigate={onNavigate}>

@@ -2,7 +2,7 @@ import { WrenchScrewdriverRegular } from '@fluentui/react-icons';
 import type { Navigate } from '#data/navigation/nav';
 import { NoticeCard } from './NoticeCard';
 
-/** Stands in the place of a page that is still being built. */
+/** Shown instead of a page that is still being built. */
 export function PlaceholderPage({ title, onNavigate }: { title: string; onNavigate?: Navigate }) {
   return (
     <NoticeCard icon={<WrenchScrewdriverRegular />} title={title} onNavigate={onNavigate}>

@@ -12,7 +12,7 @@ import { PlaceholderPage } from './PlaceholderPage';
 
 interface Route {
   key: NavKey;
-  /** What the control that led here called the page. */
+  /** The page's name on the menu entry or link that opened it. */
   label: string;
   onNavigate: Navigate;
 }
@@ -41,7 +41,7 @@ const UtilitiesPage = onFirstUse(async () => (await import('#pages/utilities/Uti
 const utilitiesPage = ({ key, label }: Route) => <UtilitiesPage utilKey={key} title={label} />;
 const growPage = ({ key, label }: Route) => <GrowPage growKey={key} title={label} />;
 
-/** The pages by their keys. All but the checkout load on first use. One that isn't here yet shows a placeholder. */
+/** The page of each key. All but the checkout load on first use. A key without an entry shows a placeholder. */
 const PAGES: Partial<Record<NavKey, (route: Route) => ReactElement>> = {
   home: ({ onNavigate }) => <Home onNavigate={onNavigate} />,
   tavo: () => <CheckoutPage />,
@@ -77,7 +77,7 @@ const PAGES: Partial<Record<NavKey, (route: Route) => ReactElement>> = {
   settings: () => <SettingsPage />,
 };
 
-/** The page of a key, or word that the user's role may not view it. Without `permissions` nothing is held back. */
+/** The page of a key, or a notice that the user's role may not view it. Without `permissions` every page opens. */
 export function renderRoute(
   key: NavKey,
   label: string,
@@ -86,7 +86,7 @@ export function renderRoute(
 ): ReactElement {
   const resolved = pageFor(key);
   const module = moduleForNavKey(resolved);
-  // Everybody has a home page to come back to.
+  // The home page is open to every role, so that there is always a page to return to.
   if (permissions && module && module !== 'dashboard' && !permissions.can(module, 'view')) {
     return (
       <PermissionLockedNotice
@@ -100,7 +100,7 @@ export function renderRoute(
     PAGES[resolved] ??
     (() => <PlaceholderPage title={label} onNavigate={resolved === 'home' ? undefined : onNavigate} />);
   const content = page({ key: resolved, label, onNavigate });
-  // Named by its key, so that no page inherits the search and selection of another one of its kind.
+  // With a `key` of its own, no page takes over the search and selection of another one that shares its component.
   return (
     <PageBoundary key={resolved}>{resolved === 'tavo' ? content : <HistoryGate>{content}</HistoryGate>}</PageBoundary>
   );

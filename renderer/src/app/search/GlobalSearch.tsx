@@ -18,7 +18,9 @@ const useStyles = makeStyles({
 
 type Row = PanelRow & { hit: SearchHit };
 
-/** Finds anything that the user may open. While `catchesCtrlF` holds, Ctrl+F leads here from anywhere in the window. */
+/**
+ * Finds anything that the user may open. With `catchesCtrlF`, Ctrl+F puts the cursor here from anywhere in the window.
+ */
 export function GlobalSearch({
   onNavigate,
   catchesCtrlF = true,
@@ -133,7 +135,7 @@ function HistoryNote() {
     : 'Still loading your history. Documents will show in a moment.';
 }
 
-/** Under their headings, which come in the order of their first hits. */
+/** The hits by heading. The headings come in the order of their first hits. */
 function inGroups(hits: readonly SearchHit[], onlyHeading?: string): { heading: string; rows: Row[] }[] {
   const groups = new Map<string, Row[]>();
   hits.forEach((hit, place) => {

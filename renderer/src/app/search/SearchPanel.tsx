@@ -59,9 +59,9 @@ interface PanelProps<Row extends PanelRow> {
   groups: readonly { heading?: string; rows: readonly Row[] }[];
   /** The key of the highlighted row. */
   active?: string;
-  /** What stands there when there are no rows. */
+  /** Shown instead of rows when there are none. */
   empty: ReactNode;
-  /** What stands above the rows, in sight however many they are. */
+  /** Shown above the rows, where it is in sight however many they are. */
   note?: ReactNode;
   onPick: (row: Row) => void;
   onPoint?: (row: Row) => void;

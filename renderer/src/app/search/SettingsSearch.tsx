@@ -15,7 +15,9 @@ interface SettingsSearchProps {
   /** Kept by the caller, so that the text outlives this box. */
   query: string;
   onQueryChange: (query: string) => void;
-  /** The settings screen is to open; word of the setting has been left for it. */
+  /**
+   * Called when a setting was picked. It opens the settings screen, which finds the setting in the navigation intent.
+   */
   onPick: () => void;
   autoFocus?: boolean;
 }

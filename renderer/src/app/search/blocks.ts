@@ -1,18 +1,19 @@
 import { firstIndex } from '#basics/firstIndex';
 
-/** Few enough to index within a millisecond after a sale. */
+/** Small enough that the block with a new sale is indexed again within a millisecond. */
 const KEYS_IN_A_BLOCK = 1024;
 
 /**
- * Makes a way to cut a list, which stands in ascending order of its keys, into blocks of neighbouring rows. A block is made
- * again only when it holds other rows: the mirror replaces a record that changes, so `blockOf` may read nothing but the
- * rows. Blocks are cut by key, not by place, so a deleted row disturbs only its own.
+ * Makes a function that cuts a list, sorted by ascending key, into blocks of neighbouring rows. It caches what
+ * `blockOf` makes of each block until the block's rows change. The mirror puts a new object in place of a record that
+ * changes, so the cache compares only which objects a block holds, and `blockOf` may depend on nothing else. Blocks are
+ * cut by key rather than by position, so that a deleted row changes only its own block.
  */
 export function createBlocks<Row extends object, Block extends { rows: readonly Row[] }>(
   keyOf: (row: Row) => number,
   blockOf: (rows: readonly Row[]) => Block,
 ): (rows: readonly Row[]) => Block[] {
-  // By its first row, so that a block is freed with its rows when the books are loaded anew.
+  // The key is the block's first row, so that a block is freed together with its rows when the books are loaded anew.
   const blocks = new WeakMap<Row, Block>();
 
   const numberOf = (row: Row | undefined): number => (row ? Math.floor(keyOf(row) / KEYS_IN_A_BLOCK) : Infinity);
@@ -41,7 +42,7 @@ export function createBlocks<Row extends object, Block extends { rows: readonly 
 }
 
 function standsAt<Row>(rows: readonly Row[], start: number, part: readonly Row[]): boolean {
-  // `!==` fetches each row from memory to see what it is, which takes several times as long.
+  // `Object.is` only compares the references. `!==` also reads each row from memory, which takes several times as long.
   for (let place = 0; place < part.length; place++) if (!Object.is(rows[start + place], part[place])) return false;
   return true;
 }

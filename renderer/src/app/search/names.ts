@@ -1,24 +1,27 @@
-// A document is also found by the names of its party and its item. These change without it, so an index holds the ids,
-// and each search judges the names as they are then.
+// A document is also found by the names of its party and its item. These can change while the document stays the same,
+// so the index holds their ids, and each search looks up the current names.
 import { ITEMS, PARTIES } from '#data/books';
 import { matchScore } from './textIndex';
 
-/** Whom and what a record names. */
+/** The party and the item of a record. */
 export interface Naming {
   partyId: number;
-  /** Counts for a party that is gone, or never was one. */
+  /** The name as stored with the record, for a party that was deleted or never had a record. */
   partyName?: string;
   itemId?: number | null;
 }
 
-/** The same for many records, side by side: reading it from each of them takes a large shop several times as long. */
+/**
+ * The same for many records, one array for each field. In a large shop this is read several times as fast as the
+ * records themselves.
+ */
 export interface Namings {
   partyIds: Uint32Array;
   partyNames: Uint32Array;
   itemIds: Uint32Array;
 }
 
-/** Each party name that was ever met in a record, numbered as they came. There are about as many as parties. */
+/** Numbers every party name that is stored with some record. There are about as many as parties. */
 const storedNames = new Map<string, number>();
 
 export function namingsOf(records: readonly Naming[]): Namings {
@@ -34,12 +37,14 @@ export function namingsOf(records: readonly Naming[]): Namings {
   return namings;
 }
 
-/** Reports each record whose names answer the query with at least a score. */
+/** Reports each record whose party or item has a name that matches the query with at least the score `least`. */
 export type NameFinder = (namings: Namings, least: number, report: (place: number, score: number) => void) => void;
 
 const NAMELESS = -1;
 
-/** Judges each name once, however many records have it. It serves the namings that were made before it. */
+/**
+ * Scores each name once, however many records have it. It knows the names in all `Namings` that were made before it.
+ */
 export function nameFinderFor(query: string): NameFinder {
   let best = 0;
   const scoreOf = (name: string): number => {

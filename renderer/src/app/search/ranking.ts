@@ -7,15 +7,15 @@ interface Ranked<Hit> {
   hit: Hit;
 }
 
-/** Keeps the best hits of any number, those of one score by their labels. */
+/** Keeps the best hits of all that are offered, up to `limit`. Hits of the same score are sorted by label. */
 export function createRanking<Hit>(limit: number) {
   const best: Ranked<Hit>[] = [];
   const last = (): Ranked<Hit> | undefined => (best.length < limit ? undefined : best.at(-1));
   return {
     best,
     /**
-     * The score that a hit needs to be among the best if its label comes no earlier than this text, so that the others
-     * needn't be looked at. Records score in whole numbers.
+     * The least score with which a hit can still get among the best, if its label doesn't come before `earliest`. Hits
+     * below it needn't be offered. It relies on the scores of records being whole numbers.
      */
     neededFrom(earliest: string): number {
       const worst = last();

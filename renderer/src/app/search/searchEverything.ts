@@ -54,8 +54,8 @@ export const getSuggestedPages = (limit = 8, mayOpen: MayOpen = everything): Sea
   PAGE_ENTRIES.filter(({ navKey }) => mayOpen(navKey)).slice(0, limit);
 
 /**
- * The best hits among pages, records, reports and settings. What `mayOpen` refuses is left out, and without
- * `withHistory` so are documents and cheques, and the balances that follow from them.
+ * The best hits among pages, records, reports and settings. Pages that `mayOpen` refuses are left out with their
+ * records. Without `withHistory`, documents, cheques and all balances are left out too.
  */
 export function searchEverything(
   query: string,

@@ -6,7 +6,7 @@ import { namingsOf, type NameFinder, type Naming } from './names';
 import { byLabel, type createRanking } from './ranking';
 import { createTextIndex } from './textIndex';
 
-/** What picking a hit does, and how the hit shows. */
+/** A search result: how it is shown, and what opens when it is picked. */
 export interface SearchHit {
   /** The heading under which it shows. */
   group: string;
@@ -14,7 +14,7 @@ export interface SearchHit {
   sub?: string;
   navKey: NavKey;
   navLabel: string;
-  /** What the page should bring forward. */
+  /** What the page should select. */
   intent?: NavIntent;
 }
 
@@ -25,18 +25,21 @@ interface Source<Row extends object> {
   navKey: NavKey;
   navLabel: string;
   group: string;
-  /** Whether its records grow with every day of trade. */
+  /** Whether its records are part of the history, which loads after the master data. */
   isHistory?: true;
-  /** By ascending key. */
+  /** Sorted by ascending key. */
   rows: () => readonly Row[];
   keyOf: (row: Row) => number;
-  /** A record's own texts, each with what a match in it counts less than others. Its label begins with the first. */
+  /**
+   * The texts by which a record is found. `less` is taken off the score of a match in that text. The record's label
+   * begins with the first text.
+   */
   texts: readonly (readonly [text: (row: Row) => string, less: number])[];
-  /** The party and the item by whose names it is found too. */
+  /** The party and the item by whose names the record is found too, and what is taken off the score of such a match. */
   names?: readonly [naming: (row: Row) => Naming, less: number];
   label: (row: Row) => string;
   sub: (row: Row) => string;
-  /** Shown after `sub`: a balance or total, which only the whole history tells. */
+  /** A balance or total, shown after `sub`. It is right only once the whole history is loaded. */
   figure?: (row: Row) => string;
   intent: (row: Row) => NavIntent;
 }
@@ -44,7 +47,7 @@ interface Source<Row extends object> {
 export interface IndexedSource {
   navKey: NavKey;
   isHistory: boolean;
-  /** Brings the index up to date at once, and answers the way to search it as it is then. */
+  /** Brings the index up to date and returns a function that searches it. */
   open: () => (query: string, findNames: NameFinder, ranking: Ranking, withHistory: boolean) => void;
 }
 
@@ -79,7 +82,7 @@ export function source<Row extends object>(kind: Source<Row>): IndexedSource {
     };
   };
   const blocksOf = createBlocks(keyOf, blockOf);
-  /** Until the books change, nobody has to look for changes. */
+  /** The blocks as of the last change of the books. */
   let current: ReturnType<typeof blockOf>[] | undefined;
   subscribe(() => {
     current = undefined;
@@ -92,7 +95,8 @@ export function source<Row extends object>(kind: Source<Row>): IndexedSource {
       const blocks = (current ??= blocksOf(rows()));
       return (query, findNames, ranking, withHistory) => {
         for (const block of blocks) {
-          // "inv" is in every sale. Comparing all their labels would take longer than the rest of the search.
+          // A query such as "inv" matches every sale. Without this bound, comparing all their labels would take longer
+          // than the rest of the search.
           const needed = ranking.neededFrom(block.earliest);
           const scores = new Map<number, number>();
           const count = (place: number, score: number): void => {

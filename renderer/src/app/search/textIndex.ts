@@ -1,7 +1,7 @@
-/** Texts that are searched together. One long string is read from end to end far faster than many short ones. */
+/** Searches many texts at once. They are joined into one string, which is far faster to search than each by itself. */
 interface TextIndex {
   /**
-   * Reports each text that answers the query, in order, with its score. The query comes in lower case. Texts that score
+   * Reports each text that contains the query, in order, with its score. The query is in lower case. Texts that score
    * less than `least` may be left out.
    */
   find(query: string, report: (place: number, score: number) => void, least?: number): void;
@@ -12,7 +12,8 @@ const SCORES = { same: 100, begins: 70, contains: 45 };
 
 export function createTextIndex(texts: readonly string[]): TextIndex {
   const all = `${BETWEEN}${texts.join(BETWEEN)}${BETWEEN}`.toLowerCase();
-  // Where each text ends. Lower case can be longer, so this is read from the outcome.
+  // Where each text ends in the joined string. A text can get longer in lower case, so the ends are read from the
+  // result.
   const ends = new Uint32Array(texts.length);
   let shortest = Infinity;
   for (let start = 1, place = 0; place < texts.length; place++) {
@@ -35,8 +36,8 @@ export function createTextIndex(texts: readonly string[]): TextIndex {
 }
 
 /**
- * How well a text answers a query: the same, begins with it, contains it, or 0. The query comes trimmed and in lower
- * case.
+ * How well a text matches a query: highest when they are the same, less when it begins with the query, still less when
+ * it contains it, else 0. The query is trimmed and in lower case.
  */
 export function matchScore(query: string, text: string): number {
   const lower = text.toLowerCase();

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState, type RefObject } from 'react';
 
-/** A click on a row of the panel must land before the panel goes. */
+/** The panel closes this long after the box has lost the focus, so that a click on one of its rows still arrives. */
 const BLUR_DELAY_MS = 150;
 
 interface SearchBox {

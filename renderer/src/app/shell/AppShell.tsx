@@ -44,7 +44,8 @@ export function AppShell({ activeKey, onNavigate, children }: AppShellProps) {
   useWindowShortcuts(select);
   const lastPage = useRef(page);
   useEffect(() => {
-    // What a page was chosen with is often gone by now, and the keyboard goes on in the page.
+    // The menu entry that opened the page has often disappeared, and the focus with it. The page takes it, so that the
+    // keyboard works there.
     if (lastPage.current !== page && document.activeElement === document.body) content.current?.focus();
     lastPage.current = page;
   }, [page]);
@@ -58,7 +59,7 @@ export function AppShell({ activeKey, onNavigate, children }: AppShellProps) {
       )}
       <div className={styles.column}>
         <TopBar activeKey={activeKey} onSelect={select} onOpenMenu={() => setDrawerOpen(true)} />
-        {/* A new one for each page, which so begins at its top. */}
+        {/* A new element for each page, so that each starts scrolled to its top. */}
         <main
           key={page}
           ref={content}

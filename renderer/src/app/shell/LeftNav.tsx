@@ -29,7 +29,7 @@ import { NavEntry } from './NavEntry';
 
 const SIDE_WIDTH_EXPANDED = 272;
 const SEARCH_ROW_HEIGHT = '32px';
-/** The value of the folded search box. It is no page. */
+/** The value of the search icon that stands for the search box while the navigation is collapsed. It opens no page. */
 const SEARCH_ITEM_KEY = '__search__';
 
 const useStyles = makeStyles({
@@ -65,7 +65,7 @@ const useStyles = makeStyles({
     '& svg': { pointerEvents: 'none' },
   },
   body: { padding: '0 6px', overflowX: 'hidden', overflowY: 'auto' },
-  // Beside the icons there is no room for one.
+  // The collapsed navigation is only as wide as its icons, so a scrollbar has no room.
   noScrollbar: { scrollbarWidth: 'none' },
   footer: { padding: '6px', borderTop: `1px solid ${tokens.colorNeutralStroke2}` },
 });
@@ -77,24 +77,26 @@ interface LeftNavProps {
   onSelect: Select;
 }
 
-/** The navigation at the window's side: a column of icons that opens over the page, which therefore never moves. */
+/**
+ * The navigation at the window's side: a column of icons. Expanded, it covers part of the page instead of moving it.
+ */
 export function LeftNav({ expanded, onExpandedChange, activeKey, onSelect }: LeftNavProps) {
   const styles = useStyles();
   const { canView } = usePermissions();
   const slot = useRef<HTMLDivElement>(null);
   const section = findParentCategoryKey(activeKey);
   const [openSections, setOpenSections] = useState<string[]>([]);
-  // Whoever opens the rail by its search entry wants to type at once.
+  // Expanding the navigation by its search icon puts the cursor into the search box.
   const [wantsSearch, setWantsSearch] = useState(false);
   const toggle = useRef<HTMLButtonElement>(null);
   const focusedFolding = () => slot.current?.querySelector<HTMLElement>(':is(input, .fui-NavSubItem):focus');
   useClosing(slot, expanded, () => {
-    // The keyboard would lose its place with what folds away.
+    // An element that disappears with the collapse would take the focus with it.
     if (focusedFolding()) toggle.current?.focus();
     onExpandedChange(false);
   });
 
-  // The sections fold with the rail, and it unfolds on that of the current page.
+  // Collapsing the navigation closes its sections. Expanding it opens the section of the current page.
   const shownFor = `${expanded} ${section}`;
   const [lastShownFor, setLastShownFor] = useState<string>();
   if (shownFor !== lastShownFor) {
@@ -106,7 +108,7 @@ export function LeftNav({ expanded, onExpandedChange, activeKey, onSelect }: Lef
   }
 
   const choose = (key: NavKey, label?: string): void => {
-    // A page takes the focus that nothing else has.
+    // The new page takes the focus only when no other element has it.
     focusedFolding()?.blur();
     onSelect(key, label);
     onExpandedChange(false);
@@ -181,7 +183,7 @@ function PaneContent({
           <Hamburger ref={toggle} className={styles.toggle} aria-expanded={!collapsed} onClick={onToggle} />
         </Tooltip>
       </NavDrawerHeader>
-      {/* Who may not view the settings has nothing to find there. */}
+      {/* For users who may view the settings; others would find nothing they can open. */}
       {showSettings && (
         <div className={styles.search}>
           {collapsed ? (
@@ -207,7 +209,7 @@ function PaneContent({
   );
 }
 
-/** Calls back on Escape and when the mouse or the keyboard goes on outside, while `active`. */
+/** While `active`, calls `close` on Escape and when the user clicks or moves the focus outside. */
 function useClosing(inside: RefObject<HTMLElement | null>, active: boolean, close: () => void): void {
   const run = useEffectEvent(close);
   useEffect(() => {

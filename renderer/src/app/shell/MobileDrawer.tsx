@@ -33,7 +33,7 @@ const useStyles = makeStyles({
   entries: { padding: '6px' },
 });
 
-/** The checkout has its own window or place; a phone's navigation leaves it out. */
+/** A phone's navigation leaves the checkout out. */
 const PHONE_NAV: readonly NavItem[] = MAIN_NAV.map((entry) =>
   entry.submenu ? { ...entry, submenu: entry.submenu.filter(({ key }) => key !== 'tavo') } : entry,
 );
@@ -51,7 +51,7 @@ export function MobileDrawer({ open, onOpenChange, activeKey, onSelect }: Mobile
   const { canView } = usePermissions();
   const section = findParentCategoryKey(activeKey);
   const opener = useOpener(open);
-  // It opens on the section of the current page, however the user came there.
+  // Opening the drawer opens the section of the current page.
   const [{ openSection, wasOpen }, setShown] = useState<{ openSection: string | undefined; wasOpen: boolean }>({
     openSection: section,
     wasOpen: open,

@@ -44,13 +44,13 @@ const useStyles = makeStyles({
     backgroundColor: 'transparent',
     ':hover': { backgroundColor: tokens.colorNeutralBackground1Hover },
     ':active': { backgroundColor: tokens.colorNeutralBackground1Pressed },
-    // The kit's entries take no notice of a click that lands on a drawing.
+    // Fluent UI's entries ignore a click whose target is an SVG, so the icon lets it through to the entry.
     '& svg': { pointerEvents: 'none' },
   },
   current: { backgroundColor: tokens.colorNeutralBackground1Selected },
-  // Under the labels of the sections, not under their icons.
+  // Indented to line up with the sections' labels instead of their icons.
   subItem: { paddingInlineStart: '46px' },
-  // The arrow of a section has no room beside the icon alone.
+  // A collapsed section is only as wide as its icon, which leaves no room for its arrow.
   collapsedSection: { '& .fui-NavCategoryItem__expandIcon': { display: 'none' } },
 });
 
@@ -77,7 +77,7 @@ interface NavEntryProps {
   activeKey: NavKey;
   /** Only the icon shows, and a section lists its pages in a menu beside it. */
   collapsed?: boolean;
-  /** For the pages in that menu. All others are chosen through the navigation around this entry. */
+  /** Called for the pages in that menu. All other entries report to the `NavDrawer` around them. */
   onSelect: Select;
 }
 
@@ -157,7 +157,7 @@ function Section({ entry, activeKey, collapsed = false, onSelect }: NavEntryProp
   );
 }
 
-/** Names an icon whose label is folded away. */
+/** Shows an entry's name as a tooltip while only its icon is visible. */
 function CollapsedTip({ entry, collapsed, children }: { entry: Entry; collapsed: boolean; children: ReactElement }) {
   const t = useT();
   const [visible, setVisible] = useState(false);

@@ -54,7 +54,7 @@ const useStyles = makeStyles({
     padding: 'env(safe-area-inset-top) 12px 12px',
     alignItems: 'flex-end',
   },
-  // The window's buttons sit in its corner.
+  // The buttons that minimise and close the window touch the window's corner.
   flushEnd: { paddingInlineEnd: 0 },
   title: {
     minWidth: '70px',
@@ -71,7 +71,7 @@ const useStyles = makeStyles({
   round: { flexShrink: 0, width: '34px', minWidth: '34px', height: '34px', padding: 0 },
   fixed: { flexShrink: 0 },
   divider: { flexGrow: 0, height: '24px', marginBlock: '5px' },
-  // As wide as what is in it.
+  // The popover is as wide as its content.
   popover: { maxWidth: 'none' },
   quickAdd: {
     display: 'grid',
@@ -92,11 +92,11 @@ const useStyles = makeStyles({
 interface TopBarProps {
   activeKey: NavKey;
   onSelect: Select;
-  /** Opens the phone's navigation. */
+  /** Opens the drawer that holds the navigation on a phone. */
   onOpenMenu: () => void;
 }
 
-/** The page's title, the search, and what is within reach on every page. */
+/** The page's title, the search, and the buttons that every page has. */
 export function TopBar({ activeKey, onSelect, onOpenMenu }: TopBarProps) {
   const styles = useStyles();
   const { layout, width } = useResponsiveLayout();
@@ -128,7 +128,7 @@ export function TopBar({ activeKey, onSelect, onOpenMenu }: TopBarProps) {
       </Text>
       {!isPhone && (
         <div className={styles.search}>
-          {/* The checkout has a search of its own, and the cashier's hands know where Ctrl+F leads. */}
+          {/* On the checkout, Ctrl+F belongs to its own item search. */}
           <GlobalSearch onNavigate={onSelect} catchesCtrlF={activeKey !== 'tavo'} />
         </div>
       )}
@@ -208,7 +208,7 @@ function QuickAddMenu({ onSelect }: { onSelect: Select }) {
   );
 }
 
-/** The way back to the checklist of a new shop, for whoever put it aside before its end. */
+/** Leads back to a new shop's setup checklist after the user has closed it unfinished. */
 function ResumeSetup({ compact, onSelect }: { compact: boolean; onSelect: Select }) {
   const styles = useStyles();
   const { completedCount, totalCount, allComplete } = useOnboardingSteps();
@@ -237,7 +237,10 @@ function ResumeSetup({ compact, onSelect }: { compact: boolean; onSelect: Select
   );
 }
 
-/** The tour of the page on the screen, what that page adds, and on the home page the way to the makers. */
+/**
+ * Starts the tour of the current page and shows the commands that the page adds. The home page also has feedback to the
+ * makers here, and whether tours start by themselves.
+ */
 function GuideMenu({ isHome, title }: { isHome: boolean; title: string }) {
   const styles = useStyles();
   const pageMenu = usePageMenu();

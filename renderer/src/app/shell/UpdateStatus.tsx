@@ -9,7 +9,7 @@ const useStyles = makeStyles({
   button: { flexShrink: 0 },
 });
 
-/** Offers a new version, and then shows how far it has come. */
+/** Offers a new version, and shows the progress of its download. */
 export function UpdateStatus({ compact }: { compact: boolean }) {
   const styles = useStyles();
   const { updater, updateAvailable, forceUpdate, targetVersion, currentVersion } = useDesktopUpdate();

@@ -4,7 +4,7 @@ import { notify } from '#kit';
 import { useKeyboardShortcut } from '#services/shortcuts/useShortcuts';
 import { ShortcutHelp } from './ShortcutHelp';
 
-/** What the keyboard and the application menu offer in every window, whatever page it shows. */
+/** The shortcuts and menu commands that work in every window, whatever page it shows. */
 export function WindowCommands() {
   const [isHelpOpen, setHelpOpen] = useState(false);
   const { canForNavKey } = usePermissions();

@@ -22,7 +22,7 @@ const QUICK_ADD_GROUPS: readonly QuickAddGroup[] = [
   },
 ];
 
-/** Where the user may add records, by group. */
+/** The pages on which the user may add records, by group. */
 export const quickAddGroups = (canForNavKey: (key: NavKey, action: 'add') => boolean): QuickAddGroup[] =>
   QUICK_ADD_GROUPS.map(({ title, items }) => ({
     title,

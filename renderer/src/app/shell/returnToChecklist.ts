@@ -4,12 +4,12 @@ import { dismissOnboarding, useOnboardingDismissed, useOnboardingSteps } from '#
 import { isDialogOpen, notify } from '#kit';
 import type { Select } from './select';
 
-/** How long the user sees what they finished before they are led back. */
+/** How long the finished page stays before the checklist opens. */
 const RETURN_MS = 700;
 
 /**
- * Leads a new shop's owner back to the checklist when the step of the page on the screen is done, once for each step,
- * and congratulates after the last.
+ * Opens the setup checklist again when the user has finished the step that belongs to the current page, once for each
+ * step. After the last step it congratulates.
  */
 export function useReturnToChecklist(activeKey: NavKey, onSelect: Select): void {
   const { steps, allComplete } = useOnboardingSteps();
@@ -18,7 +18,8 @@ export function useReturnToChecklist(activeKey: NavKey, onSelect: Select): void 
   const step = steps.find(({ navKey }) => navKey === activeKey);
   const finished = !isDismissed && !allComplete && step?.done ? step : undefined;
   const { key, title } = finished ?? {};
-  // Any other page may hold a sale or an import, which would be lost with it.
+  // Leaves only a page that belongs to a step. Any other page may hold an unfinished sale or import, which would be
+  // lost.
   const leaveStep = useEffectEvent(() => step && onSelect('home', 'Home'));
 
   useEffect(() => {
@@ -42,7 +43,10 @@ export function useReturnToChecklist(activeKey: NavKey, onSelect: Select): void 
   }, [key, title, onSelect]);
 }
 
-/** Runs this after a while, but takes nobody out of a dialog that they type in. The answer cancels it. */
+/**
+ * Runs this after the delay, or as soon as no dialog is open, so that no half-filled form is lost. Returns how to
+ * cancel it.
+ */
 function onceUncovered(delay: number, run: () => void): () => void {
   const attempt = (): void => {
     if (isDialogOpen()) timer = setTimeout(attempt, RETURN_MS);

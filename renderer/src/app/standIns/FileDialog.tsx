@@ -47,7 +47,7 @@ const useStyles = makeStyles({
 const TITLES = { open: 'Open a file', save: 'Save as', folder: 'Choose a folder' } as const;
 const ACTIONS = { open: 'Open', save: 'Save', folder: 'Choose this folder' } as const;
 
-/** Shows the file dialogs that the system has no window of its own for, one after another. */
+/** Shows file dialogs in the page where the host can't open the system's own. Several are shown one after another. */
 export function FileDialogs() {
   const [waiting, setWaiting] = useState<PageDialog[]>([]);
   useEffect(() => globalThis.api?.fileDialog.onOpened((dialog) => setWaiting((before) => [...before, dialog])), []);

@@ -28,7 +28,7 @@ const useStyles = makeStyles({
   },
 });
 
-/** The application menu. It hides itself until Alt or F10 is pressed, as menu bars do. */
+/** The application menu, hidden until Alt or F10 is pressed. */
 export function MenuBar() {
   const styles = useStyles();
   const menu = useApplicationMenu();
@@ -42,7 +42,7 @@ export function MenuBar() {
     if (!shown) return;
     const hideUnlessInside = ({ target }: PointerEvent): void => {
       if (target instanceof Element && (bar.current?.contains(target) || target.closest('[role=menu]'))) return;
-      // The focus goes to what was clicked.
+      // The clicked element keeps the focus; it doesn't return to where it was before the menu opened.
       cameFrom.current = null;
       setShown(false);
     };
@@ -59,7 +59,8 @@ export function MenuBar() {
   if (!shown) return null;
   const choose = (id: string): void => {
     setShown(false);
-    // The field that the user was in has the focus again when the command runs.
+    // Waits until the focus is back in the field where the user was, because commands such as "Paste" work on that
+    // field.
     setTimeout(() => void (PAGE_COMMANDS[id] ?? (() => globalThis.api?.menu.choose(id)))());
   };
   return (
@@ -115,10 +116,15 @@ function useApplicationMenu(): MenuEntry[] {
 const isShortcut = (event: KeyboardEvent): boolean =>
   currentBindings().some(({ accelerator }) => isSameAccelerator(accelerator, acceleratorFromEvent(event)));
 
-/** Whether it stands for a shortcut with which the open page has nothing to do, such as "New Sale" away from a checkout. */
+/**
+ * Whether the entry is a shortcut that the open page doesn't handle, such as "New Sale" on any page but the checkout.
+ */
 const isIdle = ({ id = '' }: MenuEntry): boolean => currentBindings().some((one) => one.id === id) && !isHandled(id);
 
-/** Alt pressed and let go with no other key between, or F10 unless the user has another use for it. */
+/**
+ * Calls back when Alt is pressed and released without another key, or on F10 unless that is one of the user's
+ * shortcuts.
+ */
 function onMenuKey(open: () => void): () => void {
   let altAlone = false;
   const down = (event: KeyboardEvent): void => {

@@ -10,14 +10,14 @@ function setZoom(next: number | undefined): void {
   setPageZoom(zoom);
 }
 
-// The clipboard and undo commands have no other form that also works on the field that the user was in.
+// `execCommand` is deprecated, but nothing else runs the clipboard and undo commands on the field that has the focus.
 const edit = (command: string) => (): void => void document.execCommand(command);
 
 async function paste(): Promise<void> {
   document.execCommand('insertText', false, await navigator.clipboard.readText());
 }
 
-/** The menu entries that need no host, by id. */
+/** The menu commands that the page runs itself, by id. The host gets all others. */
 export const PAGE_COMMANDS: Record<string, () => void | Promise<void>> = {
   'page.undo': edit('undo'),
   'page.redo': edit('redo'),
@@ -35,17 +35,19 @@ export const PAGE_COMMANDS: Record<string, () => void | Promise<void>> = {
 
 const RELOAD_KEYS = ['F5', 'Shift+F5', 'CmdOrCtrl+F5', 'CmdOrCtrl+R', 'CmdOrCtrl+Shift+R'];
 
-/** Minds the keys that the browser has a use of its own for, unless they are somebody's shortcut. */
+/**
+ * Handles keys that the browser would use in a way that harms the till, unless they are one of the user's shortcuts.
+ */
 export function watchBrowserKeys(isShortcut: (event: KeyboardEvent) => boolean): () => void {
   const mayReload = import.meta.env.DEV || !new URLSearchParams(location.search).has('window');
   const watch = (event: KeyboardEvent): void => {
     if (!event.key || isShortcut(event)) return;
     const keys = acceleratorFromEvent(event);
-    // The browser takes back only its own zoom.
+    // The browser's own "Actual size" doesn't reset the zoom that the menu has set on the page.
     if (keys === 'CmdOrCtrl+0') setZoom(1);
-    // The browser would ask about a text cursor, in a dialog that swallows scans.
+    // F7 makes the browser ask whether to show a text cursor, and a scan would be typed into that dialog.
     if (keys === 'F7') event.preventDefault();
-    // In a window of the program, a slip of the finger would throw away the cart.
+    // Reloading a window of the program by mistake would lose the cart.
     if (RELOAD_KEYS.includes(keys) && !mayReload) event.preventDefault();
   };
   addEventListener('keydown', watch);

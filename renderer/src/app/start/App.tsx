@@ -21,7 +21,7 @@ const UPDATES: UpdateReports = {
   clearDesktopUpdate,
 };
 
-/** What every window shows, whatever it is for. */
+/** The parts that every window has, whichever app it shows. */
 export function App() {
   useEffect(() => followProductCheckpoint(), []);
   useEffect(() => followInstalls(), []);
@@ -32,7 +32,7 @@ export function App() {
         <AuthGate />
         <UpdateInstallingOverlay />
       </AuthProvider>
-      {/* Outside the gate, so that what a sign-out has to say stays on the screen. */}
+      {/* Outside `AuthGate`, so that a toast about signing out stays on the screen. */}
       <ToastHost />
       <FileDialogs />
       <MenuBar />
@@ -42,7 +42,7 @@ export function App() {
   );
 }
 
-/** Where the host has no windows of its own, the browser opens its pages. */
+/** Opens a page in a browser tab, for a host that can't open windows of its own. */
 function openPage(url: string): void {
   if (window.open(url, '_blank')) return;
   notify({

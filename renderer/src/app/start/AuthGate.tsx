@@ -3,14 +3,14 @@ import { useAuth } from '#services/account';
 import { PosWindowApp } from './PosWindowApp';
 import { MainApp } from './MainApp';
 
-/** Which kind of window this page is for. */
+/** What this window is for: "tavo" for a checkout window, nothing for the main window. */
 const initialView = new URLSearchParams(globalThis.location?.search).get('view');
 
-/** Nobody comes past it without a session. */
+/** Shows the sign-in until somebody is signed in. */
 export function AuthGate() {
   const { isAuthenticated, user } = useAuth();
   if (!isAuthenticated) return <AuthFlow />;
-  // What one user has open is gone when another one comes.
+  // A new key builds the whole app anew, so that the next user sees nothing that the one before had open.
   const key = String(user?.id);
   return initialView === 'tavo' ? <PosWindowApp key={key} /> : <MainApp key={key} />;
 }

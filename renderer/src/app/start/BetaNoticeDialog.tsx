@@ -86,11 +86,17 @@ const useStyles = makeStyles({
   },
 });
 
-/** The dialog itself first focuses its check box, where Enter does nothing. */
+/**
+ * Moves the focus to the button once the dialog is open. The dialog gives it to the check box, where Enter does
+ * nothing.
+ */
 const focusOnceOpen = (button: HTMLElement | null): void =>
   void requestAnimationFrame(() => button?.focus({ preventScroll: true }));
 
-/** Welcomes the user once in a window's life, until they have seen enough of it. Says when there is nothing left to say. */
+/**
+ * Welcomes the user once per window until they choose not to see it again. `onOver` is called when it was closed or
+ * isn't shown at all.
+ */
 export function BetaNoticeDialog({ onOver }: { onOver: () => void }) {
   const styles = useStyles();
   const [open, setOpen] = useState(false);

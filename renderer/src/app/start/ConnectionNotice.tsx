@@ -10,22 +10,22 @@ const useStyles = makeStyles({
     marginInline: 'auto',
     maxWidth: '560px',
     width: 'calc(100% - 32px)',
-    // Over all but the notice of an update, for which the connection is meant to end.
+    // Above everything but `UpdateInstallingOverlay`: during an update the connection is expected to end.
     zIndex: 1_999_999,
   },
   body: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS },
 });
 
-/** A break of less than this passes unseen. */
+/** A lost connection that returns within this time isn't mentioned. */
 const PATIENCE_MS = 700;
-/** By then the program may have ended for good. */
+/** After this time the host has probably stopped, and the notice says how to start it again. */
 const GONE_MS = 10_000;
 
 const COMES_BACK = 'The connection to TAVO was lost. It comes back by itself; what you typed stays here.';
 const START_AGAIN =
   "TAVO doesn't answer. If it has stopped, start it again and leave this page open: what you typed stays here.";
 
-/** Says that the program doesn't answer, until it does again. */
+/** Says that the host doesn't answer, for as long as that lasts. */
 export function ConnectionNotice() {
   const styles = useStyles();
   const lost = useConnectionState() === 'lost';

@@ -16,7 +16,7 @@ import { useSplashGate } from './splashGate';
 
 interface Place {
   activeKey: NavKey;
-  /** As the control that led here called it. */
+  /** The page's name on the menu entry or link that opened it. */
   activeLabel: string;
 }
 
@@ -35,10 +35,10 @@ export function MainApp() {
   useMainWindowRequests(handleNavigate);
 
   useEffect(() => {
-    // It steers one opening only.
+    // The landing page is meant for one start only.
     if (getSettings().onboarding.landingKey) setOnboarding({ landingKey: null });
     void ensureHistory();
-    // If the host can't say now, the next start asks again.
+    // If the host can't answer now, the next start asks again.
     tellOfInterruptedWrites().catch(() => undefined);
     analyticsService.track('app_open');
   }, []);

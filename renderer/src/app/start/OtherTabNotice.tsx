@@ -5,7 +5,7 @@ import { BACKDROP } from './backdrop';
 const useStyles = makeStyles({
   root: {
     ...BACKDROP,
-    // Over the picture of a start that waits.
+    // Above `HydrationSplash`, which this tab shows while it waits.
     zIndex: 100_001,
     gap: tokens.spacingVerticalL,
     padding: tokens.spacingHorizontalL,

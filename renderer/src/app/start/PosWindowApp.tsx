@@ -29,7 +29,7 @@ export function PosWindowApp() {
   const styles = useStyles();
   const { canForNavKey, activeRole } = usePermissions();
   const { ready, done } = useSplashGate();
-  // This window has no other pages.
+  // This window shows only the checkout, so shortcuts to other pages open them in the main window.
   useWindowShortcuts((key) => key !== 'tavo' && openInMainWindow(key));
   useEffect(() => void ensureHydrated(), []);
   useEffect(() => {

@@ -2,12 +2,12 @@ import { useEffect, useState } from 'react';
 import { Button } from '@fluentui/react-components';
 import { PlainDialog } from '#kit';
 
-/** Tells the owner what a restored shop still needs, once it runs. */
+/** After a backup was restored, tells the owner what is still to be done by hand. */
 export function RestoreNotice() {
   const [notice, setNotice] = useState<string | null>(null);
   const close = (): void => setNotice(null);
   useEffect(() => {
-    // If the host can't say now, the next start asks again.
+    // If the host can't answer now, the next start asks again.
     globalThis.api?.backup.takeNotice().then(setNotice, () => undefined);
   }, []);
   return (

@@ -7,7 +7,7 @@ const useStyles = makeStyles({
   text: { maxWidth: '360px', color: tokens.colorNeutralForeground2 },
 });
 
-/** Keeps everybody's hands off every window while an update installs. */
+/** Covers every window while an update installs, so that nobody enters anything. */
 export function UpdateInstallingOverlay() {
   const styles = useStyles();
   const { installing, targetVersion } = useDesktopUpdate();

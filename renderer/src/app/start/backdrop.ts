@@ -1,6 +1,9 @@
 import { tokens } from '@fluentui/react-components';
 
-/** What the layers over a whole window lie on. It holds on to the edges alone, so that scaled displays show no gap. */
+/**
+ * The style of the layers that cover a whole window. They are placed by their four edges, without a width or height, so
+ * that no gap shows on a scaled display.
+ */
 export const BACKDROP = {
   position: 'fixed',
   top: 0,

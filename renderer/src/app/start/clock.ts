@@ -17,7 +17,7 @@ export function formatClock(moment: Date): ClockText {
   };
 }
 
-/** The time now, every second. */
+/** The current time, updated every second. */
 export function useLiveClock(): ClockText {
   const [clock, setClock] = useState(() => formatClock(new Date()));
   useEffect(() => {

@@ -3,12 +3,14 @@ import { findLabel, isNavKey, type NavKey } from '#data/navigation/nav';
 import { isDialogOpen, notify } from '#kit';
 
 const CHANNEL = 'tavo.mainWindow';
-/** Every main window holds this lock with the others. Who gets it alone knows that there is none. */
+/**
+ * Each main window holds this Web Lock in shared mode. Whoever gets it exclusively knows that no main window is open.
+ */
 const OPEN_LOCK = 'tavo.mainWindow.open';
 
 type Message = { open: string } | { opened: string } | { refused: string };
 
-/** Shows a page in the main window, from a window that has no pages of its own, and says where it went. */
+/** Opens a page in the main window on behalf of a checkout window, and tells the user there whether that worked. */
 export function openInMainWindow(key: NavKey): void {
   const channel = new BroadcastChannel(CHANNEL);
   const asking = new AbortController();
@@ -30,7 +32,10 @@ export function openInMainWindow(key: NavKey): void {
   channel.postMessage({ open: key } satisfies Message);
 }
 
-/** For the main window: opens what other windows ask for, unless that would take away a form with its entries. */
+/**
+ * In the main window, opens the pages that checkout windows ask for. It refuses while a dialog is open, whose entries
+ * would be lost.
+ */
 export function useMainWindowRequests(navigate: (key: NavKey, label: string) => void): void {
   const open = useEffectEvent(navigate);
   useEffect(() => {

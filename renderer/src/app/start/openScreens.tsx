@@ -3,7 +3,8 @@ import { ensureInit } from '#data/settings/settingsStore';
 import { startAccount } from '#services/account';
 
 /**
- * Draws the first screen. Who is signed in, and in which colours, must be known before, or another one would flash by.
+ * Draws the first screen. It waits for the session and the settings, because otherwise the sign-in or the default
+ * colours would flash up first.
  */
 export async function openScreens(): Promise<void> {
   const [{ App }] = await Promise.all([import('./App'), startAccount(), ensureInit()]);

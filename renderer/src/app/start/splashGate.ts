@@ -3,7 +3,7 @@ import { useErpReady } from '#data/books';
 
 /** How long the splash shows at least, so that it never just flashes by. */
 const MIN_SPLASH_MS = 1000;
-/** What the shell gets to lay itself out in, unseen. */
+/** How long the splash stays after the books are loaded, while the shell beneath it is laid out. */
 const SETTLE_MS = 250;
 
 /** Whether the books are loaded, and whether the splash may go. */

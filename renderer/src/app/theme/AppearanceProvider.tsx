@@ -4,7 +4,7 @@ import { useSettings } from '#data/settings/settingsStore';
 import { lookOf } from './appearance';
 import './page.css';
 
-/** Shows everything beneath it in the theme, text size, language and direction of the settings, live. */
+/** Applies the theme, text size, language and text direction of the settings to everything inside it. */
 export function AppearanceProvider({ children }: { children: ReactNode }) {
   const { appearance } = useSettings();
   const prefersDark = useSystemPrefersDark();
@@ -30,17 +30,19 @@ export function AppearanceProvider({ children }: { children: ReactNode }) {
   );
 }
 
-/** `backdrop.js` paints the next window with it before anything else is loaded. */
+/**
+ * Stores the background colour for `backdrop.js`, which paints the next window with it before anything else is loaded.
+ */
 function rememberBackdrop(root: HTMLElement, color: string | undefined): void {
   root.style.backgroundColor = color ?? '';
   try {
     localStorage.setItem('tavo.backdrop', color ?? '');
   } catch {
-    // A browser without storage opens its windows white.
+    // Without storage the next window starts white.
   }
 }
 
-/** Whether the operating system asks for dark colours, now. */
+/** Whether the operating system prefers dark colours. Follows its changes. */
 const useSystemPrefersDark = (): boolean => useSyncExternalStore(watchPreference, () => darkQuery().matches);
 
 const darkQuery = (): MediaQueryList => matchMedia('(prefers-color-scheme: dark)');

@@ -3,24 +3,27 @@ import { DEFAULT_LANGUAGE, isRtl } from '#data/translations/languages';
 import { FONT_SCALE_BY_KEY, getDarkThemeFor, getLightThemeFor } from '#kit/theme/accents';
 import type { AppearanceSettings } from '#shared/settings/settings';
 
-/** Factors of the kit's own text; the page's root text size has factors of its own. */
+/**
+ * How much the font sizes of Fluent UI's theme grow with the text size. The page's root font size has factors of its
+ * own.
+ */
 const TEXT_PX_FACTOR: ReadonlyMap<string, number> = new Map([
   ['sm', 0.88],
   ['md', 1],
   ['lg', 1.18],
 ]);
 
-/** Everything that a page shows of the appearance settings. */
+/** What the appearance settings come to on the page. */
 interface Look {
   theme: Theme;
   dark: boolean;
   language: string;
   dir: 'ltr' | 'rtl';
-  /** Of the root element, in percent. */
+  /** The font size of the root element, in percent. */
   rootFontSize: string;
 }
 
-/** A stored value may be empty or unknown. */
+/** Works out the look from the settings. An empty or unknown value counts as the default. */
 export function lookOf(appearance: Partial<AppearanceSettings>, systemPrefersDark: boolean): Look {
   const dark = appearance.themeMode === 'dark' || (appearance.themeMode === 'system' && systemPrefersDark);
   const language = appearance.language || DEFAULT_LANGUAGE;
@@ -39,7 +42,7 @@ function themeFor(accent: string, dark: boolean, textFactor: number): Theme {
   return textFactor === 1 ? theme : scaleText(theme, textFactor);
 }
 
-/** The theme with its text enlarged: font sizes and line heights in pixels, nothing else. */
+/** The theme with its font sizes and line heights multiplied. Only those in pixels change. */
 function scaleText(theme: Theme, factor: number): Theme {
   const scaled = Object.entries(theme)
     .filter(([token, value]) => /^(fontSize|lineHeight)/.test(token) && /^[\d.]+px$/.test(String(value)))

@@ -1,7 +1,7 @@
 import { useEffectEvent, useLayoutEffect } from 'react';
 import type { SettingsCategoryKey } from './settingsCategories';
 
-/** What the page that opens next should select, and which page it is meant for. */
+/** Something for the page that opens next to select, such as a party. The type says which page it is meant for. */
 export type NavIntent =
   | { type: 'party' | 'item-category' | 'expense-category' | 'bank-account' | 'loan-account' | 'cheque'; id: number }
   | { type: 'item'; id: number; tab: 'products' | 'services' }
@@ -11,21 +11,24 @@ export type NavIntent =
 
 type IntentOf<T extends NavIntent['type']> = NavIntent & { type: T; at: number };
 
-/** After this a page opens as usual, so that an unclaimed intent doesn't surprise anybody later. */
+/** An intent that no page has taken by then is dropped, so that it doesn't take effect at some later visit. */
 const LIFETIME_MS = 5000;
 
 let pending: (NavIntent & { at: number }) | undefined;
 const openPages = new Set<() => void>();
 
-/** Leaves word for the page that the caller is about to open, or that is open already; without an intent, takes it back. */
+/**
+ * Sets the intent for the page that the caller is about to open, or that is open already. Called without one, it
+ * removes the waiting intent.
+ */
 export function setNavIntent(intent?: NavIntent): void {
   pending = intent && { ...intent, at: Date.now() };
   for (const ask of openPages) ask();
 }
 
 /**
- * Hands a page its intents: the one that waits when it opens, and each that is set while it is open. Where several
- * pages share a type, as the document lists do, `isMine` leaves the others' intents for them.
+ * Calls `follow` with each intent of this type: the one that is waiting when the page opens, and any that is set while
+ * it is open. Where several pages share a type, as the document lists do, `isMine` leaves the others' intents to them.
  */
 export function useNavIntent<T extends NavIntent['type']>(
   type: T,
@@ -36,7 +39,7 @@ export function useNavIntent<T extends NavIntent['type']>(
     const intent = pending && isOfType(pending, type) && isMine(pending) && consumeNavIntent(type);
     if (intent) follow(intent);
   });
-  // Before the paint, so that the page is never seen without what it was opened for.
+  // A layout effect, so that the selection is made before the page is first painted.
   useLayoutEffect(() => {
     const listener = (): void => ask();
     listener();
@@ -45,7 +48,7 @@ export function useNavIntent<T extends NavIntent['type']>(
   }, []);
 }
 
-/** Takes the waiting intent if it is of this type. */
+/** Returns and removes the waiting intent if it is of this type. */
 export function consumeNavIntent<T extends NavIntent['type']>(type: T): IntentOf<T> | undefined {
   const found = pending;
   if (!found || !isOfType(found, type)) return undefined;

@@ -6,12 +6,15 @@ export interface NavItem {
   label: string;
   iconKey?: keyof typeof NAV_ICONS;
   submenu?: readonly NavItem[];
-  /** The user can add records there: a "+" stands after the label. `hasPlus` says it of top-level pages. */
+  /**
+   * Shows a "+" after the label: the user can add records on that page. Entries of a section use `plus`, top-level
+   * pages `hasPlus`.
+   */
   plus?: true;
   hasPlus?: true;
 }
 
-/** Opens a page under the name that the control leading there has for it. */
+/** Opens a page. The label is the page's name on the control that was used. */
 export type Navigate = (key: NavKey, label: string) => void;
 
 const TREE = [
@@ -107,7 +110,7 @@ const TREE = [
 type TopEntry = (typeof TREE)[number];
 type SubEntry = Extract<TopEntry, { submenu: unknown }>['submenu'][number];
 
-/** Names a section or a page. The account's profile and the settings stand apart from the tree. */
+/** The key of a section or a page. The profile and the settings aren't part of the tree. */
 export type NavKey = TopEntry['key'] | SubEntry['key'] | 'settings' | 'profile';
 
 /** The navigation of the main window. */
@@ -144,7 +147,7 @@ const ALL_KEYS: ReadonlySet<string> = new Set<NavKey>([
   'profile',
 ]);
 
-/** Whether a key that was stored or came from outside leads anywhere. */
+/** Whether a text is the key of a section or page. For keys from stored settings or other windows. */
 export const isNavKey = (key: string): key is NavKey => ALL_KEYS.has(key);
 
 export const isNavCategoryKey = (key: string): boolean =>
@@ -161,7 +164,7 @@ const LABELS: ReadonlyMap<string, string> = new Map(
   ]),
 );
 
-/** What the navigation calls a page; empty for one that isn't in it. */
+/** The label of a page or section; empty for a key that the navigation doesn't show. */
 export const findLabel = (key: string): string => LABELS.get(key) ?? '';
 
 /** Everything that a navigation shortcut can open, sections and pages alike. */

@@ -1,7 +1,7 @@
 import { PERMISSION_MODULES, type PermissionModuleKey } from '#shared/permissions/permissions';
 import type { NavItem, NavKey } from '../navigation/nav';
 
-/** The pages and sections of each module. What stands under none is open to everybody. */
+/** The pages and sections of each module. Those that no module lists are open to everybody. */
 const MODULE_PAGES: Readonly<Record<PermissionModuleKey, readonly NavKey[]>> = {
   dashboard: ['home'],
   parties: ['parties', 'party-details', 'loyalty'],
@@ -32,7 +32,7 @@ const NAV_KEY_MODULE: ReadonlyMap<string, PermissionModuleKey> = new Map(
 
 export const moduleForNavKey = (key?: string): PermissionModuleKey | undefined => NAV_KEY_MODULE.get(key ?? '');
 
-/** The navigation without the pages that the user may not view, and without sections that this empties. */
+/** The navigation without the pages that the user may not view, and without sections that have no page left. */
 export function filterNavTree(nav: readonly NavItem[], canView: (module: PermissionModuleKey) => boolean): NavItem[] {
   const open = ({ key }: NavItem): boolean => {
     const module = moduleForNavKey(key);

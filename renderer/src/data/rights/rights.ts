@@ -10,7 +10,7 @@ import { isStaff } from '#shared/permissions/signedIn';
 import type { RosterUser } from '#shared/settings/settings';
 import { moduleForNavKey } from './navRights';
 
-/** What the rights depend on in the signed-in user. */
+/** The fields of the signed-in user that decide about their rights. */
 export interface SignedInUser {
   id?: number | string | null;
   first_name?: string | null;
@@ -29,7 +29,7 @@ export interface Rights {
   canForNavKey(navKey: string, action?: PermissionAction): boolean;
 }
 
-/** What the signed-in user may do: the owner everything, staff what the owner's account gave them. */
+/** What the signed-in user may do. The owner may do everything, a staff member what their role grants. */
 export function rightsOf(user: SignedInUser | null | undefined, roster: readonly RosterUser[]): Rights {
   const { activeUser, activeRole } = user && isStaff(user) ? staffMember(user) : owner(roster);
   const allows = (module: PermissionModuleKey, action: PermissionAction = 'view'): boolean =>

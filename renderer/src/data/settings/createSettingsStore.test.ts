@@ -4,7 +4,10 @@ import { mergeIn } from '#shared/settings/merge';
 import { createSettingsStore, type SettingsStore } from './createSettingsStore';
 import type { ScreenPatch, SettingsPersistence } from './settingsPersistence';
 
-/** A host that pushes each changed document to every window before it answers, when the test lets it. */
+/**
+ * A host that answers only when the test calls `handle`. Like the real one, it pushes each changed document to every
+ * window before it answers.
+ */
 class Host {
   document: ScreenPatch = structuredClone(HOST_DEFAULTS);
   private readonly windows: ((document: ScreenPatch) => void)[] = [];

@@ -4,17 +4,20 @@ import type { KeptGroup, ScreenSettings } from '#shared/settings/settings';
 import type { ScreenPatch, SettingsPersistence } from './settingsPersistence';
 
 export interface SettingsStore {
-  /** The document as it is now. It is never changed in place; treat it as read-only. */
+  /** The current document. It is read-only: a change makes a new one. */
   getSettings(): ScreenSettings;
-  /** Changes the document at once and the stored copy behind it. Records merge one level deep. */
+  /** Changes the document at once and stores the change in the background. Groups are merged one level deep. */
   setSettings(patch: ScreenPatch): void;
-  /** The same for a form that says "saved": completes when the change is stored, and fails with the reason. */
+  /**
+   * The same for a form that reports "saved": resolves when the change is stored, and rejects with the reason if it
+   * can't be.
+   */
   saveSettings(patch: ScreenPatch): Promise<void>;
-  /** Brings the defaults back, but for the `kept` groups; completes when the stored copy has them too. */
+  /** Resets all groups but the `kept` ones to their defaults. Resolves when the stored document is reset too. */
   resetSettings(kept?: readonly KeptGroup[]): Promise<void>;
-  /** Whether the stored document was read, or could not be. */
+  /** True once the first load has ended, even if it failed. */
   isReady(): boolean;
-  /** Starts the first load, once; the first view that reads the settings does it too. */
+  /** Loads the stored document on the first call. Subscribing does it too. */
   ensureInit(): Promise<void>;
   subscribe(listener: () => void): () => void;
 }
@@ -25,9 +28,9 @@ interface Change {
 }
 
 /**
- * The settings document of one page. Changes that the stored copy hasn't confirmed yet lie over whatever
- * arrives from there meanwhile, so nothing that the user switched flips back. `onUnsaved` hears of a change that
- * nobody waits for and that could not be stored.
+ * The settings document of one page. A change shows at once and stays applied on top of whatever documents arrive until
+ * it is stored, so that a switch never flips back for a moment. `onUnsaved` is called when a change by `setSettings`,
+ * for whose end nobody waits, could not be stored.
  */
 export function createSettingsStore(
   openPersistence: () => SettingsPersistence,
@@ -53,7 +56,7 @@ export function createSettingsStore(
     tell();
   };
 
-  // In the order of the changes: a later answer must not let an earlier change cover its own.
+  // Confirms the changes in the order in which they were made, so that an earlier one never overwrites a later one.
   const confirmAnswered = (): void => {
     while (ready && unanswered[0]?.answered) {
       confirmed = unanswered[0].apply(confirmed);
@@ -115,7 +118,10 @@ export function createSettingsStore(
   };
 }
 
-/** Every document from the host is a new one. What is as it was keeps its identity, so an echo redraws nothing. */
+/**
+ * The host sends a new document each time. Groups that are equal keep their identity, so that views of them aren't
+ * drawn again.
+ */
 function keepingUnchanged(before: ScreenSettings, next: ScreenSettings): ScreenSettings {
   const groups = new Map<string, unknown>(Object.entries(before));
   const same = Object.entries(next)

@@ -3,7 +3,7 @@ import { DEFAULTS } from '#shared/settings/defaults';
 import type { CheckKey, ScreenSettings } from '#shared/settings/settings';
 import { setSettings, useSettings } from './settingsStore';
 
-/** The switches of items, and the check that each is stored as. */
+/** The item switches, and the key in `checks` under which each is stored. */
 export const ITEM_SETTING_CHECKS = {
   itemCategory: 'it_itemCategory',
   unitManagement: 'it_itemsUnit',
@@ -28,7 +28,10 @@ export const ITEM_SETTING_CHECKS = {
   field3: 'it_customField3',
 } as const satisfies Record<string, CheckKey>;
 
-/** The switches that the invoice settings show too. Both switch the same thing. */
+/**
+ * Item switches that "Invoice Settings" shows too. They are stored in `txnEntry`, so that both places turn the same
+ * switch.
+ */
 const ON_INVOICES = {
   lowStockDialog: 'showLowStockDialog',
   itemTax: 'itemWiseTax',
@@ -41,7 +44,7 @@ export type ItemSettings = Record<ItemSetting, boolean>;
 
 const isOnInvoices = (setting: ItemSetting): setting is InvoiceSetting => setting in ON_INVOICES;
 
-/** What hangs on the MRP counts as off without it. */
+/** The two switches that depend on the MRP count as off while it is off. */
 function itemSettingsOf({ checks, txnEntry }: Pick<ScreenSettings, 'checks' | 'txnEntry'>): ItemSettings {
   const stored = Object.fromEntries([
     ...Object.entries(ITEM_SETTING_CHECKS).map(([setting, check]) => [setting, checks[check] === true]),
@@ -57,7 +60,10 @@ export function useItemSettings(): ItemSettings {
   return useMemo(() => itemSettingsOf({ checks, txnEntry }), [checks, txnEntry]);
 }
 
-/** Switching the MRP off takes its two switches along, so that they are off when it comes back. */
+/**
+ * Turning the MRP off also turns off the two switches that depend on it. Otherwise they would be on when it is turned
+ * on again.
+ */
 export function setItemSetting(setting: ItemSetting, on: boolean): void {
   if (isOnInvoices(setting)) return setSettings({ txnEntry: { [ON_INVOICES[setting]]: on } });
   const alongWithMrp = setting === 'mrp' && !on && { ai_mrpCalcSalePrice: false, ai_mrpBatchTracking: false };

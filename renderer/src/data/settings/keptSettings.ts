@@ -1,25 +1,25 @@
-// Where there is no host to copy a shop's data, its settings wait here while another shop has the device.
+// On a phone or in a browser, a shop's settings are stored here while another shop is signed in on the device.
 import { openPersistence, type ScreenPatch } from './settingsPersistence';
 import { saveSettings } from './settingsStore';
 import { openVault } from './vault';
 
-/** Not beside the plain settings: the copy holds the secrets too. */
+/** The copy includes the secrets, so it is stored in the protected storage. */
 const nameFor = (shop: string): string => `keptSettings.${shop}`;
 
-/** Keeps a copy of the stored settings. It fails if they can't be read or the copy can't be stored. */
+/** Stores a copy of the settings. Rejects if they can't be read or the copy can't be stored. */
 export async function keepSettingsOf(shop: string): Promise<void> {
   const stored = await openPersistence().getSettings();
   const document: ScreenPatch = {
     ...stored,
-    // The newcomer's first page is set before their shop has its own settings.
+    // The landing page was chosen for the shop that signs in now, not for the one whose settings are copied.
     onboarding: { ...stored?.onboarding, landingKey: null },
-    // The next time the shop's data comes from the cloud from its beginning.
+    // When the shop returns, its data is pulled from the cloud from the beginning.
     webSyncCursors: undefined,
   };
   await openVault().set(nameFor(shop), JSON.stringify(document));
 }
 
-/** Lays the shop's copy over the settings, if there is one. */
+/** Merges the shop's copy, if there is one, into the settings and deletes it. */
 export async function bringSettingsBack(shop: string): Promise<void> {
   const kept = (await openVault().load())[nameFor(shop)];
   if (kept === undefined) return;

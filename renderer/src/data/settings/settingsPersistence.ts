@@ -9,17 +9,20 @@ import type { SecretVault } from './secretVault';
 
 export type ScreenPatch = SettingsPatch<ScreenSettings>;
 
-/** Where the settings document is kept, whole with its secrets. What it keeps may lack any group or key. */
+/**
+ * Loads and stores the settings document together with its secrets. Any group or key may be missing from what is
+ * stored.
+ */
 export interface SettingsPersistence {
   getSettings(): Promise<ScreenPatch | null>;
-  /** Completes with the whole document after the merge. */
+  /** Resolves with the whole document after the merge. */
   setSettings(patch: ScreenPatch): Promise<ScreenPatch>;
   resetSettings(kept?: readonly KeptGroup[]): Promise<ScreenPatch | null>;
-  /** Reports every document that another window or this one changed. */
+  /** Calls back with the whole document whenever this or another window has changed it. */
   onSettingsChanged(callback: (document: ScreenPatch) => void): () => void;
 }
 
-/** Where the plain part of the document lies. */
+/** Loads and stores the document without its secrets. */
 interface DocumentStore {
   get(): Promise<ScreenPatch | null>;
   set(patch: ScreenPatch): Promise<ScreenPatch>;
@@ -37,7 +40,8 @@ export function openPersistence(): SettingsPersistence {
 
 function hostDocument(settings: HostApi['settings']): DocumentStore {
   const onTheWay: ScreenPatch[] = [];
-  // A change that is sent again arrives after those that were made since, and must not undo them.
+  // A change that is sent again reaches the host after later ones. It then includes these, so that it doesn't undo
+  // them.
   const withLater = (patch: ScreenPatch): ScreenPatch =>
     onTheWay.slice(onTheWay.indexOf(patch)).reduce((joined, later) => mergeIn<ScreenPatch>(joined, later));
   return {
@@ -60,7 +64,7 @@ function hostDocument(settings: HostApi['settings']): DocumentStore {
   };
 }
 
-/** Keeps the secrets in the vault and everything else in the document, and shows readers both as one. */
+/** Stores the secrets in the vault and the rest in the document. Readers get both as one document. */
 export function withSecrets(documents: DocumentStore, vault: SecretVault): SettingsPersistence {
   let secrets: Secrets = {};
   let loading: Promise<void> | undefined;
@@ -74,7 +78,7 @@ export function withSecrets(documents: DocumentStore, vault: SecretVault): Setti
   };
   const loadSecrets = (): Promise<void> => (loading ??= readVault());
 
-  // An empty field says nothing about a secret that could not be read: that one stays in the vault.
+  // A secret that could not be read shows as an empty field. Saving that field again must not delete the secret.
   const keep = async (changes: Secrets): Promise<void> => {
     const changed = Object.entries(changes).filter(
       ([name, value]) => (secrets[name] ?? '') !== value || refused.has(name),
@@ -87,7 +91,7 @@ export function withSecrets(documents: DocumentStore, vault: SecretVault): Setti
           await vault.set(name, value || null);
           refused.delete(name);
         } catch (error) {
-          // The page keeps it, as it keeps any change that could not be stored, and the next save tries again.
+          // The page keeps the new value in memory, and the next save tries to store it again.
           refused.add(name);
           throw error;
         } finally {
@@ -97,7 +101,7 @@ export function withSecrets(documents: DocumentStore, vault: SecretVault): Setti
     );
   };
 
-  // Documents of older versions hold secrets in the clear. They leave it only once the vault has them.
+  // Older versions stored secrets in the document. They are removed from it only after the vault has stored them.
   const takeOver = async (document: ScreenPatch): Promise<void> => {
     const { open, secrets: found } = takeSecrets(document);
     const plain = Object.entries(found).filter(([, value]) => value !== '');
@@ -152,7 +156,10 @@ export function withSecrets(documents: DocumentStore, vault: SecretVault): Setti
   };
 }
 
-/** The document of the phone and browser builds: only what was ever written, so that new defaults reach the rest. */
+/**
+ * The document of the phone and browser builds, in local storage. It holds only what was ever changed, so that new
+ * defaults apply to everything else.
+ */
 function localDocument(): DocumentStore {
   const read = (): ScreenPatch | null => {
     try {
@@ -162,7 +169,7 @@ function localDocument(): DocumentStore {
       return null;
     }
   };
-  // Storage that is full or switched off leaves the change to this page's memory.
+  // If the storage is full or switched off, the change lasts only as long as this page.
   const attempt = (change: () => void): void => {
     try {
       change();

@@ -18,7 +18,7 @@ const PATIENCE = { timeout: 10_000 };
 
 type Store = typeof import('./settingsStore');
 
-/** The page anew, with what an earlier one stored. */
+/** Loads the page anew, with what an earlier page has stored. */
 async function load(): Promise<Store> {
   vi.resetModules();
   const store = await import('./settingsStore');

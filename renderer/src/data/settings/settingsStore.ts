@@ -8,6 +8,7 @@ import {
   type CheckKey,
   type DocNumberFormat,
   type DriveSettings,
+  type HardwareSettings,
   type OnboardingSettings,
   type PrintSettings,
   type ScreenSettings,
@@ -18,7 +19,9 @@ import {
 import { createSettingsStore } from './createSettingsStore';
 import { openPersistence } from './settingsPersistence';
 
-/** Every key that is typed fails for the same reason; it is said once. */
+/**
+ * Each typed letter is a change of its own, and all fail for the same reason. The message is shown once in this time.
+ */
 const SAID_FOR_MS = 5000;
 let saidAt = -Infinity;
 
@@ -28,16 +31,16 @@ function sayUnsaved(error: unknown): void {
   notify({ title: 'Could not save the settings', body: messageOf(error), intent: 'error' });
 }
 
-/** This page's settings. */
+/** The one settings store of this page. */
 export const { getSettings, setSettings, saveSettings, resetSettings, isReady, ensureInit, subscribe } =
   createSettingsStore(openPersistence, sayUnsaved);
 
-/** The current document; draws the view again when it changes. */
+/** The current document. The component is drawn again whenever it changes. */
 export function useSettings(): ScreenSettings {
   return useSyncExternalStore(subscribe, getSettings, getSettings);
 }
 
-/** Whether the stored values are in. A view that edits settings waits for it. */
+/** Whether the stored settings are loaded. A view that edits settings waits for that. */
 export function useSettingsReady(): boolean {
   return useSyncExternalStore(subscribe, isReady, isReady);
 }
@@ -49,10 +52,13 @@ export const setVal = <K extends keyof SettingsVals>(field: K, value: SettingsVa
 
 export const setPrint = (print: Partial<PrintSettings>): void => setSettings({ print });
 
+/** Rejects if the change can't be stored, so that the page only says "set as the default" when it is. */
+export const setHardware = (hardware: Partial<HardwareSettings>): Promise<void> => saveSettings({ hardware });
+
 export const setDocNumberFormat = (docKey: string, patch: Partial<DocNumberFormat>): void =>
   setSettings({ docNumberFormats: { [docKey]: { ...docNumberFormat(getSettings(), docKey), ...patch } } });
 
-/** Which kind of template prints by default. */
+/** Chooses which kind of template is printed by default. */
 export function setDefaultTemplate(mode: TemplateMode): void {
   setSettings({ checks: { pr_thermalDefault: mode === 'thermal', pr_regDefault: mode === 'regular' } });
   setSettings({ print: { tab: mode } });
@@ -63,7 +69,7 @@ export const setDrive = (drive: Partial<DriveSettings>): void => setSettings({ d
 export const setOnboarding = (onboarding: Partial<OnboardingSettings>): void => setSettings({ onboarding });
 export const setAppearance = (appearance: Partial<AppearanceSettings>): void => setSettings({ appearance });
 
-/** The image that documents print as the shop's logo: the print settings' own, else the business profile's. */
+/** The logo on printed documents: the one of the print settings, else that of the business profile. */
 export const printLogoRef = ({ print, vals }: Pick<ScreenSettings, 'print' | 'vals'>): StoredImageRef | undefined =>
   print.companyLogo || vals.companyLogo;
 

@@ -4,10 +4,10 @@ import type { SecretVault } from './secretVault';
 
 let opened: SecretVault | undefined;
 
-/** The protected storage of the build that this page belongs to, the same one for all who ask. */
+/** The protected storage of this build. All callers share one. */
 export const openVault = (): SecretVault => (opened ??= withSharedLoad(globalThis.api?.secrets ?? browserVault()));
 
-/** The account and the settings both load their secrets when the page starts: one reading serves both. */
+/** The account and the settings both load their secrets when the page starts. They share one read. */
 function withSharedLoad(vault: SecretVault): SecretVault {
   let loading: Promise<Secrets> | undefined;
   return {

@@ -1,4 +1,4 @@
 import type { SqlParams, SqlValue } from '#shared/db/executor';
 
-/** The values of a statement as a database takes them: an unset one is stored as NULL. */
+/** A statement's values as the database engines take them. An undefined one becomes NULL. */
 export const bindParams = (params: SqlParams = []): SqlValue[] => params.map((value) => value ?? null);

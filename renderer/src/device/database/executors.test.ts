@@ -36,7 +36,7 @@ function buildsOf(image: Buffer): Record<string, () => Promise<ErpExecutor>> {
 }
 
 it('every kind of write gives the same books on the desktop, in a browser and on a phone', async () => {
-  // Numbers are taken from the clock.
+  // Some numbers of new records are made from the current time.
   vi.useFakeTimers({ toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
   const { shop, sound } = await openBusyShop();

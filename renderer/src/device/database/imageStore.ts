@@ -1,25 +1,28 @@
 import { completed, keepOpen, settled } from '../indexedDb';
 
-/** A multiple of the database's own pages. A sale touches a few dozen of those, all over the image. */
+/** A multiple of SQLite's page size. A sale changes a few dozen of those pages, spread over the whole image. */
 const PIECE_BYTES = 32 * 1024;
 
 interface Head {
   bytes: number;
-  /** Counts the saves, so that a page knows whether the stored pieces are the ones that it last saved. */
+  /** Counts the saves. By it a page knows whether the stored pieces are still those that it saved last. */
   save: number;
 }
 
-/** Where the image of a page's database is kept from one visit to the next. */
+/** Stores the file image of an in-memory database between visits. */
 export interface ImageStore {
-  /** The image that was saved last, or null when there is none. */
+  /** The last saved image, or null when there is none. */
   load(): Promise<Uint8Array | null>;
-  /** Replaces the stored image, whole or not at all. When it answers, the new one outlasts the page. */
+  /**
+   * Replaces the stored image, completely or not at all. Once it has resolved, the new image is safe even if the page
+   * closes.
+   */
   save(image: Uint8Array): Promise<void>;
 }
 
 /**
- * Keeps the image in IndexedDB, cut into pieces. A save writes only those that differ from the save before: else every
- * sale would write all that the shop has ever sold.
+ * Stores the image in IndexedDB, cut into pieces. A save writes only the pieces that have changed since the last one.
+ * Otherwise every sale would write the shop's whole history.
  */
 export function openImageStore(): ImageStore {
   let last: { image: Uint8Array; save: number } = { image: new Uint8Array(), save: 0 };
@@ -56,7 +59,7 @@ export function openImageStore(): ImageStore {
         await stored;
         last = { image, save: next.save };
       } catch (error) {
-        // Else the browser would keep the pieces that it has taken so far.
+        // Without this the browser would commit the pieces that were written before the error.
         abort(change);
         await stored.catch(() => undefined);
         throw error;
@@ -69,11 +72,11 @@ function abort(transaction: IDBTransaction): void {
   try {
     transaction.abort();
   } catch {
-    // It has ended by itself.
+    // The transaction had already ended.
   }
 }
 
-/** Which pieces of an image differ from those of an earlier one. */
+/** The numbers of the pieces in which an image differs from an earlier one. */
 function* changedPieces(image: Uint8Array, earlier: Uint8Array): Generator<number> {
   const [now, before] = [inWords(image), inWords(earlier)];
   const words = PIECE_BYTES / 4;
@@ -85,6 +88,9 @@ function* changedPieces(image: Uint8Array, earlier: Uint8Array): Generator<numbe
   }
 }
 
-/** Compared four bytes at a time. An image is made of whole pages, so none are left over. */
+/**
+ * The image as 32-bit numbers, which are faster to compare than bytes. Its length is a multiple of SQLite's page size,
+ * so no bytes are left over.
+ */
 const inWords = ({ buffer, byteOffset, length }: Uint8Array): Int32Array =>
   new Int32Array(buffer, byteOffset, length / 4);

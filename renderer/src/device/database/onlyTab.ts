@@ -7,20 +7,21 @@ let isWaiting = false;
 const listeners = new Set<() => void>();
 
 /**
- * Resolves once this tab alone has the browser's database, and keeps it until the tab closes. Two tabs that each save
- * the whole of it would undo each other's sales. A tab that had to wait starts anew.
+ * Resolves once this tab has locked the browser's database, which it then keeps until it closes. Each tab saves the
+ * whole database, so two at once would overwrite each other's sales. A tab that had to wait for the lock reloads
+ * itself.
  */
 export const becomeOnlyTab = openOnce(async (): Promise<void> => {
   if (await claim({ ifAvailable: true })) return;
   isWaiting = true;
   for (const listener of [...listeners]) listener();
   await claim({});
-  // The other tab may have changed anything that this one has read: the settings, or who is signed in.
+  // The other tab may have changed anything that this one has already read, such as the settings or the session.
   location.reload();
   await new Promise(() => undefined);
 });
 
-/** Whether this tab waits for another one to close. */
+/** Whether this tab is waiting for another one to close. */
 export const useIsOtherTabOpen = (): boolean =>
   useSyncExternalStore(
     (listener) => {
@@ -34,7 +35,7 @@ const claim = (options: LockOptions): Promise<boolean> =>
   new Promise((resolve, reject) => {
     const hold = (lock: Lock | null): Promise<void> | undefined => {
       resolve(lock !== null);
-      // The browser gives the lock back when the page ends.
+      // The lock is held until this promise ends, which it never does. The browser releases it when the page closes.
       return lock ? new Promise(() => undefined) : undefined;
     };
     navigator.locks.request(LOCK, options, hold).catch(reject);

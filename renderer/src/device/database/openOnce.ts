@@ -1,4 +1,4 @@
-/** Opens something for the first who asks and gives it to everybody. After a failure the next one tries again. */
+/** Calls `open` once and gives all callers its result. If it fails, the next call tries again. */
 export function openOnce<T>(open: () => Promise<T>): () => Promise<T> {
   let opening: Promise<T> | undefined;
   return () =>

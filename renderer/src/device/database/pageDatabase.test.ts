@@ -14,14 +14,14 @@ const migrations = sealedMigrations();
 beforeEach(() => void (globalThis.indexedDB = new IDBFactory()));
 afterEach(() => void vi.restoreAllMocks());
 
-/** As a page does that was loaded anew. */
+/** Opens the stored database, as a reloaded page does. */
 const open = () => PageDatabase.open(engine, openImageStore(), migrations);
 const brand = (name: string) => ({ sql: 'INSERT INTO brands (name) VALUES (?)', params: [name] });
 async function brandsIn(database: PageDatabase): Promise<string[]> {
   return (await database.query<{ name: string }>('SELECT name FROM brands ORDER BY id')).map(({ name }) => name);
 }
 
-/** The browser refuses a piece of the next image, as it does when the disk is full. */
+/** Makes the browser refuse one piece of the next image, as it does when the disk is full. */
 function refuseOnce(piece = 0): void {
   const { put } = IDBObjectStore.prototype;
   let calls = 0;
@@ -112,7 +112,7 @@ it(
     let serial = 0;
     await fc.assert(
       fc.asyncProperty(fc.array(deed, { maxLength: 8 }), async (deeds) => {
-        // All at once, as an impatient cashier has it.
+        // The writes start together, without waiting for each other.
         const writes = deeds.map(async ({ refused, isWrong, joined }) => {
           const name = `Brand ${++serial}`;
           const statements = [brand(name), ...(isWrong ? [{ sql: 'INSERT INTO nowhere VALUES (1)' }] : [])];

@@ -14,13 +14,13 @@ const UNREADABLE =
   "This browser doesn't open the shop's data. Allow this site to store data, free some space on this device, and load the page again.";
 
 /**
- * A database in the page's memory, whose image in the browser's storage follows it after every write. A write counts
- * only once it is stored there: if that fails, the database goes back to what is.
+ * A database in the page's memory. After each write its file image is saved to the browser's storage. If that fails,
+ * the write fails too, and the database returns to the last saved image.
  */
 export class PageDatabase implements BooksExecutor {
   private db: Database;
   private readonly writes = new SerialQueue();
-  /** Whether it holds writes that were not stored yet. */
+  /** Whether there are writes that aren't saved yet. */
   private isAhead = false;
 
   private constructor(
@@ -31,7 +31,7 @@ export class PageDatabase implements BooksExecutor {
     this.db = this.openStored();
   }
 
-  /** Opens what is stored, or else a new database, and brings it up to date. */
+  /** Opens the saved database, or a new one if there is none, and runs the missing migrations. */
   static async open(
     engine: SqlJsStatic,
     store: ImageStore,
@@ -51,7 +51,7 @@ export class PageDatabase implements BooksExecutor {
   }
 
   async query<R extends object>(sql: string, params?: SqlParams): Promise<R[]> {
-    // What a row holds is the caller's to name; SQLite itself knows no types.
+    // SQLite doesn't know the types of a row's columns, so the caller names them.
     return unpack(this.read(sql, params)) as R[];
   }
 
@@ -95,7 +95,7 @@ export class PageDatabase implements BooksExecutor {
     return db;
   }
 
-  /** Answers whether there was anything to do. */
+  /** Returns whether any migration was missing. */
   private migrate(migrations: readonly SealedMigration[]): boolean {
     const port = {
       query: <R extends object>(sql: string) => unpack(this.read(sql)) as R[],
@@ -112,7 +112,7 @@ export class PageDatabase implements BooksExecutor {
       statement = this.db.prepare(sql);
       statement.bind(bindParams(params));
       const rows: SqlValue[][] = [];
-      // No column of this database holds bytes.
+      // No table has a BLOB column, so the values are all of these types.
       while (statement.step()) rows.push(statement.get() as SqlValue[]);
       return { columns: statement.getColumnNames(), rows };
     } catch (error) {
@@ -129,7 +129,7 @@ export class PageDatabase implements BooksExecutor {
     this.isAhead = true;
   }
 
-  /** Keeps all that `work` changes, or nothing if it fails. */
+  /** Runs `work` in a transaction. */
   private whole(work: () => void): void {
     this.db.run('BEGIN');
     try {
@@ -139,7 +139,7 @@ export class PageDatabase implements BooksExecutor {
       try {
         this.db.run('ROLLBACK');
       } catch {
-        // After some errors SQLite has taken everything back by itself.
+        // After some errors SQLite has already rolled back by itself.
       }
       failAsSqlite(error);
     }

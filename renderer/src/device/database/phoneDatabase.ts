@@ -16,7 +16,10 @@ import { stripSqlComments } from './stripSqlComments';
 const DB_NAME = 'tavo';
 const DB_VERSION = 1;
 
-/** Opens the phone's database. A page that was loaded anew finds the connection of the one before it. */
+/**
+ * Opens the phone's database. The native app keeps connections open when the page reloads, so an existing one is used
+ * again.
+ */
 export async function openConnection(plugin: PhoneSqlite): Promise<PhoneSqliteConnection> {
   const connection =
     (await plugin.findConnection({ database: DB_NAME, readonly: false })) ??
@@ -47,12 +50,12 @@ export async function runMigrations(
   for (const text of textsToRun(pending)) await connection.execute(stripSqlComments(text), { transaction: true });
 }
 
-/** The data layer's way to the phone's database. Every write is one call of the plugin. */
+/** Runs the data layer's statements on the phone's database. Each write is one call of the plugin. */
 export function createPhoneExecutor(connection: PhoneSqliteConnection): BooksExecutor {
   const executor: BooksExecutor = {
     async query<R extends object>(sql: string, params?: SqlParams) {
       const { values = [] } = await connection.query(sql, bindParams(params));
-      // What a row holds is the caller's to name; SQLite itself knows no types.
+      // SQLite doesn't know the types of a row's columns, so the caller names them.
       return values as R[];
     },
     async queryPacked(sql, params) {
@@ -66,7 +69,7 @@ export function createPhoneExecutor(connection: PhoneSqliteConnection): BooksExe
     },
     execTemporary: (sql) => connection.execute(sql, { transaction: false }),
     compact: () => connection.execute('VACUUM', { transaction: false }),
-    // A phone stores each write at once, and in no time.
+    // Commits on a phone are fast, so joining several writes into one would gain nothing.
     inOneCommit: (work) => work(executor),
     connection: () => connection,
   };

@@ -4,7 +4,7 @@ import { loadMigrations } from '#shared/db/migrations/migrations';
 export const sealedMigrations = (): Promise<SealedMigration[]> =>
   Promise.all(loadMigrations().map(async (migration) => ({ ...migration, checksum: await sha256(migration.sql) })));
 
-/** The same for a text with Windows line ends. */
+/** The checksum of a text. It is the same whether the lines end as on Windows or as on Linux. */
 async function sha256(text: string): Promise<string> {
   const bytes = new TextEncoder().encode(text.replaceAll('\r\n', '\n'));
   const digest = await crypto.subtle.digest('SHA-256', bytes);

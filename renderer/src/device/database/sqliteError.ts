@@ -1,6 +1,6 @@
 import { messageOf } from '#basics/errors';
 
-/** SQLite's own words for the failures that a user can do something about, with their codes. */
+/** The error codes for SQLite's messages about failures that a user can do something about. */
 const CODES: [words: RegExp, code: string][] = [
   [/disk is full/, 'SQLITE_FULL'],
   [/disk I\/O error/, 'SQLITE_IOERR'],
@@ -9,8 +9,8 @@ const CODES: [words: RegExp, code: string][] = [
 ];
 
 /**
- * Throws what an engine of a page or a phone has thrown, as the desktop's does: with a code. They give only SQLite's
- * words, which nobody at a till should have to read.
+ * Throws an error of the page's or the phone's SQLite again, with an error code like that of the desktop's. These
+ * engines give only SQLite's message, but the sentences for the user are chosen by code.
  */
 export function failAsSqlite(cause: unknown): never {
   const message = messageOf(cause);

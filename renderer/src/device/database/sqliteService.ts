@@ -7,7 +7,7 @@ import { sealedMigrations } from './sealedMigrations';
 
 /** The database of the phone build. */
 export const sqliteService = {
-  /** Opens it and brings it up to date, once for all who ask. */
+  /** Opens the database and runs the missing migrations. All callers share one connection. */
   initDatabase: openOnce(async (): Promise<BooksExecutor> => {
     if (!isNativeMobile()) throw new Error('sqliteService.initDatabase() is native-mobile-only.');
     const plugin = getPhonePlugins().Sqlite;

@@ -1,6 +1,6 @@
-/** One quoted run, one comment, or nothing of interest. A run or a comment that never closes goes on to the end. */
+/** Matches a quoted text or a comment. One that isn't closed runs to the end of the SQL. */
 const PARTS = /(['"`])(?:(?!\1)[^]|\1\1)*(?:\1|$)|--[^\n]*|\/\*[^]*?(?:\*\/|$)/g;
 
-/** A text without its comments, for databases that stumble over them. What stands in quotes stays. */
+/** Removes the comments from SQL, for databases that fail on them. What looks like a comment inside quotes stays. */
 export const stripSqlComments = (text: string): string =>
   text.replace(PARTS, (part) => (part.startsWith('--') ? '' : part.startsWith('/*') ? ' ' : part));

@@ -1,7 +1,7 @@
 import Database from 'better-sqlite3';
 import type { PhoneSqlite, PhoneSqliteConnection } from '../phonePlugins';
 
-/** Stands in for the phone's plugin, and keeps real databases. */
+/** Plays the part of the phone's SQLite plugin, with real databases behind it. */
 export function createTestPhone(open = (): Database.Database => new Database(':memory:')) {
   const connections = new Map<string, PhoneSqliteConnection>();
   const databases: Database.Database[] = [];

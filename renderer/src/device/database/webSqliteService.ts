@@ -10,12 +10,15 @@ import { sealedMigrations } from './sealedMigrations';
 
 /** The database of the browser build. */
 export const webSqliteService = {
-  /** Opens it and brings it up to date, once for all who ask. It waits for as long as another tab has it. */
+  /**
+   * Opens the database and runs the missing migrations. All callers share one connection. If another tab has the
+   * database open, it waits until that tab closes.
+   */
   initDatabase: openOnce(async (): Promise<BooksExecutor> => {
     if (isDesktopBuild() || isNativeMobile()) throw new Error('webSqliteService.initDatabase() is web-only.');
     if (!isSecureContext)
       throw new Error('The browser stores nothing for this address. Open TAVO at an address with https://.');
-    // Without this, the browser may throw the shop's data away when the disk fills up. It may refuse.
+    // Asks the browser not to delete the shop's data when the disk fills up. The browser may refuse.
     void navigator.storage.persist().catch(() => false);
     await becomeOnlyTab();
     const engine = await initSqlJs({ locateFile: () => engineUrl });

@@ -41,14 +41,14 @@ const useStyles = makeStyles({
   },
 });
 
-/** The list of categories, with the chosen one beside it or, on a phone, over it. */
+/** The list of categories with the chosen one beside it. On a phone, the chosen one covers the list. */
 export function SettingsPage() {
   return useSettingsReady() ? <Categories /> : null;
 }
 
 interface Shown {
   category: SettingsCategoryKey;
-  /** Only a phone has anything to cover. */
+  /** Whether a phone shows the category instead of the list. */
   coversList: boolean;
   focus?: FocusRequest;
 }
@@ -110,7 +110,7 @@ function Categories() {
         data-tour="settings-list"
       >
         {SETTINGS_CATS.map(({ key, label }) => (
-          // A click on the tab that is shown already counts too: it is how "General" comes to be seen.
+          // A click on the current tab counts too. It marks "General", which is shown first, as seen.
           <Tab key={key} value={key} onClick={() => show(key)}>
             {label}
           </Tab>
@@ -126,7 +126,7 @@ function Categories() {
   );
 }
 
-/** The checklist of a new shop counts the categories that were opened. */
+/** Remembers that a category was opened, which a new shop's setup checklist counts. */
 function markSeen(key: SettingsCategoryKey): void {
   const { settingsSeen } = getSettings().onboarding;
   if (!settingsSeen.includes(key)) setOnboarding({ settingsSeen: [...settingsSeen, key] });

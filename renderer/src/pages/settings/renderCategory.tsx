@@ -2,7 +2,7 @@ import type { ComponentType, ReactElement } from 'react';
 import type { SettingsCategoryKey } from '#data/navigation/settingsCategories';
 import { onFirstUse } from '#kit';
 
-/** The screen of each category. Its code is fetched when it is first shown. */
+/** The screen of each category. Its code is loaded when it is first shown. */
 const SCREENS: Record<SettingsCategoryKey, ComponentType> = {
   general: onFirstUse(async () => (await import('./general/GeneralSettings')).GeneralSettings),
   transaction: onFirstUse(async () => (await import('./transaction/TransactionSettings')).TransactionSettings),

@@ -1,22 +1,22 @@
 import { createContext, useEffect, type RefObject } from 'react';
 import { tokens } from '@fluentui/react-components';
 
-/** Each is a request of its own, also for the same label. */
+/** A search result that was picked. Picking the same one again makes a new object, and so marks the row again. */
 export interface FocusRequest {
   label: string;
 }
 
-/** For a screen with tabs of its own, which has to show the right one before the row can be found. */
+/** The current request. A screen with tabs reads it to open the tab that has the row. */
 export const PointedAt = createContext<FocusRequest | undefined>(undefined);
 
 const SETTLE_MS = 120;
-/** How long a category may take to load and to show its rows. */
+/** How long to look for the row while the category loads. */
 const PATIENCE_MS = 3000;
 const OUTLINED_MS = 2600;
-/** An element with more text than this after the label is a whole card, not a setting. */
+/** An element with more text than this after the label is a whole card rather than one setting. */
 const MOST_EXTRA_TEXT = 160;
 
-/** Scrolls to the setting that a search result names, and outlines it for a moment. */
+/** Scrolls to the setting that was picked in the search, and outlines it for a moment. */
 export function usePointedRow(body: RefObject<HTMLElement | null>, request: FocusRequest | undefined): void {
   useEffect(() => {
     if (!request?.label.trim()) return;
@@ -36,14 +36,17 @@ export function usePointedRow(body: RefObject<HTMLElement | null>, request: Focu
   }, [body, request]);
 }
 
-/** The row around the shortest text that begins with the label; of equal ones the last, which is the innermost. */
+/**
+ * The row around the element with the shortest text that begins with the label. Of elements with the same text, the
+ * innermost counts.
+ */
 function findRow(body: HTMLElement, label: string): HTMLElement | undefined {
   const named = body.querySelector<HTMLElement>(`[data-found-as="${CSS.escape(label)}"]`);
   if (named) return named;
   const wanted = label.trim().toLowerCase();
   let best: Element | undefined;
   let shortest = wanted.length + MOST_EXTRA_TEXT;
-  // A picture, such as the sample invoice, may hold the same words.
+  // Leaves out pictures such as the sample invoice, which may contain the same words.
   for (const element of body.querySelectorAll(':not([role=img], [role=img] *)')) {
     const text = element.textContent.trim().toLowerCase();
     if (text.length <= shortest && text.startsWith(wanted)) [best, shortest] = [element, text.length];
@@ -51,12 +54,12 @@ function findRow(body: HTMLElement, label: string): HTMLElement | undefined {
   return best?.closest<HTMLElement>('[data-setting-row]') ?? best?.parentElement ?? undefined;
 }
 
-/** Answers how to take the outline away. */
+/** Outlines the row and returns a function that removes the outline. */
 function outline(row: HTMLElement): () => void {
   const { outline, outlineOffset, borderRadius, transition } = row.style;
   row.scrollIntoView({ behavior: 'smooth', block: 'center' });
   Object.assign(row.style, { outline: '2px solid transparent', outlineOffset: '3px', borderRadius: '6px' });
-  // The colour eases in only from a state that was laid out.
+  // Makes the browser apply the transparent outline first. Without that, the transition to the colour wouldn't run.
   row.getBoundingClientRect();
   Object.assign(row.style, { transition: 'outline-color 0.4s ease', outline: `2px solid ${tokens.colorBrandStroke1}` });
   return () => void Object.assign(row.style, { outline, outlineOffset, borderRadius, transition });

@@ -5,7 +5,7 @@ import { notify } from '#kit/toasts/notify';
 import type { AutoUpdateStatus } from '#shared/updates/status';
 import { autoUpdateService } from './autoUpdateService';
 
-interface DesktopUpdate {
+interface DesktopUpdateState {
   updater: AutoUpdateStatus | undefined;
   updateAvailable: boolean;
   forceUpdate: boolean;
@@ -19,7 +19,7 @@ interface DesktopUpdate {
 const OVERLAY_DELAY_MS = 2500;
 const RETRY_MS = 5000;
 
-const EMPTY: DesktopUpdate = {
+const EMPTY: DesktopUpdateState = {
   updater: undefined,
   updateAvailable: false,
   forceUpdate: false,
@@ -31,7 +31,7 @@ const EMPTY: DesktopUpdate = {
 
 let state = EMPTY;
 const listeners = new Set<() => void>();
-const setState = (patch: Partial<DesktopUpdate>): void => {
+const setState = (patch: Partial<DesktopUpdateState>): void => {
   state = { ...state, ...patch };
   for (const listener of listeners) listener();
 };
@@ -46,9 +46,9 @@ let following: (() => void) | undefined;
  * What this window knows of updates. One is fetched and installed when its release is forced or the user has asked for
  * it.
  */
-export const getDesktopUpdate = (): DesktopUpdate => state;
+export const getDesktopUpdate = (): DesktopUpdateState => state;
 
-export function useDesktopUpdate(): DesktopUpdate {
+export function useDesktopUpdate(): DesktopUpdateState {
   return useSyncExternalStore((listener) => {
     listeners.add(listener);
     return () => listeners.delete(listener);

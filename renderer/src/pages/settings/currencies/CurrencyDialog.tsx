@@ -5,7 +5,7 @@ import { CURRENCY_CATALOG } from './catalog';
 import { recordOf, type CurrencyRecord } from './currencies';
 
 interface CurrencyDialogProps extends DialogFrame {
-  /** The row that is edited; none for a new one. */
+  /** The currency that is edited; undefined for a new one. */
   initial: CurrencyRecord | undefined;
   liveRateEnabled: boolean;
   onSave: (currency: CurrencyRecord) => void;

@@ -14,7 +14,7 @@ import { formatDate, type CurrencyRecord } from './currencies';
 
 interface CurrencyTableProps {
   rows: readonly CurrencyRecord[];
-  /** The menu of every row but the base, by label. */
+  /** The menu entries of each currency by label. The base currency has no menu. */
   actions: Record<string, (currency: CurrencyRecord) => void>;
 }
 

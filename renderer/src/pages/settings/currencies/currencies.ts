@@ -5,15 +5,15 @@ export interface CurrencyRecord {
   code: string;
   symbol: string;
   rawName: string;
-  /** The code and the name together. */
+  /** Made of the code and the name. */
   name: string;
   isBase?: true;
-  /** Rupees for one unit, whatever the base is. The base has none. */
+  /** How many rupees one unit is worth, whichever currency is the base. The base itself has no rate. */
   exchangeRate?: number;
   setOnDate?: string;
 }
 
-/** The table lasts as long as its page shows; nothing else reads it. */
+/** The currencies are kept only while their page is open. Nothing else reads them. */
 interface Currencies {
   isLive: boolean;
   base: CurrencyRecord;
@@ -43,7 +43,7 @@ const SAMPLE_RATES: Readonly<Record<string, number>> = {
   CNY: 38.5,
 };
 
-/** A sample rate with a little noise. Nothing is fetched. */
+/** Makes up a rate near the usual one. Nothing is fetched. */
 const mockFetchRate = (code: string): number =>
   Number(((SAMPLE_RATES[code] ?? 100) + (Math.random() - 0.5) * 0.6).toFixed(10));
 
@@ -66,7 +66,7 @@ export function withCurrency(table: Currencies, saved: CurrencyRecord): Currenci
   return { ...table, others: place < 0 ? [...others, saved] : others.with(place, saved) };
 }
 
-/** The former base is dropped, and no other rate changes. */
+/** Makes a currency the base. The former base is removed, and the other rates stay as they are. */
 export const withBase = (table: Currencies, { id, code, symbol, rawName, name }: CurrencyRecord): Currencies => ({
   ...without(table, id),
   base: { id, code, symbol, rawName, name, isBase: true },

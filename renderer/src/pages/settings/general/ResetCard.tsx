@@ -42,7 +42,7 @@ export function ResetCard() {
 
 async function reset(): Promise<boolean> {
   try {
-    // Back at "keep 5", the next backup would remove all older archives.
+    // The backup settings are kept: resetting them to 5 archives would make the next backup delete all older ones.
     await resetSettings(['backup']);
     notify('Settings restored to defaults');
     return true;

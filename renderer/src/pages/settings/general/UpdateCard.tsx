@@ -8,7 +8,7 @@ import { useDialog } from '../parts/dialogs';
 import { Card } from '../parts/layout';
 import { updateCaption } from './updateCaption';
 
-/** Shows only where the program can update itself. */
+/** Shown only if this copy of the program can update itself. */
 export function UpdateCard() {
   const status = useUpdateStatus();
   const { busy, run } = useAction();

@@ -25,7 +25,7 @@ const NOTHING_YET = {
   cashTxns: 0,
   loanAccounts: 0,
   cheques: 0,
-  /** Writes that the books did not take, of whatever kind. */
+  /** How many records of any kind could not be stored. */
   refused: 0,
 };
 
@@ -34,7 +34,10 @@ type Count = Exclude<keyof SampleDataSummary, 'refused'>;
 type Rows = readonly { id: number }[];
 type SampleItem = (typeof SAMPLE_ITEMS)[number] & { itemId: number; unitId: number };
 
-/** Adds one more set of demonstration records through the ordinary actions. What needs a refused record is left out. */
+/**
+ * Adds a set of demonstration records through the same actions that the screens use. If a record is refused, those that
+ * refer to it are left out.
+ */
 export async function insertSampleData(): Promise<SampleDataSummary> {
   const run = startRun();
   const items = await addItems(run);
@@ -74,7 +77,7 @@ function startRun() {
     else if (count) summary[count]++;
     return isDone;
   };
-  /** Answers the id of the new record, for those that refer to it. */
+  /** Resolves with the id of the new record, to which others may refer. */
   const create = async (list: Rows, label: string, write: () => Promise<boolean>, count?: Count) => {
     const before = idsOf(list);
     return (await post(write(), count)) ? appended(list, before, label).id : undefined;
@@ -101,7 +104,7 @@ async function addItems({ create }: Run): Promise<Map<string, SampleItem>> {
       await create(books.ITEM_CATEGORIES, `category ${name}`, () => books.createCategoryAction(name), 'categories'),
     );
 
-  // Keeps the codes of one run apart from those of another.
+  // Goes into the item codes, so that those of a second run differ.
   const tag = Math.random().toString(36).slice(2, 6).toUpperCase();
   const add = (label: string, form: books.ItemInput) =>
     create(books.ITEMS, label, () => books.createItemAction(form), 'items');

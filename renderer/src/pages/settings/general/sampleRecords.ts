@@ -1,4 +1,4 @@
-// The demonstration shop. Records refer to each other by name.
+// The records of the demonstration shop. They refer to each other by name.
 import type { LedgerDraft } from '#data/books';
 
 export const SAMPLE_UNITS = [

@@ -1,6 +1,6 @@
 import type { AutoUpdateStatus } from '#shared/updates/status';
 
-/** Where the update stands, in one line. */
+/** The state of the update in one line. */
 export function updateCaption(status: AutoUpdateStatus): string {
   switch (status.state) {
     case 'checking':

@@ -5,7 +5,9 @@ import type { BusyMarker } from './parts';
 import { RegisteredPrinters } from './RegisteredPrinters';
 import { SystemPrinters } from './SystemPrinters';
 
-/** The printers and the Bluetooth adapter. Each section loads by itself, so a slow one holds up no other. */
+/**
+ * The printers and the Bluetooth adapter. Each section loads by itself, so that a slow one doesn't delay the others.
+ */
 export function HardwareSettings() {
   const [on, mark] = useState<string>();
   const busy: BusyMarker = {

@@ -67,7 +67,7 @@ export function RegisteredPrinters({ busy }: { busy: BusyMarker }) {
           <IconButton
             label="Remove"
             icon={<DeleteRegular />}
-            // The second click of a double click would hit the printer that moved up.
+            // Ignores the second click of a double click, which would remove the next printer in the list.
             onClick={({ detail }) => detail < 2 && void removeRegistryPrinter(printer.id).then(refresh)}
           />
         </PrinterRow>

@@ -3,7 +3,7 @@ import { Badge, Button, Spinner, makeStyles, tokens, type BadgeProps } from '@fl
 import { ArrowClockwiseRegular } from '@fluentui/react-icons';
 import { Caption, Heading } from '../parts/layout';
 
-/** The one test that the page shows as running. */
+/** Remembers which printer is being tested. The page shows one test at a time. */
 export interface BusyMarker {
   /** The name of a system printer, or the id of a registered one. */
   on: string | undefined;

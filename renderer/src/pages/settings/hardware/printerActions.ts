@@ -1,5 +1,5 @@
-// What the owner does with printers. Each action tells how it went, and none of them fails.
-import { saveSettings } from '#data/settings/settingsStore';
+// The actions of the hardware page. Each shows its result or error as a toast and never rejects.
+import { setHardware } from '#data/settings/settingsStore';
 import { notify, reasonOf } from '#kit';
 import { printingService } from '#services/printing';
 import type { PrinterInput, RegistryPrinter } from '#shared/printing/printers';
@@ -10,7 +10,7 @@ export function sayFailure(error: unknown, otherwise?: string): void {
 
 export async function setAsDefault(name: string): Promise<void> {
   try {
-    await saveSettings({ hardware: { defaultPrinterName: name } });
+    await setHardware({ defaultPrinterName: name });
     notify(`"${name}" set as the default printer`);
   } catch (error) {
     sayFailure(error, 'Could not save the settings');
@@ -26,7 +26,10 @@ export async function runTestPage(name: string): Promise<void> {
   }
 }
 
-/** Answers whether the printer was added. While none is the default it becomes that, or no sale would print on it. */
+/**
+ * Resolves with whether the printer was added. If no printer is the default yet, it becomes the default, because
+ * receipts are printed only on that one.
+ */
 export async function addRegistryPrinter(printer: PrinterInput): Promise<boolean> {
   if (!printer.name.trim() || !printer.address.trim()) {
     notify({ title: 'Name and address/port are required', intent: 'error' });

@@ -1,13 +1,16 @@
 import { useCallback, useEffect, useState } from 'react';
 
 interface Reading<Value> {
-  /** The last answer. A reading without one leaves it as it was. */
+  /** The last value that was read. A read without a result leaves it unchanged. */
   value: Value | undefined;
   isLoading: boolean;
   refresh: () => void;
 }
 
-/** Reads when the view opens and at each refresh. A slow answer never covers a newer one. `read` must not fail. */
+/**
+ * Calls `read` when the view opens and at each refresh, and ignores a result that arrives after a newer read was
+ * started. `read` must not reject.
+ */
 export function useReading<Value>(read: () => Promise<Value | void>): Reading<Value> {
   const [asked, setAsked] = useState(0);
   const [answer, setAnswer] = useState<{ to: number; value?: Value }>();

@@ -9,7 +9,7 @@ const FIELD_TYPES: readonly CustomField['type'][] = ['Text', 'Number', 'Date', '
 
 const EMPTY: Omit<CustomField, 'id'> & { error?: string } = { label: '', type: 'Text' };
 
-/** What was typed outlives a closing; only a field that was added clears it. */
+/** Closing the dialog keeps what was typed; adding the field clears it. */
 export function AddCustomFieldDialog({
   scope,
   ...frame

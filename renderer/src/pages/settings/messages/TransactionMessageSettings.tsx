@@ -54,7 +54,7 @@ const useStyles = makeStyles({
   box: { ...BLOCK, display: 'grid', gap: '8px', padding: '8px', border: LINE },
   shaded: { ...BLOCK, backgroundColor: tokens.colorNeutralBackground3 },
   bordered: { ...BLOCK, border: LINE },
-  // The bubble is light in every theme, so its text is always dark.
+  // The speech bubble has a light background in every theme, so its text is always dark.
   bubble: { ...BLOCK, borderRadius: tokens.borderRadiusXLarge, backgroundColor: '#DCF8C6', color: '#1B1B1B' },
   attached: {
     display: 'flex',

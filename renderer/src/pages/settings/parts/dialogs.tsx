@@ -6,7 +6,10 @@ export interface DialogFrame {
   onOpenChange: (open: boolean) => void;
 }
 
-/** Whether a dialog is open, and what about. The subject stays while the dialog fades out. */
+/**
+ * The state of a dialog: whether it is open, and which record it is about. The record stays until the closing dialog
+ * has faded out.
+ */
 export function useDialog<Subject = never>() {
   const [{ open, subject }, set] = useState<{ open: boolean; subject?: Subject }>({ open: false });
   const frame: DialogFrame = { open, onOpenChange: (next) => set((state) => ({ ...state, open: next })) };

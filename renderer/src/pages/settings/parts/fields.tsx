@@ -8,14 +8,14 @@ interface SecretInputProps {
   placeholder?: string;
 }
 
-/** A password or key: hidden until its eye is pressed. */
+/** A field for a password or key, which is hidden until the eye button is pressed. */
 export function SecretInput({ onChange, ...input }: SecretInputProps) {
   const [isShown, setShown] = useState(false);
   return (
     <Input
       {...input}
       type={isShown ? 'text' : 'password'}
-      // The browser must not fill in the password of the sign-in.
+      // Keeps the browser from filling in the password of the sign-in.
       autoComplete="new-password"
       spellCheck={false}
       contentAfter={<RevealButton label="Toggle password visibility" isShown={isShown} onToggle={setShown} />}

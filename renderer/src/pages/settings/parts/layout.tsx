@@ -56,7 +56,7 @@ interface Children {
   children?: ReactNode;
 }
 
-/** Cards under each other, no wider than a line reads well. */
+/** Cards below each other, narrow enough that their lines are easy to read. */
 export function CardStack({ children }: Children) {
   const styles = useStyles();
   return <div className={mergeClasses(styles.stack, styles.narrow)}>{children}</div>;
@@ -72,7 +72,7 @@ export function Card({ title, children }: Children & { title?: string }) {
   );
 }
 
-/** Columns side by side, or under each other where there is no room. */
+/** Columns side by side, or below each other where the window is too narrow. */
 export function Columns({ children }: Children) {
   return <div className={useStyles().columns}>{children}</div>;
 }
@@ -105,11 +105,11 @@ export function Heading({ title, info, action }: HeadingProps) {
 }
 
 interface LineProps extends Children {
-  /** The search's name for the setting, where that is not its text. */
+  /** The name under which the settings search finds this row, if the row's text doesn't begin with it. */
   foundAs?: string;
 }
 
-/** A setting whose label and controls follow each other, in line with the check boxes around it. */
+/** A setting with its label and controls in one line, aligned with the check boxes around it. */
 export function Line({ foundAs, children }: LineProps) {
   return (
     <div {...SETTING_ROW} data-found-as={foundAs} className={useStyles().line}>
@@ -118,7 +118,7 @@ export function Line({ foundAs, children }: LineProps) {
   );
 }
 
-/** One of a list: its name, then whatever is told of it and done with it. */
+/** A row of a list: a name with details and buttons after it. */
 export function Entry({ name, sub, children }: Children & { name: string; sub?: string }) {
   const styles = useStyles();
   return (

@@ -4,7 +4,7 @@ import { CheckRow, ToggleSwitchRow } from '#kit';
 import type { CheckKey } from '#shared/settings/settings';
 import { Card } from './layout';
 
-/** The plain switches of a category. */
+/** The switches that `SETTINGS_TOGGLES` lists for a category. */
 export function TogglesCard({ category }: { category: SettingsCategoryKey }) {
   const { toggles } = useSettings();
   return (
@@ -29,7 +29,7 @@ export interface Check {
   changeText?: boolean;
 }
 
-/** A check box for each row of a table, bound to its stored switch. */
+/** A check box for each row, which shows and changes the switch of that key in `checks`. */
 export function Checks({ rows }: { rows: readonly Check[] }) {
   const { checks } = useSettings();
   return rows.map(({ key, ...row }) => (

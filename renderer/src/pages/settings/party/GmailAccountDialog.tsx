@@ -9,12 +9,12 @@ import { Caption } from '../parts/layout';
 const APP_PASSWORDS = 'myaccount.google.com/apppasswords';
 
 interface GmailAccountDialogProps extends DialogFrame {
-  /** The address that is connected. */
+  /** The connected address, if any. */
   sender: string | undefined;
   onSenderChange: (sender: string | undefined) => void;
 }
 
-/** May be closed while the host verifies the account; the outcome is told all the same. */
+/** The dialog may be closed while the host checks the account. The result is then shown as a toast. */
 export function GmailAccountDialog({ sender, onSenderChange, ...frame }: GmailAccountDialogProps) {
   const danger = useDangerStyle();
   const [busy, setBusy] = useState(false);

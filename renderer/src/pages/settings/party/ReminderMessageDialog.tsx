@@ -6,7 +6,7 @@ import type { DialogFrame } from '../parts/dialogs';
 export function ReminderMessageDialog(frame: DialogFrame) {
   const stored = useSettings().vals.reminderMessage;
   const [edit, change] = useFreshForm(frame.open, () => ({ of: stored, text: stored }));
-  // When another window changes the message, its text shows.
+  // If another window has changed the stored message, the edit is dropped and that message is shown.
   const text = edit.of === stored ? edit.text : stored;
   const hint = (
     <>

@@ -31,7 +31,7 @@ export function ChangeTransactionNamesDialog(frame: DialogFrame) {
   const styles = useStyles();
   const stored = useSettings().txnNames;
   const [edit, change] = useFreshForm(frame.open, () => ({ of: stored, names: stored }));
-  // When another window changes the names, its names show.
+  // If another window has changed the stored names, the edit is dropped and those names are shown.
   const names = edit.of === stored ? edit.names : stored;
   return (
     <FormDialog

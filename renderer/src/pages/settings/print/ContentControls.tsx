@@ -39,7 +39,7 @@ const BANK_LINES: readonly PrintedText[] = [
 
 const textRows = (texts: readonly PrintedText[]) => texts.map((text) => <TextRow key={text.field} {...text} />);
 
-/** What a document shows, from its header to its footer, in either template. */
+/** What is printed on a document, from its header to its footer, in both templates. */
 export function ContentControls() {
   const names = useDialog();
   return (

@@ -5,7 +5,7 @@ import { Caption } from '../parts/layout';
 import { ContentControls } from './ContentControls';
 import { TemplateControls } from './TemplateControls';
 
-/** A small window has no more room for two panes than a phone. */
+/** Below this width the two panes are placed below each other, as on a phone. */
 const NARROW = '@container (max-width: 615px)';
 const STACKED_PANES = { display: 'block', height: 'auto' } as const;
 const STACKED_CONTROLS = { minWidth: 0, maxWidth: 'none', padding: 0, overflowY: 'visible' } as const;
@@ -20,7 +20,7 @@ const useStyles = makeStyles({
     boxSizing: 'border-box',
     minWidth: '300px',
     maxWidth: '640px',
-    // Room for the outline of a row that the search found.
+    // Leaves room for the outline that marks a row found by the search.
     padding: '6px 10px 6px 6px',
     overflowY: 'auto',
     [NARROW]: STACKED_CONTROLS,
@@ -47,7 +47,7 @@ const useStyles = makeStyles({
   foot: { textAlign: 'center' },
 });
 
-/** How documents print, beside a sample that follows each change. */
+/** How documents are printed, beside a sample that shows each change at once. */
 export function PrintSettings() {
   const styles = useStyles();
   const isPhone = useResponsiveLayout().layout === 'phone';

@@ -29,7 +29,7 @@ const QUICK_SETUP = 'Printer Quick Setup';
 const MAKE_DEFAULT = { regular: 'Make Regular Printer Default', thermal: 'Make Thermal Printer Default' };
 const DEFAULT_TIP = 'Sales, Purchase and POS receipts print with this template by default';
 
-/** What the search finds on one tab alone. */
+/** The settings that only one of the tabs has, by the names under which the search finds them. */
 const ONLY_ON: Record<TemplateMode, readonly string[]> = {
   regular: ['Regular Printer', COLOURS, MAKE_DEFAULT.regular, ...REGULAR_PAPER.map(({ label }) => label)],
   thermal: [
@@ -50,7 +50,7 @@ const useStyles = makeStyles({
   rolls: { '& [role=group]': { display: 'grid', gridTemplateColumns: '1fr 1fr' } },
 });
 
-/** The two templates, each with what only it has: themes, paper and printer. */
+/** The settings that differ between the two templates: themes, paper and printer. */
 export function TemplateControls() {
   const styles = useStyles();
   const { tab } = useSettings().print;
@@ -186,7 +186,10 @@ function Thermal() {
   );
 }
 
-/** One template is always the default, so this only goes off by the other one going on. */
+/**
+ * One template is always the default, so this switch can't be turned off: it goes off when the other template's is
+ * turned on.
+ */
 function DefaultSwitch({ mode, checked }: { mode: TemplateMode; checked: boolean }) {
   return (
     <CheckRow

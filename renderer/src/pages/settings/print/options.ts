@@ -47,7 +47,7 @@ export const REG_PAGE_SIZES = (['A4', 'A5', 'Letter'] as const).map((key) => ({ 
 
 export const PRINTING_TYPES = ['Text Printing', 'Local Language Printing', 'Label Printing'];
 
-/** Per cent, from 100 down to 15. */
+/** In percent, from 100 down to 15. */
 export const PRINTER_SCALES = Array.from({ length: 18 }, (_, step) => 100 - 5 * step);
 
 export const AMOUNT_WORDS = ['Pakistani', 'International'];

@@ -2,7 +2,7 @@ import { saveSettings } from '#data/settings/settingsStore';
 import { notify, reasonOf } from '#kit';
 import { pickStoredImage } from '#services/files';
 
-/** Lets the owner choose a picture that is printed in place of the business profile's. */
+/** Lets the owner choose a picture for printed documents, in place of the business profile's. */
 export async function pickAndStore(key: 'companyLogo' | 'signature', label: string): Promise<void> {
   try {
     const reference = await pickStoredImage(key);

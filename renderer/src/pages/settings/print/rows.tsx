@@ -9,7 +9,7 @@ const useStyles = makeStyles({
   choice: { display: 'flex', alignItems: 'center', flexWrap: 'wrap', gap: '6px', padding: '4px 8px' },
   control: { marginInlineStart: 'auto', maxWidth: '100%' },
   text: { display: 'flex', alignItems: 'flex-end', padding: '2px 8px', '& .fui-Input': { minWidth: 0 } },
-  // Else a phone number's plus sign goes to its end on a page that reads from right to left.
+  // On a page that reads from right to left, a phone number's plus sign would otherwise move to its end.
   typed: { unicodeBidi: 'plaintext' },
   lines: { minHeight: 0, fieldSizing: 'content', paddingBlock: '5px' },
   box: { marginInlineStart: '-8px' },
@@ -18,7 +18,7 @@ const useStyles = makeStyles({
   picture: { display: 'flex', alignItems: 'center', flexWrap: 'wrap' },
 });
 
-/** A label, with its control at the end of the line. */
+/** A label with its control at the end of the line. */
 export function ChoiceRow({ label, info, children }: { label: string; info?: string; children: ReactNode }) {
   const styles = useStyles();
   return (
@@ -33,13 +33,13 @@ export function ChoiceRow({ label, info, children }: { label: string; info?: str
 export interface PrintedText {
   field: `company${'Name' | 'Address' | 'Email' | 'Phone' | 'Tin'}` | `bank${'Name' | 'AccountNo' | 'Ifsc'}`;
   label: string;
-  /** The placeholder alone says what it is. */
+  /** The box shows only its placeholder, without a label. */
   hidesLabel?: boolean;
   placeholder?: string;
-  /** A box of one line would drop its line breaks. */
+  /** The text may have several lines, which an `Input` would join into one. */
   hasLines?: boolean;
   info?: string;
-  /** The switch that lets it be printed. */
+  /** The switch that decides whether the text is printed. */
   check?: CheckKey;
 }
 

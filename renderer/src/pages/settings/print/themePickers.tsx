@@ -7,7 +7,7 @@ import { Caption } from '../parts/layout';
 import { THEME_COLORS, type ThemeCard } from './options';
 
 const SCROLL_STEP = 240;
-// A sketch is a sheet of paper, in the dark theme too.
+// The sketches show a sheet of paper, so their colours are the same in the dark theme.
 const PAPER = '#fff';
 const INK = '#d1d1d1';
 

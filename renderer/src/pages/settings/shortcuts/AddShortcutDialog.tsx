@@ -20,7 +20,7 @@ export function AddShortcutDialog({ targets, ...frame }: AddShortcutDialogProps)
   }));
   const labelBox = useRef<HTMLInputElement>(null);
   const add = async (accelerator: string): Promise<void> => {
-    // The box keeps the focus while the dialog fades out.
+    // The capture box still has the focus while the closing dialog fades out. Keys pressed then are ignored.
     if (!frame.open) return;
     try {
       await addBinding({ label: label.trim(), navKey, accelerator });
@@ -49,7 +49,7 @@ export function AddShortcutDialog({ targets, ...frame }: AddShortcutDialogProps)
           <CaptureBox
             text="Click here, then press the key combination to assign…"
             onCapture={(accelerator) => void add(accelerator)}
-            // Tab is a key to assign like any other, so this is the keyboard's only way out of the box.
+            // The box captures Tab too, so Escape is the only key that leaves it.
             onEscape={() => labelBox.current?.focus()}
           />
           <Caption>The shortcut opens this page from anywhere in the app.</Caption>

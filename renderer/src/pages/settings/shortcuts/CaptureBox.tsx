@@ -24,7 +24,7 @@ const useStyles = makeStyles({
   },
 });
 
-/** Records the next key combination. No key does what it otherwise would. */
+/** Reports the next key combination that is pressed, and keeps it from doing anything else. */
 export function CaptureBox({ text, takesFocus, onCapture, onEscape, onBlur }: CaptureBoxProps) {
   const box = useRef<HTMLDivElement>(null);
   useEffect(() => {

@@ -82,7 +82,10 @@ export function KeyboardShortcutsSettings() {
   );
 }
 
-/** A capture ends when its box loses the focus, so only one row captures at a time. */
+/**
+ * A shortcut with its keys, which can be captured anew. Capturing ends when the box loses the focus, so only one row
+ * captures at a time.
+ */
 function ShortcutRow({
   binding,
   onDelete,
@@ -131,7 +134,8 @@ function ShortcutRow({
           size="small"
           aria-label={isCapturing ? 'Cancel' : 'Edit'}
           icon={isCapturing ? <DismissRegular /> : <EditRegular />}
-          // If the press took the focus, the capture would end, and the click would start the next.
+          // Pressing "Cancel" must not take the focus from the capture box: that would end the capture, and the click
+          // would then start a new one.
           onMouseDown={(event) => isCapturing && event.preventDefault()}
           onClick={isCapturing ? stop : () => setCapturing(true)}
         />
@@ -143,7 +147,7 @@ function ShortcutRow({
   );
 }
 
-/** Answers whether the change was made, and tells the user when it wasn't. */
+/** Resolves with whether the change was made. If it failed, a toast gives the reason. */
 async function telling(title: string, change: Promise<unknown>): Promise<boolean> {
   try {
     await change;

@@ -17,7 +17,7 @@ interface AuthorityFieldsProps {
 
 type Group = 'posIds' | 'fbr' | 'pra' | 'srb';
 
-/** What the chosen authority needs. The fields of the others keep their values. */
+/** The fields of the chosen authority. Those of the others keep their values. */
 export function AuthorityFields({ type, config, change }: AuthorityFieldsProps) {
   const bind = <G extends Group, K extends keyof TaxIntegrationConfig[G]>(group: G, key: K) => ({
     value: config[group][key],
@@ -102,7 +102,7 @@ function SecretField({ label, ...input }: Bound) {
   );
 }
 
-/** Keeps a typed minus to refuse it: dropped silently, -8 would be saved as 8. */
+/** Keeps a typed minus, so that saving refuses it. If it were removed, -8 would be saved as 8. */
 function RateField({ label, value, onChange }: Bound) {
   return (
     <Field label={label} validationMessage={isNegative(value) ? NEGATIVE_RATE : undefined}>

@@ -27,12 +27,12 @@ const useStyles = makeStyles({
 });
 
 interface Edit {
-  /** The stored settings that the edit began on. Others in their place end it. */
+  /** The stored settings when the edit began. If they change meanwhile, the edit is dropped. */
   of: TaxIntegrationConfig;
   config: TaxIntegrationConfig;
 }
 
-/** Edits a copy, because half-typed credentials must not meet a sale. */
+/** Edits a copy that is stored only on "Save", so that no sale is reported with half-typed credentials. */
 export function TaxIntegrationSettings() {
   const styles = useStyles();
   const stored = useSettings().taxIntegration;
@@ -50,7 +50,7 @@ export function TaxIntegrationSettings() {
       notify('Tax Integration settings saved');
     } catch (error) {
       const of = getSettings().taxIntegration;
-      // Save stays on for another try.
+      // Keeps the edit and with it the "Save" button, so that the user can try again.
       setEdit((later) => (later?.of === of ? later : { of, config }));
       notify({ title: 'Could not save the settings', body: reasonOf(error), intent: 'error' });
     }

@@ -52,7 +52,7 @@ interface TaxListProps<Tax> {
   empty: string;
   entries: readonly Tax[];
   describe: (entry: Tax) => { percent: number; sub?: string };
-  /** Without an entry, a new one is wanted. */
+  /** Opens the dialog for an entry, or for a new one. */
   onEdit: (entry?: Tax) => void;
   onDelete: (id: string) => Promise<void>;
 }

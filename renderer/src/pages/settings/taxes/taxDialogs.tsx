@@ -6,7 +6,7 @@ import type { DialogFrame } from '../parts/dialogs';
 import { Caption } from '../parts/layout';
 import { combinedRate, nameProblem, rateProblem, withEntry } from './taxLists';
 
-// A new entry gets its id when its dialog opens, so that saving again after a failure doesn't add it twice.
+// A new entry gets its id when its dialog opens, so that trying again after a failed save doesn't add it twice.
 
 const TAX_TYPES: readonly TaxRate['type'][] = ['GST', 'VAT', 'Sales Tax', 'Other'];
 

@@ -3,17 +3,17 @@ import type { ScreenSettings, TaxRate } from '#shared/settings/settings';
 
 type TaxLists = Pick<ScreenSettings, 'taxRates' | 'taxGroups'>;
 
-/** The rates of a group in the order they were ticked, without those that are gone. */
+/** The rates of a group in the order in which they were ticked. Deleted rates are left out. */
 export const membersOf = (rateIds: readonly string[], rates: readonly TaxRate[]): TaxRate[] =>
   rateIds.flatMap((id) => rates.find((rate) => rate.id === id) ?? []);
 
 export function combinedRate(rateIds: readonly string[], rates: readonly TaxRate[]): number {
   const sum = membersOf(rateIds, rates).reduce((total, { rate }) => total + (rate || 0), 0);
-  // 0.1 and 0.2 are to read 0.3.
+  // Rounds off the error of binary fractions: 0.1 + 0.2 gives 0.3.
   return Number(sum.toPrecision(12));
 }
 
-/** The list with the entry laid over the one of its id, or at the end when it is new. */
+/** The list with the entry in place of the one with the same id, or at the end if it is new. */
 export const withEntry = <Entry extends { id: string }>(list: readonly Entry[], entry: Entry): Entry[] =>
   list.some(({ id }) => id === entry.id)
     ? list.map((each) => (each.id === entry.id ? { ...each, ...entry } : each))

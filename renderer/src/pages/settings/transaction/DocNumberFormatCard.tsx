@@ -122,7 +122,7 @@ function WholeNumber({ label, value, read, onChange }: WholeNumberProps) {
       onFocus={({ target }) => target.select()}
       onChange={({ target }, { value: typed }) => {
         onChange(read(typed));
-        // An emptied box shows 1. Selected, it gives way to the next key, so that 500 doesn't become 1500.
+        // An emptied box shows 1. It is selected, so that typing 500 replaces it and doesn't make 1500.
         if (typed === '') queueMicrotask(() => target.select());
       }}
     />

@@ -2,7 +2,7 @@ import { formatReference } from '#shared/rules/numbering';
 import { DEFAULTS } from '#shared/settings/defaults';
 import { docNumberFormat, type DocNumberFormat } from '#shared/settings/settings';
 
-/** One digit more, and counting on from the number gives the same number again. */
+/** With 16 digits, adding 1 to a number can give the same number again. */
 const LONGEST_START = 15;
 const MOST_DIGITS = 8;
 
@@ -13,7 +13,7 @@ export function startNumberOf(typed: string): number {
 
 export const digitsOf = (typed: string): number => Math.min(startNumberOf(typed), MOST_DIGITS);
 
-/** What documents of a kind are numbered with while their prefix is empty. */
+/** The prefix that is used while the setting is empty. */
 export const defaultPrefix = (docKey: string): string => docNumberFormat(DEFAULTS, docKey).prefix;
 
 export const previewOf = (docKey: string, { prefix, startNumber, digits }: DocNumberFormat): string =>
