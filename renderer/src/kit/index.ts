@@ -52,7 +52,6 @@ export {
 } from './grid/gridModel';
 export { labelText } from './grid/labelText';
 export { useListRows } from './grid/useListRows';
-export { useNamesVersion } from './grid/namesVersion';
 export type { ListColumn, ListRows, ListTable } from './grid/recordRows';
 export { TxnListToolbar, type GridContent } from './lists/TxnListToolbar';
 export { DataVisualizerDialog, GridVisualizeButton } from './visualiser/GridVisualizeButton';

@@ -15,13 +15,22 @@ import {
   notify,
   useListRows,
   useListSort,
-  useNamesVersion,
   type GridSort,
   type ListTable,
   type RowId,
 } from '#kit';
 import { rupees as formatRupees } from '#shared/rules/amounts';
-import { PARTIES, SALES, addSale, partyName, renameParty, useLongBooks, type Party, type Sale } from './longBooks';
+import {
+  PARTIES,
+  SALES,
+  addSale,
+  partyName,
+  renameParty,
+  useLongBooks,
+  usePartyNames,
+  type Party,
+  type Sale,
+} from './longBooks';
 
 const rupees = (amount: number): string => formatRupees(amount, false);
 
@@ -35,16 +44,16 @@ const amountColumn = <T,>(key: string, label: string, amountOf: (record: T) => n
     sortBy: amountOf,
   }) as const;
 
-const SALE_TABLE: ListTable<Sale> = {
+const saleTable = (names: readonly string[]): ListTable<Sale> => ({
   columns: [
     { key: 'date', label: 'Date', sortType: 'date', width: 110, value: (sale) => sale.date },
     { key: 'ref', label: 'Invoice No', value: (sale) => sale.ref },
-    { key: 'party', label: 'Party Name', width: 200, value: (sale) => partyName(sale.partyId) },
+    { key: 'party', label: 'Party Name', width: 200, value: ({ partyId }) => names[partyId - 1] },
     { ...amountColumn('total', 'Total', (sale: Sale) => sale.total), bold: true },
     amountColumn('balance', 'Balance', (sale: Sale) => sale.balance),
   ],
   id: (sale) => sale.id,
-  searchText: (sale) => `${sale.ref} ${partyName(sale.partyId)} ${sale.date}`,
+  searchText: (sale) => `${sale.ref} ${names[sale.partyId - 1]} ${sale.date}`,
   menu: ({ partyId }) => [
     {
       label: 'Rename party',
@@ -52,17 +61,18 @@ const SALE_TABLE: ListTable<Sale> = {
     },
     { label: 'Show party next', onClick: () => setNavIntent({ type: 'party', id: partyId }) },
   ],
-};
+});
 
 const NEWEST_FIRST: GridSort = { key: 'date', direction: 'descending' };
 
 /** A list of documents under its totals. */
 export function LongSaleList() {
   useLongBooks();
-  const version = useNamesVersion(PARTIES);
+  const names = usePartyNames();
+  const table = useMemo(() => saleTable(names), [names]);
   const [search, setSearch] = useState('');
   const [ticked, setTicked] = useState<ReadonlySet<RowId>>(new Set());
-  const rows = useListRows(SALES, SALE_TABLE, { version, search, sort: NEWEST_FIRST });
+  const rows = useListRows(SALES, table, { search, sort: NEWEST_FIRST });
   const { total, balance } = useMemo(() => totalsOf(rows.records), [rows.records]);
   useNavIntent(
     'doc',
@@ -85,7 +95,7 @@ export function LongSaleList() {
       <ListToolbar
         search={search}
         onSearchChange={setSearch}
-        list={{ title: 'Sale Invoices', columns: SALE_TABLE.columns, rows: rows.all }}
+        list={{ title: 'Sale Invoices', columns: table.columns, rows: rows.all }}
       />
       <BulkDeleteBar
         selectedIds={[...ticked]}
@@ -95,7 +105,7 @@ export function LongSaleList() {
         onClear={() => setTicked(new Set())}
       />
       <TavoDataGrid
-        columns={SALE_TABLE.columns}
+        columns={table.columns}
         rows={rows}
         selectable
         selectedIds={ticked}

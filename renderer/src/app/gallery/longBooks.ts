@@ -45,6 +45,8 @@ export const PARTIES: Party[] = Array.from({ length: COUNT }, (_, index) => ({
 }));
 
 export const partyName = (id: number): string => PARTIES[id - 1]?.name ?? '';
+/** Another array only after a party got another name. */
+let partyNames = PARTIES.map(({ name }) => name);
 
 function saleOf(id: number, day: number): Sale {
   const total = ((id * 7919) % 90_000) + 120.5;
@@ -73,6 +75,7 @@ function subscribe(listener: () => void): () => void {
 }
 
 export const useLongBooks = (): number => useSyncExternalStore(subscribe, () => version);
+export const usePartyNames = (): readonly string[] => useSyncExternalStore(subscribe, () => partyNames);
 
 function changed(): void {
   version++;
@@ -91,5 +94,6 @@ export function addSale(): void {
 export function renameParty(id: number, name: string): void {
   const party = PARTIES[id - 1];
   if (party) PARTIES[id - 1] = { ...party, name };
+  partyNames = partyNames.with(id - 1, name);
   changed();
 }

@@ -1,6 +1,6 @@
 import { Input, makeStyles } from '@fluentui/react-components';
-import { useEffect, useId, useMemo, useState, type KeyboardEvent } from 'react';
-import { isHistoryLoaded, useErpVersion, useHistory } from '#data/books';
+import { useEffect, useId, useState, type KeyboardEvent } from 'react';
+import { isHistoryLoaded, useFromBooks, useHistory } from '#data/books';
 import { ChromeIcons } from '#data/navigation/icons';
 import { setNavIntent } from '#data/navigation/intent';
 import type { NavKey } from '#data/navigation/nav';
@@ -33,8 +33,7 @@ export function GlobalSearch({
   const { input, query, setQuery, open, setOpen, focusProps } = useSearchBox();
   const [active, setActive] = useState<string>();
   const { canForNavKey } = usePermissions();
-  const books = useErpVersion();
-  const withHistory = isHistoryLoaded();
+  const withHistory = useFromBooks(isHistoryLoaded, [], 'everything');
 
   useEffect(() => {
     if (!catchesCtrlF) return undefined;
@@ -49,15 +48,18 @@ export function GlobalSearch({
     return () => window.removeEventListener('keydown', watch);
   }, [catchesCtrlF, input]);
 
-  const groups = useMemo(() => {
-    if (!open) return [];
-    const isBlank = !query.trim();
-    const hits: SearchHit[] = isBlank
-      ? getSuggestedPages(undefined, canForNavKey)
-      : searchEverything(query, undefined, canForNavKey, withHistory);
-    return inGroups(hits, isBlank ? 'Suggested Pages' : undefined);
-    // eslint-disable-next-line react-hooks/exhaustive-deps -- the books are read from the mirror
-  }, [open, query, canForNavKey, books, withHistory]);
+  const groups = useFromBooks(
+    () => {
+      if (!open) return [];
+      const isBlank = !query.trim();
+      const hits: SearchHit[] = isBlank
+        ? getSuggestedPages(undefined, canForNavKey)
+        : searchEverything(query, undefined, canForNavKey, withHistory);
+      return inGroups(hits, isBlank ? 'Suggested Pages' : undefined);
+    },
+    [open, query, canForNavKey, withHistory],
+    'everything',
+  );
   const rows = groups.flatMap((group) => group.rows);
 
   const pick = ({ hit }: Row): void => {

@@ -38,7 +38,7 @@ export {
   write,
 } from './store';
 export { useFromBooks, type Followed } from './useFromBooks';
-export { bump, subscribe, useBooks, useErpVersion, versionOf } from './versions';
+export { bump, subscribe, versionOf } from './versions';
 export { setWriter } from './erpRepository';
 export * from './actions';
 export * from './parties';

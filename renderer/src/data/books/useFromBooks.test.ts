@@ -29,18 +29,18 @@ function draw(steps: readonly (() => void)[], useAnswer: (step: number) => void)
   renderToString(createElement(View));
 }
 
-it.each<[string, () => void, Followed, boolean]>([
-  ['nothing', redraw, 'parties', false],
-  ['an item', addItem, 'parties', false],
-  ['an item', addItem, 'items', true],
-  ['a balance', sellOnCredit, 'parties', true],
-  ['a balance', sellOnCredit, 'partyNames', false],
-  ['a name', rename, 'partyNames', true],
-  ['the rounding', () => setSettings({ toggles: { txn_auto_round: true } }), 'roundOff', true],
-])('after a change of %s, a view that follows %3$s reads again: %4$s', (_what, change, followed, again) => {
+it.each<[string, Followed, string, () => void]>([
+  ['nothing', 'parties', 'not again', redraw],
+  ['an item', 'parties', 'not again', addItem],
+  ['an item', 'items', 'again', addItem],
+  ['a balance', 'parties', 'again', sellOnCredit],
+  ['a balance', 'partyNames', 'not again', sellOnCredit],
+  ['a name', 'partyNames', 'again', rename],
+  ['the rounding', 'roundOff', 'again', () => setSettings({ toggles: { txn_auto_round: true } })],
+])('after a change of %s, a view that follows %s reads %s', (_what, followed, again, change) => {
   let reads = 0;
   draw([change], () => useFromBooks(() => ++reads, [], followed));
-  expect(reads).toBe(again ? 2 : 1);
+  expect(reads).toBe(again === 'again' ? 2 : 1);
 });
 
 it('answers what the dependencies and the books are now', () => {

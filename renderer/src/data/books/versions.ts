@@ -1,4 +1,3 @@
-import { useSyncExternalStore } from 'react';
 import type { ErpDomain } from '#shared/erp/snapshot';
 
 let version = 0;
@@ -35,11 +34,3 @@ export function bump(): void {
 export function noteChanged(domain: ErpDomain): void {
   changedAt[domain] = ++changes;
 }
-
-/** Draws a view again when one of the domains has changed, and answers their version. */
-export function useBooks(...domains: ErpDomain[]): number {
-  const read = (): number => versionOf(...domains);
-  return useSyncExternalStore(subscribe, read, read);
-}
-
-export const useErpVersion = (): number => useSyncExternalStore(subscribe, wholeVersion, wholeVersion);

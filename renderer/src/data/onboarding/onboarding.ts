@@ -1,5 +1,5 @@
-import { useMemo, useSyncExternalStore } from 'react';
-import { BANK_ACCOUNTS, ITEMS, PARTIES, useBooks } from '../books';
+import { useSyncExternalStore } from 'react';
+import { BANK_ACCOUNTS, ITEMS, PARTIES, useFromBooks } from '../books';
 import type { NavKey } from '../navigation/nav';
 import { useSettings } from '../settings/settingsStore';
 import type { ScreenSettings } from '#shared/settings/settings';
@@ -91,20 +91,24 @@ export function useOnboardingSteps(): {
   /** A whole number. */
   percent: number;
 } {
-  const books = useBooks('items', 'parties', 'bankAccounts');
   const { vals, onboarding } = useSettings();
-  return useMemo(() => {
-    const steps = onboardingSteps({ vals, onboarding });
-    const completedCount = steps.filter(({ done }) => done).length;
-    return {
-      steps,
-      completedCount,
-      totalCount: steps.length,
-      allComplete: completedCount === steps.length,
-      percent: Math.round((completedCount / steps.length) * 100),
-    };
-    // eslint-disable-next-line react-hooks/exhaustive-deps -- The books are read as they are at this version.
-  }, [books, vals, onboarding]);
+  return useFromBooks(
+    () => {
+      const steps = onboardingSteps({ vals, onboarding });
+      const completedCount = steps.filter(({ done }) => done).length;
+      return {
+        steps,
+        completedCount,
+        totalCount: steps.length,
+        allComplete: completedCount === steps.length,
+        percent: Math.round((completedCount / steps.length) * 100),
+      };
+    },
+    [vals, onboarding],
+    'items',
+    'parties',
+    'bankAccounts',
+  );
 }
 
 /** Kept by this computer's browser, not by the shop. */

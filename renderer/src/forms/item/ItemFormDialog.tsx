@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { Tab, TabList, makeStyles, tokens } from '@fluentui/react-components';
-import { createItemAction, getItemById, getItemsByText, newestOf, updateItemAction, useBooks } from '#data/books';
+import { createItemAction, getItemById, getItemsByText, newestOf, updateItemAction } from '#data/books';
 import { DEFAULT_ITEM_SETTINGS, type ItemSettings } from '#data/settings/itemSettings';
 import { useSettings } from '#data/settings/settingsStore';
 import { FormDialog, notify, useFreshForm } from '#kit';
@@ -55,7 +55,6 @@ function ItemForm(props: ItemFormDialogProps) {
   const { open, onOpenChange, editing, defaultKind = 'product', presetBarcode, onSaved } = props;
   const { settings = DEFAULT_ITEM_SETTINGS, quickAdds = QUICK_ADDS } = props;
   const styles = useStyles();
-  useBooks('categories', 'brands', 'units');
   const { checks } = useSettings();
   const [form, change] = useFreshForm(open, () =>
     editing ? formOfItem(editing) : formForNewItem(defaultKind, presetBarcode),

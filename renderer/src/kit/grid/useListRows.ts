@@ -3,11 +3,6 @@ import type { GridSort } from './gridModel';
 import { emptyListing, type Listing, type ListRows, type ListTable } from './recordRows';
 
 interface ListView {
-  /**
-   * Changes whenever something changes that the table reads beside the record, and then all rows are made anew: a
-   * setting, or a party's name (`useNamesVersion`). Join several into a text.
-   */
-  version?: number | string;
   search?: string;
   /**
    * The list's own order, in which it is also printed; that of the records when absent. Equal ones keep the records'
@@ -19,16 +14,17 @@ interface ListView {
 /**
  * The rows of a list page, for `TavoDataGrid`, `BulkDeleteBar` and `MasterListPane`.
  *
- * `records` may be an array that is changed in place, or a new one at each call: the records in it are compared. Keep
- * `table` the same object (a constant, or `useMemo` where its menu needs the page), as a new one starts afresh.
+ * `records` may be an array that is changed in place, or a new one at each call: the records in it are compared.
+ *
+ * With a new `table` all rows are made anew. So keep it the same object, until something changes that it reads beside
+ * the record: a setting, or another record's name.
  */
 export function useListRows<T>(
   records: readonly T[],
   table: ListTable<T>,
-  { version, search = '', sort }: ListView = {},
+  { search = '', sort }: ListView = {},
 ): ListRows<T> {
-  // eslint-disable-next-line react-hooks/exhaustive-deps -- the version stands for what the table looks up
-  const follow = useMemo(() => follower(table), [table, version]);
+  const follow = useMemo(() => follower(table), [table]);
   const listing = follow(records);
   useEffect(() => prepareSearchSoon(listing), [listing]);
   const { key, direction } = sort ?? {};

@@ -1,9 +1,8 @@
 import { useMemo, useState } from 'react';
-import { DOC_CONFIG, useBooks, type DocConfigEntry, type DocKey } from '#data/books';
+import { DOC_CONFIG, useFromBooks, type DocConfigEntry, type DocKey } from '#data/books';
 import { useNavIntent } from '#data/navigation/intent';
 import { usePermissions } from '#data/rights/usePermissions';
 import { ListToolbar } from '#forms/lists/ListToolbar';
-import { useLookupsVersion } from '#forms/lists/lookupsVersion';
 import { removeStoredDocument, useStoredDocuments } from '#forms/storedDocuments';
 import {
   BulkDeleteBar,
@@ -37,18 +36,25 @@ export function DocumentListPage({ docKey }: { docKey: DocKey }) {
     (intent) => intent.docKey === docKey,
   );
 
-  const table = useMemo(() => {
-    const ask = (conversion: Conversion): void => setAsking({ conversion, open: true });
-    return documentTable(config.columns, (doc) =>
-      actions.menuOf(doc, {
-        canShare: true,
-        more: mayAdd ? conversionEntries(doc, ask) : [],
-        deleteQuestion: { title: `Delete ${config.txnTitle}?`, message: `This will permanently remove ${doc.ref}.` },
-        onDeleted: () => notify({ title: 'Deleted', body: `${doc.ref} removed`, intent: 'warning' }),
-      }),
-    );
-  }, [config, actions, mayAdd]);
-  const rows = useListRows(useRecords(config), table, { search, version: useLookupsVersion() });
+  const table = useFromBooks(
+    () => {
+      const ask = (conversion: Conversion): void => setAsking({ conversion, open: true });
+      return documentTable(config.columns, (doc) =>
+        actions.menuOf(doc, {
+          canShare: true,
+          more: mayAdd ? conversionEntries(doc, ask) : [],
+          deleteQuestion: { title: `Delete ${config.txnTitle}?`, message: `This will permanently remove ${doc.ref}.` },
+          onDeleted: () => notify({ title: 'Deleted', body: `${doc.ref} removed`, intent: 'warning' }),
+        }),
+      );
+    },
+    [config, actions, mayAdd],
+    'partyNames',
+    'itemNames',
+    'roundOff',
+  );
+  const records = useFromBooks(() => config.records, [config], config.affectsLedger ? 'ledger' : 'nonLedgerDocs');
+  const rows = useListRows(records, table, { search });
   const totals = useMemo(() => totalsOf(rows.records), [rows.records]);
 
   const deleteDocById = async (id: RowId): Promise<boolean> => {
@@ -92,13 +98,6 @@ export function DocumentListPage({ docKey }: { docKey: DocKey }) {
       {asking && <ConversionDialog {...asking} onOpenChange={(open) => setAsking({ ...asking, open })} />}
     </>
   );
-}
-
-/** Read again only when they may have changed, not at each key typed into the search. */
-function useRecords(config: DocConfigEntry): DocConfigEntry['records'] {
-  const version = useBooks(config.affectsLedger ? 'ledger' : 'nonLedgerDocs');
-  // eslint-disable-next-line react-hooks/exhaustive-deps -- the version stands for the records
-  return useMemo(() => config.records, [config, version]);
 }
 
 function conversionEntries(doc: StoredDoc, ask: (conversion: Conversion) => void): RowMenuItem[] {

@@ -1,6 +1,6 @@
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { ArrowDownloadRegular, ArrowUploadRegular } from '@fluentui/react-icons';
-import { getTotalPayable, getTotalReceivable, useBooks } from '#data/books';
+import { getTotalPayable, getTotalReceivable, useFromBooks } from '#data/books';
 import type { Navigate } from '#data/navigation/nav';
 import { useResponsiveLayout } from '#kit';
 import { Stack } from '#kit/page/cards';
@@ -47,18 +47,19 @@ export function DashboardHome({ onNavigate }: { onNavigate: Navigate }) {
 }
 
 function KpiRow({ className }: { className: string }) {
-  useBooks('parties');
+  const receivable = useFromBooks(getTotalReceivable, [], 'parties');
+  const payable = useFromBooks(getTotalPayable, [], 'parties');
   return (
     <div className={className} data-tour="home-kpis">
       <KpiCard
         label="Total Receivable"
-        value={getTotalReceivable()}
+        value={receivable}
         icon={<ArrowDownloadRegular />}
         iconColor={tokens.colorStatusSuccessForeground1}
       />
       <KpiCard
         label="Total Payable"
-        value={getTotalPayable()}
+        value={payable}
         icon={<ArrowUploadRegular />}
         iconColor={tokens.colorStatusDangerForeground1}
       />

@@ -1,8 +1,8 @@
-import { useMemo, useState } from 'react';
+import { useState } from 'react';
 import { Badge, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { ArrowDownRegular, ArrowUpRegular } from '@fluentui/react-icons';
-import { useBooks } from '#data/books';
-import { OptionDropdown, useResponsiveLayout, useToday } from '#kit';
+import { useFromBooks } from '#data/books';
+import { OptionDropdown, useResponsiveLayout } from '#kit';
 import { SalesTrendChart } from '#kit/charts';
 import { Panel, Row } from '#kit/page/cards';
 import { compactRs, exactRs } from './amounts';
@@ -30,10 +30,7 @@ export function SalesCard() {
   const styles = useStyles();
   const { layout } = useResponsiveLayout();
   const [range, setRange] = useState<SalesRange>('month');
-  const version = useBooks('ledger');
-  const today = useToday();
-  // eslint-disable-next-line react-hooks/exhaustive-deps -- the version stands for the sales, today for the range's end
-  const { points, total, delta } = useMemo(() => salesInRange(range), [range, today, version]);
+  const { points, total, delta } = useFromBooks(() => salesInRange(range), [range], 'ledger', 'today');
   const rangeLabel = SALES_RANGE_OPTIONS.find(({ value }) => value === range)?.label;
 
   return (

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { AddRegular } from '@fluentui/react-icons';
-import { useBooks } from '#data/books';
+import { useFromBooks } from '#data/books';
 import { useResponsiveLayout } from '#kit';
 import { Caption, Panel, Row } from '#kit/page/cards';
 import { AddWidgetDialog } from './AddWidgetDialog';
@@ -28,8 +28,19 @@ const useStyles = makeStyles({
 export function WidgetPane() {
   const styles = useStyles();
   const { layout } = useResponsiveLayout();
-  useBooks('ledger', 'parties', 'items', 'unitConversions', 'bankAccounts', 'cashTxns', 'expenseCategories');
   const [added, setAdded] = useState<readonly DashboardWidget[]>(WIDGETS.filter(({ byDefault }) => byDefault));
+  const figures = useFromBooks(
+    () =>
+      WIDGETS.filter((widget) => added.includes(widget)).map(({ figure, ...widget }) => ({ ...widget, now: figure() })),
+    [added],
+    'ledger',
+    'parties',
+    'items',
+    'unitConversions',
+    'bankAccounts',
+    'cashTxns',
+    'expenseCategories',
+  );
   const [isChoosing, setIsChoosing] = useState(false);
   const toggle = (widget: DashboardWidget): void =>
     setAdded((was) => (was.includes(widget) ? was.filter((one) => one !== widget) : [...was, widget]));
@@ -37,13 +48,13 @@ export function WidgetPane() {
   return (
     <Panel className={mergeClasses(styles.pane, layout !== 'phone' && styles[layout])} data-tour="home-widgets">
       <ul className={styles.list}>
-        {WIDGETS.filter((widget) => added.includes(widget)).map(({ key, label, meta, figure }) => (
+        {figures.map(({ key, label, meta, now }) => (
           <li key={key} className={styles.widget}>
             <Row className={styles.head}>
               {label}
               <Caption>{meta}</Caption>
             </Row>
-            <div className={styles.value}>{wholeRs(figure())}</div>
+            <div className={styles.value}>{wholeRs(now)}</div>
           </li>
         ))}
       </ul>

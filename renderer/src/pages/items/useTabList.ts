@@ -1,6 +1,4 @@
-import { useMemo } from 'react';
-import { ITEMS, UNITS, formatRs, useBooks } from '#data/books';
-import { useSettings } from '#data/settings/settingsStore';
+import { ITEMS, UNITS, formatRs, useFromBooks } from '#data/books';
 import {
   TONES,
   useListRows,
@@ -24,8 +22,6 @@ const named = <Row extends { id: number; name: string }>(columns: readonly ListC
   id: (row) => row.id,
   searchText: (row) => row.name,
 });
-const PRODUCTS = named(PRODUCT_COLUMNS);
-const SERVICES = named(SERVICE_COLUMNS);
 const CATEGORIES = named(CATEGORY_COLUMNS);
 const BRANDS = named(BRAND_COLUMNS);
 const UNIT_TABLE: ListTable<UnitRow> = {
@@ -45,25 +41,34 @@ interface TabList {
 }
 
 export function useTabList(tab: TabKey, search: string, sort: GridSort): TabList {
-  const itemsVersion = useBooks('items');
-  const namesVersion = useBooks('categories', 'brands', 'units');
-  const version = `${namesVersion} ${useSettings().toggles.txn_auto_round}`;
-
+  const isServices = tab === 'services';
+  const itemTable = useFromBooks(
+    () => named(isServices ? SERVICE_COLUMNS : PRODUCT_COLUMNS),
+    [isServices],
+    'categories',
+    'brands',
+    'units',
+    'roundOff',
+  );
   // The lists of the other tabs stay empty, and cost nothing.
-  const { items, groups } = useMemo(() => {
-    const kind = tab === 'services' ? 'service' : 'product';
-    return {
-      items: isItemTab(tab) ? ITEMS.filter((item) => item.kind === kind) : [],
-      groups: tab === 'category' || tab === 'brands' ? countedGroups(GROUP_KINDS[tab]) : [],
-    };
-    // eslint-disable-next-line react-hooks/exhaustive-deps -- the lists change with the books
-  }, [tab, itemsVersion, namesVersion]);
-  const itemTable = tab === 'services' ? SERVICES : PRODUCTS;
+  const items = useFromBooks(
+    () => (isItemTab(tab) ? ITEMS.filter(({ kind }) => kind === (isServices ? 'service' : 'product')) : []),
+    [tab, isServices],
+    'items',
+  );
+  const groups = useFromBooks(
+    () => (tab === 'category' || tab === 'brands' ? countedGroups(GROUP_KINDS[tab]) : []),
+    [tab],
+    'categories',
+    'brands',
+    'items',
+  );
+  const units = useFromBooks(() => (tab === 'units' ? [...UNITS] : []), [tab], 'units');
   const groupTable = tab === 'brands' ? BRANDS : CATEGORIES;
-  const itemRows = useListRows(items, itemTable, { version, search, sort });
+  const itemRows = useListRows(items, itemTable, { search, sort });
   const groupRows = useListRows(groups, groupTable, { search, sort });
   const unitSort = sort.key === 'name' ? { ...sort, key: 'full' } : undefined;
-  const unitRows = useListRows(tab === 'units' ? UNITS : [], UNIT_TABLE, { search, sort: unitSort });
+  const unitRows = useListRows(units, UNIT_TABLE, { search, sort: unitSort });
 
   const listOf = <Row>(rows: ListRows<Row>, { columns }: ListTable<Row>, entryOf: (row: Row) => Entry): TabList => ({
     table: { title: TABS[tab].label, columns, rows: rows.all },

@@ -1,7 +1,7 @@
-import { useMemo, useState } from 'react';
+import { useState } from 'react';
 import { Divider, Field, Input, Switch, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { StarFilled } from '@fluentui/react-icons';
-import { PARTIES, formatNum, useBooks } from '#data/books';
+import { PARTIES, formatNum, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { setVal, useSettings } from '#data/settings/settingsStore';
 import {
@@ -84,11 +84,14 @@ const useStyles = makeStyles({
 /** The loyalty settings, and the points that each party has earned by its sales. */
 export function LoyaltyPage() {
   const styles = useStyles();
-  const version = useBooks('parties', 'ledger');
   const { loyaltyPointsPerRs = '1', loyaltyRedeemValue = '0.5' } = useSettings().vals;
   const rate = leadingNumber(loyaltyPointsPerRs) || 0;
-  // eslint-disable-next-line react-hooks/exhaustive-deps -- the version stands for the parties and their sales
-  const points = useMemo(() => PARTIES.map((party) => ({ party, ...loyaltyFor(party, rate) })), [version, rate]);
+  const points = useFromBooks(
+    () => PARTIES.map((party) => ({ party, ...loyaltyFor(party, rate) })),
+    [rate],
+    'parties',
+    'ledger',
+  );
   const rows = useListRows(points, POINTS_TABLE);
   const list = { title: 'Loyalty Points', columns: POINTS_TABLE.columns, rows: rows.all };
   const sumOf = (key: keyof LoyaltyPoints): string => formatNum(points.reduce((sum, one) => sum + one[key], 0));

@@ -1,5 +1,5 @@
-import { useLayoutEffect, useMemo, useState, type ReactElement } from 'react';
-import { isAutoRoundOffOn, useBooks } from '#data/books';
+import { useLayoutEffect, useState, type ReactElement } from 'react';
+import { useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { ListToolbar } from '#forms/lists/ListToolbar';
 import { removeStoredDocument, useStoredDocuments } from '#forms/storedDocuments';
@@ -19,13 +19,11 @@ export interface StatementState {
 
 /** The statement of the selected party, which follows what any window writes. Without a party it has no rows. */
 export function useStatement(party: PartyRow | undefined): StatementState {
-  const ledgerVersion = useBooks('ledger');
   const { actions, dialogs } = useStoredDocuments();
   const [search, setSearch] = useState('');
-  // eslint-disable-next-line react-hooks/exhaustive-deps -- the version stands for the party's documents
-  const entries = useMemo(() => (party ? statementOf(party.id) : []), [party, ledgerVersion]);
-  const table = useMemo(() => statementTable(party, actions), [party, actions]);
-  const rows = useListRows(entries, table, { search, version: String(isAutoRoundOffOn()) });
+  const entries = useFromBooks(() => (party ? statementOf(party.id) : []), [party], 'ledger');
+  const table = useFromBooks(() => statementTable(party, actions), [party, actions], 'roundOff');
+  const rows = useListRows(entries, table, { search });
   const title = party ? `${party.name} — Statement` : 'Statement';
   return { rows, list: { title, columns: TXN_COLUMNS, rows: rows.all }, search, setSearch, dialogs };
 }

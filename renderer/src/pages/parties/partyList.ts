@@ -22,11 +22,11 @@ export const PARTY_COLUMNS: readonly ListColumn<PartyRow>[] = [
   },
 ];
 
-export const PARTY_TABLE: ListTable<PartyRow> = {
+export const partyTable = (): ListTable<PartyRow> => ({
   columns: PARTY_COLUMNS,
   id: ({ id }) => id,
   searchText: ({ name }) => name,
-};
+});
 
 interface PartyFilter {
   value: string;

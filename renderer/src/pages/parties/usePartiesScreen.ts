@@ -1,36 +1,43 @@
 import { useState } from 'react';
-import { PARTIES, formatRs, getPartyById, isAutoRoundOffOn, useBooks } from '#data/books';
+import { PARTIES, formatRs, getPartyById, useFromBooks } from '#data/books';
 import { useNavIntent } from '#data/navigation/intent';
-import { useSettings } from '#data/settings/settingsStore';
 import { useListRows, useListSort, type MasterListItem } from '#kit';
 import type { PartyRow } from '#shared/records/parties';
 import {
   ALL_PARTIES,
   DESKTOP_FILTERS,
   PARTY_COLUMNS,
-  PARTY_TABLE,
   PHONE_FILTERS,
   balanceColor,
   filterParties,
+  partyTable,
 } from './partyList';
 
 export type PartiesScreen = ReturnType<typeof usePartiesScreen>;
 
 /** The party list and what is selected in it, for both layouts. */
 export function usePartiesScreen(isPhone: boolean) {
-  useBooks('parties');
-  useSettings();
   const [search, setSearch] = useState('');
   const [desktopFilters, setDesktopFilters] = useState<readonly string[]>(ALL_PARTIES);
   const [phoneFilter, setPhoneFilter] = useState('all');
   const { sort, sortButton } = useListSort('name');
-  const [selection, setSelection] = useState({ id: isPhone ? undefined : PARTIES[0]?.id, detailOpen: false });
+  const [selection, setSelection] = useState(() => ({
+    id: isPhone ? undefined : PARTIES[0]?.id,
+    detailOpen: false,
+  }));
   const [reveal, setReveal] = useState<{ id: number }>();
 
-  const parties = isPhone
-    ? filterParties(PARTIES, PHONE_FILTERS, [phoneFilter])
-    : filterParties(PARTIES, DESKTOP_FILTERS, desktopFilters);
-  const rows = useListRows(parties, PARTY_TABLE, { search, sort, version: String(isAutoRoundOffOn()) });
+  const parties = useFromBooks(
+    () =>
+      isPhone
+        ? filterParties(PARTIES, PHONE_FILTERS, [phoneFilter])
+        : filterParties(PARTIES, DESKTOP_FILTERS, desktopFilters),
+    [isPhone, phoneFilter, desktopFilters],
+    'parties',
+  );
+  const table = useFromBooks(partyTable, [], 'roundOff');
+  const rows = useListRows(parties, table, { search, sort });
+  const party = useFromBooks(() => getPartyById(selection.id), [selection.id], 'parties');
 
   /** Selects a party that the user didn't pick from the list, and brings it into view there. */
   const goTo = (id: number, detailOpen: boolean): void => {
@@ -53,7 +60,7 @@ export function usePartiesScreen(isPhone: boolean) {
 
   return {
     /** None when the selected party has been deleted. */
-    party: getPartyById(selection.id),
+    party,
     detailOpen: selection.detailOpen,
     closeDetail: () => setSelection({ ...selection, detailOpen: false }),
     showAdded: ({ id }: PartyRow) => goTo(id, false),

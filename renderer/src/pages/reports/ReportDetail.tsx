@@ -1,10 +1,9 @@
-import { useMemo, useState } from 'react';
+import { useState } from 'react';
 import { Input, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { SearchRegular } from '@fluentui/react-icons';
-import { useErpVersion } from '#data/books';
+import { useFromBooks } from '#data/books';
 import type { ReportCatalogEntry } from '#data/navigation/reportGroups';
 import { ListToolbar } from '#forms/lists/ListToolbar';
-import { useLookupsVersion } from '#forms/lists/lookupsVersion';
 import { useStoredDocuments } from '#forms/storedDocuments';
 import {
   MobileDetailOverlay,
@@ -13,7 +12,6 @@ import {
   SummaryCard,
   TavoDataGrid,
   useListRows,
-  useToday,
   type ListTable,
 } from '#kit';
 import { ALL_TIME, DATE_RANGE_OPTIONS, periodName, spanOf, type Period } from './periods';
@@ -63,28 +61,36 @@ export function ReportDetail<Row>({ entry, def, period, onPeriodChange, onBack }
   const [itemQuery, setItemQuery] = useState('');
   const [search, setSearch] = useState('');
 
-  const version = useErpVersion();
-  const texts = useLookupsVersion();
-  const today = useToday();
-  const { rows, tiles, subject } = useMemo(() => {
-    const found = def.rows({ span: spanOf(period), itemQuery });
-    return { rows: found, tiles: def.tiles(found), subject: def.subject?.() };
-    // eslint-disable-next-line react-hooks/exhaustive-deps -- the versions stand for the books and how money is shown, today for the period's end
-  }, [def, period, today, itemQuery, version, texts]);
-  const table = useMemo((): ListTable<Row> => {
-    const { columns, id, documentOf } = def;
-    return {
-      columns,
-      id,
-      // No typed text holds a line break, so none is found across two cells.
-      searchText: (row) => columns.map(({ value }) => value(row)).join('\n'),
-      menu: (row) => {
-        const txn = documentOf?.(row);
-        return txn ? actions.viewMenuOf(txn) : [];
-      },
-    };
-  }, [def, actions]);
-  const listed = useListRows(rows, table, { search: search.trim(), version: texts });
+  const { rows, tiles, subject } = useFromBooks(
+    () => {
+      const found = def.rows({ span: spanOf(period), itemQuery });
+      return { rows: found, tiles: def.tiles(found), subject: def.subject?.() };
+    },
+    [def, period, itemQuery],
+    'everything',
+    'today',
+    'roundOff',
+  );
+  const table = useFromBooks(
+    (): ListTable<Row> => {
+      const { columns, id, documentOf } = def;
+      return {
+        columns,
+        id,
+        // No typed text holds a line break, so none is found across two cells.
+        searchText: (row) => columns.map(({ value }) => value(row)).join('\n'),
+        menu: (row) => {
+          const txn = documentOf?.(row);
+          return txn ? actions.viewMenuOf(txn) : [];
+        },
+      };
+    },
+    [def, actions],
+    'partyNames',
+    'itemNames',
+    'roundOff',
+  );
+  const listed = useListRows(rows, table, { search: search.trim() });
 
   const title = subject ? `${entry.label} — ${subject}` : entry.label;
   const isPhone = onBack !== undefined;

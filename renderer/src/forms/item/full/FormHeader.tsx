@@ -1,6 +1,6 @@
 import { useRef, type KeyboardEvent, type Ref } from 'react';
 import { Button, Dropdown, Field, Option, makeStyles, mergeClasses } from '@fluentui/react-components';
-import { ITEM_BRANDS, ITEM_CATEGORIES, getUnitShort } from '#data/books';
+import { ITEM_BRANDS, ITEM_CATEGORIES, getUnitShort, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { useSettings } from '#data/settings/settingsStore';
 import { useResponsiveLayout } from '#kit';
@@ -40,6 +40,9 @@ export function TopRow({ of, onOpen }: TopRowProps) {
   const brand = useRef<HTMLButtonElement>(null);
   const unit = useRef<HTMLButtonElement>(null);
   const isProduct = form.kind === 'product';
+  const categories = useFromBooks(() => [...ITEM_CATEGORIES], [], 'categories');
+  const brands = useFromBooks(() => [...ITEM_BRANDS], [], 'brands');
+  const unitName = useFromBooks(() => getUnitShort(form.unitId), [form.unitId], 'units');
 
   const goToFirstPicker = (event: KeyboardEvent): void => {
     const next = category.current ?? brand.current;
@@ -66,7 +69,7 @@ export function TopRow({ of, onOpen }: TopRowProps) {
           <RecordPicker
             ref={category}
             aria-invalid={invalid === 'categoryId'}
-            rows={ITEM_CATEGORIES}
+            rows={categories}
             nameOf={nameOf}
             id={form.categoryId}
             add={mayAdd ? { value: ADD_CATEGORY, label: '+ Add Category', open: () => onOpen('category') } : undefined}
@@ -80,7 +83,7 @@ export function TopRow({ of, onOpen }: TopRowProps) {
           <Field label="Brand" className={styles.picker}>
             <RecordPicker
               ref={brand}
-              rows={ITEM_BRANDS}
+              rows={brands}
               nameOf={nameOf}
               id={form.brandId}
               offersNone
@@ -90,7 +93,7 @@ export function TopRow({ of, onOpen }: TopRowProps) {
             />
           </Field>
           <Button ref={unit} appearance="primary" aria-invalid={invalid === 'unitId'} onClick={() => onOpen('unit')}>
-            {getUnitShort(form.unitId) || 'Select Unit'}
+            {unitName || 'Select Unit'}
           </Button>
         </>
       )}

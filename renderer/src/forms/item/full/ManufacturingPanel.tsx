@@ -1,8 +1,7 @@
-import { useMemo } from 'react';
 import { Button, Dropdown, Field, Input, Option, makeStyles, tokens } from '@fluentui/react-components';
 import { DeleteRegular } from '@fluentui/react-icons';
-import { ITEMS, getItemById, getUnitShort, useBooks } from '#data/books';
-import { ChoiceBox, useNamesVersion, type Choice } from '#kit';
+import { ITEMS, getItemById, getUnitShort, useFromBooks } from '#data/books';
+import { ChoiceBox, type Choice } from '#kit';
 import {
   EMPTY_BOM_COST_ROW,
   EMPTY_BOM_MATERIAL_ROW,
@@ -49,9 +48,21 @@ const money = (amount: number): string => `Rs. ${amount.toFixed(2)}`;
 /** What goes into one of the item, and what that costs. */
 export function ManufacturingPanel({ of: { form, change } }: { of: OpenForm }) {
   const styles = useStyles();
-  const materials = useMaterials(form.opened?.id);
+  const ownId = form.opened?.id;
+  // The products that an item can be made of: all but itself.
+  const materials = useFromBooks(
+    () =>
+      ITEMS.filter(({ id, kind }) => kind === 'product' && id !== ownId).map(({ id, name }): Choice => ({
+        value: String(id),
+        label: name,
+      })),
+    [ownId],
+    'itemNames',
+  );
   const { bom } = form;
-  const one = ['1', getUnitShort(form.unitId), form.name || 'item'].filter(Boolean).join(' ');
+  const total = useFromBooks(() => totalEstimatedCost(bom), [bom], 'items');
+  const unitName = useFromBooks(() => getUnitShort(form.unitId), [form.unitId], 'units');
+  const one = ['1', unitName, form.name || 'item'].filter(Boolean).join(' ');
   return (
     <div className={styles.panel}>
       <div className={styles.heading}>Raw materials for {one}</div>
@@ -83,24 +94,9 @@ export function ManufacturingPanel({ of: { form, change } }: { of: OpenForm }) {
       </div>
       <div className={styles.total}>
         <span>Total Estimated Cost</span>
-        <span>{money(totalEstimatedCost(bom))}</span>
+        <span>{money(total)}</span>
       </div>
     </div>
-  );
-}
-
-/** The products that an item can be made of: all but itself. */
-function useMaterials(ownId: number | undefined): Choice[] {
-  useBooks('items');
-  const version = useNamesVersion(ITEMS);
-  return useMemo(
-    () =>
-      ITEMS.filter(({ id, kind }) => kind === 'product' && id !== ownId).map(({ id, name }) => ({
-        value: String(id),
-        label: name,
-      })),
-    // eslint-disable-next-line react-hooks/exhaustive-deps -- the list changes with the books
-    [version, ownId],
   );
 }
 

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Button, Field, Input, Radio, makeStyles, mergeClasses } from '@fluentui/react-components';
-import { UNITS, createUnitConversionAction, getUnitById, hasUnitConversion, useBooks } from '#data/books';
+import { UNITS, createUnitConversionAction, getUnitById, hasUnitConversion, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { sanitizePositiveNumberInput, FormDialog, notify, useFreshForm } from '#kit';
 import type { UnitRow } from '#shared/records/items';
@@ -40,7 +40,7 @@ const fullNameOf = ({ full, short }: UnitRow): string => full || short;
 export function SelectUnitDialog(props: SelectUnitDialogProps) {
   const { open, onOpenChange, units: given, onSave, quick = false, quickAdds = QUICK_ADDS } = props;
   const styles = useStyles();
-  useBooks('units');
+  const known = useFromBooks(() => [...UNITS], [], 'units');
   const mayAdd = usePermissions().can('items', 'add');
   const [{ unitId, secondaryUnitId, conversionRate }, change] = useFreshForm(open, () => given);
   const [addingFor, setAddingFor] = useState<WhichUnit>();
@@ -72,7 +72,7 @@ export function SelectUnitDialog(props: SelectUnitDialogProps) {
         <div className={mergeClasses(styles.lists, !quick && styles.sideBySide)}>
           <Field label="Base Unit">
             <RecordPicker
-              rows={UNITS}
+              rows={known}
               nameOf={nameOf}
               id={unitId}
               offersNone
@@ -83,7 +83,7 @@ export function SelectUnitDialog(props: SelectUnitDialogProps) {
           <Field label="Secondary Unit">
             <RecordPicker
               disabled={!base}
-              rows={UNITS.filter(({ id }) => id !== unitId)}
+              rows={known.filter(({ id }) => id !== unitId)}
               nameOf={nameOf}
               id={secondaryUnitId}
               offersNone

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Button, Dropdown, Field, Input, Option, Tab, TabList, makeStyles, tokens } from '@fluentui/react-components';
-import { ITEM_CATEGORIES, UNITS, getCategoryName, getUnitShort } from '#data/books';
+import { ITEM_CATEGORIES, UNITS, getCategoryName, getUnitShort, useFromBooks } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
 import {
   AddOption,
@@ -62,6 +62,9 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
   const styles = useStyles();
   const [form, change] = useFreshForm(open, () => freshForm(presetBarcode));
   const sellsWithoutStock = useSettings().toggles.txn_negative_stock === true;
+  const categories = useFromBooks(() => [...ITEM_CATEGORIES], [], 'categories');
+  const categoryName = useFromBooks(() => getCategoryName(form.categoryId), [form.categoryId], 'categories');
+  const unitName = useFromBooks(() => getUnitShort(form.unitId), [form.unitId], 'units');
   const [choosingUnit, setChoosingUnit] = useState(false);
   const [addCategoryOpen, setAddCategoryOpen] = useState(false);
 
@@ -112,15 +115,15 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
           </Field>
           <Field label="Category">
             <Dropdown
-              button={<ShownChoice>{getCategoryName(form.categoryId)}</ShownChoice>}
-              value={getCategoryName(form.categoryId)}
+              button={<ShownChoice>{categoryName}</ShownChoice>}
+              value={categoryName}
               selectedOptions={[String(form.categoryId ?? '')]}
               onOptionSelect={(_, { optionValue }) =>
                 optionValue === ADD_CATEGORY ? setAddCategoryOpen(true) : change({ categoryId: Number(optionValue) })
               }
             >
               <AddOption value={ADD_CATEGORY}>+ Add Category</AddOption>
-              {ITEM_CATEGORIES.map(({ id, name }) => (
+              {categories.map(({ id, name }) => (
                 <Option key={id} value={String(id)}>
                   {name}
                 </Option>
@@ -157,7 +160,7 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
         </div>
         <div className={styles.row}>
           <Button {...markOf('unit')} appearance="primary" onClick={() => setChoosingUnit(true)}>
-            {getUnitShort(form.unitId) || 'Select Unit'}
+            {unitName || 'Select Unit'}
           </Button>
           <Picture image={form.image} onChange={(image) => change({ image })} />
         </div>

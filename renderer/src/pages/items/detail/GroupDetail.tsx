@@ -1,8 +1,6 @@
-import { useMemo } from 'react';
 import { ArrowEnterRegular, DeleteRegular, EditRegular } from '@fluentui/react-icons';
-import { useBooks } from '#data/books';
+import { useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
-import { useSettings } from '#data/settings/settingsStore';
 import { ListToolbar } from '#forms/lists/ListToolbar';
 import { TONES, TavoDataGrid, useListRows, type ListTable } from '#kit';
 import type { ItemRow } from '#shared/records/items';
@@ -16,23 +14,24 @@ import type { DetailProps } from './detailProps';
 export function GroupDetail({ kind, group, open, onBack, list }: DetailProps & { kind: GroupKind; group: Group }) {
   const { noun } = kind;
   const mayEdit = usePermissions().can('items', 'edit');
-  const itemsVersion = useBooks('items');
-  // eslint-disable-next-line react-hooks/exhaustive-deps -- the items change with the books
-  const items = useMemo(() => itemsOf(kind, group.id), [kind, group.id, itemsVersion]);
-  const table = useMemo((): ListTable<ItemRow> => {
-    const menu = (item: ItemRow) => [
-      { label: 'Edit', onClick: () => open.editItem(item) },
-      { label: `Remove from ${kind.noun}`, color: TONES.red, onClick: () => void removeFromGroup(kind, item.id) },
-    ];
-    return {
-      columns: GROUP_ITEM_COLUMNS,
-      id: (item) => item.id,
-      searchText: (item) => item.name,
-      menu: mayEdit ? menu : undefined,
-    };
-  }, [kind, mayEdit, open]);
-  const version = String(useSettings().toggles.txn_auto_round);
-  const rows = useListRows(items, table, { version, search: list.search });
+  const items = useFromBooks(() => itemsOf(kind, group.id), [kind, group.id], 'items');
+  const table = useFromBooks(
+    (): ListTable<ItemRow> => {
+      const menu = (item: ItemRow) => [
+        { label: 'Edit', onClick: () => open.editItem(item) },
+        { label: `Remove from ${kind.noun}`, color: TONES.red, onClick: () => void removeFromGroup(kind, item.id) },
+      ];
+      return {
+        columns: GROUP_ITEM_COLUMNS,
+        id: (item) => item.id,
+        searchText: (item) => item.name,
+        menu: mayEdit ? menu : undefined,
+      };
+    },
+    [kind, mayEdit, open],
+    'roundOff',
+  );
+  const rows = useListRows(items, table, { search: list.search });
 
   return (
     <DetailFrame

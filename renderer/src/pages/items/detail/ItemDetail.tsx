@@ -1,12 +1,10 @@
-import { useMemo } from 'react';
 import { makeStyles, tokens } from '@fluentui/react-components';
 import { ArrowSortRegular, DeleteRegular, EditRegular } from '@fluentui/react-icons';
-import { PARTIES, formatNum, formatRs, getPartyName, sourceKey, txnsForItem, useBooks } from '#data/books';
+import { formatNum, formatRs, getPartyName, sourceKey, txnsForItem, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
-import { useSettings } from '#data/settings/settingsStore';
 import { ListToolbar } from '#forms/lists/ListToolbar';
 import { removeStoredDocument, type DocumentActions } from '#forms/storedDocuments';
-import { BulkDeleteBar, TONES, TavoDataGrid, useListRows, useNamesVersion, type ListTable, type RowId } from '#kit';
+import { BulkDeleteBar, TONES, TavoDataGrid, useListRows, type ListTable, type RowId } from '#kit';
 import { useStoredImage } from '#services/files/storedImages';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
@@ -83,16 +81,13 @@ function Transactions({
   list,
 }: Pick<DetailProps, 'documents' | 'list'> & { item: ItemRow }) {
   const rights = usePermissions();
-  const ledgerVersion = useBooks('ledger');
-  useBooks('parties');
-  const version = `${useNamesVersion(PARTIES)} ${useSettings().toggles.txn_auto_round}`;
-  const txns = useMemo(
+  const txns = useFromBooks(
     () => txnsForItem(id).filter(({ docKey }) => rights.canForNavKey(docKey, 'view')),
-    // eslint-disable-next-line react-hooks/exhaustive-deps -- the documents change with the books
-    [id, rights, ledgerVersion],
+    [id, rights],
+    'ledger',
   );
-  const table = useMemo(() => transactionTable(id, documents), [id, documents]);
-  const rows = useListRows(txns, table, { version, search: list.search });
+  const table = useFromBooks(() => transactionTable(id, documents), [id, documents], 'partyNames', 'roundOff');
+  const rows = useListRows(txns, table, { search: list.search });
   const mayDelete = rights.can('sale', 'delete') || rights.can('purchase', 'delete');
 
   const remove = async (key: RowId): Promise<boolean> => {

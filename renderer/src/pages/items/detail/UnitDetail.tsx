@@ -1,6 +1,5 @@
-import { useMemo } from 'react';
 import { AddRegular, EditRegular } from '@fluentui/react-icons';
-import { UNIT_CONVERSIONS, useBooks } from '#data/books';
+import { UNIT_CONVERSIONS, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { BulkDeleteBar, TONES, TavoDataGrid, useListRows, type ListTable } from '#kit';
 import type { UnitConversionRow, UnitRow } from '#shared/records/items';
@@ -16,19 +15,21 @@ const deleteEntry = ({ id }: UnitConversionRow) => [
 /** A unit, over the conversions that it takes part in. Units are never deleted: stored documents count in them. */
 export function UnitDetail({ unit, open, onBack, list }: DetailProps & { unit: UnitRow }) {
   const mayDelete = usePermissions().can('items', 'delete');
-  const version = useBooks('units', 'unitConversions');
-  const table = useMemo(
+  const table = useFromBooks(
     (): ListTable<UnitConversionRow> => ({
       columns: UNIT_CONV_COLUMNS,
       id: ({ id }) => id,
       menu: mayDelete ? deleteEntry : undefined,
     }),
     [mayDelete],
+    'units',
   );
-  const conversions = UNIT_CONVERSIONS.filter(({ bigUnitId, smallUnitId }) =>
-    [bigUnitId, smallUnitId].includes(unit.id),
+  const conversions = useFromBooks(
+    () => UNIT_CONVERSIONS.filter(({ bigUnitId, smallUnitId }) => [bigUnitId, smallUnitId].includes(unit.id)),
+    [unit.id],
+    'unitConversions',
   );
-  const rows = useListRows(conversions, table, { version });
+  const rows = useListRows(conversions, table);
 
   return (
     <DetailFrame

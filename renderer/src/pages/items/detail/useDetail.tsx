@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react';
-import { getItemById, getUnitById, useBooks } from '#data/books';
+import { getItemById, getUnitById, useFromBooks } from '#data/books';
 import { GROUP_KINDS } from '../groups';
 import { isItemTab, type TabKey } from '../tabs';
 import { useDetailList, type DetailProps } from './detailProps';
@@ -13,16 +13,12 @@ export function useDetail(
   id: number | undefined,
   props: Omit<DetailProps, 'list'>,
 ): ReactElement | undefined {
-  useBooks('items', 'categories', 'units', 'brands');
+  const item = useFromBooks(() => getItemById(id), [id], 'items');
+  const unit = useFromBooks(() => getUnitById(id), [id], 'units');
+  const kind = tab === 'category' || tab === 'brands' ? GROUP_KINDS[tab] : undefined;
+  const group = useFromBooks(() => kind?.byId(id), [kind, id], 'categories', 'brands');
   const lists = { items: useDetailList(), category: useDetailList(), brands: useDetailList(), units: useDetailList() };
-  if (isItemTab(tab)) {
-    const item = getItemById(id);
-    return item && <ItemDetail {...props} item={item} list={lists.items} />;
-  }
-  if (tab === 'units') {
-    const unit = getUnitById(id);
-    return unit && <UnitDetail {...props} unit={unit} list={lists.units} />;
-  }
-  const group = GROUP_KINDS[tab].byId(id);
-  return group && <GroupDetail {...props} kind={GROUP_KINDS[tab]} group={group} list={lists[tab]} />;
+  if (isItemTab(tab)) return item && <ItemDetail {...props} item={item} list={lists.items} />;
+  if (tab === 'units') return unit && <UnitDetail {...props} unit={unit} list={lists.units} />;
+  return kind && group && <GroupDetail {...props} kind={kind} group={group} list={lists[tab]} />;
 }

@@ -6,6 +6,7 @@ import {
   deleteBankAccountAction,
   formatRs,
   updateBankAccountAction,
+  useFromBooks,
   type BankAccountRow,
 } from '#data/books';
 import { BankAccountFormDialog, type BankAccountForm } from '#forms/quickAdd/smallForms';
@@ -13,20 +14,17 @@ import { ConfirmDialog, TONES } from '#kit';
 import { AccountsScreen, type AccountKind } from '../common/AccountsScreen';
 import { Statement } from '../common/RecordList';
 import type { Dialogs } from '../common/useDialog';
-import { useMoneyBooks } from '../common/useMoneyBooks';
 import { adjustMoney, transfer } from './bankForms';
 import { BANK_ACCOUNT_TABLE, BANK_STATEMENT, printedBankStatement } from './bankTables';
 
 /** The shop's bank accounts, and all that went into and out of each. */
-export function BankAccountsPage() {
-  useMoneyBooks('bankAccounts', 'bankTxns');
-  return <AccountsScreen kind={BANKS} />;
-}
+export const BankAccountsPage = () => <AccountsScreen kind={BANKS} />;
 
 const BANKS: AccountKind<BankAccountRow> = {
   title: 'Bank Accounts',
   intent: 'bank-account',
-  accounts: BANK_ACCOUNTS,
+  domain: 'bankAccounts',
+  accounts: () => BANK_ACCOUNTS,
   table: BANK_ACCOUNT_TABLE,
   balanceColor: TONES.green,
   nameLabel: 'Account Name',
@@ -83,16 +81,20 @@ const BANKS: AccountKind<BankAccountRow> = {
     { label: 'Account No', value: accountNo },
     { label: 'Opening', value: formatRs(opening) },
   ],
-  statement: ({ id, name }) => (
+  statement: (account) => <BankStatement account={account} />,
+};
+
+function BankStatement({ account: { id, name } }: { account: BankAccountRow }) {
+  return (
     <Statement
       kind={BANK_STATEMENT}
-      entries={BANK_TXNS[id] ?? []}
+      entries={useFromBooks(() => [...(BANK_TXNS[id] ?? [])], [id], 'bankTxns')}
       scope={id}
       listTitle={`Bank Statement — ${name}`}
       emptyText="No transactions yet"
     />
-  ),
-};
+  );
+}
 
 const saveAccount = ({ id, name, accountNo, opening }: BankAccountForm): Promise<boolean> =>
   id === undefined

@@ -1,6 +1,6 @@
 import { Button } from '@fluentui/react-components';
 import { ArrowSwapRegular } from '@fluentui/react-icons';
-import { CASH_TXNS, formatRs, getCashInHand, removeMoneyTxnAction, type CashTxnRow } from '#data/books';
+import { CASH_TXNS, formatRs, getCashInHand, removeMoneyTxnAction, useFromBooks, type CashTxnRow } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { DATE_COLUMN, textColumn } from '#forms/lists/columns';
 import { FAB_CLEARANCE, SummaryCard, SummaryListPage, usePhoneMenu, type ListColumn } from '#kit';
@@ -8,7 +8,6 @@ import { goesOut, signedColumn, type StatementKind } from '../common/columns';
 import { told } from '../common/forms';
 import { Statement } from '../common/RecordList';
 import { useDialog } from '../common/useDialog';
-import { useMoneyBooks } from '../common/useMoneyBooks';
 import { AdjustCashDialog, depositToBank } from './cashForms';
 
 const CASH_COLUMNS: ListColumn<CashTxnRow>[] = [
@@ -26,7 +25,8 @@ const CASH_STATEMENT: StatementKind<CashTxnRow> = {
 
 /** The cash that the shop holds, and every entry that it is made of. */
 export function CashInHandPage() {
-  useMoneyBooks('cashTxns');
+  const cash = useFromBooks(() => formatRs(getCashInHand()), [], 'cashTxns', 'roundOff');
+  const entries = useFromBooks(() => [...CASH_TXNS], [], 'cashTxns');
   const mayAdd = usePermissions().can('cashbank', 'add');
   const [dialogs, dialog] = useDialog();
   const openAdjust = (): void => dialogs.show((frame) => <AdjustCashDialog {...frame} />);
@@ -51,11 +51,11 @@ export function CashInHandPage() {
         }
         addLabel="Adjust Cash"
         onAdd={mayAdd ? openAdjust : undefined}
-        summary={<SummaryCard label="Cash In Hand" value={formatRs(getCashInHand())} />}
+        summary={<SummaryCard label="Cash In Hand" value={cash} />}
       >
         <Statement
           kind={CASH_STATEMENT}
-          entries={CASH_TXNS}
+          entries={entries}
           title="Cash Adjustments"
           listTitle="Cash Adjustments"
           emptyText="No cash adjustments yet"

@@ -1,12 +1,11 @@
-import { useMemo, useState } from 'react';
+import { useState } from 'react';
 import { Tab, TabList } from '@fluentui/react-components';
-import { CHEQUES, PARTIES, formatRs, getChequeById, removeChequeAction } from '#data/books';
+import { CHEQUES, formatRs, getChequeById, removeChequeAction, useFromBooks } from '#data/books';
 import { useNavIntent } from '#data/navigation/intent';
 import { usePermissions } from '#data/rights/usePermissions';
-import { FAB_CLEARANCE, SummaryCard, SummaryListPage, useNamesVersion } from '#kit';
+import { FAB_CLEARANCE, SummaryCard, SummaryListPage } from '#kit';
 import { RecordList } from '../common/RecordList';
 import { useDialog } from '../common/useDialog';
-import { useMoneyBooks } from '../common/useMoneyBooks';
 import { addCheque, withdrawCheque } from './chequeForms';
 import { chequeTable, openTotals, tabOf, type ChequeTab } from './chequeTable';
 
@@ -14,8 +13,6 @@ const LIST_TITLES: Record<ChequeTab, string> = { open: 'Open Cheques', closed: '
 
 /** Cheques received and issued. They move no money until they are withdrawn. */
 export function ChequesPage() {
-  useMoneyBooks('cheques', 'parties');
-  const namesVersion = useNamesVersion(PARTIES);
   const { can } = usePermissions();
   const [dialogs, dialog] = useDialog();
   const [tab, setTab] = useState<ChequeTab>('open');
@@ -27,8 +24,14 @@ export function ChequesPage() {
     setSearch(cheque.ref);
   });
 
-  const table = useMemo(() => chequeTable(can, (id) => dialogs.ask(withdrawCheque(id))), [can, dialogs]);
-  const { net, received, issued } = openTotals(CHEQUES);
+  const table = useFromBooks(
+    () => chequeTable(can, (id) => dialogs.ask(withdrawCheque(id))),
+    [can, dialogs],
+    'partyNames',
+    'roundOff',
+  );
+  const cheques = useFromBooks(() => CHEQUES.filter((cheque) => tabOf(cheque) === tab), [tab], 'cheques');
+  const { net, received, issued } = useFromBooks(() => openTotals(CHEQUES), [], 'cheques');
   const parts = [
     { label: 'Received', value: formatRs(received) },
     { label: 'Issued', value: formatRs(issued) },
@@ -48,9 +51,8 @@ export function ChequesPage() {
         summary={<SummaryCard label="Open Cheques" value={formatRs(net)} subs={parts} />}
       >
         <RecordList
-          records={CHEQUES.filter((cheque) => tabOf(cheque) === tab)}
+          records={cheques}
           table={table}
-          namesVersion={namesVersion}
           scope={tab}
           title="Cheques"
           listTitle={LIST_TITLES[tab]}

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { ArrowDownloadRegular, DataTrendingRegular, DocumentTextRegular, PrintRegular } from '@fluentui/react-icons';
-import { formatRs } from '#data/books';
+import { formatRs, useFromBooks } from '#data/books';
 import { useNavIntent } from '#data/navigation/intent';
 import { usePermissions } from '#data/rights/usePermissions';
 import {
@@ -28,8 +28,9 @@ interface Account {
 export interface AccountKind<T extends Account> {
   title: string;
   intent: 'bank-account' | 'loan-account';
-  /** In the order of their ids. */
-  accounts: readonly T[];
+  domain: 'bankAccounts' | 'loanAccounts';
+  /** All of them, in the order of their ids. */
+  accounts: () => readonly T[];
   /** The list as it is printed, exported and charted. It is sorted by its columns "name" and "balance". */
   table: ListTable<T>;
   balanceColor: string;
@@ -50,10 +51,11 @@ const RIGHTS = ['add', 'edit', 'delete'] as const;
 
 /** Accounts with their balances, and the statement of the selected one. */
 export function AccountsScreen<T extends Account>({ kind }: { kind: AccountKind<T> }) {
-  const { title, accounts, table, addLabel, searchPlaceholder, emptyText } = kind;
+  const { title, domain, table, addLabel, searchPlaceholder, emptyText } = kind;
   const { can } = usePermissions();
   const [dialogs, dialog] = useDialog();
   const { sort, sortButton } = useListSort('name');
+  const accounts = useFromBooks(() => [...kind.accounts()], [kind], domain);
   const list = useMasterList(accounts, table, {
     sort,
     amountOf: ({ balance }) => balance,
@@ -63,7 +65,9 @@ export function AccountsScreen<T extends Account>({ kind }: { kind: AccountKind<
 
   const { selected } = list;
   const grid: GridContent = { title, columns: table.columns, rows: list.rows.all };
-  const onAdd = can('cashbank', 'add') ? () => kind.add(dialogs, () => list.goTo(accounts.at(-1)?.id)) : undefined;
+  const onAdd = can('cashbank', 'add')
+    ? () => kind.add(dialogs, () => list.goTo(kind.accounts().at(-1)?.id))
+    : undefined;
   const moreMenu = [
     {
       key: 'print-details',

@@ -1,5 +1,5 @@
-import { useMemo, useState } from 'react';
-import { isAutoRoundOffOn } from '#data/books';
+import { useState } from 'react';
+import { useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { ListToolbar } from '#forms/lists/ListToolbar';
 import { BulkDeleteBar, Page, TavoDataGrid, useListRows, type ListTable, type RowId } from '#kit';
@@ -20,8 +20,6 @@ interface ListTexts {
 interface RecordListProps<T> extends ListTexts {
   records: readonly T[];
   table: ListTable<T>;
-  /** Changes with the names that the table looks up. */
-  namesVersion?: number;
   search: string;
   onSearchChange: (text: string) => void;
   searchPlaceholder?: string;
@@ -34,7 +32,6 @@ interface RecordListProps<T> extends ListTexts {
 export function RecordList<T>({
   records,
   table,
-  namesVersion,
   listTitle,
   emptyText,
   scope,
@@ -44,10 +41,7 @@ export function RecordList<T>({
   ...toolbar
 }: RecordListProps<T>) {
   const [ticked, setTicked] = useState<ReadonlySet<RowId>>(new Set());
-  const rows = useListRows(records, table, {
-    search: toolbar.search,
-    version: `${namesVersion} ${isAutoRoundOffOn()}`,
-  });
+  const rows = useListRows(records, table, { search: toolbar.search });
   return (
     <Page>
       <ListToolbar {...toolbar} list={{ title: listTitle, columns: table.columns, rows: rows.all }} />
@@ -83,7 +77,7 @@ interface StatementProps<T extends Entry> extends ListTexts {
 export function Statement<T extends Entry>({ kind, entries, ...texts }: StatementProps<T>) {
   const mayDelete = usePermissions().can('cashbank', 'delete');
   const [search, setSearch] = useState('');
-  const table = useMemo(() => statementTable(kind, mayDelete), [kind, mayDelete]);
+  const table = useFromBooks(() => statementTable(kind, mayDelete), [kind, mayDelete], 'roundOff');
   return (
     <RecordList
       {...texts}

@@ -1,5 +1,5 @@
 import { useState, type ComponentProps } from 'react';
-import { formatRs, isAutoRoundOffOn } from '#data/books';
+import { formatRs, useFromBooks } from '#data/books';
 import { useListRows, type GridSort, type ListRows, type ListTable, type MasterListPane } from '#kit';
 
 export interface MasterList<T> {
@@ -31,7 +31,9 @@ export function useMasterList<T extends { id: number; name: string }>(
   const [search, setSearch] = useState('');
   const [choice, setChoice] = useState({ id: records[0]?.id, detailOpen: false });
   const [reveal, setReveal] = useState<{ id: number }>();
-  const rows = useListRows(records, table, { search, sort, version: String(isAutoRoundOffOn()) });
+  // Amounts are in the rows, so another way to show them takes new ones.
+  const shownNow = useFromBooks(() => ({ ...table }), [table], 'roundOff');
+  const rows = useListRows(records, shownNow, { search, sort });
   const chosen = records.find(({ id }) => id === choice.id);
   const selected = chosen ?? (alwaysSelects ? records[0] : undefined);
 

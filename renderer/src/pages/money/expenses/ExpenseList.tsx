@@ -1,16 +1,16 @@
-import { useMemo, useState } from 'react';
+import { useState } from 'react';
 import {
-  BANK_ACCOUNTS,
   EXPENSE_TXNS,
   deleteExpenseAction,
   getBankAccountById,
+  useFromBooks,
   type ExpenseCategoryRow,
   type ExpenseRow,
 } from '#data/books';
 import type { Rights } from '#data/rights/rights';
 import { usePermissions } from '#data/rights/usePermissions';
 import { DATE_COLUMN, moneyColumn, textColumn } from '#forms/lists/columns';
-import { TONES, useNamesVersion, type ListColumn, type ListTable } from '#kit';
+import { TONES, type ListColumn, type ListTable } from '#kit';
 import type { GenericDoc } from '#services/printing';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
 import { RecordList } from '../common/RecordList';
@@ -25,12 +25,17 @@ export function ExpenseList({ category, dialogs }: { category: Category | undefi
   const { can } = usePermissions();
   const [search, setSearch] = useState('');
   const { id = 0, name = '' } = category ?? {};
-  const table = useMemo(() => expenseTable({ id, name }, can, dialogs), [id, name, can, dialogs]);
+  const expenses = useFromBooks(() => [...((category && EXPENSE_TXNS[category.id]) ?? [])], [category], 'expenseTxns');
+  const table = useFromBooks(
+    () => expenseTable({ id, name }, can, dialogs),
+    [id, name, can, dialogs],
+    'bankNames',
+    'roundOff',
+  );
   return (
     <RecordList
-      records={(category && EXPENSE_TXNS[id]) ?? []}
+      records={expenses}
       table={table}
-      namesVersion={useNamesVersion(BANK_ACCOUNTS)}
       scope={id}
       title="Expenses"
       listTitle={category ? `Expenses — ${name}` : 'Expenses'}

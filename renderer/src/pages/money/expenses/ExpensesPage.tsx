@@ -1,6 +1,6 @@
 import { Button, Text, makeStyles, tokens } from '@fluentui/react-components';
 import { AddRegular, DeleteRegular, EditRegular, FolderAddRegular } from '@fluentui/react-icons';
-import { EXPENSE_CATEGORIES, formatRs, type ExpenseCategoryRow } from '#data/books';
+import { EXPENSE_CATEGORIES, formatRs, useFromBooks, type ExpenseCategoryRow } from '#data/books';
 import { useNavIntent } from '#data/navigation/intent';
 import type { Rights } from '#data/rights/rights';
 import { usePermissions } from '#data/rights/usePermissions';
@@ -8,7 +8,6 @@ import { TONES, usePhoneMenu, type ListTable } from '#kit';
 import { MasterDetail, type RecordAction } from '../common/MasterDetail';
 import { useDialog, type Dialogs } from '../common/useDialog';
 import { useMasterList } from '../common/useMasterList';
-import { useMoneyBooks } from '../common/useMoneyBooks';
 import { DeleteCategoryDialog } from './deleteDialogs';
 import { addExpense, saveCategory } from './expenseForms';
 import { ExpenseList } from './ExpenseList';
@@ -26,11 +25,11 @@ const useStyles = makeStyles({
 /** What the shop has spent, by category. */
 export function ExpensesPage() {
   const styles = useStyles();
-  useMoneyBooks('expenseCategories', 'expenseTxns', 'bankAccounts');
   const { can } = usePermissions();
   const mayAdd = can('purchase', 'add');
   const [dialogs, dialog] = useDialog();
-  const list = useMasterList(EXPENSE_CATEGORIES, CATEGORY_TABLE, {
+  const categories = useFromBooks(() => [...EXPENSE_CATEGORIES], [], 'expenseCategories');
+  const list = useMasterList(categories, CATEGORY_TABLE, {
     amountOf: ({ total }) => total,
     amountColor: tokens.colorNeutralForeground3,
     alwaysSelects: true,

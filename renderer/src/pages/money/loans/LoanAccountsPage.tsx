@@ -1,22 +1,19 @@
 import { MoneyRegular, ReceiptRegular } from '@fluentui/react-icons';
-import { LOAN_ACCOUNTS, LOAN_TXNS, formatRs, type LoanAccountRow } from '#data/books';
+import { LOAN_ACCOUNTS, LOAN_TXNS, formatRs, useFromBooks, type LoanAccountRow } from '#data/books';
 import { TONES } from '#kit';
 import { AccountsScreen, type AccountKind } from '../common/AccountsScreen';
 import { Statement } from '../common/RecordList';
-import { useMoneyBooks } from '../common/useMoneyBooks';
 import { addCharges, addLoan, makePayment } from './loanForms';
 import { LOAN_ACCOUNT_TABLE, LOAN_STATEMENT, printedLoanStatement } from './loanTables';
 
 /** The loans that the shop has taken, and what is still owed of each. */
-export function LoanAccountsPage() {
-  useMoneyBooks('loanAccounts', 'loanTxns');
-  return <AccountsScreen kind={LOANS} />;
-}
+export const LoanAccountsPage = () => <AccountsScreen kind={LOANS} />;
 
 const LOANS: AccountKind<LoanAccountRow> = {
   title: 'Loan Accounts',
   intent: 'loan-account',
-  accounts: LOAN_ACCOUNTS,
+  domain: 'loanAccounts',
+  accounts: () => LOAN_ACCOUNTS,
   table: LOAN_ACCOUNT_TABLE,
   balanceColor: TONES.red,
   nameLabel: 'Loan Name',
@@ -48,13 +45,17 @@ const LOANS: AccountKind<LoanAccountRow> = {
     delete: [],
   }),
   figures: ({ balance }) => [{ label: 'Current Balance', value: formatRs(balance), color: TONES.red }],
-  statement: ({ id, name }) => (
+  statement: (loan) => <LoanStatement loan={loan} />,
+};
+
+function LoanStatement({ loan: { id, name } }: { loan: LoanAccountRow }) {
+  return (
     <Statement
       kind={LOAN_STATEMENT}
-      entries={LOAN_TXNS[id] ?? []}
+      entries={useFromBooks(() => [...(LOAN_TXNS[id] ?? [])], [id], 'loanTxns')}
       scope={id}
       listTitle={`Loan Statement — ${name}`}
       emptyText="No transactions yet"
     />
-  ),
-};
+  );
+}

@@ -1,7 +1,7 @@
 import { useReducer, useState } from 'react';
 import { Badge, Button, Text, makeStyles, tokens } from '@fluentui/react-components';
 import { ChevronRightRegular, PeopleRegular, PersonArrowBackRegular, TagRegular } from '@fluentui/react-icons';
-import { PARTIES, txnCountForParty, useBooks } from '#data/books';
+import { PARTIES, txnCountForParty, useFromBooks } from '#data/books';
 import { ActionDialog, notify, useResponsiveLayout } from '#kit';
 import { Caption, Columns, IconTile, Panel, Row, Stack, Title } from '#kit/page/cards';
 import { OFFERS, actionOf } from './actions';
@@ -53,11 +53,17 @@ export function MarketingTools() {
 }
 
 function Figures({ offers }: { offers: number }) {
-  useBooks('parties', 'ledger');
   const isPhone = useResponsiveLayout().layout === 'phone';
-  const customers = PARTIES.filter(({ type }) => type === 'customer');
-  const inactive = customers.filter(({ id }) => txnCountForParty(id) === 0).length;
-  const figures = { reach: customers.length, inactive, offers };
+  const figures = useFromBooks(
+    () => {
+      const customers = PARTIES.filter(({ type }) => type === 'customer');
+      const inactive = customers.filter(({ id }) => txnCountForParty(id) === 0).length;
+      return { reach: customers.length, inactive, offers };
+    },
+    [offers],
+    'parties',
+    'ledger',
+  );
   return (
     <Columns least={isPhone ? 768 : 200}>
       {MARKETING_STATS.map(({ key, label, icon, tile }) => (

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useState } from 'react';
 import {
   Button,
   Checkbox,
@@ -9,7 +9,7 @@ import {
   tokens,
 } from '@fluentui/react-components';
 import { CheckmarkCircleFilled, InfoRegular, LockClosedRegular, WarningRegular } from '@fluentui/react-icons';
-import { SAMPLE_TXNS, closeFiscalYearAction, getFiscalYearClose, useBooks } from '#data/books';
+import { SAMPLE_TXNS, closeFiscalYearAction, getFiscalYearClose, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { ActionDialog, TONES, notify, useDangerStyle } from '#kit';
 import { AlertTip } from '#kit/page/AlertTip';
@@ -41,16 +41,16 @@ const useStyles = makeStyles({
 
 /** Locks the books up to the end of the financial year, for good. */
 export function CloseYear() {
-  const version = useBooks('ledger', 'fiscalYearClose');
-  const close = getFiscalYearClose();
-  const period = useMemo(
+  const close = useFromBooks(getFiscalYearClose, [], 'fiscalYearClose');
+  const period = useFromBooks(
     () =>
       openPeriod(
         close,
         SAMPLE_TXNS.map(({ date }) => date),
       ),
-    // eslint-disable-next-line react-hooks/exhaustive-deps -- the version stands for the documents
-    [close, version],
+    [close],
+    'ledger',
+    'today',
   );
   return close ? <ClosedYear through={close.periodEnd} current={period} /> : <CloseForm {...period} />;
 }

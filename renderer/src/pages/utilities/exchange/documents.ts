@@ -1,6 +1,4 @@
 import {
-  ITEMS,
-  PARTIES,
   SAMPLE_TXNS,
   formatRs,
   getItemName,
@@ -11,10 +9,9 @@ import {
   getUnitsByName,
   nextFormattedRef,
   txnsByKind,
-  useBooks,
   type LedgerTxnRow,
 } from '#data/books';
-import { useNamesVersion, type ListColumn } from '#kit';
+import type { ListColumn } from '#kit';
 import { word } from '#shared/records/values';
 import { withoutDust } from '#shared/rules/amounts';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
@@ -104,7 +101,8 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel }: Le
       columns: columnsOf(partyLabel),
       id: ({ __src }) => __src.pk,
       records: () => txnsByKind(docKey),
-      useVersion: useDocumentNames,
+      domain: 'ledger',
+      beside: ['partyNames', 'itemNames', 'units'],
     }),
   };
 }
@@ -135,10 +133,4 @@ function columnsOf(partyLabel: string): ListColumn<LedgerTxnRow>[] {
     },
     { key: 'paymentMethod', label: 'Payment Method', value: ({ paymentMethod }) => paymentMethod },
   ];
-}
-
-/** Every sale changes a balance and a stock, but seldom a name. */
-function useDocumentNames(): string {
-  useBooks('ledger', 'parties', 'items');
-  return [useNamesVersion(PARTIES), useNamesVersion(ITEMS), useBooks('units')].join(' ');
 }

@@ -1,4 +1,6 @@
+import { useFromBooks, type Followed } from '#data/books';
 import { useListRows, type GridRow, type GridRows, type ListColumn } from '#kit';
+import type { ErpDomain } from '#shared/erp/snapshot';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 
 /** A kind of record that comes in from a spreadsheet and goes out as one. */
@@ -42,12 +44,13 @@ interface Exported<T> {
   columns: readonly ListColumn<T>[];
   id: (record: T) => number;
   records: () => readonly T[];
-  /** Follows all that the columns read, and answers a version of what they read beside the record. */
-  useVersion: () => number | string;
+  /** The domain of the records. */
+  domain: ErpDomain;
+  /** What the columns read beside the record. */
+  beside?: readonly Followed[];
 }
 
-export function exported<T>({ columns, id, records, useVersion }: Exported<T>): ExportedList {
-  const table = { columns, id };
+export function exported<T>({ columns, id, records, domain, beside = [] }: Exported<T>): ExportedList {
   return {
     exportColumns: columns,
     exportRows: () =>
@@ -56,8 +59,11 @@ export function exported<T>({ columns, id, records, useVersion }: Exported<T>): 
         cells: Object.fromEntries(columns.map(({ key, value }) => [key, value(record)])),
       })),
     useExportRows: () => {
-      const version = useVersion();
-      const rows = useListRows(records(), table, { version });
+      const table = useFromBooks(() => ({ columns, id }), [], 'roundOff', ...beside);
+      const rows = useListRows(
+        useFromBooks(() => [...records()], [], domain),
+        table,
+      );
       return { rows, all: rows.all };
     },
   };

@@ -4,7 +4,6 @@ import {
   getCategoriesByName,
   getUnitsByName,
   nameKey,
-  useBooks,
   type CategoryRow,
   type UnitRow,
 } from '#data/books';
@@ -30,7 +29,7 @@ export const CATEGORIES: ImportExportDomain = {
     columns: CATEGORY_COLUMNS,
     id: ({ id }) => id,
     records: () => ITEM_CATEGORIES,
-    useVersion: () => useBooks('categories'),
+    domain: 'categories',
   }),
 };
 
@@ -56,5 +55,5 @@ export const UNIT_NAMES: ImportExportDomain = {
       ? { action: 'update', op: { kind: 'updateUnit', id: unit.id, full, short } }
       : { action: 'create', op: { kind: 'createUnit', full, short } };
   },
-  ...exported({ columns: UNIT_COLUMNS, id: ({ id }) => id, records: () => UNITS, useVersion: () => useBooks('units') }),
+  ...exported({ columns: UNIT_COLUMNS, id: ({ id }) => id, records: () => UNITS, domain: 'units' }),
 };

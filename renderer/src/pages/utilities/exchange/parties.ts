@@ -1,4 +1,4 @@
-import { PARTIES, formatRs, getPartiesByName, useBooks, type PartyRow } from '#data/books';
+import { PARTIES, formatRs, getPartiesByName, type PartyRow } from '#data/books';
 import type { ListColumn } from '#kit';
 import { changesOf } from '#shared/records/changes';
 import { moneyIn, whyNoNumber } from './cellTexts';
@@ -53,5 +53,5 @@ export const PARTY_LIST: ImportExportDomain = {
       ? { action: 'update', op: { kind: 'updateParty', id: party.id, changes: changesOf(party, form) } }
       : { action: 'create', op: { kind: 'createParty', form } };
   },
-  ...exported({ columns: COLUMNS, id: ({ id }) => id, records: () => PARTIES, useVersion: () => useBooks('parties') }),
+  ...exported({ columns: COLUMNS, id: ({ id }) => id, records: () => PARTIES, domain: 'parties' }),
 };

@@ -10,7 +10,6 @@ import {
   getUnitShort,
   getUnitsByName,
   nameKey,
-  useBooks,
   type ItemInput,
   type ItemRow,
 } from '#data/books';
@@ -84,13 +83,14 @@ export const PRODUCTS: ImportExportDomain = {
       ? `Without a unit that the shop knows, ${counted(unsaleable.length, 'product')} can't be sold. Import the units on their tab first, and name one for each product in the column Unit.`
       : undefined;
   },
-  ...exported({ columns: COLUMNS, id: ({ id }) => id, records: () => ITEMS, useVersion: useNames }),
+  ...exported({
+    columns: COLUMNS,
+    id: ({ id }) => id,
+    records: () => ITEMS,
+    domain: 'items',
+    beside: ['categories', 'units'],
+  }),
 };
-
-function useNames(): number {
-  useBooks('items');
-  return useBooks('categories', 'units');
-}
 
 /** What a row says about an item. What it leaves out stays as it is stored. */
 function formOf(values: RowValues, item: ItemRow | undefined): ItemInput {

@@ -1,7 +1,7 @@
-import { useMemo, useState } from 'react';
+import { useState } from 'react';
 import { Button, Field, Input, MessageBar, MessageBarBody, makeStyles, tokens } from '@fluentui/react-components';
 import { ArrowDownloadRegular } from '@fluentui/react-icons';
-import { PARTIES, useBooks } from '#data/books';
+import { PARTIES, useFromBooks } from '#data/books';
 import { OptionDropdown, notify, reasonOf, useAction } from '#kit';
 import { Columns, Panel, Stack, Title } from '#kit/page/cards';
 import { saveFile } from '#services/files';
@@ -24,20 +24,16 @@ const useStyles = makeStyles({
 /** The parties and the documents of a period, as a file for another accounting program. */
 export function AccountingExportTab() {
   const styles = useStyles();
-  const version = useBooks('ledger', 'parties');
   const [software, setSoftware] = useState<Software>('Tally');
   const [from, setFrom] = useState('01/04/2026');
   const [to, setTo] = useState('05/07/2026');
   const { busy, run } = useAction();
   const extension = FILE_EXTENSIONS[software];
-  const documentCount = useMemo(
-    () => documentsWithin(from, to).length,
-    // eslint-disable-next-line react-hooks/exhaustive-deps -- the version stands for the documents
-    [from, to, version],
-  );
+  const partyCount = useFromBooks(() => PARTIES.length, [], 'parties');
+  const documentCount = useFromBooks(() => documentsWithin(from, to).length, [from, to], 'ledger');
   const facts = {
     Period: `${from} – ${to}`,
-    'Party masters': PARTIES.length,
+    'Party masters': partyCount,
     'Ledger entries in range': documentCount,
     'File type': `.${extension}`,
   };

@@ -11,7 +11,7 @@ import {
   tokens,
 } from '@fluentui/react-components';
 import { ArrowDownloadRegular, ArrowImportRegular } from '@fluentui/react-icons';
-import { formatNum, useBooks } from '#data/books';
+import { formatNum, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { OptionDropdown, TavoDataGrid, notify, reasonOf, type GridColumn, type GridRow } from '#kit';
 import { Caption, Columns, Panel, Row, Title } from '#kit/page/cards';
@@ -123,7 +123,6 @@ interface PreviewProps {
 
 function Preview({ domain, table, mapping }: PreviewProps) {
   const styles = useStyles();
-  const version = useBooks('items', 'categories', 'units', 'parties', 'ledger');
   const columns = useMemo(
     (): GridColumn[] => [
       // In sight without scrolling, however many columns follow.
@@ -132,21 +131,22 @@ function Preview({ domain, table, mapping }: PreviewProps) {
     ],
     [domain],
   );
-  const rows = useMemo(
-    () =>
-      table.rows.slice(0, PREVIEWED).map((row, index): GridRow => {
+  const { rows, warning } = useFromBooks(
+    () => ({
+      rows: table.rows.slice(0, PREVIEWED).map((row, index): GridRow => {
         const values = valuesOf(row, mapping);
         const cells = domain.dbColumns.map(({ key, shown = String }) => [key, shown(values[key] ?? '')] as const);
         const status = statusOf(domain.resolveRow(values), index + 1);
         return { id: index, cells: { ...Object.fromEntries(cells), status } };
       }),
-    // eslint-disable-next-line react-hooks/exhaustive-deps -- the version stands for the books
-    [domain, table, mapping, version],
-  );
-  const warning = useMemo(
-    () => domain.warningFor?.(table.rows.map((row) => valuesOf(row, mapping))),
-    // eslint-disable-next-line react-hooks/exhaustive-deps -- the version stands for the books
-    [domain, table, mapping, version],
+      warning: domain.warningFor?.(table.rows.map((row) => valuesOf(row, mapping))),
+    }),
+    [domain, table, mapping],
+    'items',
+    'categories',
+    'units',
+    'parties',
+    'ledger',
   );
   return (
     <>

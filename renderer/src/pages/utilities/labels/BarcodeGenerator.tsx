@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { makeStyles } from '@fluentui/react-components';
-import { ITEMS, getItemById, useBooks, type ItemRow } from '#data/books';
+import { ITEMS, getItemById, useFromBooks, type ItemRow } from '#data/books';
 import { Caption, Panel, Title } from '#kit/page/cards';
 import { FIRST_CHOICES, planLabels } from './labelPlan';
 import { LabelPreview } from './LabelPreview';
@@ -12,8 +12,7 @@ const useStyles = makeStyles({
 
 /** Stickers with the code, name and price of an item. */
 export function BarcodeGenerator() {
-  useBooks('items');
-  const [first] = ITEMS;
+  const first = useFromBooks(() => ITEMS[0], [], 'items');
   if (first) return <LabelMaker first={first} />;
   return (
     <Panel>
@@ -25,7 +24,12 @@ export function BarcodeGenerator() {
 
 function LabelMaker({ first }: { first: ItemRow }) {
   const [choices, setChoices] = useState(FIRST_CHOICES);
-  const plan = planLabels(getItemById(choices.itemId) ?? first, choices);
+  const plan = useFromBooks(
+    () => planLabels(getItemById(choices.itemId) ?? first, choices),
+    [choices, first],
+    'items',
+    'roundOff',
+  );
   return (
     <div className={useStyles().page}>
       <LabelSettings

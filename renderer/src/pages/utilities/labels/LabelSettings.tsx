@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useState } from 'react';
 import {
   Button,
   Checkbox,
@@ -10,7 +10,7 @@ import {
   makeStyles,
 } from '@fluentui/react-components';
 import { PrintRegular } from '@fluentui/react-icons';
-import { ITEMS, useBooks } from '#data/books';
+import { ITEMS, useFromBooks } from '#data/books';
 import { ChoiceBox, DecimalBox, OptionDropdown, SegmentedControl } from '#kit';
 import { Panel, Title } from '#kit/page/cards';
 import { printingService } from '#services/printing';
@@ -47,7 +47,7 @@ const TEXTS = [
 export function LabelSettings({ choices, plan, onChange }: LabelSettingsProps) {
   const styles = useStyles();
   const { item, storedCodes, storedCode, warning } = plan;
-  const items = useItemChoices();
+  const items = useFromBooks(() => ITEMS.map(({ id, name }) => ({ value: String(id), label: name })), [], 'itemNames');
   const [printers, printer, choosePrinter] = usePrinters();
   const [isPrinting, setPrinting] = useState(false);
   const print = async (): Promise<void> => {
@@ -153,12 +153,6 @@ export function LabelSettings({ choices, plan, onChange }: LabelSettingsProps) {
       </Button>
     </Panel>
   );
-}
-
-function useItemChoices() {
-  const version = useBooks('items');
-  // eslint-disable-next-line react-hooks/exhaustive-deps
-  return useMemo(() => ITEMS.map(({ id, name }) => ({ value: String(id), label: name })), [version]);
 }
 
 /** The system's printers, and the name of the chosen one: the default until the user chooses. */
