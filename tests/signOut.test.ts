@@ -5,7 +5,7 @@ import { it, type TestContext } from 'vitest';
 import { createExecutor } from '#main/db/executor';
 import { shownOf } from '#main/sync/testShown';
 import { startTestService } from '#main/sync/testTills';
-import { hydrateAll } from '#shared/erp/read/snapshot';
+import { hydrateAll } from '#shared/erp/read/testSnapshot';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { itemEditOf } from '#shared/records/items';
 import { passWelcome, startProgram } from './program';

@@ -1,8 +1,7 @@
 import { expect, it } from 'vitest';
 import type { Caller } from '#bridge/server';
-import { noBooks } from '#shared/erp/snapshot';
+import { hydrateAll, noBooks } from '#shared/erp/read/testSnapshot';
 import type { ErpDelta } from '#shared/erp/delta';
-import { hydrateAll } from '#shared/erp/read/snapshot';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { createTestClock } from '../clock/testClock';
 import { openTestDatabase } from '../db/testDatabase';

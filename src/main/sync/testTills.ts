@@ -3,7 +3,7 @@ import Database from 'better-sqlite3';
 import { startCloud, type Cloud } from '#cloud/server';
 import type { Secrets } from '#platform/secrets';
 import type { ErpExecutor } from '#shared/db/executor';
-import { hydrateAll } from '#shared/erp/read/snapshot';
+import { hydrateAll } from '#shared/erp/read/testSnapshot';
 import type { BusinessData } from '#shared/erp/snapshot';
 import { applyWrite } from '#shared/erp/write/applyWrite';
 import type { ErpWriteOp } from '#shared/erp/writeOp';

@@ -1,4 +1,5 @@
 import type { LedgerSource, LedgerTxnRow } from '../records/documents';
+import type { FiscalYearClose } from '../records/money';
 import type { HistoryChange, HistoryDomain } from './history';
 import type { BusinessData, ErpDomain } from './snapshot';
 
@@ -16,7 +17,12 @@ export interface ErpDelta {
 /** What changed in each domain of the books. */
 export type BookChanges = { [D in ErpDomain]?: DomainDelta<D> };
 
-export type MasterChanges = Omit<BookChanges, HistoryDomain>;
+export type MasterDomain = Exclude<ErpDomain, HistoryDomain>;
+/** Master data but for the closed year: each domain is one list, oldest first. */
+export type MasterList = Exclude<MasterDomain, 'fiscalYearClose'>;
+export type MasterChanges = { [D in MasterList]?: ListDelta<BusinessData[D][number]> } & {
+  fiscalYearClose?: FiscalYearClose | null;
+};
 
 /** What changed in one list: the rows that were written, and the ids of those that are not in it any more. */
 export interface ListDelta<Row> {

@@ -19,20 +19,24 @@ export const HISTORY_TABLES = [
 ] as const;
 export type HistoryTable = (typeof HISTORY_TABLES)[number];
 
+/** One record of each list of the history. */
+interface HistoryRecord {
+  sales: LedgerTxnRow;
+  proformas: NonLedgerDocRow;
+  purchases: LedgerTxnRow;
+  deposits: LedgerTxnRow;
+  quotes: NonLedgerDocRow;
+  expenses: Listed<ExpenseRow>;
+  bankTxns: Listed<BankTxnRow>;
+  cashTxns: CashTxnRow;
+  loanTxns: Listed<LoanTxnRow>;
+  cheques: ChequeRow;
+  adjustments: AdjustmentRow;
+}
+export type HistoryList = keyof HistoryRecord;
+
 /** The records of the history, or some of them, each list by ascending key. */
-export type HistoryRecords = {
-  sales: LedgerTxnRow[];
-  proformas: NonLedgerDocRow[];
-  purchases: LedgerTxnRow[];
-  deposits: LedgerTxnRow[];
-  quotes: NonLedgerDocRow[];
-  expenses: Listed<ExpenseRow>[];
-  bankTxns: Listed<BankTxnRow>[];
-  cashTxns: CashTxnRow[];
-  loanTxns: Listed<LoanTxnRow>[];
-  cheques: ChequeRow[];
-  adjustments: AdjustmentRow[];
-};
+export type HistoryRecords = { [List in HistoryList]: HistoryRecord[List][] };
 
 /** A row with the id of what it is listed under: an expense's category, an entry's account. */
 export interface Listed<Row> {

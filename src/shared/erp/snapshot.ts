@@ -38,29 +38,8 @@ export interface BusinessData {
   adjustments: AdjustmentRow[];
 }
 
-/** One part of the books: what a write reports as touched and what is read again by itself. */
+/** One part of the books, whose changes a screen can follow by itself. */
 export type ErpDomain = keyof BusinessData;
 
 /** The books, whole or in part. A domain that is present is complete and replaces what the reader had. */
 export type ErpSnapshot = Partial<BusinessData>;
-
-export const noBooks = (): BusinessData => ({
-  parties: [],
-  categories: [],
-  units: [],
-  unitConversions: [],
-  brands: [],
-  items: [],
-  ledger: [],
-  expenseCategories: [],
-  expenseTxns: {},
-  bankAccounts: [],
-  bankTxns: {},
-  cashTxns: [],
-  loanAccounts: [],
-  loanTxns: {},
-  cheques: [],
-  nonLedgerDocs: { estimate: [], proforma: [], 'sale-order': [], 'delivery-challan': [], 'purchase-order': [] },
-  fiscalYearClose: null,
-  adjustments: [],
-});

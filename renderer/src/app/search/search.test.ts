@@ -13,7 +13,8 @@ import {
 import { testItem, testParty, testTxn } from '#data/books/testRows';
 import { moduleForNavKey } from '#data/rights/navRights';
 import type { BookChanges } from '#shared/erp/delta';
-import { noBooks, type ErpSnapshot } from '#shared/erp/snapshot';
+import type { ErpSnapshot } from '#shared/erp/snapshot';
+import { noBooks } from '#shared/erp/read/testSnapshot';
 import type { ItemRow } from '#shared/records/items';
 import type { PartyRow } from '#shared/records/parties';
 import { getSuggestedPages, searchEverything } from './searchEverything';

@@ -1,6 +1,6 @@
 // What the checkout needs of the history, which it doesn't wait for: it asks the host for just that, whole.
 import { noRecords, type HistoryChange, type HistoryRecords } from '#shared/erp/history';
-import { ledgerOf } from '#shared/erp/read/snapshot';
+import { ledgerOf } from '#shared/erp/read/historyLists';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import { partyBalance } from '#shared/rules/balances';
 import { isHistoryLoaded } from './history';

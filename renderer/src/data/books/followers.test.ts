@@ -1,7 +1,8 @@
 // What is kept beside the lists follows their changes. It must never differ from what a fresh load makes.
 import fc from 'fast-check';
 import { beforeEach, expect, it } from 'vitest';
-import { noBooks, type BusinessData } from '#shared/erp/snapshot';
+import type { BusinessData } from '#shared/erp/snapshot';
+import { noBooks } from '#shared/erp/read/testSnapshot';
 import type { BookChanges, LedgerTable } from '#shared/erp/delta';
 import { LEDGER_DOC_KEYS } from '#shared/records/documents';
 import { parseDmy } from '#shared/rules/dates';

@@ -1,6 +1,6 @@
 import { useEffect, useSyncExternalStore } from 'react';
 import { messageOf } from '#basics/errors';
-import { historyOf } from '#shared/erp/read/snapshot';
+import { historyOf } from '#shared/erp/read/historyLists';
 import { totalBetween } from './days';
 import { BANK_ACCOUNTS, LOAN_ACCOUNTS, applyHydration, txnsByKind } from './mirror';
 import { readHistory } from './slices';

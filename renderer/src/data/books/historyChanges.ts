@@ -1,28 +1,54 @@
 // The host tells which keys a write touched and what they hold now. What that takes out of which list is found here.
 import { firstIndex } from '#basics/firstIndex';
 import { listDeltaOf, type BookChanges, type GroupsDelta, type ListDelta, type MasterChanges } from '#shared/erp/delta';
-import type { HistoryChange, HistoryRecords, Listed } from '#shared/erp/history';
+import type {
+  HistoryChange,
+  HistoryDomain,
+  HistoryList,
+  HistoryRecords,
+  HistoryTable,
+  Listed,
+} from '#shared/erp/history';
 import type { LedgerTxnRow, NonLedgerDocKey } from '#shared/records/documents';
-import { mergeInPlace, type Stored } from './inPlace';
+import { forEachKey, mergeInPlace, type Stored } from './inPlace';
 import { BANK_TXNS, EXPENSE_TXNS, LOAN_TXNS } from './mirror';
+
+const idOf = ({ id }: Stored): number => id;
+const idOfListed = ({ row }: Listed<Stored>): number => row.id;
+const keyOfTxn = ({ __src }: LedgerTxnRow): number => __src.pk;
+
+/** For each list of records, the table that they are stored in, and where each has its key. */
+const STORED_IN: { [List in HistoryList]: [HistoryTable, (record: HistoryRecords[List][number]) => number] } = {
+  sales: ['sales', keyOfTxn],
+  proformas: ['sales', idOf],
+  purchases: ['purchases', keyOfTxn],
+  deposits: ['deposits', keyOfTxn],
+  quotes: ['quotes', idOf],
+  expenses: ['expenses', idOfListed],
+  bankTxns: ['bank_go', idOfListed],
+  cashTxns: ['bank_go', idOf],
+  loanTxns: ['bank_go', idOfListed],
+  cheques: ['payments', idOf],
+  adjustments: ['adjustment_items', idOf],
+};
 
 /** Brings records that were read before a change, or after it, to how it left them. */
 export function layOverRecords(all: HistoryRecords, { keys, records }: HistoryChange): void {
-  mergeInPlace(all.sales, records.sales, keys.sales ?? [], keyOfTxn);
-  mergeInPlace(all.proformas, records.proformas, keys.sales ?? [], idOf);
-  mergeInPlace(all.purchases, records.purchases, keys.purchases ?? [], keyOfTxn);
-  mergeInPlace(all.deposits, records.deposits, keys.deposits ?? [], keyOfTxn);
-  mergeInPlace(all.quotes, records.quotes, keys.quotes ?? [], idOf);
-  mergeInPlace(all.expenses, records.expenses, keys.expenses ?? [], idOfListed);
-  mergeInPlace(all.bankTxns, records.bankTxns, keys.bank_go ?? [], idOfListed);
-  mergeInPlace(all.cashTxns, records.cashTxns, keys.bank_go ?? [], idOf);
-  mergeInPlace(all.loanTxns, records.loanTxns, keys.bank_go ?? [], idOfListed);
-  mergeInPlace(all.cheques, records.cheques, keys.payments ?? [], idOf);
-  mergeInPlace(all.adjustments, records.adjustments, keys.adjustment_items ?? [], idOf);
+  forEachKey(STORED_IN, <List extends HistoryList>(list: List) => {
+    const [table, keyOf] = STORED_IN[list];
+    mergeInPlace(all[list], records[list], keys[table] ?? [], keyOf);
+  });
 }
 
 /** What a change does to the lists of the history in the mirror. A new account gets a list, one that is gone loses it. */
-export function changesToMirror({ keys, records }: HistoryChange, master: MasterChanges): BookChanges {
+export function changesToMirror(
+  { keys, records }: HistoryChange,
+  master: MasterChanges,
+): { [D in HistoryDomain]: BookChanges[D] } {
+  const deltaOf = <List extends HistoryList>(list: List) => {
+    const [table, keyOf] = STORED_IN[list];
+    return listDeltaOf(records[list], keys[table], keyOf);
+  };
   const quotesOf = (docKey: NonLedgerDocKey) =>
     listDeltaOf(
       records.quotes.filter((doc) => doc.docKey === docKey),
@@ -30,13 +56,9 @@ export function changesToMirror({ keys, records }: HistoryChange, master: Master
       idOf,
     );
   return {
-    ledger: {
-      sales: listDeltaOf(records.sales, keys.sales, keyOfTxn),
-      purchases: listDeltaOf(records.purchases, keys.purchases, keyOfTxn),
-      deposits: listDeltaOf(records.deposits, keys.deposits, keyOfTxn),
-    },
+    ledger: { sales: deltaOf('sales'), purchases: deltaOf('purchases'), deposits: deltaOf('deposits') },
     nonLedgerDocs: {
-      proforma: listDeltaOf(records.proformas, keys.sales, idOf),
+      proforma: deltaOf('proformas'),
       estimate: quotesOf('estimate'),
       'sale-order': quotesOf('sale-order'),
       'delivery-challan': quotesOf('delivery-challan'),
@@ -45,15 +67,11 @@ export function changesToMirror({ keys, records }: HistoryChange, master: Master
     expenseTxns: ifAny(withoutEmptied(EXPENSE_TXNS, inGroups(EXPENSE_TXNS, records.expenses, keys.expenses))),
     bankTxns: ifAny(withAccounts(BANK_TXNS, inGroups(BANK_TXNS, records.bankTxns, keys.bank_go), master.bankAccounts)),
     loanTxns: ifAny(withAccounts(LOAN_TXNS, inGroups(LOAN_TXNS, records.loanTxns, keys.bank_go), master.loanAccounts)),
-    cashTxns: keys.bank_go && listDeltaOf(records.cashTxns, keys.bank_go, idOf),
-    cheques: listDeltaOf(records.cheques, keys.payments, idOf),
-    adjustments: listDeltaOf(records.adjustments, keys.adjustment_items, idOf),
+    cashTxns: deltaOf('cashTxns'),
+    cheques: deltaOf('cheques'),
+    adjustments: deltaOf('adjustments'),
   };
 }
-
-const idOf = ({ id }: Stored): number => id;
-const idOfListed = ({ row }: Listed<Stored>): number => row.id;
-const keyOfTxn = ({ __src }: LedgerTxnRow): number => __src.pk;
 
 type Groups<Row> = Readonly<Record<number, readonly Row[]>>;
 

@@ -43,3 +43,8 @@ export function mergeInPlace<Row>(
   for (const row of put) place(rankOf(row), row);
   return { gone: left, added: put, from };
 }
+
+/** Goes through a table by its own keys, where `Object.keys` would answer any text. */
+export function forEachKey<Table extends object>(table: Table, visit: (key: keyof Table & string) => void): void {
+  for (const key in table) visit(key);
+}

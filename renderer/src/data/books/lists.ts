@@ -1,6 +1,6 @@
 import { firstIndex } from '#basics/firstIndex';
 import type { GroupsDelta, ListDelta } from '#shared/erp/delta';
-import type { ErpDomain } from '#shared/erp/snapshot';
+import type { BusinessData, ErpDomain } from '#shared/erp/snapshot';
 import { mergeInPlace, newestFirst, oldestFirst, replaceInPlace, type ListChange, type Stored } from './inPlace';
 import { noteChanged } from './versions';
 
@@ -12,6 +12,13 @@ export interface Follower<Row> {
   add(row: Row): void;
   remove(row: Row): void;
 }
+
+/** A row of a domain that is one list, or a list for each key. */
+type RowOf<D extends ErpDomain> = BusinessData[D] extends (infer Row extends Stored)[]
+  ? Row
+  : BusinessData[D] extends Record<infer _Key extends string | number, (infer Row extends Stored)[]>
+    ? Row
+    : never;
 
 /** A list of the mirror, with ways to find rows that cost the same at any length. */
 export interface MirrorList<Row> {
@@ -33,10 +40,11 @@ export interface MirrorList<Row> {
 /** Above this many changed rows a follower is cheaper made anew, when it is next asked for. */
 const MANY = 200;
 
-export function mirrorList<Row extends Stored>(
-  domain: ErpDomain,
+export function mirrorList<D extends ErpDomain>(
+  domain: D,
   order: 'oldest first' | 'newest first' = 'oldest first',
-): MirrorList<Row> {
+): MirrorList<RowOf<D>> {
+  type Row = RowOf<D>;
   const rows: Row[] = [];
   const [rankOf, sign] = order === 'oldest first' ? [oldestFirst, 1] : [newestFirst, -1];
   const followers: { kept?: Follower<Row> }[] = [];
@@ -98,14 +106,15 @@ interface MirrorGroups<Row> {
   follow<Kept extends Follower<Row>>(create: () => Kept): (group: number) => Kept;
 }
 
-export function mirrorGroups<Row extends Stored>(domain: ErpDomain): MirrorGroups<Row> {
+export function mirrorGroups<D extends ErpDomain>(domain: D): MirrorGroups<RowOf<D>> {
+  type Row = RowOf<D>;
   const rows: Record<number, Row[]> = {};
   const lists = new Map<number, MirrorList<Row>>();
 
   const listOf = (group: number): MirrorList<Row> => {
     const known = lists.get(group);
     if (known) return known;
-    const list = mirrorList<Row>(domain, 'newest first');
+    const list = mirrorList(domain, 'newest first');
     lists.set(group, list);
     rows[group] = list.rows;
     noteChanged(domain);

@@ -6,7 +6,7 @@ import { createExecutor } from '#main/db/executor';
 import { openTestDatabase } from '#main/db/testDatabase';
 import { TABLES } from '#shared/db/tables';
 import { BOOK_COLUMNS, type BookTable } from '#shared/erp/read/columns';
-import { hydrateAll } from '#shared/erp/read/snapshot';
+import { hydrateAll } from '#shared/erp/read/testSnapshot';
 import { CUSTOMER, RENT, SOAP, openTestShop } from '#shared/erp/write/testShop';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { startTestHost } from './testHost';

@@ -1,6 +1,6 @@
 import fc from 'fast-check';
 import { beforeEach, describe, expect, it } from 'vitest';
-import { noBooks } from '#shared/erp/snapshot';
+import { noBooks } from '#shared/erp/read/testSnapshot';
 import type { BookChanges, UnnumberedTxn } from '#shared/erp/delta';
 import type { LedgerDocKey, LedgerTxnRow, NonLedgerDocKey, NonLedgerDocRow } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';

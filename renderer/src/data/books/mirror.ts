@@ -1,6 +1,6 @@
 import { firstIndex } from '#basics/firstIndex';
-import type { DomainDelta, BookChanges, LedgerTable } from '#shared/erp/delta';
-import type { ErpSnapshot } from '#shared/erp/snapshot';
+import type { BookChanges, DomainDelta, LedgerTable, MasterChanges, MasterList } from '#shared/erp/delta';
+import type { BusinessData, ErpDomain, ErpSnapshot } from '#shared/erp/snapshot';
 import {
   NON_LEDGER_DOC_KEYS,
   type LedgerSource,
@@ -8,56 +8,71 @@ import {
   type NonLedgerDocKey,
   type NonLedgerDocRow,
 } from '#shared/records/documents';
-import type { AdjustmentRow, BrandRow, CategoryRow, ItemRow, UnitConversionRow, UnitRow } from '#shared/records/items';
-import type {
-  BankAccountRow,
-  BankTxnRow,
-  CashTxnRow,
-  ChequeRow,
-  ExpenseCategoryRow,
-  ExpenseRow,
-  FiscalYearClose,
-  LoanAccountRow,
-  LoanTxnRow,
-} from '#shared/records/money';
-import type { PartyRow } from '#shared/records/parties';
+import type { ExpenseRow, FiscalYearClose } from '#shared/records/money';
 import { balanceOrNothing, loanBalance, moneyDelta, partyLedgerDelta } from '#shared/rules/balances';
 import { createReferenceCounter } from '#shared/rules/numbering';
-import { mergeInPlace, type ListChange } from './inPlace';
+import { forEachKey, mergeInPlace, type ListChange } from './inPlace';
 import { mirrorGroups, mirrorList, type MirrorList } from './lists';
 import { sumOf, sumsBy } from './sums';
 import { noteChanged } from './versions';
 
-const parties = mirrorList<PartyRow>('parties');
-const categories = mirrorList<CategoryRow>('categories');
-const units = mirrorList<UnitRow>('units');
-const brands = mirrorList<BrandRow>('brands');
-const items = mirrorList<ItemRow>('items');
-const ledger = mirrorList<LedgerTxnRow>('ledger');
-const expenseCategories = mirrorList<ExpenseCategoryRow>('expenseCategories');
-const bankAccounts = mirrorList<BankAccountRow>('bankAccounts');
-const loanAccounts = mirrorList<LoanAccountRow>('loanAccounts');
-const cheques = mirrorList<ChequeRow>('cheques', 'newest first');
-const unitConversions = mirrorList<UnitConversionRow>('unitConversions');
-const cashTxns = mirrorList<CashTxnRow>('cashTxns', 'newest first');
-const adjustments = mirrorList<AdjustmentRow>('adjustments', 'newest first');
-const expenseTxns = mirrorGroups<ExpenseRow>('expenseTxns');
-const bankTxns = mirrorGroups<BankTxnRow>('bankTxns');
-const loanTxns = mirrorGroups<LoanTxnRow>('loanTxns');
+/** The lists of master data. One that stands here is loaded, brought up to date and followed like the others. */
+const masterLists: { [D in MasterList]: MirrorList<BusinessData[D][number]> } = {
+  parties: mirrorList('parties'),
+  categories: mirrorList('categories'),
+  units: mirrorList('units'),
+  unitConversions: mirrorList('unitConversions'),
+  brands: mirrorList('brands'),
+  items: mirrorList('items'),
+  expenseCategories: mirrorList('expenseCategories'),
+  bankAccounts: mirrorList('bankAccounts'),
+  loanAccounts: mirrorList('loanAccounts'),
+};
+const { parties, categories, units, brands, items, expenseCategories, bankAccounts, loanAccounts } = masterLists;
+
+// The lists of the history.
+const ledger = mirrorList('ledger');
+const cheques = mirrorList('cheques', 'newest first');
+const cashTxns = mirrorList('cashTxns', 'newest first');
+const adjustments = mirrorList('adjustments', 'newest first');
+const expenseTxns = mirrorGroups('expenseTxns');
+const bankTxns = mirrorGroups('bankTxns');
+const loanTxns = mirrorGroups('loanTxns');
 const nonLedgerDocs = {
-  estimate: mirrorList<NonLedgerDocRow>('nonLedgerDocs', 'newest first'),
-  proforma: mirrorList<NonLedgerDocRow>('nonLedgerDocs', 'newest first'),
-  'sale-order': mirrorList<NonLedgerDocRow>('nonLedgerDocs', 'newest first'),
-  'delivery-challan': mirrorList<NonLedgerDocRow>('nonLedgerDocs', 'newest first'),
-  'purchase-order': mirrorList<NonLedgerDocRow>('nonLedgerDocs', 'newest first'),
+  estimate: mirrorList('nonLedgerDocs', 'newest first'),
+  proforma: mirrorList('nonLedgerDocs', 'newest first'),
+  'sale-order': mirrorList('nonLedgerDocs', 'newest first'),
+  'delivery-challan': mirrorList('nonLedgerDocs', 'newest first'),
+  'purchase-order': mirrorList('nonLedgerDocs', 'newest first'),
+};
+
+/** How a snapshot replaces a domain, and how a change is laid over it. */
+interface MirroredDomain<D extends ErpDomain> {
+  replace(next: BusinessData[D] | undefined): void;
+  merge(change: DomainDelta<D> | undefined): unknown;
+}
+
+/** All that the mirror holds. Snapshots and changes go through it domain by domain. */
+const MIRROR: { [D in ErpDomain]: MirroredDomain<D> } = {
+  ...masterLists,
+  parties: { replace: parties.replace, merge: mergeParties },
+  ledger: { replace: ledger.replace, merge: mergeLedger },
+  nonLedgerDocs: { replace: replaceNonLedgerDocs, merge: mergeNonLedgerDocs },
+  expenseTxns,
+  bankTxns,
+  cashTxns,
+  loanTxns,
+  cheques,
+  adjustments,
+  fiscalYearClose: { replace: replaceYearClose, merge: replaceYearClose },
 };
 
 // The shop's books, as every screen reads them. Each stays the same list or map for the life of the page, and only
-// `applyHydration` and `applyChanges` change what is in it.
+// the functions below that apply snapshots and changes alter what is in it.
 export const PARTIES = parties.rows;
 export const ITEM_CATEGORIES = categories.rows;
 export const UNITS = units.rows;
-export const UNIT_CONVERSIONS = unitConversions.rows;
+export const UNIT_CONVERSIONS = masterLists.unitConversions.rows;
 export const ITEM_BRANDS = brands.rows;
 export const ITEMS = items.rows;
 /** Every posted ledger document: sales, then purchases, then payments, each oldest first. */
@@ -135,56 +150,34 @@ export const REFERENCES = {
 
 /** Replaces the books, or the parts of them that are given, and recomputes every balance. */
 export function applyHydration(snapshot: ErpSnapshot): void {
-  parties.replace(snapshot.parties);
-  categories.replace(snapshot.categories);
-  units.replace(snapshot.units);
-  unitConversions.replace(snapshot.unitConversions);
-  brands.replace(snapshot.brands);
-  items.replace(snapshot.items);
-  ledger.replace(snapshot.ledger);
-  expenseCategories.replace(snapshot.expenseCategories);
-  expenseTxns.replace(snapshot.expenseTxns);
-  bankAccounts.replace(snapshot.bankAccounts);
-  bankTxns.replace(snapshot.bankTxns);
-  cashTxns.replace(snapshot.cashTxns);
-  loanAccounts.replace(snapshot.loanAccounts);
-  loanTxns.replace(snapshot.loanTxns);
-  cheques.replace(snapshot.cheques);
-  adjustments.replace(snapshot.adjustments);
-  if (snapshot.nonLedgerDocs)
-    for (const docKey of NON_LEDGER_DOC_KEYS) nonLedgerDocs[docKey].replace(snapshot.nonLedgerDocs[docKey] ?? []);
-  replaceYearClose(snapshot.fiscalYearClose);
-
+  forEachKey(MIRROR, <D extends ErpDomain>(domain: D) => MIRROR[domain].replace(snapshot[domain]));
   for (const references of Object.values(REFERENCES)) references.forget();
+  reconcileAll();
+}
+
+/** Replaces all master data by what a change of everything brings. The history stays. */
+export function applyMasterData({ fiscalYearClose = null, ...lists }: MasterChanges): void {
+  forEachKey(masterLists, <D extends MasterList>(domain: D) => masterLists[domain].replace(lists[domain]?.put ?? []));
+  replaceYearClose(fiscalYearClose);
   reconcileAll();
 }
 
 /** Lays what a write changed over the books. It costs what the write touched, and ends as a fresh load would. */
 export function applyChanges(changes: BookChanges): void {
-  const changedParties = parties.merge(changes.parties);
-  categories.merge(changes.categories);
-  units.merge(changes.units);
-  unitConversions.merge(changes.unitConversions);
-  brands.merge(changes.brands);
-  items.merge(changes.items);
-  const changedTxns = mergeLedger(changes.ledger);
-  expenseCategories.merge(changes.expenseCategories);
-  bankAccounts.merge(changes.bankAccounts);
-  loanAccounts.merge(changes.loanAccounts);
-  cheques.merge(changes.cheques);
-  adjustments.merge(changes.adjustments);
-  cashTxns.merge(changes.cashTxns);
-  expenseTxns.merge(changes.expenseTxns);
-  bankTxns.merge(changes.bankTxns);
-  loanTxns.merge(changes.loanTxns);
-  countReferences(changedTxns);
-  for (const docKey of NON_LEDGER_DOC_KEYS)
-    countReferences(nonLedgerDocs[docKey].merge(changes.nonLedgerDocs?.[docKey] ?? undefined));
-  replaceYearClose(changes.fiscalYearClose);
-
-  const touched = [...changedTxns.gone, ...changedTxns.added].map((txn) => txn.partyId);
-  reconcileParties(new Set([...changedParties.added.map((party) => party.id), ...touched]));
+  forEachKey(MIRROR, <D extends ErpDomain>(domain: D) => MIRROR[domain].merge(changes[domain]));
   reconcileAccounts();
+}
+
+function mergeParties(change: DomainDelta<'parties'> | undefined): void {
+  reconcileParties(parties.merge(change).added.map((party) => party.id));
+}
+
+function replaceNonLedgerDocs(docs: BusinessData['nonLedgerDocs'] | undefined): void {
+  if (docs) for (const docKey of NON_LEDGER_DOC_KEYS) nonLedgerDocs[docKey].replace(docs[docKey] ?? []);
+}
+
+function mergeNonLedgerDocs(changes: DomainDelta<'nonLedgerDocs'> = {}): void {
+  for (const docKey of NON_LEDGER_DOC_KEYS) countReferences(nonLedgerDocs[docKey].merge(changes[docKey] ?? undefined));
 }
 
 function replaceYearClose(close: FiscalYearClose | null | undefined): void {
@@ -204,8 +197,8 @@ export function getTxnBySource(source: LedgerSource): LedgerTxnRow | undefined {
   return txn && ledgerRank(txn) === rank ? txn : undefined;
 }
 
-/** Merges documents into the ledger, and numbers all by their new place. */
-function mergeLedger(changes: DomainDelta<'ledger'> = {}): ListChange<LedgerTxnRow> {
+/** Merges documents into the ledger, and numbers all by their new place. What their parties owe follows. */
+function mergeLedger(changes: DomainDelta<'ledger'> = {}): void {
   const tables = ['sales', 'purchases', 'deposits'] as const;
   const put = tables.flatMap((table) => changes[table]?.put ?? []).map((txn): LedgerTxnRow => ({ id: 0, ...txn }));
   const gone = tables.flatMap((table) => (changes[table]?.gone ?? []).map((pk) => TABLE_RANK[table] + pk));
@@ -215,7 +208,8 @@ function mergeLedger(changes: DomainDelta<'ledger'> = {}): ListChange<LedgerTxnR
     if (txn) txn.id = place + 1;
   }
   ledger.noteChange(change);
-  return change;
+  countReferences(change);
+  reconcileParties(new Set([...change.gone, ...change.added].map((txn) => txn.partyId)));
 }
 
 /** Recomputes every balance that follows from documents and entries. */

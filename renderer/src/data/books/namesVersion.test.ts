@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
 import type { ListDelta } from '#shared/erp/delta';
-import { noBooks } from '#shared/erp/snapshot';
+import { noBooks } from '#shared/erp/read/testSnapshot';
 import type { PartyRow } from '#shared/records/parties';
 import { PARTIES, applyChanges, applyHydration } from './mirror';
 import { namesVersion } from './namesVersion';

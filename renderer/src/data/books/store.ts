@@ -1,10 +1,9 @@
 import { useSyncExternalStore } from 'react';
 import { messageOf } from '#basics/errors';
 import { notify } from '#kit/toasts/notify';
-import type { ErpDelta } from '#shared/erp/delta';
+import type { ErpDelta, MasterChanges } from '#shared/erp/delta';
 import { noRecords } from '#shared/erp/history';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
-import type { BankAccountRow } from '#shared/records/money';
 import { withOpening } from '#shared/rules/balances';
 import { bankTxnsNet } from './accounts';
 import { erpRepository } from './erpRepository';
@@ -12,7 +11,7 @@ import { forgetExcerpts, tellExcerpts } from './excerpts';
 import { failHistory, historyState, isHistoryLoaded, loadHistory } from './history';
 import { changesToMirror } from './historyChanges';
 import { forgetWrite, interruptedWrites } from './interruptedWrites';
-import { applyChanges, applyHydration, reconcileAll } from './mirror';
+import { applyChanges, applyMasterData, reconcileAll } from './mirror';
 import { tellReads, voidReads } from './slices';
 import { bump, subscribe } from './versions';
 
@@ -162,18 +161,7 @@ function layOver(delta: ErpDelta): boolean {
 function startAfresh({ changes }: ErpDelta): void {
   voidReads();
   forgetExcerpts();
-  applyHydration({
-    parties: changes.parties?.put ?? [],
-    categories: changes.categories?.put ?? [],
-    units: changes.units?.put ?? [],
-    unitConversions: changes.unitConversions?.put ?? [],
-    brands: changes.brands?.put ?? [],
-    items: changes.items?.put ?? [],
-    expenseCategories: changes.expenseCategories?.put ?? [],
-    bankAccounts: withOpenings(changes.bankAccounts?.put),
-    loanAccounts: changes.loanAccounts?.put ?? [],
-    fiscalYearClose: changes.fiscalYearClose ?? null,
-  });
+  applyMasterData(withOpenings(changes));
   if (historyState().kind !== 'unasked') void loadHistory();
 }
 
@@ -185,11 +173,14 @@ function follow({ changes, history }: ErpDelta): void {
   }
   // Entries come before their accounts, whose opening balances are told from them.
   if (isHistoryLoaded()) applyChanges(changesToMirror(history ?? { keys: {}, records: noRecords() }, changes));
-  applyChanges({ ...changes, bankAccounts: { ...changes.bankAccounts, put: withOpenings(changes.bankAccounts?.put) } });
+  applyChanges(withOpenings(changes));
 }
 
-const withOpenings = (accounts: readonly BankAccountRow[] = []): BankAccountRow[] =>
-  accounts.map((account) => withOpening(account, bankTxnsNet(account.id)));
+/** The host doesn't tell the opening balances of bank accounts: they follow from the entries, which it doesn't keep. */
+function withOpenings({ bankAccounts, ...others }: MasterChanges): MasterChanges {
+  const put = bankAccounts?.put?.map((account) => withOpening(account, bankTxnsNet(account.id)));
+  return { ...others, bankAccounts: { ...bankAccounts, put } };
+}
 
 function tellFailure(title: string, error: unknown): void {
   notify({ title, body: messageOf(error), intent: 'error' });

@@ -1,7 +1,7 @@
 import { createElement, useState } from 'react';
 import { renderToString } from 'react-dom/server';
 import { beforeEach, expect, it } from 'vitest';
-import { noBooks } from '#shared/erp/snapshot';
+import { noBooks } from '#shared/erp/read/testSnapshot';
 import { setSettings } from '../settings/settingsStore';
 import { PARTIES, applyChanges, applyHydration } from './mirror';
 import { testItem, testParty, testTxn } from './testRows';

@@ -1,6 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
 import type { BookChanges } from '#shared/erp/delta';
-import { noBooks, type ErpDomain } from '#shared/erp/snapshot';
+import type { ErpDomain } from '#shared/erp/snapshot';
+import { noBooks } from '#shared/erp/read/testSnapshot';
 import { BANK_ACCOUNTS, PARTIES, applyChanges, applyHydration } from './mirror';
 import { testParty, testTxn } from './testRows';
 import { versionOf } from './versions';

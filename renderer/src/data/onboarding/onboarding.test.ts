@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
 import { applyHydration } from '../books';
 import { testItem, testParty } from '../books/testRows';
-import { noBooks } from '#shared/erp/snapshot';
+import { noBooks } from '#shared/erp/read/testSnapshot';
 import { DEFAULTS } from '#shared/settings/defaults';
 import type { OnboardingSettings, SettingsVals } from '#shared/settings/settings';
 import { onboardingSteps } from './onboarding';

@@ -8,7 +8,7 @@ import { openTestDatabase } from '#main/db/testDatabase';
 import type { ErpExecutor } from '#shared/db/executor';
 import { DATABASE_FAILURES } from '#shared/db/failures';
 import { openBusyShop } from '#shared/erp/checks/testWrites';
-import { hydrateAll } from '#shared/erp/read/snapshot';
+import { hydrateAll } from '#shared/erp/read/testSnapshot';
 import { applyWrite } from '#shared/erp/write/applyWrite';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { PageDatabase } from './pageDatabase';

@@ -1,7 +1,7 @@
 import { beforeAll, expect, it } from 'vitest';
 import { applyHydration } from '#data/books';
 import { testItem, testParty, testTxn } from '#data/books/testRows';
-import { hydrateAll } from '#shared/erp/read/snapshot';
+import { hydrateAll } from '#shared/erp/read/testSnapshot';
 import { BANK, SUPPLIER, openTestShop } from '#shared/erp/write/testShop';
 import { reckon } from '#shared/printing/figures';
 import { genericDocToDoc } from '#shared/printing/toPrintDoc';

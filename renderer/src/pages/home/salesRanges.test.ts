@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
 import { applyHydration } from '#data/books';
 import { testTxn } from '#data/books/testRows';
-import { noBooks } from '#shared/erp/snapshot';
+import { noBooks } from '#shared/erp/read/testSnapshot';
 import { deltaFrom, formatTrendDate, salesInRange, type SalesRange } from './salesRanges';
 
 /** Each dated sale has a digit of its own in the sums. */

@@ -2,7 +2,7 @@
 import fc from 'fast-check';
 import { expect, it } from 'vitest';
 import { PARTIES, applyHydration, formatRs, partyRunningBalances, profitTotals } from '#data/books';
-import { hydrateAll } from '#shared/erp/read/snapshot';
+import { hydrateAll } from '#shared/erp/read/testSnapshot';
 import {
   BANK,
   BOX,

@@ -18,10 +18,12 @@ type RecordTable = Exclude<
   | 'adjustments'
 >;
 
-/**
- * Which records show a row: for each table, queries for their keys. `ROW` stands for the row before or after a change.
- */
-const SHOWN_IN: Record<BookTable, Partial<Record<RecordTable, string>>> = {
+/** Queries for the keys of the records that show a row of a table. A record shows its own row. */
+type ShownIn<Table> = Partial<Record<RecordTable, string>> &
+  (Table extends RecordTable ? Record<Table, string> : unknown);
+
+/** Which records show a row, for each table. `ROW` stands for the row before or after a change. */
+const SHOWN_IN: { [Table in BookTable]: ShownIn<Table> } = {
   // A cheque goes the other way when its document is a return.
   sales: { sales: 'SELECT ROW.id', payments: chequesOf('sale_id') },
   sale_items: { sales: 'SELECT ROW.sale_id' },
@@ -122,13 +124,13 @@ const MANY_RECORDS = 10_000;
 
 /** The keys of the records that changed since this was last asked, or null when they are too many to tell. */
 export async function takeTouched(exec: BooksExecutor): Promise<Touched | null> {
-  const rows = await exec.query<{ record_table: string; key: number }>(
+  const rows = await exec.query<{ record_table: RecordTable; key: number }>(
     'SELECT DISTINCT record_table, key FROM touched_records WHERE key IS NOT NULL LIMIT ?',
     [MANY_RECORDS + 1],
   );
   if (rows.length > 0) await exec.execTemporary('DELETE FROM touched_records');
   if (rows.length > MANY_RECORDS) return null;
-  const touched = new Map<string, number[]>();
+  const touched = new Map<RecordTable, number[]>();
   for (const { record_table, key } of rows) {
     const keys = touched.get(record_table);
     if (keys) keys.push(key);

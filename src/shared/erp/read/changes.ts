@@ -1,6 +1,7 @@
 import type { ErpExecutor } from '../../db/executor';
-import { listDeltaOf, type ListDelta, type MasterChanges } from '../delta';
+import { listDeltaOf, type ListDelta, type MasterChanges, type MasterDomain } from '../delta';
 import { HISTORY_TABLES, noRecords, type HistoryChange } from '../history';
+import type { BookTable } from './columns';
 import { HISTORY_READINGS } from './history';
 import { hydrateItems } from './items';
 import {
@@ -15,12 +16,12 @@ import { hydrateFiscalYearClose, readBankAccounts, readLoanAccounts } from './mo
 import { read, type Keys } from './reading';
 
 /** The keys of the records that were written, by their table. */
-export type Touched = ReadonlyMap<string, readonly number[]>;
+export type Touched = ReadonlyMap<BookTable, readonly number[]>;
 
 /** The master data that was touched as it is now, or all of it. What is no longer found is gone. */
 export async function readMasterChanges(exec: ErpExecutor, touched?: Touched): Promise<MasterChanges> {
   async function list<Row extends { id: number }>(
-    table: string,
+    table: BookTable,
     readRows: (exec: ErpExecutor, keys?: Keys) => Promise<Row[]>,
   ): Promise<ListDelta<Row> | undefined> {
     if (!touched) return { put: await readRows(exec) };
@@ -38,7 +39,7 @@ export async function readMasterChanges(exec: ErpExecutor, touched?: Touched): P
     bankAccounts: await list('accounts', readBankAccounts),
     loanAccounts: await list('accounts', readLoanAccounts),
     fiscalYearClose: !touched || touched.has('fiscal_year_closes') ? await hydrateFiscalYearClose(exec) : undefined,
-  };
+  } satisfies Record<MasterDomain, unknown>;
 }
 
 /** The records of the history that were touched, as they are now. */

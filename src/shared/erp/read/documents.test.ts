@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { hydrateLedger, hydrateNonLedgerDocs } from './snapshot';
 import { openTestRows } from './testRows';
+import { hydrateAll } from './testSnapshot';
 
 it('lists sales, purchases and payments, each oldest first, and numbers them by place', async () => {
   const { db, exec, store } = openTestRows();
@@ -13,7 +13,7 @@ it('lists sales, purchases and payments, each oldest first, and numbers them by 
     { id: 5, sale_status: 'performa_invoice' },
     { id: 6, sale_status: 'Performa_Invoice' },
   );
-  const places = async () => (await hydrateLedger(exec)).map((txn) => [txn.id, txn.__src.table, txn.__src.pk]);
+  const places = async () => (await hydrateAll(exec)).ledger.map((txn) => [txn.id, txn.__src.table, txn.__src.pk]);
   expect(await places()).toEqual([
     [1, 'sales', 4],
     [2, 'sales', 9],
@@ -26,7 +26,7 @@ it('lists sales, purchases and payments, each oldest first, and numbers them by 
     [2, 'purchases', 2],
     [3, 'deposits', 7],
   ]);
-  expect((await hydrateNonLedgerDocs(exec)).proforma.map((doc) => doc.id)).toEqual([6, 5]);
+  expect((await hydrateAll(exec)).nonLedgerDocs.proforma.map((doc) => doc.id)).toEqual([6, 5]);
 });
 
 it('reads a sale with its lines as they were entered', async () => {
@@ -77,7 +77,7 @@ it('reads a sale with its lines as they were entered', async () => {
       item_discount: 2,
     },
   );
-  expect(await hydrateLedger(exec)).toEqual([
+  expect((await hydrateAll(exec)).ledger).toEqual([
     {
       id: 1,
       docKey: 'sale-invoices',
@@ -149,7 +149,7 @@ it.each([
 ] as const)('reads %s %o', async (table, row, expected) => {
   const { exec, store } = openTestRows();
   store(table, row);
-  expect(await hydrateLedger(exec)).toMatchObject([expected]);
+  expect((await hydrateAll(exec)).ledger).toMatchObject([expected]);
 });
 
 it('names the account that the money of a document went to, and no account of a loan', async () => {
@@ -165,7 +165,7 @@ it('names the account that the money of a document went to, and no account of a 
     { type: 2, item_id: 12, a_id: 7 },
     { type: 3, item_id: 12, a_id: 8 },
   );
-  expect((await hydrateLedger(exec)).map((txn) => txn.bankAccountId)).toEqual([5, undefined, 8, undefined]);
+  expect((await hydrateAll(exec)).ledger.map((txn) => txn.bankAccountId)).toEqual([5, undefined, 8, undefined]);
 });
 
 it('tells what payments to a supplier covered, and what was paid back on returns', async () => {
@@ -192,7 +192,7 @@ it('tells what payments to a supplier covered, and what was paid back on returns
     { sale_id: 1, paid_by: 'cheque', amount: 70 },
     { sale_id: 2, paid_by: 'cash', amount: 70 },
   );
-  const told = (await hydrateLedger(exec)).map(({ __src, allocated, refunded }) => [
+  const told = (await hydrateAll(exec)).ledger.map(({ __src, allocated, refunded }) => [
     __src.table,
     __src.pk,
     allocated,
@@ -213,7 +213,7 @@ it('sets payments against a bill only as far as it has room, when two tills have
   store('payments', { purchase_id: 1, paid_by: 'cash', amount: 100 });
   const payment = { type: 1, company_id: 5, amount: 600, note: '{"alloc":[{"id":1,"amt":600}]}' };
   store('deposits', payment, payment);
-  expect((await hydrateLedger(exec))[0]).toMatchObject({ balance: 0, allocated: 900 });
+  expect((await hydrateAll(exec)).ledger[0]).toMatchObject({ balance: 0, allocated: 900 });
 });
 
 it('files quotes under the kind in their staff note, newest first', async () => {
@@ -229,7 +229,7 @@ it('files quotes under the kind in their staff note, newest first', async () => 
   );
   store('quote_items', { quote_id: 3, product_id: 8, quantity: 2, product_unit_id: 4, unit_price: 5 });
   store('sales', { id: 3, sale_status: 'performa_invoice', grand_total: 100, paid: 30, paymentmethod: 'cash' });
-  const docs = await hydrateNonLedgerDocs(exec);
+  const { nonLedgerDocs: docs } = await hydrateAll(exec);
   expect(docs.estimate).toMatchObject([{ id: 2, partyName: 'Asif', status: 'Open' }, { id: 1 }]);
   expect(docs.estimate[1]).not.toHaveProperty('status');
   expect(docs['purchase-order']).toMatchObject([

@@ -1,6 +1,6 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { hydrateItems } from './items';
-import { hydrateAdjustments } from './snapshot';
+import { hydrateAll } from './testSnapshot';
 import { openTestRows } from './testRows';
 
 it.each([
@@ -107,7 +107,7 @@ it('shows each line of an adjustment, also when its header is gone', async () =>
     { id: 1, adjustment_id: 5, product_id: 8, quantity: 2, type: 'subtraction', warehouse_id: 1 },
     { id: 2, adjustment_id: 6, type: 'addition' },
   );
-  expect(await hydrateAdjustments(exec)).toMatchObject([
+  expect((await hydrateAll(exec)).adjustments).toMatchObject([
     { id: 2, adjustmentId: 6, date: '', referenceNo: '', reason: '', note: '' },
     {
       id: 1,
@@ -130,5 +130,5 @@ it('shows an adjustment of the small hours on the day that it was in the shop', 
   const { exec, store } = openTestRows();
   store('adjustments', { id: 5, date: '2024-03-06T21:30:00.000Z' });
   store('adjustment_items', { id: 1, adjustment_id: 5 });
-  expect(await hydrateAdjustments(exec)).toMatchObject([{ date: '07/03/2024' }]);
+  expect((await hydrateAll(exec)).adjustments).toMatchObject([{ date: '07/03/2024' }]);
 });

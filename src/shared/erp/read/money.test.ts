@@ -1,27 +1,16 @@
 import { expect, it } from 'vitest';
 import { PURCHASE_STATUS, SALE_STATUS } from '../codes';
-import { noBooks } from '../snapshot';
 import { hydrateParties } from './masterData';
 import { hydrateFiscalYearClose } from './money';
-import {
-  hydrateAll,
-  hydrateBankAndCash,
-  hydrateCheques,
-  hydrateDomain,
-  hydrateExpenseTxns,
-  hydrateLoans,
-} from './snapshot';
 import { openTestRows } from './testRows';
+import { hydrateAll, noBooks } from './testSnapshot';
 
-it('reads an empty shop, and with a domain those that belong to it', async () => {
+it('reads an empty shop', async () => {
   const { db, exec } = openTestRows();
   db.exec(
     'DELETE FROM units; DELETE FROM unit_conversions; DELETE FROM expense_categories; DELETE FROM companies; DELETE FROM categories',
   );
   expect(await hydrateAll(exec)).toEqual(noBooks());
-  expect(await hydrateDomain(exec, 'cashTxns')).toEqual({ bankAccounts: [], bankTxns: {}, cashTxns: [] });
-  expect(await hydrateDomain(exec, 'loanTxns')).toEqual({ loanAccounts: [], loanTxns: {} });
-  expect(await hydrateDomain(exec, 'fiscalYearClose')).toEqual({ fiscalYearClose: null });
 });
 
 it('reads accounts of each kind with their entries, newest first', async () => {
@@ -45,7 +34,8 @@ it('reads accounts of each kind with their entries, newest first', async () => {
     { id: 6, a_id: 999, price: 1, ...entry },
   );
   const date = '07/03/2024';
-  expect(await hydrateBankAndCash(exec)).toEqual({
+  const { bankAccounts, bankTxns, cashTxns, loanAccounts, loanTxns } = await hydrateAll(exec);
+  expect({ bankAccounts, bankTxns, cashTxns }).toEqual({
     bankAccounts: [
       { id: 101, name: 'Habib', accountNo: '123', balance: 1000.1, opening: 1250 },
       { id: 102, name: 'Meezan', accountNo: '', balance: 50, opening: 50 },
@@ -59,7 +49,7 @@ it('reads accounts of each kind with their entries, newest first', async () => {
     },
     cashTxns: [{ id: 3, date, type: 'Cash In', desc: 'float', amount: 0, direction: 'in' }],
   });
-  expect(await hydrateLoans(exec)).toEqual({
+  expect({ loanAccounts, loanTxns }).toEqual({
     loanAccounts: [{ id: 104, name: 'Van', balance: 900, emi: 0, rate: 0 }],
     loanTxns: { 104: [{ id: 4, date, type: 'Loan Received', ref: 'L1', kind: 'charge', amount: 900 }] },
   });
@@ -74,7 +64,7 @@ it('reads cheques given and received, those of documents among them', async () =
     { id: 2, type: 'OUT', cheque_no: '', reference_no: 'INV-2', note: null, ...parties },
     { id: 3, type: 'in', ...parties, paid_by: 'cash' },
   );
-  expect(await hydrateCheques(exec)).toMatchObject([
+  expect((await hydrateAll(exec)).cheques).toMatchObject([
     { id: 2, direction: 'in', partyId: 1, ref: 'INV-2', status: 'open' },
     { id: 1, direction: 'out', partyId: 2, ref: 'C1', status: 'cleared' },
   ]);
@@ -86,7 +76,7 @@ it('shows the cheque of a return in the direction that its money goes', async ()
   store('sales', { id: 5, sale_status: SALE_STATUS.return });
   store('purchases', { id: 5, status: PURCHASE_STATUS.return });
   store('payments', { id: 1, type: 'in', sale_id: 5, ...parties }, { id: 2, type: 'out', purchase_id: 5, ...parties });
-  expect(await hydrateCheques(exec)).toMatchObject([
+  expect((await hydrateAll(exec)).cheques).toMatchObject([
     { id: 2, direction: 'in', partyId: 2 },
     { id: 1, direction: 'out', partyId: 1 },
   ]);
@@ -101,7 +91,7 @@ it('lists expenses by category, and those without one under 0', async () => {
     { id: 3, category_id: 4 },
   );
   store('bank_go', { type: 2, item_id: 1, a_id: 9 }, { type: 1, item_id: 3, a_id: 9 });
-  const expenses = await hydrateExpenseTxns(exec);
+  const { expenseTxns: expenses } = await hydrateAll(exec);
   expect(expenses).toMatchObject({
     0: [{ id: 2, paymentMethod: 'cash' }],
     4: [{ id: 3 }, { id: 1, paymentMethod: 'bank', bankAccountId: 9 }],

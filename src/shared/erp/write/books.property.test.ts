@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import type { ErpExecutor } from '../../db/executor';
 import { LEDGER_DOC_KEYS, type LedgerDocKey, type LedgerDraft } from '../../records/documents';
 import { partyLedgerDelta } from '../../rules/balances';
-import { hydrateAll } from '../read/snapshot';
+import { hydrateAll } from '../read/testSnapshot';
 import type { ErpWriteOp } from '../writeOp';
 import { applyWrite } from './applyWrite';
 import {

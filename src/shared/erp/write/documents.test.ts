@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { LEDGER_DOC_KEYS, type LedgerDocKey, type LedgerDraft, type NonLedgerDraft } from '../../records/documents';
-import { hydrateLedger } from '../read/snapshot';
+import { hydrateAll } from '../read/testSnapshot';
 import { applyWrite } from './applyWrite';
 import {
   BANK,
@@ -329,7 +329,7 @@ describe('payments to suppliers', () => {
   describe('that change while the bill is open', () => {
     /** Reads the bill as an editor does, and answers what saves it unchanged. */
     async function openBill(shop: TestShop) {
-      const row = (await hydrateLedger(shop.exec)).find(({ __src }) => __src.table === 'purchases');
+      const row = (await hydrateAll(shop.exec)).ledger.find(({ __src }) => __src.table === 'purchases');
       if (!row) throw new Error('There is no bill');
       return () => shop.post(row, row.__src);
     }

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { loanBalance } from '../../rules/balances';
-import { hydrateLoans } from '../read/snapshot';
+import { hydrateAll } from '../read/testSnapshot';
 import { BANK, CUSTOMER, draftOf, openTestShop, type TestShop } from './testShop';
 
 /** A loan of 900, and how to book on it. */
@@ -76,7 +76,7 @@ it('owes what its entries say, also after a payment of too much', async () => {
   const tooMuch = await book('payment', 1000);
   expect(owed()).toBe(0);
   await book('disbursement', 150);
-  const { loanTxns } = await hydrateLoans(shop.exec);
+  const { loanTxns } = await hydrateAll(shop.exec);
   expect([owed(), loanBalance(loanTxns[loanId] ?? [])]).toEqual([50, 50]);
   await shop.write({ kind: 'removeLoanTxn', id: tooMuch });
   expect(owed()).toBe(1050);

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { startTestService, type Caller, type TestService } from '#cloud/books/testShops';
 import { openTestDatabase, type TestDatabase } from '#main/db/testDatabase';
-import { hydrateAll } from '../../erp/read/snapshot';
+import { hydrateAll } from '../../erp/read/testSnapshot';
 import { applyWrite } from '../../erp/write/applyWrite';
 import type { ErpWriteOp } from '../../erp/writeOp';
 import type { LedgerDocKey, LedgerDraft, LedgerSource, NonLedgerDocKey } from '../../records/documents';

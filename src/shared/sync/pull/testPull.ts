@@ -1,6 +1,6 @@
 import { messageOf } from '#basics/errors';
 import type { ErpExecutor } from '../../db/executor';
-import { hydrateAll } from '../../erp/read/snapshot';
+import { hydrateAll } from '../../erp/read/testSnapshot';
 import { BANK, BOX, CUSTOMER, PIECE, RENT, SOAP, SUPPLIER, openTestShop } from '../../erp/write/testShop';
 import { ApiError, CycleEnded, type SyncRun } from '../run';
 import { SYNCED } from '../unsent';
