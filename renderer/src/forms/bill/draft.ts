@@ -6,8 +6,6 @@ import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
 import type { BillKind } from './billKinds';
 import { newRow, type CartRow, type Rows } from './rows';
 
-export type SalePaymentMethod = PaymentMethod;
-
 /** A bill being entered, at the checkout or in the editor. It is never changed in place. */
 export interface BillDraft extends Bill<CartRow>, Rows {
   /** Tells the drafts of one screen apart. */
@@ -36,7 +34,7 @@ export interface BillDraft extends Bill<CartRow>, Rows {
 
 export const draftNumber = (): number => 1000 + Math.floor(Math.random() * 9000);
 
-export const newBill = (paymentMethod: SalePaymentMethod): BillDraft => ({
+export const newBill = (paymentMethod: PaymentMethod): BillDraft => ({
   id: `d${crypto.randomUUID()}`,
   number: draftNumber(),
   paymentMethod,
@@ -59,7 +57,7 @@ export const newBill = (paymentMethod: SalePaymentMethod): BillDraft => ({
 });
 
 /** Nothing is received on credit, and only a bank has an account. */
-export const withPaymentMethod = <Draft extends BillDraft>(draft: Draft, paymentMethod: SalePaymentMethod): Draft => ({
+export const withPaymentMethod = <Draft extends BillDraft>(draft: Draft, paymentMethod: PaymentMethod): Draft => ({
   ...draft,
   paymentMethod,
   bankAccountId: goesThroughBank(paymentMethod) ? draft.bankAccountId : null,

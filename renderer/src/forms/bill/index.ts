@@ -5,7 +5,7 @@ export { balanceOf, billFigures, rateOf, type BillFigures, type BillRules } from
 export { SALE_INVOICE, billKindOf, type BillKind } from './billKinds';
 export { NO_BANK_ACCOUNT, findFaultyLine, lacksBankAccount, strayRowProblem, type LineFault } from './checks';
 export { bankAccountOf, dateOf, draftNumber, mayTypeDate, newBill, withPaymentMethod } from './draft';
-export type { BillDraft, SalePaymentMethod } from './draft';
+export type { BillDraft } from './draft';
 export type { BillState, Lock } from './billState';
 export { ENTERING, createBillStore, type EntryServices, type Phase } from './billStore';
 export { getItemUnits } from './itemUnits';

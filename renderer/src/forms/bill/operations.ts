@@ -2,11 +2,12 @@ import { getItemById, getUnitShort } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import { sanitizePercentInput, sanitizePositiveNumberInput } from '#kit/fields/typedText';
 import type { ItemRow } from '#shared/records/items';
+import type { PaymentMethod } from '#shared/records/money';
 import type { PartyRow } from '#shared/records/parties';
 import { withoutDust } from '#shared/rules/amounts';
 import { baseQtyOf } from '#shared/rules/billRows';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
-import type { BillDraft, SalePaymentMethod } from './draft';
+import type { BillDraft } from './draft';
 import type { BillStore } from './billStore';
 import { itemEntry } from './itemEntry';
 import type { ItemUnitOption } from './itemUnits';
@@ -28,7 +29,7 @@ export interface BillEntry extends ReturnType<typeof billOperations<BillDraft>> 
   getRowUnitOptions(row: CartRow): readonly Pick<ItemUnitOption, 'id' | 'label'>[];
   /** The party box was left: a name that a party has picks that party. */
   leaveParty(): void;
-  choosePaymentMethod(method: SalePaymentMethod): void;
+  choosePaymentMethod(method: PaymentMethod): void;
   typeReceived(text: string): void;
 }
 

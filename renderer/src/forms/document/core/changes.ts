@@ -1,7 +1,8 @@
 import { UNITS, getItemById } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import { getItemUnits, resolvedParty, withPaymentMethod } from '../../bill';
-import type { BillKind, CartRow, RowTerms, SalePaymentMethod } from '../../bill';
+import type { BillKind, CartRow, RowTerms } from '../../bill';
+import type { PaymentMethod } from '#shared/records/money';
 import { hasStoredParty, partyIdOf, type CartDraft } from './draft';
 import { srbRateFor } from './figures';
 
@@ -18,7 +19,7 @@ export const termsOf = (draft: CartDraft, { isSale }: BillKind): RowTerms => ({
 export const withResolvedParty = (draft: CartDraft): CartDraft =>
   draft.partyId !== null && hasStoredParty(draft) ? draft : { ...draft, ...resolvedParty(draft) };
 
-export function withMethod(draft: CartDraft, method: SalePaymentMethod, kind: BillKind): CartDraft {
+export function withMethod(draft: CartDraft, method: PaymentMethod, kind: BillKind): CartDraft {
   // A paid purchase reopens as one on credit. Choosing that again must not take back what was paid.
   if (method === draft.paymentMethod) return draft;
   const changesSrbRate = srbRateFor(kind, method) !== srbRateFor(kind, draft.paymentMethod);

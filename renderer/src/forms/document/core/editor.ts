@@ -1,17 +1,9 @@
 import { moduleForNavKey } from '#data/rights/navRights';
 import { ENTERING, billOperations, createBillStore, storePrices } from '../../bill';
-import type {
-  BillKind,
-  BillState,
-  EntryServices,
-  Lock,
-  Phase,
-  PriceChange,
-  SalePaymentMethod,
-  SavedBillServices,
-} from '../../bill';
+import type { BillKind, BillState, EntryServices, Lock, Phase, PriceChange, SavedBillServices } from '../../bill';
 import { sanitizePositiveNumberInput } from '#kit/fields/typedText';
 import { setActiveSaleInProgress } from '#services/updates/activeSale';
+import type { PaymentMethod } from '#shared/records/money';
 import { getRowUnitOptions, termsOf, withMethod, withResolvedParty } from './changes';
 import { validationError } from './checks';
 import { newDraft, nextDraft, type CartDraft } from './draft';
@@ -104,7 +96,7 @@ export function createEditor(kind: BillKind, record: DocRecord | null | undefine
 
     getRowUnitOptions,
     leaveParty: (): void => change(withResolvedParty),
-    choosePaymentMethod: (method: SalePaymentMethod): void => change((draft) => withMethod(draft, method, kind)),
+    choosePaymentMethod: (method: PaymentMethod): void => change((draft) => withMethod(draft, method, kind)),
     typeReceived: (text: string): void => type((draft) => ({ ...draft, received: sanitizePositiveNumberInput(text) })),
 
     /**

@@ -19,11 +19,11 @@ import {
   type EntryServices,
   type PriceChange,
   type RowTerms,
-  type SalePaymentMethod,
   type SavedBill,
   type SavedBillServices,
 } from '#forms/bill';
 import { sanitizePositiveNumberInput } from '#kit/fields/typedText';
+import type { PaymentMethod } from '#shared/records/money';
 import { withoutDust } from '#shared/rules/amounts';
 import { isOnCredit } from '#shared/rules/paymentMethods';
 import { newSale, type CartDraft } from './cart';
@@ -114,7 +114,7 @@ export function createCheckout(services: CheckoutServices) {
     typeReceived: (text: string): void =>
       type((draft) => ({ ...draft, received: sanitizePositiveNumberInput(text), receivedTouched: true })),
     leaveParty: (): void => change(withResolvedParty),
-    choosePaymentMethod: (paymentMethod: SalePaymentMethod): void =>
+    choosePaymentMethod: (paymentMethod: PaymentMethod): void =>
       change((draft) => ({
         ...withPaymentMethod(draft, paymentMethod),
         receivedTouched: draft.receivedTouched && !isOnCredit(paymentMethod),
