@@ -217,8 +217,8 @@ function meansOf(scene: Scene, methods: readonly PaymentMethod[]) {
     scene,
     methods.filter((method) => bank || method !== 'bank'),
   );
-  const account = { cash: CASH, bank: keyOfRow(bank), credit: undefined, cheque: undefined }[paymentMethod];
-  return { form: { paymentMethod, ...(paymentMethod === 'bank' && { bankAccountId: bank?.id }) }, account };
+  if (paymentMethod === 'bank') return { form: { paymentMethod, bankAccountId: bank?.id }, account: keyOfRow(bank) };
+  return { form: { paymentMethod }, account: paymentMethod === 'cash' ? CASH : undefined };
 }
 
 /** The units that an item can be counted in at this till, each with the base units that it makes. */

@@ -11,7 +11,7 @@ export const roundOff = (amount: Amount, on: boolean): number =>
 /** Two decimals, with halves going up. */
 export const roundToCents = (amount: number): number => Math.round(withoutDust(amount * 100)) / 100 + 0;
 
-/** Takes away what multiplying and dividing fractions leaves behind the last digit that counts. */
+/** Removes the rounding errors of calculations with fractions: 0.30000000000000004 becomes 0.3. */
 export const withoutDust = (amount: number): number => Number(amount.toPrecision(12));
 
 const { format } = new Intl.NumberFormat('en-US', { maximumFractionDigits: 3 });

@@ -4,8 +4,9 @@ import type { BankAccountRow, LoanTxnRow, MoneyDirection } from '../records/mone
 type Owing = Pick<LedgerTxnRow, 'total' | 'balance' | 'allocated' | 'refunded'>;
 
 /**
- * What each kind of document adds to what its party owes the shop. A payment to a supplier counts by itself, so the
- * bills that it settled count as if it had not; money paid back on a return is no longer owed.
+ * What each kind of document adds to what its party owes the shop. A payment to a supplier is a document of its own, so
+ * the part of a bill that it settled (`allocated`) still counts with the bill. Money paid back on a return is no longer
+ * owed.
  */
 const EFFECTS: Record<LedgerDocKey, (row: Owing) => number> = {
   'sale-invoices': ({ balance }) => balance,
@@ -44,14 +45,11 @@ export const netOf = (entries: readonly MoneyEntry[]): number =>
 /** An account with its opening balance, which isn't stored: it is the balance less what the entries come to. */
 export const withOpening = (account: BankAccountRow, net: number): BankAccountRow => ({
   ...account,
-  // Sums of fractions differ in their last digits by the order of adding. An opening balance has no such digits.
+  // An opening balance has few decimals. Any more are rounding errors of the sum.
   opening: Math.round((account.balance - net) * 10_000) / 10_000 || 0,
 });
 
-/**
- * A computed balance. Less than half a paisa, to either side, is what sums of fractions leave behind, and counts as
- * nothing.
- */
+/** A computed balance. Less than half a paisa, above or below zero, is a rounding error and counts as nothing. */
 export const balanceOrNothing = (balance: number): number => (Math.abs(balance) < 0.005 ? 0 : balance);
 
 /** What is left to pay of a total. */

@@ -69,7 +69,7 @@ export function createReferenceCounter<Doc extends Referenced>(
     },
     update({ gone, added }) {
       for (const [prefix, sequence] of sequences) {
-        // What comes goes first: an edited document keeps its number, which is then never missing in between.
+        // Added documents are counted first: an edited one is in both lists, and its number stays taken throughout.
         for (const doc of added) count(prefix, sequence, doc, 1);
         for (const doc of gone) count(prefix, sequence, doc, -1);
         if (sequence.largest && !sequence.taken.has(sequence.largest)) delete sequence.largest;

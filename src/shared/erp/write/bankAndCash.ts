@@ -41,14 +41,14 @@ export const bankAndCashWrites: WriteHandlers<
 
   postBankTxn({ accountId, amount, direction, txnType, ref }, { createdBy, assertOpen }) {
     assertOpen(todayIso());
-    const price = direction === 'out' ? -amount : amount;
-    return moneyEntryStatements({ account: accountId, price, notes: { t: txnType, r: ref }, createdBy });
+    const signedPrice = direction === 'out' ? -amount : amount;
+    return moneyEntryStatements({ account: accountId, signedPrice, notes: { t: txnType, r: ref }, createdBy });
   },
 
   postCashTxn({ amount, direction, txnType, desc }, { createdBy, assertOpen }) {
     assertOpen(todayIso());
-    const price = direction === 'out' ? -amount : amount;
-    return moneyEntryStatements({ account: 'cash', price, notes: { t: txnType, d: desc }, createdBy });
+    const signedPrice = direction === 'out' ? -amount : amount;
+    return moneyEntryStatements({ account: 'cash', signedPrice, notes: { t: txnType, d: desc }, createdBy });
   },
 
   async removeMoneyTxn({ id }, { exec, createdBy, assertOpen }) {
@@ -65,22 +65,22 @@ export const bankAndCashWrites: WriteHandlers<
     const [t, intoCash] = direction === 'bankToCash' ? ['Bank to Cash', amount] : ['Cash to Bank', -amount];
     return [
       ...moneyEntryStatements(
-        { account: bankAccountId, price: -intoCash, notes: { t, r: `TRF-${transferId}` }, createdBy },
+        { account: bankAccountId, signedPrice: -intoCash, notes: { t, r: `TRF-${transferId}` }, createdBy },
         transferId,
       ),
-      ...moneyEntryStatements({ account: 'cash', price: intoCash, notes: { t, d: t }, createdBy }, transferId),
+      ...moneyEntryStatements({ account: 'cash', signedPrice: intoCash, notes: { t, d: t }, createdBy }, transferId),
     ];
   },
 
   createDeposit({ form }, { createdBy, assertOpen }) {
     const date = displayDateToDb(form.date);
     assertOpen(date);
-    const price = form.amount;
+    const signedPrice = form.amount;
     const account = accountPaidBy(form.paymentMethod, form.bankAccountId);
     const notes = { t: 'Deposit', r: str(form.companyId) };
     return [
       buildDepositInsert(form, date || new Date().toISOString(), createdBy),
-      ...(price > 0 && account ? moneyLegStatements('deposits', { account, price, notes, createdBy }) : []),
+      ...(signedPrice > 0 && account ? moneyLegStatements('deposits', { account, signedPrice, notes, createdBy }) : []),
     ];
   },
 
@@ -110,7 +110,8 @@ async function entryWithItsOtherSide(exec: ErpExecutor, id: number) {
   const select = 'SELECT id, a_id, price, timestamp, source, type FROM bank_go';
   const [entry] = await exec.query<Entry>(`${select} WHERE id = ?`, [id]);
   if (!entry || entry.source === null || entry.type !== null) return entry ? [entry] : [];
-  // Entries that came from the cloud can share a source that is no transfer. The other side moves the same money back.
+  // Entries that came from the cloud can have the same source without being a transfer. Only one that moves the same
+  // amount the other way, in another account, is the other side.
   const [otherSide] = await exec.query<Entry>(
     `${select} WHERE source = ? AND type IS NULL AND price = ? AND a_id <> ? ORDER BY abs(id - ?) LIMIT 1`,
     [entry.source, -num(entry.price), entry.a_id, id],
@@ -128,7 +129,7 @@ const buildDepositInsert = (form: DepositForm, date: string, createdBy: number):
     amount: form.amount,
     paid_by: form.paymentMethod,
     cheque_no: form.chequeNo,
-    // The last four digits tell a card apart; whoever reads the database has no use for more.
+    // The last four digits are enough to tell cards apart. The whole number must not lie in the database.
     cc_no: form.ccNo?.slice(-4),
     cc_holder: form.ccHolder,
     cc_month: form.ccMonth,

@@ -19,11 +19,11 @@ export const chequeWrites: WriteHandlers<'createCheque' | 'settleCheque' | 'remo
     // Another window may have been first, and its money must not come in twice.
     if (parseChequeStatus(cheque.note) === 'cleared') throw new Error('This cheque has already been cleared.');
     const account = result === 'cleared' ? accountPaidBy(destination ?? 'cash', bankAccountId) : null;
-    const price = bringsMoneyIn(cheque) ? cheque.amount : -cheque.amount;
+    const signedPrice = bringsMoneyIn(cheque) ? cheque.amount : -cheque.amount;
     return [
       updateRow('payments', id, { note: encodeChequeStatus(result), last_updated: new Date().toISOString() }),
       ...(account
-        ? moneyLegStatements('payments', { account, price, notes: { t: 'Cheque Cleared' }, createdBy }, id)
+        ? moneyLegStatements('payments', { account, signedPrice, notes: { t: 'Cheque Cleared' }, createdBy }, id)
         : []),
     ];
   },

@@ -54,11 +54,12 @@ export const expenseWrites: WriteHandlers<
     );
     assertOpen(stored?.date.slice(0, 10));
     const legs = await legsOf(exec, 'expenses', [id]);
-    // An expense stays paid as it was. One of nothing has no entry to tell its account.
+    // An edit leaves the money on the account that paid. Its entry names that account; an expense of 0 has no entry, so
+    // there the form's account counts.
     const account = legs[0]?.a_id ?? accountPaidBy(word(stored?.paid_by, 'cash'), form.bankAccountId);
-    // Only the stored expense tells whether the form's account counts.
+    // The form of an edit doesn't say how the expense is paid, so its account can't be checked with the other fields.
     if (legs.length === 0) await checkReference(exec, needsBank(str(stored?.paid_by), form.bankAccountId));
-    // One that has lost its entry, or its account, was paid once and need not be paid again.
+    // An expense whose entry or account was deleted has been paid already, and may stay without an account.
     const isFirstPayment = !stored?.amount && columns.amount > 0;
     if (isFirstPayment && goesThroughBank(stored?.paid_by) && !account) throw new Error(CHOOSE_BANK);
     const notes = legs[0]?.notes ?? { t: 'Expense' };
@@ -110,7 +111,7 @@ const buildExpenseMoneyLeg = (
   createdBy: number,
   id?: number,
 ): SqlStatement[] =>
-  account && amount > 0 ? moneyLegStatements('expenses', { account, price: -amount, notes, createdBy }, id) : [];
+  account && amount > 0 ? moneyLegStatements('expenses', { account, signedPrice: -amount, notes, createdBy }, id) : [];
 
 type StoredExpense = Pick<Row<'expenses'>, 'id' | 'date'>;
 

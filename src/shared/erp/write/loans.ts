@@ -61,7 +61,7 @@ function buildPostLoanTxn(
   createdBy: number,
 ): SqlStatement[] {
   const notes = { t: txnType, r: ref, k: loanKind };
-  const price = loanBalanceDelta({ kind: loanKind, amount });
+  const signedPrice = loanBalanceDelta({ kind: loanKind, amount });
   return [
     insertRow('bank_go', {
       a_id: loanId,
@@ -72,7 +72,7 @@ function buildPostLoanTxn(
       created_by: createdBy,
     }),
     reckonBalance(loanId),
-    ...(account ? moneyLegStatements('bank_go', { account, price, notes, createdBy }) : []),
+    ...(account ? moneyLegStatements('bank_go', { account, signedPrice, notes, createdBy }) : []),
   ];
 }
 

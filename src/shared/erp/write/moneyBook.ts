@@ -22,20 +22,23 @@ export function accountPaidBy(
   return goesThroughBank(method) ? bankAccountId || null : null;
 }
 
-/** One movement of money. A positive price comes into the account, a negative one leaves it. */
+/** One movement of money: above 0 it comes into the account, below 0 it leaves it. */
 export interface MoneyEntry {
   account: MoneyAccount;
-  price: number;
-  /** As text where an entry takes over the note of one that it replaces. */
+  signedPrice: number;
+  /** Text where the entry replaces another one and keeps its note as it was. */
   notes: MoneyNotes | string;
   createdBy: number;
 }
 
-/** Books an entry that stands for itself. The two sides of a transfer share one `source`. */
+/** Books an entry that belongs to no other record. The two sides of a transfer have the same `source`. */
 export const moneyEntryStatements = (entry: MoneyEntry, source: number | null = null): SqlStatement[] =>
   book(entry, { source }, ACCT_TOUCH);
 
-/** What moves money through entries of its own, called legs. `bank_go` stands for a settled loan entry. */
+/**
+ * The tables whose rows move money, each with the type of the money entries that belong to them, called their legs. In
+ * `bank_go` these rows are the entries of loans.
+ */
 export const LEG_TYPE = {
   payments: MONEY_LEG_TYPE,
   bank_go: MONEY_LEG_TYPE,
@@ -66,7 +69,7 @@ export async function legsOf(exec: ErpExecutor, owner: LegOwner, ownerIds: reado
     `SELECT id, a_id, price, notes FROM bank_go WHERE item_id IN (SELECT value FROM json_each(?)) AND type = ? ORDER BY id`,
     [JSON.stringify(ownerIds), LEG_TYPE[owner]],
   );
-  // A payment and a loan entry can have the same number.
+  // Payments and loan entries share a type of leg, and can have the same id.
   return LEG_TYPE[owner] === MONEY_LEG_TYPE
     ? legs.filter((leg) => isLoanLeg(leg.notes) === (owner === 'bank_go'))
     : legs;
@@ -91,19 +94,19 @@ export const ACCT_TOUCH = ", updated_at = strftime('%Y-%m-%dT%H:%M:%fZ', 'now')"
 const touchedBy = (owner: LegOwner) => (owner === 'bank_go' ? ACCT_TOUCH : '');
 
 function book(
-  { account, price, notes, createdBy }: MoneyEntry,
+  { account, signedPrice, notes, createdBy }: MoneyEntry,
   belonging: RowValues<'bank_go'>,
   touch: string,
 ): SqlStatement[] {
   const entry = insertRow('bank_go', {
     a_id: account === 'cash' ? CASH_ACCOUNT : account,
-    price,
+    price: signedPrice,
     timestamp: new Date().toISOString(),
     notes: typeof notes === 'string' ? notes : encodeMoneyNotes(notes),
     created_by: createdBy,
     ...belonging,
   });
-  return [...(account === 'cash' ? [ensureCashAccount] : []), entry, moveBalance(account, price, touch)];
+  return [...(account === 'cash' ? [ensureCashAccount] : []), entry, moveBalance(account, signedPrice, touch)];
 }
 
 const CASH_ACCOUNT = new Computed(`SELECT min(a_id) FROM accounts WHERE a_type = '${A_TYPE_CASH}'`);

@@ -124,7 +124,10 @@ export const paymentsOfNewPurchase = (draft: LedgerDraft): PurchasePayments => (
   allocations: [],
 });
 
-/** Stands for an edited purchase in its payments' shares until it is stored and has its new id. */
+/**
+ * An edited purchase is stored as a new row. Until that has its id, this one stands for it in the notes of the payments
+ * to its supplier.
+ */
 const THIS_PURCHASE = 0;
 
 /**
@@ -140,12 +143,13 @@ export async function paymentsOfEditedPurchase(
   const ownPayments = await paymentsOf(exec, { table: 'purchases', pk });
   const asDrafted = settlementOf(draft);
 
-  // The draft counts the shares that its editor saw, not those of now. What was paid back on a return counts none.
+  // What the draft calls paid includes the shares that supplier payments had in the purchase when its editor was
+  // opened. On a return it is only the money that was paid back.
   const sharesInDraft =
     draft.docKey === 'purchase-return' ? 0 : (sharesSeen ?? sum(supplierPayments.map((payment) => payment.share)));
   let paid = openBalance(asDrafted.paid, sharesInDraft);
-  // A total that shrank below what was paid takes from the shares first: money that changed hands did so, whatever the
-  // total.
+  // Where the new total is lower than what was paid, the shares of supplier payments shrink first: the money that was
+  // paid with the purchase itself has changed hands.
   if (asDrafted.paid >= draft.total)
     paid = Math.max(paid, Math.min(draft.total, sum(ownPayments.map((payment) => payment.amount))));
 
@@ -155,7 +159,8 @@ export async function paymentsOfEditedPurchase(
     room -= amt;
     return { depositId, shares: amt > ALLOCATION_TOLERANCE ? [...others, { id: THIS_PURCHASE, amt }] : others };
   });
-  // A purchase reads back as paid on credit, whatever the means, so one that comes back like that keeps its means.
+  // Every purchase reads back as one on credit. A paid one that is saved on credit again was not changed by the user,
+  // and keeps its payment method and account.
   const means = isOnCredit(asDrafted.method) && paid > 0 ? await meansOf(exec, ownPayments) : {};
   return { settlement: { ...asDrafted, ...means, paid }, allocated: draft.total - paid - room, allocations };
 }
@@ -177,12 +182,12 @@ async function supplierPaymentsFor(exec: ErpExecutor, purchaseId: number) {
   });
 }
 
-/** By which means and through which account a purchase was paid, if it was paid by any. */
+/** The payment method and the account by which a purchase was paid; neither if it wasn't. */
 async function meansOf(exec: ErpExecutor, payments: readonly StoredPayment[]): Promise<Partial<Settlement>> {
   const payment = payments.find(({ paid_by }) => !isOnCredit(paid_by));
   if (!payment) return {};
   const method = word(payment.paid_by, 'cash');
-  // What a cleared cheque moved goes with the old cheque; the new one is open.
+  // The edit stores the cheque as a new one, which is open and has moved no money yet.
   const [leg] = isByCheque(method) ? [] : await legsOf(exec, 'payments', [payment.id]);
   return { method, account: leg?.a_id ?? null };
 }

@@ -7,7 +7,7 @@ import { isPayment } from '../../rules/documentKinds';
 import { goesThroughBank } from '../../rules/paymentMethods';
 import { accountPaidBy, moneyLegStatements, reverseMoneyLegs, type MoneyAccount } from './moneyBook';
 
-/** What is paid with a document: how much, by which means, and through which account if it moves one. */
+/** What is paid with a document: how much, how, and through which account if any. */
 export interface Settlement {
   paid: number;
   method: StoredPaymentMethod;
@@ -48,7 +48,7 @@ export function buildDocumentMoneyLeg(
   if (!sign || account === null || !needsPaymentRow(settlement)) return [];
   return moneyLegStatements(isPayment(docKey) ? 'deposits' : 'payments', {
     account,
-    price: sign * paid,
+    signedPrice: sign * paid,
     notes: { t: type, r: ref },
     createdBy,
   });

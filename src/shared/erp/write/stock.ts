@@ -23,9 +23,10 @@ export function moveStock(itemId: number, change: number, lowest?: number): SqlS
 }
 
 /**
- * Moves the stock of a document's lines. That takes none below zero, unless the shop allows it. What was below zero
- * before the write doesn't rise to it either: that would make up stock. For the same reason each item's lines count
- * together, as an edit first takes the old document back, which may lead below zero.
+ * Moves the stock of a document's lines. Unless the shop allows negative stock, no item falls below zero. One that was
+ * below zero before the write may stay there: lifting it to zero would invent stock. The lines of one item are booked
+ * as a single change for the same reason, since an edit takes the old document back first and can leave stock below
+ * zero.
  */
 export async function moveStockOfLines(
   exec: ErpExecutor,
@@ -51,8 +52,8 @@ async function stockBelowZero(exec: ErpExecutor, itemIds: readonly number[]): Pr
 }
 
 /**
- * Undoes what `moveStock` booked for each line, converted with the units as they are now, even when that leads below
- * zero.
+ * Takes back the stock that a document's lines moved, even when that leads below zero. Quantities are converted with
+ * the units as they are now.
  */
 export async function undoStockMoves(
   exec: ErpExecutor,
@@ -87,5 +88,5 @@ export async function resolveBaseUnitQtys(exec: ErpExecutor, lines: readonly Cou
   return lines.map((line) => num(line.qty) * unitFactor(byId.get(line.itemId), line.unitId, conversions));
 }
 
-// Every row is of the same warehouse, so the plus keeps SQLite from walking through all of them by that index.
+// All rows have the same warehouse. The plus keeps SQLite from using the index on it, which would go through them all.
 const OF_ITEM = 'product_id = ? AND +warehouse_id = ?';
