@@ -5,6 +5,7 @@ import type { BookChanges, UnnumberedTxn } from '#shared/erp/delta';
 import type { LedgerDocKey, LedgerTxnRow, NonLedgerDocKey, NonLedgerDocRow } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
 import type { PartyRow } from '#shared/records/parties';
+import { word } from '#shared/records/values';
 import { balanceOrNothing, netOf, partyLedgerDelta } from '#shared/rules/balances';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { setSettings } from '../settings/settingsStore';
@@ -427,12 +428,15 @@ describe('document kinds', () => {
     expect(getDocConfig('toString')).toBeUndefined();
   });
 
+  /** A way to pay that this program doesn't know. */
+  const BARTER = word('barter', 'cash');
   it.each<[LedgerDocKey, Partial<LedgerTxnRow>, object]>([
     ['sale-invoices', { balance: 0.01, paymentMethod: 'bank' }, { status: 'Open', paymentMethod: 'Bank Transfer' }],
-    ['sale-invoices', { balance: 0, paymentMethod: 'barter' as 'cash' }, { status: 'Paid', paymentMethod: 'barter' }],
+    ['sale-invoices', { balance: 0, paymentMethod: BARTER }, { status: 'Paid', paymentMethod: 'barter' }],
     ['purchase-return', { balance: 50, paymentMethod: 'credit' }, { status: 'Closed', paymentMethod: 'Credit' }],
     ['payment-in', { paymentMethod: 'credit' }, { amount: 100, type: 'Cash' }],
     ['payment-in', { paymentMethod: 'cheque' }, { amount: 100, type: 'Cheque' }],
+    ['payment-in', { paymentMethod: BARTER }, { amount: 100, type: 'Cash' }],
   ])('tell how a %s of %j stands', (docKey, rest, shown) => {
     const { status, paymentMethod, amount, type } = txnToRecord({ id: 1, ...txn(docKey, 1, rest) });
     expect(JSON.parse(JSON.stringify({ status, paymentMethod, amount, type }))).toEqual(shown);

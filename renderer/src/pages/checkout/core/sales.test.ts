@@ -254,13 +254,14 @@ it('puts what is scanned while a sale is stored and reported into the next one',
 it('prints the receipt of the last sale when asked, with the number that the tax authority gave it', async () => {
   setSettings({ taxIntegration: { status: 'active', integrationType: 'PRA' }, txnEntry: { autoPrintOnSave: false } });
   let answer = (_: TaxSubmitResult): void => {};
-  const till = await openTill(undefined, { submitTaxInvoice: () => new Promise((resolve) => (answer = resolve)) });
+  const submitTaxInvoice = vi.fn(() => new Promise<TaxSubmitResult>((resolve) => (answer = resolve)));
+  const till = await openTill(undefined, { submitTaxInvoice });
   await till.checkout.printLastReceipt();
   expect(till.titles()[0]).toContain('There is no receipt to print yet');
 
   till.checkout.applyBarcode('soap');
   const saved = till.checkout.completeSale();
-  await vi.waitFor(() => expect(getTxnByRef('INV-1')).toBeDefined());
+  await vi.waitFor(() => expect(submitTaxInvoice).toHaveBeenCalledOnce());
   till.checkout.applyBarcode('tea');
   const printed = till.checkout.printLastReceipt();
   answer({ ok: true, invoiceNumber: 'PRA-77' });
