@@ -4,8 +4,8 @@ import type { HistoryChange, HistoryDomain } from './history';
 import type { BusinessData, ErpDomain } from './snapshot';
 
 /**
- * What changed in the books from one revision to the next. A reader of exactly the revision `follows` can apply it.
- * With `follows` null it holds all master data: any reader can, and has to read the history anew.
+ * What changed in the books from one revision to the next. A page that holds exactly the revision `follows` can apply
+ * it. With `follows` null it holds all master data: any page can apply it, and then loads the history anew.
  */
 export interface ErpDelta {
   revision: number;
@@ -30,7 +30,7 @@ export interface ListDelta<Row> {
   gone?: number[];
 }
 
-/** The change of a list in which, of the keys that were touched, these rows are found. */
+/** The change of a list: `put` are the rows that the touched keys have now. A touched key without a row is gone. */
 export function listDeltaOf<Row>(
   put: Row[],
   touched: readonly number[] = [],
@@ -40,11 +40,14 @@ export function listDeltaOf<Row>(
   return { put, gone: touched.filter((key) => !found.has(key)) };
 }
 
-/** A posted document among changes. Its place in the ledger is the reader's to count. */
+/** A posted document as a change brings it. Its `id` is its place in the ledger, which the page counts. */
 export type UnnumberedTxn = Omit<LedgerTxnRow, 'id'>;
 export type LedgerTable = Exclude<LedgerSource['table'], 'quotes'>;
 
-/** Lists by table (the ledger, where ids are keys of that table), by group (null when the group is gone), or alone. */
+/**
+ * The change of a domain. The ledger has one for each of its tables, by the keys of that table. A domain of several lists
+ * has one for each list, null when the list is gone.
+ */
 export type DomainDelta<D extends ErpDomain> = D extends 'ledger'
   ? Partial<Record<LedgerTable, ListDelta<UnnumberedTxn>>>
   : BusinessData[D] extends (infer Row)[]

@@ -45,8 +45,8 @@ export interface Listed<Row> {
 }
 
 /**
- * The keys that a write touched, and the records that these keys have now. The host keeps no history, so it can't tell
- * what they were: a touched key that a list doesn't have here is not in that list any more, if it ever was.
+ * The keys that a write touched, and the records that they have now. Where a list has no record for a touched key, the
+ * page takes the key out of that list. It may never have been there: the host keeps no history, and can't tell.
  */
 export interface HistoryChange {
   keys: Partial<Record<HistoryTable, readonly number[]>>;

@@ -1,4 +1,4 @@
-// What the checkout needs of the history, which it doesn't wait for: it asks the host for just that, whole.
+// The checkout doesn't wait for the history to load. It asks the host for the few records that it needs.
 import { noRecords, type HistoryChange, type HistoryRecords } from '#shared/erp/history';
 import { ledgerOf } from '#shared/erp/read/historyLists';
 import type { LedgerTxnRow } from '#shared/records/documents';
@@ -18,7 +18,7 @@ export async function findStoredSale(ref: string): Promise<LedgerTxnRow | undefi
 
 interface PartyLedger {
   records: HistoryRecords;
-  /** Made when it is next asked for. */
+  /** The records as a ledger, made when it is first asked for after a change. */
   txns?: readonly LedgerTxnRow[];
 }
 

@@ -20,7 +20,7 @@ const listeners = new Set<() => void>();
 export const historyState = (): HistoryState => state;
 export const isHistoryLoaded = (): boolean => state.kind === 'whole';
 
-/** For a view that can't show without the history. While it is on the screen, the load gives way to nothing. */
+/** For a view that can't show without the history. While one is on the screen, the load doesn't pause for keys and clicks. */
 export function useHistory(): HistoryState {
   useEffect(() => {
     waitingViews++;

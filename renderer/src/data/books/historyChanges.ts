@@ -1,4 +1,4 @@
-// The host tells which keys a write touched and what they hold now. What that takes out of which list is found here.
+// The host sends the keys that a write touched with the records that they have now. Here this becomes changes of lists.
 import { firstIndex } from '#basics/firstIndex';
 import { listDeltaOf, type BookChanges, type GroupsDelta, type ListDelta, type MasterChanges } from '#shared/erp/delta';
 import type {
@@ -12,25 +12,6 @@ import type {
 import type { LedgerTxnRow, NonLedgerDocKey } from '#shared/records/documents';
 import { forEachKey, mergeInPlace, type Stored } from './inPlace';
 import { BANK_TXNS, EXPENSE_TXNS, LOAN_TXNS } from './mirror';
-
-const idOf = ({ id }: Stored): number => id;
-const idOfListed = ({ row }: Listed<Stored>): number => row.id;
-const keyOfTxn = ({ __src }: LedgerTxnRow): number => __src.pk;
-
-/** For each list of records, the table that they are stored in, and where each has its key. */
-const STORED_IN: { [List in HistoryList]: [HistoryTable, (record: HistoryRecords[List][number]) => number] } = {
-  sales: ['sales', keyOfTxn],
-  proformas: ['sales', idOf],
-  purchases: ['purchases', keyOfTxn],
-  deposits: ['deposits', keyOfTxn],
-  quotes: ['quotes', idOf],
-  expenses: ['expenses', idOfListed],
-  bankTxns: ['bank_go', idOfListed],
-  cashTxns: ['bank_go', idOf],
-  loanTxns: ['bank_go', idOfListed],
-  cheques: ['payments', idOf],
-  adjustments: ['adjustment_items', idOf],
-};
 
 /** Brings records that were read before a change, or after it, to how it left them. */
 export function layOverRecords(all: HistoryRecords, { keys, records }: HistoryChange): void {
@@ -72,6 +53,25 @@ export function changesToMirror(
     adjustments: deltaOf('adjustments'),
   };
 }
+
+const idOf = ({ id }: Stored): number => id;
+const idOfListed = ({ row }: Listed<Stored>): number => row.id;
+const keyOfTxn = ({ __src }: LedgerTxnRow): number => __src.pk;
+
+/** For each list of records, the table that they are stored in, and where each has its key. */
+const STORED_IN: { [List in HistoryList]: [HistoryTable, (record: HistoryRecords[List][number]) => number] } = {
+  sales: ['sales', keyOfTxn],
+  proformas: ['sales', idOf],
+  purchases: ['purchases', keyOfTxn],
+  deposits: ['deposits', keyOfTxn],
+  quotes: ['quotes', idOf],
+  expenses: ['expenses', idOfListed],
+  bankTxns: ['bank_go', idOfListed],
+  cashTxns: ['bank_go', idOf],
+  loanTxns: ['bank_go', idOfListed],
+  cheques: ['payments', idOf],
+  adjustments: ['adjustment_items', idOf],
+};
 
 type Groups<Row> = Readonly<Record<number, readonly Row[]>>;
 

@@ -44,7 +44,7 @@ export function mergeInPlace<Row>(
   return { gone: left, added: put, from };
 }
 
-/** Goes through a table by its own keys, where `Object.keys` would answer any text. */
+/** Goes through the keys of a table with their own types, where `Object.keys` answers any text. */
 export function forEachKey<Table extends object>(table: Table, visit: (key: keyof Table & string) => void): void {
   for (const key in table) visit(key);
 }

@@ -37,7 +37,7 @@ export interface MirrorList<Row> {
   noteChange(change: ListChange<Row>): void;
 }
 
-/** Above this many changed rows a follower is cheaper made anew, when it is next asked for. */
+/** After a change of more rows than this, it is quicker to make a follower anew when it is next asked for. */
 const MANY = 200;
 
 export function mirrorList<D extends ErpDomain>(

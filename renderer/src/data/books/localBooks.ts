@@ -17,15 +17,17 @@ const listeners = new Set<(delta: ErpDelta) => void>();
 
 /** For a service that works on the books as a whole. The page hears of what it changes. */
 export const openLocalBooks = openOnce(async () => {
-  const service = isNativeMobile() ? sqliteService : webSqliteService;
   return new Books<typeof PAGE>({
-    executor: await service.initDatabase(),
+    executor: await localExecutor(),
     tell: (delta, answered) => answered ?? listeners.forEach((listener) => listener(delta)),
     answersSent,
     pause: (ms) => new Promise((resolve) => setTimeout(resolve, ms)),
     logFailure: (error, text) => console.error(text, error),
   });
 });
+
+/** The page's database: the phone's own, or one in the browser's storage. */
+const localExecutor = () => (isNativeMobile() ? sqliteService : webSqliteService).initDatabase();
 
 /** The books as the page asks for them. */
 export const localBooks: HostApi['erp'] = {
@@ -53,7 +55,7 @@ async function ask<Answer>(question: (books: Books<typeof PAGE>) => Promise<Answ
 /** What the user reads when something failed in these books. */
 export const explainLocal = (error: unknown): string => explainWith(DATABASE_FAILURES, error, INTERNAL);
 
-/** Lets the page take in an answer first. A timer would rest four milliseconds after each slice of the history. */
+/** Lets the page handle an answer first. It is a message because browsers delay repeated timers by four milliseconds. */
 const answersSent = (): Promise<void> =>
   new Promise((resolve) => {
     const { port1, port2 } = new MessageChannel();

@@ -5,7 +5,7 @@ import { unpack, type Keys } from '#shared/erp/read/reading';
 import { erpRepository } from './erpRepository';
 import { layOverRecords } from './historyChanges';
 
-/** So many keys take the host and the page about a frame each. Nobody notices waiting for one. */
+/** The host and the page take about 16 ms each for this many keys, a wait that nobody notices. */
 const SLICE_KEYS = 500;
 /** The host reads the next slice while the page builds the last. */
 const SLICES_ASKED = 3;
@@ -13,7 +13,7 @@ const SLICES_ASKED = 3;
 interface Read {
   /** What changed since the read began. A slice may show it or not. */
   meanwhile: HistoryChange[];
-  /** The books were reset, restored or lost from sight, so the slices don't belong together. */
+  /** The books were replaced, or a change was missed, so the slices don't belong together. */
   isVoid: boolean;
 }
 
@@ -83,7 +83,7 @@ async function* slicesOf(table: HistoryTable, all: Keys): AsyncGenerator<{ keys:
     for (; asked.length < SLICES_ASKED && place < countOf(all); place += SLICE_KEYS) {
       const keys = sliceAt(all, place);
       const answer = erpRepository.historySlice(table, keys);
-      // A failure is heard of in its turn, or never if the read has ended by then.
+      // It is awaited further down. If the read has ended by then, nobody needs to hear of its failure.
       answer.catch(() => undefined);
       asked.push({ keys, answer });
     }

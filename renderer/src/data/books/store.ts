@@ -152,7 +152,7 @@ function layOver(delta: ErpDelta): boolean {
   if (delta.follows === null) startAfresh(delta);
   else if (delta.follows === revision) follow(delta);
   else return delta.revision < revision;
-  // Only now: a change that was laid over in part counts as missed.
+  // Set last, so that a change that failed halfway counts as missed.
   revision = delta.revision;
   return true;
 }
@@ -171,12 +171,12 @@ function follow({ changes, history }: ErpDelta): void {
     if (isHistoryLoaded()) forgetExcerpts();
     else tellExcerpts(history);
   }
-  // Entries come before their accounts, whose opening balances are told from them.
+  // The entries first: the opening balances of their accounts follow from them.
   if (isHistoryLoaded()) applyChanges(changesToMirror(history ?? { keys: {}, records: noRecords() }, changes));
   applyChanges(withOpenings(changes));
 }
 
-/** The host doesn't tell the opening balances of bank accounts: they follow from the entries, which it doesn't keep. */
+/** Bank accounts with their opening balances, which aren't stored: they follow from the entries in the mirror. */
 function withOpenings({ bankAccounts, ...others }: MasterChanges): MasterChanges {
   const put = bankAccounts?.put?.map((account) => withOpening(account, bankTxnsNet(account.id)));
   return { ...others, bankAccounts: { ...bankAccounts, put } };

@@ -2,15 +2,16 @@ import { SerialQueue } from '#basics/serialQueue';
 import type { ErpExecutor } from '../../db/executor';
 import type { ErpDelta } from '../delta';
 import type { HistoryTable } from '../history';
-import { readHistoryChange, readMasterChanges } from '../read/changes';
 import {
   HISTORY_READINGS,
   keyAfter,
   keysOfHistory,
+  readHistoryChange,
   type HistoryKeys,
   type HistoryPart,
   type HistorySlice,
 } from '../read/history';
+import { readMasterChanges } from '../read/masterData';
 import { statementsOf, type Keys, type PackedRows } from '../read/reading';
 import { largestSaleNumber } from '../read/saleNumbers';
 import { resetAll } from '../reset';
@@ -20,34 +21,34 @@ import type { ErpWriteOp } from '../writeOp';
 import type { BooksExecutor } from './executor';
 import { stopWatching, takeTouched, watchRecords } from './touchedRecords';
 
-/** From Save until the receipt is on its way. */
+/** How long background work waits for a sale: about as long as it takes from Save until the receipt prints. */
 const SALE_TAKES_MS = 250;
 
 interface BooksOptions<Page> {
   executor: BooksExecutor;
-  /** Brings a change to every page but the one that gets it as its answer. */
+  /** Sends a change to every page but `answered`, which gets it as the answer to its own request. */
   tell(delta: ErpDelta, answered: Page | undefined): void;
   /** Resolves when the answers given so far are on their way. */
   answersSent(): Promise<void>;
   pause(ms: number): Promise<void>;
   logFailure(error: unknown, text: string): void;
-  /** Stores a write in the place of `applyWrite`. */
+  /** Runs each write instead of `applyWrite`, for a host that also logs some of them. */
   store?: typeof applyWrite;
 }
 
 /**
  * Serves the books to the screens: the master data at first, the history in slices, and after each change what it
- * changed. It keeps none of them, so its memory and the length of a turn don't grow with the shop.
+ * changed. It keeps no copy of them, so neither its memory nor the time of a request grows with the shop.
  */
 export class Books<Page = never> {
   readonly executor: BooksExecutor;
-  /** The connection of which every change is told. None while the pages have to start afresh. */
+  /** The connection whose changes have all been sent to the pages. Null when the pages have to load everything anew. */
   private followed: object | null = null;
   // Starts from the clock, so that a page left over from an earlier run is never taken to be up to date.
   private revision = Date.now();
   private readonly turns: SerialQueue;
   private readonly backgroundWork: SerialQueue;
-  /** Resolves when the latest sale has had its time. */
+  /** Resolves `SALE_TAKES_MS` after the latest sale began. Background work waits for it. */
   private sale: Promise<void> = Promise.resolve();
   private readonly resetListeners: (() => Promise<void>)[] = [];
 
@@ -112,12 +113,12 @@ export class Books<Page = never> {
     return this.inTurn(() => this.empty(page));
   }
 
-  /** Runs in the turn that empties the books, before it does. If it fails, they stay. */
+  /** Adds a step that runs before the books are emptied, with no write in between. If it fails, they stay as they are. */
   onReset(listener: () => Promise<void>): void {
     this.resetListeners.push(listener);
   }
 
-  /** Empties the books, unless a last look at them finds a reason not to, which it answers. */
+  /** Empties the books unless `look` answers a reason not to. No write comes between the two. */
   resetUnless<Reason>(look: (exec: ErpExecutor) => Promise<Reason | undefined>): Promise<Reason | undefined> {
     return this.inTurn(async () => {
       const reason = await look(this.executor);
@@ -126,28 +127,26 @@ export class Books<Page = never> {
     });
   }
 
-  /** Runs a turn that nobody at the till waits for, and tells every screen what it changed. */
+  /** Runs work that nobody at the till waits for, and sends every page what it changed. */
   changeInBackground<T>(work: (exec: ErpExecutor) => Promise<T>): Promise<T> {
     const change = () => this.executor.inOneCommit(work).finally(() => this.publish());
     return this.inBackground(() => this.inTurn(change));
   }
 
-  /**
-   * Tells every screen what has changed. Whoever wrote to the database by another way than a screen's write calls this.
-   */
+  /** Sends every page what has changed. To be called after writing to the database by another way than `write`. */
   async broadcast(): Promise<void> {
     await this.inTurn(() => this.publish());
   }
 
   /**
-   * Runs work that nothing else of the books may come between: what it reads still holds when it writes. The next turn
-   * waits until the answer to this one is on its way, so that every page hears of changes in their order.
+   * Runs work alone on the books, so that what it reads still holds when it writes. The next work waits until the answer
+   * to this one has been sent, so that every page gets the changes in their order.
    */
   inTurn<T>(work: () => Promise<T>): Promise<T> {
     return this.turns.run(work);
   }
 
-  /** Runs the slices of a load or a sync one by one and not during a sale, which so never waits for more than one of them. */
+  /** Runs the slices of a load or a sync one by one, and none during a sale. So a sale waits for one slice at most. */
   private inBackground<T>(work: () => Promise<T>): Promise<T> {
     return this.backgroundWork.run(async () => {
       await this.sale;
@@ -160,14 +159,14 @@ export class Books<Page = never> {
     this.followed = null;
     await stopWatching(this.executor);
     await resetAll(this.executor);
-    // Else the next owner's backups would carry this shop's customers along.
+    // Deleted rows stay in the file until then, and would be in the next owner's backups.
     await this.executor.compact().catch((error: unknown) => {
       this.options.logFailure(error, 'erp: the books are empty, but what they held can still be found in their file');
     });
     return this.publish(page);
   }
 
-  /** Follows a revision that no page holds, so that whoever gets it reads the books again. */
+  /** A change that follows a revision which no page holds. Every page then sees that it missed one, and catches up. */
   private missedChange(): ErpDelta {
     this.revision += 2;
     return { revision: this.revision, follows: this.revision - 1, changes: {} };
@@ -183,14 +182,14 @@ export class Books<Page = never> {
 
   private async readChanges(): Promise<ErpDelta> {
     const connection = this.executor.connection();
-    // Not the first time, after a reset, nor after a backup was restored.
+    // False the first time, after a reset and after a backup was restored.
     const isFollowed = this.followed === connection;
     if (!isFollowed) await watchRecords(this.executor);
     const touched = await takeTouched(this.executor);
     const follows = this.revision;
     if (isFollowed && touched?.size === 0) return { revision: follows, follows, changes: {} };
 
-    // If reading fails, what was touched is lost; the next time the pages start afresh.
+    // The notes of what was touched are gone by now. If reading fails, the pages load everything anew the next time.
     this.followed = null;
     const told =
       isFollowed && touched
@@ -206,7 +205,7 @@ export class Books<Page = never> {
 
   private async readSlice(table: HistoryTable, keys: Keys): Promise<HistorySlice> {
     if (!Object.hasOwn(HISTORY_READINGS, table)) throw new Error('The books have no such history.');
-    // A page hears of other books, or of any change, before it gets rows that show it.
+    // Changes go out first, so that no page gets rows that are newer than its revision.
     await this.publish();
     const rows: PackedRows[] = [];
     for (const { sql, params } of statementsOf(HISTORY_READINGS[table], keys))

@@ -8,7 +8,7 @@ export interface BooksExecutor extends ErpExecutor {
   /** Runs statements on tables and triggers that end with the connection. They store nothing. */
   execTemporary(sql: string): Promise<void>;
   /**
-   * Runs work whose writes are stored together, because storing takes far longer than a write. Each of them still holds
+   * Runs work whose writes share one commit, because a commit takes far longer than a write. Each write is still stored
    * whole or not at all, and those before a failure stay.
    */
   inOneCommit<T>(work: (exec: ErpExecutor) => Promise<T>): Promise<T>;

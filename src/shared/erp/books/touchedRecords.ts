@@ -1,7 +1,6 @@
 import { DEPOSIT_LEG_TYPE, EXPENSE_LEG_TYPE, IS_CHEQUE, MONEY_LEG_TYPE } from '../codes';
 import { purchasesNamedIn } from '../notes';
-import type { Touched } from '../read/changes';
-import { BOOK_COLUMNS, type BookTable } from '../read/columns';
+import { BOOK_COLUMNS, type BookTable, type Touched } from '../read/columns';
 import type { BooksExecutor } from './executor';
 
 /** The tables whose rows each make one record of the books. Rows of the other tables are parts of such a record. */
@@ -60,7 +59,7 @@ const SHOWN_IN: { [Table in BookTable]: ShownIn<Table> } = {
   accounts: { accounts: 'SELECT ROW.a_id' },
   bank_go: {
     bank_go: 'SELECT ROW.id',
-    // The opening balance is told from the entries.
+    // An account's opening balance follows from its entries.
     accounts: 'SELECT ROW.a_id',
     sales: `SELECT sale_id FROM payments WHERE id = ROW.item_id AND ROW.type = ${MONEY_LEG_TYPE}`,
     expenses: `SELECT ROW.item_id WHERE ROW.type = ${EXPENSE_LEG_TYPE}`,
@@ -70,7 +69,7 @@ const SHOWN_IN: { [Table in BookTable]: ShownIn<Table> } = {
   fiscal_year_closes: { fiscal_year_closes: 'SELECT ROW.id' },
 };
 
-/** Found by the document: without the plus the database would go through all cheques. */
+/** The plus keeps SQLite from reading all cheques of the shop instead of the payments of the document. */
 function chequesOf(document: 'sale_id' | 'purchase_id'): string {
   return `SELECT id FROM payments WHERE ${document} = ROW.id AND +${IS_CHEQUE}`;
 }
@@ -89,7 +88,7 @@ for (const [table, records] of Object.entries(SHOWN_IN)) {
   WATCHERS[`${table}_updated`] = `AFTER UPDATE OF ${columns} ON main.${table} BEGIN ${note('OLD')} ${note('NEW')} END`;
   WATCHERS[`${table}_deleted`] = `AFTER DELETE ON main.${table} BEGIN ${note('OLD')} END`;
 }
-// Where an entry is listed goes by its account. Entries can arrive from the cloud before their account does.
+// An entry is listed as one of a bank, of cash or of a loan by its account, which can arrive from the cloud after it.
 for (const [name, event, row] of [
   ['opened', 'INSERT', 'NEW'],
   ['retyped', 'UPDATE OF a_type', 'NEW'],
@@ -100,8 +99,8 @@ for (const [name, event, row] of [
 }
 
 /**
- * From now on the connection notes which records change, whoever writes, in a table of its own that a failed write
- * leaves alone.
+ * Makes the connection note which records change, whoever writes. The notes lie in a temporary table, and those of a
+ * write that fails are rolled back with it.
  */
 export const watchRecords = (exec: BooksExecutor): Promise<void> =>
   exec.execTemporary(
@@ -111,7 +110,7 @@ export const watchRecords = (exec: BooksExecutor): Promise<void> =>
     ].join('\n'),
   );
 
-/** For a change of everything, which takes many times as long when each record is noted. */
+/** Removes the triggers. Emptying the books takes many times as long when each deleted record is noted. */
 export const stopWatching = (exec: BooksExecutor): Promise<void> =>
   exec.execTemporary(
     Object.keys(WATCHERS)
@@ -119,7 +118,7 @@ export const stopWatching = (exec: BooksExecutor): Promise<void> =>
       .join('\n'),
   );
 
-/** With more changed records than this, a window is quicker to read everything afresh. */
+/** With more changed records than this, a window is quicker to load everything anew. */
 const MANY_RECORDS = 10_000;
 
 /** The keys of the records that changed since this was last asked, or null when they are too many to tell. */

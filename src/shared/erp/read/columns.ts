@@ -171,6 +171,9 @@ export const BOOK_COLUMNS = {
 
 export type BookTable = keyof typeof BOOK_COLUMNS;
 
+/** The keys of the records that were written, by their table. */
+export type Touched = ReadonlyMap<BookTable, readonly number[]>;
+
 /** A row of one of these tables with the columns that the books need. */
 export type Stored<T extends BookTable> = Pick<Row<T>, (typeof BOOK_COLUMNS)[T][number] & keyof Row<T>>;
 

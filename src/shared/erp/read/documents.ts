@@ -171,7 +171,7 @@ function mapSaleToTxn(sale: Stored<'sales'> & Settled & Refundable, lines: Store
 function mapPurchaseToTxn(purchase: StoredPurchase, lines: Stored<'purchase_items'>[] = [], shares = 0): LedgerTxnRow {
   const docKey = derivePurchaseDocKey(purchase);
   const total = num(purchase.grand_total);
-  // Two tills may each have paid the same bill. What it has no room for is set against nothing.
+  // Two tills may each have paid the same bill. No more counts as paid on it than was open.
   const allocated = shares - openBalance(shares, openBalance(total, purchase.paid_with_it));
   const txn: LedgerTxnRow = {
     id: 0,

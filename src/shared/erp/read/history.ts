@@ -1,9 +1,10 @@
 import type { ErpExecutor } from '../../db/executor';
-import { HISTORY_TABLES, type HistoryRecords, type HistoryTable } from '../history';
+import { HISTORY_TABLES, noRecords, type HistoryChange, type HistoryRecords, type HistoryTable } from '../history';
+import type { Touched } from './columns';
 import { PAYMENTS, PURCHASES, QUOTES, SALES } from './documents';
 import { ADJUSTMENTS } from './items';
 import { CHEQUES, ENTRIES, EXPENSES } from './money';
-import type { Keys, PackedRows, Reading } from './reading';
+import { read, type Keys, type PackedRows, type Reading } from './reading';
 
 export const HISTORY_READINGS: Record<HistoryTable, Reading<Partial<HistoryRecords>>> = {
   sales: SALES,
@@ -15,6 +16,18 @@ export const HISTORY_READINGS: Record<HistoryTable, Reading<Partial<HistoryRecor
   payments: CHEQUES,
   adjustment_items: ADJUSTMENTS,
 };
+
+/** The records of the history that were touched, as they are now. */
+export async function readHistoryChange(exec: ErpExecutor, touched: Touched): Promise<HistoryChange | undefined> {
+  const tables = HISTORY_TABLES.filter((table) => touched.has(table));
+  if (tables.length === 0) return undefined;
+  const change: HistoryChange = { keys: {}, records: noRecords() };
+  for (const table of tables) {
+    const keys = (change.keys[table] = touched.get(table) ?? []);
+    Object.assign(change.records, await read(exec, HISTORY_READINGS[table], keys));
+  }
+  return change;
+}
 
 /** The rows of some records of one table, for its reading to build. */
 export interface HistorySlice {

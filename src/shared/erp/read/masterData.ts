@@ -3,8 +3,35 @@ import type { BrandRow, CategoryRow, UnitConversionRow, UnitRow } from '../../re
 import type { ExpenseCategoryRow } from '../../records/money';
 import { joinAddress, type PartyRow } from '../../records/parties';
 import { num, str } from '../../records/values';
-import { columnsOf, rowsFor, type BookTable, type Stored } from './columns';
+import { listDeltaOf, type ListDelta, type MasterChanges, type MasterDomain } from '../delta';
+import { columnsOf, rowsFor, type BookTable, type Stored, type Touched } from './columns';
+import { hydrateItems } from './items';
+import { hydrateFiscalYearClose, readBankAccounts, readLoanAccounts } from './money';
 import type { Keys } from './reading';
+
+/** The master data that was touched as it is now, or all of it. What is no longer found is gone. */
+export async function readMasterChanges(exec: ErpExecutor, touched?: Touched): Promise<MasterChanges> {
+  async function list<Row extends { id: number }>(
+    table: BookTable,
+    readRows: (exec: ErpExecutor, keys?: Keys) => Promise<Row[]>,
+  ): Promise<ListDelta<Row> | undefined> {
+    if (!touched) return { put: await readRows(exec) };
+    const keys = touched.get(table);
+    return keys && listDeltaOf(await readRows(exec, keys), keys, ({ id }) => id);
+  }
+  return {
+    parties: await list('companies', hydrateParties),
+    categories: await list('categories', hydrateCategories),
+    units: await list('units', hydrateUnits),
+    unitConversions: await list('unit_conversions', hydrateUnitConversions),
+    brands: await list('brands', hydrateBrands),
+    items: await list('products', hydrateItems),
+    expenseCategories: await list('expense_categories', hydrateExpenseCategories),
+    bankAccounts: await list('accounts', readBankAccounts),
+    loanAccounts: await list('accounts', readLoanAccounts),
+    fiscalYearClose: !touched || touched.has('fiscal_year_closes') ? await hydrateFiscalYearClose(exec) : undefined,
+  } satisfies Record<MasterDomain, unknown>;
+}
 
 /**
  * Customers and suppliers, oldest first. Their balance here is the opening balance; what they bought and paid comes on
@@ -13,26 +40,28 @@ import type { Keys } from './reading';
 export const hydrateParties = async (exec: ErpExecutor, keys?: Keys): Promise<PartyRow[]> =>
   (await readById<Stored<'companies'>>(exec, 'companies', keys)).map(mapPartyRow);
 
-export const hydrateCategories = async (exec: ErpExecutor, keys?: Keys): Promise<CategoryRow[]> =>
-  (await readById<Stored<'categories'>>(exec, 'categories', keys)).map(mapNamed);
+const hydrateCategories = async (exec: ErpExecutor, keys?: Keys): Promise<CategoryRow[]> =>
+  (await readById<Stored<'categories'>>(exec, 'categories', keys)).map(mapCategoryRow);
 
-export const hydrateBrands = async (exec: ErpExecutor, keys?: Keys): Promise<BrandRow[]> =>
-  (await readById<Stored<'brands'>>(exec, 'brands', keys)).map(mapNamed);
+const hydrateBrands = async (exec: ErpExecutor, keys?: Keys): Promise<BrandRow[]> =>
+  (await readById<Stored<'brands'>>(exec, 'brands', keys)).map(mapBrandRow);
 
-export const hydrateUnits = async (exec: ErpExecutor, keys?: Keys): Promise<UnitRow[]> =>
+const hydrateUnits = async (exec: ErpExecutor, keys?: Keys): Promise<UnitRow[]> =>
   (await readById<Stored<'units'>>(exec, 'units', keys)).map(mapUnitRow);
 
-export const hydrateUnitConversions = async (exec: ErpExecutor, keys?: Keys): Promise<UnitConversionRow[]> =>
+const hydrateUnitConversions = async (exec: ErpExecutor, keys?: Keys): Promise<UnitConversionRow[]> =>
   (await readById<Stored<'unit_conversions'>>(exec, 'unit_conversions', keys)).map(mapUnitConversionRow);
 
 /** Expense categories, oldest first. */
-export const hydrateExpenseCategories = async (exec: ErpExecutor, keys?: Keys): Promise<ExpenseCategoryRow[]> =>
+const hydrateExpenseCategories = async (exec: ErpExecutor, keys?: Keys): Promise<ExpenseCategoryRow[]> =>
   (await readById<Stored<'expense_categories'>>(exec, 'expense_categories', keys)).map(mapExpenseCategoryRow);
 
 const readById = <R extends { id: number }>(exec: ErpExecutor, table: BookTable, keys?: Keys): Promise<R[]> =>
   rowsFor<R>(exec, keys, { select: `${columnsOf(table)} FROM ${table}`, key: 'id', order: 'ORDER BY id' });
 
-const mapNamed = (row: { id: number; name: string | null }) => ({ id: row.id, name: str(row.name) });
+const mapCategoryRow = ({ id, name }: Stored<'categories'>): CategoryRow => ({ id, name: str(name) });
+
+const mapBrandRow = ({ id, name }: Stored<'brands'>): BrandRow => ({ id, name: str(name) });
 
 const mapUnitRow = (unit: Stored<'units'>): UnitRow => ({ id: unit.id, full: str(unit.name), short: str(unit.code) });
 
@@ -43,9 +72,10 @@ const mapUnitConversionRow = (conversion: Stored<'unit_conversions'>): UnitConve
   smallUnitId: num(conversion.small_unit_id),
 });
 
-/** The total is summed up from the expenses by whoever shows it. */
-const mapExpenseCategoryRow = (category: Stored<'expense_categories'>): ExpenseCategoryRow => ({
-  ...mapNamed(category),
+/** The mirror sets the total, which is the sum of the expenses. */
+const mapExpenseCategoryRow = ({ id, name }: Stored<'expense_categories'>): ExpenseCategoryRow => ({
+  id,
+  name: str(name),
   total: 0,
 });
 

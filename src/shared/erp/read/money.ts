@@ -27,7 +27,7 @@ import { decodeMoneyNotes, parseChequeStatus } from '../notes';
 import { columnsOf, rowsFor, type Stored } from './columns';
 import { reading, type Keys, type Select } from './reading';
 
-/** Bank accounts, oldest first. The opening balance is what their entries leave unexplained: see `withOpening`. */
+/** Bank accounts, oldest first. Their opening balance isn't stored: `withOpening` works it out from the entries. */
 export const readBankAccounts = async (exec: ErpExecutor, keys?: Keys): Promise<BankAccountRow[]> =>
   (await readAccounts(exec, A_TYPE_BANK, keys)).map(mapBankAccountRow);
 

@@ -10,7 +10,7 @@ export interface KeyRange {
 /** A SELECT of rows of one shape. `among` gives the condition that a column holds one of the keys asked for. */
 export interface Select<Row> {
   (among: (column: string) => string): string;
-  /** Only names the type of the rows. */
+  /** Never set. It only carries the type of the rows. */
   row?: Row;
 }
 
@@ -28,7 +28,7 @@ export const reading = <Rows extends object[], Records>(
   build: (...rows: { [Place in keyof Rows]: Rows[Place][] }) => Records,
 ): Reading<Records> => ({
   selects,
-  // What a row holds is its SELECT's to name; SQLite itself knows no types.
+  // SQLite's rows have no types. Each `Select` names that of its own.
   build: (rows) => build(...(rows as Parameters<typeof build>)),
 });
 

@@ -2,9 +2,9 @@
 import type { ErpExecutor } from '../../db/executor';
 import { HISTORY_TABLES, noRecords } from '../history';
 import type { BusinessData } from '../snapshot';
-import { readMasterChanges } from './changes';
 import { HISTORY_READINGS } from './history';
 import { historyOf } from './historyLists';
+import { readMasterChanges } from './masterData';
 import { read } from './reading';
 
 export const noBooks = (): BusinessData => ({
