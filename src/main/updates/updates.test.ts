@@ -211,7 +211,7 @@ test('a pinned version comes only over https, and is the only one accepted', asy
     state: 'error',
     targetVersion: 'v1.5.0',
   });
-  // The test's feed has no certificate.
+  // The test's feed has no certificate, so requests to https addresses are sent to it over http.
   const { fetch } = globalThis;
   vi.stubGlobal('fetch', (address: URL) => fetch(feed.address + address.pathname));
   const error = 'The update feed offered 1.4.0, but this account is set to v1.5.0. Not installing.';

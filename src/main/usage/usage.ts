@@ -38,7 +38,7 @@ export interface UsageEvents {
 
 /** Anonymous usage events: stored first, then sent in batches, and never in the way of what they follow. */
 export function openUsageEvents({ exec, settings, clock, collector, log }: Options): UsageEvents {
-  const isEnabled = (): boolean => settings.getSettings().toggles.gen_analyticsOptOut !== true;
+  const isEnabled = (): boolean => !settings.getSettings().toggles.gen_analyticsOptOut;
   let status: AnalyticsStatus = {
     enabled: isEnabled(),
     running: false,

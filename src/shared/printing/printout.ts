@@ -28,7 +28,7 @@ interface TextRules {
 }
 
 export function printoutOf(settings: PrintingSettings, doc: PrintDoc, mostLines?: number): Printout {
-  const on = (key: CheckKey): boolean => settings.checks[key] === true;
+  const on = (key: CheckKey): boolean => settings.checks[key];
   const serialOn = on('pr_dSerial') || doc.items.some(({ serial }) => isGiven(serial));
   const figures = reckon(doc);
   return { settings, doc, figures, shownLines: figures.lines.slice(0, mostLines), on, ...textRules(on), serialOn };

@@ -1,4 +1,5 @@
-// Made-up books that behave like the mirror: lists that are changed in place, and a version that tells of it.
+// Made-up books that behave like the mirror: their lists are changed in place, and a version number tells that they
+// were.
 import { useSyncExternalStore } from 'react';
 import { formatDmy } from '#shared/rules/dates';
 

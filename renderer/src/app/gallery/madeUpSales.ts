@@ -1,4 +1,4 @@
-// What the first sections of the gallery list.
+// The sales that the first sections of the gallery list.
 import { tokens } from '@fluentui/react-components';
 import type { ListColumn, ListTable } from '#kit';
 

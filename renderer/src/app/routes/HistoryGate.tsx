@@ -25,8 +25,8 @@ const useStyles = makeStyles({
 });
 
 /**
- * Shows a page only while the books' history is whole. When that has to be loaded again, the page is hidden but kept,
- * with whatever was typed into it.
+ * Shows a page only while the books' history is completely loaded. When the history has to be loaded again, the page is
+ * hidden but not removed, so that nothing typed into it is lost.
  */
 export function HistoryGate({ children }: { children: ReactNode }) {
   const styles = useStyles();

@@ -8,7 +8,9 @@ interface PageBoundaryProps {
   children: ReactNode;
 }
 
-/** Keeps a fault in one page from taking the whole window with it. */
+/**
+ * Shows a notice in place of a page that has crashed or could not be loaded. The rest of the window goes on working.
+ */
 export class PageBoundary extends Component<PageBoundaryProps, { error?: unknown }> {
   override state: { error?: unknown } = {};
 

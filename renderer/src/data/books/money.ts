@@ -2,7 +2,7 @@ import { roundOff, rupees, type Amount } from '#shared/rules/amounts';
 import { getSettings } from '../settings/settingsStore';
 
 /** Whether the owner wants prices, totals and balances in whole rupees. */
-export const isAutoRoundOffOn = (): boolean => getSettings().toggles.txn_auto_round === true;
+export const isAutoRoundOffOn = (): boolean => getSettings().toggles.txn_auto_round;
 
 /** An amount after the shop's round-off rule. */
 export const applyRoundOff = (amount: Amount): number => roundOff(amount, isAutoRoundOffOn());

@@ -16,7 +16,7 @@ const BESIDE_DOMAINS = {
   /** How amounts are shown. */
   roundOff: isAutoRoundOffOn,
   /** Whether a sale may take more than there is. */
-  negativeStock: () => getSettings().toggles.txn_negative_stock === true,
+  negativeStock: () => getSettings().toggles.txn_negative_stock,
   today: todayStr,
   /** For a view that can't know what it will read. */
   everything: wholeVersion,

@@ -23,7 +23,7 @@ interface SettingsToggle {
   sub: string;
 }
 
-/** The plain switches of a category, kept in the `toggles` group of the settings. */
+/** The switches of `TOGGLES` by category, with what the settings page and the settings search show of them. */
 export const SETTINGS_TOGGLES: Readonly<Partial<Record<SettingsCategoryKey, readonly SettingsToggle[]>>> = {
   general: [
     { key: 'gen_sound', label: 'Enable Sound Effects', sub: 'Play a sound on saving a transaction' },

@@ -47,7 +47,7 @@ const isOnInvoices = (setting: ItemSetting): setting is InvoiceSetting => settin
 /** The two switches that depend on the MRP count as off while it is off. */
 function itemSettingsOf({ checks, txnEntry }: Pick<ScreenSettings, 'checks' | 'txnEntry'>): ItemSettings {
   const stored = Object.fromEntries([
-    ...Object.entries(ITEM_SETTING_CHECKS).map(([setting, check]) => [setting, checks[check] === true]),
+    ...Object.entries(ITEM_SETTING_CHECKS).map(([setting, check]) => [setting, checks[check]]),
     ...Object.entries(ON_INVOICES).map(([setting, key]) => [setting, txnEntry[key]]),
   ]) as ItemSettings;
   return stored.mrp ? stored : { ...stored, mrpCalcSalePrice: false, mrpBatchTracking: false };

@@ -116,7 +116,7 @@ async function postLedgerDoc(
     balance: source.balance ?? source.total,
     paymentMethod: source.paymentMethod ?? 'credit',
     bankAccountId,
-    allowNegativeStock: getSettings().toggles.txn_negative_stock === true,
+    allowNegativeStock: getSettings().toggles.txn_negative_stock,
   };
   // The tills take numbers of the same row.
   if (docKey === 'sale-invoices') return postNewSaleAction(draft);

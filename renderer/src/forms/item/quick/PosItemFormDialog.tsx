@@ -61,7 +61,7 @@ const useStyles = makeStyles({
 export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }: PosItemFormDialogProps) {
   const styles = useStyles();
   const [form, change] = useFreshForm(open, () => freshForm(presetBarcode));
-  const sellsWithoutStock = useSettings().toggles.txn_negative_stock === true;
+  const sellsWithoutStock = useSettings().toggles.txn_negative_stock;
   const categories = useFromBooks(() => [...ITEM_CATEGORIES], [], 'categories');
   const categoryName = useFromBooks(() => getCategoryName(form.categoryId), [form.categoryId], 'categories');
   const unitName = useFromBooks(() => getUnitShort(form.unitId), [form.unitId], 'units');

@@ -14,7 +14,7 @@ export function TogglesCard({ category }: { category: SettingsCategoryKey }) {
           key={key}
           label={label}
           sub={sub}
-          checked={toggles[key] === true}
+          checked={toggles[key]}
           onChange={(on) => setSettings({ toggles: { [key]: on } })}
         />
       ))}
