@@ -11,8 +11,8 @@ interface Sealed {
 const KEY = 'key';
 
 /**
- * Protected storage for a page without a host: sealed with a key that the browser keeps and no script can read
- * out, so that a copy of the profile's text files shows nothing.
+ * Protected storage for builds without a host. The secrets are in IndexedDB, encrypted with a key that the browser uses
+ * for the page but shows to no script, so that they aren't in the browser's files as plain text.
  */
 export function browserVault(): SecretVault {
   const database = keepOpen('tavo.vault', 'vault');
@@ -22,7 +22,7 @@ export function browserVault(): SecretVault {
 
   const theKey = openOnce(async (): Promise<CryptoKey> => {
     const made = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt']);
-    // Two windows may come here at once: the first key stays.
+    // Two windows may do this at once. `add` fails for the second, and both use the first key.
     await run('readwrite', (store) => store.add(made, KEY)).catch(() => undefined);
     return run<CryptoKey>('readonly', (store) => store.get(KEY));
   });
