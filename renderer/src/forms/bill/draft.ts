@@ -68,8 +68,7 @@ export const withPaymentMethod = <Draft extends BillDraft>(draft: Draft, payment
 export const bankAccountOf = ({ paymentMethod, bankAccountId }: BillDraft): { bankAccountId?: number } =>
   goesThroughBank(paymentMethod) && bankAccountId !== null ? { bankAccountId } : {};
 
-export const mayTypeDate = ({ kind }: BillKind): boolean =>
-  kind === 'doc' && getSettings().toggles.txn_backdate === true;
+export const mayTypeDate = ({ kind }: BillKind): boolean => kind === 'doc' && getSettings().toggles.txn_backdate;
 
 /** The date that a bill has other than by the clock: the one that it was stored under, or one that may be typed. */
 export const ownDateOf = ({ ref, date }: BillDraft, kind: BillKind): string =>

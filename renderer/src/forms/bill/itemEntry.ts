@@ -29,8 +29,8 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     const { soundOnScan, focusBarcodeAfterAdd } = getSettings().txnEntry;
     change((draft) => withItem(draft, item, packing, termsFor(draft)), { search: '' });
     services.notify(addedToast(item, packing, isThere));
-    if (soundOnScan !== false) playScanBeep();
-    if (focusBarcodeAfterAdd !== false) services.focusSearch();
+    if (soundOnScan) playScanBeep();
+    if (focusBarcodeAfterAdd) services.focusSearch();
   };
 
   const addItemByScan = (item: ItemRow | undefined, text: string): void =>

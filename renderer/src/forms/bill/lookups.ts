@@ -35,8 +35,8 @@ const MOST_MATCHES = 20;
  */
 export function matchedItems(text: string, { isSale }: { isSale: boolean }): readonly ItemRow[] {
   const { txnEntry, toggles } = getSettings();
-  if (txnEntry.smartBarcodeSearch === false) return [];
-  const sellsWithoutStock = toggles.txn_negative_stock === true;
+  if (!txnEntry.smartBarcodeSearch) return [];
+  const sellsWithoutStock = toggles.txn_negative_stock;
   const isOffered = ({ kind, stock }: ItemRow): boolean =>
     isSale ? sellsWithoutStock || kind === 'service' || stock === null || stock > 0 : kind !== 'service';
   const wanted = text.trim().toLowerCase();

@@ -93,8 +93,7 @@ function rowOperations<Draft extends BillDraft>(store: BillStore<Draft>) {
       change((draft) => withUnit(draft, key, option, termsFor(draft))),
     /** The delete button of a row: asks first where the shop wants that. */
     requestRemoveRow({ key, item }: CartRow): void {
-      if (getSettings().txnEntry.confirmBeforeDeleteRow === true && item.trim() !== '')
-        return set({ confirmDeleteRowKey: key });
+      if (getSettings().txnEntry.confirmBeforeDeleteRow && item.trim() !== '') return set({ confirmDeleteRowKey: key });
       removeRow(key);
       // The button that had the focus went with its row.
       services.focusSearch();

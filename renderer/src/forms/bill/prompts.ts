@@ -54,10 +54,8 @@ export function promptsFor(
     return found?.row.key ?? null;
   };
   return {
-    serialPickerRowKey:
-      ifStillThere(open.serialPickerRowKey) ?? firstThat(lacksSerial, checks.ai_serialTracking === true),
-    lowStockRowKey:
-      ifStillThere(open.lowStockRowKey) ?? firstThat(isNewsOfLowStock, txnEntry.showLowStockDialog !== false),
+    serialPickerRowKey: ifStillThere(open.serialPickerRowKey) ?? firstThat(lacksSerial, checks.ai_serialTracking),
+    lowStockRowKey: ifStillThere(open.lowStockRowKey) ?? firstThat(isNewsOfLowStock, txnEntry.showLowStockDialog),
   };
 }
 

@@ -47,6 +47,6 @@ export async function reportAndPrint(
     ? await reportStoredSale(bill.ref, services.submitTaxInvoice)
     : bill.authorityInvoiceNumber;
   const reported = { ...bill, authorityInvoiceNumber };
-  if (getSettings().txnEntry.autoPrintOnSave !== false) services.printReceipt(reported);
+  if (getSettings().txnEntry.autoPrintOnSave) services.printReceipt(reported);
   return reported;
 }

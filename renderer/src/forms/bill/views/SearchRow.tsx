@@ -94,7 +94,7 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBox
     onLeaveUpwards();
   };
 
-  if (txnEntry.smartBarcodeSearch === false) {
+  if (!txnEntry.smartBarcodeSearch) {
     return (
       <Input
         ref={searchRef}

@@ -55,7 +55,7 @@ export function TxnSettingsPane({ open, onOpenChange, settings, onChange, amongO
           key={key}
           label={label}
           tip={forInvoices && amongOtherKinds ? `${hint} (Sale Invoice only)` : hint}
-          checked={settings[key] === true}
+          checked={settings[key]}
           onChange={(isOn) => onChange({ ...settings, [key]: isOn })}
         />
       ))}

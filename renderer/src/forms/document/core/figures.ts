@@ -32,7 +32,7 @@ export const srbRateFor = ({ isInvoice }: BillKind, paymentMethod: string): numb
 
 export function itemWiseSwitches(): ItemWise {
   const { itemWiseTax, itemWiseDiscount } = getSettings().txnEntry;
-  return { itemWiseTax: itemWiseTax === true, itemWiseDiscount: itemWiseDiscount === true };
+  return { itemWiseTax, itemWiseDiscount };
 }
 
 function rulesFor(draft: CartDraft, kind: BillKind): BillRules {

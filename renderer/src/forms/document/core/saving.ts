@@ -96,7 +96,7 @@ function ledgerDraftOf(docKey: LedgerDocKey, entered: Entered): Omit<LedgerDraft
     balance: balanceToStore(entered),
     paymentMethod,
     ...bankAccountOf(draft),
-    allowNegativeStock: getSettings().toggles.txn_negative_stock === true,
+    allowNegativeStock: getSettings().toggles.txn_negative_stock,
   };
 }
 

@@ -38,7 +38,7 @@ const LINE_PROBLEMS: Record<LineFault, string> = {
 
 /** The first product of which the sale takes more than there is, unless the shop sells without stock. */
 export function findOutOfStockItem({ rows }: CartDraft): ItemRow | undefined {
-  if (getSettings().toggles.txn_negative_stock === true) return undefined;
+  if (getSettings().toggles.txn_negative_stock) return undefined;
   const wanted = new Map<number, number>();
   for (const row of rows)
     if (row.itemId !== null) wanted.set(row.itemId, (wanted.get(row.itemId) ?? 0) + baseQtyOf(row));

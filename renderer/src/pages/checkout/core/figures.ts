@@ -21,8 +21,8 @@ function rulesFor({ taxId, paymentMethod: method }: CartDraft): BillRules {
     const { txnEntry, taxRates, taxIntegration } = settings;
     const taxRate = isSrbTaxActive(settings) ? srbTaxRate(taxIntegration, method) : rateOf(taxId, taxRates);
     const rules = {
-      itemWiseDiscount: txnEntry.itemWiseDiscount === true,
-      itemWiseTax: txnEntry.itemWiseTax === true,
+      itemWiseDiscount: txnEntry.itemWiseDiscount,
+      itemWiseTax: txnEntry.itemWiseTax,
       taxRates,
       taxRate,
     };

@@ -14,7 +14,7 @@ export const ledgerDraftOf = ({ kind, draft, figures }: EnteredBill): Omit<Ledge
   items: buildItems(figures, () => true),
   ...amountsOf(draft, figures),
   taxAuthorityPending: isTaxIntegrationActive(),
-  allowNegativeStock: getSettings().toggles.txn_negative_stock === true,
+  allowNegativeStock: getSettings().toggles.txn_negative_stock,
   balance: openBalance(figures.grandTotal, num(draft.received)),
   paymentMethod: draft.paymentMethod,
   ...bankAccountOf(draft),
