@@ -1,5 +1,5 @@
 import { billerOf } from './biller';
-import { additionsFor } from './books/books';
+import { extensionsFor } from './books/books';
 import { newTypedCode, useTypedCode } from './codes';
 import { Refusal, record, text, type Account, type CloudCall, type Endpoint } from './endpoint';
 import { readGoogleIdentity } from './googleIdentity';
@@ -83,7 +83,7 @@ function validateCode(call: CloudCall): unknown {
     sale_id: found,
     deploy_completed: false,
     menu_sync_pending: false,
-    sync_additions: additionsFor(store, found),
+    sync_additions: extensionsFor(store, found),
   };
 }
 
@@ -150,7 +150,7 @@ function welcome({ store }: CloudCall, account: Account, user: unknown, token: s
     client_id: account.id,
     biller: billerOf(store, account),
     message: 'Signed in.',
-    sync_additions: additionsFor(store, account.id),
+    sync_additions: extensionsFor(store, account.id),
   };
 }
 

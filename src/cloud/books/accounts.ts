@@ -9,9 +9,9 @@ import {
 } from '#shared/erp/codes';
 import { decodeMoneyNotes, encodeMoneyNotes, type MoneyNotes } from '#shared/erp/notes';
 import { num, str } from '#shared/records/values';
-import { isPlainObject } from '#shared/settings/merge';
-import type { PulledLeg } from '#shared/sync/additions';
 import { isInCash } from '#shared/rules/paymentMethods';
+import { isPlainObject } from '#shared/settings/merge';
+import type { PulledLeg } from '#shared/sync/protocolExtensions';
 import { record } from '../endpoint';
 import type { Books, Row } from './books';
 import { withFields, type Arrival, type Kind } from './kind';

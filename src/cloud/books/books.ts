@@ -1,7 +1,7 @@
 import type { Statement } from 'better-sqlite3';
 import { randomUUID } from 'node:crypto';
 import { str } from '#shared/records/values';
-import type { SyncAdditions } from '#shared/sync/additions';
+import type { ProtocolExtensions } from '#shared/sync/protocolExtensions';
 import { Refusal, record, type CloudCall } from '../endpoint';
 import type { CloudStore } from '../store';
 
@@ -161,8 +161,8 @@ export class Books {
 }
 
 /** Opens a shop's books with its first call. */
-export function additionsFor(store: CloudStore, shop: number): SyncAdditions {
-  const known = prepared<SyncAdditions>(store, 'SELECT books_id FROM shops WHERE account_id = ?').get(shop);
+export function extensionsFor(store: CloudStore, shop: number): ProtocolExtensions {
+  const known = prepared<ProtocolExtensions>(store, 'SELECT books_id FROM shops WHERE account_id = ?').get(shop);
   if (known) return known;
   const books_id = randomUUID();
   prepared(store, 'INSERT INTO shops (account_id, books_id) VALUES (?, ?)').run(shop, books_id);
@@ -172,7 +172,7 @@ export function additionsFor(store: CloudStore, shop: number): SyncAdditions {
 /** The books of the shop whose token came with the call. */
 export function booksOf({ store, account, now }: CloudCall): Books {
   if (!account) throw new Refusal(401, 'Please sign in again.');
-  additionsFor(store, account.id);
+  extensionsFor(store, account.id);
   return new Books(store, account.id, now);
 }
 

@@ -17,9 +17,9 @@ let shops = 0;
 beforeAll(async () => void (service = await startTestService()));
 afterAll(() => service.cloud.close());
 
-async function openShop({ additions = true } = {}) {
+async function openShop({ extensions = true } = {}) {
   const session = await service.openShop();
-  const till = new TestTill(additions ? session : { ...session, cloudBooks: null });
+  const till = new TestTill(extensions ? session : { ...session, cloudBooks: null });
   const username = `bilal${++shops}`;
   const bilal = { localId: 'u_1', name: 'Bilal', phone: '+923001112223', role: 'role_1', username };
   return {
@@ -52,8 +52,8 @@ const at =
     call.path === path ? instead(deliver) : deliver();
 const fail = () => Promise.reject(new ApiError('Out of order.', 503));
 
-it('sends the plain fields to a service without the additions, and a password only when there is a new one', async () => {
-  const { till, username, saveUser, saveRole } = await openShop({ additions: false });
+it('sends the plain fields to a service without the protocol extensions, and a password only when there is a new one', async () => {
+  const { till, username, saveUser, saveRole } = await openShop({ extensions: false });
   const sent = async () => (await till.sync(), till.sent().map(({ path, body }) => [path, body]));
   const user = { name: 'Bilal', phone: '+923001112223', role: 'role_1', username };
   const role = { name: 'Rider', description: '' };

@@ -10,7 +10,7 @@ import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import { isPlainObject, mergeIn } from '#shared/settings/merge';
 import type { HostSettings } from '#shared/settings/settings';
-import { additionsOf } from '#shared/sync/additions';
+import { extensionsOf } from '#shared/sync/protocolExtensions';
 import { apiFetch } from '#shared/sync/client';
 import { noteDevice } from '#shared/sync/firstDevice';
 import type { SyncSession, SyncStatus } from '#shared/sync/status';
@@ -49,7 +49,7 @@ export async function startTestService(): Promise<TestService> {
       await ask('/api/signup', { ...owner, phone: `+92${3_000_000_000 + shops}` });
       const answer = await ask('/api/validate-otp', { otp_code: code });
       if (!isPlainObject(answer)) throw new Error('The service signed nobody in.');
-      return { token: String(answer.token), baseUrl: cloud.origin, cloudBooks: additionsOf(answer)?.books_id };
+      return { token: String(answer.token), baseUrl: cloud.origin, cloudBooks: extensionsOf(answer)?.books_id };
     },
   };
 }

@@ -373,12 +373,15 @@ it.each<[string[], LedgerDocKey, Partial<LedgerDraft>]>([
     { items: [{ itemId: 1, qty: 1, unitId: 0, price: 100, serialNo: 'S-1' }] },
   ],
   [['cash and bank entries for purchases and expenses'], 'purchase-bills', {}],
-])('keeps the books for %j, which a service without the additions is not sent', async (what, docKey, fields) => {
-  front.session = { ...(await service.openShop()), cloudBooks: null };
-  await post(front, docKey, fields);
-  await front.sync();
-  expect(await front.wipeIfSynced()).toEqual(what.length > 0 ? { kind: 'onlyHere', what } : { kind: 'wiped' });
-});
+])(
+  'keeps the books for %j, which a service without the protocol extensions is not sent',
+  async (what, docKey, fields) => {
+    front.session = { ...(await service.openShop()), cloudBooks: null };
+    await post(front, docKey, fields);
+    await front.sync();
+    expect(await front.wipeIfSynced()).toEqual(what.length > 0 ? { kind: 'onlyHere', what } : { kind: 'wiped' });
+  },
+);
 
 it('fills emptied books again', async () => {
   await post(front, 'sale-invoices', { total: 300 });

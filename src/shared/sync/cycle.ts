@@ -47,7 +47,7 @@ export class Cycle {
           this.assertGoing();
           return work(exec);
         }),
-      knowsAdditions: Boolean(session.cloudBooks),
+      knowsExtensions: Boolean(session.cloudBooks),
       deviceId: device.deviceId,
       baseUrl: device.baseUrlOf(session),
       readImage: device.readImage,

@@ -12,7 +12,7 @@ const ONLY_HERE = {
   'fiscal numbers': "sales WHERE tax_authority_status <> 'not_applicable'",
 };
 
-/** What only a service with the additions is sent. */
+/** What only a service with the protocol extensions is sent. */
 const ONLY_WITH_ADDITIONS = {
   'extra barcodes': 'product_barcodes',
   'notes on sales': "sales WHERE note <> ''",

@@ -8,15 +8,17 @@ export interface RequestOptions {
 }
 
 export interface SyncRun {
-  /** Calls the cloud and answers its JSON, or null. A status outside 2xx throws an `ApiError`. Never call it in a turn. */
+  /**
+   * Calls the cloud and answers its JSON, or null. A status outside 2xx throws an `ApiError`. Never call it in a turn.
+   */
   request(path: string, options?: RequestOptions): Promise<unknown>;
   /**
    * Runs work that no other write to the books comes between, and then tells the screens what it changed. The till
    * waits meanwhile, so a turn takes a page of rows at most.
    */
   inTurn<T>(work: (exec: ErpExecutor) => Promise<T>): Promise<T>;
-  /** Whether the service said at sign-in that it knows `client_uid` and the other additions. */
-  readonly knowsAdditions: boolean;
+  /** Whether the service said at sign-in that it knows `client_uid` and the other protocol extensions. */
+  readonly knowsExtensions: boolean;
   /** Tells this installation from the shop's other tills. */
   readonly deviceId: string;
   /** The cloud's address, which the paths of its pictures are relative to. */

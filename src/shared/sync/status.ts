@@ -12,7 +12,7 @@ export interface SyncSession {
   token: string;
   apiKey?: string;
   baseUrl?: string;
-  /** Which books the service keeps for this shop. Only a service that knows the additions says so. */
+  /** Which books the service keeps for this shop. Only a service that knows the protocol extensions says so. */
   cloudBooks?: string | null;
 }
 

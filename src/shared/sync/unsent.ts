@@ -8,7 +8,7 @@
 // - else in step.
 //
 // Lines and money legs travel with their owner. A leg has `sync` 0 until its owner has been accepted with it.
-// `creates.ts` has the way from new to known, and what happens when an answer is lost on it.
+// `linkCreate.ts` has the way from new to known, and what happens when an answer is lost on it.
 import type { ErpExecutor, SqlStatement } from '../db/executor';
 import type { TableName } from '../db/rows';
 import { DEPOSIT_LEG_TYPE, EXPENSE_LEG_TYPE, LOAN_ENTRY_TYPE, MONEY_LEG_TYPE } from '../erp/codes';

@@ -1,4 +1,4 @@
-import { additionsOf } from '#shared/sync/additions';
+import { extensionsOf } from '#shared/sync/protocolExtensions';
 import {
   genericResponseSchema,
   loginResponseSchema,
@@ -149,7 +149,7 @@ export function buildAndWriteSessionFromProvisioning(answer: ProvisioningEnvelop
     saleId: answer.sale_id ?? null,
     deployCompleted: answer.deploy_completed !== false,
     menuSyncPending: answer.menu_sync_pending === true,
-    cloudBooks: additionsOf(answer)?.books_id,
+    cloudBooks: extensionsOf(answer)?.books_id,
   });
 }
 
@@ -177,7 +177,7 @@ const signIn = (answer: LoginResponse, user: UserRecord): Session =>
     token: answer.token ?? null,
     clientId: answer.client_id ?? null,
     biller: answer.biller ?? null,
-    cloudBooks: additionsOf(answer)?.books_id,
+    cloudBooks: extensionsOf(answer)?.books_id,
   });
 
 function complete(session: Session): Session {

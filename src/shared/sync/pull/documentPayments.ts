@@ -3,7 +3,7 @@ import { Computed } from '../../erp/write/rowStatements';
 import { num, str } from '../../records/values';
 import { DOC_KINDS } from '../../rules/documentKinds';
 import { isByCheque } from '../../rules/paymentMethods';
-import { linkCreate } from '../creates';
+import { linkCreate } from '../linkCreate';
 import { isDeletionWaiting } from '../unsent';
 import { cloudId, rowsOf, valuesOf, type CloudRow, type Values } from './cloudRows';
 import { dropLeg, legsOfOwner, upsertPulledBankGoLeg } from './legs';

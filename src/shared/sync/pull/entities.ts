@@ -72,7 +72,7 @@ const paymentsIn: PullEntityConfig = {
     const { note = before } = values;
     return [
       ...(await upsertPulledBankGoLeg(intake, { table: 'deposits', key, sign: isOut ? -1 : 1, label }, row)),
-      ...(intake.run.knowsAdditions || note === before ? [] : reckonPaid(before, note)),
+      ...(intake.run.knowsExtensions || note === before ? [] : reckonPaid(before, note)),
     ];
   },
 };

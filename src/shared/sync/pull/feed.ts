@@ -57,7 +57,7 @@ async function applyPulledDelete(run: SyncRun, exec: ErpExecutor, entry: CloudRo
   await exec.writeTx([
     ...(await BELONGINGS[type](exec, stored)),
     deleteRow(table, stored.key),
-    ...(table === 'deposits' && !run.knowsAdditions ? reckonPaid(stored.values.note) : []),
+    ...(table === 'deposits' && !run.knowsExtensions ? reckonPaid(stored.values.note) : []),
     ...(table === 'bank_go' && stored.values.type === LOAN_ENTRY_TYPE
       ? [reckonBalance(num(stored.values.a_id), '')]
       : []),

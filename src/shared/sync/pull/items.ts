@@ -12,8 +12,8 @@ import { commit, deleteRow, putRow, storedRows } from './rowWriter';
 export async function itemValues(intake: Intake, { row, values, stored }: Arrival): Promise<Values> {
   const own = stored?.values;
   return {
-    // A service with the additions is told units and packs as they are.
-    ...(!intake.run.knowsAdditions && {
+    // A service with the protocol extensions is told units and packs as they are.
+    ...(!intake.run.knowsExtensions && {
       ...(await unitsOfItem(intake.exec, values, own)),
       // An item without packs goes up as one with packs of 1.
       ...(own?.pack_quantity === null && num(values.pack_quantity) === 1 && { pack_quantity: null }),
@@ -54,7 +54,7 @@ function pictureOf(row: CloudRow, own: Values | undefined, baseUrl: string): Val
 
 /** Gives an item the barcodes that the cloud has of it. Where that says nothing of them, they stay. */
 export async function putBarcodes({ exec, run }: Intake, { row, stored, key }: Arrival): Promise<SqlStatement[]> {
-  if (!run.knowsAdditions || typeof row.barcodes !== 'string') return [];
+  if (!run.knowsExtensions || typeof row.barcodes !== 'string') return [];
   const own = stored ? await storedRows(exec, 'product_barcodes', 'product_id = ?', stored.key) : [];
   const codes = row.barcodes.split('\n').filter((code) => code !== '');
   return [

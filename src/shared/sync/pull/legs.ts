@@ -12,7 +12,9 @@ import { deleteRow, putRow, storedRows, type RowKey, type StoredRow } from './ro
 interface LegOwner {
   table: keyof typeof LEG_OF;
   key: RowKey;
-  /** 1 where it brings money in. A service without the additions has the price as it was sent, signed or not. */
+  /**
+   * 1 where it brings money in. A service without the protocol extensions has the price as it was sent, signed or not.
+   */
   sign: 1 | -1;
   /** What the entry is called when the cloud has no name for it. */
   label: MoneyNotes;
@@ -26,8 +28,8 @@ export async function upsertPulledBankGoLeg(intake: Intake, owner: LegOwner, row
   const [stored] = await legsOfOwner(intake, owner.table, owner.key);
   const leg = isCloudRow(row.bank_go) ? row.bank_go : {};
   const accountId = cloudId(leg.a_id);
-  // Only a service with the additions hears of every leg.
-  if (accountId === null) return stored && run.knowsAdditions && row.bank_go === null ? dropLeg(intake, stored) : [];
+  // Only a service with the protocol extensions hears of every leg.
+  if (accountId === null) return stored && run.knowsExtensions && row.bank_go === null ? dropLeg(intake, stored) : [];
   const account = await localIdOf(exec, 'accounts', accountId);
   if (account === null) {
     run.log.warn(`sync: upsertPulledBankGoLeg — bank_go.a_id ${accountId} has no local account yet, skipping leg`);
@@ -35,13 +37,13 @@ export async function upsertPulledBankGoLeg(intake: Intake, owner: LegOwner, row
     return [];
   }
   const { timestamp, notes, created_by = null } = valuesOf('bank_go', leg);
-  const price = run.knowsAdditions ? num(leg.price) : owner.sign * Math.abs(num(leg.price ?? row.amount));
+  const price = run.knowsExtensions ? num(leg.price) : owner.sign * Math.abs(num(leg.price ?? row.amount));
   const isOwnNote = notes && notes !== owner.documentNote && !isLoanLeg(notes);
   const values: Values = {
     a_id: account,
     price,
     sync: 1,
-    ...((!stored || run.knowsAdditions) && {
+    ...((!stored || run.knowsExtensions) && {
       timestamp: timestamp ?? stored?.values.timestamp ?? str(row.date),
       notes: isOwnNote ? notes : (stored?.values.notes ?? encodeMoneyNotes(owner.label)),
     }),
@@ -67,10 +69,10 @@ export const dropLeg = (intake: Intake, leg: StoredRow): SqlStatement[] => [
 
 /**
  * Keeps a balance at its opening plus its entries when one of those comes, changes or goes. A service without the
- * additions tells no opening: there the balance comes with the account, as a total.
+ * protocol extensions tells no opening: there the balance comes with the account, as a total.
  */
 export function followEntry({ run }: Intake, before: Values | undefined, after: Values | undefined): SqlStatement[] {
-  if (!run.knowsAdditions || (before?.a_id === after?.a_id && num(before?.price) === num(after?.price))) return [];
+  if (!run.knowsExtensions || (before?.a_id === after?.a_id && num(before?.price) === num(after?.price))) return [];
   return [
     ...(before ? [moveBalance(num(before.a_id), -num(before.price), '')] : []),
     ...(after ? [moveBalance(num(after.a_id), num(after.price), '')] : []),

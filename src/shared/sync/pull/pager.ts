@@ -46,12 +46,12 @@ interface Pass {
 }
 
 /**
- * Runs one pass and answers how many rows it stored. When the pass has reached its end, the cursor moves up to the oldest
- * row that was listed and not taken. A route that the cloud hasn't built ends it quietly.
+ * Runs one pass and answers how many rows it stored. When the pass has reached its end, the cursor moves up to the
+ * oldest row that was listed and not taken. A route that the cloud hasn't built ends it quietly.
  */
 export async function pullList(run: SyncRun, list: CloudList, work: (pass: Pass) => Promise<void>): Promise<number> {
-  // A service with the additions stamps every row of every list.
-  const cursorFields = run.knowsAdditions ? ['updated_at'] : list.cursorFields;
+  // A service with the protocol extensions stamps every row of every list.
+  const cursorFields = run.knowsExtensions ? ['updated_at'] : list.cursorFields;
   const since = cursorFields ? run.cursors.get(list.name) : null;
   const stamps = new Map<number, string>();
   const open = new Set<number>();

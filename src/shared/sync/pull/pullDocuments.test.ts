@@ -229,25 +229,28 @@ describe('a payment to a supplier', () => {
   });
 });
 
-it.each([false, true])('writes nothing when the same rows come again (additions: %s)', async (knowsAdditions) => {
-  const shop = openPullingShop(knowsAdditions);
-  const bank_go = { a_id: CLOUD.bank, price: '1000.0000', timestamp: at(1) };
-  shop.serve('sales', cloudSale(1, { paid: '1000.0000', order_tax_id: 5, payments: [cloudPayment(1, { bank_go })] }));
-  shop.serve('purchases', cloudBill(2));
-  shop.serve('quotes', cloudSale(3));
-  shop.answers['/api/products'] = {
-    products: [cloudSoap({ purchase_unit: CLOUD.box, warehouse_stock: [{ quantity: 1 }] })],
-  };
-  shop.answers['/api/accounts'] = { accounts: [{ a_id: CLOUD.bank, a_balance: 0.3, opening: 0.1 }] };
-  shop.answers['/api/payments'] = { data: [cloudDeposit(5, { note: '{"alloc":[{"id":2,"amt":400}]}', bank_go })] };
-  shop.answers['/api/units'] = {
-    units: [{ id: CLOUD.box, base_unit: CLOUD.piece, operator: '*', operation_value: 6 }],
-  };
-  await shop.pull();
-  shop.writes.count = 0;
-  expect((await shop.pull()).totalPulled).toBe(7);
-  expect([shop.writes.count, shop.failures]).toEqual([0, []]);
-});
+it.each([false, true])(
+  'writes nothing when the same rows come again (protocol extensions: %s)',
+  async (knowsExtensions) => {
+    const shop = openPullingShop(knowsExtensions);
+    const bank_go = { a_id: CLOUD.bank, price: '1000.0000', timestamp: at(1) };
+    shop.serve('sales', cloudSale(1, { paid: '1000.0000', order_tax_id: 5, payments: [cloudPayment(1, { bank_go })] }));
+    shop.serve('purchases', cloudBill(2));
+    shop.serve('quotes', cloudSale(3));
+    shop.answers['/api/products'] = {
+      products: [cloudSoap({ purchase_unit: CLOUD.box, warehouse_stock: [{ quantity: 1 }] })],
+    };
+    shop.answers['/api/accounts'] = { accounts: [{ a_id: CLOUD.bank, a_balance: 0.3, opening: 0.1 }] };
+    shop.answers['/api/payments'] = { data: [cloudDeposit(5, { note: '{"alloc":[{"id":2,"amt":400}]}', bank_go })] };
+    shop.answers['/api/units'] = {
+      units: [{ id: CLOUD.box, base_unit: CLOUD.piece, operator: '*', operation_value: 6 }],
+    };
+    await shop.pull();
+    shop.writes.count = 0;
+    expect((await shop.pull()).totalPulled).toBe(7);
+    expect([shop.writes.count, shop.failures]).toEqual([0, []]);
+  },
+);
 
 it('takes a long list in short turns', async () => {
   const shop = openPullingShop();

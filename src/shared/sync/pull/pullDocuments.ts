@@ -45,7 +45,9 @@ export const pullDocuments = (run: SyncRun, list: DocumentList): Promise<number>
     }
   });
 
-/** Stores a document whole or not at all. One that is here is changed in place, and keeps what the cloud doesn't carry. */
+/**
+ * Stores a document whole or not at all. One that is here is changed in place, and keeps what the cloud doesn't carry.
+ */
 async function applyPulledDoc(intake: Intake, list: DocumentList, listed: ListedRow): Promise<Taking> {
   const { exec } = intake;
   const { table, paid } = list;
@@ -107,13 +109,13 @@ async function placeOf(
     throw new PulledRowConflictError(table, 'reference_no', wanted, id, holder);
   }
   // The cloud will rename the document that holds the reference here, or has done so. Then this one gets its own.
-  if (holderId === null || intake.run.knowsAdditions) intake.provisional = true;
+  if (holderId === null || intake.run.knowsExtensions) intake.provisional = true;
   return { stored, reference: { reference_no: `${wanted}-R${id}` } };
 }
 
-/** A service without the additions doesn't count the payments to the supplier into what is paid of a bill. */
+/** A service without the protocol extensions doesn't count the payments to the supplier into what is paid of a bill. */
 async function paidWithShares({ run, exec }: Intake, bill: StoredRow, row: CloudRow): Promise<Values> {
-  const shares = run.knowsAdditions ? 0 : await sharesIn(exec, bill.key);
+  const shares = run.knowsExtensions ? 0 : await sharesIn(exec, bill.key);
   if (shares === 0) return {};
   const paid = rowsOf(row.payments).reduce((sum, payment) => sum + Math.abs(num(payment.amount)), shares);
   return { paid: Math.min(paid, Math.abs(num(row.grand_total ?? bill.values.grand_total))) };
@@ -136,8 +138,8 @@ async function linesOf(intake: Intake, list: DocumentList, row: CloudRow, isRetu
 }
 
 /**
- * Lines have no ids in common with the cloud's. Each takes the place of the first stored line of its item, for what only
- * that one holds. A service with the additions has all of a line, and their order.
+ * Lines have no ids in common with the cloud's. Each takes the place of the first stored line of its item, for what
+ * only that one holds. A service with the protocol extensions has all of a line, and their order.
  */
 async function putLines(
   { exec, run }: Intake,
@@ -148,9 +150,9 @@ async function putLines(
   const left = typeof key === 'number' ? await storedRows(exec, itemsTable, `${itemsFk} = ?`, key) : [];
   const puts = lines.flatMap((line) => {
     const isSameItem = ({ values }: StoredRow) => line.product_id === 0 || values.product_id === line.product_id;
-    const place = run.knowsAdditions ? 0 : left.findIndex(isSameItem);
+    const place = run.knowsExtensions ? 0 : left.findIndex(isSameItem);
     const [stored] = place < 0 ? [] : left.splice(place, 1);
-    const values = stored ? withoutNulls(line, run.knowsAdditions ? [] : keptInLines) : { ...lineDefaults, ...line };
+    const values = stored ? withoutNulls(line, run.knowsExtensions ? [] : keptInLines) : { ...lineDefaults, ...line };
     return putRow(itemsTable, stored, { ...values, [itemsFk]: key });
   });
   return [...left.map((line) => deleteRow(itemsTable, line.key)), ...puts];

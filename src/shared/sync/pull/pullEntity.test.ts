@@ -139,12 +139,12 @@ describe('unsent work', () => {
   });
 
   it.each([
-    { knowsAdditions: false, account: { a_balance: 4600 } },
-    { knowsAdditions: true, account: { a_balance: 1, opening: 5000 } },
+    { knowsExtensions: false, account: { a_balance: 4600 } },
+    { knowsExtensions: true, account: { a_balance: 1, opening: 5000 } },
   ])(
     'counts an unsent sale and a pulled payment into a balance once: $account',
-    async ({ knowsAdditions, account }) => {
-      const shop = openPullingShop(knowsAdditions);
+    async ({ knowsExtensions, account }) => {
+      const shop = openPullingShop(knowsExtensions);
       await shop.post(draftOf('sale-invoices', { paymentMethod: 'bank', bankAccountId: BANK }));
       shop.answers['/api/accounts'] = { accounts: [{ a_id: CLOUD.bank, updated_at: at(1), ...account }] };
       shop.answers['/api/payments'] = { data: [cloudDeposit(1, { bank_go: { a_id: CLOUD.bank, price: -400 } })] };

@@ -2,7 +2,7 @@ import type { ErpExecutor, SqlStatement, SqlValue } from '../../db/executor';
 import type { TableName } from '../../db/rows';
 import { Computed } from '../../erp/write/rowStatements';
 import { num } from '../../records/values';
-import { isEarlierSelf, linkCreate } from '../creates';
+import { isEarlierSelf, linkCreate } from '../linkCreate';
 import { takenInCloud } from '../takenInCloud';
 import { SYNCED, hasUnsentWork, isDeletionWaiting, isSyncedTable, keyOf } from '../unsent';
 import type { Values } from './cloudRows';

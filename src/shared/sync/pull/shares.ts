@@ -19,7 +19,8 @@ export async function sharesByLocalKeys(intake: Intake, row: CloudRow): Promise<
   return { note: encodePurchaseAllocations(shares) };
 }
 
-// A service without the additions only knows what was paid of a bill when it was sent. Shares have to be added here.
+// A service without the protocol extensions only knows what was paid of a bill when it was sent. Shares have to be
+// added here.
 
 const SHARES = `(SELECT total(json_extract(share.value, '$.amt'))
   FROM deposits, json_each(CASE WHEN json_valid(deposits.note) THEN deposits.note END, '$.alloc') AS share

@@ -13,7 +13,7 @@ type Fields = Record<string, unknown>;
 type Answer = Fields | ((query: URLSearchParams) => Fields);
 
 /** The test shop, in step with a cloud that answers what a test has put into `answers`, and 404 to all else. */
-export function openPullingShop(knowsAdditions = false) {
+export function openPullingShop(knowsExtensions = false) {
   const shop = openTestShop();
   for (const [table, key, localId, remoteId] of [
     ['units', 'id', PIECE, CLOUD.piece],
@@ -29,7 +29,7 @@ export function openPullingShop(knowsAdditions = false) {
     );
   }
   const answers: Record<string, Answer> = {};
-  const watched = watchedRun(shop.exec, knowsAdditions, async (address) => {
+  const watched = watchedRun(shop.exec, knowsExtensions, async (address) => {
     const [path = '', query] = address.split('?');
     const answer = answers[path];
     if (!answer) throw new ApiError('Not found', 404);
@@ -67,7 +67,7 @@ export function openPullingShop(knowsAdditions = false) {
 }
 
 /** A run that notes its requests, failures and writes. */
-export function watchedRun(exec: ErpExecutor, knowsAdditions: boolean, request: SyncRun['request']) {
+export function watchedRun(exec: ErpExecutor, knowsExtensions: boolean, request: SyncRun['request']) {
   const requests: string[] = [];
   const failures: string[] = [];
   const cursors = new Map<string, string | null>();
@@ -86,7 +86,7 @@ export function watchedRun(exec: ErpExecutor, knowsAdditions: boolean, request: 
           return exec.writeTx(statements);
         },
       }),
-    knowsAdditions,
+    knowsExtensions,
     deviceId: 'till 1',
     baseUrl: 'https://cloud.test',
     readImage: async () => null,

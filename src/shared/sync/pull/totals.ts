@@ -48,7 +48,7 @@ const UNSENT_LINES = `
 /** The balance to store with a pulled account. */
 export async function pulledBalance(intake: Intake, row: CloudRow, stored: StoredRow | undefined): Promise<Values> {
   const { exec, run } = intake;
-  if (run.knowsAdditions && row.opening !== undefined) {
+  if (run.knowsExtensions && row.opening !== undefined) {
     // A loan's balance follows from its entries alone.
     if (row.a_type === A_TYPE_LOAN) return { a_balance: stored?.values.a_balance ?? 0 };
     const entries = stored ? await sumOfEntries(exec, 'a_id = ?', stored.key) : 0;

@@ -20,7 +20,7 @@ export const ACCOUNTS = creates({
       ...pick(account, 'a_title a_description a_account a_phone a_name a_url a_default warehouse_id a_type'),
       ...pick(account, 'acc_code card_type card_limit due_date'),
       a_balance: opening,
-      ...(building.knowsAdditions && { opening }),
+      ...(building.knowsExtensions && { opening }),
     };
   },
 });
@@ -33,14 +33,14 @@ export const ACCOUNT_UPDATES = updates({
   route: bulk('accounts'),
   async record(account, building) {
     // Such a service adds up the entries itself. Sent for a mere entry, the account would undo another till's edit.
-    if (building.knowsAdditions && account.edited_at === null) return null;
+    if (building.knowsExtensions && account.edited_at === null) return null;
     return {
       ...stripLocalCols(account, 'a_id', 'edited_at'),
       created_at: cloudTime(account.created_at),
       updated_at: cloudTime(account.updated_at),
       biller_id: await remoteIdOf(building.exec, 'billers', account.biller_id),
       id: account.remote_id,
-      ...(building.knowsAdditions && { opening: await openingOf(account, building) }),
+      ...(building.knowsExtensions && { opening: await openingOf(account, building) }),
     };
   },
   writeBack: ({ a_id, edited_at }) => [
@@ -48,14 +48,14 @@ export const ACCOUNT_UPDATES = updates({
   ],
 });
 
-/** Without the additions, the legs of expenses, sales and purchases never name their account. */
+/** Without the protocol extensions, the legs of expenses, sales and purchases never name their account. */
 const NAMES_ITS_ACCOUNT = `NOT ${LEG_OF.expenses} AND NOT (${LEG_OF.payments} AND EXISTS (
   SELECT 1 FROM payments WHERE payments.id = bank_go.item_id AND coalesce(sale_id, purchase_id) IS NOT NULL))`;
 
 /** The balance without the movements that reach the cloud by themselves, which would count twice. */
-async function openingOf(account: Row<'accounts'>, { exec, knowsAdditions }: Building): Promise<number> {
+async function openingOf(account: Row<'accounts'>, { exec, knowsExtensions }: Building): Promise<number> {
   const [movements] = await exec.query<{ count: number; sum: number }>(
-    `SELECT count(*) AS count, total(price) AS sum FROM bank_go WHERE a_id = ? AND ${knowsAdditions ? 1 : NAMES_ITS_ACCOUNT}`,
+    `SELECT count(*) AS count, total(price) AS sum FROM bank_go WHERE a_id = ? AND ${knowsExtensions ? 1 : NAMES_ITS_ACCOUNT}`,
     [account.a_id],
   );
   if (!movements?.count) return account.a_balance;

@@ -32,7 +32,7 @@ async function pushUnitConversions(run: SyncRun): Promise<void> {
   );
   const unsent = conversions.filter((conversion) => conversion.unsent);
   // Any other service keeps one conversion for a big unit, and gets the whole list whenever that has changed.
-  const listed = run.knowsAdditions ? unsent : [...new Map(conversions.map((one) => [one.big, one])).values()];
+  const listed = run.knowsExtensions ? unsent : [...new Map(conversions.map((one) => [one.big, one])).values()];
   const units = listed.map(({ big, small, factor }) => ({
     id: big,
     base_unit: small,
@@ -40,9 +40,9 @@ async function pushUnitConversions(run: SyncRun): Promise<void> {
     operation_value: factor,
   }));
   const signature = JSON.stringify(units);
-  if (units.length > 0 && (run.knowsAdditions || signature !== run.cursors.get(LIST_SENT))) {
+  if (units.length > 0 && (run.knowsExtensions || signature !== run.cursors.get(LIST_SENT))) {
     if (!(await sendList(run, units))) return;
-    if (!run.knowsAdditions) await run.cursors.set(LIST_SENT, signature);
+    if (!run.knowsExtensions) await run.cursors.set(LIST_SENT, signature);
   }
   const marks = unsent.map(({ id }) => ({ sql: 'UPDATE unit_conversions SET unsent = 0 WHERE id = ?', params: [id] }));
   if (marks.length > 0) await run.inTurn((exec) => exec.writeTx(marks));

@@ -1,6 +1,6 @@
 import type { Row } from '../../db/rows';
 import { cloudTime, pick } from './fields';
-import { legAdditions, legOf } from './legs';
+import { legExtensions, legOf } from './legs';
 import { bulk, creates, notBuilt, updates, type Building } from './task';
 
 const categoryRecord = async (category: Row<'expense_categories'>, { refs }: Building) => ({
@@ -29,15 +29,15 @@ export const EXPENSE_CATEGORY_UPDATES = updates({
 });
 
 async function expenseRecord(expense: Row<'expenses'>, building: Building) {
-  const { refs, knowsAdditions } = building;
-  const leg = knowsAdditions ? await legOf(building, 'expenses', expense.id) : null;
+  const { refs, knowsExtensions } = building;
+  const leg = knowsExtensions ? await legOf(building, 'expenses', expense.id) : null;
   return {
     ...pick(expense, 'sync reference amount created_by date note warehouse_id location gold gold_rate is_voided'),
     ...pick(expense, 'is_approved reason paid_by cheque_no cc_no cc_holder cc_month cc_year cc_type attachment'),
     category_id: await refs.of('expense_categories', expense, 'category_id'),
     brand_id: (await refs.of('brands', expense, 'brand_id')) || null,
     purchase_id: await refs.of('purchases', expense, 'purchase_id'),
-    ...(knowsAdditions && { bank_detail: leg && legAdditions(leg) }),
+    ...(knowsExtensions && { bank_detail: leg && legExtensions(leg) }),
   };
 }
 

@@ -33,13 +33,13 @@ export const PRODUCT_UPDATES = updates({
   route: bulk('products'),
   record: async (item, building) => ({
     ...(await buildProductPushRec(item, building)),
-    ...(building.knowsAdditions && { id: item.remote_id }),
+    ...(building.knowsExtensions && { id: item.remote_id }),
   }),
   slowFields: async (item, run) => (item.image === item.synced_image ? {} : pictureOf(item, run)),
   writeBack: keepPicture,
 });
 
-async function buildProductPushRec(item: Item, { exec, refs, knowsAdditions }: Building) {
+async function buildProductPushRec(item: Item, { exec, refs, knowsExtensions }: Building) {
   const unit = await refs.of('units', item, 'unit');
   const secondaryUnit = await refs.of('units', item, 'secondary_unit_id');
   return {
@@ -54,7 +54,7 @@ async function buildProductPushRec(item: Item, { exec, refs, knowsAdditions }: B
     image_base64: null,
     image_path: item.image,
     updated_at: cloudTime(item.updated_at),
-    ...(knowsAdditions && {
+    ...(knowsExtensions && {
       sale_unit: await refs.of('units', item, 'sale_unit'),
       purchase_unit: await refs.of('units', item, 'purchase_unit'),
       pack_quantity: item.pack_quantity,

@@ -1,5 +1,5 @@
 import type { Row } from '../../db/rows';
-import type { LegAdditions } from '../additions';
+import type { LegExtensions } from '../protocolExtensions';
 import { LEG_OF } from '../unsent';
 import type { Building } from './task';
 
@@ -13,7 +13,7 @@ export async function legOf({ exec, refs }: Building, owner: keyof typeof LEG_OF
   return leg && a_id ? { ...leg, a_id } : null;
 }
 
-export const legAdditions = (leg: Leg | null): LegAdditions => ({
+export const legExtensions = (leg: Leg | null): LegExtensions => ({
   a_id: leg?.a_id ?? null,
   leg_timestamp: leg?.timestamp ?? null,
   leg_notes: leg?.notes ?? null,

@@ -5,7 +5,7 @@ import { localIdOf } from '../ids';
 import { takenInCloud } from '../takenInCloud';
 import { isDeletionWaiting, type SyncedTable } from '../unsent';
 import type { Fields } from './fields';
-import { asDeletion } from './firstTry';
+import { asDeletion } from './pendingCreates';
 import { Waiting } from './references';
 
 const ANSWERED_ALIKE: readonly SyncedTable[] = ['products', 'brands'];

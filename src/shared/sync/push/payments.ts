@@ -5,7 +5,7 @@ import { decodePurchaseAllocations, encodePurchaseAllocations, type PurchaseAllo
 import { isPlainObject } from '../../settings/merge';
 import { isEdited } from '../unsent';
 import { cloudTime, pick, stripLocalCols } from './fields';
-import { legAdditions, legOf } from './legs';
+import { legExtensions, legOf } from './legs';
 import { References } from './references';
 import { bulk, cloudIdOf, creates, dueRow, notBuilt, nth, updates, type Building, type RowTask } from './task';
 
@@ -54,7 +54,7 @@ export const PURCHASE_PAYMENTS = creates({
     supplier_id: await building.refs.party(payment, 'supplier_id'),
     ...pick(payment, 'date reference_no amount paid_by created_by'),
     type: payment.type || 'paid',
-    ...(building.knowsAdditions && { ...pick(payment, 'cheque_no note'), ...(await bankDetailOf(payment, building)) }),
+    ...(building.knowsExtensions && { ...pick(payment, 'cheque_no note'), ...(await bankDetailOf(payment, building)) }),
   }),
 });
 
@@ -71,7 +71,7 @@ export const SALE_PAYMENTS = creates({
     customer_id: await building.refs.party(payment, 'customer_id'),
     ...pick(payment, 'date reference_no amount paid_by created_by'),
     type: payment.type || 'received',
-    ...(building.knowsAdditions && pick(payment, 'cheque_no note')),
+    ...(building.knowsExtensions && pick(payment, 'cheque_no note')),
     ...(await bankDetailOf(payment, building)),
   }),
 });
@@ -131,7 +131,7 @@ export const PAYMENT_UPDATES = updates({
     pos_paid: payment.pos_paid ?? 0,
     pos_balance: payment.pos_balance ?? 0,
     // Left out, a cheque that bounced here would keep the money of another till's clearing.
-    ...(building.knowsAdditions && { bank_detail: null, ...(await bankDetailOf(payment, building)) }),
+    ...(building.knowsExtensions && { bank_detail: null, ...(await bankDetailOf(payment, building)) }),
   }),
 });
 
@@ -147,7 +147,7 @@ async function bankDetailOf(payment: Payment, building: Building) {
       source: paid ? PAID_SOURCE : received,
       type: paid ? MONEY_OUT : MONEY_IN,
       price: leg.price ?? payment.amount,
-      ...(building.knowsAdditions && legAdditions(leg)),
+      ...(building.knowsExtensions && legExtensions(leg)),
     },
   };
 }
@@ -168,7 +168,7 @@ export const DEPOSITS = creates({
       type: deposit.type,
       source: DEPOSIT_SOURCE,
       timestamp: date,
-      ...(building.knowsAdditions && legAdditions(leg)),
+      ...(building.knowsExtensions && legExtensions(leg)),
     };
     return {
       ...stripLocalCols(deposit, 'updated_at'),

@@ -6,7 +6,7 @@ import { remoteIdOf } from '../ids';
 import type { ErpExecutor } from '../../db/executor';
 import { isNew, keyOf, type SyncedTable } from '../unsent';
 import { stripLocalCols, type Fields } from './fields';
-import { asDeletion } from './firstTry';
+import { asDeletion } from './pendingCreates';
 import { barcodesOf } from './items';
 import { unsentDeletionOf } from './references';
 import { creates, dueRow, succeeded, type Building, type RowTask } from './task';
@@ -81,7 +81,7 @@ export const PLAIN_CREATES: readonly RowTask[] = [
   plainCreates({ table: 'products', idKey: 'product_id', local: ['synced_image'], changed: itemFields }),
 ];
 
-async function itemFields(item: Row<'products'>, { exec, refs, knowsAdditions }: Building): Promise<Fields> {
+async function itemFields(item: Row<'products'>, { exec, refs, knowsExtensions }: Building): Promise<Fields> {
   return {
     unit: await refs.of('units', item, 'unit'),
     sale_unit: await refs.of('units', item, 'sale_unit'),
@@ -91,7 +91,7 @@ async function itemFields(item: Row<'products'>, { exec, refs, knowsAdditions }:
     brand: await refs.of('brands', item, 'brand'),
     // The sales that moved it don't follow, so the cloud gets the stock as it is now.
     quantity: (await storedStock(exec, item.id)).shown,
-    ...(knowsAdditions && {
+    ...(knowsExtensions && {
       // These builds keep a picture in its row.
       image: undefined,
       image_base64: item.image,

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { BANK, BOX, CUSTOMER, PIECE, SOAP, TEA, draftOf, openTestShop } from '../../erp/write/testShop';
-import { linkCreate } from '../creates';
+import { linkCreate } from '../linkCreate';
 import { ApiError } from '../run';
 import { countPending, runPush } from '.';
 import { dueKeysQuery } from './runner';
@@ -12,9 +12,9 @@ const REFUSED = { success: false, message: 'No room' };
 const party = (name: string) => ({ name, phone: '', email: '', gstin: '', openingBalance: 0, address: '' });
 const nextMillisecond = () => new Promise((resolve) => setTimeout(resolve, 2));
 
-function openTill(knowsAdditions = false) {
+function openTill(knowsExtensions = false) {
   const shop = openTestShop();
-  const seen = testRun(shop.exec, { knowsAdditions });
+  const seen = testRun(shop.exec, { knowsExtensions });
   return {
     ...shop,
     seen,
@@ -29,8 +29,8 @@ function openTill(knowsAdditions = false) {
   };
 }
 
-async function tillInStep(knowsAdditions = false) {
-  const till = openTill(knowsAdditions);
+async function tillInStep(knowsExtensions = false) {
+  const till = openTill(knowsExtensions);
   await till.push();
   return till;
 }
@@ -135,8 +135,8 @@ it.each([
   [true, 5000],
   // The purchase's leg never names its account there, so it stays in the balance.
   [false, 4000],
-])('openings leave out the movements that follow (additions: %s)', async (knowsAdditions, opening) => {
-  const till = openTill(knowsAdditions);
+])('openings leave out the movements that follow (protocol extensions: %s)', async (knowsExtensions, opening) => {
+  const till = openTill(knowsExtensions);
   const byBank = { paymentMethod: 'bank', bankAccountId: BANK } as const;
   await till.write({ kind: 'adjustStock', itemId: SOAP, delta: 5 });
   await till.post(draftOf('sale-invoices', { items: [{ itemId: SOAP, qty: 2, unitId: BOX, price: 500 }] }));
@@ -285,8 +285,8 @@ describe('what no update carries', () => {
 });
 
 describe('with nothing to send', () => {
-  it.each([true, false])('nothing is sent or written (additions: %s)', async (knowsAdditions) => {
-    const till = openTill(knowsAdditions);
+  it.each([true, false])('nothing is sent or written (protocol extensions: %s)', async (knowsExtensions) => {
+    const till = openTill(knowsExtensions);
     for (const docKey of ['sale-invoices', 'purchase-bills', 'payment-in'] as const) await till.post(draftOf(docKey));
     await till.push();
     const changes = till.number('SELECT total_changes()');

@@ -1,7 +1,7 @@
 import type { ErpExecutor } from '../../db/executor';
 import { keyOf, type SyncedTable } from '../unsent';
 import type { Fields } from './fields';
-import { asDeletion } from './firstTry';
+import { asDeletion } from './pendingCreates';
 
 /** A row can't go before another has. It stays due, and the message tells the log why. */
 export class Waiting extends Error {}

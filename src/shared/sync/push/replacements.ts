@@ -3,11 +3,11 @@
 // only prepare that and send nothing. They run after the feed, so what another till has deleted is not brought back.
 import type { SqlStatement } from '../../db/executor';
 import type { Row, TableName } from '../../db/rows';
-import { reportDeleted } from '../creates';
+import { reportDeleted } from '../linkCreate';
 import { asFirstDevice } from '../firstDevice';
 import type { SyncRun } from '../run';
 import { isEdited } from '../unsent';
-import { planFirstTry } from './firstTry';
+import { planPendingCreate } from './pendingCreates';
 import { OF_NO_DOCUMENT } from './payments';
 import { dueRow, type RowTask } from './task';
 
@@ -25,8 +25,8 @@ export const REPLACEMENTS: readonly RowTask[] = [
   ...CHANGES.map(({ name, table, only }) =>
     prepares(name, table, `${isEdited(table)} AND ${only}`, (row, key, run) => {
       // A service that can be told what a row replaces does both at once, so that no till ever sees neither.
-      const replaces = run.knowsAdditions ? row.remote_id : null;
-      const { note, statements } = planFirstTry(run, { table, key, row, replaces });
+      const replaces = run.knowsExtensions ? row.remote_id : null;
+      const { note, statements } = planPendingCreate(run, { table, key, row, replaces });
       return [
         { sql: `UPDATE ${table} SET sync = 0, remote_id = NULL WHERE id = ?`, params: [key] },
         ...statements,

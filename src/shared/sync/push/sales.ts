@@ -4,7 +4,7 @@ import type { Row } from '../../db/rows';
 import { SALE_STATUS } from '../../erp/codes';
 import type { SyncRun } from '../run';
 import { partsOf, pick, signed } from './fields';
-import { legAdditions, legOf } from './legs';
+import { legExtensions, legOf } from './legs';
 import { MONEY_IN, SALE_SOURCE, keepPaymentIds } from './payments';
 import { takeRenamed } from './renamed';
 import { bulk, creates, nth, type Answer, type Building } from './task';
@@ -30,7 +30,7 @@ export const PROFORMA_INVOICES = creates({
 });
 
 async function saleRecord(sale: Sale, building: Building) {
-  const { exec, refs, knowsAdditions } = building;
+  const { exec, refs, knowsExtensions } = building;
   const isReturn = sale.sale_status?.toLowerCase() === SALE_STATUS.return;
   const customer_id = await refs.party(sale, 'customer_id');
 
@@ -40,12 +40,12 @@ async function saleRecord(sale: Sale, building: Building) {
     ...signed(pick(line, 'quantity subtotal unit_quantity'), isReturn),
     warehouse_id: line.warehouse_id ?? sale.warehouse_id,
     product_unit_code: line.product_unit_code,
-    ...(knowsAdditions && pick(line, 'tax discount_percentage serial_no batch_no expiry_date mfg_date')),
+    ...(knowsExtensions && pick(line, 'tax discount_percentage serial_no batch_no expiry_date mfg_date')),
   });
   const paymentRecord = (payment: Row<'payments'>) => ({
     ...pick(payment, 'date reference_no amount paid_by created_by type'),
     customer_id,
-    ...(knowsAdditions && pick(payment, 'cheque_no note')),
+    ...(knowsExtensions && pick(payment, 'cheque_no note')),
   });
   const bankDetail = async (payment: Row<'payments'>) => ({
     type: MONEY_IN,
@@ -54,7 +54,7 @@ async function saleRecord(sale: Sale, building: Building) {
     source: SALE_SOURCE,
     created_by: payment.created_by,
     notes: sale.note,
-    ...(knowsAdditions && legAdditions(await legOf(building, 'payments', payment.id))),
+    ...(knowsExtensions && legExtensions(await legOf(building, 'payments', payment.id))),
   });
 
   const lines = await partsOf(exec, 'sale_items', 'sale_id', sale.id);
@@ -64,7 +64,7 @@ async function saleRecord(sale: Sale, building: Building) {
     ...pick(sale, 'paymentmethod created_by hash sync'),
     customer_id,
     ...signed(pick(sale, 'total grand_total paid total_discount order_discount total_tax order_tax'), isReturn),
-    ...(knowsAdditions && pick(sale, 'note order_tax_id')),
+    ...(knowsExtensions && pick(sale, 'note order_tax_id')),
     sale_items: await Promise.all(lines.map(lineRecord)),
     payments: payments.map(paymentRecord),
     bank_details: await Promise.all(payments.map(bankDetail)),

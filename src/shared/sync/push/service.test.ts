@@ -22,7 +22,7 @@ async function connect(shop: TestShop) {
     if (answer.status !== 200) throw new ApiError(String(answer.message), Number(answer.status));
     return answer;
   }
-  const till = testRun(shop.exec, { knowsAdditions: true, cloud });
+  const till = testRun(shop.exec, { knowsExtensions: true, cloud });
   return {
     owner,
     till,

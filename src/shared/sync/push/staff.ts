@@ -85,10 +85,10 @@ const SHARED_USER_DELETES = reports({
   writeBack: (key) => [{ sql: 'DELETE FROM shared_users WHERE id = ?', params: [key] }],
 });
 
-const roleRecord = (role: Row<'custom_roles'>, { knowsAdditions }: Building) => ({
+const roleRecord = (role: Row<'custom_roles'>, { knowsExtensions }: Building) => ({
   ...pick(role, 'name description'),
   permissions: parsed(role.permissions),
-  ...(knowsAdditions && pick(role, 'local_id')),
+  ...(knowsExtensions && pick(role, 'local_id')),
 });
 
 const CUSTOM_ROLES = creates({

@@ -3,13 +3,13 @@ import type { ErpExecutor, SqlStatement, SqlValue } from '../../db/executor';
 import type { Row, TableName } from '../../db/rows';
 import { str } from '../../records/values';
 import { asFirstDevice } from '../firstDevice';
-import type { EditAdditions } from '../additions';
+import type { EditExtensions } from '../protocolExtensions';
 import { isPlainObject } from '../../settings/merge';
-import { linkCreate } from '../creates';
+import { linkCreate } from '../linkCreate';
 import type { RequestOptions, SyncRun } from '../run';
 import { SYNCED, isEdited, isNew, keyOf, markLegsSent, type SyncedTable } from '../unsent';
 import type { Fields } from './fields';
-import { noteFirstTry, triedBefore } from './firstTry';
+import { notePendingCreate, pendingCreateOf } from './pendingCreates';
 import { assertNoUnansweredNamesake, assertOwnId } from './namesakes';
 import { References } from './references';
 
@@ -64,7 +64,7 @@ export interface Parcel {
 export interface Building {
   exec: ErpExecutor;
   refs: References;
-  knowsAdditions: boolean;
+  knowsExtensions: boolean;
 }
 
 interface Spec<T extends TableName> extends Texts {
@@ -96,11 +96,12 @@ export function creates<T extends SyncedTable>(spec: CreateSpec<T>): RowTask {
   return rowTask(spec, isNew(table), async (row, key, building, run) => {
     await building.refs.assertNameFree(table, row);
     const fields = await spec.record(row, building);
-    const tried = await triedBefore(building.exec, table, key);
+    const tried = await pendingCreateOf(building.exec, table, key);
     if (!tried) await assertNoUnansweredNamesake(building.exec, table, row);
     const { client_uid, replaces } =
-      tried ?? (await noteFirstTry(building.exec, run, { table, key, row, fields, keepsSnapshot: spec.editFollows }));
-    const named = (run.knowsAdditions || spec.alwaysNamed) && { client_uid };
+      tried ??
+      (await notePendingCreate(building.exec, run, { table, key, row, fields, keepsSnapshot: spec.editFollows }));
+    const named = (run.knowsExtensions || spec.alwaysNamed) && { client_uid };
     return {
       record: { ...fields, ...named, ...editName(run, table, key, row), ...(replaces !== null && { replaces }) },
       async settle(exec, answer, position) {
@@ -140,9 +141,14 @@ export function updates<T extends SyncedTable>(spec: UpdateSpec<T>): RowTask {
 }
 
 /** Names the row as its latest edit left it. An account's time of change also moves with every entry. */
-function editName({ knowsAdditions, deviceId }: SyncRun, table: SyncedTable, key: number, row: Fields): EditAdditions {
+function editName(
+  { knowsExtensions, deviceId }: SyncRun,
+  table: SyncedTable,
+  key: number,
+  row: Fields,
+): EditExtensions {
   const time = row[table === 'accounts' ? 'edited_at' : (SYNCED[table].changedAt ?? '')];
-  return knowsAdditions ? { edit_uid: `${deviceId}-${key}-${str(time)}` } : {};
+  return knowsExtensions ? { edit_uid: `${deviceId}-${key}-${str(time)}` } : {};
 }
 
 function markSent(table: SyncedTable, key: number, row: Readonly<Record<string, unknown>>): SqlStatement {
@@ -188,7 +194,7 @@ function rowTask<T extends TableName>(
     ...{ name, table, due, logAs, noun, notBuilt, wholePage },
     async pack(key, exec, run) {
       const row = await dueRow(exec, table, due, key);
-      const building = { exec, refs: new References(exec), knowsAdditions: run.knowsAdditions };
+      const building = { exec, refs: new References(exec), knowsExtensions: run.knowsExtensions };
       const packed = row && (await pack(row, key, building, await asFirstDevice(exec, run, table, key)));
       if (!row || !packed) return null;
       const { record, settle } = packed;

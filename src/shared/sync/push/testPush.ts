@@ -26,7 +26,7 @@ function agreeingCloud(): Cloud {
 /** A till's side of a cycle, which keeps what it sends. */
 export function testRun(
   exec: ErpExecutor,
-  { knowsAdditions = false, cloud = agreeingCloud(), deviceId = 'till' } = {},
+  { knowsExtensions = false, cloud = agreeingCloud(), deviceId = 'till' } = {},
 ) {
   const cursors = new Map<string, string | null>();
   const seen = {
@@ -43,7 +43,7 @@ export function testRun(
       return seen.between(sent, () => cloud(path, options));
     },
     inTurn: (work) => work(exec),
-    knowsAdditions,
+    knowsExtensions,
     deviceId,
     baseUrl: 'https://cloud.test',
     readImage: async (reference) => (reference.startsWith('/products/') ? `data:${reference}` : null),

@@ -1,4 +1,5 @@
-// The note that a row gets before it is first sent; `../creates.ts` tells what it is for.
+// Pending creates: before a new row is first sent, `unanswered_creates` gets an entry for it, which stays until its
+// cloud id is known. `../linkCreate.ts` takes up the answer.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import { LOAN_ENTRY_TYPE } from '../../erp/codes';
@@ -14,11 +15,18 @@ import type { SyncRun } from '../run';
 import { SYNCED, keyOf, type SyncedTable } from '../unsent';
 import type { Fields } from './fields';
 
-type FirstTry = Row<'unanswered_creates'>;
+type PendingCreate = Row<'unanswered_creates'>;
 
-export const triedBefore = async (exec: ErpExecutor, table: SyncedTable, key: number): Promise<FirstTry | undefined> =>
+export const pendingCreateOf = async (
+  exec: ErpExecutor,
+  table: SyncedTable,
+  key: number,
+): Promise<PendingCreate | undefined> =>
   (
-    await exec.query<FirstTry>('SELECT * FROM unanswered_creates WHERE record_table = ? AND local_id = ?', [table, key])
+    await exec.query<PendingCreate>('SELECT * FROM unanswered_creates WHERE record_table = ? AND local_id = ?', [
+      table,
+      key,
+    ])
   )[0];
 
 interface NewRow {
@@ -30,9 +38,9 @@ interface NewRow {
   replaces?: number | null;
 }
 
-export async function noteFirstTry(exec: ErpExecutor, run: SyncRun, newRow: NewRow): Promise<FirstTry> {
-  const earlier = run.knowsAdditions ? await unansweredEarlierSelf(exec, newRow) : undefined;
-  const { note, statements } = planFirstTry(run, newRow, earlier?.client_uid);
+export async function notePendingCreate(exec: ErpExecutor, run: SyncRun, newRow: NewRow): Promise<PendingCreate> {
+  const earlier = run.knowsExtensions ? await unansweredEarlierSelf(exec, newRow) : undefined;
+  const { note, statements } = planPendingCreate(run, newRow, earlier?.client_uid);
   const succeeded = earlier && {
     sql: 'DELETE FROM unanswered_creates WHERE record_table = ? AND local_id = ?',
     params: [earlier.record_table, earlier.local_id],
@@ -45,9 +53,9 @@ export async function noteFirstTry(exec: ErpExecutor, run: SyncRun, newRow: NewR
  * A sale or purchase that is edited after its answer was lost would collide with its earlier self, whose id nobody
  * knows. Sent under that one's `client_uid`, it takes its place instead.
  */
-async function unansweredEarlierSelf(exec: ErpExecutor, { table, row }: NewRow): Promise<FirstTry | undefined> {
+async function unansweredEarlierSelf(exec: ErpExecutor, { table, row }: NewRow): Promise<PendingCreate | undefined> {
   if (table !== 'sales' && table !== 'purchases') return undefined;
-  const [earlier] = await exec.query<FirstTry>(
+  const [earlier] = await exec.query<PendingCreate>(
     `SELECT * FROM unanswered_creates WHERE reference = ? AND +record_table = ?
       AND NOT EXISTS (SELECT 1 FROM ${table} WHERE id = local_id)`,
     [asDeletion(table, row).reference, table],
@@ -55,14 +63,14 @@ async function unansweredEarlierSelf(exec: ErpExecutor, { table, row }: NewRow):
   return earlier;
 }
 
-export function planFirstTry(
-  { deviceId, knowsAdditions }: SyncRun,
+export function planPendingCreate(
+  { deviceId, knowsExtensions }: SyncRun,
   { table, key, row, fields, keepsSnapshot, replaces = null }: NewRow,
   inheritedUid?: string,
-): { note: FirstTry; statements: SqlStatement[] } {
+): { note: PendingCreate; statements: SqlStatement[] } {
   // After a restore a local id is given again, to another row. The same row must keep its name even then, so the rest
   // of the name comes from what it holds.
-  const client_uid = inheritedUid ?? `${deviceId}-${key}${knowsAdditions ? `-${fingerprint([row, fields])}` : ''}`;
+  const client_uid = inheritedUid ?? `${deviceId}-${key}${knowsExtensions ? `-${fingerprint([row, fields])}` : ''}`;
   const note = { record_table: table, local_id: key, client_uid, replaces, ...asDeletion(table, row) };
   const { changedAt } = SYNCED[table];
   const withLines = table === 'quotes' ? ', lines_edited = 0' : '';
@@ -74,7 +82,7 @@ export function planFirstTry(
 }
 
 /** As what a row's deletion is reported, and which number, code or name that frees in the cloud. */
-export function asDeletion(table: SyncedTable, row: Fields): Pick<FirstTry, 'deleted_as' | 'reference'> {
+export function asDeletion(table: SyncedTable, row: Fields): Pick<PendingCreate, 'deleted_as' | 'reference'> {
   const ofLoan = table === 'bank_go' && (row.type === LOAN_ENTRY_TYPE || isLoanLeg(row.notes));
   const type: DeletedTavoType | undefined = ofLoan ? DELETED_TAVO_TYPE.loanTxn : SYNCED[table].deletedAs?.[0];
   const source: DeletionSource | null = type ? DELETED_TAVO_SOURCE[type] : null;

@@ -1,5 +1,6 @@
-// What a service may know beyond the plain requests and answers, as TAVO's own (`src/cloud`) does. It says so at
-// sign-in. Any other service is sent none of these fields, and none of them can be expected of it.
+// The protocol extensions: what a cloud service may support beyond the plain requests and answers. TAVO's own
+// (`src/cloud`) supports all of them and says so at sign-in. Any other service is sent none of these fields, and none
+// of them can be expected of it.
 //
 // STAMPS AND `since`
 // - Every change gets a stamp of the shop's own clock, `YYYY-MM-DD HH:MM:SS.ffffff` in UTC. No two are equal, and a
@@ -26,7 +27,7 @@
 // Beyond the fields named here, the service keeps any text, number or null of a record or a line and gives it back.
 
 /** Stands in the answers of `/api/login`, `/api/google-login` and `/api/validate-otp` as `sync_additions`. */
-export interface SyncAdditions {
+export interface ProtocolExtensions {
   /**
    * Names this shop's books on this service, for owner and staff alike, and never changes. Cloud ids and cursors that a
    * till got under another one mean nothing here.
@@ -34,8 +35,8 @@ export interface SyncAdditions {
   books_id: string;
 }
 
-/** What a sign-in's answer announces; null from a service without the additions. */
-export function additionsOf(answer: object): SyncAdditions | null {
+/** What a sign-in's answer announces; null from a service without the protocol extensions. */
+export function extensionsOf(answer: object): ProtocolExtensions | null {
   const announced = 'sync_additions' in answer ? answer.sync_additions : null;
   if (typeof announced !== 'object' || announced === null || !('books_id' in announced)) return null;
   return typeof announced.books_id === 'string' && announced.books_id !== '' ? { books_id: announced.books_id } : null;
@@ -45,7 +46,7 @@ export function additionsOf(answer: object): SyncAdditions | null {
  * Goes up with every create, of staff and roles too, and with each of a chunk of bank entries.
  * @public
  */
-export interface CreateAdditions {
+export interface CreateExtensions {
   /**
    * Names one record among those of its kind for ever: a row that is sent anew after its deletion needs another, and so
    * does a row that has the local id of an earlier one, after a reset or a restore. A known one is answered with its
@@ -61,10 +62,10 @@ export interface CreateAdditions {
 }
 
 /** Goes up with creates and updates. */
-export interface EditAdditions {
+export interface EditExtensions {
   /**
-   * Names the record as one till's edit left it. When that comes again, because its answer was lost, it changes nothing:
-   * it would undo what another till has sent since.
+   * Names the record as one till's edit left it. When that comes again, because its answer was lost, it changes
+   * nothing: it would undo what another till has sent since.
    */
   edit_uid?: string;
 }
@@ -73,7 +74,7 @@ export interface EditAdditions {
  * Goes up inside a `bank_detail`, or an element of `bank_details`. The service takes the amount from the payment or
  * expense, and the sign from its kind and its document.
  */
-export interface LegAdditions {
+export interface LegExtensions {
   /** The cloud id of the leg's account. Null where a sale's payment has no leg. */
   a_id: number | null;
   /** The leg's own `timestamp` and `notes`, which come down as those. */
@@ -85,7 +86,7 @@ export interface LegAdditions {
  * What else goes up, in creates and updates, by the list that holds the record.
  * @public
  */
-export interface SentAdditions {
+export interface SentExtensions {
   /**
    * `id`, the cloud's, in an update: with it the code can change. Units and pack go as stored, with no stand-ins.
    * `barcodes` are those besides the code, one to a line: the one printed on the goods is usually among them.
@@ -100,10 +101,10 @@ export interface SentAdditions {
   /** `opening` is the balance without all entries and legs; left out, it stays. An update's `a_balance` is not read. */
   accounts: { opening?: number };
   /** Null or left out where no account paid. An update replaces the leg, or without the field keeps its account. */
-  expenses: { bank_detail?: LegAdditions | null };
-  deposits: { bank_detail?: LegAdditions };
+  expenses: { bank_detail?: LegExtensions | null };
+  deposits: { bank_detail?: LegExtensions };
   /** For the payments of purchases and sales too. Null in an update takes the leg away. */
-  payments: { bank_detail?: LegAdditions | null; cheque_no: string | null; note: string | null };
+  payments: { bank_detail?: LegExtensions | null; cheque_no: string | null; note: string | null };
   sales: {
     note: string | null;
     order_tax_id: string | null;
@@ -112,7 +113,7 @@ export interface SentAdditions {
       string | null
     >)[];
     payments: { cheque_no: string | null; note: string | null }[];
-    bank_details: LegAdditions[];
+    bank_details: LegExtensions[];
   };
   /** The id by which users name the role. It comes down again. */
   roles: { local_id: string | null };
@@ -122,7 +123,7 @@ export interface SentAdditions {
  * In the answer to a sale's create, for each sale: the cloud ids of its `payments`, in their order.
  * @public
  */
-export interface SaleAnswerAdditions {
+export interface SaleAnswerExtensions {
   payment_ids: number[][];
 }
 
@@ -130,7 +131,7 @@ export interface SaleAnswerAdditions {
  * Comes down with every row, list header and document, and with a document's payments.
  * @public
  */
-export interface PulledAdditions {
+export interface PulledExtensions {
   /** Of the create that made it. */
   client_uid: string | null;
   updated_at: string;
@@ -160,12 +161,14 @@ export interface PulledLeg {
  * What else comes down, by list.
  * @public
  */
-export interface ListedAdditions {
-  /** `a_balance` is `opening` plus the account's entries and legs. A loan's is reckoned from its entries, as on a till. */
+export interface ListedExtensions {
+  /**
+   * `a_balance` is `opening` plus the account's entries and legs. A loan's is reckoned from its entries, as on a till.
+   */
   accounts: { opening: number };
   /**
-   * `image` is a path of the service, `/uploads/…`, which screens show as it is: the service's port may change, so it is
-   * stored without the base URL. `image_path` is the file that it was sent from; the till that has it keeps that.
+   * `image` is a path of the service, `/uploads/…`, which screens show as it is: the service's port may change, so it
+   * is stored without the base URL. `image_path` is the file that it was sent from; the till that has it keeps that.
    */
   products: { image: string | null; image_path: string | null };
   /** Every conversion of this big unit, one for each small unit that was sent. `base_unit` holds only the latest. */
