@@ -1,8 +1,8 @@
 // Staff and roles on their way from the owner's till through the service to a sign-in, and to another till.
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { ApiError } from '#shared/apiError';
 import { isPlainObject } from '#shared/settings/merge';
 import { apiFetch } from '#shared/sync/client';
-import { ApiError } from '#shared/sync/run';
 import type { SharedUserMirror } from '#shared/sync/status';
 import { TestTill, startTestService, untilQuiet, type Line, type TestService } from './testTills';
 

@@ -1,10 +1,11 @@
 import { afterEach, expect, it, vi } from 'vitest';
+import { ApiError, NoAnswer } from '#shared/apiError';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import { mergeIn } from '#shared/settings/merge';
 import type { HostSettings } from '#shared/settings/settings';
-import { NoAnswer, type apiFetch } from '#shared/sync/client';
+import type { apiFetch } from '#shared/sync/client';
 import { PUSH_WAIT_MS, type SyncSteps } from '#shared/sync/engine';
-import { ApiError, type SyncRun } from '#shared/sync/run';
+import type { SyncRun } from '#shared/sync/run';
 import { toMysqlDateTime } from '#shared/sync/times';
 import { openTestDatabase } from '../db/testDatabase';
 import { ErpService } from '../erp/erpService';

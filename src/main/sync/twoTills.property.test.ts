@@ -1,7 +1,6 @@
 import fc from 'fast-check';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { NoAnswer } from '#shared/sync/client';
-import { ApiError } from '#shared/sync/run';
+import { ApiError, NoAnswer } from '#shared/apiError';
 import { DEEDS, NothingToDo, type DeedName } from './testDeeds';
 import { Model, figuresOf } from './testModel';
 import { shownOf } from './testShown';

@@ -1,10 +1,9 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { ApiError, NoAnswer } from '#shared/apiError';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerDocKey, LedgerDraft, LedgerTxnRow } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { itemEditOf } from '#shared/records/items';
-import { NoAnswer } from '#shared/sync/client';
-import { ApiError } from '#shared/sync/run';
 import { shownOf } from './testShown';
 import { TestTill, startTestService, untilQuiet, type Line, type TestService } from './testTills';
 

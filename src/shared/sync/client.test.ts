@@ -1,7 +1,8 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
-import { NoAnswer, REQUEST_TIMEOUT_MS, apiFetch } from './client';
+import { NoAnswer } from '../apiError';
+import { REQUEST_TIMEOUT_MS, apiFetch } from './client';
 import type { RequestOptions } from './run';
 
 let serve: (request: IncomingMessage, response: ServerResponse) => void;

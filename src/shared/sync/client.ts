@@ -1,6 +1,7 @@
 // One call of the sync to the cloud service.
+import { ApiError, NoAnswer, TOO_SLOW, UNREACHED } from '../apiError';
 import { isPlainObject } from '../settings/merge';
-import { ApiError, type RequestOptions } from './run';
+import type { RequestOptions } from './run';
 
 export const REQUEST_TIMEOUT_MS = 30_000;
 
@@ -11,13 +12,7 @@ export interface Credentials {
   apiKey: string;
 }
 
-/** The call may or may not have reached the cloud. */
-export class NoAnswer extends Error {}
-
-const UNREACHED = "The TAVO service can't be reached. Check the internet connection and try again.";
-const TOO_SLOW = 'The TAVO service takes too long to answer. Check the internet connection and try again.';
-
-/** Answers the JSON of a 2xx answer, or null when it has none. Fails with an `ApiError` or a `NoAnswer`. */
+/** Answers the JSON of a 2xx answer, or null when it has none. Fails with an `ApiError`. */
 export async function apiFetch(
   { baseUrl, token, apiKey }: Credentials,
   path: string,

@@ -1,7 +1,7 @@
 import { messageOf } from '#basics/errors';
+import { ApiError, NoAnswer } from '../apiError';
 import type { ErpExecutor } from '../db/executor';
-import { NoAnswer } from './client';
-import { ApiError, CycleEnded, type Cursors, type RequestOptions, type SyncRun } from './run';
+import { CycleEnded, type Cursors, type RequestOptions, type SyncRun } from './run';
 import type { SyncSession } from './status';
 
 /** What the sync needs of the program that it runs in. */
@@ -97,9 +97,10 @@ export class Cycle {
       this.device.log.info(call);
       return answer;
     } catch (error) {
-      this.unanswered = error instanceof NoAnswer ? this.unanswered + 1 : 0;
+      const isUnanswered = error instanceof NoAnswer;
+      this.unanswered = isUnanswered ? this.unanswered + 1 : 0;
       if (this.unanswered === MOST_UNANSWERED) this.end(messageOf(error));
-      if (error instanceof ApiError) {
+      if (error instanceof ApiError && !isUnanswered) {
         this.device.log.warn(`${call} answered ${error.status}`);
         if (error.status === 401) this.end(SIGN_IN_ENDED);
       }

@@ -13,7 +13,7 @@ const ONLY_HERE = {
 };
 
 /** What only a service with the protocol extensions is sent. */
-const ONLY_WITH_ADDITIONS = {
+const ONLY_WITH_EXTENSIONS = {
   'extra barcodes': 'product_barcodes',
   'notes on sales': "sales WHERE note <> ''",
   'tax rates on sales':
@@ -26,7 +26,7 @@ const ONLY_WITH_ADDITIONS = {
 
 /** Names what these books hold that no sync would bring back. */
 export async function heldOnlyHere(exec: ErpExecutor): Promise<string[]> {
-  const uncarried = { ...ONLY_HERE, ...((await linkedCloudBooks(exec)) === null && ONLY_WITH_ADDITIONS) };
+  const uncarried = { ...ONLY_HERE, ...((await linkedCloudBooks(exec)) === null && ONLY_WITH_EXTENSIONS) };
   const held: string[] = [];
   for (const [name, rows] of Object.entries(uncarried)) if (await hasAny(exec, rows)) held.push(name);
   return held;

@@ -1,4 +1,5 @@
 // What the steps of one sync cycle (feed, push and pull) are given. They reach nothing by another way.
+import { ApiError } from '../apiError';
 import type { ErpExecutor } from '../db/executor';
 import type { TableName } from '../db/rows';
 
@@ -40,18 +41,6 @@ export interface Cursors {
   get(entity: string): string | null;
   /** Null starts the list from its beginning. */
   set(entity: string, value: string | null): Promise<void>;
-}
-
-/** The cloud answered, with a status outside 2xx. */
-export class ApiError extends Error {
-  override name = 'ApiError';
-
-  constructor(
-    message: string,
-    readonly status: number,
-  ) {
-    super(message);
-  }
 }
 
 /** A route that the cloud hasn't built yet. Its step is skipped without an error. */

@@ -1,5 +1,6 @@
 import { decodeJwt } from 'jose';
-import { ApiError, googleLogin } from '#services/account';
+import { googleLogin } from '#services/account';
+import { ApiError } from '#shared/apiError';
 
 /** What a registration starts with after a Google sign-in. */
 export interface GoogleData {

@@ -1,4 +1,4 @@
-import { ApiError } from '#services/account';
+import { ApiError } from '#shared/apiError';
 import { validatePhoneLocal } from '#shared/phoneNumbers/phoneNumbers';
 import { isPlainObject } from '#shared/settings/merge';
 

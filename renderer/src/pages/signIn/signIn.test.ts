@@ -1,19 +1,11 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { ApiError, checkDeployStatus, getSession, markDeployCompleted, type Session } from '#services/account';
+import { checkDeployStatus, getSession, markDeployCompleted, type Session } from '#services/account';
+import { ApiError } from '#shared/apiError';
 import { initialScreen } from './initialScreen';
 import { fieldErrorsOf, isEmail, usernameFor, validate } from './registration';
 import { deployPercentage, deployStageMessage, finishSetUp } from './setUp';
 
 vi.mock('#services/account', () => ({
-  ApiError: class extends Error {
-    constructor(
-      message: string,
-      readonly status: number,
-      readonly payload: unknown,
-    ) {
-      super(message);
-    }
-  },
   checkDeployStatus: vi.fn(),
   getSession: vi.fn(),
   markDeployCompleted: vi.fn(),

@@ -1,3 +1,4 @@
+import { ApiError } from '#shared/apiError';
 import { extensionsOf } from '#shared/sync/protocolExtensions';
 import {
   genericResponseSchema,
@@ -8,7 +9,7 @@ import {
   type ProvisioningEnvelope,
   type UserRecord,
 } from '../cloud/answers';
-import { ApiError, request, type ApiEndpoint } from '../cloud/client';
+import { request, type ApiEndpoint } from '../cloud/client';
 import { isOthersDevice } from '../cloud/dataOwner';
 import { getSession, writeSession, type Session } from '../cloud/session';
 import { triggerSyncIfEligible } from '../sync';

@@ -16,13 +16,6 @@ export {
   signup,
   validateOtp,
 } from './accountCalls';
-export {
-  API_BASE_URL,
-  HAS_OWN_ACCOUNTS,
-  OUTSIDE_ADDRESSES,
-  ApiError,
-  request,
-  type ApiEndpoint,
-} from '../cloud/client';
+export { API_BASE_URL, HAS_OWN_ACCOUNTS, OUTSIDE_ADDRESSES, request, type ApiEndpoint } from '../cloud/client';
 export { acceptedResponseSchema, type SessionBiller, type SessionUser } from '../cloud/answers';
 export { applyRegistration, withUnsentNoted } from './businessDetails';

@@ -1,7 +1,8 @@
 import { z } from 'zod';
+import { ApiError } from '#shared/apiError';
 import type { PermissionGrid } from '#shared/permissions/permissions';
 import { isPlainObject } from '#shared/settings/merge';
-import { ApiError, NONSENSE, type AnswerSchema } from './client';
+import { NONSENSE, type AnswerSchema } from './client';
 
 // The page may run no code that is made from text, which would be zod's quicker way.
 z.config({ jitless: true });

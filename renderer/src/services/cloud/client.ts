@@ -1,5 +1,6 @@
 import { SERVICES, UNREACHED_HEADER } from '#bridge/services';
 import { fetchWithKey } from '#device/pageKey';
+import { ApiError, NoAnswer, TOO_SLOW, UNREACHED } from '#shared/apiError';
 import { NO_OUTSIDE_ADDRESSES, type Deployment } from '#shared/deployment/deployment';
 import { isPlainObject } from '#shared/settings/merge';
 
@@ -53,21 +54,6 @@ export interface RequestOptions<T = unknown> {
   /** For one attempt. */
   timeoutMs?: number;
   responseType?: 'json' | 'text';
-}
-
-/** A call that failed. Its message is a sentence for the user. */
-export class ApiError extends Error {
-  override readonly name = 'ApiError';
-
-  constructor(
-    message: string,
-    /** The HTTP status; 0 when there was no answer. */
-    readonly status: number,
-    /** What the service answered, if it could be read. Messages for the boxes of a form are in its `errors`. */
-    readonly payload: unknown = null,
-  ) {
-    super(message);
-  }
 }
 
 export type Headers = Record<string, string>;
@@ -154,9 +140,9 @@ export async function performFetch(
     text = await response.text();
   } catch {
     signal?.throwIfAborted();
-    throw new ApiError(limit.aborted ? TOO_SLOW : UNREACHED, 0);
+    throw new NoAnswer(limit.aborted ? TOO_SLOW : UNREACHED);
   }
-  if (response.headers.has(UNREACHED_HEADER)) throw new ApiError(UNREACHED, 0);
+  if (response.headers.has(UNREACHED_HEADER)) throw new NoAnswer(UNREACHED);
   if (response.status === 401) for (const handle of [...unauthorizedHandlers]) handle(endpoint, headers);
   if (response.ok && responseType === 'text') return text;
 
@@ -166,8 +152,6 @@ export async function performFetch(
   return answer;
 }
 
-const UNREACHED = "The TAVO service can't be reached. Check the internet connection and try again.";
-const TOO_SLOW = 'The TAVO service takes too long to answer. Check the internet connection and try again.';
 export const NONSENSE = "The TAVO service gave an answer that can't be understood. Try again in a few minutes.";
 
 function explain(status: number): string {

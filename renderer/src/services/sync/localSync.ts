@@ -6,13 +6,12 @@ import { ensureInit, getSettings, saveSettings } from '#data/settings/settingsSt
 import { openOnce } from '#device/database/openOnce';
 import type { ErpExecutor } from '#shared/db/executor';
 import { isPlainObject } from '#shared/settings/merge';
-import { NoAnswer } from '#shared/sync/client';
 import type { SyncDevice } from '#shared/sync/cycle';
-import { ApiError as Refused, CycleEnded } from '#shared/sync/run';
+import { CycleEnded } from '#shared/sync/run';
 import type { SyncStatus } from '#shared/sync/status';
 import { MASTER_DATA_STEPS } from '#shared/sync/steps';
 import { openSyncedBooks } from '#shared/sync/syncedBooks';
-import { API_BASE_URL, ApiError, request } from '../cloud/client';
+import { API_BASE_URL, request } from '../cloud/client';
 import { getSession } from '../cloud/session';
 import { isSaleOpen } from '../updates/activeSale';
 
@@ -58,15 +57,10 @@ const callCloud: SyncDevice['request'] = async ({ token }, path, { method = 'GET
   // Whoever signs in next must not get what was meant for somebody else's books.
   if (getSession()?.token !== token)
     throw new CycleEnded('The sync was stopped, because who is signed in has changed.');
-  try {
-    return await request(
-      { name: `sync.${method} ${path}`, path, method, requiresApiKey: true },
-      { json: isPlainObject(body) ? body : undefined, signal },
-    );
-  } catch (error) {
-    if (!(error instanceof ApiError)) throw error;
-    throw error.status === 0 ? new NoAnswer(error.message) : new Refused(error.message, error.status);
-  }
+  return request(
+    { name: `sync.${method} ${path}`, path, method, requiresApiKey: true },
+    { json: isPlainObject(body) ? body : undefined, signal },
+  );
 };
 
 const cursors: SyncDevice['cursors'] = {

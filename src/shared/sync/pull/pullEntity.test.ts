@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
+import { ApiError } from '../../apiError';
 import { BANK, BOX, CUSTOMER, PIECE, SOAP, TEA, draftOf } from '../../erp/write/testShop';
-import { ApiError, CycleEnded } from '../run';
+import { CycleEnded } from '../run';
 import { CLOUD, at, cloudDeposit, cloudParty, cloudPayment, cloudSoap, openPullingShop } from './testPull';
 
 describe('lists and cursors', () => {

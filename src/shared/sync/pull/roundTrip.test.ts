@@ -1,13 +1,13 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { startTestService, type Caller, type TestService } from '#cloud/books/testShops';
 import { openTestDatabase, type TestDatabase } from '#main/db/testDatabase';
+import { ApiError } from '../../apiError';
 import { hydrateAll } from '../../erp/read/testSnapshot';
 import { applyWrite } from '../../erp/write/applyWrite';
 import type { ErpWriteOp } from '../../erp/writeOp';
 import type { LedgerDocKey, LedgerDraft, LedgerSource, NonLedgerDocKey } from '../../records/documents';
 import { DOC_KINDS } from '../../rules/documentKinds';
 import { countPending, runPush } from '../push';
-import { ApiError } from '../run';
 import { runFeed, runPull } from '.';
 import { watchedRun } from './testPull';
 

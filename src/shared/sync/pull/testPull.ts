@@ -1,8 +1,9 @@
 import { messageOf } from '#basics/errors';
+import { ApiError } from '../../apiError';
 import type { ErpExecutor } from '../../db/executor';
 import { hydrateAll } from '../../erp/read/testSnapshot';
 import { BANK, BOX, CUSTOMER, PIECE, RENT, SOAP, SUPPLIER, openTestShop } from '../../erp/write/testShop';
-import { ApiError, CycleEnded, type SyncRun } from '../run';
+import { CycleEnded, type SyncRun } from '../run';
 import { SYNCED } from '../unsent';
 import { runFeed, runPull } from '.';
 

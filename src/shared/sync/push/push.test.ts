@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
+import { ApiError } from '../../apiError';
 import { BANK, BOX, CUSTOMER, PIECE, SOAP, TEA, draftOf, openTestShop } from '../../erp/write/testShop';
 import { linkCreate } from '../linkCreate';
-import { ApiError } from '../run';
 import { countPending, runPush } from '.';
 import { dueKeysQuery } from './runner';
 import { PUSH_TASKS } from './tasks';

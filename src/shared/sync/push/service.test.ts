@@ -1,9 +1,10 @@
 // The push against TAVO's own service.
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { startTestService, type TestService } from '#cloud/books/testShops';
+import { ApiError } from '../../apiError';
 import { openBusyShop } from '../../erp/checks/testWrites';
 import { BANK, BOX, CUSTOMER, EGGS, PIECE, SOAP, draftOf, openTestShop, type TestShop } from '../../erp/write/testShop';
-import { ApiError, type RequestOptions } from '../run';
+import type { RequestOptions } from '../run';
 import { countPending, runPush } from '.';
 import { testRun } from './testPush';
 
