@@ -130,7 +130,7 @@ it.each<[string, (till: ReturnType<typeof host>) => unknown]>([
     async pull(run) {
       if (cycles++ > 0) return;
       await answered.pass();
-      await Promise.allSettled([run.cursors.set('brands', 'late'), run.request('/late')]);
+      await Promise.allSettled([run.setCursor('brands', 'late'), run.request('/late')]);
       await run.inTurn((exec) => exec.writeTx(ADD_BRAND));
     },
   });
@@ -145,7 +145,7 @@ it.each<[string, (till: ReturnType<typeof host>) => unknown]>([
 });
 
 it('empties the books, and forgets how far they were pulled, only when nothing would be lost', async () => {
-  const { engine, wipeIfSynced, db, state, brands } = host({ pull: (run) => run.cursors.set('brands', 'noon') });
+  const { engine, wipeIfSynced, db, state, brands } = host({ pull: (run) => run.setCursor('brands', 'noon') });
   await engine.start(SESSION);
   db.exec("INSERT INTO brands (name) VALUES ('Lux')");
   expect(await wipeIfSynced()).toEqual({ kind: 'pending', count: 1 });

@@ -49,15 +49,6 @@ export function openSync(options: SyncOptions): Sync {
     isSaleOpen,
     send = apiFetch,
   } = options;
-  const cursors = {
-    get: (entity: string) => settings.getSettings().syncCursors?.[entity] ?? null,
-    async set(entity: string, value: string | null) {
-      await settings.setSettings({ syncCursors: { [entity]: value ?? undefined } });
-    },
-    async clear() {
-      if (settings.getSettings().syncCursors) await settings.setSettings({ syncCursors: undefined });
-    },
-  };
   const { engine, wipeIfSynced } = openSyncedBooks({
     books: erp,
     device: {
@@ -66,10 +57,16 @@ export function openSync(options: SyncOptions): Sync {
       deviceId,
       readImage,
       readPassword,
-      cursors,
+      getCursor: (entity) => settings.getSettings().syncCursors?.[entity] ?? null,
+      async setCursor(entity, value) {
+        await settings.setSettings({ syncCursors: { [entity]: value ?? undefined } });
+      },
+      async clearCursors() {
+        if (settings.getSettings().syncCursors) await settings.setSettings({ syncCursors: undefined });
+      },
       log: { info: (line) => log.info(line), warn: (line) => log.warn(line), error: (line) => log.error(line) },
       explain,
-      productUpdateCheckpoint: () => toMysqlDateTime(settings.getSettings().productUpdateCheckpoint) ?? NEVER,
+      getProductUpdateCheckpoint: () => toMysqlDateTime(settings.getSettings().productUpdateCheckpoint) ?? NEVER,
       noteSuccess(lastSyncedAt, sentUpTo) {
         const productUpdateCheckpoint = toMysqlDateTime(sentUpTo);
         settings

@@ -5,7 +5,7 @@ import { CycleEnded, type Cursors, type RequestOptions, type SyncRun } from './r
 import type { SyncSession } from './status';
 
 /** What the sync needs of the program that it runs in. */
-export interface SyncDevice {
+export interface SyncDevice extends Cursors {
   /** Answers as `apiFetch` does, and gives up when the signal says so. */
   request(session: SyncSession, path: string, options: RequestOptions, signal: AbortSignal): Promise<unknown>;
   inTurn<T>(work: (exec: ErpExecutor) => Promise<T>): Promise<T>;
@@ -13,7 +13,8 @@ export interface SyncDevice {
   deviceId: string;
   readImage: SyncRun['readImage'];
   readPassword: SyncRun['readPassword'];
-  cursors: Cursors & { clear(): Promise<void> };
+  /** Has every list pulled from its beginning. */
+  clearCursors(): Promise<void>;
   log: SyncRun['log'];
   /** The sentence that a person reads of a failure. */
   explain(error: unknown): string;
@@ -38,7 +39,6 @@ export class Cycle {
     readonly session: SyncSession,
     private readonly device: SyncDevice,
   ) {
-    const { cursors } = device;
     this.run = {
       request: (path, options = {}) => this.request(path, options),
       inTurn: (work) =>
@@ -52,12 +52,10 @@ export class Cycle {
       baseUrl: device.baseUrlOf(session),
       readImage: device.readImage,
       readPassword: device.readPassword,
-      cursors: {
-        get: (entity) => cursors.get(entity),
-        set: async (entity, value) => {
-          this.assertGoing();
-          if (cursors.get(entity) !== value) await cursors.set(entity, value);
-        },
+      getCursor: (entity) => device.getCursor(entity),
+      setCursor: async (entity, value) => {
+        this.assertGoing();
+        if (device.getCursor(entity) !== value) await device.setCursor(entity, value);
       },
       unlisted: new Set(),
       log: device.log,

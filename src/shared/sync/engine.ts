@@ -12,7 +12,7 @@ export interface SyncSteps extends Record<Phase, (run: SyncRun) => Promise<unkno
 }
 
 export interface EngineDevice extends SyncDevice {
-  productUpdateCheckpoint(): string | null;
+  getProductUpdateCheckpoint(): string | null;
   /** Keeps the time of a cycle that has sent something, and that up to which nothing is left to send, if it is known. */
   noteSuccess(endedAt: string, sentUpTo: string | null): void;
 }
@@ -116,13 +116,13 @@ export class SyncEngine {
 
   private async runCycle(cycle: Cycle, endOfPush: () => void): Promise<void> {
     const { run, session } = cycle;
-    const { log, cursors } = this.device;
+    const { log } = this.device;
     const countPending = (exec: ErpExecutor) => this.steps.countPending(exec);
     let hadWork = false;
     log.info('sync: cycle starts');
     try {
       cycle.phase = 'push';
-      await run.inTurn((exec) => linkToCloudBooks(exec, session.cloudBooks ?? null, cursors.clear));
+      await run.inTurn((exec) => linkToCloudBooks(exec, session.cloudBooks ?? null, () => this.device.clearCursors()));
       hadWork = (await run.inTurn(countPending)) > 0;
       await this.runPhase(cycle, 'feed');
       await this.runPhase(cycle, 'push');
@@ -154,7 +154,7 @@ export class SyncEngine {
   }
 
   private publishStatus(patch: Partial<SyncStatus>): void {
-    this.status = { ...this.status, ...patch, productUpdateCheckpoint: this.device.productUpdateCheckpoint() };
+    this.status = { ...this.status, ...patch, productUpdateCheckpoint: this.device.getProductUpdateCheckpoint() };
     for (const listener of [...this.statusListeners]) listener(this.status);
   }
 }

@@ -8,7 +8,7 @@ export interface RequestOptions {
   body?: unknown;
 }
 
-export interface SyncRun {
+export interface SyncRun extends Cursors {
   /**
    * Calls the cloud and answers its JSON, or null. A status outside 2xx throws an `ApiError`. Never call it in a turn.
    */
@@ -28,7 +28,6 @@ export interface SyncRun {
   readImage(reference: string): Promise<string | null>;
   /** The password that waits in the protected storage under this name, or null. */
   readPassword(name: string): Promise<string | null>;
-  readonly cursors: Cursors;
   /** The pull notes here the tables whose list the cloud hasn't built. */
   readonly unlisted: Set<TableName>;
   readonly log: Record<'info' | 'warn' | 'error', (message: string) => void>;
@@ -38,9 +37,9 @@ export interface SyncRun {
 
 /** How far each list of the cloud has been pulled. */
 export interface Cursors {
-  get(entity: string): string | null;
+  getCursor(entity: string): string | null;
   /** Null starts the list from its beginning. */
-  set(entity: string, value: string | null): Promise<void>;
+  setCursor(entity: string, value: string | null): Promise<void>;
 }
 
 /** A route that the cloud hasn't built yet. Its step is skipped without an error. */

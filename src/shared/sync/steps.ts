@@ -1,6 +1,6 @@
 import type { SyncSteps } from './engine';
 import { pullMasterData, runFeed, runPull } from './pull';
-import { countPending, countPlainPending, runPlainPush, runPush } from './push';
+import { countPending, countWebPendingSync, runPlainPush, runPush } from './push';
 
 /** What a cycle does where there is a host. */
 export const SYNC_STEPS: SyncSteps = { feed: runFeed, push: runPush, pull: runPull, countPending };
@@ -10,6 +10,6 @@ export const MASTER_DATA_STEPS: SyncSteps = {
   feed: async () => undefined,
   push: runPlainPush,
   pull: pullMasterData,
-  countPending: countPlainPending,
+  countPending: countWebPendingSync,
   countNeverSent: countPending,
 };

@@ -27,7 +27,7 @@ export function openSyncedBooks({ books, device, steps, isSaleOpen }: SyncedBook
     engine.endCycle('The sync was stopped, because the books were emptied.');
     await books.executor.writeTx(NOTE_FORMER_KEYS);
     // Empty books with the cursors of full ones would never be filled again.
-    await device.cursors.clear();
+    await device.clearCursors();
   });
 
   const reasonToKeep = async (exec: ErpExecutor): Promise<WipeOutcome | undefined> => {

@@ -61,7 +61,7 @@ export const BANK_ENTRY_STANDALONE = `(coalesce(bank_go.type, ${LOAN_ENTRY_TYPE}
 const NAMES_A_LOAN_KIND = `coalesce(CASE WHEN json_valid(bank_go.notes) THEN json_extract(bank_go.notes, '$.k') END, '') <> ''`;
 
 /** The money that a loan entry moved. A payment's leg has the same type and can have the same `item_id`. */
-export const LOAN_SETTLEMENT = `(bank_go.type IS ${MONEY_LEG_TYPE} AND ${NAMES_A_LOAN_KIND})`;
+export const LOAN_SETTLEMENT_PENDING = `(bank_go.type IS ${MONEY_LEG_TYPE} AND ${NAMES_A_LOAN_KIND})`;
 
 /** The leg of a payment, an expense or a deposit: which one, `item_id` tells. */
 export const LEG_OF = {
@@ -72,7 +72,9 @@ export const LEG_OF = {
 
 export function isNew(table: SyncedTable): string {
   const unknown = `${table}.sync = 0 AND +${table}.remote_id IS NULL`;
-  return table === 'bank_go' ? `(${unknown} AND (${BANK_ENTRY_STANDALONE} OR ${LOAN_SETTLEMENT}))` : `(${unknown})`;
+  return table === 'bank_go'
+    ? `(${unknown} AND (${BANK_ENTRY_STANDALONE} OR ${LOAN_SETTLEMENT_PENDING}))`
+    : `(${unknown})`;
 }
 
 export function isEdited(table: SyncedTable): string {

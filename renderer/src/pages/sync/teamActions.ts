@@ -11,7 +11,7 @@ const current = (): SyncSettings => getSettings().sync;
 
 export async function saveUser({ password, ...values }: UserValues, editing?: RosterUser): Promise<void> {
   const user = { id: editing?.id ?? `u_${Date.now()}`, ...values, isOwner: false };
-  await mirrorUser(user, password);
+  await upsertSharedUserMirror(user, password);
   await finish({ users: withRecord(current().users, user) }, editing ? 'User updated' : 'User added');
 }
 
@@ -29,7 +29,7 @@ export async function saveRole(values: RoleValues): Promise<void> {
 
 export async function deleteRole({ id }: Role): Promise<void> {
   const moved = usersWithRole(current().users, id).map((user) => ({ ...user, role: FALLBACK_ROLE_ID }));
-  for (const user of moved) await mirrorUser(user, '');
+  for (const user of moved) await upsertSharedUserMirror(user, '');
   await globalThis.api?.customRoles.remove(id);
   const { users, roles } = current();
   await finish(
@@ -38,7 +38,10 @@ export async function deleteRole({ id }: Role): Promise<void> {
   );
 }
 
-async function mirrorUser({ id, name, phone, role, username = '' }: RosterUser, password: string): Promise<void> {
+async function upsertSharedUserMirror(
+  { id, name, phone, role, username = '' }: RosterUser,
+  password: string,
+): Promise<void> {
   const grid = heldRole(role, current().roles).permissions;
   const permissions = grid ? JSON.stringify(grid) : null;
   await globalThis.api?.sharedUsers.upsert({ localId: id, name, phone, role, username, password, permissions });

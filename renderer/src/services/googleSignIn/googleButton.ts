@@ -12,18 +12,18 @@ declare global {
   var google: { accounts: { id: IdentityServices } } | undefined;
 }
 
-let loading: Promise<void> | undefined;
+let gisLoadPromise: Promise<void> | undefined;
 
 /** Brings Google's library into the page, once. After a failure the next call tries again. */
 function loadGoogleIdentityServices(): Promise<void> {
   if (globalThis.google) return Promise.resolve();
-  return (loading ??= new Promise((resolve, reject) => {
+  return (gisLoadPromise ??= new Promise((resolve, reject) => {
     const script = document.createElement('script');
     script.src = SCRIPT;
     script.async = true;
     script.onload = () => resolve();
     script.onerror = () => {
-      loading = undefined;
+      gisLoadPromise = undefined;
       script.remove();
       reject(new Error('Could not load Google Identity Services. Check your internet connection.'));
     };

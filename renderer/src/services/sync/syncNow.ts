@@ -55,7 +55,7 @@ const startSync = async (token: string, cloudBooks: Session['cloudBooks']): Prom
 
 /** The host's, or the page's own where there is none. */
 export const syncEngine = async (): Promise<HostApi['sync']> =>
-  globalThis.api?.sync ?? (await import('./localSync')).localSync;
+  globalThis.api?.sync ?? (await import('./webSyncService')).webSyncService;
 
 /** Reports every change of the status. The host is also asked for the present one. */
 export function followSyncStatus(listener: (status: SyncStatus) => void): () => void {

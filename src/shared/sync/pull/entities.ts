@@ -16,7 +16,7 @@ import { pulledBalance, upsertPulledProductStock } from './totals';
 const PAGES = ['total_pages'];
 const NESTED_PAGES = ['pagination', 'total_pages'];
 
-const categories: PullEntityConfig = {
+const categoryPull: PullEntityConfig = {
   name: 'categories',
   table: 'categories',
   path: '/api/categories',
@@ -25,7 +25,7 @@ const categories: PullEntityConfig = {
   references: { parent_id: needs('categories') },
 };
 
-const expenseCategories: PullEntityConfig = {
+const expenseCategoryPull: PullEntityConfig = {
   name: 'expense_categories',
   table: 'expense_categories',
   path: '/api/expense-categories',
@@ -98,8 +98,8 @@ export const PULL_ENTITIES: readonly PullEntityConfig[] = [
     cursorFields: ['last_updated'],
     totalPagesPath: NESTED_PAGES,
   },
-  categories,
-  categories,
+  categoryPull,
+  categoryPull,
   {
     name: 'brands',
     table: 'brands',
@@ -145,8 +145,8 @@ export const PULL_ENTITIES: readonly PullEntityConfig[] = [
   CUSTOM_ROLES,
   { name: 'tax_rates', table: 'tax_rates', path: '/api/tax-rates', responseKey: 'tax_rates', totalPagesPath: PAGES },
   { name: 'billers', table: 'billers', path: '/api/billers', responseKey: 'billers', totalPagesPath: PAGES },
-  expenseCategories,
-  expenseCategories,
+  expenseCategoryPull,
+  expenseCategoryPull,
   {
     name: 'expenses',
     table: 'expenses',

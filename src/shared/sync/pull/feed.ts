@@ -53,7 +53,7 @@ async function applyPulledDelete(run: SyncRun, exec: ErpExecutor, entry: CloudRo
   if (resent.length > 0) return false;
 
   // The totals that are here may be from after the deletion, which then counts twice until they are pulled again.
-  for (const totals of ['products', 'accounts']) if (run.cursors.get(totals)) await run.cursors.set(totals, null);
+  for (const totals of ['products', 'accounts']) if (run.getCursor(totals)) await run.setCursor(totals, null);
   await exec.writeTx([
     ...(await BELONGINGS[type](exec, stored)),
     deleteRow(table, stored.key),
@@ -69,14 +69,15 @@ type Belongings = (exec: ErpExecutor, record: StoredRow) => SqlStatement[] | Pro
 
 const nothing: Belongings = () => [];
 
-const legs =
+/** Deletes the money legs of a record, and takes them out of the balances of their accounts. */
+const reverseAndDeleteLocalBankGo =
   (owner: LegOwner): Belongings =>
   async (exec, { key }) =>
     removeEntries(await legsOf(exec, owner, [key]), '');
 
 const entryMoney: Belongings = (exec, entry) =>
   entry.values.type === LOAN_ENTRY_TYPE
-    ? legs('bank_go')(exec, entry)
+    ? reverseAndDeleteLocalBankGo('bank_go')(exec, entry)
     : [moveBalance(num(entry.values.a_id), -num(entry.values.price), '')];
 
 const placeInItems =
@@ -88,11 +89,11 @@ const BELONGINGS = {
   [DELETED.sale]: (exec, { key }) => clearSale(exec, key),
   [DELETED.product]: (_exec, { key }) => clearItem(key),
   [DELETED.purchase]: (exec, { key }) => clearPurchase(exec, key),
-  [DELETED.payment]: legs('payments'),
+  [DELETED.payment]: reverseAndDeleteLocalBankGo('payments'),
   [DELETED.quote]: (_exec, { key }) => [clearQuote(key)],
   [DELETED.party]: nothing,
-  [DELETED.deposit]: legs('deposits'),
-  [DELETED.expense]: legs('expenses'),
+  [DELETED.deposit]: reverseAndDeleteLocalBankGo('deposits'),
+  [DELETED.expense]: reverseAndDeleteLocalBankGo('expenses'),
   [DELETED.expenseCategory]: nothing,
   [DELETED.bankAccount]: (_exec, { key }) => [clearAccount(key)],
   [DELETED.brand]: placeInItems('brand'),

@@ -52,7 +52,7 @@ interface Pass {
 export async function pullList(run: SyncRun, list: CloudList, work: (pass: Pass) => Promise<void>): Promise<number> {
   // A service with the protocol extensions stamps every row of every list.
   const cursorFields = run.knowsExtensions ? ['updated_at'] : list.cursorFields;
-  const since = cursorFields ? run.cursors.get(list.name) : null;
+  const since = cursorFields ? run.getCursor(list.name) : null;
   const stamps = new Map<number, string>();
   const open = new Set<number>();
   let pulled = 0;
@@ -86,7 +86,7 @@ export async function pullList(run: SyncRun, list: CloudList, work: (pass: Pass)
   try {
     await work({ pages, take });
     const cursor = cursorBefore(open, stamps);
-    if (cursor > (since ?? '')) await run.cursors.set(list.name, cursor);
+    if (cursor > (since ?? '')) await run.setCursor(list.name, cursor);
   } catch (error) {
     if (isUnimplementedBackendRoute(error)) {
       run.log.warn(`sync: ${list.name} — ${list.path} isn't implemented on the backend yet (404), skipping`);

@@ -1,7 +1,7 @@
 import type { SyncRun } from '../run';
 import { ADJUSTMENTS, DOC_PULL_CONFIGS, TXN_PULL_CONFIGS, type DocumentList } from './documentLists';
 import { PAYMENTS_OUT, PRODUCTS, PULL_ENTITIES } from './entities';
-import { pullDocuments } from './pullDocuments';
+import { pullDocsWithItems } from './pullDocsWithItems';
 import { pullEntity, type PullEntityConfig } from './pullEntity';
 import { pullSharedUsers } from './staff';
 
@@ -19,7 +19,7 @@ const entityStep = (config: PullEntityConfig): PullStep => ({
 
 const documentStep = (list: DocumentList): PullStep => ({
   entity: list.table,
-  pull: (run) => pullDocuments(run, list),
+  pull: (run) => pullDocsWithItems(run, list),
 });
 
 const PULL_STEPS: readonly PullStep[] = [

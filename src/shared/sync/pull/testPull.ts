@@ -92,12 +92,10 @@ export function watchedRun(exec: ErpExecutor, knowsExtensions: boolean, request:
     baseUrl: 'https://cloud.test',
     readImage: async () => null,
     readPassword: async () => null,
-    cursors: {
-      get: (entity) => cursors.get(entity) ?? null,
-      async set(entity, value) {
-        writes.count += 1;
-        cursors.set(entity, value);
-      },
+    getCursor: (entity) => cursors.get(entity) ?? null,
+    async setCursor(entity, value) {
+      writes.count += 1;
+      cursors.set(entity, value);
     },
     log: { info: quiet, warn: quiet, error: quiet },
     unlisted: new Set(),

@@ -3,7 +3,7 @@ import type { Row } from '../../db/rows';
 import { A_TYPE_LOAN } from '../../erp/codes';
 import { balanceOrNothing } from '../../rules/balances';
 import { remoteIdOf } from '../ids';
-import { BANK_ENTRY_STANDALONE, LEG_OF, LOAN_SETTLEMENT } from '../unsent';
+import { BANK_ENTRY_STANDALONE, LEG_OF, LOAN_SETTLEMENT_PENDING } from '../unsent';
 import { cloudTime, pick, stripLocalCols } from './fields';
 import { bulk, creates, notBuilt, nth, updates, type Answer, type Building } from './task';
 
@@ -85,7 +85,7 @@ const LOAN_SETTLEMENT_SOURCE = 10;
 /** They follow the entries, whose ids they need. */
 export const LOAN_SETTLEMENTS = creates({
   ...ENTRIES,
-  only: LOAN_SETTLEMENT,
+  only: LOAN_SETTLEMENT_PENDING,
   record: async (leg, building) => ({
     ...(await entryRecord(leg, building)),
     source: LOAN_SETTLEMENT_SOURCE,

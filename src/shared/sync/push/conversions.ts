@@ -40,9 +40,9 @@ async function pushUnitConversions(run: SyncRun): Promise<void> {
     operation_value: factor,
   }));
   const signature = JSON.stringify(units);
-  if (units.length > 0 && (run.knowsExtensions || signature !== run.cursors.get(LIST_SENT))) {
+  if (units.length > 0 && (run.knowsExtensions || signature !== run.getCursor(LIST_SENT))) {
     if (!(await sendList(run, units))) return;
-    if (!run.knowsExtensions) await run.cursors.set(LIST_SENT, signature);
+    if (!run.knowsExtensions) await run.setCursor(LIST_SENT, signature);
   }
   const marks = unsent.map(({ id }) => ({ sql: 'UPDATE unit_conversions SET unsent = 0 WHERE id = ?', params: [id] }));
   if (marks.length > 0) await run.inTurn((exec) => exec.writeTx(marks));

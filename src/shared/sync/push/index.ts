@@ -25,7 +25,7 @@ async function runTasks(tasks: readonly PushTask[], run: SyncRun): Promise<void>
 export const countPending = (exec: ErpExecutor): Promise<number> => countDue(PUSH_TASKS, exec);
 
 /** What of that a build without a host sends. */
-export const countPlainPending = (exec: ErpExecutor): Promise<number> => countDue(PLAIN_CREATES, exec);
+export const countWebPendingSync = (exec: ErpExecutor): Promise<number> => countDue(PLAIN_CREATES, exec);
 
 async function countDue(tasks: readonly PushTask[], exec: ErpExecutor): Promise<number> {
   let pending = 0;

@@ -14,20 +14,20 @@ import { creates, dueRow, succeeded, type Building, type RowTask } from './task'
 interface PlainCreate<T extends SyncedTable> {
   table: T;
   /** Under which the answer has the new id. */
-  idKey: string;
+  createIdKey: string;
   /** Columns that mean something on this device only. */
   local?: (keyof Row<T>)[];
   /** What goes up otherwise than it is stored. */
   changed?: (row: Row<T>, building: Building) => Fields | Promise<Fields>;
 }
 
-function plainCreates<T extends SyncedTable>({ table, idKey, local = [], changed }: PlainCreate<T>): RowTask {
+function plainCreates<T extends SyncedTable>({ table, createIdKey, local = [], changed }: PlainCreate<T>): RowTask {
   const task = creates({
     name: table,
     logAs: `push(${table})`,
     table,
     route: { path: `/api/${table}` },
-    idIn: (answer) => succeeded(answer) && answer[idKey],
+    idIn: (answer) => succeeded(answer) && answer[createIdKey],
     record: async (row, building) => ({ ...stripLocalCols(row, ...local), ...(await changed?.(row, building)) }),
   });
   return {
@@ -63,22 +63,22 @@ async function revive(exec: ErpExecutor, table: SyncedTable, key: number): Promi
 
 /** Parents go before the rows that name them. */
 export const PLAIN_CREATES: readonly RowTask[] = [
-  plainCreates({ table: 'companies', idKey: 'company_id' }),
+  plainCreates({ table: 'companies', createIdKey: 'company_id' }),
   plainCreates({
     table: 'categories',
-    idKey: 'category_id',
+    createIdKey: 'category_id',
     changed: async (category, { refs }) => ({ parent_id: await refs.of('categories', category, 'parent_id') }),
   }),
-  plainCreates({ table: 'brands', idKey: 'id' }),
+  plainCreates({ table: 'brands', createIdKey: 'id' }),
   plainCreates({
     table: 'accounts',
-    idKey: 'account_id',
+    createIdKey: 'account_id',
     local: ['a_id', 'edited_at'],
     changed: async ({ biller_id }, { exec }) => ({ biller_id: await remoteIdOf(exec, 'billers', biller_id) }),
   }),
   // What it is of another unit was pulled, and would name a unit of other books.
-  plainCreates({ table: 'units', idKey: 'id', changed: () => ({ base_unit: null }) }),
-  plainCreates({ table: 'products', idKey: 'product_id', local: ['synced_image'], changed: itemFields }),
+  plainCreates({ table: 'units', createIdKey: 'id', changed: () => ({ base_unit: null }) }),
+  plainCreates({ table: 'products', createIdKey: 'product_id', local: ['synced_image'], changed: itemFields }),
 ];
 
 async function itemFields(item: Row<'products'>, { exec, refs, knowsExtensions }: Building): Promise<Fields> {

@@ -22,10 +22,10 @@ import {
 } from './rowWriter';
 import { sharesIn } from './shares';
 
-const DETAIL_CHUNK = 50;
+const TXN_PULL_DETAIL_CHUNK = 50;
 
 /** Brings the documents of one list that have changed, and answers how many they were. None of them moves stock. */
-export const pullDocuments = (run: SyncRun, list: DocumentList): Promise<number> =>
+export const pullDocsWithItems = (run: SyncRun, list: DocumentList): Promise<number> =>
   pullList(run, list, async (pass) => {
     const ids = new Set<number>();
     for await (const headers of pass.pages()) {
@@ -38,7 +38,7 @@ export const pullDocuments = (run: SyncRun, list: DocumentList): Promise<number>
       }
       for (const id of wanted) ids.add(id);
     }
-    for (const some of chunksOf([...ids], DETAIL_CHUNK)) {
+    for (const some of chunksOf([...ids], TXN_PULL_DETAIL_CHUNK)) {
       const query = new URLSearchParams({ ids: some.join(',') });
       const documents = withIds(rowsOf(readPath(await run.request(`${list.detailPath}?${query}`), ['data'])));
       await pass.take(documents, (exec, listed) => applyPulledDoc({ run, exec, provisional: false }, list, listed));

@@ -29,10 +29,12 @@ const openSync = openOnce(async () => {
       // An item's row holds its picture itself.
       readImage: async () => null,
       readPassword: async () => null,
-      cursors,
+      getCursor: (entity) => getSettings().webSyncCursors?.[entity] ?? null,
+      setCursor: (entity, value) => saveSettings({ webSyncCursors: { [entity]: value ?? undefined } }),
+      clearCursors: () => saveSettings({ webSyncCursors: undefined }),
       log: { info: () => undefined, warn: (line) => console.warn(line), error: (line) => console.error(line) },
       explain: explainLocal,
-      productUpdateCheckpoint: () => null,
+      getProductUpdateCheckpoint: () => null,
       noteSuccess: () => undefined,
     },
     steps: MASTER_DATA_STEPS,
@@ -42,7 +44,7 @@ const openSync = openOnce(async () => {
   return sync;
 });
 
-export const localSync: HostApi['sync'] = {
+export const webSyncService: HostApi['sync'] = {
   start: async (session) => (await openSync()).engine.start(session),
   status: async () => (await openSync()).engine.getSyncStatus(),
   clearSession: async () => (await openSync()).engine.clearSession(),
@@ -61,12 +63,6 @@ const callCloud: SyncDevice['request'] = async ({ token }, path, { method = 'GET
     { name: `sync.${method} ${path}`, path, method, requiresApiKey: true },
     { json: isPlainObject(body) ? body : undefined, signal },
   );
-};
-
-const cursors: SyncDevice['cursors'] = {
-  get: (entity) => getSettings().webSyncCursors?.[entity] ?? null,
-  set: (entity, value) => saveSettings({ webSyncCursors: { [entity]: value ?? undefined } }),
-  clear: () => saveSettings({ webSyncCursors: undefined }),
 };
 
 const DEVICE_ID_KEY = 'sync.deviceId';
