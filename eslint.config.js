@@ -2,6 +2,7 @@ import tseslint from 'typescript-eslint';
 import boundaries from 'eslint-plugin-boundaries';
 import reactHooks from 'eslint-plugin-react-hooks';
 import { distinctNames } from './scripts/lint/distinctNames.mjs';
+import { followedReads } from './scripts/lint/followedReads.mjs';
 import { importByName } from './scripts/lint/importByName.mjs';
 import { noCircles } from './scripts/lint/noCircles.mjs';
 
@@ -43,7 +44,14 @@ export default tseslint.config(
   ...tseslint.configs.recommended,
   {
     plugins: {
-      house: { rules: { 'distinct-names': distinctNames, 'import-by-name': importByName, 'no-circles': noCircles } },
+      house: {
+        rules: {
+          'distinct-names': distinctNames,
+          'followed-reads': followedReads,
+          'import-by-name': importByName,
+          'no-circles': noCircles,
+        },
+      },
     },
     rules: { 'house/distinct-names': 'error' },
   },
@@ -123,6 +131,7 @@ export default tseslint.config(
     files: ['renderer/**/*.{ts,tsx}'],
     plugins: { 'react-hooks': reactHooks },
     rules: {
+      'house/followed-reads': 'error',
       'react-hooks/rules-of-hooks': 'error',
       'react-hooks/exhaustive-deps': ['warn', { additionalHooks: '^useFromBooks$' }],
     },

@@ -73,3 +73,22 @@ it.each([
   const text = `it('holds', ${options} () => fc.assert(property));`;
   expect(await rulesBroken('src/shared/new.test.ts', text)).toEqual(broken);
 });
+
+it.each([
+  ['function View() { return UNITS.map(() => 1); }', ['house/followed-reads']],
+  [
+    'const View = ({ id }) => { useMemo(() => UNITS.find(() => getUnitById(id)), [id]); };',
+    Array(2).fill('house/followed-reads'),
+  ],
+  ["const useUnits = () => useFromBooks(() => UNITS, [], 'units');", ['house/followed-reads']],
+  ["const useUnits = () => useFromBooks(() => [...UNITS], [], 'units');", []],
+  ["const useUnit = (id) => useFromBooks(() => getUnitById(id), [], 'units');", ['react-hooks/exhaustive-deps']],
+  ['const useFirst = () => useState(() => UNITS[0]);', []],
+  ['const View = () => <button onClick={() => UNITS.forEach(print)} />;', []],
+  ['const View = () => { const print = () => UNITS.length; useEffect(print); };', []],
+  ['const countUnits = () => UNITS.length;', []],
+])('judges how a view reads the books: %s', async (view, broken) => {
+  const text = `import { UNITS, getUnitById, useFromBooks } from '#data/books'; ${view}`;
+  const rules = await rulesBroken(`${SCREENS}/pages/items/New.tsx`, text);
+  expect(rules.filter((rule) => /followed|hooks/.test(rule))).toEqual(broken);
+});

@@ -1,5 +1,5 @@
 import { ArrowSwapRegular } from '@fluentui/react-icons';
-import { BANK_ACCOUNTS, PARTIES, formatRs } from '#data/books';
+import { BANK_ACCOUNTS, PARTIES, formatRs, useFromBooks } from '#data/books';
 import { ActionDialog, type ActionDialogField, type FieldValues } from '#kit';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { CONVERSION_LABELS, convert, paidOn, questionsOf, type Conversion } from './conversions';
@@ -16,21 +16,28 @@ const choiceOf = ({ id, name }: { id: number; name: string }) => ({ value: Strin
 export function ConversionDialog({ conversion, ...frame }: ConversionDialogProps) {
   const { source, target } = conversion;
   const asks = questionsOf(source);
+  const parties = useFromBooks(() => (asks.partyId ? PARTIES.map(choiceOf) : []), [asks.partyId], 'partyNames');
+  const accounts = useFromBooks(() => BANK_ACCOUNTS.map(choiceOf), [], 'bankNames');
   const fields: ActionDialogField[] = [];
   const notes: string[] = [];
   const select = { type: 'select', required: true, span: 2 } as const;
 
   if (asks.partyId) {
     const nobody = { id: 0, name: DOC_KINDS[target].isSale ? 'Walk-in Customer' : 'No supplier' };
-    const options = [nobody, ...PARTIES].map(choiceOf);
+    const options = [choiceOf(nobody), ...parties];
     fields.push({ ...select, key: 'partyId', label: 'Party', placeholder: 'Choose a party', options });
     notes.push(`${source.partyName || 'Its party'} has been deleted. Choose who this document is for now.`);
   }
   if (asks.bankAccountId) {
-    const options = BANK_ACCOUNTS.map(choiceOf);
-    fields.push({ ...select, key: 'bankAccountId', label: 'Bank Account', placeholder: 'Choose an account', options });
+    fields.push({
+      ...select,
+      key: 'bankAccountId',
+      label: 'Bank Account',
+      placeholder: 'Choose an account',
+      options: accounts,
+    });
     const next =
-      options.length > 0 ? 'Choose the account that received it.' : 'Add the account in Bank Accounts first.';
+      accounts.length > 0 ? 'Choose the account that received it.' : 'Add the account in Bank Accounts first.';
     notes.push(`${formatRs(paidOn(source))} was paid by bank. ${next}`);
   }
 

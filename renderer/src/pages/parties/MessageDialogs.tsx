@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { ChatRegular, ClockAlarmRegular } from '@fluentui/react-icons';
-import { PARTIES, updatePartyAction } from '#data/books';
+import { PARTIES, updatePartyAction, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { ActionDialog, notify, type FieldValues } from '#kit';
 import { sendWhatsApp } from '#services/files';
@@ -98,7 +98,7 @@ export function ReminderDialog({ party, viaGmail, ...frame }: Frame & { party: P
 
 export function BulkReminderDialog({ viaGmail, ...frame }: Frame & { viaGmail: boolean }) {
   const [partly, setPartly] = useState<string>();
-  const recipients = partiesWithDues(PARTIES);
+  const recipients = useFromBooks(() => partiesWithDues(PARTIES), [], 'parties');
 
   const send = async ({ channel, template = '' }: FieldValues): Promise<boolean> => {
     const { sent, warning } = await remindAll({ channel: channelOf(channel), viaGmail }, recipients, template);

@@ -1,5 +1,5 @@
 import { useState, type ReactElement } from 'react';
-import { deletePartyAction, getPartyById, partyRefCount } from '#data/books';
+import { deletePartyAction, getPartyById, partyRefCount, useFromBooks } from '#data/books';
 import { ConfirmDialog, onFirstUse } from '#kit';
 import { isGmailSendAvailable } from '#services/files';
 import type { PartyRow } from '#shared/records/parties';
@@ -48,7 +48,7 @@ export function usePartyDialogs({ isPhone, onAdded }: { isPhone: boolean; onAdde
 }
 
 function DeletePartyDialog({ party, ...frame }: Frame & { party: PartyRow }) {
-  const linked = partyRefCount(party.id);
+  const linked = useFromBooks(() => partyRefCount(party.id), [party.id], 'ledger', 'nonLedgerDocs', 'cheques');
   const orphans = linked > 0 ? `${linked} linked transactions/cheques will be orphaned. ` : '';
   return (
     <ConfirmDialog

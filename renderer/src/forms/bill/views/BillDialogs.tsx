@@ -1,12 +1,5 @@
 import { useEffect, type ComponentType, type ReactNode } from 'react';
-import {
-  BANK_ACCOUNTS,
-  createBankAccountAction,
-  getItemName,
-  newestOf,
-  type ItemRow,
-  type PartyRow,
-} from '#data/books';
+import { BANK_ACCOUNTS, createBankAccountAction, newestOf, type ItemRow, type PartyRow } from '#data/books';
 import { setSettings, useSettings } from '#data/settings/settingsStore';
 import { ConfirmDialog, notify, onFirstUse, useLazyMount } from '#kit';
 import { useBill, useBillEntry } from './useBill';
@@ -151,7 +144,7 @@ export function BillDialogs({
         <PosSerialPickerDialog
           open={serialPickerOpen}
           onOpenChange={() => entry.closeSerialPicker()}
-          itemName={getItemName(serialRow?.row.itemId)}
+          itemName={serialRow?.item?.name ?? ''}
           available={serialRow?.item ? entry.availableSerialsFor(serialRow.row.key, serialRow.item) : []}
           onPick={entry.closeSerialPicker}
           onSkip={entry.closeSerialPicker}

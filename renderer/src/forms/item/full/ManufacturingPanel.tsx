@@ -107,10 +107,13 @@ interface CellsProps {
 
 function MaterialCells({ row, onChange, materials }: CellsProps & { materials: readonly Choice[] }) {
   const styles = useStyles();
-  const material = getItemById(row.rawMaterialId);
+  const { rawMaterialId, unitId } = row;
+  const material = useFromBooks(() => getItemById(rawMaterialId), [rawMaterialId], 'items');
+  const units = useFromBooks(() => rawMaterialUnitOptions(rawMaterialId), [rawMaterialId], 'items', 'units');
+  const unitName = useFromBooks(() => getUnitShort(unitId), [unitId], 'units');
   const choose = (value: string): void => {
-    const rawMaterialId = Number(value) || null;
-    onChange({ rawMaterialId, unitId: rawMaterialUnitOptions(rawMaterialId)[0]?.id ?? null });
+    const chosen = Number(value) || null;
+    onChange({ rawMaterialId: chosen, unitId: rawMaterialUnitOptions(chosen)[0]?.id ?? null });
   };
   return (
     <>
@@ -130,11 +133,11 @@ function MaterialCells({ row, onChange, materials }: CellsProps & { materials: r
           className={styles.box}
           placeholder="Unit"
           disabled={!material}
-          value={material ? getUnitShort(row.unitId) || '—' : ''}
-          selectedOptions={[String(row.unitId)]}
+          value={material ? unitName || '—' : ''}
+          selectedOptions={[String(unitId)]}
           onOptionSelect={(_, { optionValue }) => onChange({ unitId: Number(optionValue) })}
         >
-          {rawMaterialUnitOptions(row.rawMaterialId).map(({ id, short }) => (
+          {units.map(({ id, short }) => (
             <Option key={id} value={String(id)}>
               {short}
             </Option>

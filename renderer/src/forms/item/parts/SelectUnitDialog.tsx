@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Button, Field, Input, Radio, makeStyles, mergeClasses } from '@fluentui/react-components';
-import { UNITS, createUnitConversionAction, getUnitById, hasUnitConversion, useFromBooks } from '#data/books';
+import { UNITS, createUnitConversionAction, hasUnitConversion, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { sanitizePositiveNumberInput, FormDialog, notify, useFreshForm } from '#kit';
 import type { UnitRow } from '#shared/records/items';
@@ -44,8 +44,8 @@ export function SelectUnitDialog(props: SelectUnitDialogProps) {
   const mayAdd = usePermissions().can('items', 'add');
   const [{ unitId, secondaryUnitId, conversionRate }, change] = useFreshForm(open, () => given);
   const [addingFor, setAddingFor] = useState<WhichUnit>();
-  const base = getUnitById(unitId);
-  const second = getUnitById(secondaryUnitId);
+  const base = known.find(({ id }) => id === unitId);
+  const second = known.find(({ id }) => id === secondaryUnitId);
 
   const save = async (): Promise<boolean> => {
     if (!(await applyConversion(base, second, conversionRate))) return false;

@@ -34,7 +34,7 @@ const useStyles = makeStyles({ choice: { alignSelf: 'center', textAlign: 'start'
 export function DeleteCategoryDialog({ category, ...frame }: DialogFrame & { category: ExpenseCategoryRow }) {
   const styles = useStyles();
   const { id, name } = category;
-  const [count] = useState(EXPENSE_TXNS[id]?.length ?? 0);
+  const [count] = useState(() => EXPENSE_TXNS[id]?.length ?? 0);
   const [mode, setMode] = useState('expenses');
 
   const remove = (): Promise<boolean> => {
