@@ -36,11 +36,10 @@ export interface RowFigures<Row extends EntryRow = EntryRow> {
   item: ItemRow | undefined;
   qty: number;
   /** What one unit is charged at: the wholesale price where it applies, else the row's price. */
-  unitPrice: number;
+  rowUnitPrice: number;
   amount: number;
   /** Whether the wholesale price applies. */
   isWholesale: boolean;
-  wholesaleSavings: number;
   /** The row's own discount; 0 unless rows have their own. */
   rowDiscountPct: number;
   rowDiscountAmt: number;
@@ -90,7 +89,7 @@ export function billFigures<Row extends EntryRow>(
   let totalQty = 0;
   for (const row of rows) {
     subtotal += row.amount;
-    wholesaleSavings += row.wholesaleSavings;
+    wholesaleSavings += wholesaleSavingsOf(row);
     rowDiscounts += row.rowDiscountAmt;
     rowTaxes += rowTaxAmt(row, billDiscountPct);
     totalQty += row.qty;
@@ -120,26 +119,29 @@ export function billFigures<Row extends EntryRow>(
 export const rowTaxAmt = ({ amount, rowDiscountPct, rowTaxRate }: RowFigures, billDiscountPct: number): number =>
   (amount * (1 - (rowDiscountPct + billDiscountPct) / 100) * rowTaxRate) / 100;
 
+/** What a row costs less because the wholesale price applies to it. */
+export const wholesaleSavingsOf = ({ row, qty, amount }: RowFigures): number =>
+  Math.max(0, qty * num(row.price) - amount);
+
 /** What is left of a total after a typed amount. */
 export const balanceOf = (total: number, received: string): number => balanceOrNothing(total - num(received));
 
 function rowFigures<Row extends EntryRow>(row: Row, item: ItemRow | undefined, rules: BillRules): RowFigures<Row> {
   const qty = num(row.qty);
   const wholesalePrice = rules.isPurchase ? undefined : wholesaleUnitPrice(row, item);
-  const unitPrice = wholesalePrice ?? num(row.price);
-  const amount = qty * unitPrice;
+  const rowUnitPrice = wholesalePrice ?? num(row.price);
+  const amount = qty * rowUnitPrice;
   const rowDiscountPct = rules.itemWiseDiscount ? percentOf(row.discountPct) : 0;
   const rowTaxRate = rules.itemWiseTax ? (row.taxRate ?? rateOf(row.taxId, rules.taxRates)) : 0;
   return {
     row,
     item,
     qty,
-    unitPrice,
+    rowUnitPrice,
     amount,
     rowDiscountPct,
     rowTaxRate,
     isWholesale: wholesalePrice !== undefined,
-    wholesaleSavings: Math.max(0, qty * num(row.price) - amount),
     rowDiscountAmt: (amount * rowDiscountPct) / 100,
   };
 }

@@ -1,13 +1,14 @@
 // What the checkout and the editor of documents share while a bill is entered. Each keeps its own drafts, saves them in
 // its own way, and leaves the rest to `billOperations` and the views in `views`.
 export { baseQtyOf } from '#shared/rules/billRows';
-export { balanceOf, billFigures, rateOf, type BillFigures, type BillRules } from '#shared/rules/bill';
+export { balanceOf, rateOf, type BillFigures, type BillRules } from '#shared/rules/bill';
 export { SALE_INVOICE, billKindOf, type BillKind } from './billKinds';
 export { NO_BANK_ACCOUNT, findFaultyLine, lacksBankAccount, strayRowProblem, type LineFault } from './checks';
 export { bankAccountOf, dateOf, draftNumber, mayTypeDate, newBill, withPaymentMethod } from './draft';
 export type { BillDraft } from './draft';
 export type { BillState, Lock } from './billState';
 export { ENTERING, createBillStore, type EntryServices, type Phase } from './billStore';
+export { figuresBy, itemWiseSwitches, srbRateFor, type ItemWise } from './figures';
 export { getItemUnits } from './itemUnits';
 export { billOperations } from './operations';
 export { resolvedParty } from './party';

@@ -24,19 +24,19 @@ export const buildItems = (bill: BillFigures<CartRow>, inBaseUnits: (row: CartRo
     return [{ itemId: row.itemId, ...counted, ...labelsOf(row), ...chargesOf(figures, bill) }];
   });
 
-const countedAsEntered = ({ row, qty, unitPrice }: RowFigures<CartRow>) => ({
+const countedAsEntered = ({ row, qty, rowUnitPrice }: RowFigures<CartRow>) => ({
   qty,
   unitId: row.unitId ?? 0,
-  price: unitPrice,
+  price: rowUnitPrice,
 });
 
-function countedInBaseUnits({ row, unitPrice }: RowFigures<CartRow>) {
+function countedInBaseUnits({ row, rowUnitPrice }: RowFigures<CartRow>) {
   const item = getItemById(row.itemId);
   const goneItemsUnit = row.baseUnit === null ? row.unitId : getUnitIdByShort(row.baseUnit);
   return {
     qty: baseQtyOf(row),
     unitId: (item ? item.unitId : goneItemsUnit) ?? 0,
-    price: unitPrice / baseUnitsInOne(row),
+    price: rowUnitPrice / baseUnitsInOne(row),
   };
 }
 

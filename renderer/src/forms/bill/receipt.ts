@@ -19,11 +19,11 @@ export async function receiptOf(bill: SavedBill): Promise<TxnDocInput> {
     date: ownDateOf(draft, kind),
     party: party?.name ?? draft.party,
     phone: normalizeLocalPhoneForOutput(draft.phone),
-    rows: storedRows.map(({ row, item, unitPrice, isWholesale, rowTaxRate, rowDiscountPct }) => ({
+    rows: storedRows.map(({ row, item, rowUnitPrice, isWholesale, rowTaxRate, rowDiscountPct }) => ({
       ...row,
       // What is typed over a row's name changes nothing of what is sold.
       item: item?.name ?? row.item,
-      price: String(unitPrice),
+      price: String(rowUnitPrice),
       wholesale: isWholesale,
       normalPrice: row.price,
       ...(itemWiseTax && { taxP: rowTaxRate }),

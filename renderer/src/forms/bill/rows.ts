@@ -180,12 +180,11 @@ export function withUnit<Draft extends Rows>(
   if (!item) return patchRow(draft, key, { unit: getUnitShort(id), unitId: id, boxPack: null, baseUnit: null });
   const unit = getItemUnits(item.id).find((one) => one.id === id);
   if (!unit) return draft;
-  return patchRow(
-    draft,
-    key,
-    id === BOX_UNIT_ID ? boxFields(item, unit.factor, terms) : unitFields(item, unit.id, unit.factor, terms),
-  );
+  return patchRow(draft, key, unitPatchForRow(item, unit, terms));
 }
+
+const unitPatchForRow = (item: ItemRow, { id, factor }: ItemUnitOption, terms: RowTerms): Partial<CartRow> =>
+  id === BOX_UNIT_ID ? boxFields(item, factor, terms) : unitFields(item, id, factor, terms);
 
 /**
  * Gives the rows the prices of the party that they are for now. What was typed stays. Stored prices give way only to

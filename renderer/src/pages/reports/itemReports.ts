@@ -20,7 +20,7 @@ import { sumBy } from '#shared/rules/exactSum';
 import { countSum, countTile, dayColumn, moneySum, report, wideColumn } from './reportDef';
 
 /** Stock at or below this is low, whatever the item. */
-const LOW_STOCK_THRESHOLD = 10;
+const REORDER_LEVEL = 10;
 
 /** The items that are counted. Services are not. */
 const stockedProducts = (): ItemRow[] => ITEMS.filter(({ kind, stock }) => kind === 'product' && stock !== null);
@@ -43,9 +43,9 @@ export const STOCK_SUMMARY = report<ItemRow>({
 });
 
 export const LOW_STOCK = report<ItemRow>({
-  columns: [ITEM, STOCK, countColumn('reorder', 'Reorder Level', 130, () => LOW_STOCK_THRESHOLD)],
+  columns: [ITEM, STOCK, countColumn('reorder', 'Reorder Level', 130, () => REORDER_LEVEL)],
   id: ({ id }) => id,
-  rows: () => stockedProducts().filter((item) => stockOf(item) <= LOW_STOCK_THRESHOLD),
+  rows: () => stockedProducts().filter((item) => stockOf(item) <= REORDER_LEVEL),
   tiles: (items) => [countTile('Items Low on Stock', items.length), countSum('Units Remaining', items, stockOf)],
   isAllTime: true,
 });

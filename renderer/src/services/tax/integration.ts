@@ -9,7 +9,7 @@ export const isTaxIntegrationActive = (
 ): boolean => taxIntegration.status === 'active' && taxIntegration.integrationType !== '';
 
 /** Whether the bill's tax is the one that SRB sets, so that there is none to choose. */
-export const isSrbTaxActive = (settings: Pick<ScreenSettings, 'taxIntegration'> = getSettings()): boolean =>
+export const srbTaxActive = (settings: Pick<ScreenSettings, 'taxIntegration'> = getSettings()): boolean =>
   isTaxIntegrationActive(settings) && settings.taxIntegration.integrationType === 'SRB';
 
 /**

@@ -3,7 +3,7 @@ import { Switch, makeStyles, mergeClasses, tokens } from '@fluentui/react-compon
 import { formatRs } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
 import { useEnterToAdvance, DecimalBox } from '#kit';
-import { isSrbTaxActive, srbTaxRate } from '#services/tax/integration';
+import { srbTaxActive, srbTaxRate } from '#services/tax/integration';
 import { isOnCredit, taxPaymentMode } from '#shared/rules/paymentMethods';
 import { ROOMY } from './layout';
 import { TaxPicker, storedTaxLabel } from './TaxPicker';
@@ -188,7 +188,7 @@ function BillTax({ onAddTax }: Pick<BillBoxProps, 'onAddTax'>) {
   const { taxId, taxRate: storedRate, paymentMethod } = useBill(({ draft }) => draft);
   const taxRate = useBill(({ figures }) => figures.taxRate);
   const settings = useSettings();
-  if (entry.kind.isInvoice && isSrbTaxActive(settings)) {
+  if (entry.kind.isInvoice && srbTaxActive(settings)) {
     const srbLabel = `SRB — ${taxPaymentMode(paymentMethod)} (${taxRate}%)`;
     const isSrbRate = taxRate === srbTaxRate(settings.taxIntegration, paymentMethod);
     return <span className={styles.small}>{isSrbRate ? srbLabel : storedTaxLabel(taxRate)}</span>;

@@ -3,7 +3,7 @@ import { BarcodeScannerRegular, DeleteRegular } from '@fluentui/react-icons';
 import { formatNum, formatRs } from '#data/books';
 import { DecimalBox, PickBox, ShownChoice } from '#kit';
 import { StoredImage } from '#services/files/StoredImage';
-import type { RowFigures } from '#shared/rules/bill';
+import { wholesaleSavingsOf, type RowFigures } from '#shared/rules/bill';
 import { hasSerials } from '../itemLabels';
 import { BOX_UNIT_ID } from '../itemUnits';
 import type { BillEntry } from '../operations';
@@ -200,8 +200,9 @@ export function TaxCell({ figures: { row }, entry, onAddTax }: CellProps) {
   );
 }
 
-export function AmountCell({ figures: { row, amount, isWholesale, unitPrice, wholesaleSavings } }: CellProps) {
+export function AmountCell({ figures }: CellProps) {
   const styles = useStyles();
+  const { row, amount, isWholesale, rowUnitPrice } = figures;
   const perBox = isBoxRow(row) ? '/box' : '';
   return (
     <>
@@ -210,7 +211,7 @@ export function AmountCell({ figures: { row, amount, isWholesale, unitPrice, who
       </div>
       {isWholesale && (
         <Tooltip
-          content={`Wholesale Price applied — Rs ${formatNum(unitPrice)}${perBox} · saved ${formatRs(wholesaleSavings)}`}
+          content={`Wholesale Price applied — Rs ${formatNum(rowUnitPrice)}${perBox} · saved ${formatRs(wholesaleSavingsOf(figures))}`}
           relationship="description"
         >
           <span className={mergeClasses(styles.small, styles.wholesale)}>Wholesale price applied</span>

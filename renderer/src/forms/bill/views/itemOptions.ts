@@ -25,8 +25,8 @@ export function useItemOptions(mayAddItems: boolean, isSale: boolean): () => rea
     () => {
       let options: readonly ItemOption[] | undefined;
       const add = mayAddItems ? [{ key: ADD_ITEM, text: '+ Add New Item', isAction: true }] : [];
-      const offered = () => (isSale ? ITEMS : ITEMS.filter(({ kind }) => kind !== 'service'));
-      return () => (options ??= [...add, ...offered().map((item) => ({ key: item.id, text: item.name, item }))]);
+      const pickerItems = () => (isSale ? ITEMS : ITEMS.filter(({ kind }) => kind !== 'service'));
+      return () => (options ??= [...add, ...pickerItems().map((item) => ({ key: item.id, text: item.name, item }))]);
     },
     [mayAddItems, isSale],
     'items',

@@ -1,10 +1,9 @@
 import { UNITS, getItemById } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
-import { getItemUnits, resolvedParty, withPaymentMethod } from '../../bill';
+import { getItemUnits, resolvedParty, srbRateFor, withPaymentMethod } from '../../bill';
 import type { BillKind, CartRow, RowTerms } from '../../bill';
 import type { PaymentMethod } from '#shared/records/money';
 import { hasStoredParty, partyIdOf, type CartDraft } from './draft';
-import { srbRateFor } from './figures';
 
 // Where a document in the editor changes otherwise than a sale at the checkout.
 

@@ -1,4 +1,4 @@
-import { mayTypeDate, newBill, type BillDraft, type BillKind } from '../../bill';
+import { mayTypeDate, newBill, type BillDraft, type BillKind, type ItemWise } from '../../bill';
 import type { StoredDoc } from '#shared/records/documents';
 import { isByCheque } from '#shared/rules/paymentMethods';
 
@@ -20,7 +20,6 @@ export interface Opened {
   sums: Sums;
 }
 
-export type ItemWise = Record<'itemWiseTax' | 'itemWiseDiscount', boolean>;
 export type Sums = Record<'subtotal' | 'discountRs' | 'taxRs' | 'grandTotal', number>;
 
 export const newDraft = ({ kind }: BillKind): CartDraft => newBill(kind === 'payment' ? 'cash' : 'credit');

@@ -1,10 +1,8 @@
-import { getItemById } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
-import { balanceOf, billFigures, rateOf } from '../../bill';
-import type { BillFigures, BillKind, BillRules, CartRow } from '../../bill';
-import { isSrbTaxActive, srbTaxRate } from '#services/tax/integration';
+import { balanceOf, figuresBy, itemWiseSwitches, rateOf, srbRateFor } from '../../bill';
+import type { BillFigures, BillKind, BillRules, CartRow, ItemWise } from '../../bill';
 import { num } from '#shared/records/values';
-import type { CartDraft, ItemWise, Sums } from './draft';
+import type { CartDraft, Sums } from './draft';
 
 type Figures = BillFigures<CartRow>;
 
@@ -12,28 +10,17 @@ type Figures = BillFigures<CartRow>;
 export function figuresOf(draft: CartDraft, kind: BillKind, previous?: Figures): Figures {
   const figures = workedOut(draft, kind, previous);
   if (kind.kind === 'payment') return { ...figures, grandTotal: num(draft.received), balance: 0 };
-  if (!draft.opened || !hasSame(figures, draft.opened.sums, SUMS)) return figures;
+  const { opened } = draft;
+  if (!opened || SUMS.some((sum) => figures[sum] !== opened.sums[sum])) return figures;
   // Worked out again they might differ in the last digit, or by what another device has charged besides the rows.
-  const { total, subtotal = total, discount = 0, tax = 0 } = draft.opened.doc;
+  const { total, subtotal = total, discount = 0, tax = 0 } = opened.doc;
   const balance = balanceOf(total, draft.received);
   return { ...figures, subtotal, discountRs: discount, taxRs: tax, grandTotal: total, balance };
 }
 
 /** What the rows and the rates of a draft come to, whatever was stored. */
-export function workedOut(draft: CartDraft, kind: BillKind, previous?: Figures): Figures {
-  const rules = rulesFor(draft, kind);
-  const isAsBefore = previous && hasSame(rules, previous.rules, RULES);
-  return billFigures(draft, isAsBefore ? previous.rules : rules, getItemById, previous);
-}
-
-/** The rate that SRB sets for a bill that is paid this way, if it sets one. */
-export const srbRateFor = ({ isInvoice }: BillKind, paymentMethod: string): number | undefined =>
-  isInvoice && isSrbTaxActive() ? srbTaxRate(getSettings().taxIntegration, paymentMethod) : undefined;
-
-export function itemWiseSwitches(): ItemWise {
-  const { itemWiseTax, itemWiseDiscount } = getSettings().txnEntry;
-  return { itemWiseTax, itemWiseDiscount };
-}
+export const workedOut = (draft: CartDraft, kind: BillKind, previous?: Figures): Figures =>
+  figuresBy(rulesFor(draft, kind), draft, previous);
 
 function rulesFor(draft: CartDraft, kind: BillKind): BillRules {
   const { taxRates } = getSettings();
@@ -59,7 +46,3 @@ function isItemWise(charge: keyof ItemWise, { opened, rows }: CartDraft, { isInv
 }
 
 const SUMS: readonly (keyof Sums)[] = ['subtotal', 'discountRs', 'taxRs', 'grandTotal'];
-const RULES: readonly (keyof BillRules)[] = ['itemWiseTax', 'itemWiseDiscount', 'taxRates', 'taxRate'];
-
-const hasSame = <Fields>(one: NoInfer<Fields>, other: Fields, keys: readonly (keyof NoInfer<Fields>)[]): boolean =>
-  keys.every((key) => one[key] === other[key]);

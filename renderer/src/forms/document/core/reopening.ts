@@ -9,13 +9,13 @@ import {
   type DocListRecord,
 } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
-import { draftNumber, newRow, type BillKind, type CartRow } from '../../bill';
+import { draftNumber, itemWiseSwitches, newRow, type BillKind, type CartRow, type ItemWise } from '../../bill';
 import { isLedgerDoc, type LedgerLine, type StoredDoc } from '#shared/records/documents';
 import { withoutDust } from '#shared/rules/amounts';
 import { balanceOrNothing } from '#shared/rules/balances';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
-import { newDraft, type CartDraft, type ItemWise } from './draft';
-import { itemWiseSwitches, workedOut } from './figures';
+import { newDraft, type CartDraft } from './draft';
+import { workedOut } from './figures';
 
 /** A stored document, as any screen holds it. */
 export type DocRecord = DocListRecord | StoredDoc;

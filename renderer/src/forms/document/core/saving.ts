@@ -58,7 +58,7 @@ export async function saveDocument(entered: Entered, services: EntryServices & S
   if (warning) services.notify(warning);
 
   const ref = isLedgerDocKey(kind.docKey)
-    ? await postToLedger({ ...ledgerDraftOf(kind.docKey, entered), taxAuthorityPending: isToReport }, edited)
+    ? await applyLedgerEffects({ ...ledgerDraftOf(kind.docKey, entered), taxAuthorityPending: isToReport }, edited)
     : await persistNonLedger(kind.docKey, entered, edited);
   if (ref === undefined) return false;
   if (isNewSale) trackNewSale({ total: figures.grandTotal, items: linesOf(entered) });
@@ -101,7 +101,7 @@ function ledgerDraftOf(docKey: LedgerDocKey, entered: Entered): Omit<LedgerDraft
 }
 
 /** Answers the reference that the books show the document under. */
-async function postToLedger(draft: Omit<LedgerDraft, 'ref'>, edited?: StoredDoc): Promise<string | undefined> {
+async function applyLedgerEffects(draft: Omit<LedgerDraft, 'ref'>, edited?: StoredDoc): Promise<string | undefined> {
   const { docKey } = draft;
   // A till may be taking the next number at this very moment.
   if (docKey === 'sale-invoices' && !edited) return postNewSaleAction(draft);

@@ -46,7 +46,7 @@ export function openEditor(docKey: DocKey, record?: DocRecord, services: Partial
       editor
         .getState()
         .figures.rows.filter(({ row }) => row.item)
-        .map(({ row, unitPrice }) => `${row.qty} ${row.unit} ${row.item} ${unitPrice}`),
+        .map(({ row, rowUnitPrice }) => `${row.qty} ${row.unit} ${row.item} ${rowUnitPrice}`),
     total: () => editor.getState().figures.grandTotal,
     lastToast: () => [toasts.at(-1)?.title, toasts.at(-1)?.body].filter(Boolean).join(': '),
   };

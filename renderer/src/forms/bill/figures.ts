@@ -1,0 +1,29 @@
+import { getItemById } from '#data/books';
+import { getSettings } from '#data/settings/settingsStore';
+import { srbTaxActive, srbTaxRate } from '#services/tax/integration';
+import { billFigures, type BillFigures, type BillRules } from '#shared/rules/bill';
+import type { BillKind } from './billKinds';
+import type { BillDraft } from './draft';
+import type { CartRow } from './rows';
+
+/** What a draft comes to by these rules. `previous` saves work after a change of the draft alone. */
+export function figuresBy(rules: BillRules, draft: BillDraft, previous?: BillFigures<CartRow>): BillFigures<CartRow> {
+  // Figures are kept as long as their rules are the same object.
+  const isAsBefore = previous && RULES.every((key) => rules[key] === previous.rules[key]);
+  return billFigures(draft, isAsBefore ? previous.rules : rules, getItemById, previous);
+}
+
+const RULES = ['itemWiseTax', 'itemWiseDiscount', 'taxRates', 'taxRate'] as const;
+
+/** Which charges each row has for itself, instead of the whole bill. */
+export type ItemWise = Record<'itemWiseTax' | 'itemWiseDiscount', boolean>;
+
+/** What the shop wants of new sales. */
+export function itemWiseSwitches(): ItemWise {
+  const { itemWiseTax, itemWiseDiscount } = getSettings().txnEntry;
+  return { itemWiseTax, itemWiseDiscount };
+}
+
+/** The rate that SRB sets for a bill that is paid this way, if it sets one. */
+export const srbRateFor = ({ isInvoice }: BillKind, paymentMethod: string): number | undefined =>
+  isInvoice && srbTaxActive() ? srbTaxRate(getSettings().taxIntegration, paymentMethod) : undefined;
