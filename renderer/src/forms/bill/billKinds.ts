@@ -4,7 +4,9 @@ import { DOC_KINDS, type DocKind } from '#shared/rules/documentKinds';
 /** How a kind of document is entered. */
 export interface BillKind extends DocKind {
   docKey: DocKey;
-  /** Only a sale invoice has batches, serial numbers, taxes and discounts for each row, and a tax authority. */
+  /**
+   * Only sale invoices are reported to the tax authority, and have batches, serials, taxes and discounts in their rows.
+   */
   isInvoice: boolean;
   isReturn: boolean;
   /** An offer or an order, with which no money changes hands. */

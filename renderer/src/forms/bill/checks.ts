@@ -9,7 +9,7 @@ export const NO_BANK_ACCOUNT = 'Choose which bank account this money moves throu
 export const lacksBankAccount = ({ paymentMethod, bankAccountId }: BillDraft): boolean =>
   goesThroughBank(paymentMethod) && bankAccountId === null;
 
-/** Names the first row that has something in it but no item. */
+/** Says which row is the first with something in it but no item. */
 export function strayRowProblem(rows: readonly CartRow[], isEmpty: (row: CartRow) => boolean): string | undefined {
   const stray = rows.findIndex((row) => row.itemId === null && !isEmpty(row));
   if (stray < 0) return undefined;
@@ -19,14 +19,14 @@ export function strayRowProblem(rows: readonly CartRow[], isEmpty: (row: CartRow
 
 export type LineFault = 'quantity' | 'unit' | 'price';
 
-/** Each looks at all lines before the next one does. */
+/** Each check goes through all rows before the next one starts. */
 const LINE_CHECKS: readonly { fault: LineFault; isWrong: (row: CartRow) => boolean }[] = [
   { fault: 'quantity', isWrong: (row) => num(row.qty) <= 0 },
   { fault: 'unit', isWrong: (row) => (row.unit === '' || row.unit === 'None') && needsUnit(row) },
   { fault: 'price', isWrong: (row) => row.price.trim() === '' || Number(row.price) < 0 },
 ];
 
-/** A service needs none. Nor does a line that was stored without one: its row would have no unit to offer. */
+/** Services need no unit. Neither does a row that was stored without one, since it has no units to choose from. */
 const needsUnit = ({ itemId, priceHeld }: CartRow): boolean => !priceHeld && getItemById(itemId)?.kind !== 'service';
 
 /** The first row whose item can't be billed as it stands, and what it lacks. */

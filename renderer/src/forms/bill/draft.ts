@@ -10,9 +10,9 @@ import { newRow, type CartRow, type Rows } from './rows';
 export interface BillDraft extends Bill<CartRow>, Rows {
   /** Tells the drafts of one screen apart. */
   id: string;
-  /** Shown while the bill is entered. The stored bill, its toast and its print have the reference instead. */
+  /** The number that is shown while the bill is entered. Once it is stored, it has a reference instead. */
   number: number;
-  /** Only a bill that was stored before has one. */
+  /** The reference of a stored bill. A new one has none yet. */
   ref?: string;
   paymentMethod: StoredPaymentMethod;
   bankAccountId: number | null;
@@ -56,7 +56,7 @@ export const newBill = (paymentMethod: PaymentMethod): BillDraft => ({
   docName: '',
 });
 
-/** Nothing is received on credit, and only a bank has an account. */
+/** Chooses how the bill is paid. On credit no money is received, and only a payment by bank has an account. */
 export const withPaymentMethod = <Draft extends BillDraft>(draft: Draft, paymentMethod: PaymentMethod): Draft => ({
   ...draft,
   paymentMethod,
@@ -64,13 +64,13 @@ export const withPaymentMethod = <Draft extends BillDraft>(draft: Draft, payment
   received: isOnCredit(paymentMethod) ? '' : draft.received,
 });
 
-/** The account that the bill's money moves through, as a write names it. */
+/** The bank account of the bill, for the draft that is posted. */
 export const bankAccountOf = ({ paymentMethod, bankAccountId }: BillDraft): { bankAccountId?: number } =>
   goesThroughBank(paymentMethod) && bankAccountId !== null ? { bankAccountId } : {};
 
 export const mayTypeDate = ({ kind }: BillKind): boolean => kind === 'doc' && getSettings().toggles.txn_backdate;
 
-/** The date that a bill has other than by the clock: the one that it was stored under, or one that may be typed. */
+/** The date that a bill was stored with, or that was typed. Empty if the bill is for today. */
 export const ownDateOf = ({ ref, date }: BillDraft, kind: BillKind): string =>
   ref !== undefined || mayTypeDate(kind) ? date : '';
 

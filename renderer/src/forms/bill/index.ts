@@ -1,5 +1,5 @@
-// What the checkout and the editor of documents share while a bill is entered. Each keeps its own drafts, saves them in
-// its own way, and leaves the rest to `billOperations` and the views in `views`.
+// What the checkout and the editor of documents share while a bill is entered. `createBillStore` holds the bill,
+// `billOperations` is what users do to it, and `views` draws it. Each side adds how it works out and saves a bill.
 export { baseQtyOf } from '#shared/rules/billRows';
 export { balanceOf, rateOf, type BillFigures, type BillRules } from '#shared/rules/bill';
 export { SALE_INVOICE, billKindOf, type BillKind } from './billKinds';

@@ -53,13 +53,13 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   return {
     setSearch: (search: string): void => set({ search }),
     /**
-     * Enter in the search box: adds the item that the text names, else the first that it finds, else offers to make
-     * one.
+     * Enter in the search box. Adds the item that has exactly this name or code, or else the first one in the list. If
+     * there is none, the form for a new item opens.
      */
     enterSearch(): void {
       const text = getState().search;
       if (text.trim() === '') return;
-      // The text may have to wait, and the next code must not be typed onto its end.
+      // The item may be held back for a while. The box is emptied now, so that the next code doesn't follow this text.
       set({ search: '' });
       dialogs.addWhenFree(() => addItemByScan(findExactItemMatch(text) ?? matchedItems(text, kind)[0], text));
     },
@@ -69,11 +69,9 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     },
     /** Adds one of the item's base unit. */
     insertItem: (item: ItemRow): void => dialogs.addWhenFree(() => add(item, 'unit')),
-    /** Adds one box of the item, where boxes have rows of their own. */
+    /** Adds one box of the item, if boxes have rows of their own here. */
     insertBoxItem: (item: ItemRow): void => dialogs.addWhenFree(() => add(item, packingOf(item, true))),
-    /**
-     * Puts an item into a row. Where another row has it already, that one counts one more and this one is blank again.
-     */
+    /** Puts an item into a row. If another row has it already, one is added there, and this row is cleared. */
     setRowToItem(key: string, item: ItemRow): void {
       dialogs.addWhenFree(() => {
         if (!hasRow(key)) return add(item, 'unit');
@@ -83,14 +81,11 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       });
     },
 
-    /** Opens the form for a new item, for a code or for a row. It does nothing for who may not add items. */
+    /** Opens the form for a new item, for a code or for a row, if the user may add items. */
     openNewItem(newItemFor: NonNullable<EntryState['newItemFor']>): void {
       if (services.can('items', 'add')) set({ newItemFor });
     },
-    /**
-     * Puts the item that the form has just stored where it was wanted, and closes the form. Without an item it only
-     * closes.
-     */
+    /** Closes the form for a new item. An item that it has stored goes into the row for which the form was opened. */
     closeNewItem(item?: ItemRow): void {
       const wanted = getState().newItemFor;
       if (!wanted) return;

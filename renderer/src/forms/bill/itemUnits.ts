@@ -12,7 +12,7 @@ export interface ItemUnitOption {
   isBase: boolean;
 }
 
-/** Stands for the item's pack, which is no unit of the shop's list. */
+/** The id of an item's box in its list of units. The shop's own list of units has no such entry. */
 export const BOX_UNIT_ID = -1;
 
 const isBox = (short: string): boolean => short.toLowerCase() === 'box';
@@ -20,7 +20,7 @@ const isBox = (short: string): boolean => short.toLowerCase() === 'box';
 /** Whether the item is counted in boxes, so that a box of it is one base unit whatever its pack quantity says. */
 export const isCountedInBoxes = (item: ItemRow): boolean => isBox(getUnitShort(item.unitId));
 
-/** The base unit, then the item's second unit and its pack, as far as it has them. Nothing for an item that is gone. */
+/** The item's base unit, then its second unit and its box, if it has them. Empty if the item was deleted. */
 export function getItemUnits(itemId: number | null | undefined): ItemUnitOption[] {
   const item = getItemById(itemId);
   if (!item) return [];
@@ -30,7 +30,7 @@ export function getItemUnits(itemId: number | null | undefined): ItemUnitOption[
   const hasPack = !!item.packQty && item.packQty > 0 && !isBox(base);
   const factor = getItemUnitFactor(item, item.secondaryUnitId);
   const second = getUnitShort(item.secondaryUnitId);
-  // The pack says better than a conversion how much a box of this item holds.
+  // If the second unit is a box too, the item's own pack quantity says how much is in it.
   if (item.secondaryUnitId && factor > 0 && !(hasPack && isBox(second))) {
     units.push({ id: item.secondaryUnitId, label: second, short: second, factor, isBase: false });
   }

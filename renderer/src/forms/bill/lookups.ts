@@ -51,8 +51,8 @@ export function matchedItems(text: string, { isSale }: { isSale: boolean }): rea
 }
 
 /**
- * Made once for each item: a scanner types thirteen keys in a few hundredths of a second, and each one searches the
- * shop.
+ * A cache, because each key in the search box searches all items, and a scanner types thirteen keys in a few hundredths
+ * of a second.
  */
 const searchTexts = new WeakMap<ItemRow, string>();
 

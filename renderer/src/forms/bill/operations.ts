@@ -25,7 +25,7 @@ type PlainRowFields = Pick<CartRow, 'item' | 'qty' | 'price' | 'batch' | 'taxId'
 export interface BillEntry extends ReturnType<typeof billOperations<BillDraft>> {
   /** What the anchors of the guided tour begin with. */
   tour: 'pos' | 'txn';
-  /** The units that a row offers. Without any its unit is only shown. */
+  /** The units that a row offers. If there are none, the row's unit is shown and can't be changed. */
   getRowUnitOptions(row: CartRow): readonly Pick<ItemUnitOption, 'id' | 'label'>[];
   /** The party box was left: a name that a party has picks that party. */
   leaveParty(): void;
@@ -91,14 +91,14 @@ function rowOperations<Draft extends BillDraft>(store: BillStore<Draft>) {
     /** Chooses one of the units that the row offers. */
     setRowUnit: (key: string, option: Pick<ItemUnitOption, 'id'>): void =>
       change((draft) => withUnit(draft, key, option, termsFor(draft))),
-    /** The delete button of a row: asks first where the shop wants that. */
+    /** The delete button of a row. It asks first if the shop's settings say so. */
     requestRemoveRow({ key, item }: CartRow): void {
       if (getSettings().txnEntry.confirmBeforeDeleteRow && item.trim() !== '') return set({ confirmDeleteRowKey: key });
       removeRow(key);
-      // The button that had the focus went with its row.
+      // The focus was on the delete button, which is gone with its row.
       services.focusSearch();
     },
-    /** Answers that question. */
+    /** Answers whether the row is to be deleted. */
     closeRemoveQuestion(remove: boolean): void {
       const key = getState().confirmDeleteRowKey;
       set({ confirmDeleteRowKey: null });
@@ -113,12 +113,12 @@ const promptOperations = <Draft extends BillDraft>({ dialogs, getState, set, cha
     item.serials
       .map(({ serialNo }) => serialNo)
       .filter((serial) => !getState().draft.rows.some((row) => row.key !== key && row.serial === serial)),
-  /** The button of a row. The picker also opens by itself, once for each row. */
+  /** The serial button of a row. The picker also opens by itself, once for each row. */
   openSerialPicker(key: string): void {
     dialogs.answered.skippedSerialRowKeys.delete(key);
     set({ serialPickerRowKey: key });
   },
-  /** Without a serial number the row stays without one. */
+  /** Closes the picker. If no serial number was picked, the row has none. */
   closeSerialPicker(serial?: string): void {
     const key = getState().serialPickerRowKey;
     if (key === null) return;
@@ -147,7 +147,7 @@ const promptOperations = <Draft extends BillDraft>({ dialogs, getState, set, cha
 });
 
 const headOperations = <Draft extends BillDraft>({ change, type }: BillStore<Draft>) => ({
-  /** What is typed or chosen for the whole bill. Discounts end at 100 percent and have no sign. */
+  /** What is typed or chosen for the whole bill. A discount is kept between 0 and 100 percent. */
   update(patch: Partial<PlainBillFields>): void {
     const cleaned: Partial<BillDraft> = { ...patch };
     if (patch.discountPct !== undefined) {
@@ -157,7 +157,7 @@ const headOperations = <Draft extends BillDraft>({ change, type }: BillStore<Dra
     if (patch.taxId !== undefined) cleaned.taxRate = undefined;
     type((draft) => ({ ...draft, ...cleaned }));
   },
-  /** Typing a name unpicks the party that was picked. */
+  /** Typing a name undoes the choice of a party. */
   typeParty: (text: string): void => type((draft) => ({ ...draft, ...typedParty(draft, text) })),
   pickParty: (party: PartyRow): void => change((draft) => ({ ...draft, ...pickedParty(party) })),
   /** Moves the money through this account, whatever the method was. */

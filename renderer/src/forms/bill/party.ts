@@ -7,13 +7,13 @@ type PartyFields = Pick<BillDraft, 'party' | 'partyId' | 'phone'>;
 
 export const pickedParty = ({ name, id, phone }: PartyRow): PartyFields => ({ party: name, partyId: id, phone });
 
-/** Typing makes the text a new name: the party that was picked is no longer meant, and its phone goes with it. */
+/** A party that was picked is no longer meant once its name is typed over. Its phone number goes too. */
 export function typedParty({ partyId, phone }: PartyFields, text: string): PartyFields {
   const picked = partyId === null ? undefined : getPartyById(partyId);
   return { party: text, partyId: null, phone: picked?.phone === phone ? '' : phone };
 }
 
-/** Picks the party that a typed name names exactly. One that was deleted since it was picked is a typed name again. */
+/** Picks the party that has the typed name. A picked party that was deleted since counts as a typed name too. */
 export function resolvedParty(fields: PartyFields): PartyFields {
   if (fields.partyId !== null && getPartyById(fields.partyId)) return fields;
   const party = findExactPartyMatch(fields.party);

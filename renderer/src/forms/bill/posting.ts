@@ -5,7 +5,7 @@ import { baseQtyOf, baseUnitsInOne } from '#shared/rules/billRows';
 import type { BillDraft } from './draft';
 import type { CartRow } from './rows';
 
-/** The sums and the note of a bill, as a write names them. */
+/** The sums and the note of a bill, for the draft that is posted. */
 export const amountsOf = (draft: BillDraft, figures: BillFigures<CartRow>) => ({
   subtotal: figures.subtotal,
   discount: figures.discountRs,
@@ -15,7 +15,7 @@ export const amountsOf = (draft: BillDraft, figures: BillFigures<CartRow>) => ({
   note: draft.description,
 });
 
-/** A line for each row with an item. Those that `inBaseUnits` doesn't pick stay in the unit they were entered in. */
+/** One line for each row with an item. `inBaseUnits` says which rows are converted to the item's base unit. */
 export const buildItems = (bill: BillFigures<CartRow>, inBaseUnits: (row: CartRow) => boolean) =>
   bill.rows.flatMap((figures): LedgerLine[] => {
     const { row } = figures;

@@ -25,11 +25,13 @@ function detectPriceChanges(rows: readonly EntryRow[]): PriceChange[] {
   return [...changes.values()];
 }
 
-/** Those of them that a sale asks about: none unless the shop wants that and the seller may change items. */
+/**
+ * The typed prices that a sale asks about. The shop must want the question, and the seller may have to change items.
+ */
 export const pricesToAskAbout = (rows: readonly EntryRow[], can: Rights['can']): PriceChange[] =>
   getSettings().checks.it_updateSale && can('items', 'edit') ? detectPriceChanges(rows) : [];
 
-/** One that can't be stored is told, and holds up neither the others nor the sale. */
+/** Makes them the items' sale prices. The user is told of one that can't be stored; the others and the sale go on. */
 export async function storePrices(changes: readonly PriceChange[]): Promise<void> {
   for (const { itemId, newPrice } of changes) await setItemPriceAction(itemId, newPrice);
 }
@@ -44,7 +46,7 @@ interface PriceQuestionTexts {
   confirm: string;
 }
 
-/** `partyName` is that of the party whose own rates apply, if they do; `ticked` how many changes are chosen. */
+/** `ticked` is how many changes are chosen, and `partyName` names the party if it has rates of its own. */
 export function priceQuestionTexts(
   changes: readonly PriceChange[],
   ticked: number,

@@ -7,23 +7,23 @@ import type { CartRow } from './rows';
 /** A product with this much or less in stock is low. */
 export const LOW_STOCK_THRESHOLD = 2;
 
-/** What a sale asks and tells by itself, each about one row. */
+/** The dialogs that a sale opens by itself, each for one row. */
 export interface Prompts {
-  /** The row that a serial number is picked for. */
+  /** The row for which a serial number is picked. */
   serialPickerRowKey: string | null;
   /** The row whose item is running low. */
   lowStockRowKey: string | null;
 }
 
-/** The rows that need no prompt of a kind any more. */
+/** The rows for which each dialog has been open already. It doesn't open for them again. */
 interface AnsweredRows {
   skippedSerialRowKeys: Set<string>;
   notifiedLowStockRowKeys: Set<string>;
 }
 
 /**
- * None, but for the rows of a reopened bill: the stock has lost what they sold when the bill was stored, so that it is
- * low is no news.
+ * At first there are none, except in a stored bill that is opened again: its items have left the stock already, so
+ * nobody has to be warned of a low stock.
  */
 export const answeredRowsOf = (rows: readonly CartRow[]): AnsweredRows => ({
   skippedSerialRowKeys: new Set(),
@@ -31,8 +31,8 @@ export const answeredRowsOf = (rows: readonly CartRow[]): AnsweredRows => ({
 });
 
 /**
- * What is open stays so as long as its row is there. Else the first row that needs it gets its prompt, if one may come
- * now.
+ * The dialogs for these rows. One that is open stays open while its row exists. Otherwise it opens for the first row
+ * that needs it, if `mayAsk`.
  */
 export function promptsFor(
   rows: readonly RowFigures<CartRow>[],
@@ -48,7 +48,7 @@ export function promptsFor(
 
   const ifStillThere = (key: string | null): string | null =>
     key !== null && rows.some(({ row }) => row.key === key) ? key : null;
-  // Every scan comes through here, so rows are looked at only for prompts that the shop wants.
+  // This runs at every scan, so it doesn't look through the rows for a dialog that the settings have turned off.
   const firstThat = (needsPrompt: (row: CartRow, item: ItemRow) => boolean, isWanted: boolean): string | null => {
     const found = isWanted && mayAsk ? rows.find(({ row, item }) => item && needsPrompt(row, item)) : undefined;
     return found?.row.key ?? null;

@@ -21,7 +21,7 @@ export async function receiptOf(bill: SavedBill): Promise<TxnDocInput> {
     phone: normalizeLocalPhoneForOutput(draft.phone),
     rows: storedRows.map(({ row, item, rowUnitPrice, isWholesale, rowTaxRate, rowDiscountPct }) => ({
       ...row,
-      // What is typed over a row's name changes nothing of what is sold.
+      // The user may have typed over the name in the row, but the row still sells its item.
       item: item?.name ?? row.item,
       price: String(rowUnitPrice),
       wholesale: isWholesale,
@@ -42,9 +42,9 @@ export async function receiptOf(bill: SavedBill): Promise<TxnDocInput> {
   };
 }
 
-/** It takes all of a party's documents, for which only a receipt that shows it waits. */
+/** Reading it takes all of the party's documents, so it is read only if the receipt shows it. */
 async function printedBalanceOf(partyId: number): Promise<number | undefined> {
   if (!getSettings().checks.pr_currentBal) return undefined;
-  // A receipt without the balance is better than none.
+  // If the balance can't be read, the receipt is printed without it.
   return currentBalanceOf(partyId).catch(() => undefined);
 }

@@ -17,21 +17,23 @@ import { BOX_UNIT_ID, getItemUnits, isCountedInBoxes, type ItemUnitOption } from
 export interface Rows {
   /** Never empty. */
   rows: readonly CartRow[];
-  /** The row that an item last came into, or that last counted one more. It may be gone since. */
+  /** The row whose item was added last, or whose quantity last went up by one. It may have been deleted since. */
   lastAddedKey: string | null;
   /** The party whose own prices the rows have. */
   pricedFor: number | null;
 }
 
-/** On which terms items come into the rows. */
+/** How rows are priced, and which of them take the same item again. */
 export interface RowTerms {
-  /** Whether rows start at sale prices; if not, at purchase prices. */
+  /** Whether rows have sale prices. Otherwise they have purchase prices. */
   isSale: boolean;
   /** The party whose own sale prices apply. */
   partyPriceId: number | null;
   /** Whether that party is the one that a reopened bill was stored for. Its stored prices stay then. */
   isStoredParty?: boolean;
-  /** Whether the boxes of an item are counted in a row of their own. Else any row with the item counts one more. */
+  /**
+   * Whether boxes of an item get a row of their own. Otherwise an item that is added again goes to the row that has it.
+   */
   keepsBoxesApart: boolean;
 }
 
@@ -84,7 +86,7 @@ export type Packing = 'unit' | 'box';
 
 export const isBoxRow = (row: CartRow): boolean => (row.boxPack ?? 0) > 0;
 
-/** Without text and without anything to charge. */
+/** Whether a row has neither a text nor an amount. */
 export const isBlank = (row: CartRow): boolean =>
   row.itemId === null && row.item.trim() === '' && num(row.qty) * num(row.price) === 0;
 
@@ -95,7 +97,7 @@ const patchRow = <Draft extends Rows>(draft: Draft, key: string, patch: Partial<
   ),
 });
 
-/** Changes a row. One that gives the last row a text adds a blank row beneath it. */
+/** Changes a row. When the last row gets a text, a blank row is added beneath it. */
 export function withRow<Draft extends Rows>(draft: Draft, key: string, patch: Partial<CartRow>): Draft {
   const changed = patchRow(draft, key, patch);
   const last = changed.rows.at(-1);
@@ -108,25 +110,25 @@ export const withNewRow = <Draft extends Rows>(draft: Draft): Draft => ({ ...dra
 export const withoutRow = <Draft extends Rows>(draft: Draft, key: string): Draft =>
   draft.rows.length > 1 ? { ...draft, rows: draft.rows.filter((row) => row.key !== key) } : draft;
 
-/** The row that takes one more of an item which is in the bill already. */
+/** The row to which one more of an item is added, if the bill has the item already. */
 export const rowHolding = ({ rows }: Rows, itemId: number, packing: Packing, terms: RowTerms): CartRow | undefined =>
   rows.find((row) => holds(row, itemId, packing, terms));
 
 const holds = (row: CartRow, itemId: number, packing: Packing, { keepsBoxesApart }: RowTerms): boolean =>
   row.itemId === itemId && (!keepsBoxesApart || isBoxRow(row) === (packing === 'box'));
 
-/** Adds one of an item: to the row that has it, else in the first free row. */
+/** Adds one of an item to the row that has it, or else puts it into the first free row. */
 export function withItem<Draft extends Rows>(draft: Draft, item: ItemRow, packing: Packing, terms: RowTerms): Draft {
   const holding = rowHolding(draft, item.id, packing, terms);
   if (holding) return oneMore(draft, holding);
-  // A row whose text was just cleared still has its item and isn't free.
+  // A row whose text was cleared still has its item, so it isn't free.
   const free = draft.rows.find((row) => row.item === '' && row.itemId === null);
   const roomy = free ? draft : withNewRow(draft);
   const target = free ?? roomy.rows.at(-1);
   return target ? withAdded(roomy, target.key, rowFieldsFor(item, packing, terms, target.qty)) : draft;
 }
 
-/** Puts an item into a row. If another row has it already, that one counts one more and this one is blank again. */
+/** Puts an item into a row. If another row has it already, one is added there, and this row is cleared. */
 export function withItemInRow<Draft extends Rows>(draft: Draft, key: string, item: ItemRow, terms: RowTerms): Draft {
   const other = otherRowHolding(draft, key, item.id, terms);
   if (other) return patchRow(oneMore(draft, other), key, NO_ITEM);
@@ -140,7 +142,7 @@ export const otherRowHolding = ({ rows }: Rows, key: string, itemId: number, ter
 const oneMore = <Draft extends Rows>(draft: Draft, { key, qty }: CartRow): Draft =>
   withAdded(draft, key, { qty: textOf(num(qty) + 1) });
 
-/** Changes a row because an item came into it. */
+/** Changes a row and marks it as the one that was added last. */
 export const withAdded = <Draft extends Rows>(draft: Draft, key: string, patch: Partial<CartRow>): Draft => ({
   ...withRow(draft, key, patch),
   lastAddedKey: key,
@@ -187,8 +189,8 @@ const unitPatchForRow = (item: ItemRow, { id, factor }: ItemUnitOption, terms: R
   id === BOX_UNIT_ID ? boxFields(item, factor, terms) : unitFields(item, id, factor, terms);
 
 /**
- * Gives the rows the prices of the party that they are for now. What was typed stays. Stored prices give way only to
- * those of another party that was picked.
+ * Gives the rows the prices of the party that the bill is for. Typed prices stay. The prices of a stored bill stay too,
+ * until another party is picked.
  */
 export function pricedForParty<Draft extends Rows>(draft: Draft, terms: RowTerms): Draft {
   const { partyPriceId, isStoredParty } = terms;
@@ -206,7 +208,7 @@ export function pricedForParty<Draft extends Rows>(draft: Draft, terms: RowTerms
 const priceOfRow = (row: CartRow, item: ItemRow, terms: RowTerms): number =>
   isBoxRow(row) ? priceOfBox(item, terms) : priceForItemUnit(item, row.unitId, terms);
 
-/** The packing that a scanned code stands for. An item counted in boxes comes as one of its own unit. */
+/** The packing that a scanned code stands for. A box of an item that is counted in boxes is one of its unit. */
 export const packingOf = (item: ItemRow, isBoxCode: boolean): Packing =>
   isBoxCode && !isCountedInBoxes(item) ? 'box' : 'unit';
 

@@ -17,17 +17,17 @@ export interface EnteredBill<Draft extends BillDraft = BillDraft> {
 
 /** What a receipt prints. */
 export interface SavedBill extends EnteredBill {
-  /** The reference that it is stored under, by which the shop finds it again. */
+  /** The reference that the bill is stored under. */
   ref: string;
-  /** The number that the tax authority gave the sale, if it took it. */
+  /** The number that the tax authority gave the sale, if it accepted it. */
   authorityInvoiceNumber?: string;
 }
 
-/** Where a stored bill goes next. */
+/** What happens to a bill after it is stored. */
 export interface SavedBillServices {
   /** Reports a stored sale to the tax authority that the settings name. */
   submitTaxInvoice(sale: LedgerTxnRow): Promise<TaxSubmitResult>;
-  /** Prints a bill that was just stored. Nobody waits for it. */
+  /** Starts to print a bill that was just stored. */
   printReceipt(bill: SavedBill): void;
 }
 
@@ -35,8 +35,8 @@ export const trackNewSale = ({ total, items }: Pick<LedgerDraft, 'total' | 'item
   analyticsService.track('sale_completed', { value: total, currency: 'PKR', item_count: items.length });
 
 /**
- * Reports a bill that was stored as waiting for that, and then prints it if the shop prints by itself. Answers the bill
- * as its receipt has it.
+ * Reports a stored bill to the tax authority if `isToReport`, and then prints it if the shop prints automatically.
+ * Answers the bill with the authority's number, as the receipt shows it.
  */
 export async function reportAndPrint(
   bill: SavedBill,

@@ -27,15 +27,15 @@ export function createScans<Draft extends BillDraft>(
     };
   };
   return {
-    /** Must hear of every change that isn't typed, so that it outlasts the scan. */
+    /** To be called with each change that isn't typed, so that it isn't undone together with the keys of a scan. */
     outlast(to: (draft: Draft) => Draft, { search }: { search?: string } = {}): void {
       if (untyped) untyped = { draft: to(untyped.draft), search: search ?? untyped.search };
     },
-    /** Another bill is shown now, to which no key of a scan was typed. */
+    /** To be called when another draft is shown, into which no key of a scan was typed. */
     forget(): void {
       untyped = undefined;
     },
-    /** Hands each scanned code to `take`. The answer ends it. */
+    /** Hands each scanned code to `take`, until the answer is called. */
     listen: (take: (code: string) => void): (() => void) =>
       listenForKeyboardWedgeScans(take, { takeBack, isKnown: isItemCode }),
   };

@@ -19,7 +19,7 @@ const useStyles = makeStyles({
   button: { [PHONE]: { flex: '1 1 0', minWidth: 0, paddingInline: '4px' } },
 });
 
-/** The total and the ways out. Cancel works during a save too, which then runs to its end. */
+/** The total, and the buttons that save or close. Cancel also works during a save, which then still finishes. */
 export function EditorFooter({ editor, footerRef, saveRef, onClose }: EditorFooterProps) {
   const layout = useBillLayout();
   const styles = useStyles();
@@ -28,7 +28,7 @@ export function EditorFooter({ editor, footerRef, saveRef, onClose }: EditorFoot
   const button = mergeClasses(layout.button, styles.button);
   const maySave = lock !== 'rights';
   const save = ({ detail: clicksInARow }: MouseEvent, andNew: boolean): void => {
-    // A save may be over before the second half of a double click, which would then save the next tab.
+    // A save may be finished before the second click of a double click, which would then save the next tab.
     if (clicksInARow <= 1) void editor.save(andNew);
   };
   return (

@@ -30,17 +30,17 @@ const useStyles = makeStyles({
     paddingBottom: 'env(safe-area-inset-bottom)',
     backgroundColor: tokens.colorNeutralBackground2,
     outlineStyle: 'none',
-    // The tabs lie where the top bar moves the window.
+    // The tabs are where the top bar is, which moves the window when it is dragged.
     WebkitAppRegion: 'no-drag',
   },
 });
 
-/** The editor from its opening until it closes, which takes its drafts with it. */
+/** The open editor. Its drafts are gone when it closes. */
 export function EditorLayer({ docKey, record, onSaved, onClose }: EditorLayerProps) {
   const styles = useStyles();
   const rights = usePermissions();
   const opener = useOpener(true);
-  // The keyboard stays out of the page that it covers.
+  // Tab must not lead into the page that the editor covers.
   const { modalAttributes } = useModalAttributes({ trapFocus: true, legacyTrapFocus: true });
   const search = useRef<HTMLInputElement>(null);
   const focusSearch = useCallback(() => focusWhenFree(search), []);

@@ -39,7 +39,7 @@ const useStyles = makeStyles({
     outlineStyle: 'none',
     '@media (max-width: 767px)': { paddingInline: '12px' },
   },
-  // It only locks what is in it.
+  // The fieldset is there to disable the boxes in it. It has no part in the layout.
   fields: { display: 'contents' },
   airy: { gap: '20px' },
   notice: { flexShrink: 0, marginBottom: '8px' },
@@ -64,12 +64,13 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
 
   const hasRows = editor.kind.kind === 'doc';
   const firstBox = hasRows ? searchRef : party;
-  // Each document begins in its first box, and a locked draft has lost the focus. On a phone that would bring up the keys.
+  // The first box of a new document gets the focus, and so it does when a draft is unlocked, whose boxes were disabled.
+  // Not on a phone, where that would open the keyboard.
   const number = useBill(({ draft }) => draft.number);
   useEffect(() => {
-    // The dialog around it first focuses its first button.
+    // In a microtask, because the dialog around it focuses its first button before that.
     if (!lock && !isPhone) queueMicrotask(() => focusWhenFree(firstBox));
-    // Not the dialog's own element: its focus trap takes over from another one only for what is inside it.
+    // The dialog's own element won't do: its focus trap replaces that of another dialog only if the focus is inside it.
     else page.current?.focus({ preventScroll: true });
   }, [number, lock, isPhone, firstBox]);
 

@@ -7,7 +7,7 @@ import type { CartTableProps } from '../bill/views/CartTable';
 import { useItemOptions } from '../bill/views/itemOptions';
 import { useBill, useBillEntry } from '../bill/views/useBill';
 
-/** The columns that a card has under its head, in its own order. */
+/** The columns that a card shows beneath its first line, in this order. */
 const FIELDS = ['Batch', 'Serial No', 'Exp', 'Mfg', 'Tax', 'Size', 'Qty', 'Unit', 'Price/Unit', 'Disc %', 'Amount'];
 
 const useStyles = makeStyles({
@@ -42,7 +42,7 @@ const useStyles = makeStyles({
   },
 });
 
-/** The rows of a document on a phone: the cells of the table, a card for each row. */
+/** The rows of a document on a phone. Each is a card with the cells that the table has. */
 export function RowCards({ mayAddItems, ...forCells }: CartTableProps) {
   const styles = useStyles();
   const entry = useBillEntry();

@@ -18,8 +18,8 @@ interface TxnFormDialogProps {
 }
 
 /**
- * Enters and edits documents of any kind, over the whole window. It sees to the user's rights itself, and its code is
- * fetched when it first opens. Each opening starts afresh, and so does another record.
+ * Enters and edits documents of any kind, over the whole window. It checks the user's rights itself, and its code is
+ * loaded when it first opens. Each time that it opens, or gets another record, it starts with new drafts.
  */
 export function TxnFormDialog({ open, onOpenChange, config, record, onSaved }: TxnFormDialogProps) {
   const docKey = config && getDocKeyForTxnType(config.txnTitle);

@@ -142,7 +142,7 @@ const Tab = memo(function Tab({ elementId, editor, id, name, isActive }: TabProp
   );
 });
 
-/** A phone shows the active draft alone. */
+/** On a phone there are no tabs. Only the active draft shows. */
 export function PhoneHeader({ editor, onOpenSettings, onClose }: HeaderProps & { onOpenSettings?: () => void }) {
   const styles = useStyles();
   const party = useBill(({ draft }) => draft.party);

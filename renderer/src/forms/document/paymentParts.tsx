@@ -36,7 +36,7 @@ const useStyles = makeStyles({
   amount: { width: '130px' },
 });
 
-/** Where the party stands before this payment. Red is what it owes the shop. */
+/** The party's balance before this payment. It is red if the party owes the shop money. */
 export function CurrentBalance() {
   const styles = useStyles();
   const partyId = useBill(({ draft }) => draft.partyId);
@@ -50,7 +50,7 @@ export function CurrentBalance() {
   );
 }
 
-/** All that a payment has of a bill's summary. `onDone` is for Enter. */
+/** The amount of a payment, in the place of a bill's totals. `onDone` is called when Enter is pressed. */
 export function AmountBox({ boxRef, onDone }: { boxRef: Ref<HTMLDivElement>; onDone: () => void }) {
   const styles = useStyles();
   const { kind, typeReceived } = useBillEntry();

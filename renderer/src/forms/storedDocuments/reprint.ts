@@ -27,7 +27,7 @@ export function reprintOf(doc: StoredDoc): GenericDoc {
   };
 }
 
-/** A line without a discount or tax of its own takes the document's. */
+/** A line without its own discount or tax prints that of the document. */
 function printItemsForRecord({ items, discount = 0, taxRate = 0 }: StoredDoc): GenericDocItem[] {
   const subtotal = items.reduce((sum, { qty, price }) => sum + qty * price, 0);
   const discountPct = subtotal > 0 ? (discount * 100) / subtotal : 0;
@@ -51,13 +51,13 @@ function printItemsForRecord({ items, discount = 0, taxRate = 0 }: StoredDoc): G
   });
 }
 
-/** Nothing is paid with an estimate or an order. Without a mode the print would say cash. */
+/** Estimates and orders have no payment method. They print as on credit, since the print would otherwise say cash. */
 function payModeOf(doc: StoredDoc): string | undefined {
   const paidBy = isLedgerDoc(doc) ? doc.paidBy : undefined;
   return paymentLabel(paidBy ?? doc.paymentMethod ?? 'credit');
 }
 
-/** A return is stored without a balance, although only a part of it may have been paid back. */
+/** A return is stored without a balance. What wasn't paid back is its total less the refund. */
 function unpaidOf(doc: StoredDoc): number | undefined {
   const isReturn = doc.docKey === 'sale-return' || doc.docKey === 'purchase-return';
   return isReturn ? openBalance(doc.total, doc.refunded ?? 0) : doc.balance;

@@ -10,10 +10,10 @@ import { isLedgerDoc, type StoredDoc } from '#shared/records/documents';
 /** The party's name as it is now, or as it was stored with the document when the party is gone. */
 export const partyNameOf = (doc: StoredDoc): string => getPartyName(doc.partyId) || doc.partyName || '';
 
-/** No longer once it was deleted, or was stored anew by an edit. */
+/** Whether the document is still in the books. An edit stores it as a new one, so the old one is gone then too. */
 export const isStillStored = (doc: StoredDoc): boolean =>
   isLedgerDoc(doc) ? !!getTxnBySource(doc.__src) : getNonLedgerDocs(doc.docKey).some(({ id }) => id === doc.id);
 
-/** Deletes a document with all that it moved. Answers whether it did; a refusal was told to the user. */
+/** Deletes a document, and undoes what it did to stock and money. If that fails, the user is told. */
 export const removeStoredDocument = (doc: StoredDoc): Promise<boolean> =>
   isLedgerDoc(doc) ? removeLedgerTxnAction(doc.__src) : removeNonLedgerDocAction(doc.__src);

@@ -10,7 +10,7 @@ import { isStillStored, removeStoredDocument } from './storedDocument';
 
 /** What a list says and offers in the menu of a document's row. */
 export interface DocumentMenu {
-  /** What "Print" prints, made when it is chosen; the document itself when absent. */
+  /** Makes what "Print" prints, if that isn't the document itself. */
   printed?: () => GenericDoc;
   canShare?: boolean;
   /** The list's own entries, which stand before "Delete". */
@@ -19,11 +19,11 @@ export interface DocumentMenu {
   onDeleted?: () => void;
 }
 
-/** The same object while the user's rights are the same, so a `ListTable` can be kept by it. */
+/** It stays the same object until the user's rights change, so a `ListTable` can be memoised with it. */
 export interface DocumentActions {
-  /** The entries of a document's row, as far as the user's rights go. */
+  /** The entries of a document's row that the user has the right to. */
   menuOf(doc: StoredDoc, menu: DocumentMenu): RowMenuItem[];
-  /** The entries of a row that only tells of a document, as a report's does. */
+  /** The entries for a row of a report, where documents can't be deleted or shared. */
   viewMenuOf(doc: StoredDoc): RowMenuItem[];
   /** Opens the editor on a new document. */
   add(docKey: DocKey): void;
@@ -38,7 +38,7 @@ type Subject =
 /** What every list of stored documents does with one of them. The list draws `dialogs` somewhere, once. */
 export function useStoredDocuments(): { actions: DocumentActions; dialogs: ReactElement } {
   const rights = usePermissions();
-  // The subject outlasts the closing, so that a dialog fades out with what it showed.
+  // The subject is kept after closing, so that the dialog still shows it while it fades out.
   const [{ subject, open }, setDialog] = useState<{ subject?: Subject; open: boolean }>({ open: false });
 
   const actions = useMemo((): DocumentActions => {
@@ -93,7 +93,10 @@ function dialogOf(subject: Subject, frame: { open: boolean; onOpenChange: (open:
   }
 }
 
-/** Answers whether the question is settled. Another window may have edited or deleted the document while it stood. */
+/**
+ * Answers whether the question can close. While it was open, another window may have edited or deleted the document,
+ * and then there is nothing to delete.
+ */
 async function deleteAsAsked(doc: StoredDoc, { onDeleted }: DocumentMenu): Promise<boolean> {
   if (!isStillStored(doc)) {
     const body = `${doc.ref} has been changed or deleted in the meantime. Look at the list again.`;

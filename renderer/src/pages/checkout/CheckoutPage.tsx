@@ -1,5 +1,5 @@
 import { SHOP_OUTLETS } from '#forms/bill/outlets';
 import { PosPage } from './PosPage';
 
-/** The checkout, with what becomes of its sales. */
+/** The checkout, which reports and prints its sales with the shop's own services. */
 export const CheckoutPage = () => <PosPage {...SHOP_OUTLETS} />;

@@ -26,7 +26,7 @@ export function PosPage({ submitTaxInvoice, printReceipt }: PosPageProps) {
   const search = useRef<HTMLInputElement>(null);
   const focusSearch = useCallback(() => focusWhenFree(search), []);
 
-  // The checkout lives as long as the page, and asks for what the page has at that moment.
+  // The checkout is made once, so it must read the page's latest rights and services through a ref.
   const latest = useRef({ rights, submitTaxInvoice, printReceipt });
   useEffect(() => {
     latest.current = { rights, submitTaxInvoice, printReceipt };
@@ -153,7 +153,7 @@ function Till({
   );
 }
 
-/** The key and the menu entry for it are there all the same. */
+/** The shortcut and the menu entry exist, so they say what to do instead. */
 const refuseToHold = (): void =>
   notify({
     title: "A sale can't be put on hold",

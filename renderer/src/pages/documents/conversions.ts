@@ -40,11 +40,11 @@ export interface Conversion {
 export const conversionsOf = (source: NonLedgerDocRow): Conversion[] =>
   source.status === 'Completed' ? [] : TARGETS[source.docKey].map((target) => ({ source, target }));
 
-/** What the new document needs and the source can't tell. */
+/** What the new document needs and the source doesn't have. */
 interface Answers {
-  /** In place of a party that has been deleted; 0 for none. */
+  /** Replaces a party that was deleted. 0 stands for no party. */
   partyId?: number;
-  /** Where the money went that was paid by bank on a proforma, which moves none itself. */
+  /** The account that received the money of a proforma paid by bank. The proforma itself is stored without one. */
   bankAccountId?: number;
 }
 
@@ -55,12 +55,12 @@ export const questionsOf = (source: NonLedgerDocRow): Record<keyof Answers, bool
 
 export const paidOn = ({ total, balance = total }: NonLedgerDocRow): number => balanceOrNothing(total - balance);
 
-/** The conversions under way, by their sources. They run in turn, as each takes the next free number. */
+/** The running conversions by their sources. They run one after the other, because each takes the next free number. */
 const underWay = new Map<string, Promise<boolean>>();
 
 /**
- * Stores the new document, then closes the source. Answers whether the new document exists; the user has been told
- * either way. Asked again while it runs, it converts once.
+ * Stores the new document, then marks the source as completed or removes it. Tells the user the outcome, and answers
+ * whether the new document was stored. A second call for the same source joins the first one.
  */
 export function convert(conversion: Conversion, answers: Answers = {}): Promise<boolean> {
   const key = `${conversion.source.docKey} ${conversion.source.id}`;
@@ -74,7 +74,7 @@ export function convert(conversion: Conversion, answers: Answers = {}): Promise<
 }
 
 async function convertNow({ source: chosen, target }: Conversion, answers: Answers): Promise<boolean> {
-  // A menu or a question may have stood open while the source was edited, converted or deleted.
+  // The source may have been edited, converted or deleted while a menu or a question was open.
   const stored = getNonLedgerDocs(chosen.docKey).find(({ id }) => id === chosen.id);
   if (!stored || stored.status === 'Completed') {
     const body = `${chosen.ref} has been converted, changed or deleted in the meantime. Look at the list again.`;
@@ -118,7 +118,7 @@ async function postLedgerDoc(
     bankAccountId,
     allowNegativeStock: getSettings().toggles.txn_negative_stock,
   };
-  // The tills take numbers of the same row.
+  // Tills take their numbers from the same sequence, so another one may be faster.
   if (docKey === 'sale-invoices') return postNewSaleAction(draft);
   const ref = nextFormattedRef(docKey, SAMPLE_TXNS, 'BILL');
   return (await postLedgerTxnAction({ ...draft, ref })) ? ref : undefined;

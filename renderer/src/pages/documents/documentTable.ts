@@ -71,7 +71,7 @@ function openOf(record: DocRecord): number {
 export function summaryOf(docKey: DocKey, { total, balance }: DocumentTotals) {
   const { kind, title, isCreditOnlyDoc, amountLabel } = billKindOf(docKey);
   if (kind === 'payment') return { label: `Total ${title} Amount`, value: formatRs(total) };
-  // Nobody has paid an offer or an order.
+  // Offers and orders are not paid.
   if (isCreditOnlyDoc) return { label: `Total ${title}`, value: formatRs(total) };
   const subs = [
     { label: amountLabel, value: formatRs(balanceOrNothing(total - balance)) },

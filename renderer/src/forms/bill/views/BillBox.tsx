@@ -13,9 +13,9 @@ interface BillBoxProps {
   boxRef: Ref<HTMLDivElement>;
   discountRef?: Ref<HTMLInputElement>;
   receivedRef?: Ref<HTMLInputElement>;
-  /** Missing for who may not add tax rates. */
+  /** Absent if the user may not add tax rates. */
   onAddTax?: () => void;
-  /** Enter in the last box. */
+  /** Called when Enter is pressed in the last box. */
   onDone: () => void;
 }
 
@@ -27,7 +27,7 @@ const useStyles = makeStyles({
     borderRadius: tokens.borderRadiusLarge,
     border: `1px solid ${tokens.colorNeutralStroke2}`,
     backgroundColor: tokens.colorNeutralBackground1,
-    // Side by side the two halves leave their height to the rows of the bill.
+    // The two halves stand side by side, which leaves more height to the rows of the bill.
     [ROOMY]: {
       display: 'grid',
       gridTemplateColumns: '1fr auto',

@@ -13,10 +13,10 @@ const PosLowStockDialog = onFirstUse(async () => (await notices()).PosLowStockDi
 const PosSerialPickerDialog = onFirstUse(async () => (await notices()).PosSerialPickerDialog);
 const PriceUpdateConfirmDialog = onFirstUse(async () => (await notices()).PriceUpdateConfirmDialog);
 
-/** A dialog that was opened with a button or in a picker. The others open by what happens in the bill. */
+/** A dialog that the user opened with a button or in a picker. The others open because of the bill's state. */
 export type OpenDialog = 'settings' | 'party' | 'bank' | { taxAddRowKey: string | null } | null;
 
-/** A form that stores a new record, and answers it before it closes. */
+/** A form that stores a new record, and hands it to `onSaved` before it closes. */
 export interface NewRecordForm<Row> {
   open: boolean;
   onOpenChange: (open: boolean) => void;
@@ -26,7 +26,7 @@ export interface NewRecordForm<Row> {
 export interface BillDialogsProps {
   ItemForm: ComponentType<NewRecordForm<ItemRow> & { presetBarcode: string }>;
   PartyForm: ComponentType<NewRecordForm<PartyRow>>;
-  /** Whether a dialog of the screen's own is open, for which these wait. */
+  /** Whether the screen has another dialog open. The dialogs of the bill then wait. */
   isOtherOpen?: boolean;
   /** Whether the screen enters other kinds of document than sales too. */
   amongOtherKinds?: boolean;
@@ -36,7 +36,7 @@ export interface BillDialogsProps {
   onAllClosed: () => void;
 }
 
-/** Every dialog of a bill, and what becomes of its answer. Each is loaded when it first opens. */
+/** All dialogs of a bill, with what each answer does to it. Each is loaded when it first opens. */
 export function BillDialogs({
   ItemForm,
   PartyForm,
@@ -56,7 +56,7 @@ export function BillDialogs({
   const taxAddRowKey = opened !== null && typeof opened === 'object' ? opened.taxAddRowKey : undefined;
   const addTaxOpen = taxAddRowKey !== undefined;
   const priceUpdateOpen = priceUpdateChanges !== null;
-  // One dialog at a time: those that a scan brings up wait for their turn.
+  // Only one dialog shows at a time. Those that a scan brings up come after the others.
   const isTaken = opened !== null || confirmDeleteRowKey !== null || isOtherOpen || priceUpdateOpen;
   const serialPickerOpen = !isTaken && serialPickerRowKey !== null;
   const addItemOpen = !isTaken && !serialPickerOpen && newItemFor !== null;

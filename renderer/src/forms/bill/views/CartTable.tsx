@@ -14,7 +14,7 @@ export interface CartTableProps extends Pick<CellProps, 'onRowDone' | 'onAddTax'
 
 const HEAD_HEIGHT = 28;
 const ROW_HEIGHT = 37;
-/** The least that a name can be read in. */
+/** The narrowest column in which an item's name can still be read. */
 const ITEM_WIDTH = 180;
 
 const useStyles = makeStyles({
@@ -32,7 +32,8 @@ const useStyles = makeStyles({
       scrollPaddingInline: `${ITEM_WIDTH}px ${END_WIDTH}px`,
     },
   },
-  // A table for who can't see it. Laid out as grids, whose rows cost nothing while they are out of view.
+  // It stays a table for screen readers, but is laid out as grids: a browser can skip the rows that are out of view
+  // (`contentVisibility`) in a grid, not in a table.
   table: { display: 'block', width: '100%' },
   rows: { display: 'block' },
   head: { display: 'block', position: 'sticky', top: 0, zIndex: 1 },
@@ -53,16 +54,16 @@ const useStyles = makeStyles({
     alignItems: 'center',
     backgroundColor: tokens.colorNeutralBackground1,
     borderBottom: `1px solid ${tokens.colorNeutralStroke3}`,
-    // The row beneath comes into view with it, which after a new item is the blank one.
+    // Scrolling to a row also shows the one beneath it, which after a new item is the blank one.
     scrollMarginBottom: `${ROW_HEIGHT}px`,
     contentVisibility: 'auto',
     containIntrinsicSize: `auto none auto ${ROW_HEIGHT - 1}px`,
   },
   lastAdded: { backgroundColor: tokens.colorBrandBackground2 },
   cell: { minWidth: 0, padding: '2px 4px' },
-  // Where a shop has so many columns that they scroll, what is sold and what it comes to stay in sight.
+  // If there are so many columns that they scroll, the item and its amount stay in sight.
   stays: { [ROOMY]: { position: 'sticky', zIndex: 1, backgroundColor: 'inherit' } },
-  // It hides what scrolls beneath it.
+  // Fills the whole height of the row, to hide what scrolls beneath it.
   covering: { [ROOMY]: { alignSelf: 'stretch', display: 'grid', alignContent: 'center' } },
   center: { textAlign: 'center', justifyItems: 'center' },
   end: { textAlign: 'end' },
@@ -152,7 +153,7 @@ const Row = memo(function Row({ gridTemplateColumns, columns, isLastAdded, ...pr
   );
 });
 
-/** Brings a new blank row into view, and above all the row that a scan has just changed. */
+/** Scrolls to a new blank row, and then to the row that a scan has just changed, which matters more. */
 function useNewsInView(body: RefObject<HTMLElement | null>, rowCount: number, lastAdded: CartRow | undefined): void {
   const countBefore = useRef(rowCount);
   useEffect(() => {
@@ -162,7 +163,7 @@ function useNewsInView(body: RefObject<HTMLElement | null>, rowCount: number, la
 
   const { key, qty, itemId } = lastAdded ?? {};
   useEffect(() => {
-    // Whoever types in the table stays at that column. A scan shows the row from its start.
+    // A user who types in the table stays at that column. After a scan the row shows from its start.
     const inline = body.current?.contains(document.activeElement) ? 'nearest' : 'start';
     if (key) body.current?.querySelector(rowOf(key))?.scrollIntoView({ block: 'nearest', inline });
   }, [body, key, qty, itemId]);
@@ -171,7 +172,7 @@ function useNewsInView(body: RefObject<HTMLElement | null>, rowCount: number, la
 const rowOf = (key: string): string => `[data-row="${key}"]`;
 const QTY = '[data-qty] input';
 
-/** Up and down go from quantity to quantity. */
+/** The arrow keys up and down move from quantity to quantity. */
 function goToOtherRow(event: KeyboardEvent<HTMLElement>): void {
   const by = { ArrowUp: -1, ArrowDown: 1 }[event.key];
   if (!by || !(event.target instanceof Element) || !event.target.matches(QTY)) return;
@@ -180,7 +181,7 @@ function goToOtherRow(event: KeyboardEvent<HTMLElement>): void {
   boxes[boxes.findIndex((box) => box === event.target) + by]?.focus();
 }
 
-/** Tab may end in a box that the columns which stay cover in part. For the browser that one is in view. */
+/** The browser doesn't scroll to a box that Tab leads to if the columns that stay in sight cover it. This does. */
 function uncover({ key, target }: KeyboardEvent<HTMLElement>): void {
   if (key === 'Tab' && target instanceof Element)
     target.closest('td')?.scrollIntoView({ block: 'nearest', inline: 'nearest' });

@@ -9,7 +9,7 @@ import { useBillEntry, useBill } from './useBill';
 
 interface PartyRowProps {
   partyRef: Ref<HTMLInputElement>;
-  /** Each of these is missing for who lacks its right. */
+  /** Each of these is absent if the user lacks the right to it. */
   onAddParty?: () => void;
   onAddBank?: () => void;
   onOpenSettings?: () => void;
@@ -36,7 +36,7 @@ const useStyles = makeStyles({
   settings: { flexShrink: 0 },
 });
 
-/** Whom the bill is for, and how it is paid. */
+/** The party that the bill is for, and how it is paid. */
 export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings, children, stacked }: PartyRowProps) {
   const styles = useStyles();
   const entry = useBillEntry();
@@ -53,7 +53,7 @@ export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings, chil
       return () =>
         (options ??= [
           ...add,
-          // The phone tells two parties of one name apart.
+          // Two parties may have the same name. The phone number tells them apart.
           ...PARTIES.map((party) => ({
             key: party.id,
             text: party.name,

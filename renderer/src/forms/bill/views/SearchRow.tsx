@@ -32,11 +32,11 @@ const useStyles = makeStyles({
 interface SearchBoxProps {
   searchRef: Ref<HTMLInputElement>;
   mayAddItems: boolean;
-  /** Up from the empty search box, to what was scanned last. */
+  /** Called at the arrow key up in the empty search box. It leads to the item that was scanned last. */
   onLeaveUpwards: () => void;
 }
 
-/** Where items come into the bill, with the bill's number and date. A payment has only these. */
+/** The search box, with the bill's number and date. A payment has no search box. */
 export function SearchRow({ searchRef, mayAddItems, onLeaveUpwards }: SearchBoxProps) {
   const styles = useStyles();
   const entry = useBillEntry();
@@ -135,9 +135,9 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBox
 function BillDate() {
   const styles = useStyles();
   const entry = useBillEntry();
-  // A bill that stays open over midnight is saved with the new day.
+  // Draws the date again at midnight, since a bill without a typed date is saved under the new day.
   useToday();
-  // The bill tells of every change of the settings too.
+  // This also follows the settings, because the bill calls its listeners when they change.
   const date = useBill(({ draft }) => dateOf(draft, entry.kind));
   const mayBackdate = useBill(() => mayTypeDate(entry.kind));
   const [, showDateAgain] = useReducer((times: number) => times + 1, 0);
@@ -152,7 +152,7 @@ function BillDate() {
           value={parseDateStr(date)}
           formatDate={formatDateValue}
           parseDateFromString={parseTypedDate}
-          // A cleared box changes nothing, and must not look as if it had.
+          // Clearing the box doesn't change the date, so the date is shown again.
           onSelectDate={(day) => (day ? entry.update({ date: formatDateValue(day) }) : showDateAgain())}
         />
       ) : (

@@ -5,10 +5,10 @@ import { AddOption, ShownChoice } from '#kit';
 
 interface TaxPickerProps {
   taxId: string;
-  /** What a stored document was charged at, which the shop's rates may no longer have. */
+  /** The rate that a stored document was charged at. The shop may have deleted it since. */
   storedRate?: number;
   onChoose: (taxId: string) => void;
-  /** Missing for who may not change the shop's settings. */
+  /** Absent if the user may not change the shop's settings. */
   onAdd?: () => void;
 }
 

@@ -8,7 +8,7 @@ interface TxnSettingsPaneProps {
   onOpenChange: (open: boolean) => void;
   settings: TxnEntry;
   onChange: (settings: TxnEntry) => void;
-  /** Among other kinds of document, the hints say which switches count for sale invoices alone. */
+  /** Whether the screen enters other documents too. The hints then say which switches are for sale invoices only. */
   amongOtherKinds: boolean;
 }
 
@@ -46,7 +46,7 @@ const ROWS: readonly { key: keyof TxnEntry; label: string; hint?: string; forInv
   },
 ];
 
-/** How bills are entered. Each switch counts at once. */
+/** The switches that say how bills are entered. Each takes effect at once. */
 export function TxnSettingsPane({ open, onOpenChange, settings, onChange, amongOtherKinds }: TxnSettingsPaneProps) {
   return (
     <SwitchDrawer open={open} onOpenChange={onOpenChange} title="Invoice Settings">

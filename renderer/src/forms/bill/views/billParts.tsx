@@ -5,7 +5,7 @@ import { FileAttachmentTile, TextAttachmentTile } from '#kit';
 import { useBillLayout } from './layout';
 import { useBill, useBillEntry } from './useBill';
 
-/** Stands after the label of what must be filled in. */
+/** Stands after the label of a box that must be filled in. */
 export const RequiredMark = () => (
   <span style={{ color: tokens.colorPaletteRedForeground1 }} aria-hidden>
     {' *'}
@@ -45,7 +45,7 @@ export function Attachments() {
   const { update, kind } = useBillEntry();
   const { number, terms, description, imageName, docName } = useBill(({ draft }) => draft);
   return (
-    // A text that was being written belongs to the bill before.
+    // The key closes a text that was still being written when the next bill began.
     <div key={number} className={styles.tiles}>
       <TextAttachmentTile label="Add Terms & Conditions" value={terms} onChange={(text) => update({ terms: text })} />
       {kind.kind === 'doc' && (

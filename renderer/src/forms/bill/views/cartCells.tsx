@@ -17,9 +17,9 @@ export interface CellProps {
   figures: RowFigures<CartRow>;
   itemOptions: () => readonly ItemOption[];
   entry: BillEntry;
-  /** Enter in a row's number: back to scanning. */
+  /** Called when Enter is pressed in one of the row's number boxes, so that scanning can go on. */
   onRowDone: () => void;
-  /** Missing for who may not add tax rates. */
+  /** Absent if the user may not add tax rates. */
   onAddTax?: (rowKey: string) => void;
 }
 
@@ -58,7 +58,7 @@ const useStyles = makeStyles({
   },
   wholesale: { color: tokens.colorPaletteGreenForeground1 },
   control: { width: '100%', minWidth: 0 },
-  // What can't be changed here steps back behind what can.
+  // Boxes that can't be changed have no frame, so that they don't look like those that can.
   shown: { border: '1px solid transparent', backgroundColor: 'transparent' },
   shownText: { paddingInline: 0, color: tokens.colorNeutralForeground2, cursor: 'default' },
   choice: { columnGap: 0, paddingInlineStart: '8px', paddingInlineEnd: '4px' },
@@ -232,7 +232,7 @@ export function DeleteCell({ figures: { row }, entry }: CellProps) {
   );
 }
 
-/** A box that only shows. */
+/** A text in the place of a box, which can't be changed here. */
 export function Shown({
   label,
   text,

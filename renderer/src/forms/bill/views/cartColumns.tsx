@@ -25,9 +25,9 @@ export interface CartColumn {
   width?: number;
   align?: 'center' | 'end';
   required?: boolean;
-  /** How far from which edge it stays while the others scroll beneath it. */
+  /** For a column that stays in sight while the others scroll: its distance from that edge. */
   stays?: { insetInlineStart: number } | { insetInlineEnd: number };
-  /** Always, when absent. */
+  /** Absent for a column that always shows. */
   isShown?: (switches: Switches) => boolean;
   Cell: (props: CellProps) => ReactNode;
 }
@@ -40,7 +40,7 @@ interface Switches extends Pick<ScreenSettings, 'checks' | 'txnEntry'> {
 
 const AMOUNT_WIDTH = 130;
 const DELETE_WIDTH = 44;
-/** Of the columns that stay at the end. */
+/** The width of the columns that stay in sight at the end. */
 export const END_WIDTH = AMOUNT_WIDTH + DELETE_WIDTH;
 
 const COLUMNS: readonly CartColumn[] = [
@@ -87,7 +87,7 @@ const COLUMNS: readonly CartColumn[] = [
   { header: '', width: DELETE_WIDTH, align: 'center', stays: { insetInlineEnd: 0 }, Cell: DeleteCell },
 ];
 
-/** The columns that the bill shows: the same list until a switch changes. */
+/** The columns that the bill shows. The list stays the same object until a switch changes. */
 export function useCartColumns(): readonly CartColumn[] {
   const { isInvoice } = useBillEntry().kind;
   const { checks, txnEntry } = useSettings();

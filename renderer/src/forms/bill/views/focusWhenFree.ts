@@ -2,8 +2,8 @@
 const FADING_MS = 1000;
 
 /**
- * Focuses the box as soon as no dialog is in front of it, unless one stays. Once the box has had the focus nothing more
- * is done, because work may have gone on from there already.
+ * Focuses the box as soon as no dialog is in front of it. It gives up if a dialog stays open, or once the box has had
+ * the focus: the user may have gone on from there already.
  */
 export function focusWhenFree({ current: box }: { current: HTMLInputElement | null }): void {
   if (!box || document.activeElement === box) return;
@@ -16,10 +16,10 @@ export function focusWhenFree({ current: box }: { current: HTMLInputElement | nu
     else if (performance.now() < until) return void requestAnimationFrame(tryToFocus);
     waiting.abort();
   };
-  // At once where it can be: a moment later the cashier may have gone on to another field.
+  // The first try is made at once, because the cashier may have gone on to another field a moment later.
   tryToFocus();
 }
 
-/** The editor is a dialog itself, which doesn't cover what is in it. */
+/** The editor is a dialog too, but doesn't cover its own boxes. */
 const isCovered = (box: Element): boolean =>
   [...document.querySelectorAll('[aria-modal=true]')].some((dialog) => !dialog.contains(box));

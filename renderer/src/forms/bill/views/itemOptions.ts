@@ -2,7 +2,7 @@ import { ITEMS, useFromBooks } from '#data/books';
 import type { PickOption } from '#kit';
 import type { ItemRow } from '#shared/records/items';
 
-/** An item in a list to pick from; without one it leads to the form for a new item. */
+/** An item in a list to pick from. The option without an item opens the form for a new one. */
 export interface ItemOption extends PickOption {
   item?: ItemRow;
 }

@@ -1,15 +1,15 @@
 import { makeStyles, tokens } from '@fluentui/react-components';
 
 /**
- * Where a bill has room for all its regions at once. The item table then takes the height that is left and
- * scrolls its own rows, so that the money stays in sight. With less room the regions scroll as one page.
+ * For a screen that has room for the whole bill. The item table then takes the height that is left and scrolls by
+ * itself, so that the totals stay in sight. On a smaller screen the bill scrolls as one page.
  */
 export const ROOMY = '@container (min-width: 900px) and (min-height: 460px)';
 
-/** How the parts of a bill stand on its screen. */
+/** Where the parts of a bill are on its screen. */
 export const useBillLayout = makeStyles({
   page: { display: 'flex', flexDirection: 'column', height: '100%', minWidth: 0, containerType: 'size' },
-  // Between the scan box and the footer, which stay where they are however long the bill gets.
+  // Only this part scrolls. The search box above it and the footer beneath it stay in sight.
   regions: {
     display: 'flex',
     flexDirection: 'column',

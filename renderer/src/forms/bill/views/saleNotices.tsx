@@ -40,7 +40,7 @@ const useStyles = makeStyles({
 
 interface NoticeProps {
   open: boolean;
-  /** Every way out that isn't one of the buttons. */
+  /** Called when the notice is closed otherwise than by its buttons, as with Escape. */
   onDismiss: () => void;
   title: string;
   look: 'warning' | 'error' | 'question';
@@ -51,7 +51,7 @@ interface NoticeProps {
   onSubmit?: () => void;
 }
 
-/** A question or a notice that stands in the way of the sale. Enter gives the answer that does no harm. */
+/** A question or a notice during a sale. Enter gives the answer that changes nothing. */
 function Notice({ open, onDismiss, title, look, icon, children, buttons, onSubmit }: NoticeProps) {
   const styles = useStyles();
   const submit = (event: FormEvent): void => {
@@ -79,7 +79,7 @@ function Notice({ open, onDismiss, title, look, icon, children, buttons, onSubmi
   );
 }
 
-/** The only button, or the one that does no harm. */
+/** The button that has the focus at first: the only one, or the one that changes nothing. */
 function FirstButton({
   children,
   onClick,
@@ -239,7 +239,7 @@ export function PriceUpdateConfirmDialog({
 }: PriceUpdateConfirmDialogProps) {
   const styles = useStyles();
   const [{ of, unticked }, setUnticked] = useState({ of: changes, unticked: new Set<number>() });
-  // All are ticked each time that the question is about other changes.
+  // Each time that the question is about other changes, all of them are ticked at first.
   if (of !== changes) setUnticked({ of: changes, unticked: new Set() });
   const ticked = changes.map(({ itemId }) => itemId).filter((itemId) => !unticked.has(itemId));
   const texts = priceQuestionTexts(changes, ticked.length, partyContext?.partyName);

@@ -10,7 +10,10 @@ export function useBillEntry(): BillEntry {
   return entry;
 }
 
-/** A part of what the bill shows. The view is drawn again only when that part changes, so `pick` makes nothing new. */
+/**
+ * A part of the bill's state. The view is drawn again only when that part changes, so `pick` must not answer a new
+ * object each time.
+ */
 export function useBill<Part>(pick: (state: BillState) => Part): Part {
   const { subscribe, getState } = useBillEntry();
   return useSyncExternalStore(subscribe, () => pick(getState()));

@@ -31,14 +31,17 @@ function partyProblem(entered: Entered): string | undefined {
   return draft.phone.trim() === '' ? `A credit ${title} needs a phone number for the party` : undefined;
 }
 
-/** A purchase reads back as one on credit even when it was paid in cash to nobody in particular, and must still save. */
+/**
+ * The books answer every purchase as one on credit, even one that was paid in cash and has no party. Such a document
+ * must still save, as long as nobody owes more than before.
+ */
 function givesNoNewCredit({ kind, draft, figures }: Entered): boolean {
   const doc = draft.opened?.doc;
   if (!doc || !hasStoredParty(draft) || !isOnCredit(doc.paymentMethod ?? 'credit')) return false;
   return openBalance(figures.balance, doc.total - receivedWith(doc, kind)) === 0;
 }
 
-/** A proforma is stored without its account, so a reopened one isn't asked for it again. */
+/** A proforma is stored without its bank account, so a stored one can be saved without choosing it again. */
 function bankProblem({ kind, draft }: Entered): string | undefined {
   const wasAsked = !kind.affectsLedger && goesThroughBank(draft.opened?.doc.paymentMethod);
   return lacksBankAccount(draft) && !wasAsked ? NO_BANK_ACCOUNT : undefined;

@@ -10,13 +10,13 @@ export interface CartDraft extends BillDraft {
 
 /** What a draft remembers of the stored document that it was made from. */
 export interface Opened {
-  /** As it was then, with the handle that an edit hands back. */
+  /** The document as it was when it was opened. Its source handle tells the books which document an edit replaces. */
   doc: StoredDoc;
-  /** Whether its rows were charged one by one. */
+  /** Whether its rows had their own tax and discount. */
   itemWise: ItemWise;
-  /** How the shop's switches stood. One that is flipped from then on counts for this document too. */
+  /** The shop's switches when it was opened. If one is changed while it is open, that counts for this document too. */
   switches: ItemWise;
-  /** What its rows and rates came to. As long as they still do, its stored sums stand. */
+  /** The sums worked out from its rows when it was opened. While they stay the same, the stored sums are used. */
   sums: Sums;
 }
 
@@ -24,20 +24,20 @@ export type Sums = Record<'subtotal' | 'discountRs' | 'taxRs' | 'grandTotal', nu
 
 export const newDraft = ({ kind }: BillKind): CartDraft => newBill(kind === 'payment' ? 'cash' : 'credit');
 
-/** The tab after "Save & New". The way to pay, the tax and the texts are likely those of the next document too. */
+/** The draft after "Save & New". It keeps what the next document probably shares: payment method, tax and texts. */
 export function nextDraft(saved: CartDraft, kind: BillKind): CartDraft {
   const { id, paymentMethod, bankAccountId, taxId, roundOff, description, terms, imageName, docName } = saved;
   return {
     ...newDraft(kind),
     ...{ id, taxId, roundOff, description, terms, imageName, docName },
-    // A cheque can't be chosen here, so nobody would see that the next document is paid by one.
+    // The editor doesn't offer payment by cheque, so the next document must not be paid by one unnoticed.
     ...(!isByCheque(paymentMethod) && { paymentMethod, bankAccountId }),
     date: mayTypeDate(kind) ? saved.date : '',
   };
 }
 
-/** The party that the document is for. A stored walk-in document has 0, which is none. */
+/** The party of the document. A stored document without a party has the id 0. */
 export const partyIdOf = ({ partyId }: CartDraft): number | null => partyId || null;
 
-/** Whether a reopened document is still for the party that it was stored with. */
+/** Whether the party of a stored document hasn't been changed. */
 export const hasStoredParty = ({ opened, partyId }: CartDraft): boolean => opened?.doc.partyId === (partyId ?? 0);

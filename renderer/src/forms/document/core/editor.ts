@@ -19,7 +19,7 @@ export interface EditorServices extends EntryServices, SavedBillServices {
   close(): void;
 }
 
-/** Only the tab that is saved is locked meanwhile. The others take what they always do. */
+/** During a save only its own tab is locked. The others can be changed. */
 const SAVING: Phase = { ...ENTERING, saving: true };
 
 /** The drafts of one opening of the editor, all of one kind. */
@@ -56,7 +56,7 @@ export function createEditor(kind: BillKind, record: DocRecord | null | undefine
     const left = drafts.filter((draft) => draft.id !== id);
     const next = left.find((draft) => draft === shown) ?? left.at(-1);
     if (next) return showTab(next, left);
-    // A save may end after the editor was closed, when its owner may have opened another.
+    // A save may end after the editor was closed. Closing it again could close another one that is open by then.
     if (!isOpen) return;
     isOpen = false;
     services.close();
@@ -116,7 +116,8 @@ export function createEditor(kind: BillKind, record: DocRecord | null | undefine
       if (problem) return services.notify({ title: 'Complete the form', body: problem, intent: 'error' });
 
       const proceedSave = async (pricesToStore: readonly PriceChange[]): Promise<void> => {
-        // The window asks before it closes on an invoice that is still being reported, even once the editor is gone.
+        // The window must ask before it closes while an invoice is being reported, even if the editor was closed
+        // before.
         setActiveSaleInProgress(true);
         try {
           await storePrices(pricesToStore);

@@ -12,13 +12,13 @@ export function figuresOf(draft: CartDraft, kind: BillKind, previous?: Figures):
   if (kind.kind === 'payment') return { ...figures, grandTotal: num(draft.received), balance: 0 };
   const { opened } = draft;
   if (!opened || SUMS.some((sum) => figures[sum] !== opened.sums[sum])) return figures;
-  // Worked out again they might differ in the last digit, or by what another device has charged besides the rows.
+  // Sums that are worked out again might differ in the last digit, and another device may have added other charges.
   const { total, subtotal = total, discount = 0, tax = 0 } = opened.doc;
   const balance = balanceOf(total, draft.received);
   return { ...figures, subtotal, discountRs: discount, taxRs: tax, grandTotal: total, balance };
 }
 
-/** What the rows and the rates of a draft come to, whatever was stored. */
+/** The sums worked out from the rows and rates of a draft, without looking at the stored ones. */
 export const workedOut = (draft: CartDraft, kind: BillKind, previous?: Figures): Figures =>
   figuresBy(rulesFor(draft, kind), draft, previous);
 
@@ -38,7 +38,7 @@ const HAS_OWN: Record<keyof ItemWise, (row: CartRow) => boolean> = {
   itemWiseDiscount: ({ discountPct }) => num(discountPct) > 0,
 };
 
-/** Rows that have a tax or discount of their own keep it when the switch is turned off. */
+/** If some rows have their own tax or discount, they keep it when the shop's switch is turned off. */
 function isItemWise(charge: keyof ItemWise, { opened, rows }: CartDraft, { isInvoice }: BillKind): boolean {
   const isOn = itemWiseSwitches()[charge];
   if (opened && (!isInvoice || opened.switches[charge] === isOn)) return opened.itemWise[charge];

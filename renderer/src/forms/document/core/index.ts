@@ -1,4 +1,4 @@
-// The editor without a screen. A view makes one `createEditor`, draws `getState()`, and hands every click and key to the
-// operation of that name. Nothing else changes a draft.
+// The editor without a screen. A view calls `createEditor` once, draws its state with `useBill`, and calls one of its
+// operations for every click and key. Nothing else changes a draft.
 export { createEditor, type Editor } from './editor';
 export type { DocRecord } from './reopening';

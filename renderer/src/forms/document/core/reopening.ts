@@ -20,11 +20,11 @@ import { workedOut } from './figures';
 /** A stored document, as any screen holds it. */
 export type DocRecord = DocListRecord | StoredDoc;
 
-/** The document as the books hold it now. Nothing when it was deleted, or stored anew by an edit. */
+/** The document as it is in the books now. An edit stores a document as a new one, so there is none after that. */
 export const storedNow = (doc: StoredDoc): StoredDoc | undefined =>
   isLedgerDoc(doc) ? getTxnBySource(doc.__src) : getNonLedgerDocs(doc.docKey).find(({ id }) => id === doc.id);
 
-/** The draft of a stored document. Saved untouched it gives the same figures, whatever the settings are by now. */
+/** The draft of a stored document. If nothing is changed, it saves the same figures, whatever the settings are now. */
 export function draftFromRecord(record: DocRecord, kind: BillKind): CartDraft {
   const given = 'txn' in record ? record.txn : record;
   const doc = storedNow(given) ?? given;
@@ -39,7 +39,7 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): CartDraft {
     ref: doc.ref,
     date: doc.date,
     paymentMethod,
-    // A document in cash reads back with the account of the till.
+    // The books answer a document in cash with the cash account, which can't be chosen here.
     bankAccountId: goesThroughBank(paymentMethod) && isLedgerDoc(doc) ? (doc.bankAccountId ?? null) : null,
     party: party?.name ?? '',
     partyId: doc.partyId,
@@ -57,9 +57,9 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): CartDraft {
 
 const NO_SUMS = { subtotal: 0, discountRs: 0, taxRs: 0, grandTotal: 0 };
 
-/** The money that changed hands with a document. An offer or an order has no balance, so all of it counts. */
+/** The money that was paid with a document. An offer or an order has no balance, so it counts as paid in full. */
 export function receivedWith(doc: StoredDoc, { isReturn }: BillKind): number {
-  // A return has no balance either, however little of it was paid back.
+  // A return has no balance either, but says how much of it was paid back.
   if (isReturn && isLedgerDoc(doc)) return doc.refunded ?? 0;
   return doc.total - (doc.balance ?? 0);
 }
@@ -90,7 +90,10 @@ function rowOf(line: LedgerLine): CartRow {
   };
 }
 
-/** Lines that all say 0 were charged one by one too, unless the bill has a charge of its own. */
+/**
+ * Whether the lines had their own tax and discount. If the whole bill was charged, lines with 0 percent don't count as
+ * such; otherwise they do.
+ */
 function itemWiseOf({ items, tax, discount }: StoredDoc): ItemWise {
   const isOnLines = (percent: 'taxRate' | 'discountPct', onBill: number | undefined): boolean =>
     items.some((line) => (onBill ? !!line[percent] : line[percent] !== undefined));
@@ -105,13 +108,13 @@ function billDiscountOf({ subtotal = 0, discount = 0 }: StoredDoc): Partial<Cart
 
 function billTaxOf({ subtotal = 0, discount = 0, tax = 0, taxRate: stored }: StoredDoc, { itemWiseTax }: ItemWise) {
   const taxed = subtotal - discount;
-  // A document may have been stored with its tax but without the rate.
+  // Some documents are stored with the amount of their tax but without its rate.
   const taxRate = stored || (itemWiseTax || taxed <= 0 ? 0 : withoutDust((tax / taxed) * 100));
   const known = taxRate > 0 ? getSettings().taxRates.find(({ rate }) => rate === taxRate) : undefined;
   return { taxRate, taxId: known?.id ?? 'none' };
 }
 
-/** A total that was whole by itself doesn't tell, so there the shop's setting holds. */
+/** If the total was a whole number before rounding, it can't tell, and the shop's setting decides. */
 function wasRoundedOff({ total, subtotal = total, discount = 0, tax = 0 }: StoredDoc): boolean {
   if (!Number.isInteger(total)) return false;
   const off = Math.abs(balanceOrNothing(subtotal - discount + tax - total));

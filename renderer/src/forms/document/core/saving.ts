@@ -33,9 +33,12 @@ import { storedNow } from './reopening';
 type Entered = EnteredBill<CartDraft>;
 
 /**
- * The stored document that a draft replaces; none when that was deleted, and the draft is then stored as a new one.
- * One that another window has edited looks deleted too, but its reference is still there, which a payment's is not.
- * Both keep their old handle, which the books refuse: saved as new, they would count twice.
+ * The stored document that a draft replaces. There is none if it was deleted, and the draft is then stored as a new
+ * one.
+ *
+ * When another window has edited the document, it is stored anew, so its old source handle is gone too. Then its
+ * reference is still there; a payment gets a new reference, so a missing payment always counts as edited. Such a draft
+ * is posted with the old handle, and the books refuse it. Stored as a new document, it would count twice.
  */
 export function editedDoc({ opened }: CartDraft): StoredDoc | undefined {
   if (!opened) return undefined;
@@ -47,7 +50,9 @@ export function editedDoc({ opened }: CartDraft): StoredDoc | undefined {
   return storedNow(doc) || hasSuccessor() ? doc : undefined;
 }
 
-/** Stores a draft, reports a new invoice and starts the print. False when it was refused; the user has been told why. */
+/**
+ * Stores a draft, reports a new invoice and starts the print. False when it was refused; the user has been told why.
+ */
 export async function saveDocument(entered: Entered, services: EntryServices & SavedBillServices): Promise<boolean> {
   const { kind, draft, figures } = entered;
   const edited = editedDoc(draft);
@@ -62,13 +67,13 @@ export async function saveDocument(entered: Entered, services: EntryServices & S
     : await persistNonLedger(kind.docKey, entered, edited);
   if (ref === undefined) return false;
   if (isNewSale) trackNewSale({ total: figures.grandTotal, items: linesOf(entered) });
-  // The books keep what the authority said of an invoice when that is edited.
+  // An edited invoice keeps the number that the authority gave it.
   const authorityInvoiceNumber = (edited && isLedgerDoc(edited) && edited.taxAuthorityInvoiceNo) || undefined;
   await reportAndPrint({ ...entered, ref, authorityInvoiceNumber }, isToReport, services);
   return true;
 }
 
-/** Only boxes are stored in base units. The books convert any other unit when they move the stock. */
+/** Only boxes are converted to base units here. The books convert all other units when they change the stock. */
 const linesOf = ({ figures }: Entered): LedgerLine[] => buildItems(figures, isBoxRow);
 
 const balanceToStore = ({ draft, figures }: Entered): number => openBalance(figures.grandTotal, num(draft.received));
@@ -103,14 +108,14 @@ function ledgerDraftOf(docKey: LedgerDocKey, entered: Entered): Omit<LedgerDraft
 /** Answers the reference that the books show the document under. */
 async function applyLedgerEffects(draft: Omit<LedgerDraft, 'ref'>, edited?: StoredDoc): Promise<string | undefined> {
   const { docKey } = draft;
-  // A till may be taking the next number at this very moment.
+  // Another till may take the next number at the same moment. This action then tries the one after it.
   if (docKey === 'sale-invoices' && !edited) return postNewSaleAction(draft);
   if (isPayment(docKey)) return postPayment(draft, edited);
   const ref = edited?.ref ?? nextRefOf(docKey);
   return (await postLedgerTxnAction({ ...draft, ref }, edited?.__src)) ? ref : undefined;
 }
 
-/** A payment is numbered as it is stored, an edited one too. */
+/** The books number a payment when it is stored, and again when it is edited. */
 async function postPayment(draft: Omit<LedgerDraft, 'ref'>, edited?: StoredDoc): Promise<string | undefined> {
   if (!(await postLedgerTxnAction({ ...draft, ref: '' }, edited?.__src))) return undefined;
   const payments = txnsByKind(draft.docKey);

@@ -32,7 +32,7 @@ import { persistSale } from './completion';
 import { figuresOf } from './figures';
 import { PHASES } from './phase';
 
-/** Who presses Save twice, or keeps the key down, means one sale. */
+/** Pressing Save twice within this time, or holding the key down, counts as one press. */
 const SAME_PRESS_MS = 1000;
 
 /** What the checkout needs of the page around it. */
@@ -57,7 +57,7 @@ export function createCheckout(services: CheckoutServices) {
   const operations = billOperations(store);
 
   let storedAt = -Infinity;
-  /** It is there once the tax authority has answered. */
+  /** The sale that was saved last. The promise resolves when the tax authority has answered. */
   let lastSold: Promise<SavedBill> | undefined;
 
   const startAfresh = (rows: readonly CartRow[] = []): void => {
@@ -83,7 +83,7 @@ export function createCheckout(services: CheckoutServices) {
     await lastSold;
   };
 
-  /** Holds a save back until the rows have the party's prices. Scans meanwhile are for the next sale. */
+  /** Delays a save until the party's prices have been read. Items scanned meanwhile go into the next sale. */
   const waitForPartyPrices = async (partyId: number): Promise<boolean> => {
     enter(PHASES.readingPrices);
     try {
@@ -156,7 +156,7 @@ export function createCheckout(services: CheckoutServices) {
         intent: 'warning',
       });
     },
-    /** Throws the sale away, at once. One that is being stored is stored all the same. */
+    /** Discards the sale at once, without a question. A sale that is already being stored is stored all the same. */
     cancelSale(): void {
       if (getState().priceUpdateChanges) enter(ENTERING);
       startAfresh();
@@ -168,7 +168,8 @@ export function createCheckout(services: CheckoutServices) {
 /** The figures of a sale, and the received amount that follows from them. */
 function workOut(next: CartDraft, previous?: BillFigures<CartRow>) {
   const unread = partyWithUnreadPrices(next);
-  // The books tell when they are read, and Save says so if they can't be.
+  // The rows get the prices when they are read, because the store follows the books. If that fails, Save tells the
+  // user.
   if (unread !== null) ensurePartyLedger(unread).catch(() => undefined);
   const figures = figuresOf(next, previous);
   const received = receivedFor(next, figures.grandTotal);
@@ -179,7 +180,7 @@ function workOut(next: CartDraft, previous?: BillFigures<CartRow>) {
   };
 }
 
-/** Until the documents of the party are read, the rows have the items' prices. */
+/** Until the party's documents have been read, the rows have the items' own prices. */
 function termsFor(draft: CartDraft): RowTerms {
   const hasPrices = getSettings().checks.it_partyRate && partyWithUnreadPrices(draft) === null;
   return { isSale: true, partyPriceId: hasPrices ? draft.partyId : null, keepsBoxesApart: true };
@@ -187,11 +188,11 @@ function termsFor(draft: CartDraft): RowTerms {
 
 const withResolvedParty = (draft: CartDraft): CartDraft => ({ ...draft, ...resolvedParty(draft) });
 
-/** The party of a sale, if it is to get its own prices and these are not at hand yet. */
+/** The party of a sale, if its own prices apply and haven't been read yet. */
 const partyWithUnreadPrices = ({ partyId }: CartDraft): number | null =>
   getSettings().checks.it_partyRate && partyId !== null && !hasPartyLedger(partyId) ? partyId : null;
 
-/** The received amount, which is the total until the cashier types one. */
+/** The received amount. It is the total until the cashier types something else. */
 function receivedFor({ receivedTouched, paymentMethod, received }: CartDraft, grandTotal: number): string {
   if (receivedTouched || isOnCredit(paymentMethod)) return received;
   return grandTotal > 0 ? String(Math.round(withoutDust(grandTotal * 100)) / 100) : '';

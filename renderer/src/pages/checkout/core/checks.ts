@@ -36,7 +36,7 @@ const LINE_PROBLEMS: Record<LineFault, string> = {
   price: 'enter a valid price',
 };
 
-/** The first product of which the sale takes more than there is, unless the shop sells without stock. */
+/** The first product of which there isn't enough for the sale. The shop may allow sales without stock. */
 export function findOutOfStockItem({ rows }: CartDraft): ItemRow | undefined {
   if (getSettings().toggles.txn_negative_stock) return undefined;
   const wanted = new Map<number, number>();

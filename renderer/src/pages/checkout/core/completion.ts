@@ -7,9 +7,7 @@ import { ledgerDraftOf } from './posting';
 
 type Notify = (message: ToastMessage) => void;
 
-/**
- * Stores a sale under the next free reference. Nothing is answered when it was refused; the cashier has been told why.
- */
+/** Stores a sale under the next free reference. If that fails, the cashier is told, and the answer is undefined. */
 export async function persistSale(entered: EnteredBill, notify: Notify): Promise<LedgerDraft | undefined> {
   const { draft, figures } = entered;
   const warning = missingPctCodeWarning(

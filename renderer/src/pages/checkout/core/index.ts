@@ -1,3 +1,3 @@
-// The checkout without a screen. A page makes one `createCheckout`, draws `getState()` (with `useSyncExternalStore`),
-// and hands every click and key to the operation of that name. Nothing else changes a sale.
+// The checkout without a screen. A page calls `createCheckout` once, draws its state with `useBill`, and calls one of
+// its operations for every click and key. Nothing else changes a sale.
 export { createCheckout, type Checkout, type CheckoutServices } from './checkout';

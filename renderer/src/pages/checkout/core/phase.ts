@@ -1,16 +1,16 @@
 import type { Phase } from '#forms/bill';
 
-/** Where a sale is on its way from the first scan to the receipt, when it isn't being entered. */
+/** The steps from Save to the receipt. Before and after them, the sale is being entered. */
 export const PHASES = {
   /** Save was pressed before the party's own prices had been read. */
   readingPrices: { saving: true, takesItems: false, prompts: false },
   /** Save was pressed, and the cashier is asked whether the typed prices become the items' prices. */
   askingAboutPrices: { saving: false, takesItems: false, prompts: true },
   /**
-   * Until the sale is in the database, or was refused. A sale that was just stored has lowered the stock, which is no
-   * news for its own rows.
+   * Until the sale is in the database, or was refused. Storing it lowers the stock, and its own rows must not warn of
+   * that.
    */
   storing: { saving: true, takesItems: false, prompts: false },
-  /** Until the tax authority has answered. The cart is the next sale's already. */
+  /** Until the tax authority has answered. The cart is already that of the next sale. */
   reporting: { saving: true, takesItems: true, prompts: true },
 } satisfies Record<string, Phase>;
