@@ -50,7 +50,7 @@ const line = record('row', {
   'The amount is too large. Check the quantity and the price.',
 );
 
-/** The rows stand before the sums, so that a wrong sum is blamed on the row that made it. */
+/** Checked in this order: rows before sums, so that the refusal of a wrong sum names the row that caused it. */
 const everyDocument = {
   ref: text('document’s number'),
   date: date('date'),
@@ -66,7 +66,7 @@ const everyDocument = {
   bankAccountId: optionalId('bank account'),
 };
 
-/** A payment is shown under a number made from its id. */
+/** A payment needs no number of its own: it is shown under one made from its id. */
 const hasNumber = ({ docKey, ref }: Pick<LedgerDraft | NonLedgerDraft, 'docKey' | 'ref'>): boolean =>
   isPayment(docKey) || ref.trim() !== '';
 const NO_NUMBER = 'Enter the document’s number.';

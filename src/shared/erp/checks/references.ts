@@ -5,7 +5,7 @@ import { A_TYPE_BANK, A_TYPE_LOAN, IS_CHEQUE, SALE_STATUS } from '../codes';
 
 /** Rows that a write names by their ids. */
 export interface Reference {
-  /** What is removed may be gone already: then the write has what it wants. */
+  /** A needed row has to be there. One that is to be removed may be gone already. */
   kind: 'needed' | 'removed';
   sort: Sort;
   ids: number[];
@@ -41,7 +41,7 @@ export async function checkReference(exec: ErpExecutor, { kind, sort, ids, named
 interface StoredAs {
   table: TableName;
   key?: string;
-  /** Where several sorts share the table: what tells this one, and the refusal of any other. */
+  /** Where several sorts share the table: the condition that this sort meets, and the refusal of any other sort. */
   only?: { where: string; otherwise: string };
   /** The refusal of an id that names nothing. */
   gone: string;
@@ -50,7 +50,7 @@ interface StoredAs {
 const deleted = (name: string): string => `This ${name} has been deleted. Choose another one.`;
 const unchangeable = (name: string): string => `This ${name} has been deleted, so it can’t be changed any more.`;
 
-/** Stored again, the stock and money of a document that is gone would count twice. */
+/** Saving a document that is gone would store it a second time, and count its stock and money twice. */
 const DOCUMENT_GONE = 'This document has been changed or deleted since you opened it. Open it again to edit it.';
 export const OTHER_DOCUMENT = 'This is another kind of document. Open it from its own list.';
 
@@ -110,6 +110,6 @@ const SORTS = {
 
 export const CHOOSE_BANK = 'Choose the bank account.';
 
-/** The account of a payment counts only when that goes through a bank. One in cash reads back with the till's id. */
+/** Only a payment through a bank needs its account to be there. One in cash is read with the till's id, and sent so. */
 export const needsBank = (method: string | undefined, accountId: number | undefined): Reference =>
   needs('bankAccount', [goesThroughBank(method) ? accountId : null]);

@@ -9,13 +9,13 @@ import { isRealDate } from '../../rules/dates';
 /** A schema for every field of a record, and for no other. */
 export type Fields<T> = { [Field in keyof Required<T>]: z.ZodType<T[Field]> };
 
-/** Beside a larger number a balance loses its paisas, and doesn't get them back when that number is taken off again. */
+/** Numbers have about 16 digits. Added to a larger amount, a balance would lose its paisas for good. */
 export const LARGEST_NUMBER = 1e12;
 
-/** Quantities are divided by the rate between two units. */
+/** Quantities are divided by the rate between two units, so a tiny rate would make them endless. */
 const SMALLEST_RATE = 1e-6;
 
-/** For what nobody typed, so that nobody can correct it. */
+/** The refusal of a value that the form itself sends. The user never typed it and can't correct it. */
 export const unreadable = (name: string): string => `The ${name} can’t be read. Open the form again, then save.`;
 
 export const record = <Shape extends z.ZodRawShape>(name: string, shape: Shape) => z.object(shape, unreadable(name));
@@ -33,13 +33,13 @@ export const signed = (name: string) =>
       `The ${name} is too large. Enter at most ${formatNum(LARGEST_NUMBER)}.`,
     );
 
-/** Zero or more. A discount of everything can leave the dust of fractions below zero. */
+/** Zero or more. A full discount can leave a rounding error just below zero. */
 export const amount = (name: string) =>
   signed(name).refine((value) => balanceOrNothing(value) >= 0, `The ${name} can’t be negative. Enter zero or more.`);
 
 export const aboveZero = (name: string) => signed(name).gt(0, `The ${name} must be above zero.`);
 
-/** Money that moves. Its direction is told apart from it. */
+/** An amount of money that moves. Another field says in which direction. */
 export const movedAmount = signed('amount').gt(0, 'Enter an amount above zero.');
 
 export const percentOff = (name: string) => amount(name).max(100, `The ${name} can’t be more than 100%.`);
@@ -102,7 +102,7 @@ export const optionalId = (name: string) =>
     .nullish()
     .transform((value) => value || undefined);
 
-/** A row's id in a record. An edit may leave it out, which keeps the stored one. None, however it is written, is null. */
+/** A row's id in a record. An edit may leave it out, which keeps the stored one. None, in any form, is null. */
 export const idOrEmptied = (name: string) =>
   idOrZero(name)
     .nullish()

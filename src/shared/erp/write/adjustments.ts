@@ -34,7 +34,7 @@ export const stockRow = (product_id: number | Computed, quantity: number): SqlSt
   insertRow('warehouses_products', { product_id, warehouse_id: DEFAULT_WAREHOUSE_ID, quantity });
 
 /** An item's stock before a write. */
-export interface StoredStock {
+interface StoredStock {
   /** In the shop's warehouse; null when the item has no stock there. */
   inWarehouse: number | null;
   /** What the screens show. */

@@ -77,7 +77,7 @@ const buildItemDelete = async (exec: ErpExecutor, id: number, createdBy: number)
 export const clearItem = (id: number): SqlStatement[] => [
   { sql: 'DELETE FROM warehouses_products WHERE product_id = ?', params: [id] },
   ...clearItemLists(id),
-  // What other items are made of keeps its cost.
+  // Items that are made of this one keep that line of their costs, without naming the item.
   { sql: 'UPDATE product_bom_items SET raw_material_id = NULL WHERE raw_material_id = ?', params: [id] },
 ];
 

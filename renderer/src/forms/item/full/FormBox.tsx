@@ -36,7 +36,7 @@ export function FormBox({ of, field, label, hint, required, takes, onType, class
   const isNumber = takes === 'amount' || takes === 'signedAmount';
   const [hasDropped, setHasDropped] = useState(false);
   const store = onType ?? ((text: string) => change({ [field]: text }));
-  // Without a word, "Tea 250g" would just turn into "Tea g".
+  // Digits are dropped while they are typed: "Tea 250g" becomes "Tea g". The message says why.
   const taught = takes === 'words' && hasDropped ? 'Takes the letters A to Z and spaces only' : undefined;
   return (
     <div className={className}>

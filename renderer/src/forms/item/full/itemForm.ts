@@ -190,7 +190,7 @@ export function itemChangesOf(form: ItemFormState, opened: ItemRow, settings: It
   return {
     ...changes,
     ...(changes.custom && { custom: changesOf(opened.custom, changes.custom) }),
-    // A rate belongs to its two units, and the one that the form opens with may be the pack’s size instead.
+    // The rate belongs to the two units. Without a stored rate the form shows the size of the pack, which becomes it.
     ...((changes.unitId !== undefined || changes.secondaryUnitId !== undefined) && { conversionRate, packQty }),
   };
 }
@@ -220,7 +220,7 @@ function productValues(form: ItemFormState, settings: ItemSettings): Pick<ItemRo
 }
 
 /**
- * The price and cost of a whole box, which have no boxes on the form. A stored one follows when the pack or its price
+ * The price and cost of a whole box, which have no fields on the form. A stored one follows when the pack or its price
  * changes, and an item that had a pack gets one when that price is typed.
  */
 function recalcPrices(form: ItemFormState, pack: number | null, settings: ItemSettings) {

@@ -1,5 +1,5 @@
 // What the boxes of the item form take. Only what is typed or pasted is filtered: a stored text may have come from the
-// checkout, an import or the cloud, and must outlive an edit.
+// checkout, an import or the cloud, and must survive an edit of its other parts.
 
 const MAX_NUMBER_DIGITS = 7;
 

@@ -18,7 +18,7 @@ export function Picture({ image, onChange }: { image: string | null; onChange: (
   const chooser = useRef<HTMLInputElement>(null);
   const choose = async ({ target }: ChangeEvent<HTMLInputElement>): Promise<void> => {
     const file = target.files?.[0];
-    // The same file can then be chosen again.
+    // A file box reports only a change. Emptied, it also reports the same file when that is chosen again.
     target.value = '';
     if (!file) return;
     try {

@@ -47,7 +47,7 @@ export function RecordPicker<Row extends { id: number }>(props: RecordPickerProp
       onKeyDownCapture={goOnWhileClosed}
       onOptionSelect={(event, { optionValue }) => {
         if (add && optionValue === add.value) {
-          // Tab takes the line that it leaves, but opens no form on its way.
+          // Tab picks the entry that is highlighted. It only leaves the field, though, and must not open a form.
           if (!('key' in event && event.key === 'Tab')) add.open();
           return;
         }

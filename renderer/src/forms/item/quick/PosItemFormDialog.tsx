@@ -179,7 +179,7 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
           )}
         </div>
         {!sellsWithoutStock && (
-          // The line stays, so that nothing moves while the quantity is typed.
+          // An empty line takes the place of the advice, so that nothing moves while the quantity is typed.
           <span className={styles.advice}>
             {Number(form.stock) > 0
               ? '\u00a0'

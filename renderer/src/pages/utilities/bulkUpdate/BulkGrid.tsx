@@ -20,7 +20,7 @@ const useStyles = makeStyles({
     flex: '1 1 0',
     minHeight: '160px',
     overflow: 'auto',
-    // A row that the keyboard goes up to doesn't end under the heading.
+    // Scrolls a row that is reached by keyboard to below the heading, which covers the top of the grid.
     scrollPaddingTop: `${HEADER_HEIGHT}px`,
     border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
     borderRadius: tokens.borderRadiusLarge,

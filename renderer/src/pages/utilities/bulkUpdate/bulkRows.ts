@@ -60,7 +60,7 @@ export async function saveRows(
     const was = startedBy.get(row.id);
     return was && isChanged(row, was) ? [{ row, was }] : [];
   });
-  // Drawing each single step would take longer than the writes.
+  // The progress is drawn a hundred times at most, as drawing takes longer than a write.
   const step = Math.ceil(changes.length / 100);
   for (const [done, { row, was }] of changes.entries()) {
     if (done % step === 0) onProgress(done, changes.length);

@@ -17,7 +17,7 @@ export function buildAccountingFile(software: Software, from: string, to: string
 export function documentsWithin(from: string, to: string): LedgerTxnRow[] {
   const start = dayOf(from) ?? 0;
   const end = dayOf(to) ?? Infinity;
-  // A shop has far fewer days than documents, so each is read once.
+  // Many documents have the same date, so each date is parsed only once.
   const known = new Map<string, boolean>();
   return SAMPLE_TXNS.filter(({ date }) => {
     const isWithin = known.get(date) ?? isBetween(dayOf(date) ?? 0, start, end);

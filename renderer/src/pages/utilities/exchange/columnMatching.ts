@@ -29,7 +29,7 @@ const normHeader = (text: string): string => text.toLowerCase().replace(/[^a-z0-
 function autoMatch(headers: readonly string[], { key, label }: ImportColumn): string | undefined {
   const [wantedKey, wantedLabel] = [normHeader(key), normHeader(label)];
   const named = headers.map((header) => ({ header, name: normHeader(header) }));
-  // Nothing is left to compare of "#" or a heading in Urdu.
+  // Only Latin letters and digits are compared. A heading without any, such as "#", would match every column.
   const comparable = named.filter(({ name }) => name !== '');
   const match =
     comparable.find(({ name }) => name === wantedKey || name === wantedLabel) ??

@@ -33,7 +33,7 @@ export async function runImport(
       counts[await importRow(domain, valuesOf(row, mapping))]++;
     } catch (error) {
       errors.push(`Row ${index + 1}: ${reasonOf(error, 'failed')}`);
-      // Each further row would wait for the host in vain.
+      // After a sign-out, or without the host, every further row would fail as well.
       if (signedInUser() === importer && connectionState() === 'connected') continue;
       if (index + 1 < rows.length)
         errors.push(
@@ -56,7 +56,7 @@ export async function runImport(
 const signedInUser = () => getSession()?.user.id;
 
 async function importRow({ resolveRow }: ImportExportDomain, values: RowValues): Promise<'create' | 'update'> {
-  // Documents are numbered by the history, which is read anew after the host was restarted.
+  // A new document's number follows from the history, which has to be loaded again after the host was restarted.
   await ensureHistory();
   const resolved = resolveRow(values);
   if ('error' in resolved) throw new Error(resolved.error);
