@@ -8,7 +8,7 @@ import { wholesaleUnitPrice, type EntryRow } from './billRows';
 /** Finds an item by its id. */
 type ItemOf = (id: number | null) => ItemRow | undefined;
 
-/** What a bill is charged by. Figures are kept as long as this is the same object. */
+/** What a bill is charged by. A new object has `billFigures` work out all rows again. */
 export interface BillRules {
   /** Each row has its own discount, and the bill none. */
   itemWiseDiscount: boolean;
@@ -66,8 +66,8 @@ export interface BillFigures<Row extends EntryRow = EntryRow> {
 }
 
 /**
- * Works out a bill. `previous` are the bill's figures before a change of the draft alone, not of items: with them a
- * change costs the same however many rows there are.
+ * Works out a bill. With `previous`, its figures before a change of the draft, only rows that changed are worked out
+ * again. Leave it out when items have changed.
  */
 export function billFigures<Row extends EntryRow>(
   bill: Bill<Row>,

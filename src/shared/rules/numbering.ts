@@ -7,7 +7,7 @@ export function referenceNumber(ref: string, prefix: string): number {
   if (ref.length <= prefix.length || ref.slice(0, prefix.length).toLowerCase() !== prefix.toLowerCase()) return 0;
   const [, digits] = /^-?(\d+)$/.exec(ref.slice(prefix.length)) ?? [];
   const number = Number(digits ?? 0);
-  // Counting on from a number this long gives the same number again.
+  // Beyond this, a number plus 1 is the same number again.
   return number < Number.MAX_SAFE_INTEGER ? number : 0;
 }
 
@@ -24,7 +24,7 @@ export const formatReference = (prefix: string, number: number, digits = 1): str
 export const nextRef = (prefix: string, ...lists: Iterable<Referenced>[]): string =>
   formatReference(prefix, Math.max(0, ...lists.map((list) => largestNumber(prefix, list))) + 1);
 
-/** Knows the largest number of each prefix that was asked for, however many references there are. */
+/** Keeps the largest number of each prefix at hand, so that asking again doesn't go through all documents. */
 interface ReferenceCounter<Doc> {
   largest(prefix: string): number;
   update(change: { gone: readonly Doc[]; added: readonly Doc[] }): void;

@@ -18,7 +18,7 @@ export function buildQuoteInsert(draft: NonLedgerDraft, partyName: string): SqlS
   return [insertRow('quotes', quote), ...lines(draft.items, quoteId)];
 }
 
-/** Rewrites a stored one in place. It keeps its id and its sync mark; the newer time of change tells the cloud. */
+/** Stores an edited one in its own row, with its id and sync mark. The newer time of change tells sync of the edit. */
 export async function buildQuoteUpdate(
   exec: ErpExecutor,
   pk: number,
@@ -49,7 +49,7 @@ export async function buildQuoteDelete(exec: ErpExecutor, pk: number, createdBy:
   return [clearQuote(pk), ...(await deleteRecord(exec, 'quote', pk, createdBy))];
 }
 
-/** Removes its lines. */
+/** Removes the lines of an estimate, order or challan. */
 export const clearQuote = (pk: number): SqlStatement => ({
   sql: 'DELETE FROM quote_items WHERE quote_id = ?',
   params: [pk],
