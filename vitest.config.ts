@@ -33,6 +33,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'browser',
+          globalSetup: 'tests/builtProgram.mjs',
           retry,
           expect,
           include: ['tests/**/*.test.ts'],
