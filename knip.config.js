@@ -6,7 +6,7 @@ export default ({ production }) => ({
     'src/main/index.ts!',
     'src/main/backup/worker.ts!',
     'src/main/account/{resetPassword,serveCloud}.ts!',
-    '',
+    'src/main/browserBuild/serveBrowserBuild.ts!',
     'src/**/*.child.ts',
     'renderer/src/{main,web,kitGallery}.tsx!',
     'bench/run.ts',

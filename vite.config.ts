@@ -2,10 +2,12 @@ import { fileURLToPath } from 'node:url';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 
+const inScreens = (path: string) => fileURLToPath(new URL(`renderer/${path}`, import.meta.url));
+
 const ONLY_WHERE_USED = /\/kit\/(controls\/|dialogs\/PlainDialog)/;
 
 export default defineConfig({
-  root: fileURLToPath(new URL('renderer', import.meta.url)),
+  root: inScreens(''),
   plugins: [react()],
   resolve: { tsconfigPaths: true },
   build: {
@@ -15,7 +17,7 @@ export default defineConfig({
     // Making a style sheet counts as an effect, which would tie these to the kit's index and so to the checkout's start.
     rolldownOptions: {
       // The page that a host serves, and the one of the builds without a host. They share their files.
-      input: ['renderer/index.html', 'renderer/web.html'],
+      input: [inScreens('index.html'), inScreens('web.html')],
       treeshake: { moduleSideEffects: (id) => (ONLY_WHERE_USED.test(id) ? false : undefined) },
     },
   },

@@ -18,6 +18,7 @@ const TOOLS = {
   lint: ['eslint/bin/eslint.js', '.', '--max-warnings', '0', ...byContent, `${cache}/lint`],
   format: ['prettier/bin/prettier.cjs', '--check', '.', '--log-level', 'warn', ...byContent, '.cache/format'],
   'unused code': KNIP,
+  'code that only tests use': [...KNIP, '--production'],
 };
 
 const running = Object.entries(TOOLS).map(([name, [tool, ...args]]) =>

@@ -4,8 +4,11 @@ import { importsIn, inProject, placeOf, readProject } from './imports.mjs';
 /** Tests and what they are set up with. They may import from anywhere, and are no part of a circle. */
 const TEST_FILE = /\.test\.tsx?$|\/test[A-Z]\w*\.ts$/;
 
-/** An editor keeps this module loaded while files change, so what was read of them expires. */
-const CACHE_MS = 10_000;
+/**
+ * An editor keeps this module loaded while files change, so what was read of them expires. It lasts this many times as
+ * long as the reading took, or a busy machine would do little else.
+ */
+const LASTS_TIMES = 10;
 
 /**
  * What stands side by side in a folder, files and folders alike, imports one way only. That rules out circles of
@@ -53,7 +56,12 @@ function findWay(graph, start, end) {
 let cached;
 
 function currentGraph() {
-  if (!cached || Date.now() > cached.until) cached = { graph: readGraph(), until: Date.now() + CACHE_MS };
+  const start = Date.now();
+  if (!cached || start > cached.until) {
+    const graph = readGraph();
+    const end = Date.now();
+    cached = { graph, until: end + LASTS_TIMES * (end - start) };
+  }
   return cached.graph;
 }
 

@@ -18,7 +18,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ZipFile } from 'yazl';
 import { fillShop } from '../../../bench/shops/fillShop';
 import { tradeOf } from '../../../bench/shops/trade';
-import { openEarlierDatabase } from '../db/earlierDatabase';
+import { openEarlierDatabase } from '../db/testEarlierDatabase';
 import { takeNotice } from './restore';
 import { startComputer, type Computer } from './testComputer';
 

@@ -13,7 +13,7 @@ import { basename, join } from 'node:path';
 import Database from 'better-sqlite3';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { closeDatabase, databasePath, getDb, getLatestMigrationName, initDatabase } from './database';
-import { fillTables, openEarlierDatabase } from './earlierDatabase';
+import { fillTables, openEarlierDatabase } from './testEarlierDatabase';
 import { createExecutor } from './executor';
 
 /** How many pages of a database fit on the disk; none for any number. */

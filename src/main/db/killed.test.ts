@@ -9,7 +9,7 @@ import { buildSync } from 'esbuild';
 import { expect, test } from 'vitest';
 import { loadMigrations } from '#shared/db/migrations/migrations';
 import { closeDatabase, databasePath, initDatabase } from './database';
-import { afterUpdate, fillTables, openEarlierDatabase } from './earlierDatabase';
+import { afterUpdate, fillTables, openEarlierDatabase } from './testEarlierDatabase';
 
 const KILLS = 24;
 const AT_ONCE = 4;

@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3';
 import { expect, test } from 'vitest';
 import { pendingMigrations, runMigrations } from '#shared/db/migrations/migrate';
-import { afterUpdate, fillTables, openEarlierDatabase } from './earlierDatabase';
+import { afterUpdate, fillTables, openEarlierDatabase } from './testEarlierDatabase';
 import { checksum, forMigrations, sealedMigrations } from './migrate';
 
 /** Shops have run these texts, so a line here never changes; a new migration adds one. */

@@ -1,26 +1,13 @@
 import type {
   BankAccountRow,
   ChequeRow,
-  ExpenseCategoryRow,
   FiscalYearClose,
-  LoanAccountRow,
 } from '#shared/records/money';
 import { balanceOrNothing } from '#shared/rules/balances';
 import type { Id } from './lists';
-import {
-  BANK_ACCOUNTS,
-  FISCAL_YEAR_CLOSE,
-  bankAccountById,
-  bankNet,
-  cashNet,
-  chequeById,
-  expenseCategoryById,
-  loanAccountById,
-} from './mirror';
+import { BANK_ACCOUNTS, FISCAL_YEAR_CLOSE, bankAccountById, bankNet, cashNet, chequeById } from './mirror';
 
 export const getBankAccountById = (id: Id): BankAccountRow | undefined => bankAccountById(id);
-export const getLoanAccountById = (id: Id): LoanAccountRow | undefined => loanAccountById(id);
-export const getExpenseCategoryById = (id: Id): ExpenseCategoryRow | undefined => expenseCategoryById(id);
 export const getChequeById = (id: Id): ChequeRow | undefined => chequeById(id);
 
 /** The latest closed financial year. */

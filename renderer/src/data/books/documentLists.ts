@@ -56,7 +56,3 @@ export const DOC_CONFIG = {
   'payment-in': ledgerKind('payment-in', C.type, C.amount),
   'payment-out': ledgerKind('payment-out', C.type, C.amount),
 } as const satisfies Record<DocKey, DocConfigEntry>;
-
-const isDocKey = (key: string): key is DocKey => Object.hasOwn(DOC_KINDS, key);
-
-export const getDocConfig = (key: string): DocConfigEntry | undefined => (isDocKey(key) ? DOC_CONFIG[key] : undefined);

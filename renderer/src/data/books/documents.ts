@@ -11,7 +11,7 @@ import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { formatReference, largestNumber } from '#shared/rules/numbering';
 import { getSettings } from '../settings/settingsStore';
 import { erpRepository } from './erpRepository';
-import { NON_LEDGER_DOCS, REFERENCES, SAMPLE_TXNS, followLedger, txnsByKind, txnsByRef } from './mirror';
+import { NON_LEDGER_DOCS, REFERENCES, SAMPLE_TXNS, followLedger, txnsByRef } from './mirror';
 import { sumOf } from './sums';
 
 export const isLedgerDocKey = (key: string): key is LedgerDocKey => LEDGER_DOC_KEYS.some((one) => one === key);
@@ -20,9 +20,6 @@ const TYPE_TO_DOC_KEY = new Map(Object.entries(DOC_KINDS).map(([key, { txnTitle 
 
 /** The kind of which one document is called this. */
 export const getDocKeyForTxnType = (type: string): DocKey | undefined => TYPE_TO_DOC_KEY.get(type);
-
-export const txnsForDocKey = (docKey: DocKey): LedgerTxnRow[] =>
-  isLedgerDocKey(docKey) ? [...txnsByKind(docKey)] : [];
 
 /** What is still unpaid of all sale invoices. */
 export const getUnpaidSales = (): number => unpaidSales().sum.value;

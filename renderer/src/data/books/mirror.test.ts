@@ -10,9 +10,9 @@ import { balanceOrNothing, netOf, partyLedgerDelta } from '#shared/rules/balance
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { setSettings } from '../settings/settingsStore';
 import { bankTxnsNet, getCashInHand } from './accounts';
-import { getDocConfig } from './documentLists';
+import { DOC_CONFIG } from './documentLists';
 import { txnToRecord } from './documentRecords';
-import { getDocKeyForTxnType, getNonLedgerDocs, getTxnByRef, nextFormattedRef, txnsForDocKey } from './documents';
+import { getDocKeyForTxnType, getNonLedgerDocs, getTxnByRef, nextFormattedRef } from './documents';
 import { getItemById, getItemName, getItemsByText, getUnitIdByShort, txnsForItem } from './items';
 import {
   BANK_ACCOUNTS,
@@ -27,6 +27,7 @@ import {
   SAMPLE_TXNS,
   applyChanges,
   applyHydration,
+  txnsByKind,
 } from './mirror';
 import {
   getPartyById,
@@ -236,7 +237,7 @@ describe('applying a snapshot', () => {
           }
           for (const id of [1, 2, 3])
             expect(txnsForItem(id)).toEqual(rows.filter((row) => row.items.some((line) => line.itemId === id)));
-          for (const kind of KINDS) expect(txnsForDocKey(kind)).toEqual(rows.filter((row) => row.docKey === kind));
+          for (const kind of KINDS) expect(txnsByKind(kind)).toEqual(rows.filter((row) => row.docKey === kind));
           const numbers = rows.filter((row) => row.__src.table === 'sales').map((row) => Number(row.ref.slice(4)));
           expect(nextFormattedRef('sale-invoices', SAMPLE_TXNS, 'INV')).toBe(`INV-${Math.max(0, ...numbers) + 1}`);
           expect(getTxnByRef('INV-7')).toEqual(rows.find((row) => row.ref === 'INV-7'));
@@ -408,24 +409,23 @@ describe('document kinds', () => {
       ledger: ledger(txn('payment-out', 4)),
       nonLedgerDocs: { ...noBooks().nonLedgerDocs, estimate: [quote('estimate', 1, 'EST-1')] },
     });
-    const [payments, estimates] = [getDocConfig('payment-out'), getDocConfig('estimate')];
-    expect(payments?.records).toMatchObject([
+    const [payments, estimates] = [DOC_CONFIG['payment-out'], DOC_CONFIG.estimate];
+    expect(payments.records).toMatchObject([
       { id: 'deposits:4', __src: { table: 'deposits', pk: 4 }, amount: 100, type: 'Cash' },
     ]);
-    expect(payments?.columns.map(({ key, label }) => `${key}: ${String(label)}`)).toEqual([
+    expect(payments.columns.map(({ key, label }) => `${key}: ${String(label)}`)).toEqual([
       'date: Date',
       'ref: Voucher No',
       'party: Party Name',
       'type: Type',
       'amount: Amount',
     ]);
-    expect(estimates?.records).toBe(getNonLedgerDocs('estimate'));
+    expect(estimates.records).toBe(getNonLedgerDocs('estimate'));
     expect(['Estimate', 'Payment Out', 'Sale Invoices'].map(getDocKeyForTxnType)).toEqual([
       'estimate',
       'payment-out',
       undefined,
     ]);
-    expect(getDocConfig('toString')).toBeUndefined();
   });
 
   /** A way to pay that this program doesn't know. */

@@ -116,11 +116,9 @@ export const itemsByName = items.findBy((item) => [nameKey(item.name)]);
 export const itemsByText = items.findBy(({ id, name, barcode, itemCode, boxBarcode, altBarcodes }) =>
   [barcode, itemCode, boxBarcode, ...altBarcodes, String(id), name].map((text) => text.toLowerCase()),
 );
-export const expenseCategoryById = expenseCategories.byId;
 export const bankAccountById = bankAccounts.byId;
-export const loanAccountById = loanAccounts.byId;
 export const chequeById = cheques.byId;
-/** The mirror's own list, to be read at once; `txnsForDocKey` makes a copy to keep. */
+/** The mirror's own list, which the next change may alter: read it at once, or keep a copy. */
 export const txnsByKind = ledger.findBy((txn) => [txn.docKey]);
 export const txnsByParty = ledger.findBy((txn) => [txn.partyId]);
 export const txnsByRef = ledger.findBy((txn) => [txn.ref]);

@@ -1,7 +1,7 @@
 import type { ItemRow } from '#shared/records/items';
 import { withoutDust } from '#shared/rules/amounts';
 import { isPackUnit, lastPricedLine } from '#shared/rules/prices';
-import { areConverted, conversionFactor, unitFactor } from '#shared/rules/units';
+import { areConverted, unitFactor } from '#shared/rules/units';
 import { partyLedger } from './excerpts';
 import { getUnitShort } from './items';
 import type { Id } from './lists';
@@ -9,10 +9,6 @@ import { UNIT_CONVERSIONS, itemById } from './mirror';
 import { applyRoundOff } from './money';
 
 type Item = ItemRow | null | undefined;
-
-/** How many `targetUnitId` one `baseUnitId` makes; 1 where no conversion links them. */
-export const getUnitConversionFactor = (baseUnitId: Id, targetUnitId: Id): number =>
-  conversionFactor(UNIT_CONVERSIONS, baseUnitId, targetUnitId);
 
 /** Whether a conversion links two units, whichever is the bigger. */
 export const hasUnitConversion = (a: Id, b: Id): boolean => areConverted(UNIT_CONVERSIONS, a, b);

@@ -150,9 +150,6 @@ const ALL_KEYS: ReadonlySet<string> = new Set<NavKey>([
 /** Whether a text is the key of a section or page. For keys from stored settings or other windows. */
 export const isNavKey = (key: string): key is NavKey => ALL_KEYS.has(key);
 
-export const isNavCategoryKey = (key: string): boolean =>
-  MAIN_NAV.some((entry) => entry.key === key && !!entry.submenu?.length);
-
 /** The section that holds a page. */
 export const findParentCategoryKey = (key: string): NavKey | undefined =>
   MAIN_NAV.find((entry) => entry.submenu?.some((sub) => sub.key === key))?.key;

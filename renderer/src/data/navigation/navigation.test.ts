@@ -1,15 +1,7 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { TRANSLATIONS, translate } from '../translations/translations';
 import { consumeNavIntent, setNavIntent } from './intent';
-import {
-  BOTTOM_TABS,
-  findParentCategoryKey,
-  getAllNavTargets,
-  isNavCategoryKey,
-  isNavKey,
-  MAIN_NAV,
-  SETTINGS_NAV_ITEM,
-} from './nav';
+import { BOTTOM_TABS, findParentCategoryKey, getAllNavTargets, isNavKey, MAIN_NAV, SETTINGS_NAV_ITEM } from './nav';
 import { catLabel, labelForCategory } from './settingsCategories';
 
 describe('the navigation', () => {
@@ -21,13 +13,6 @@ describe('the navigation', () => {
   });
 
   it('tells sections from pages', () => {
-    expect(['sale', 'items', 'tavo', 'settings', 'nowhere'].map(isNavCategoryKey)).toEqual([
-      true,
-      false,
-      false,
-      false,
-      false,
-    ]);
     expect(['tavo', 'home', 'sale', 'settings'].map(findParentCategoryKey)).toEqual([
       'sale',
       undefined,

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { makeCompare, sortRows, type GridColumn, type GridRow } from './gridModel';
+import { sortRows, type GridColumn, type GridRow } from './gridModel';
 
 describe('sorting', () => {
   const rows = (type: string, values: (string | number | undefined)[]): GridRow[] =>
@@ -28,6 +28,5 @@ describe('sorting', () => {
     ];
     expect(order({ key: 'a', label: '', sortType: 'num' }, list)).toEqual(['cheap', 'cell', 'dear']);
     expect(order({ key: 'a', label: '', sortable: false }, list)).toEqual(['dear', 'cheap', 'cell']);
-    expect(makeCompare({ key: 'a', label: '', sortable: false })).toBeUndefined();
   });
 });

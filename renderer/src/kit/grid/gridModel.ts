@@ -133,15 +133,6 @@ export function orderingOf<Item>(
   };
 }
 
-const orderingOfRows = (column: GridColumn, direction: GridSort['direction']): Ordering<GridRow> | undefined =>
-  orderingOf(column, direction, (row) => sortValue(row, column.key));
-
-/** How two rows compare in `column`; nothing for a column that can't be sorted. */
-export function makeCompare(column: GridColumn): ((a: GridRow, b: GridRow) => number) | undefined {
-  const ordering = orderingOfRows(column, 'ascending');
-  return ordering && ((a, b) => ordering.compare(ordering.keyOf(a), ordering.keyOf(b)));
-}
-
 export interface GridSort {
   key: string;
   direction: 'ascending' | 'descending';
@@ -160,7 +151,7 @@ export function sortRows(
   sort: GridSort | undefined,
 ): readonly GridRow[] {
   const column = columns.find(({ key }) => key === sort?.key);
-  const ordering = sort && column && orderingOfRows(column, sort.direction);
+  const ordering = sort && column && orderingOf<GridRow>(column, sort.direction, (row) => sortValue(row, column.key));
   if (!ordering) return rows;
   return rows
     .map((row) => ({ row, key: ordering.keyOf(row) }))

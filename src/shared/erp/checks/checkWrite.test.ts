@@ -1,4 +1,5 @@
 import { describe, expect, expectTypeOf, it } from 'vitest';
+import type { z } from 'zod';
 import { messageOf } from '#basics/errors';
 import type { ErpExecutor } from '../../db/executor';
 import type { LedgerDraft, LedgerLine } from '../../records/documents';
@@ -6,10 +7,13 @@ import { itemEditOf } from '../../records/items';
 import { billFigures } from '../../rules/bill';
 import { hydrateItems } from '../read/items';
 import { BANK, CUSTOMER, PIECE, RENT, SOAP, SUPPLIER, draftOf, openTestShop, type TestShop } from '../write/testShop';
-import type { ErpWriteOp, WriteFields } from '../writeOp';
+import type { ErpWriteKind, ErpWriteOp, WriteFields } from '../writeOp';
 import { checkWrite } from './checkWrite';
 import { openBusyShop } from './testWrites';
-import { WRITE_CHECKS, type CheckedFields } from './writeChecks';
+import { WRITE_CHECKS } from './writeChecks';
+
+/** What the checks of each kind let in. */
+type CheckedFields = { [Kind in ErpWriteKind]: z.input<z.ZodObject<(typeof WRITE_CHECKS)[Kind]['fields']>> };
 
 const GONE = 99_999;
 

@@ -259,6 +259,3 @@ export const WRITE_CHECKS = {
   },
   removeCheque: { fields: { id: id('cheque') }, references: ({ id }) => [removes('cheque', id)] },
 } satisfies { [Kind in ErpWriteKind]: WriteCheck<WriteFields[Kind]> };
-
-/** What the checks of each kind let in. */
-export type CheckedFields = { [Kind in ErpWriteKind]: z.input<z.ZodObject<(typeof WRITE_CHECKS)[Kind]['fields']>> };
