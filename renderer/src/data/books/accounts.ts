@@ -1,8 +1,4 @@
-import type {
-  BankAccountRow,
-  ChequeRow,
-  FiscalYearClose,
-} from '#shared/records/money';
+import type { BankAccountRow, ChequeRow, FiscalYearClose } from '#shared/records/money';
 import { balanceOrNothing } from '#shared/rules/balances';
 import type { Id } from './lists';
 import { BANK_ACCOUNTS, FISCAL_YEAR_CLOSE, bankAccountById, bankNet, cashNet, chequeById } from './mirror';

@@ -1,4 +1,3 @@
-import type { z } from 'zod';
 import { displayDateToDb } from '../../rules/dates';
 import { goesThroughBank } from '../../rules/paymentMethods';
 import type { ErpWriteKind, WriteFields } from '../writeOp';
