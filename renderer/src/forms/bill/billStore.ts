@@ -98,6 +98,7 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
     type(to, patch);
   };
 
+  /** Begins the next phase. `priceUpdateChanges` is for the one that asks about them. */
   const enter = (next: Phase, priceUpdateChanges: readonly PriceChange[] | null = null): void => {
     phase = next;
     show(state.draft, { saving: next.saving, priceUpdateChanges });

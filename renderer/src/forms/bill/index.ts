@@ -12,7 +12,7 @@ export { figuresBy, itemWiseSwitches, srbRateFor, type ItemWise } from './figure
 export { getItemUnits } from './itemUnits';
 export { billOperations } from './operations';
 export { resolvedParty } from './party';
-export { amountsOf, buildItems } from './posting';
+export { amountsOf, buildItems, ledgerDraftOf, paymentOf } from './posting';
 export { storePrices, type PriceChange } from './priceChanges';
 export { isBlank, isBoxRow, newRow, type CartRow, type RowTerms } from './rows';
 export { reportAndPrint, trackNewSale, type EnteredBill, type SavedBill, type SavedBillServices } from './savedBill';

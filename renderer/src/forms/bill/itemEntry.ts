@@ -85,7 +85,10 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     openNewItem(newItemFor: NonNullable<EntryState['newItemFor']>): void {
       if (services.can('items', 'add')) set({ newItemFor });
     },
-    /** Closes the form for a new item. An item that it has stored goes into the row for which the form was opened. */
+    /**
+     * Closes the form for a new item. An item that it has stored goes into the row for which the form was opened, or is
+     * added to the bill if it was opened for a code.
+     */
     closeNewItem(item?: ItemRow): void {
       const wanted = getState().newItemFor;
       if (!wanted) return;

@@ -1,12 +1,42 @@
 import { getItemById, getUnitIdByShort } from '#data/books';
-import type { LedgerLine } from '#shared/records/documents';
+import { getSettings } from '#data/settings/settingsStore';
+import type { LedgerDocKey, LedgerDraft, LedgerLine } from '#shared/records/documents';
+import { num } from '#shared/records/values';
+import { openBalance } from '#shared/rules/balances';
 import { rowTaxAmt, type BillFigures, type RowFigures } from '#shared/rules/bill';
 import { baseQtyOf, baseUnitsInOne } from '#shared/rules/billRows';
-import type { BillDraft } from './draft';
+import { bankAccountOf, dateOf } from './draft';
 import type { CartRow } from './rows';
+import type { EnteredBill } from './savedBill';
 
-/** The sums and the note of a bill, for the draft that is posted. */
-export const amountsOf = (draft: BillDraft, figures: BillFigures<CartRow>) => ({
+/**
+ * A bill as it is posted to stock, money and the party's balance. `inBaseUnits` says which rows are converted to the
+ * item's base unit.
+ */
+export const ledgerDraftOf = (
+  docKey: LedgerDocKey,
+  entered: EnteredBill,
+  inBaseUnits: (row: CartRow) => boolean,
+): Omit<LedgerDraft, 'ref'> => ({
+  docKey,
+  type: entered.kind.txnTitle,
+  date: dateOf(entered.draft, entered.kind),
+  partyId: entered.draft.partyId || null,
+  items: buildItems(entered.figures, inBaseUnits),
+  ...amountsOf(entered),
+  ...paymentOf(entered),
+  allowNegativeStock: getSettings().toggles.txn_negative_stock,
+});
+
+/** What was paid with a bill, and how. */
+export const paymentOf = ({ draft, figures }: EnteredBill) => ({
+  balance: openBalance(figures.grandTotal, num(draft.received)),
+  paymentMethod: draft.paymentMethod,
+  ...bankAccountOf(draft),
+});
+
+/** The sums and the note of a bill. */
+export const amountsOf = ({ draft, figures }: EnteredBill) => ({
   subtotal: figures.subtotal,
   discount: figures.discountRs,
   tax: figures.taxRs,
@@ -15,7 +45,7 @@ export const amountsOf = (draft: BillDraft, figures: BillFigures<CartRow>) => ({
   note: draft.description,
 });
 
-/** One line for each row with an item. `inBaseUnits` says which rows are converted to the item's base unit. */
+/** One line for each row with an item. */
 export const buildItems = (bill: BillFigures<CartRow>, inBaseUnits: (row: CartRow) => boolean) =>
   bill.rows.flatMap((figures): LedgerLine[] => {
     const { row } = figures;

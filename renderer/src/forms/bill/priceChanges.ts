@@ -25,9 +25,7 @@ function detectPriceChanges(rows: readonly EntryRow[]): PriceChange[] {
   return [...changes.values()];
 }
 
-/**
- * The typed prices that a sale asks about. The shop must want the question, and the seller may have to change items.
- */
+/** The typed prices that a sale asks about. None, unless the shop wants the question and the user may change items. */
 export const pricesToAskAbout = (rows: readonly EntryRow[], can: Rights['can']): PriceChange[] =>
   getSettings().checks.it_updateSale && can('items', 'edit') ? detectPriceChanges(rows) : [];
 

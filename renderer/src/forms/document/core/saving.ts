@@ -8,8 +8,17 @@ import {
   postNonLedgerDocAction,
   txnsByKind,
 } from '#data/books';
-import { getSettings } from '#data/settings/settingsStore';
-import { amountsOf, bankAccountOf, buildItems, dateOf, isBoxRow, reportAndPrint, trackNewSale } from '../../bill';
+import {
+  amountsOf,
+  bankAccountOf,
+  buildItems,
+  dateOf,
+  isBoxRow,
+  ledgerDraftOf,
+  paymentOf,
+  reportAndPrint,
+  trackNewSale,
+} from '../../bill';
 import type { EnteredBill, EntryServices, SavedBillServices } from '../../bill';
 import { isTaxIntegrationActive } from '#services/tax/integration';
 import { missingPctCodeWarning } from '#services/tax/storedSales';
@@ -22,8 +31,6 @@ import {
   type NonLedgerDocKey,
   type StoredDoc,
 } from '#shared/records/documents';
-import { num } from '#shared/records/values';
-import { openBalance } from '#shared/rules/balances';
 import { isPayment } from '#shared/rules/documentKinds';
 import { isOnCredit } from '#shared/rules/paymentMethods';
 import { DEFAULTS } from '#shared/settings/defaults';
@@ -50,9 +57,7 @@ export function editedDoc({ opened }: CartDraft): StoredDoc | undefined {
   return storedNow(doc) || hasSuccessor() ? doc : undefined;
 }
 
-/**
- * Stores a draft, reports a new invoice and starts the print. False when it was refused; the user has been told why.
- */
+/** Stores a draft, reports a new invoice and starts the print. If that fails, the user is told, and the answer is false. */
 export async function saveDocument(entered: Entered, services: EntryServices & SavedBillServices): Promise<boolean> {
   const { kind, draft, figures } = entered;
   const edited = editedDoc(draft);
@@ -63,7 +68,7 @@ export async function saveDocument(entered: Entered, services: EntryServices & S
   if (warning) services.notify(warning);
 
   const ref = isLedgerDocKey(kind.docKey)
-    ? await applyLedgerEffects({ ...ledgerDraftOf(kind.docKey, entered), taxAuthorityPending: isToReport }, edited)
+    ? await applyLedgerEffects({ ...postedAs(kind.docKey, entered), taxAuthorityPending: isToReport }, edited)
     : await persistNonLedger(kind.docKey, entered, edited);
   if (ref === undefined) return false;
   if (isNewSale) trackNewSale({ total: figures.grandTotal, items: linesOf(entered) });
@@ -76,32 +81,25 @@ export async function saveDocument(entered: Entered, services: EntryServices & S
 /** Only boxes are converted to base units here. The books convert all other units when they change the stock. */
 const linesOf = ({ figures }: Entered): LedgerLine[] => buildItems(figures, isBoxRow);
 
-const balanceToStore = ({ draft, figures }: Entered): number => openBalance(figures.grandTotal, num(draft.received));
-
 const nextRefOf = (docKey: DocKey): string =>
   nextFormattedRef(docKey, [], DEFAULTS.docNumberFormats[docKey]?.prefix ?? '');
 
-function ledgerDraftOf(docKey: LedgerDocKey, entered: Entered): Omit<LedgerDraft, 'ref'> {
-  const { kind, draft, figures } = entered;
+const postedAs = (docKey: LedgerDocKey, entered: Entered): Omit<LedgerDraft, 'ref'> =>
+  entered.kind.kind === 'payment' ? paymentDraftOf(docKey, entered) : ledgerDraftOf(docKey, entered, isBoxRow);
+
+/** A payment has no rows and no sums but its amount, and can't be on credit. */
+function paymentDraftOf(docKey: LedgerDocKey, { kind, draft, figures }: Entered): Omit<LedgerDraft, 'ref'> {
   const { paymentMethod } = draft;
-  const head = {
+  return {
     docKey,
     type: kind.txnTitle,
     date: dateOf(draft, kind),
     partyId: partyIdOf(draft),
-    items: linesOf(entered),
-  };
-  if (kind.kind === 'payment') {
-    const paidBy = isOnCredit(paymentMethod) ? 'cash' : paymentMethod;
-    return { ...head, total: figures.grandTotal, balance: 0, paymentMethod: paidBy, ...bankAccountOf(draft) };
-  }
-  return {
-    ...head,
-    ...amountsOf(draft, figures),
-    balance: balanceToStore(entered),
-    paymentMethod,
+    items: [],
+    total: figures.grandTotal,
+    balance: 0,
+    paymentMethod: isOnCredit(paymentMethod) ? 'cash' : paymentMethod,
     ...bankAccountOf(draft),
-    allowNegativeStock: getSettings().toggles.txn_negative_stock,
   };
 }
 
@@ -127,12 +125,11 @@ async function persistNonLedger(
   entered: Entered,
   edited?: StoredDoc,
 ): Promise<string | undefined> {
-  const { kind, draft, figures } = entered;
+  const { kind, draft } = entered;
   const ref = draft.ref || nextRefOf(docKey);
   // A conversion may have changed the status while the editor was open.
   const stored = edited && storedNow(edited);
   const status = (stored && !isLedgerDoc(stored) && stored.status) || 'Open';
-  const paid = { balance: balanceToStore(entered), paymentMethod: draft.paymentMethod, ...bankAccountOf(draft) };
   const isStored = await postNonLedgerDocAction(
     {
       docKey,
@@ -141,8 +138,8 @@ async function persistNonLedger(
       date: dateOf(draft, kind),
       partyId: draft.partyId ?? 0,
       items: linesOf(entered),
-      ...amountsOf(draft, figures),
-      ...(docKey === 'proforma' ? paid : { status }),
+      ...amountsOf(entered),
+      ...(docKey === 'proforma' ? paymentOf(entered) : { status }),
     },
     edited?.__src,
   );

@@ -1,9 +1,9 @@
 import { formatRs, postNewSaleAction } from '#data/books';
-import { trackNewSale, type EnteredBill } from '#forms/bill';
+import { ledgerDraftOf, trackNewSale, type EnteredBill } from '#forms/bill';
 import type { ToastMessage } from '#kit/toasts/notify';
+import { isTaxIntegrationActive } from '#services/tax/integration';
 import { missingPctCodeWarning } from '#services/tax/storedSales';
 import type { LedgerDraft } from '#shared/records/documents';
-import { ledgerDraftOf } from './posting';
 
 type Notify = (message: ToastMessage) => void;
 
@@ -15,7 +15,11 @@ export async function persistSale(entered: EnteredBill, notify: Notify): Promise
     'this sale will still complete',
   );
   if (warning) notify(warning);
-  const sale = ledgerDraftOf(entered);
+  // Every row is posted in its item's base unit.
+  const sale = {
+    ...ledgerDraftOf('sale-invoices', entered, () => true),
+    taxAuthorityPending: isTaxIntegrationActive(),
+  };
   const ref = await postNewSaleAction(sale);
   if (ref === undefined) return undefined;
   const posted = { ...sale, ref };
