@@ -19,7 +19,7 @@ import { findProgram } from '#platform/programs';
 import type { BackupKind } from '#shared/backup/backups';
 import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
-import { INDEX_FILE } from './backups';
+import { MANIFEST_FILE_NAME } from './backups';
 import { openBackupSchedule } from './schedule';
 import { startComputer, type Computer } from './testComputer';
 
@@ -77,7 +77,7 @@ test.skipIf(!hasJudges)(
       sizeBytes: readFileSync(made.path).length,
       dbChecksum: expect.stringMatching(/^[0-9a-f]{64}$/),
     });
-    expect(JSON.parse(readFileSync(inFolder(INDEX_FILE), 'utf8'))).toEqual([made]);
+    expect(JSON.parse(readFileSync(inFolder(MANIFEST_FILE_NAME), 'utf8'))).toEqual([made]);
     expect(readdirSync(inFolder('backups'))).toEqual([made.fileName]);
 
     expect(execFileSync('unzip', ['-t', made.path], { encoding: 'utf8' })).toContain('No errors detected');
@@ -155,15 +155,15 @@ test('backups that overlap with each other and with a delete all keep their entr
   expect(await shop.backups.deleteBackup('unknown')).toEqual({ removed: false });
   rmSync(made[1]?.path ?? '');
   expect(await shop.backups.listBackups()).toEqual([made[0], made[2]]);
-  expect(JSON.parse(readFileSync(inFolder(INDEX_FILE), 'utf8'))).toEqual([made[2], made[0]]);
+  expect(JSON.parse(readFileSync(inFolder(MANIFEST_FILE_NAME), 'utf8'))).toEqual([made[2], made[0]]);
 });
 
 test('a damaged list is left as it is, and a damaged shop makes no backup that passes for a good one', async () => {
-  writeFileSync(inFolder(INDEX_FILE), '[{');
+  writeFileSync(inFolder(MANIFEST_FILE_NAME), '[{');
   await expect(shop.backups.createBackup('manual')).rejects.toThrow('is damaged');
   await expect(shop.backups.listBackups()).rejects.toThrow('is damaged');
-  expect(readFileSync(inFolder(INDEX_FILE), 'utf8')).toBe('[{');
-  rmSync(inFolder(INDEX_FILE));
+  expect(readFileSync(inFolder(MANIFEST_FILE_NAME), 'utf8')).toBe('[{');
+  rmSync(inFolder(MANIFEST_FILE_NAME));
 
   await trade();
   shop.stop();

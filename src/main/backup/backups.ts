@@ -12,7 +12,7 @@ import type { Settings } from '../settings/settings';
 import { endJobs, runAside } from './aside';
 
 /** Lies in the data folder, so that it stays when the backups go to another one. */
-export const INDEX_FILE = 'backup-manifest.json';
+export const MANIFEST_FILE_NAME = 'backup-manifest.json';
 
 export const defaultBackupFolder = (dataFolder: string): string => join(dataFolder, 'backups');
 
@@ -44,11 +44,11 @@ type StoredEntry = BackupEntry & { isEmpty?: true };
 const KEPT_UNTIL_DELETED: readonly BackupKind[] = ['pre-restore', 'pre-update'];
 
 export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Options): Backups {
-  const index = new JsonFile<StoredEntry[]>(join(dataFolder, INDEX_FILE), (stored) => {
+  const index = new JsonFile<StoredEntry[]>(join(dataFolder, MANIFEST_FILE_NAME), (stored) => {
     if (stored === undefined) return [];
     if (Array.isArray(stored)) return stored as StoredEntry[];
     throw new Error(
-      `The list of backups is damaged. Remove ${INDEX_FILE} from the data folder to start a new one; the backups themselves stay.`,
+      `The list of backups is damaged. Remove ${MANIFEST_FILE_NAME} from the data folder to start a new one; the backups themselves stay.`,
     );
   });
 

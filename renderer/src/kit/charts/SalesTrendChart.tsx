@@ -64,7 +64,7 @@ export function SalesTrendChart<Key>({
   const styles = useStyles();
   const shade = useId();
   const trend = useMemo(() => traceTrend(data.map(({ y }) => y)), [data]);
-  const { ticks, yOf } = trend;
+  const { ticks, valueToPixelY } = trend;
   const { line, area } = useTrendMotion(trend);
   // A fraction of the box and no index, so that it still names a point when the data changes under the pointer.
   const [pointer, setPointer] = useState<number>();
@@ -78,7 +78,7 @@ export function SalesTrendChart<Key>({
   const marked = data[index];
   const isReading = pointer !== undefined && marked !== undefined;
   const across = acrossPct(index, data.length);
-  const downPct = (value: number): number => (yOf(value) / VB_H) * 100;
+  const downPct = (value: number): number => (valueToPixelY(value) / VB_H) * 100;
   const place = marked && { left: `${across}%`, top: `${downPct(marked.y)}%` };
 
   return (
@@ -99,7 +99,13 @@ export function SalesTrendChart<Key>({
         </linearGradient>
         <g stroke={tokens.colorNeutralStroke2}>
           {ticks.map((tick) => (
-            <line key={tick} x2={VB_W} y1={yOf(tick)} y2={yOf(tick)} strokeDasharray={tick === 0 ? undefined : '3 4'} />
+            <line
+              key={tick}
+              x2={VB_W}
+              y1={valueToPixelY(tick)}
+              y2={valueToPixelY(tick)}
+              strokeDasharray={tick === 0 ? undefined : '3 4'}
+            />
           ))}
         </g>
         <path {...area} fill={`url(#${shade})`} />

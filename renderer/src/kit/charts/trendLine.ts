@@ -24,31 +24,33 @@ export interface TrendLine {
   baseline: number;
   ticks: number[];
   /** How far down the drawing space a value lies. */
-  yOf: (value: number) => number;
+  valueToPixelY: (value: number) => number;
 }
 
 /** The line through evenly spaced values. With values below zero the baseline moves up to make room for them. */
 export function traceTrend(values: readonly number[]): TrendLine {
   const highest = values.reduce((max, value) => Math.max(max, value), 0);
   const lowest = values.reduce((min, value) => Math.min(min, value), 0);
-  const yOf = scaleLinear([lowest, highest === lowest ? 1 : highest], [VB_H - PAD_BOTTOM, PAD_TOP]);
+  const valueToPixelY = scaleLinear([lowest, highest === lowest ? 1 : highest], [VB_H - PAD_BOTTOM, PAD_TOP]);
   return {
-    heights: samplesOf(values).map((value) => yOf(value)),
-    baseline: yOf(0),
-    ticks: [...buildTicks(highest), lowest].filter((tick) => Math.abs(yOf(tick) - yOf(0)) >= TICK_ROOM).concat(0),
-    yOf,
+    heights: samplesOf(values).map((value) => valueToPixelY(value)),
+    baseline: valueToPixelY(0),
+    ticks: [...buildTicks(highest), lowest]
+      .filter((tick) => Math.abs(valueToPixelY(tick) - valueToPixelY(0)) >= TICK_ROOM)
+      .concat(0),
+    valueToPixelY,
   };
 }
 
-const placed = (heights: readonly number[]): [number, number][] =>
+const samplesToPoints = (heights: readonly number[]): [number, number][] =>
   heights.map((height, index) => [acrossPct(index, heights.length) * (VB_W / 100), height]);
 
 /** The path of the line through samples. */
-export const buildLineD = (heights: readonly number[]): string => line().curve(CURVE)(placed(heights)) ?? '';
+export const buildLineD = (heights: readonly number[]): string => line().curve(CURVE)(samplesToPoints(heights)) ?? '';
 
 /** The path of the area between the line and the baseline. */
 export const buildAreaD = (heights: readonly number[], baseline: number): string =>
-  area().curve(CURVE).y0(baseline)(placed(heights)) ?? '';
+  area().curve(CURVE).y0(baseline)(samplesToPoints(heights)) ?? '';
 
 /** Evenly spaced values for the line. Every value is among them or, where they are too many, every peak and dip. */
 export function samplesOf(values: readonly number[]): number[] {

@@ -15,7 +15,7 @@ import {
 } from '@fluentui/react-components';
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { ACTIONS_WIDTH, SELECTION_WIDTH } from './columnWidths';
-import { afterPressing, type GridColumn, type GridRow, type GridSort, type RowList } from './gridModel';
+import { toggleSort, type GridColumn, type GridRow, type GridSort, type RowList } from './gridModel';
 import { useGridScroll, useScrollToTop } from './gridScroll';
 import { withToggled, type GridSelection } from './gridSelection';
 import { placeOf, useRowFocus } from './rowFocus';
@@ -89,7 +89,7 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
   const [sort, setSort] = useState<GridSort>();
   const sorted = useMemo(() => (sort ? rows.sortedBy(sort) : rows), [rows, sort]);
   const press = (key: string): void => {
-    setSort(afterPressing(sort, key));
+    setSort(toggleSort(sort, key));
     scroller.current?.scrollTo({ top: 0 });
   };
 

@@ -139,7 +139,7 @@ export interface GridSort {
 }
 
 /** The order after a press on the heading of the column `key`: ascending, and reversed by the next press. */
-export const afterPressing = (sort: GridSort | undefined, key: string): GridSort => ({
+export const toggleSort = (sort: GridSort | undefined, key: string): GridSort => ({
   key,
   direction: sort?.key === key && sort.direction === 'ascending' ? 'descending' : 'ascending',
 });

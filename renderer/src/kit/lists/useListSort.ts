@@ -1,5 +1,5 @@
 import { useState, type ReactNode } from 'react';
-import { afterPressing, type GridSort } from '../grid/gridModel';
+import { toggleSort, type GridSort } from '../grid/gridModel';
 import type { SortConfig } from './SortButton';
 
 /** The order of a master list, at first ascending by the column `firstKey`, and the buttons that change it. */
@@ -14,7 +14,7 @@ export function useListSort(firstKey: string): {
       label,
       active: sort.key === key,
       dir: sort.direction === 'ascending' ? 'asc' : 'desc',
-      onClick: () => setSort(afterPressing(sort, key)),
+      onClick: () => setSort(toggleSort(sort, key)),
     }),
   };
 }

@@ -70,7 +70,7 @@ export function OnboardingHome({ onNavigate, onDismiss }: OnboardingHomeProps) {
   const isPhone = layout === 'phone';
   const isDesktop = layout === 'desktop';
   const next = steps.find(({ done }) => !done);
-  const open = (step: OnboardingStep): void => {
+  const goToStep = (step: OnboardingStep): void => {
     replayTour(step.navKey);
     onNavigate(step.navKey, step.navLabel);
   };
@@ -96,7 +96,7 @@ export function OnboardingHome({ onNavigate, onDismiss }: OnboardingHomeProps) {
             iconPosition="after"
             onClick={() => {
               const step = next ?? steps[0];
-              if (step) open(step);
+              if (step) goToStep(step);
             }}
           >
             {t("Let's Get Started")}
@@ -122,7 +122,7 @@ export function OnboardingHome({ onNavigate, onDismiss }: OnboardingHomeProps) {
                   index={index}
                   state={step.done ? 'done' : step === next ? 'active' : 'pending'}
                   isLast={index === totalCount - 1}
-                  onOpen={() => open(step)}
+                  onOpen={() => goToStep(step)}
                 />
               ))}
             </ol>

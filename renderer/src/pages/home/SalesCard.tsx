@@ -5,7 +5,7 @@ import { useFromBooks } from '#data/books';
 import { OptionDropdown, useResponsiveLayout } from '#kit';
 import { SalesTrendChart } from '#kit/charts';
 import { Panel, Row } from '#kit/page/cards';
-import { compactRs, exactRs } from './amounts';
+import { formatRsCompact, exactRs } from './amounts';
 import { SALES_RANGE_OPTIONS, formatTrendDate, salesInRange, type KpiDelta, type SalesRange } from './salesRanges';
 
 const useStyles = makeStyles({
@@ -56,7 +56,7 @@ export function SalesCard() {
           <SalesTrendChart
             data={points}
             formatValue={exactRs}
-            formatAxisValue={compactRs}
+            formatAxisValue={formatRsCompact}
             formatDate={(start) => formatTrendDate(start, range)}
             ariaLabel={`Total sale trend, ${rangeLabel}`}
           />

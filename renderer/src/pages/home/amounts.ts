@@ -7,4 +7,4 @@ import { roundOff } from '#shared/rules/amounts';
 export const exactRs = (amount: number): string => `Rs ${formatNum(amount)}`;
 export const wholeRs = (amount: number): string => `Rs ${formatNum(roundOff(amount, true))}`;
 /** For an axis: Rs 2.5K. */
-export const compactRs = (amount: number): string => `Rs ${compact(amount)}`;
+export const formatRsCompact = (amount: number): string => `Rs ${compact(amount)}`;

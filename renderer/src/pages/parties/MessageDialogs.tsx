@@ -47,7 +47,7 @@ export function MessageDialog({ party, ...frame }: Frame & { party: PartyRow }) 
 export function PhoneNumberDialog({ party, onUpdated, ...frame }: Frame & { party: PartyRow; onUpdated: () => void }) {
   const mayEdit = usePermissions().can('parties', 'edit');
 
-  const update = async ({ phone = '' }: FieldValues): Promise<boolean> => {
+  const handleUpdatePhoneNumber = async ({ phone = '' }: FieldValues): Promise<boolean> => {
     if (!phone.trim()) {
       notify({ title: 'Please enter a mobile number', intent: 'warning' });
       return false;
@@ -68,7 +68,7 @@ export function PhoneNumberDialog({ party, onUpdated, ...frame }: Frame & { part
       fields={[{ key: 'phone', label: 'Mobile Number', placeholder: 'Enter phone number', span: 2 }]}
       primaryLabel="Update"
       noSuccess
-      onSubmit={update}
+      onSubmit={handleUpdatePhoneNumber}
     />
   );
 }

@@ -17,14 +17,14 @@ export function ReportsPage() {
   const [period, setPeriod] = useState<Period>('month');
   const [detailOpen, setDetailOpen] = useState(false);
 
-  const select = (key: string): void => {
+  const selectReport = (key: string): void => {
     setReportKey(key);
     setDetailOpen(true);
-    markSeen(key);
+    markReportSeen(key);
   };
   useNavIntent(
     'report',
-    ({ key }) => select(key),
+    ({ key }) => selectReport(key),
     ({ key }) => REPORTS_BY_KEY.has(key),
   );
 
@@ -45,20 +45,20 @@ export function ReportsPage() {
   if (isPhone) {
     return (
       <PhonePage>
-        <ReportList onSelect={select} />
+        <ReportList onSelect={selectReport} />
         {detailOpen && detail}
       </PhonePage>
     );
   }
   return (
     <Page>
-      <ListDetailLayout list={<ReportList selected={reportKey} onSelect={select} />} detail={detail} />
+      <ListDetailLayout list={<ReportList selected={reportKey} onSelect={selectReport} />} detail={detail} />
     </Page>
   );
 }
 
 /** The checklist of a new shop counts the reports that were opened. */
-function markSeen(key: string): void {
+function markReportSeen(key: string): void {
   const { reportsSeen } = getSettings().onboarding;
   if (!reportsSeen.includes(key)) setOnboarding({ reportsSeen: [...reportsSeen, key] });
 }

@@ -46,7 +46,7 @@ export const mappingOf = (columns: readonly ImportColumn[], headers: readonly st
     columns.map((column) => [column.key, chosen[column.key] ?? autoMatch(headers, column) ?? NOT_MAPPED]),
   );
 
-export const valuesOf = (row: DataRow, mapping: Mapping): RowValues =>
+export const mapRow = (row: DataRow, mapping: Mapping): RowValues =>
   Object.fromEntries(
     Object.entries(mapping).map(([key, header]) => [key, header === NOT_MAPPED ? '' : String(row[header] ?? '')]),
   );

@@ -3,7 +3,7 @@ import { ensureHistory, write } from '#data/books';
 import { connectionState } from '#device/connection';
 import { notify, reasonOf } from '#kit';
 import { getSession } from '#services/cloud/session';
-import { valuesOf, type FileTable, type Mapping } from './columnMatching';
+import { mapRow, type FileTable, type Mapping } from './columnMatching';
 import type { ImportExportDomain, RowValues } from './domain';
 
 export interface ImportResult {
@@ -30,7 +30,7 @@ export async function runImport(
     showProgress({ done: index, total: rows.length });
     try {
       if (signedInUser() !== importer) throw new Error('You signed out, which ended the import.');
-      counts[await importRow(domain, valuesOf(row, mapping))]++;
+      counts[await importRow(domain, mapRow(row, mapping))]++;
     } catch (error) {
       errors.push(`Row ${index + 1}: ${reasonOf(error, 'failed')}`);
       // After a sign-out, or without the host, every further row would fail as well.

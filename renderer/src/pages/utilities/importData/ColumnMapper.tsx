@@ -16,7 +16,7 @@ import { usePermissions } from '#data/rights/usePermissions';
 import { OptionDropdown, TavoDataGrid, notify, reasonOf, type GridColumn, type GridRow } from '#kit';
 import { Caption, Columns, Panel, Row, Title } from '#kit/page/cards';
 import { exportToCsv, type ParsedWorkbook } from '#services/spreadsheets';
-import { NOT_MAPPED, mappingOf, tableOf, valuesOf, type FileTable, type Mapping } from '../exchange/columnMatching';
+import { NOT_MAPPED, mappingOf, tableOf, mapRow, type FileTable, type Mapping } from '../exchange/columnMatching';
 import type { ImportExportDomain, ResolvedRow } from '../exchange/domain';
 import { runImport, useImportProgress, type ImportResult } from '../exchange/runImport';
 
@@ -134,12 +134,12 @@ function Preview({ domain, table, mapping }: PreviewProps) {
   const { rows, warning } = useFromBooks(
     () => ({
       rows: table.rows.slice(0, PREVIEWED).map((row, index): GridRow => {
-        const values = valuesOf(row, mapping);
+        const values = mapRow(row, mapping);
         const cells = domain.dbColumns.map(({ key, shown = String }) => [key, shown(values[key] ?? '')] as const);
         const status = statusOf(domain.resolveRow(values), index + 1);
         return { id: index, cells: { ...Object.fromEntries(cells), status } };
       }),
-      warning: domain.warningFor?.(table.rows.map((row) => valuesOf(row, mapping))),
+      warning: domain.warningFor?.(table.rows.map((row) => mapRow(row, mapping))),
     }),
     [domain, table, mapping],
     'items',
