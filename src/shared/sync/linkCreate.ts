@@ -1,7 +1,6 @@
-// A new row is noted in `unanswered_creates`, under a `client_uid`, before it is first sent, and its snapshot is taken
-// then. Its cloud id may come with the answer, with that to a later try, or only with a pull that shows the
-// `client_uid`. Whenever it comes, a row that was edited meanwhile is due as an edit, and one that is gone is reported
-// as deleted.
+// Gives a row that was sent its cloud id. That may come with the answer, with the answer to a retry, or only with a pull
+// that lists the row's `client_uid`. Whenever it comes, a row that was edited since it was first sent is then due as an
+// edit, and one that was deleted is reported as deleted.
 import type { ErpExecutor, SqlStatement } from '../db/executor';
 import type { Row } from '../db/rows';
 import { DELETED_TAVO_TYPE } from '../erp/write/deletions';

@@ -1,14 +1,8 @@
-// What the cloud has yet to hear of. The push sends it, the count shows it, and the pull leaves it alone.
+// What the cloud has yet to hear of. The push sends it, the count of pending rows shows it, and the pull doesn't write
+// over it. `README.md` has the states of a row and the columns that hold them.
 //
-// A row is
-// - new, with `sync` 0 and no `remote_id`, until the cloud has given it an id;
-// - edited, while its time of change differs from its snapshot, `synced_last_updated`: the time that it had when it was
-//   last sent or pulled. The two are only tested for being equal, so it doesn't matter whose clock wrote them;
-// - deleted, while a row of `deleted_tavo` with `sync` 0 names its cloud id;
-// - else in step.
-//
-// Lines and money legs travel with their owner. A leg has `sync` 0 until its owner has been accepted with it.
-// `linkCreate.ts` has the way from new to known, and what happens when an answer is lost on it.
+// A row counts as edited while its time of change differs from `synced_last_updated`, the time that it had when it was
+// last sent or pulled. The two are only tested for being equal, so it doesn't matter whose clock wrote them.
 import type { ErpExecutor, SqlStatement } from '../db/executor';
 import type { TableName } from '../db/rows';
 import { DEPOSIT_LEG_TYPE, EXPENSE_LEG_TYPE, LOAN_ENTRY_TYPE, MONEY_LEG_TYPE } from '../erp/codes';
