@@ -4,7 +4,7 @@ import { mkdir, readFile, readdir, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import Database from 'better-sqlite3';
-import { forMigrations, sealedMigrations } from '#main/db/migrate';
+import { forMigrations, checksummedMigrations } from '#main/db/migrate';
 import { runMigrations } from '#shared/db/migrations/migrate';
 import { todayStr } from '#shared/rules/dates';
 import { SYNCED } from '#shared/sync/unsent';
@@ -26,7 +26,7 @@ export async function shopFile(size: ShopSize): Promise<string> {
   const unfinished = `${path}.unfinished`;
   const db = new Database(unfinished);
   db.pragma('synchronous = OFF');
-  runMigrations(forMigrations(db), sealedMigrations());
+  runMigrations(forMigrations(db), checksummedMigrations());
   await fillShop(db, tradeOf(size));
   if (!size.neverSynced) markSent(db);
   db.pragma('journal_mode = WAL');
@@ -44,6 +44,6 @@ function markSent(db: Database.Database): void {
 /** Changes with the generator, the migrations and the day, up to which the shop has traded. */
 async function fingerprint(): Promise<string> {
   const sources = await Promise.all(GENERATOR.map((file) => readFile(new URL(file, import.meta.url), 'utf8')));
-  const parts = [sources, sealedMigrations().map(({ checksum }) => checksum), todayStr()];
+  const parts = [sources, checksummedMigrations().map(({ checksum }) => checksum), todayStr()];
   return createHash('sha256').update(JSON.stringify(parts)).digest('hex').slice(0, 12);
 }

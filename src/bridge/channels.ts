@@ -166,7 +166,7 @@ export const CHANNELS = {
   'account:keepCopy': request<[owner: string], { path: string }>(),
   'account:forgetShop': request<[], void>(),
 
-  // What a desktop platform would do around the page, and here the page does itself with the host's help.
+  // The menu and the file dialogs that the page draws itself, where the system has none.
   'menu:get': request<[], MenuEntry[]>(),
   'menu:choose': request<[id: string], void>(),
   'menu:changed': push<MenuEntry[], 'onChanged'>('onChanged'),
@@ -180,20 +180,20 @@ export const CHANNELS = {
   'secrets:changed': push<{ name: string; value: string | null }, 'onChanged'>('onChanged'),
 } as const;
 
-/** A question that a page asks the host. The type parameters live only in the compiler. */
+/** A request from a page to the host. The type parameters exist only for the compiler. */
 interface Request<Args extends unknown[], Answer> {
   readonly kind: 'request';
   readonly args?: Args;
   readonly answer?: Answer;
 }
 
-/** Word from a page that needs no answer. */
+/** A message from a page that needs no answer. */
 interface OneWay<Args extends unknown[]> {
   readonly kind: 'oneWay';
   readonly args?: Args;
 }
 
-/** Word from the host to its pages; `method` is the page's way to listen. */
+/** A message from the host to its pages; `method` is the page's way to listen. */
 interface Push<Value, Method extends string> {
   readonly kind: 'push';
   readonly method: Method;

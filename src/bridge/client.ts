@@ -7,7 +7,9 @@ export interface BridgeConnection {
   api: HostApi;
   state(): ConnectionState;
   onState(listener: (state: ConnectionState) => void): () => void;
-  /** Runs when another run of the host answers than before: whatever the page keeps of it must be read again. */
+  /**
+   * Runs when the host was restarted while this page was open: whatever the page has read from it must be read again.
+   */
   onHostRestarted(listener: () => void): () => void;
   close(): void;
 }
@@ -29,7 +31,7 @@ interface Options {
 interface Outcome {
   result?: unknown;
   error?: string;
-  /** The host had the call, and its answer is lost. */
+  /** The host received the call, but its answer was lost. */
   isUnanswered?: boolean;
 }
 
@@ -51,13 +53,13 @@ const PATIENCE_MS = 15_000;
 const MOST_UNCONFIRMED = 20;
 const CONFIRM_WITHIN_MS = 1000;
 
-/** The host ended while it had a call. Nobody but what it stores can tell whether it did what was asked. */
+/** The host ended while it was running a call. Only the stored data can tell whether the call took effect. */
 export class UnansweredError extends Error {}
 
-/** Should a call itself be what ends the host, it is given up. */
+/** After so many tries a call is given up, because the call itself may be what makes the host crash. */
 const MOST_TRIES = 3;
 
-/** Asks again when the host ended before it could answer, and was started anew. For what is safe to repeat. */
+/** Asks again when the host was restarted before it could answer. Only for calls that are safe to repeat. */
 export async function untilAnswered<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
   for (let tries = 1; ; tries++) {
     try {

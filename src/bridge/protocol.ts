@@ -13,7 +13,7 @@ export type HostMessage =
   | { number: number; push: string; value: unknown }
   | { hello: { resumed: boolean; lastCall: number } };
 
-/** Undefined for a text that is no such message. */
+/** Reads a message from a page. Undefined when the text isn't one. */
 export function readPageMessage(text: string): PageMessage | undefined {
   try {
     const message: unknown = JSON.parse(text);

@@ -42,7 +42,7 @@ const LINGER_MS = 60_000;
 /** The page closed its connection itself: by its own call, or because it was closed or reloaded. */
 const CLOSED_BY_PAGE = new Set([1000, 1001]);
 
-/** The host's end of the bridge: runs what pages ask for and pushes word to them. */
+/** The host's end of the bridge: runs what pages ask for and pushes messages to them. */
 export class BridgeServer {
   private readonly handlers = new Map<string, Handler>();
   private readonly pages = new Map<string, Page>();
@@ -92,7 +92,8 @@ export class BridgeServer {
     page.take(socket, info.seen, known !== undefined);
     socket.on('message', (data) => {
       const message = readPageMessage(data.toString());
-      // A page of the program connects again, and repeats the calls that didn't arrive.
+      // Closing the connection loses nothing: a page of the program connects again and repeats the calls that didn't
+      // arrive.
       if (!message) return socket.close();
       page.forget(message.seen);
       if (message.call && page.accept(message.call.number)) void this.answer(page, message.call);
@@ -159,7 +160,7 @@ class Page implements Caller {
     while (this.waiting[0] && this.waiting[0].number <= seen) this.waiting.shift();
   }
 
-  /** Goes on over another connection, with what the last one lost. */
+  /** Continues over a new connection, and sends again what was lost with the last one. */
   take(socket: BridgeSocket, seen: number, resumed: boolean): void {
     clearTimeout(this.linger);
     this.socket?.close();

@@ -28,7 +28,7 @@ export async function prepareDataFolder(dataFolder: string): Promise<void> {
   await Promise.all(own.map((name) => makePrivate(join(dataFolder, name))));
 }
 
-/** "keys" let somebody in, and never leave the host. */
+/** "keys" give access to the shop's data, so they never leave the host. */
 export type OwnEntry = 'keys' | 'data';
 
 /** All that the program keeps in the data folder. */
@@ -58,7 +58,10 @@ const OWN_ENTRIES: Record<string, OwnEntry> = {
   updates: 'data',
 };
 
-/** What a name in the data folder is to the program. A file's companions count too, such as "tavo.db-wal". */
+/**
+ * Tells whether a name in the data folder belongs to the program, and as what. Files that go with an entry count too,
+ * such as "tavo.db-wal".
+ */
 export function ownEntryOf(name: string): OwnEntry | undefined {
   // Some systems take any case for the same name.
   const asked = name.toLowerCase();

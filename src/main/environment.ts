@@ -1,12 +1,12 @@
 import type { Deployment, OutsideAddresses } from '#shared/deployment/deployment';
 import type { BuildKind } from './updates/updates';
 
-/** What whoever deploys the program sets. Everything may be left out. */
+/** The settings of whoever deploys the program. All of them are optional. */
 interface Environment {
-  /** Empty when no cloud is named: then the shop's own computer answers. */
+  /** The cloud service. Empty when none is set: the shop's own computer then takes its place. */
   apiBaseUrl: string;
   apiKey: string;
-  /** The cloud that usage events go to, where it is another one, and a sync whose session names no address or key. */
+  /** Another cloud, for usage events, and for the sync when the session brings no address or key of its own. */
   cloudApiBaseUrl: string;
   cloudApiKey: string;
   /** With both of these, usage events go to Google Analytics itself. */
@@ -53,7 +53,7 @@ export function readEnvironment(env: Record<string, string | undefined> = proces
   };
 }
 
-/** Passwords and tokens go there, so without encryption they may not leave this computer. */
+/** Passwords and tokens go to these addresses, so only an address on this computer may do without encryption. */
 function isSafeAddress(text: string): boolean {
   if (!URL.canParse(text)) return false;
   const { protocol, hostname } = new URL(text);

@@ -28,7 +28,7 @@ const INTERNAL =
   'Something went wrong inside TAVO. Try again; if it happens again, the log in the data folder says more.';
 
 /**
- * What the person at the screen reads when something failed. Services write the sentences of their own refusals;
- * this one knows the words of the system.
+ * The sentence that the user reads when something failed. Services word their own refusals; the sentences for errors of
+ * the system stand here.
  */
 export const explain = (error: unknown): string => explainWith(BY_CODE, error, INTERNAL);

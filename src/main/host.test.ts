@@ -64,7 +64,7 @@ test.skipIf(process.platform === 'win32')(
 async function makeReadOnly(): Promise<void> {
   for (const name of await readdir(folder)) await chmod(join(folder, name), 0o444);
   await chmod(folder, 0o555);
-  // Root may write anywhere.
+  // Root may write anywhere, so the test goes on as a user without rights.
   const isRoot = process.getuid?.() === 0;
   if (isRoot) process.seteuid?.(65534);
   steps.push(async () => {

@@ -51,8 +51,8 @@ const APP_ID = 'tavo';
 const APP_NAME = 'TAVO';
 
 /**
- * Starts the program on a data folder. "elsewhere" means that another run has that folder; its window comes to the
- * front. "refused" means that the database can't be opened, which has been said by then.
+ * Starts the program on a data folder. "elsewhere" means that the program already runs on that folder; its window comes
+ * to the front. "refused" means that the database can't be opened; the user has been told why.
  */
 export async function startHost(
   dataFolder: string,
@@ -70,7 +70,7 @@ export async function startHost(
     return 'elsewhere';
   }
   onQuit(() => instance.release());
-  // The last change may have come with the click that closed the window.
+  // Waits for files that are still being written, such as a setting that was changed just before the window closed.
   onQuit(allWritten);
   const log = await openLog(dataFolder);
   setLog(log);
@@ -155,7 +155,7 @@ export async function startHost(
   });
   onQuit(() => (updates.isInstallingUpdate() ? undefined : usage.flushAnalyticsBestEffort()));
 
-  // A shop can sell and sync on a disk that refuses the file.
+  // Without the file, the shop can still sell and sync: this run gets an id of its own.
   const deviceId = await readOrMakeId(dataFolder).catch(() => randomUUID());
   await noteDevice(erp.executor, deviceId).catch((error: unknown) =>
     log.warn({ err: error }, 'The device could not be noted in the books'),
@@ -232,19 +232,22 @@ export async function startHost(
         log.error({ err: error }, 'The window did not open');
       }
     }
-    // Not to the log: whoever reads the address is let in.
+    // Not to the log: anyone who reads the address is let in.
     console.log(`${browser.reason ?? ''} Open TAVO in a browser on this computer: ${webServer.invite()}`.trim());
   };
   await show();
   comeForward = () => void show();
-  // Quitting takes a few seconds. Who starts the program meanwhile wants a new run, not a window that is about to
-  // close.
+  // Quitting takes a few seconds. A user who starts the program meanwhile wants it to start again, not to bring up the
+  // window that is about to close.
   onQuit(() => instance.stopAnswering());
 
   return 'running';
 }
 
-/** A folder that can't be written shows here first, before the database in it is opened. */
+/**
+ * Makes this run the only one on the folder. A folder that can't be written is found out here, before its database is
+ * opened.
+ */
 async function claimFolder(
   dataFolder: string,
   onSecondStart: () => void,
@@ -261,7 +264,7 @@ async function claimFolder(
   }
 }
 
-/** Answers false when the shop's database can't be opened, and has said why by then. */
+/** Returns false when the shop's database can't be opened. The user has then been told why. */
 async function openBooks(dataFolder: string, log: Log): Promise<boolean> {
   try {
     await putPreparedInPlace(dataFolder).catch((error: unknown) => {
@@ -283,7 +286,7 @@ const showDatabaseError = (error: unknown): Promise<unknown> =>
     text: `TAVO could not open or migrate its local database and cannot continue.\n\n${messageOf(error)}`,
   });
 
-/** The accounts of a shop that has no cloud. Without them, whoever is signed in can go on selling. */
+/** Starts the accounts service of a shop that has no cloud. If that fails, whoever is signed in can go on selling. */
 async function startOwnCloud(
   dataFolder: string,
   showNotification: (notification: Notification) => Promise<boolean>,

@@ -14,10 +14,10 @@ const life = beginLife({
 const outcome = await startHost(dataFolderOf(), life, (opened) => (log = opened)).catch(async (error: unknown) => {
   log?.error({ err: error }, 'The program could not start');
   const sentence = explain(error);
-  // The system's own words name the file.
+  // The system's own message names the file.
   const details = error instanceof Error && error.message !== sentence ? `\n\n${error.message}` : '';
   console.error(`TAVO can't start. ${sentence}${details}`);
-  // Most shops have no terminal to read that in.
+  // Most shops have no terminal in which to read the log.
   await dialogs.showMessage({ kind: 'error', title: "TAVO can't start", text: sentence + details });
   return 'refused';
 });

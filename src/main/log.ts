@@ -24,7 +24,7 @@ export async function openLog(dataFolder: string): Promise<Log> {
   try {
     return createLog([{ stream: await openLogFile(dataFolder) }, terminal]);
   } catch (error) {
-    // A shop can sell without it.
+    // The shop can still sell without a log file.
     const log = createLog([terminal]);
     log.warn({ err: error }, 'There is no log file, only these lines');
     return log;
@@ -38,10 +38,10 @@ async function openLogFile(dataFolder: string): ReturnType<typeof openRollingFil
     size: '5m',
     limit: { count: 10, removeOtherLogFiles: true },
     mkdir: true,
-    // The last lines before an end tell the most.
+    // Each line is written at once, because the last ones before a crash tell the most.
     sync: true,
   });
-  // Without this a full disk would be an error to log, and that one too.
+  // Without a listener, a full disk would raise an uncaught error, which would be logged and so fail again.
   file.on('error', () => undefined);
   return file;
 }
@@ -51,7 +51,8 @@ export function createLog(streams: { stream: { write(line: string): void } }[]):
     {
       base: undefined,
       redact: { paths: SECRETS.flatMap((name) => [name, `*.${name}`, `*.*.${name}`]), censor: '[hidden]' },
-      // The code of a system error explains it; as a top-level field it may be a one-time code.
+      // Top-level fields named `code` are hidden, as they may hold a one-time code. So the code of a system error is
+      // logged as its `reason`.
       serializers: { err: describeError },
     },
     pino.multistream(streams),
@@ -68,7 +69,7 @@ function describeError(error: unknown): unknown {
   };
 }
 
-/** What can't be parsed may hold a secret, and the parser quotes it. */
+/** The JSON parser quotes the text that it can't read, which may hold a secret. */
 const withoutSource = (text: string): string =>
   text.replace(/"[^]*"(\.\.\.)? is not valid JSON/, 'the text is not valid JSON');
 

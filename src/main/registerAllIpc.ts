@@ -12,7 +12,7 @@ import { systemClock } from './clock/clock';
 import { getDb, getLatestMigrationName } from './db/database';
 import { registerDeviceIpc } from './device/device';
 import { registerEmailIpc, type openEmail } from './email/email';
-import type { ErpService } from './erp/erpService';
+import { registerErpIpc, type ErpService } from './erp/erpService';
 import { createFileDialogs } from './files/fileDialogs';
 import { registerFilesIpc } from './files/files';
 import { registerFileDialogIpc } from './files/pageDialogs';
@@ -38,7 +38,7 @@ interface Services {
   log: Log;
   deployment: Deployment;
   desktop: AppWindows | undefined;
-  /** Of the screens. */
+  /** The address that the screens are served from. */
   origin: string;
   invite(path: string): string;
   showNotification(notification: Notification): Promise<boolean>;
@@ -57,7 +57,7 @@ interface Services {
   backup: BackupServices;
 }
 
-/** Serves every area of the bridge. Pages may come only after this. */
+/** Registers the handlers of every area of the bridge. Call it before any page is served. */
 export function registerAllIpc(
   bridge: BridgeServer,
   services: Services,
@@ -94,7 +94,7 @@ export function registerAllIpc(
     reminders: services.reminders,
     email: services.email,
   });
-  bridge.register('erp', services.erp.handlers);
+  registerErpIpc(bridge, services.erp);
   registerBackupIpc(bridge, { ...services.backup, dataFolder, exec: services.erp.executor, dialogs: fileDialogs });
   const refocus = (caller: Caller): void =>
     void shopWindows

@@ -17,7 +17,7 @@ interface Peripheral {
   rssi: number;
 }
 
-/** The client is optional. Whether it is there shows at its first use, and holds until the program ends. */
+/** The Bluetooth library is optional. The first use finds out whether it is installed. */
 let loading: Promise<BleClient | undefined> | undefined;
 const loadBleClient = (): Promise<BleClient | undefined> =>
   (loading ??= import('@stoprocent/noble').then(

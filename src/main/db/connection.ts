@@ -5,7 +5,7 @@ export function openConnection(path: string): Database.Database {
   const db = new Database(path, { timeout: 5000 });
   try {
     db.pragma('journal_mode = WAL');
-    // With less, a power cut takes back the sales of the last seconds, whose receipts are printed.
+    // With a weaker setting, a power cut would undo the sales of the last seconds, whose receipts are already printed.
     db.pragma('synchronous = FULL');
     db.pragma('foreign_keys = ON');
     return db;

@@ -16,7 +16,7 @@ import { closeDatabase, databasePath, getDb, getLatestMigrationName, initDatabas
 import { fillTables, openEarlierDatabase } from './testEarlierDatabase';
 import { createExecutor } from './executor';
 
-/** How many pages of a database fit on the disk; none for any number. */
+/** The size of the disk in database pages; undefined for a disk that is never full. */
 let diskPages: number | undefined;
 vi.mock(import('./connection'), async (importOriginal) => {
   const { openConnection } = await importOriginal();
@@ -115,7 +115,7 @@ test('starts with a database that a newer release has updated', () => {
 
 test('goes on without a copy when none can be made', () => {
   earlier('0036_bank_go_sync.sqm');
-  // In the way of the copy.
+  // A folder with the name of the partial copy makes copying fail.
   mkdirSync(`${path}.copy.partial`);
   initDatabase(folder, log);
   expect(getLatestMigrationName()).toBe(LATEST);
@@ -164,7 +164,7 @@ const REFUSALS: Refusal[] = [
       earlier('0036_bank_go_sync.sqm');
       chmodSync(path, 0o444);
       chmodSync(folder, 0o555);
-      // Root may write anywhere.
+      // Root may write anywhere, so the test goes on as a user without rights.
       if (process.getuid?.() === 0) process.seteuid?.(65534);
     },
     sentence: "The shop's database can't be opened for writing. Check the permissions of the folder",

@@ -4,7 +4,7 @@ import type { Database } from 'better-sqlite3';
 import { latestMigrationName, pendingMigrations, runMigrations } from '#shared/db/migrations/migrate';
 import type { Log } from '../log';
 import { openConnection } from './connection';
-import { forMigrations, sealedMigrations } from './migrate';
+import { forMigrations, checksummedMigrations } from './migrate';
 import { backupBeforeMigrations } from './preMigrationCopy';
 import { explainRefusal } from './refusals';
 
@@ -13,8 +13,8 @@ let open: Database | undefined;
 export const databasePath = (dataFolder: string): string => join(dataFolder, 'tavo.db');
 
 /**
- * Opens the shop's database and brings it up to date; a copy of the file is kept first. What makes this impossible is
- * said in a sentence for the shop, and nothing that was stored is lost by it.
+ * Opens the shop's database and runs the missing migrations; a copy of the file is kept first. If that fails, no stored
+ * data is lost, and the error is a sentence that tells the shop what to do.
  */
 export function initDatabase(dataFolder: string, log: Pick<Log, 'info' | 'warn'>): Database {
   const path = databasePath(dataFolder);
@@ -28,13 +28,13 @@ export function initDatabase(dataFolder: string, log: Pick<Log, 'info' | 'warn'>
   }
 }
 
-/** Runs the migrations that a database lacks; a copy of its file is kept first. */
+/** Runs the missing migrations; a copy of the file is kept first. */
 export function bringUpToDate(db: Database, log: Pick<Log, 'info' | 'warn'>): void {
-  const port = forMigrations(db);
-  const pending = pendingMigrations(port, sealedMigrations());
+  const database = forMigrations(db);
+  const pending = pendingMigrations(database, checksummedMigrations());
   if (pending.length === 0) return;
   backupBeforeMigrations(db, pending.length, log);
-  runMigrations(port, pending);
+  runMigrations(database, pending);
 }
 
 /** The host's one connection. */

@@ -8,8 +8,8 @@ import { withOneCommit } from './oneCommit';
 const KEPT_STATEMENTS = 500;
 
 /**
- * The data layer's way to the host's database. It asks for the open connection at every call, so it goes on working
- * when the database was closed and opened again.
+ * Runs the data layer's statements on the host's database. It asks for the open connection at every call, so it also
+ * works after the database was closed and opened again.
  */
 export function createExecutor(getDb: () => Database): BooksExecutor {
   const prepared = new WeakMap<Database, Map<string, Statement>>();
@@ -24,7 +24,7 @@ export function createExecutor(getDb: () => Database): BooksExecutor {
 
   const executor: BooksExecutor = {
     async query<R extends object>(sql: string, params?: SqlParams) {
-      // What a row holds is the caller's to name; SQLite itself knows no types.
+      // SQLite doesn't know the types of a row's columns, so the caller names them.
       return prepare(getDb(), sql).all(...bind(params)) as R[];
     },
     async queryPacked(sql, params) {
@@ -41,7 +41,7 @@ export function createExecutor(getDb: () => Database): BooksExecutor {
     async writeTx(statements) {
       assertWritable();
       const db = getDb();
-      // The system would let a deleted file be written as long as it is open.
+      // Some systems let a program write to a deleted file for as long as it is open. Those sales would be lost.
       if (!db.memory && !existsSync(db.name))
         throw new Error(
           `The shop's database ${db.name} isn't there any more, so nothing was saved. Put its folder back, then start TAVO again.`,
@@ -53,7 +53,7 @@ export function createExecutor(getDb: () => Database): BooksExecutor {
     execTemporary: async (sql) => void getDb().exec(sql),
     async compact() {
       getDb().exec('VACUUM');
-      // The log beside the file has them, too.
+      // The write-ahead log still holds the deleted rows, too.
       getDb().pragma('wal_checkpoint(TRUNCATE)');
     },
     inOneCommit: (work) => withOneCommit(getDb(), executor, work),

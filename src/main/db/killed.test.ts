@@ -37,7 +37,7 @@ async function startAndKill(program: string, folder: string, after: number): Pro
 
 test('a start that is killed at any moment is completed by the next one', async () => {
   const root = mkdtempSync(join(tmpdir(), 'tavo-killed-'));
-  // As one plain file it starts several times faster.
+  // Bundled into one file, the program starts several times faster.
   const program = join(root, 'start.cjs');
   buildSync({
     entryPoints: [fileURLToPath(new URL('killed.child.ts', import.meta.url))],
@@ -50,7 +50,7 @@ test('a start that is killed at any moment is completed by the next one', async 
   const old = openEarlierDatabase(template, '0002_erp_schema.sqm');
   const rows = fillTables(old);
   old.close();
-  /** Every other shop is new. */
+  /** Even numbers get a new shop, odd ones a shop with an old database. */
   const openShop = (number: number) => {
     const folder = join(root, `${number}`);
     mkdirSync(folder);
@@ -77,7 +77,7 @@ test('a start that is killed at any moment is completed by the next one', async 
         closeDatabase();
       }
     }
-    // A kill before the first or after the last migration would show nothing.
+    // If no start was killed between the first and the last migration, the test has shown nothing.
     expect([...leftToDo].filter((count) => count < 43)).not.toEqual([]);
   } finally {
     closeDatabase();

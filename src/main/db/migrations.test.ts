@@ -2,7 +2,7 @@ import type { Database } from 'better-sqlite3';
 import { expect, test } from 'vitest';
 import { pendingMigrations, runMigrations } from '#shared/db/migrations/migrate';
 import { afterUpdate, fillTables, openEarlierDatabase } from './testEarlierDatabase';
-import { checksum, forMigrations, sealedMigrations } from './migrate';
+import { checksum, forMigrations, checksummedMigrations } from './migrate';
 
 /** Shops have run these texts, so a line here never changes; a new migration adds one. */
 const PUBLISHED = {
@@ -59,7 +59,7 @@ const PUBLISHED = {
 };
 
 test('published migrations keep their text and their order', () => {
-  const migrations = sealedMigrations().map(({ name, checksum }) => [name, checksum]);
+  const migrations = checksummedMigrations().map(({ name, checksum }) => [name, checksum]);
   expect(Object.fromEntries(migrations)).toEqual(PUBLISHED);
   expect(migrations.map(([name]) => name)).toEqual(Object.keys(PUBLISHED).toSorted());
 });
@@ -71,7 +71,7 @@ test('only the line ends of a text may differ', () => {
 
 function update(db: Database, latest?: string): void {
   const port = forMigrations(db);
-  const pending = pendingMigrations(port, sealedMigrations());
+  const pending = pendingMigrations(port, checksummedMigrations());
   runMigrations(port, latest ? pending.slice(0, pending.findIndex(({ name }) => name === latest) + 1) : pending);
 }
 
@@ -229,5 +229,5 @@ test('a migration that fails leaves no trace, and the ones before it stay', () =
   );
   db.exec("UPDATE purchases SET reference_no = 'P-2' WHERE id = 2");
   update(db);
-  expect(db.prepare('SELECT count(*) FROM _migrations').pluck().get()).toBe(sealedMigrations().length);
+  expect(db.prepare('SELECT count(*) FROM _migrations').pluck().get()).toBe(checksummedMigrations().length);
 });

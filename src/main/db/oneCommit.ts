@@ -2,8 +2,8 @@ import type { Database } from 'better-sqlite3';
 import type { ErpExecutor } from '#shared/db/executor';
 
 /**
- * Runs work whose writes reach the disk together, because the wait for the disk takes far longer than a write. Each of
- * them still holds whole or not at all, and those before a failure stay.
+ * Runs work whose writes are committed to the disk together, because waiting for the disk takes far longer than a
+ * write. Each write still takes effect completely or not at all, and a failed one doesn't undo those before it.
  */
 export async function withOneCommit<T>(
   db: Database,
@@ -15,7 +15,7 @@ export async function withOneCommit<T>(
     return await work({
       query: exec.query,
       async writeTx(statements) {
-        // Inside it, the executor's transactions become savepoints.
+        // With a transaction open, the executor's own transactions become savepoints in it.
         if (!isBegun) db.exec('BEGIN');
         isBegun = true;
         await exec.writeTx(statements);
@@ -27,7 +27,7 @@ export async function withOneCommit<T>(
 }
 
 function commit(db: Database): void {
-  // SQLite takes all back by itself when the disk is full or fails.
+  // When the disk is full or fails, SQLite rolls the whole transaction back by itself.
   if (!db.inTransaction) throw new Error('The disk refused what was to be saved. Free some space and try again.');
   try {
     db.exec('COMMIT');

@@ -8,8 +8,8 @@ import { forMigrations } from './migrate';
 const PRE_MIGRATION_BACKUPS_TO_KEEP = 3;
 
 /**
- * Copies a database that is about to be migrated to a file beside it. A database that never had a migration holds
- * nothing to copy. Without a copy the migrations still go on, for each is undone when it fails.
+ * Copies a database to a file beside it before it is migrated. A database that never had a migration is empty, so it
+ * gets no copy. If copying fails, the migrations still run: each one is rolled back if it fails.
  */
 export function backupBeforeMigrations(db: Database, pending: number, log: Pick<Log, 'info' | 'warn'>): void {
   try {
@@ -26,10 +26,10 @@ export function backupBeforeMigrations(db: Database, pending: number, log: Pick<
 }
 
 function copyDatabase(db: Database, to: string): void {
-  // Only the main file is copied, so it must hold everything.
+  // Only the main file is copied, so the write-ahead log has to be merged into it first.
   const [checkpoint] = db.pragma('wal_checkpoint(TRUNCATE)') as { busy: number }[];
   if (checkpoint?.busy) throw new Error('Another program is reading the database.');
-  // Under a name of its own until it is whole; what a killed process left behind is overwritten.
+  // The copy gets its final name once it is complete. What a killed process left behind is overwritten.
   const partial = `${db.name}.copy.partial`;
   try {
     copyFileSync(db.name, partial);
@@ -50,7 +50,7 @@ function flush(path: string): void {
   }
 }
 
-/** Copies from the oldest schemas go first, whatever their age. */
+/** Deletes the copies of the oldest schemas first, whatever their age. */
 function removeOldCopies(prefix: string): void {
   const folder = dirname(prefix);
   const copies = readdirSync(folder).filter((name) => name.startsWith(basename(prefix)));

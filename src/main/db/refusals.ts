@@ -20,7 +20,7 @@ const BY_CODE: Record<string, (path: string) => string> = {
   EPERM: UNWRITABLE,
   EROFS: UNWRITABLE,
   SQLITE_FULL: FULL,
-  // No room for the small file through which programs share a database.
+  // There is no space for the small file through which several processes share a database.
   SQLITE_IOERR_SHMSIZE: FULL,
   ENOSPC: FULL,
 };

@@ -70,7 +70,7 @@ function columnsOf(index: string): string {
       'SELECT name, coll FROM pragma_index_xinfo(?) WHERE key = 1',
     )
     .all(index);
-  // Of an expression SQLite keeps only the text.
+  // For an index on an expression, SQLite keeps only the text.
   if (columns.some(({ name }) => name === null))
     return String(db.prepare('SELECT sql FROM sqlite_master WHERE name = ?').pluck().get(index)).replace(
       /^.*?\(|\)$/g,

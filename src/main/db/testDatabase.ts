@@ -2,7 +2,7 @@ import Database from 'better-sqlite3';
 import type { ErpExecutor } from '#shared/db/executor';
 import { runMigrations } from '#shared/db/migrations/migrate';
 import { createExecutor } from './executor';
-import { forMigrations, sealedMigrations } from './migrate';
+import { forMigrations, checksummedMigrations } from './migrate';
 
 export interface TestDatabase {
   db: Database.Database;
@@ -21,7 +21,7 @@ export function openTestDatabase(): TestDatabase {
 
 function migrateTemplate(): Buffer {
   const db = new Database(':memory:');
-  runMigrations(forMigrations(db), sealedMigrations());
+  runMigrations(forMigrations(db), checksummedMigrations());
   const image = db.serialize();
   db.close();
   return image;

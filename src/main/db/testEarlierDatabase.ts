@@ -1,12 +1,12 @@
 import type { Database } from 'better-sqlite3';
 import { runMigrations } from '#shared/db/migrations/migrate';
 import { openConnection } from './connection';
-import { forMigrations, sealedMigrations } from './migrate';
+import { forMigrations, checksummedMigrations } from './migrate';
 
 /** For tests: the database of a shop whose last update came with this migration. */
 export function openEarlierDatabase(path: string, latest: string): Database {
   const db = openConnection(path);
-  const migrations = sealedMigrations();
+  const migrations = checksummedMigrations();
   runMigrations(forMigrations(db), migrations.slice(0, migrations.findIndex(({ name }) => name === latest) + 1));
   return db;
 }

@@ -28,7 +28,7 @@ export function registerDeviceIpc(
 export async function readOrMakeId(dataFolder: string): Promise<string> {
   const path = join(dataFolder, 'device.json');
   const stored = await readJsonFile(path).catch((error: unknown) => {
-    // Nothing that the shop has stored hangs on the id, so a new one does as well.
+    // No stored data depends on the id, so a damaged one is simply replaced.
     if (!(error instanceof DamagedFile)) throw error;
   });
   if (isPlainObject(stored) && typeof stored.systemId === 'string') return stored.systemId;

@@ -7,7 +7,7 @@ import { createExecutor } from '../db/executor';
 import type { Log } from '../log';
 import { storeWithLog } from './itemDeletionLog';
 
-/** Serves the books to the pages of the bridge. */
+/** The shop's books in the host: answers the pages' requests and tells all other pages what a write has changed. */
 export class ErpService extends Books<Caller> {
   constructor(
     getDb: () => Database,
@@ -35,3 +35,5 @@ export class ErpService extends Books<Caller> {
     reset: (caller) => this.reset(caller),
   };
 }
+
+export const registerErpIpc = (bridge: BridgeServer, erp: ErpService): void => bridge.register('erp', erp.handlers);

@@ -6,8 +6,8 @@ import type { Log } from '../log';
 type Lines = Pick<Log, 'info' | 'warn'>;
 
 /**
- * Stores writes, and logs what the deletion of an item found and left. Items that came back from the cloud after their
- * deletion are hard to explain later without these lines.
+ * Stores a write. If it deletes an item, the log gets a line on what was there before and after. Without these lines it
+ * is hard to explain why a deleted item came back from the cloud.
  */
 export const storeWithLog =
   (log: Lines): typeof applyWrite =>

@@ -19,7 +19,8 @@ interface Options {
 }
 
 /**
- * Files that people choose, and the stored pictures. Only what a dialog has returned in this run is read or written.
+ * Lets pages read and write files that the user chose, and stored pictures. Only paths that a dialog returned since the
+ * program started are allowed.
  */
 export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, clock, log }: Options): void {
   const readable = new Set<string>();

@@ -77,7 +77,7 @@ async function describe(path: string, name: string): Promise<FolderListing['entr
     const info = await stat(path);
     return { name, path, isFolder: info.isDirectory(), size: info.size };
   } catch {
-    // Gone meanwhile, or a link that leads nowhere.
+    // The file was deleted meanwhile, or it is a link that leads nowhere.
     return undefined;
   }
 }

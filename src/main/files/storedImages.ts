@@ -86,5 +86,5 @@ function extensionOf(sourcePath: string): string {
   return extension === '' || extension === '.' ? '.png' : extension;
 }
 
-/** Stored on one system, read on another: both kinds of slash part a path. */
+/** The reference may come from another operating system, so both kinds of slash count. */
 const lastPart = (path: string): string => basename(path.replaceAll('\\', '/'));

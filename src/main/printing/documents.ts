@@ -7,11 +7,11 @@ import type { PageOptions } from '#shared/printing/printers';
 const PRINTED = { printed: true } as const;
 const VIRTUAL_PRINTERS = /microsoft print to pdf|microsoft xps document writer|onenote|fax/i;
 
-/** Such a printer asks for a file name or a number, so it needs its dialog. */
+/** A virtual printer asks for a file name or a fax number, so it needs the print dialog. */
 const isVirtualPrinter = (deviceName: string | undefined): boolean => VIRTUAL_PRINTERS.test(deviceName ?? '');
 
 interface DocumentPrinting {
-  /** Straight to the named printer. Without one, or to a virtual one, the system's print dialog opens. */
+  /** Prints on the named printer. Without one, or with a virtual one, the system's print dialog opens. */
   printReportHtml(caller: Caller, html: string, options?: PageOptions): Promise<{ printed: true }>;
   /** Prints the page that the caller shows. */
   printDocument(
@@ -30,11 +30,11 @@ interface Options {
 export function openDocumentPrinting({ pages, windowOf }: Options): DocumentPrinting {
   const showDialog = async (caller: Caller, html?: string): Promise<void> => {
     const window = windowOf(caller);
-    // A page in an ordinary browser tab is out of the host's reach, and opens the dialog itself.
+    // The host can't control an ordinary browser tab, so the page there opens the dialog itself.
     if (window) await window.showPrintDialog(html);
     else caller.push('printing:dialog', html ?? null);
   };
-  // A dialog opens all the same, and lets the user choose the paper.
+  // If the size can't be found out, the dialog opens all the same, and the user chooses the paper.
   const paperFromRoll = (html: string): Promise<PageOptions['pageSize']> =>
     pages.paperFromRoll(html).catch(() => undefined);
   const ownWindow = (caller: Caller): AppWindow => {
@@ -68,7 +68,7 @@ export function openDocumentPrinting({ pages, windowOf }: Options): DocumentPrin
   };
 }
 
-/** A dialog takes the paper from the page's own rules, the last of which wins. */
+/** A print dialog takes the paper size from the page's CSS, where the last rule wins. */
 function withPaper(html: string, { pageSize, landscape = false }: PageOptions): string {
   if (!pageSize && !landscape) return html;
   const size =

@@ -10,7 +10,7 @@ function splitHostPort(address: string): { host: string; port: number } {
   return { host: address.slice(0, colon), port: Number(address.slice(colon + 1)) };
 }
 
-/** Whether somebody takes the call. Nothing is sent. */
+/** Whether a printer accepts a connection at this address. Nothing is sent. */
 export function answersAt(address: string): Promise<boolean> {
   return new Promise<boolean>((done, fail) => {
     const socket: Socket = connect(splitHostPort(address));

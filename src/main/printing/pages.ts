@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { findBrowser } from '#platform/browser';
 import { openPages, type Pages } from '#platform/pages';
 
-/** Prints with this computer's browser, which starts with the first page. */
+/** Prints with the browser of this computer, which is started for the first page. */
 export function openPrintPages(dataFolder: string): Pages {
   const { executablePath, reason } = findBrowser('pages');
   if (executablePath) return openPages({ executablePath, folder: join(dataFolder, 'pages') });

@@ -16,7 +16,7 @@ interface PrinterRegistry {
   removePrinter(id: string): Promise<{ removed: boolean }>;
   /** Null when the printer isn't registered any more. */
   updatePrinterStatus(id: string, status: 'online' | 'offline'): Promise<RegistryPrinter | null>;
-  /** The first one stands in where none is the default. */
+  /** The first printer if none is marked as the default. */
   getDefaultPrinter(): Promise<RegistryPrinter | null>;
 }
 
@@ -110,7 +110,7 @@ export async function printReceipt(printer: RegistryPrinter, bytes: Uint8Array):
   return { printed: true };
 }
 
-/** The stored list may hold any text there. */
+/** The stored file may hold any text as a connection type. */
 function assertKnownConnectionType(connectionType: string): void {
   if (!isConnectionType(connectionType)) throw new Error(`Unsupported printer connectionType "${connectionType}"`);
 }

@@ -31,7 +31,8 @@ export function registerPrintingIpc(bridge: BridgeServer, { dataFolder, pages, w
       return status;
     },
     printReceipt: async (_caller, { id }, bytes) => {
-      // At the address in the register, not the one that the page names: else any machine and port could be sent to.
+      // Prints to the registered address, not to the one that the page names. Otherwise a page could send bytes to any
+      // machine and port.
       const printer = (await registry.listPrinters()).find((registered) => registered.id === id);
       if (!printer) throw new Error("That printer isn't registered any more. Choose another one, or add it again.");
       return printReceipt(printer, bytes);

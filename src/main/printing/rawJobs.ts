@@ -10,9 +10,11 @@ export async function printRawBytesToOsPrinter(printerName: string, bytes: Uint8
   if (!printerName) throw new Error('printRawBytesToOsPrinter() requires an OS printer name');
   const { code, errors } = await (process.platform === 'win32'
     ? printViaWindowsSpooler(printerName, bytes)
-    : runLp(printerName, ['raw'], bytes));
+    : printViaLp(printerName, bytes));
   if (code !== 0) throw new Error(`Raw print to "${printerName}" failed: ${errors.trim() || `exit code ${code}`}`);
 }
+
+const printViaLp = (printerName: string, bytes: Uint8Array): Promise<Outcome> => runLp(printerName, ['raw'], bytes);
 
 async function printViaWindowsSpooler(printerName: string, bytes: Uint8Array): Promise<Outcome> {
   const file = join(tmpdir(), `tavo-escpos-${Date.now()}-${randomInt(1_000_000)}.bin`);

@@ -3,9 +3,9 @@ import { SerialQueue } from '#basics/serialQueue';
 import type { RegistryPrinter } from '#shared/printing/printers';
 
 const BAUD_RATE = 9600;
-/** With its start and its stop bit. */
+/** Each byte is sent with a start bit and a stop bit. */
 const BITS_PER_BYTE = 10;
-/** What a printer may take beyond the time that its cable needs. */
+/** How much longer than its cable needs a printer may take. */
 const PATIENCE_MS = 30_000;
 
 /** Whether the system lists a port of exactly this name. It isn't opened. */
@@ -17,9 +17,9 @@ export async function hasSerialPort(address: string): Promise<boolean> {
 const queue = new SerialQueue();
 
 /**
- * Also reaches USB and paired Bluetooth printers, which the system shows as serial ports. A port opens for one at a
- * time, and a receipt with pictures may still be on its way when the next sale is saved, so each waits for the one
- * before it.
+ * Also reaches USB and paired Bluetooth printers, which the system shows as serial ports. Only one job at a time can
+ * open a port, and a receipt with pictures may still be printing when the next sale is saved. So each job waits for the
+ * one before it.
  */
 export function printViaSerialPort(printer: RegistryPrinter, bytes: Uint8Array): Promise<void> {
   return queue.run(() => deliver(printer, bytes), printer.address);
@@ -28,13 +28,13 @@ export function printViaSerialPort(printer: RegistryPrinter, bytes: Uint8Array):
 async function deliver({ name, address }: RegistryPrinter, bytes: Uint8Array): Promise<void> {
   const { SerialPort } = await loadSerialPort();
   const port = new SerialPort({ path: address, baudRate: BAUD_RATE, autoOpen: false });
-  // A cable that is pulled out shows in the step that waits for it.
+  // When a cable is pulled out, the step that waits for the port fails, so this event needs no answer of its own.
   port.on('error', () => undefined);
   try {
     await step((done) => port.open(done));
     await send(port, bytes);
   } catch (error) {
-    // A port doesn't close on bytes that it still holds.
+    // A port that still holds unsent bytes doesn't close.
     if (port.isOpen) await step((done) => port.flush(done)).catch(() => undefined);
     throw new Error(
       `The printer "${name}" doesn't take the receipt at ${address}. Check that it is on and connected, that it has paper, that no other program is using it, and that this is its port.`,
@@ -45,7 +45,7 @@ async function deliver({ name, address }: RegistryPrinter, bytes: Uint8Array): P
   }
 }
 
-/** A printer without paper takes no more bytes, and nothing else tells. */
+/** A printer without paper takes no more bytes, which is the only sign of it. */
 function send(port: SerialPort, bytes: Uint8Array): Promise<void> {
   return new Promise((done, fail) => {
     const limit = setTimeout(

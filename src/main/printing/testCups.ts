@@ -9,10 +9,10 @@ const PATHS = `${process.env.PATH}:/usr/sbin`;
 
 export const hasCups = Boolean(findProgram('cupsd', PATHS) && findProgram('lp') && findProgram('lpstat'));
 
-/** A print system of the test's own, whose queues hand their jobs to local ports. */
+/** Starts a print system for the test alone. Its queues send their jobs to local ports. */
 export async function startCups(queues: Record<string, number>): Promise<{ server: string; stop(): Promise<void> }> {
   const folder = mkdtempSync(join(tmpdir(), 'cups-'));
-  // Its helpers run as another user.
+  // The print system runs its helper programs as another user, who has to read the folder.
   chmodSync(folder, 0o755);
   const server = join(folder, 'cups.sock');
   for (const name of ['spool', 'spool/tmp', 'cache', 'run', 'root']) mkdirSync(join(folder, name));
@@ -50,7 +50,7 @@ export async function startCups(queues: Record<string, number>): Promise<{ serve
     rmSync(folder, { recursive: true, force: true });
   };
   for (let tries = 0; tries < 100; tries++) {
-    // Its exit code is the same for one that isn't running yet.
+    // The exit code doesn't tell whether the print system is running yet; the text does.
     const { output } = await runProgram('lpstat', ['-h', server, '-r'], { env: { LC_ALL: 'C' } });
     if (output.includes('is running')) return { server, stop };
     await sleep(100);

@@ -28,7 +28,7 @@ const printerAt = (connectionType: ConnectionType, address: string): RegistryPri
 const receipt = Uint8Array.from({ length: 300_000 }, (_, index) => (index * 7 + (index >> 8)) & 0xff);
 
 const servers: Server[] = [];
-/** A printer on the network; `serve` says what it does with a connection. */
+/** Starts a printer on the network; `serve` says what it does with a connection. */
 async function listen(serve: (socket: Socket) => void): Promise<number> {
   const server = createServer({ allowHalfOpen: true }, (socket) => {
     socket.on('error', () => undefined);

@@ -5,9 +5,9 @@ const PATIENCE_MS = 15_000;
 const MOST_REDIRECTS = 5;
 
 interface SitePreviews {
-  /** What the deployment names. The host fetches nothing else for a page. */
+  /** The addresses in the deployment's settings. The host fetches no others for a page. */
   urls: string[];
-  /** Of the screens, which would hold the frame. */
+  /** The address that the screens are served from, which would show the frame. */
   origin: string;
 }
 
@@ -22,7 +22,7 @@ export async function canShow({ urls, origin }: SitePreviews, url: string, userA
   return headers !== undefined && allowsFrame(headers, new URL(origin));
 }
 
-/** None when the address leads on to another site: the screens' content policy lets no frame go there. */
+/** Undefined when the address redirects to another site: the screens' content policy lets no frame go there. */
 async function headersOf(start: URL, userAgent: string): Promise<Headers | undefined> {
   const signal = AbortSignal.timeout(PATIENCE_MS);
   let url = start;
@@ -40,7 +40,10 @@ async function headersOf(start: URL, userAgent: string): Promise<Headers | undef
   return undefined;
 }
 
-/** As a browser decides it: every policy that names ancestors must allow ours, and then the older header is ignored. */
+/**
+ * Follows the browsers' rules: every content policy that has `frame-ancestors` must allow our address, and the older
+ * X-Frame-Options counts only when there is none.
+ */
 function allowsFrame(headers: Headers, screens: URL): boolean {
   const listed = (name: string): string[] => (headers.get(name) ?? '').toLowerCase().split(',');
   const rules = listed('content-security-policy').flatMap((policy) => {

@@ -29,14 +29,17 @@ interface Options {
 export interface UsageEvents {
   trackEvent(eventName: string, params?: Record<string, unknown>): Promise<{ accepted: boolean; reason?: string }>;
   flushAnalytics(): Promise<FlushResult>;
-  /** One last flush that holds nobody up. */
+  /** Sends what is still waiting before the program quits. It never fails, and waits only for a short time. */
   flushAnalyticsBestEffort(timeoutMs?: number): Promise<void>;
   getAnalyticsStatus(): AnalyticsStatus;
   startAnalyticsScheduler(): () => void;
   onStatus(listener: (status: AnalyticsStatus) => void): void;
 }
 
-/** Anonymous usage events: stored first, then sent in batches, and never in the way of what they follow. */
+/**
+ * Anonymous usage events. They are stored first and sent in batches later, so they never delay the action that they
+ * report.
+ */
 export function openUsageEvents({ exec, settings, clock, collector, log }: Options): UsageEvents {
   const isEnabled = (): boolean => !settings.getSettings().toggles.gen_analyticsOptOut;
   let status: AnalyticsStatus = {

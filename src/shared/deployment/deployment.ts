@@ -1,10 +1,10 @@
-/** What whoever runs the service sets, the same for every shop. Empty texts mean that it isn't set. */
+/** Settings of whoever runs the service, the same for every shop. An empty text means that a value isn't set. */
 export interface Deployment {
   /** The cloud service's address, without a slash at its end. */
   apiBaseUrl: string;
   apiKey: string;
   googleWebClientId: string;
-  /** No service was named, so the shop's own computer keeps the accounts. It can send no e-mail. */
+  /** True when no cloud service is set: the shop's own computer then keeps the accounts, and can send no e-mail. */
   hasOwnAccounts: boolean;
   outside: OutsideAddresses;
 }

@@ -22,7 +22,7 @@ describe('a stored phone', () => {
     ['3001234567', 'pk', '92', '3001234567'],
     ['333-1234567', 'pk', '92', '3331234567'],
     ['+3221234567', 'be', '32', '21234567'],
-    // Belongs to no one country.
+    // An international number that belongs to no country.
     ['+80012345678', 'pk', '92', '80012345678'],
     ['ring the back door', 'pk', '92', ''],
     ['', 'pk', '92', ''],

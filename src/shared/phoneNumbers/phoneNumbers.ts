@@ -35,11 +35,12 @@ export function formatStoredPhone(dialCode: string, digits: string): StoredPhone
 }
 
 /**
- * Splits whatever text is stored. What can't be placed opens as a number of the default country, with all its digits.
+ * Splits a stored text into its parts. A text that isn't recognised as a number becomes a number of the default
+ * country, with all its digits.
  */
 export function parseStoredPhone(text: string | null | undefined): ParsedPhone {
   const typed = text?.trim() ?? '';
-  // With a plus in front, a mobile number of the default country would pass for one from Greece or Italy.
+  // Without this check, a mobile number that lacks its leading 0 would be read as a Greek or Italian one.
   const isLocalMobile = !typed.startsWith('+') && /^3\d{9}$/.test(digitsOf(typed));
   const parsed = isLocalMobile
     ? undefined
@@ -116,7 +117,10 @@ export function normalizeLocalPhoneForOutput(text: string | null | undefined): s
   return hasDialCode ? `+${digits}` : `+${DEFAULT_PHONE_DIAL_CODE}${digits.replace(/^0/, '')}`;
 }
 
-/** A number of the default country as its people say it, with a 0 in place of the dialling code. Others stay. */
+/**
+ * A number of the default country as it is dialled there, with a 0 in place of the country's code. Others stay as they
+ * are.
+ */
 export const asDialledAtHome = (phone: StoredPhone): string => phone.replace(`+${DEFAULT_PHONE_DIAL_CODE}`, '0');
 
 const digitsOf = (text: string): string => text.replace(/\D/g, '');

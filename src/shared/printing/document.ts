@@ -1,4 +1,4 @@
-/** One document to print. Whoever prints turns their own record into this one. */
+/** One document to print. `toPrintDoc.ts` makes it from a bill or a stored document. */
 export interface PrintDoc {
   /** Without one the regular theme's title is printed. */
   title: string | null;
@@ -6,14 +6,14 @@ export interface PrintDoc {
   date: string;
   time: string;
   due: string;
-  /** Without one the settings' name is printed, which only previews want. */
+  /** Without one the name in the print settings is printed, which only previews want. */
   partyName: string | null;
   billAddr?: string;
   partyPhone?: string;
   shipTo?: string;
   shipAddr?: string;
   items: readonly PrintDocItem[];
-  /** The share of the total that was received, normally 0 to 1. Without it nothing is said about payment. */
+  /** The share of the total that was received, normally 0 to 1. Without it the document says nothing about payment. */
   receivedRatio?: number;
   /** What the party owes altogether. */
   currentBal?: number;

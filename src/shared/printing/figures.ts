@@ -11,7 +11,7 @@ export interface LineFigures {
   wholesaleSaving?: number;
 }
 
-/** What a document's lines come to. */
+/** The amounts that follow from a document's lines. */
 export interface DocFigures {
   lines: LineFigures[];
   subTotal: number;
@@ -22,7 +22,7 @@ export interface DocFigures {
   wholesaleSavings: number;
   wholesaleTotal: number;
   grandTotal: number;
-  /** Undefined when the document doesn't tell what was paid. */
+  /** Undefined when the document doesn't say what was paid. */
   received?: number;
   youSaved: number;
 }

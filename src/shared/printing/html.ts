@@ -14,7 +14,7 @@ export const html = (texts: TemplateStringsArray, ...parts: Part[]): Html =>
 /** Text that people typed: it runs in its own direction and keeps its line breaks. */
 export const typed = (text: string): Html => html`<bdi>${text}</bdi>`;
 
-/** What documents are set in. Urdu letters have a font of their own, which `urduFont` brings along. */
+/** The fonts of printed documents. `urduFont` adds the one for Urdu letters. */
 export const FONTS = html`Urdu, 'Segoe UI', Arial, 'DejaVu Sans', sans-serif`;
 
 /** Many computers have no font with all letters of Urdu. `source` is the address of one. */

@@ -18,7 +18,7 @@ interface LabelPaper {
   heightMm: number;
   /** How many lines the name may take. */
   nameLines: number;
-  /** What lies between the lines of the label, in millimetres. */
+  /** The space between the lines of the label, in millimetres. */
   air: number;
 }
 
@@ -33,7 +33,7 @@ const LABEL_PAPERS = {
 export type LabelSize = keyof typeof LABEL_PAPERS;
 export const LABEL_SIZES = Object.keys(LABEL_PAPERS) as LabelSize[];
 
-/** How wide bars come out: the label without its own margins and those of the image. */
+/** The width of a printed barcode: that of the label, without its own margins and those of the image. */
 export const barsWidthMm = (size: LabelSize): number => LABEL_PAPERS[size].widthMm - 4 - 8 / pixelsOf(1);
 
 /** The same label `count` times, each on a page of its own or all on one sheet. */
@@ -46,7 +46,7 @@ export function labelPage(
   const { widthMm, heightMm, nameLines, air } = LABEL_PAPERS[size];
   const isSheet = size === SHEET_SIZE;
   const content = markupOf(label);
-  // Its letters reach so far down that they would be cut off.
+  // Urdu letters reach further down, and would be cut off at the normal line height.
   const isUrdu = hasRightToLeft(content.markup);
   const layout = isSheet
     ? html`@page { size: A4 portrait; margin: 10mm; }
@@ -84,7 +84,7 @@ ${isUrdu && '.name, .code, .note { line-height: 1.5; }'}
 }
 
 /**
- * The image gives way when the texts leave it too little room. A text that is too long loses its end, which lies on the
+ * The image shrinks when the texts leave it too little room. A text that is too long is cut at its end, which is on the
  * left in Urdu.
  */
 const markupOf = ({ name, image, code, price, note }: Label): Html =>

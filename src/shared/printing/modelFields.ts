@@ -1,6 +1,6 @@
 /**
- * A document as it prints: every amount reckoned and written out, every optional field switched on or off, every
- * colour and width of the theme looked up. Whatever prints it only places what stands here.
+ * A document ready to print: all amounts are calculated and formatted, optional fields are switched on or off, and the
+ * theme's colours and widths are looked up. The templates only put these values in their places.
  */
 export interface PrintModel extends HeaderModel, TotalsModel, ThermalModel, RegularModel {}
 
@@ -104,7 +104,7 @@ export interface TotalsModel {
 
 export interface ThermalModel {
   thWidth: string;
-  /** The rule between sections, as a border value. */
+  /** The line that separates the sections, as the value of a CSS border. */
   thDiv: string;
   thBand: boolean;
   thHdrColor: string;

@@ -1,7 +1,7 @@
 export interface PageSizeDef {
   value: string;
   label: string;
-  /** The heading that it stands under in a choice. */
+  /** The heading under which a list of papers shows it. */
   group: string;
   /** In portrait. */
   widthMm: number;
@@ -44,7 +44,7 @@ export const PAGE_MARGIN_MM: Margins = { top: 18, right: 16, bottom: 18, left: 1
 export const getPageSize = (value: string | undefined): PageSizeDef =>
   PAGE_SIZES.find((size) => size.value === value) ?? A4;
 
-/** A sheet as it lies before the reader. */
+/** A sheet as it is held for reading, upright or turned. */
 export type Paper = Pick<PageSizeDef, 'widthMm' | 'heightMm'>;
 
 export function paperOf(value: string | undefined, orientation: Orientation | undefined): Paper {
@@ -58,5 +58,5 @@ export function pageSizeToPrintOption(value: string, orientation: Orientation): 
   return { width: Math.round(widthMm * 1000), height: Math.round(heightMm * 1000) };
 }
 
-/** A length on paper in the pixels of a page. */
+/** Converts a length on paper to the pixels of a page. */
 export const pixelsOf = (millimetres: number): number => (millimetres * 96) / 25.4;

@@ -16,7 +16,7 @@ interface Changes {
 
 function settings({ checks, vals, print, taxIntegration }: Changes = {}): ScreenSettings {
   const changed = { checks: { ...DEFAULTS.checks, ...checks }, vals: { ...DEFAULTS.vals, ...vals } };
-  // Stored settings may hold what no page offers.
+  // Stored settings may hold values that no page offers.
   const stored = { ...DEFAULTS.print, ...print } as ScreenSettings['print'];
   return { ...DEFAULTS, ...changed, print: stored, taxIntegration: { ...DEFAULTS.taxIntegration, ...taxIntegration } };
 }

@@ -19,7 +19,7 @@ export interface PrintImages {
 
 interface BuildOptions {
   copyLabel?: string;
-  /** Only so many lines are laid out, for a preview. The totals are still those of all. */
+  /** For a preview: at most this many lines are included. The totals still cover all of them. */
   mostLines?: number;
 }
 

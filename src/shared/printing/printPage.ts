@@ -23,7 +23,7 @@ interface PrintPageOptions {
   fontDataUrl?: string;
 }
 
-/** Rolls are for every document, unless the shop made the regular invoice its default. */
+/** Whether documents print on a roll. They do, unless the shop made the regular invoice its default. */
 export const printsOnRoll = ({ checks }: Pick<PrintingSettings, 'checks'>): boolean => !checks.pr_regDefault;
 
 export function printPage(
@@ -65,10 +65,10 @@ img { max-width: 100%; height: auto; }
 
 const ROLL_MARGIN = 3;
 
-/** On a sheet of paper, or saved as one, a receipt is as wide as on its roll. */
+/** Keeps a receipt as wide as its roll when it prints on a sheet of paper or is saved as a PDF. */
 const onRoll = (receipt: Html, width: number, scale: number): Html =>
   html`<div style="max-width:${width - 2 * ROLL_MARGIN}mm;margin:0 auto">${scale === 1 ? receipt : scaled(receipt, scale)}</div>`;
 
-/** A zoom also changes the length of the page. What is enlarged stays within the paper. */
+/** Uses `zoom`, which also changes the length of the page. Enlarged content still has to fit the width of the paper. */
 const scaled = (body: Html, scale: number): Html =>
   html`<div style="zoom:${scale};width:${Math.min(1, scale) * 100}%">${body}</div>`;

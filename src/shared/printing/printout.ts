@@ -9,12 +9,12 @@ import { regularTheme } from './themes';
 /** The settings that say how documents print. */
 export type PrintingSettings = Pick<ScreenSettings, 'checks' | 'vals' | 'print' | 'taxIntegration'>;
 
-/** A document on its way to paper: all that receipts and invoices are made from. */
+/** A document with its settings and amounts, from which receipts and invoices are made. */
 export interface Printout extends TextRules {
   settings: PrintingSettings;
   doc: PrintDoc;
   figures: DocFigures;
-  /** The lines that are laid out. */
+  /** The lines to print. A preview shows only the first ones. */
   shownLines: LineFigures[];
   on(key: CheckKey): boolean;
   /** Serial numbers also print when only the document has some. */
@@ -23,7 +23,7 @@ export interface Printout extends TextRules {
 
 interface TextRules {
   money(amount: number): string;
-  /** A quantity, with its digits grouped as the shop has it. */
+  /** A quantity, with its digits grouped if the shop wants that. */
   grp(qty: number): string;
 }
 
@@ -79,12 +79,12 @@ export function extraFieldsFor({ on, money }: Printout, { item, wholesaleSaving 
   return [`Wholesale Price Applied${saved}`, ...details];
 }
 
-/** One line of the totals, which may be switched off or have nothing to say. */
+/** One line of the totals. It is hidden when it is switched off or has no amount to show. */
 type Total = [label: string, value: string, isShown: boolean];
 
 export const shownTotals = (totals: readonly Total[]): Total[] => totals.filter(([, , isShown]) => isShown);
 
-/** Notes for the reader: the sub total is at the charged prices already. */
+/** These lines only inform the reader: the sub total already uses the wholesale prices. */
 export const wholesaleTotals = ({ figures: { wholesaleSavings, wholesaleTotal }, money }: Printout): Total[] => [
   ['Wholesale Price Applied', `-${money(wholesaleSavings)}`, wholesaleSavings > 0],
   ['Wholesale Total', money(wholesaleTotal), wholesaleTotal > 0],

@@ -64,8 +64,9 @@ function parties(model: PrintModel): Html {
 }
 
 /**
- * A table, so that its heading comes again on every page and a long amount widens its column on all rows. What the
- * items come to is its last row, because browsers keep rows together but not a table and what follows it.
+ * The items are a table, so that the heading repeats on every page and a long amount widens its column on all rows. The
+ * totals are the table's last row, because browsers can keep rows together on a page, but not a table and what follows
+ * it.
  */
 function itemTable(model: PrintModel): Html {
   const shares = model.regGridCols.split(' ').map(parseFloat);
@@ -168,7 +169,7 @@ const STYLE = html`<style>.invoice {
   td { border-top: 1px solid #eee; }
   tr { break-inside: avoid; }
   .sums td { border-top: 2px solid var(--border); font-weight: 700; }
-  /* The last item goes along to the next page, so that the total never stands there alone. */
+  /* The last item moves to the next page together with the totals, so that these never stand there alone. */
   .sums, .outcome { break-before: avoid; }
   &.grid td { border-top-color: var(--border); }
   &.grid :is(th, td) + :is(th, td) { border-left: 1px solid var(--border); }
@@ -194,7 +195,7 @@ const STYLE = html`<style>.invoice {
   .parts > .seal { flex: 0 0 34%; align-self: flex-end; text-align: right; }
   .seal > div { display: inline-block; padding-top: 4px; border-top: 1px dashed #999; }
   ${BADGE_STYLE}
-  /* Small paper, with as many columns. */
+  /* Small paper has to fit the same number of columns. */
   @container (max-width: 520px) {
     table { font-size: 8px; }
     th, td { padding: 3px 2px; }

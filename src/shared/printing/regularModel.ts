@@ -12,7 +12,7 @@ import {
 } from './printout';
 import { REG_PAGES, own, regularTheme } from './themes';
 
-/** What only invoices for a page show. */
+/** The fields of the print model that only invoices on sheets of paper use. */
 export function regularOf(printout: Printout): RegularModel {
   const { settings, doc, shownLines, on } = printout;
   const { vals, print: look } = settings;
@@ -84,7 +84,7 @@ interface RegColumn {
   /** Its share of the page's width. */
   width: number;
   align: CellAlign;
-  /** Absent means always. */
+  /** Whether the document shows this column. Without this function it always does. */
   shown?(printout: Printout): boolean;
   cell(line: LineFigures, printout: Printout, place: number): Partial<RegCell>;
   total?(printout: Printout): string;

@@ -14,7 +14,7 @@ interface ReportRow {
   cells: Record<string, string | number | null | undefined>;
 }
 
-/** A list as a report reads it. */
+/** A list that prints as a report. */
 export interface ReportGrid {
   title: string;
   columns: readonly ReportColumn[];
@@ -100,13 +100,13 @@ function body(columns: readonly ReportColumn[], rows: readonly ReportRow[]): Htm
 const LOWEST_ROW = 13;
 /** About how wide a character is, in pixels. Headings are in bold capitals. */
 const CHARACTER = { cell: 6.3, heading: 8 };
-/** A longer word is no date and no amount, and may break. */
+/** A longer word can't be a date or an amount, so it may break. */
 const LONGEST_WHOLE_WORD = 16;
 
 /**
- * Words may break anywhere, so that no table is wider than its paper. Left at that, one column of long notes squeezes
- * the others until amounts and dates break too. So each column keeps room for a whole word, and where the paper is too
- * narrow for that, figures are the last to give way.
+ * The least width of each column. Words may break anywhere, so that no table is wider than its paper. That alone would
+ * let one column of long notes squeeze the others until amounts and dates break too. So each column keeps room for a
+ * whole word, and where the paper is too narrow for that, columns of figures are the last to shrink.
  */
 function leastWidths(grid: ReportGrid, { widthMm }: Paper): number[] {
   const { cells } = longestTexts(grid);

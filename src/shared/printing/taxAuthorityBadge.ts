@@ -2,12 +2,12 @@ import type { TaxAuthority } from '../settings/settings';
 import { html, type Html } from './html';
 import { own } from './themes';
 
-/** Pictures as data URLs. An authority without one gets a tile with its name. */
+/** The authorities' logos as data URLs. An authority without one gets a tile with its name. */
 const TAX_AUTHORITY_LOGOS: Partial<Record<TaxAuthority, string>> = {};
 
 const TAX_AUTHORITY_COLORS: Record<TaxAuthority, string> = { FBR: '#0b5aa5', PRA: '#1565c0', SRB: '#1b6f4c' };
 
-/** The sign of a tax authority. `mono` is for printers that have no colours. */
+/** The badge of a tax authority. `mono` is for printers that have no colours. */
 export function TaxAuthorityBadge(type: string, size = 36, mono = false): Html | false {
   if (type === '') return false;
   const box = `width:${size}px;height:${size}px;flex:none`;

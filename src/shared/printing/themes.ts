@@ -47,7 +47,7 @@ export const TH_WIDTHS: Readonly<Record<PrintSettings['pageSize'], string>> = {
 export const TH_MM: Readonly<Record<PrintSettings['pageSize'], number>> = { '2': 58, '3': 68, '4': 88, custom: 80 };
 
 interface RegularTheme {
-  /** Heads a document that has no title of its own. */
+  /** The title of documents that bring none of their own. */
   title: string;
   /** Headings stand on bars of the accent colour. */
   band: boolean;
@@ -83,7 +83,7 @@ export const REG_THEMES = (accent: string) =>
 
 export type RegularThemeKey = keyof ReturnType<typeof REG_THEMES>;
 
-/** What earlier settings called the themes. */
+/** The names that earlier versions stored for the themes. */
 const LEGACY_REG_THEME_KEYS: Readonly<Record<string, RegularThemeKey>> = {
   boxed: 'professional',
   landscape1: 'landscape',
@@ -108,6 +108,9 @@ export const REG_PAGES: Readonly<Record<PrintSettings['regPageSize'], { w: numbe
   Letter: { w: 816 },
 };
 
-/** Reads a table by a key out of stored settings, which may hold anything. */
+/**
+ * Looks up a key that comes from stored settings. It may be any text, even the name of a property that all objects
+ * have.
+ */
 export const own = <T>(table: Readonly<Record<string, T>>, key: string): T | undefined =>
   Object.hasOwn(table, key) ? table[key] : undefined;

@@ -16,7 +16,7 @@ import { TH_WIDTHS, own, thermalTheme } from './themes';
 
 const MOST_EXTRA_LINES = 8;
 
-/** What only receipts for a roll show. */
+/** The fields of the print model that only receipts on a paper roll use. */
 export function thermalOf(printout: Printout): ThermalModel {
   const { settings, doc, figures, on, grp, serialOn } = printout;
   const theme = thermalTheme(settings.print.thermalTheme);

@@ -5,7 +5,7 @@ import { BADGE_STYLE, TaxAuthorityBadge } from './taxAuthorityBadge';
 /** The receipt for a roll. In print it fills the page; on the screen it is as wide as the roll. */
 export function thermalReceipt(model: PrintModel, printMode = false): Html {
   const { sample } = model;
-  // Two lines with a gap between them need a pixel more.
+  // Browsers need 3 pixels to draw a double line.
   const rule = model.thDiv.replace('2px double', '3px double');
   const divider = (margin = 7): Html => html`<div class="rule" style="border-top:${rule};margin:${margin}px 0"></div>`;
   const header = (shown: boolean, text: Html): Html | false =>
@@ -54,7 +54,7 @@ const logo = ({ logoUrl, logoInitial, companyName }: PrintModel): Html =>
 
 const nameOf = ({ showIdx, idx, name }: ThermalItem): Html => html`${showIdx && `${idx}. `}${typed(name)}`;
 
-/** Goes on in the next line between its pieces, not between a label and its amount. */
+/** Each detail stays in one piece, so that a line breaks between two details and not between a label and its amount. */
 const metaOf = ({ meta }: ThermalItem): Html[] =>
   meta.split('   ').map((piece, place) => html`${place > 0 && '   '}<span class="piece">${piece}</span>`);
 

@@ -15,7 +15,7 @@ export interface TxnRow extends Details {
   /** The listed price, where a wholesale price took its place. */
   normalPrice?: string | number;
   wholesale?: boolean;
-  /** The row's own percentages; without them the bill's hold. */
+  /** The row's own percentages. Without them those of the bill apply. */
   discP?: number;
   taxP?: number;
 }
@@ -100,7 +100,7 @@ export function genericDocToDoc(doc: GenericDoc = {}, now = new Date()): PrintDo
   };
 }
 
-/** What several copies of one document say about themselves. `index` counts from 0. */
+/** The label that tells several copies of one document apart. `index` counts from 0. */
 export function copyLabelFor(index: number, total: number): string | undefined {
   if (total <= 1) return undefined;
   return ['Original for Recipient', 'Duplicate for Transporter'][index] ?? 'Office Copy';
@@ -114,7 +114,7 @@ type Head = Pick<
 const headOf = (doc: Head, now: Date) => ({
   title: doc.docLabel ?? null,
   invNo: str(doc.number) || '—',
-  // Of a date that was given nobody knows the time.
+  // A given date has no time of day.
   ...(doc.date ? { date: doc.date, time: '' } : { date: todayStr(now), time: timeOf(now) }),
   due: '',
   billAddr: '',
@@ -128,7 +128,7 @@ const headOf = (doc: Head, now: Date) => ({
   payMode: doc.payMode,
 });
 
-/** Some languages part the time with blanks that receipt printers don't know. */
+/** In some languages the time contains special spaces that receipt printers can't print. */
 const timeOf = (now: Date): string =>
   now.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' }).replace(/\s/g, ' ');
 

@@ -3,7 +3,7 @@ import initSqlJs from 'sql.js';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { explainWith } from '#basics/errors';
 import { createExecutor } from '#main/db/executor';
-import { sealedMigrations } from '#main/db/migrate';
+import { checksummedMigrations } from '#main/db/migrate';
 import { openTestDatabase } from '#main/db/testDatabase';
 import type { ErpExecutor } from '#shared/db/executor';
 import { DATABASE_FAILURES } from '#shared/db/failures';
@@ -15,7 +15,7 @@ import { PageDatabase } from './pageDatabase';
 import { createPhoneExecutor, openConnection } from './phoneDatabase';
 import { createTestPhone } from './testPhone';
 
-const [engine, migrations] = [await initSqlJs(), sealedMigrations()];
+const [engine, migrations] = [await initSqlJs(), checksummedMigrations()];
 
 /** Opens copies of one database, as each build has it. */
 function buildsOf(image: Buffer): Record<string, () => Promise<ErpExecutor>> {

@@ -3,13 +3,13 @@ import 'fake-indexeddb/auto';
 import fc from 'fast-check';
 import initSqlJs from 'sql.js';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { sealedMigrations } from '#main/db/migrate';
+import { checksummedMigrations } from '#main/db/migrate';
 import { completed, openStore } from '../indexedDb';
 import { openImageStore } from './imageStore';
 import { PageDatabase } from './pageDatabase';
 
 const engine = await initSqlJs();
-const migrations = sealedMigrations();
+const migrations = checksummedMigrations();
 
 beforeEach(() => void (globalThis.indexedDB = new IDBFactory()));
 afterEach(() => void vi.restoreAllMocks());

@@ -1,7 +1,7 @@
 import type { Database, SqlJsStatic, Statement } from 'sql.js';
 import { SerialQueue } from '#basics/serialQueue';
 import type { ErpExecutor, SqlParams, SqlStatement, SqlValue } from '#shared/db/executor';
-import { pendingMigrations, runMigrations, type SealedMigration } from '#shared/db/migrations/migrate';
+import { pendingMigrations, runMigrations, type ChecksummedMigration } from '#shared/db/migrations/migrate';
 import type { BooksExecutor } from '#shared/erp/books/executor';
 import { unpack, type PackedRows } from '#shared/erp/read/reading';
 import { bindParams } from './bindParams';
@@ -35,7 +35,7 @@ export class PageDatabase implements BooksExecutor {
   static async open(
     engine: SqlJsStatic,
     store: ImageStore,
-    migrations: readonly SealedMigration[],
+    migrations: readonly ChecksummedMigration[],
   ): Promise<PageDatabase> {
     const stored = await store.load().catch((cause: unknown) => {
       throw new Error(UNREADABLE, { cause });
@@ -96,13 +96,13 @@ export class PageDatabase implements BooksExecutor {
   }
 
   /** Returns whether any migration was missing. */
-  private migrate(migrations: readonly SealedMigration[]): boolean {
-    const port = {
+  private migrate(migrations: readonly ChecksummedMigration[]): boolean {
+    const database = {
       query: <R extends object>(sql: string) => unpack(this.read(sql)) as R[],
-      runWhole: (sql: string) => this.whole(() => void this.db.run(sql)),
+      runInTransaction: (sql: string) => this.inTransaction(() => void this.db.run(sql)),
     };
-    const pending = pendingMigrations(port, migrations);
-    if (pending.length > 0) runMigrations(port, pending);
+    const pending = pendingMigrations(database, migrations);
+    if (pending.length > 0) runMigrations(database, pending);
     return pending.length > 0;
   }
 
@@ -123,14 +123,13 @@ export class PageDatabase implements BooksExecutor {
   }
 
   private run(statements: readonly SqlStatement[]): void {
-    this.whole(() => {
+    this.inTransaction(() => {
       for (const { sql, params } of statements) this.db.run(sql, bindParams(params));
     });
     this.isAhead = true;
   }
 
-  /** Runs `work` in a transaction. */
-  private whole(work: () => void): void {
+  private inTransaction(work: () => void): void {
     this.db.run('BEGIN');
     try {
       work();

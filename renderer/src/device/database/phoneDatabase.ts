@@ -5,7 +5,7 @@ import {
   pendingAfter,
   textsToRun,
   type AppliedMigration,
-  type SealedMigration,
+  type ChecksummedMigration,
 } from '#shared/db/migrations/migrate';
 import type { BooksExecutor } from '#shared/erp/books/executor';
 import type { PhoneSqlite, PhoneSqliteConnection } from '../phonePlugins';
@@ -41,7 +41,7 @@ export async function openConnection(plugin: PhoneSqlite): Promise<PhoneSqliteCo
 
 export async function runMigrations(
   connection: PhoneSqliteConnection,
-  migrations: readonly SealedMigration[],
+  migrations: readonly ChecksummedMigration[],
 ): Promise<void> {
   const read = async <R extends object>(sql: string) => ((await connection.query(sql, [])).values ?? []) as R[];
   const isNew = (await read(FIND_APPLIED)).length === 0;

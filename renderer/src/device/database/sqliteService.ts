@@ -3,7 +3,7 @@ import { isNativeMobile } from '../build';
 import { getPhonePlugins } from '../phonePlugins';
 import { openOnce } from './openOnce';
 import { createPhoneExecutor, openConnection, runMigrations } from './phoneDatabase';
-import { sealedMigrations } from './sealedMigrations';
+import { checksummedMigrations } from './checksummedMigrations';
 
 /** The database of the phone build. */
 export const sqliteService = {
@@ -13,7 +13,7 @@ export const sqliteService = {
     const plugin = getPhonePlugins().Sqlite;
     if (!plugin) throw new Error("This version of the app can't store data on the phone. Install the newest one.");
     const connection = await openConnection(plugin);
-    await runMigrations(connection, await sealedMigrations());
+    await runMigrations(connection, await checksummedMigrations());
     await connection.execute('PRAGMA foreign_keys = ON', { transaction: false });
     return createPhoneExecutor(connection);
   }),

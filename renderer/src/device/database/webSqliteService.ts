@@ -6,7 +6,7 @@ import { openImageStore } from './imageStore';
 import { becomeOnlyTab } from './onlyTab';
 import { openOnce } from './openOnce';
 import { PageDatabase } from './pageDatabase';
-import { sealedMigrations } from './sealedMigrations';
+import { checksummedMigrations } from './checksummedMigrations';
 
 /** The database of the browser build. */
 export const webSqliteService = {
@@ -22,6 +22,6 @@ export const webSqliteService = {
     void navigator.storage.persist().catch(() => false);
     await becomeOnlyTab();
     const engine = await initSqlJs({ locateFile: () => engineUrl });
-    return PageDatabase.open(engine, openImageStore(), await sealedMigrations());
+    return PageDatabase.open(engine, openImageStore(), await checksummedMigrations());
   }),
 };

@@ -4,7 +4,7 @@ import type { RegistryPrinter } from '#shared/printing/printers';
 const DEFAULT_SERVICE_UUID = '000018f0-0000-1000-8000-00805f9b34fb';
 const DEFAULT_CHARACTERISTIC_UUID = '00002af1-0000-1000-8000-00805f9b34fb';
 
-/** What fits into one write. */
+/** The most bytes that a Bluetooth Low Energy device takes in one write. */
 const WRITE_BYTES = 20;
 
 export async function printReceiptOverBle(
@@ -12,18 +12,26 @@ export async function printReceiptOverBle(
   printer: RegistryPrinter,
   bytes: Uint8Array,
 ): Promise<void> {
-  const { address, serviceUuid = DEFAULT_SERVICE_UUID, characteristicUuid = DEFAULT_CHARACTERISTIC_UUID } = printer;
+  const { address } = printer;
   await bluetooth.initialize();
   await bluetooth.connect(address);
   try {
-    for (let start = 0; start < bytes.length; start += WRITE_BYTES) {
-      const slice = bytes.slice(start, start + WRITE_BYTES);
-      await bluetooth.write(address, serviceUuid, characteristicUuid, new DataView(slice.buffer));
-    }
+    await writeEscPosCommands(bluetooth, printer, bytes);
   } catch (error) {
-    // A printer that stays connected to this phone answers no other.
+    // While a printer is connected to this phone, no other device can reach it.
     await bluetooth.disconnect(address).catch(() => undefined);
     throw error;
   }
   await bluetooth.disconnect(address);
+}
+
+async function writeEscPosCommands(
+  bluetooth: PhoneBluetooth,
+  { address, serviceUuid = DEFAULT_SERVICE_UUID, characteristicUuid = DEFAULT_CHARACTERISTIC_UUID }: RegistryPrinter,
+  bytes: Uint8Array,
+): Promise<void> {
+  for (let start = 0; start < bytes.length; start += WRITE_BYTES) {
+    const slice = bytes.slice(start, start + WRITE_BYTES);
+    await bluetooth.write(address, serviceUuid, characteristicUuid, new DataView(slice.buffer));
+  }
 }

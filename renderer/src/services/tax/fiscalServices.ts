@@ -3,12 +3,14 @@ import { taxPaymentMode } from '#shared/rules/paymentMethods';
 import type { TaxAdapter, TaxInvoiceItem, TaxInvoicePayload, TaxSubmitResult } from './invoice';
 import { FBR_LOCAL_ENDPOINT, PRA_LOCAL_ENDPOINT, firstReason, postToService, type LocalEndpoint } from './localService';
 
-// PRA goes by the same codes.
 const FBR_PAYMENT_MODE = { Cash: 1, Card: 2 };
+const PRA_PAYMENT_MODE = { Cash: 1, Card: 2 };
 const FBR_INVOICE_TYPE = { New: 1 };
 
 const mapPaymentMethodToFbr = (method: TaxInvoicePayload['paymentMethod']): number =>
   FBR_PAYMENT_MODE[taxPaymentMode(method)];
+const mapPaymentMethodToPra = (method: TaxInvoicePayload['paymentMethod']): number =>
+  PRA_PAYMENT_MODE[taxPaymentMode(method)];
 
 /** What counts in the answer of either service. */
 type FiscalServiceResponse = Partial<Record<'Code' | 'InvoiceNumber' | 'Response' | 'Errors', unknown>>;
@@ -119,7 +121,7 @@ const mapToPraPayload = (payload: TaxInvoicePayload): object => ({
   TotalSaleValue: payload.totalSaleValue,
   TotalTaxCharged: payload.totalTaxCharged,
   Discount: payload.totalDiscount,
-  PaymentMode: mapPaymentMethodToFbr(payload.paymentMethod),
+  PaymentMode: mapPaymentMethodToPra(payload.paymentMethod),
   InvoiceType: FBR_INVOICE_TYPE.New,
   RefUSIN: '',
   Items: payload.items.map((item) => ({

@@ -1,15 +1,15 @@
 import type { Migration } from './migrations';
 
-/** A migration with the checksum of its text, which is how a database knows it again. */
-export interface SealedMigration extends Migration {
+/** A migration with the checksum of its text, by which a database tells whether the text has changed. */
+export interface ChecksummedMigration extends Migration {
   checksum: string;
 }
 
 /** What the runner needs of a database. */
 export interface MigrationDatabase {
   query<R extends object>(sql: string): R[];
-  /** Runs a text of any number of statements. Keeps all that they change, or nothing if one fails. */
-  runWhole(sql: string): void;
+  /** Runs a text of any number of statements in one transaction. */
+  runInTransaction(sql: string): void;
 }
 
 export interface AppliedMigration {
@@ -17,22 +17,24 @@ export interface AppliedMigration {
   checksum: string;
 }
 
-/** Answers a row exactly for a database that has a table of its migrations. */
+/** Returns a row only if the database has the table of applied migrations. */
 export const FIND_APPLIED = "SELECT 1 FROM sqlite_master WHERE type = 'table' AND name = '_migrations'";
 export const READ_APPLIED = 'SELECT name, checksum FROM _migrations ORDER BY id';
 
 /**
- * The migrations that the database has not had yet. Fails, before anything is changed, when one that it has had reads
- * differently now. Names that only the database knows come from a newer release and do no harm.
+ * The migrations that haven't run on this database yet. Throws, before anything is changed, if the text of an applied
+ * one has changed since. Names that only the database knows come from a newer release and do no harm.
  */
-export const pendingMigrations = (db: MigrationDatabase, migrations: readonly SealedMigration[]): SealedMigration[] =>
-  pendingAfter(readApplied(db), migrations);
+export const pendingMigrations = (
+  db: MigrationDatabase,
+  migrations: readonly ChecksummedMigration[],
+): ChecksummedMigration[] => pendingAfter(readApplied(db), migrations);
 
-/** The same for a database whose applied migrations were read already. */
+/** The same for a database whose applied migrations have already been read. */
 export function pendingAfter(
   applied: readonly AppliedMigration[],
-  migrations: readonly SealedMigration[],
-): SealedMigration[] {
+  migrations: readonly ChecksummedMigration[],
+): ChecksummedMigration[] {
   const checksums = new Map(applied.map(({ name, checksum }) => [name, checksum]));
   const changed = migrations.find(({ name, checksum }) => checksums.has(name) && checksums.get(name) !== checksum);
   if (changed) {
@@ -44,16 +46,16 @@ export function pendingAfter(
   return migrations.filter(({ name }) => !checksums.has(name));
 }
 
-/** Applies them in order, each whole or not at all. */
-export function runMigrations(db: MigrationDatabase, pending: readonly SealedMigration[]): void {
-  for (const text of textsToRun(pending)) db.runWhole(text);
+/** Runs them in order, each in a transaction of its own. */
+export function runMigrations(db: MigrationDatabase, pending: readonly ChecksummedMigration[]): void {
+  for (const text of textsToRun(pending)) db.runInTransaction(text);
 }
 
 /**
- * The texts that bring a database up to date. Each is to be run whole or not at all, and asked for only then: it notes
- * with a migration how long that took, and that it was applied.
+ * The SQL texts that bring a database up to date. Run each in a transaction of its own before asking for the next: each
+ * also records that its migration was applied and how long that took, counted from when it was asked for.
  */
-export function* textsToRun(pending: readonly SealedMigration[]): Generator<string, void> {
+export function* textsToRun(pending: readonly ChecksummedMigration[]): Generator<string, void> {
   yield CREATE_MIGRATIONS_TABLE;
   for (const { name, checksum, sql } of pending) {
     const elapsed = `CAST((julianday('now') - 2440587.5) * 86400000 AS INTEGER) - ${Date.now()}`;

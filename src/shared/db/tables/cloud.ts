@@ -115,7 +115,7 @@ export const cloud = tables({
     },
   },
 
-  /** Deleted records that the cloud may have to hear of. Rows are addressed by `rowid`. */
+  /** Deleted records whose deletion may have to be reported to the cloud. Rows are addressed by `rowid`. */
   deleted_tavo: {
     since: '0029_deleted_tavo_type_int.sqm',
     columns: {
@@ -137,24 +137,27 @@ export const cloud = tables({
       },
       '0043_unsent_work.sqm': {
         columns: {
-          // The number, code or name that stays taken in the cloud until it has heard of this.
+          // The record's number, code or name. The cloud treats it as taken until the deletion is reported.
           reference: 'TEXT',
         },
       },
     },
   },
 
-  /** New records that were sent and not answered for: the cloud may hold them, under ids that this till doesn't know. */
+  /**
+   * New records that were sent without getting an answer. The cloud may have stored them, under ids that this till
+   * doesn't know.
+   */
   unanswered_creates: {
     since: '0043_unsent_work.sqm',
     columns: {
       record_table: 'TEXT NOT NULL',
       local_id: 'INTEGER NOT NULL',
       client_uid: 'TEXT NOT NULL',
-      // Both for the report of its deletion, should the record be gone when its id is learnt.
+      // These two are for reporting the deletion of a record that was deleted before its cloud id was known.
       deleted_as: 'INTEGER',
       reference: 'TEXT',
-      // The cloud id of the record's earlier self, in whose place it is sent.
+      // The cloud id of the earlier copy that this record replaces in the cloud.
       replaces: 'INTEGER',
     },
     indexes: {

@@ -136,7 +136,7 @@ export const documents = tables({
           idx_sales_sync: 'sync',
         },
       },
-      // Among references of one length the largest number comes last.
+      // Finds the largest number: among references of the same length, it sorts last.
       '0042_sale_numbers.sqm': {
         indexes: {
           idx_sales_number: 'length(reference_no), reference_no COLLATE NOCASE',
@@ -437,7 +437,7 @@ export const documents = tables({
       '0043_unsent_work.sqm': {
         columns: {
           synced_last_updated: 'TEXT',
-          // 1 while the cloud has other lines, which no update carries.
+          // 1 when the lines were edited after they were sent to the cloud. The cloud's updates carry no lines.
           lines_edited: 'INTEGER NOT NULL DEFAULT 0',
         },
         indexes: {

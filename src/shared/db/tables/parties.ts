@@ -131,7 +131,7 @@ export const parties = tables({
           idx_companies_edited: 'sync, last_updated IS NOT synced_last_updated',
         },
       },
-      // As a number, a tax number lost its leading zeros, and a long one its last digits.
+      // A number can't hold leading zeros, nor all digits of a long tax number.
       '0044_tax_number_text.sqm': {
         columns: {
           gst_no: 'TEXT',

@@ -1,8 +1,8 @@
 import { tables } from './table';
 
-/** The program's own notes. */
+/** What the program stores for itself. */
 export const program = tables({
-  /** Notes that outlast the books: a data reset leaves them alone. */
+  /** Values that a data reset keeps. */
   app_kv: {
     since: '0001_init.sqm',
     columns: {
@@ -44,7 +44,7 @@ export const program = tables({
     },
   },
 
-  /** One row for each release that proved an update had arrived. */
+  /** One row for each release whose migration only had to show that an update had arrived. */
   update_check_marker: {
     since: '0037_update_check_marker.sqm',
     columns: {

@@ -1,4 +1,4 @@
-// The upper half of the page, from byte 0x80 on; its last byte is a blank that doesn't break.
+// The characters from byte 0x80 on. The last one is a non-breaking space.
 const UPPER =
   'ÇüéâäàåçêëèïîìÄÅÉæÆôöòûùÿÖÜ¢£¥₧ƒáíóúñÑªº¿⌐¬½¼¡«»░▒▓│┤╡╢╖╕╣║╗╝╜╛┐' +
   '└┴┬├─┼╞╟╚╔╩╦╠═╬╧╨╤╥╙╘╒╓╫╪┘┌█▄▌▐▀αßΓπΣσµτΦΘΩδ∞φε∩≡±≥≤⌠⌡÷≈°∙·√ⁿ²■\u00A0';
@@ -12,19 +12,17 @@ const tidy = (text: string): string =>
     .replace(/\p{Cf}/gu, '');
 const isPrintable = (char: string): boolean => BYTES.has(char) || /^[ -~]$/.test(char);
 
-/**
- * Whether the text holds letters or signs that the printer doesn't have. Commands that strayed into a text are none.
- */
+/** Whether the text has letters or signs that the printer lacks. Control characters don't count. */
 export const isBeyondCodePage437 = (text: string): boolean =>
   Array.from(tidy(text)).some((char) => !isPrintable(char) && !/\p{Cc}/u.test(char));
 
 /**
- * The text as the printer can show it, one character for each column: what code page 437 lacks becomes "?", and marks
- * that show nothing go. Nothing that is left can act as a command.
+ * The text as the printer can show it, one character for each column. What code page 437 lacks becomes "?", control
+ * characters too, so that no text can act as a printer command. Invisible marks are removed.
  */
 export const printable = (text: string): string =>
   Array.from(tidy(text), (char) => (isPrintable(char) ? char : '?')).join('');
 
-/** Takes text from `printable`. */
+/** The bytes of a text that `printable` has cleaned. */
 export const toCodePage437 = (text: string): number[] =>
   Array.from(text, (char) => BYTES.get(char) ?? char.charCodeAt(0));

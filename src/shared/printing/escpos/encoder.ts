@@ -34,7 +34,10 @@ export class EscPosEncoder {
 
   constructor(readonly columns: number) {}
 
-  /** Clears what an earlier job left set: single-byte characters, in the printer's normal font. */
+  /**
+   * Resets the printer, as an earlier job may have changed its settings, and selects single-byte characters in the
+   * normal font.
+   */
   initialize(): void {
     this.parts.push([ESC, 0x40, 0x1c, 0x2e, ESC, 0x4d, 0]);
   }
@@ -75,7 +78,7 @@ export class EscPosEncoder {
     this.parts.push([ESC, 0x64, LINES_TO_BLADE, GS, 0x56, 0]);
   }
 
-  /** Whether the printer's own letters show all the text so far. */
+  /** Whether the printer has all the characters of the text so far. */
   isLegible(): boolean {
     return !this.lacksLetters;
   }

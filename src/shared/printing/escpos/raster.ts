@@ -16,10 +16,10 @@ export interface Picture {
 const DOTS_PER_CHARACTER = 12;
 const BAND_HEIGHT = 48;
 
-/** The nearest multiple of 8, and never nothing. */
+/** Rounds to the nearest multiple of 8, which is at least 8. */
 const roundTo8 = (dots: number): number => Math.max(8, Math.round(dots / 8) * 8);
 
-/** The dots that a line of text takes. */
+/** The width in dots of a line of text. */
 export const printableWidth = (columns: number): number => Math.floor((columns * DOTS_PER_CHARACTER) / 8) * 8;
 
 /** The picture in black and white, as wide as the given share of a line of text, in its own proportions. */
@@ -38,9 +38,9 @@ export function inBlackAndWhite(picture: Picture, width: number, height: number)
 }
 
 /**
- * The picture in pieces that go one below the other. Small printers have no room for more. A piece begins where a line
- * of text begins or ends, and is only as wide as what is drawn on it, because slow cables take their time over white
- * paper.
+ * Cuts a picture into pieces that print one below the other, because small printers have too little memory for a whole
+ * one. Blank rows get pieces of their own, and each piece is only as wide as what is drawn on it: sending white space
+ * over a slow cable takes time.
  */
 export function bandsOf({ width, height, bits }: Raster): Raster[] {
   const rows = Array.from({ length: height }, (_, row) => bits.subarray((row * width) / 8, ((row + 1) * width) / 8));
@@ -58,7 +58,7 @@ export function bandsOf({ width, height, bits }: Raster): Raster[] {
   return bands;
 }
 
-/** As the dot looks on white paper. */
+/** Whether a dot is dark once it is laid over white paper, which shows through where the dot is transparent. */
 function isDark(dots: ArrayLike<number>, at: number): boolean {
   const [red = 0, green = 0, blue = 0, opacity = 0] = [dots[at], dots[at + 1], dots[at + 2], dots[at + 3]];
   const luminance = 0.299 * red + 0.587 * green + 0.114 * blue;

@@ -60,7 +60,7 @@ async function asText(model: PrintModel, columns: number, loadImage: LoadImage):
   if (model.copyLabel) receipt.line(model.copyLabel, { align: 'center' });
   receipt.line(model.thTitle, { bold: true, align: 'center' });
   receipt.rule();
-  // The sign for a missing number is no reason to draw the receipt.
+  // The printer lacks the sign "—" for a missing number. Left in, it would make the whole receipt print as a picture.
   row(`No: ${model.sample.invNo === '—' ? '?' : model.sample.invNo}`, model.dateTimeStr);
   receipt.rule();
   receipt.line('Bill To:', bold);
@@ -114,7 +114,7 @@ async function appendTaxProof(
   if (taxInvoiceNo) receipt.line(`${taxAuthorityType} Invoice No: ${taxInvoiceNo}`, centred);
 }
 
-/** A receipt without its picture is better than none. */
+/** Adds a picture. If it can't be loaded or drawn, the receipt prints without it. */
 async function appendPicture(
   receipt: EscPosEncoder,
   url: string,
@@ -132,8 +132,8 @@ async function appendPicture(
 }
 
 /**
- * An amount that is wider than its column takes room from the text beside it: broken in two, it would read as another
- * one.
+ * Splits a line between a text and an amount. An amount that is wider than its column takes room from the text, because
+ * an amount that is broken over two lines reads like a smaller one.
  */
 function inTwo(columns: number, left: string, right: string): Cell[] {
   const longest = Math.max(...right.split(' ').map((word) => word.length));

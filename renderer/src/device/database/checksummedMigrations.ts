@@ -1,7 +1,7 @@
-import type { SealedMigration } from '#shared/db/migrations/migrate';
+import type { ChecksummedMigration } from '#shared/db/migrations/migrate';
 import { loadMigrations } from '#shared/db/migrations/migrations';
 
-export const sealedMigrations = (): Promise<SealedMigration[]> =>
+export const checksummedMigrations = (): Promise<ChecksummedMigration[]> =>
   Promise.all(loadMigrations().map(async (migration) => ({ ...migration, checksum: await sha256(migration.sql) })));
 
 /** The checksum of a text. It is the same whether the lines end as on Windows or as on Linux. */
