@@ -141,7 +141,7 @@ export function SalesTrendChart<Key>({
         );
       })}
       {place && !isReading && <span className={mergeClasses(styles.marker, styles.pulse)} style={place} />}
-      {/* Its key keeps it from gliding back from where the pointer was. */}
+      {/* A new key makes a new marker. The old one would glide across the chart from where the pointer was. */}
       {place && (
         <span
           key={isReading ? 'reading' : 'end'}

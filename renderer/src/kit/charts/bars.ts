@@ -33,6 +33,8 @@ export const maxMagnitudeOf = (values: readonly number[]): number =>
 /** How far below the top of the plot a value lies, in percent. */
 export const pctForValue = (value: number, max: number): number => ((max - value) / (max || 1)) * 100;
 
-/** A bar's height in percent. One below zero stands like the others, and one of nothing still shows. */
+/**
+ * A bar's height in percent. A value below zero gets the same height as one above it, and zero still gets a thin bar.
+ */
 export const barHeightPct = (value: number, max: number): number =>
   Math.max(MIN_BAR_HEIGHT_PCT, (Math.abs(value) / (max || 1)) * 100);

@@ -12,11 +12,11 @@ interface OptionDropdownProps<Value extends string> extends Looks {
 
 const useStyles = makeStyles({
   dropdown: { minWidth: '120px' },
-  // Left to itself, a long list leaves its box and takes the window's whole height.
+  // Without a limit, a long list leaves its box and takes the window's whole height.
   list: { maxHeight: 'min(328px, 45vh)' },
 });
 
-/** One of a fixed list. */
+/** A drop-down for one choice from a fixed list. */
 export function OptionDropdown<Value extends string>({
   options,
   value,

@@ -79,7 +79,7 @@ interface DrawerSwitchProps {
   indented?: boolean;
 }
 
-/** A line of the drawer. The switch counts at once. */
+/** A line of the drawer. The switch takes effect at once. */
 export function DrawerSwitch({ label, checked, onChange, tip, indented }: DrawerSwitchProps) {
   const styles = useStyles();
   const id = useId();

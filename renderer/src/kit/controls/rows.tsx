@@ -2,7 +2,9 @@ import { useId, type ReactNode } from 'react';
 import { Checkbox, Switch, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
 import { InfoRegular } from '@fluentui/react-icons';
 
-/** Spread over an element, it marks what a search result outlines when its label lies inside. */
+/**
+ * Spread these attributes over an element that has a setting's label inside. A search for settings then outlines it.
+ */
 export const SETTING_ROW = { 'data-setting-row': '' } as const;
 
 const useStyles = makeStyles({

@@ -85,7 +85,7 @@ export function ActionDialog({
 
   const change = (key: string, value: string): void => {
     setValues((current) => ({ ...current, [key]: value }));
-    // One value may settle what was wrong with another.
+    // Correcting one value may also make another one valid.
     const stillWrong = checkFields(shown, { ...values, [key]: value });
     setErrors((told) =>
       Object.fromEntries(Object.entries(told).filter(([other]) => other !== key && stillWrong[other])),
@@ -202,7 +202,7 @@ function Control({ field, value, onChange, ...fieldProps }: ControlProps) {
 
 type DateBoxProps = Pick<ActionDialogField, 'placeholder'> & Pick<ControlProps, 'value' | 'onChange'>;
 
-/** A day to type or to choose. What is no day gives way to the last one that was. */
+/** A date to type or to choose. A text that isn't a date is replaced by the last valid one. */
 function DateBox({ placeholder = 'dd/mm/yyyy', value, onChange, ...fieldProps }: DateBoxProps) {
   const styles = useStyles();
   // Another object for the same day would replace what is being typed.

@@ -62,7 +62,8 @@ function Running({ open, busy, children }: RunningProps) {
       busy.current = false;
     };
   }, [busy, action.busy]);
-  // A dialog that is done still shows while it fades out, which is when the second half of a double click comes.
+  // A dialog that is done still takes clicks while it fades out. The second half of a double click must not run the
+  // action again.
   return children(open && !action.busy ? action : { ...action, run: runNothing });
 }
 

@@ -1,6 +1,9 @@
 import { useEffect, useState } from 'react';
 
-/** A menu is gone by the time a dialog closes that one of its entries opened: its button stands in for it. */
+/**
+ * Where the focus returns after a dialog. A menu whose entry opened the dialog is gone by then, so its button takes the
+ * place of the entry.
+ */
 function openerOf(focused: Element | null): HTMLElement | null {
   const menuButton = focused?.closest('[role=menu]')?.getAttribute('aria-labelledby');
   const opener = menuButton ? document.getElementById(menuButton) : focused;
@@ -21,8 +24,8 @@ export function useOpener(open: boolean): HTMLElement | null {
 }
 
 /**
- * Gives the focus back to what had it before the dialog, or to the grid when that went with deleted rows. Stands
- * inside the dialog's surface and acts when that goes away.
+ * Returns the focus to what had it before the dialog, or to the grid if that was in a row that has been deleted. Place
+ * it inside the dialog's surface: it acts when that disappears.
  */
 export function ReturnFocus({ to }: { to: HTMLElement | null }) {
   useEffect(() => {
@@ -42,8 +45,8 @@ export function ReturnFocus({ to }: { to: HTMLElement | null }) {
 }
 
 /**
- * Whether only the toolkit put the focus there. It knows no opener but the buttons of menus and pop-ups, so it goes
- * back to the one of them that was used last, whatever opened the dialog.
+ * Whether Fluent UI moved the focus there by itself. It only remembers the buttons of menus and pop-ups, so it returns
+ * to the one that was used last, whatever opened the dialog.
  */
 const wasHandedOver = (focused: Element, opener: HTMLElement | null): boolean =>
   focused.matches('[data-tabster*=restorer]') &&

@@ -12,7 +12,7 @@ export function useFreshForm<Fields>(open: boolean, start: () => Fields): [Field
 }
 
 /**
- * What becomes of a record that a quick form hands over. The form waits for it: it closes when the record is stored,
- * and stays open with the reason and all that was typed when it isn't.
+ * Stores the record that a quick form made, and resolves to whether that worked. The form closes if it did, and
+ * otherwise stays open with the reason and all that was typed.
  */
 export type SaveRecord<Record> = (record: Record) => Promise<boolean>;

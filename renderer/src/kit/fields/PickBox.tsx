@@ -47,7 +47,7 @@ interface PickBoxProps<Option extends PickOption> {
 }
 
 const LINE_HEIGHT = 40;
-/** A scanner is done before the list would show, so that it doesn't flash by. */
+/** Long enough for a scanner to finish, so that its codes don't make the list flash up. */
 const OPENS_AFTER_MS = 120;
 
 const useStyles = makeStyles({
@@ -131,7 +131,7 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
 
   const type = (text: string, byHand: boolean): void => {
     onType(text);
-    // What a scanner typed into the box is taken back by the page, which is no reason to show the list.
+    // The page removes what a scanner typed into the box, and that is no reason to show the list.
     if (!byHand) return close();
     setChosen(undefined);
     clearTimeout(opening.current);
@@ -168,7 +168,7 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
         } else if (open) {
           pick(lines[active]);
         } else if (opening.current !== undefined) {
-          // Who types quickly is done before the list shows.
+          // A quick typist presses Enter before the list shows.
           const all = options(typed);
           pick(all[findLine(all, typed)]);
         }

@@ -5,8 +5,8 @@ const useStyles = makeStyles({
 });
 
 /**
- * What the button of a `Dropdown` reads. Left to itself, a long choice takes several lines, and in a page from right to
- * left "38 × 25 mm" begins with its unit.
+ * The text on the button of a `Dropdown`. Plain text would wrap over several lines when it is long, and in a page from
+ * right to left "38 × 25 mm" would begin with its unit.
  */
 export function ShownChoice({ children }: { children: string | undefined }) {
   return <bdi className={useStyles().choice}>{children}</bdi>;

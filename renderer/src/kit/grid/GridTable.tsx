@@ -63,7 +63,7 @@ const useStyles = makeStyles({
   },
   heading: { color: tokens.colorNeutralForeground3, fontWeight: tokens.fontWeightSemibold },
   tool: { minHeight: 0, minWidth: 0, padding: 0, justifyContent: 'center' },
-  // Long cells push what a row offers out of sight otherwise.
+  // The actions stay in view at the end of the row, however long its cells are.
   actions: {
     position: 'sticky',
     insetInlineEnd: 0,
@@ -122,7 +122,7 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
   const { dir } = useFluent();
   const keyDown = (event: KeyboardEvent<HTMLElement>): void => {
     const { target, currentTarget, key } = event;
-    // Keys of an open menu come here too, though it is drawn elsewhere.
+    // React also passes on the keys that are pressed in a row's open menu, though it is drawn elsewhere in the page.
     if (
       !(target instanceof HTMLElement) ||
       !currentTarget.contains(target) ||
@@ -159,7 +159,8 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
     [rows, tickedIds],
   );
   const allOrSomeTicked = ticked === rows.length ? true : 'mixed';
-  // Else a figure that lies half under the menus would read as a smaller one.
+  // The shadow shows that an amount goes on under the menus. Without it, the visible half would read as a smaller
+  // amount.
   const shadow = overflow ? `0 0 8px ${tokens.colorNeutralShadowKeyDarker}` : 'none';
   const tracks = `${selection ? `${SELECTION_WIDTH}px ` : ''}${template}${hasActions ? ` ${ACTIONS_WIDTH}px` : ''}`;
 

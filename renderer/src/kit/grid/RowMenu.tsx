@@ -28,7 +28,8 @@ export function RowMenu({ items, tabIndex }: { items: readonly RowMenuItem[]; ta
           open
           positioning={{ target: button.current, position: 'below', align: 'end' }}
           onOpenChange={({ target }, { open: next }) => {
-            // To the menu its own button is outside too, and would open it again at once.
+            // For the menu, a click on its own button is a click outside. It would close the menu, and the button open
+            // it again.
             if (target instanceof Node && button.current?.contains(target)) return;
             setOpen(next);
             if (!next) button.current?.focus();

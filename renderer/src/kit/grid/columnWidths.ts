@@ -7,7 +7,7 @@ const DEFAULT_WEIGHT = 130;
 const CELL_PADDING = 28;
 const SORT_ARROW = 18;
 const SMALLEST_COLUMN = 56;
-// The family that the cells are drawn in: another one makes columns too wide, and figures then lie out of sight.
+// Must be the font of the cells. Measured in another one, the columns would get too wide and push amounts out of sight.
 const CELL_FONT = `600 13px ${getLightThemeFor('').fontFamilyBase}`;
 const UNMEASURED_CHARACTER = 7;
 

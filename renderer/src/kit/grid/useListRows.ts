@@ -39,7 +39,10 @@ function follower<T>(table: ListTable<T>): (records: readonly T[]) => Listing<T>
   return (records) => (listing = listing.following(records));
 }
 
-/** After the paint and in short turns, so that neither the opening nor the first keystroke waits for the texts. */
+/**
+ * Prepares the search texts after the page is painted, a few at a time, so that neither opening the page nor the first
+ * key press has to wait for them.
+ */
 function prepareSearchSoon<T>(listing: Listing<T>): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const nextTurn = (): void => {

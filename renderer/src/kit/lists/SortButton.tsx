@@ -34,7 +34,7 @@ const useStyles = makeStyles({
   arrow: { flexShrink: 0 },
 });
 
-/** Sorts a master list by one field. Without a config it only keeps its place. */
+/** Sorts a master list by one field. Without a config, an empty element keeps the toolbar's columns in place. */
 export function SortButton({ config }: { config?: SortConfig }) {
   const styles = useStyles();
   if (!config) return <span />;

@@ -66,7 +66,7 @@ export function TxnListToolbar({
   visualize,
 }: TxnListToolbarProps) {
   const styles = useStyles();
-  // A search that the page kept from before still hides rows, so it has to show.
+  // A search that the page kept from its last visit still hides rows, so its box has to show.
   const [searching, setSearching] = useState(search !== '');
   const searchButton = useRef<HTMLButtonElement>(null);
   const closeSearch = (): void => {

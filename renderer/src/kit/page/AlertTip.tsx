@@ -58,7 +58,7 @@ const useStyles = makeStyles({
   },
 });
 
-/** A short word on how things stand, with the rest of the sentence in its tooltip. */
+/** A short notice in a pill, with the rest of the sentence in its tooltip. */
 export function AlertTip({ intent = 'info', title, detail }: AlertTipProps) {
   const styles = useStyles();
   return (

@@ -10,10 +10,13 @@ const useStyles = makeStyles({
   },
 });
 
-/** A little more than the average letter of an amount is wide, as a share of its height. */
+/** The width of a letter as a share of its height, a little more than the average in an amount. */
 const LETTER_WIDTH = 0.54;
 
-/** The large figure of a card. Where that is narrow, it gets smaller, as an amount in two lines reads like two. */
+/**
+ * The large amount on a card. On a narrow card it gets smaller, because an amount that is broken over two lines reads
+ * like two amounts.
+ */
 export function Figure({ text, color }: { text: string; color?: string }) {
   const styles = useStyles();
   const fitting = `calc(100cqi / ${text.length * LETTER_WIDTH})`;

@@ -41,7 +41,7 @@ interface LinesCardProps {
   iconColor?: string;
 }
 
-/** What is good to know, in a few lines. */
+/** A card of short notes. */
 export function LinesCard({ title, lines, icon, iconColor = tokens.colorNeutralForeground3 }: LinesCardProps) {
   const styles = useStyles();
   return (

@@ -1,6 +1,6 @@
 import { useEffect, useState, type ComponentType, type FunctionComponent } from 'react';
 
-/** The code of a page didn't come: the line is down, or the server has only newer files by now. */
+/** The code of a page couldn't be loaded: the network is down, or the server has only newer files by now. */
 export class CodeNotLoaded extends Error {}
 
 /**

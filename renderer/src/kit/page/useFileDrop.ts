@@ -21,7 +21,7 @@ export function useFileDrop(take: (file: File) => void) {
   };
 }
 
-/** The browser would open a dropped file in the program's place, also one that misses the zone. */
+/** Without this, the browser would open a dropped file in place of the program, also one that misses the zone. */
 function useDropsKeptOut(): void {
   useEffect(() => {
     const keepOut = (event: Event): void => event.preventDefault();

@@ -44,7 +44,7 @@ export const getDarkThemeFor = remembered((accentKey): Theme =>
 
 const adapt = (theme: Theme): Theme => withArabicFont(withReadableText(withPressedShade(theme)));
 
-/** The kit would press buttons in one of the darkest shades, which is all but black. */
+/** Fluent UI shows a pressed button in one of the darkest shades, which is almost black. */
 const withPressedShade = (theme: Theme): Theme => ({
   ...theme,
   colorBrandBackgroundPressed: theme.colorBrandBackgroundSelected,
@@ -66,7 +66,7 @@ const TEXT_COLORS = [
   'colorPaletteMarigoldForeground1',
 ] as const satisfies readonly (keyof Theme)[];
 
-/** The kit measures them against the page alone, but they also stand in chosen rows. */
+/** Fluent UI chooses these colours for contrast with the page, but they also stand in chosen rows. */
 const withReadableText = (theme: Theme): Theme => ({
   ...theme,
   ...Object.fromEntries(
@@ -74,13 +74,13 @@ const withReadableText = (theme: Theme): Theme => ({
   ),
 });
 
-/** `page.css` brings the font. */
+/** The font itself is loaded by `page.css`. */
 const withArabicFont = (theme: Theme): Theme => ({
   ...theme,
   fontFamilyBase: theme.fontFamilyBase.replace(/sans-serif$/, "'TAVO Arabic', sans-serif"),
 });
 
-/** The kit tints areas with the accent's darkest shades, which are darker than the dark page itself. */
+/** Fluent UI tints areas with the accent's darkest shades, which are darker than the dark page itself. */
 function withVisibleTint(theme: Theme): Theme {
   const tint = (share: number): string =>
     `color-mix(in srgb, ${theme.colorBrandBackground} ${share}%, ${theme.colorNeutralBackground1})`;

@@ -1,8 +1,9 @@
 import type { ToastMessage } from './notify';
 
 /**
- * The toasts that go early, of those that show, oldest first. Of good news the newest `most` stay. An error, a warning
- * and word of work that goes on stay beside them, unless there are too many and a newer toast says the same.
+ * Chooses the toasts to remove early, given those that show with the oldest first. Of the successes only the newest
+ * `most` stay. Errors, warnings and messages about running work also stay, unless there are too many toasts and a newer
+ * one says the same.
  */
 export function crowdedOut<Toast extends ToastMessage>(shown: readonly Toast[], most: number): Toast[] {
   if (shown.length <= most) return [];
@@ -12,6 +13,6 @@ export function crowdedOut<Toast extends ToastMessage>(shown: readonly Toast[], 
   return shown.filter((toast, place) => (mustBeRead(toast) ? isSaidAgain(toast, place) : oldNews.includes(toast)));
 }
 
-/** Anything but good news. */
+/** Whether a toast is an error, a warning or a message about running work. */
 export const mustBeRead = ({ intent, until }: ToastMessage): boolean =>
   intent === 'error' || intent === 'warning' || until !== undefined;

@@ -1,4 +1,4 @@
-// Apart from the toasts themselves, so that code without a screen can speak without loading any widgets.
+// Separate from the toasts themselves, so that code without a screen can notify the user without loading any controls.
 
 export type ToastIntent = 'success' | 'error' | 'warning' | 'info';
 
@@ -27,13 +27,13 @@ export function notify(message: ToastMessage | string): void {
 
 const listeners = new Set<Dispatch>();
 
-/** Hears each message that `notify` is given, until the function it returns is called. */
+/** Calls `listener` with each message that `notify` is given, until the function it returns is called. */
 export function overhearToasts(listener: Dispatch): () => void {
   listeners.add(listener);
   return () => void listeners.delete(listener);
 }
 
-/** Puts a window's toast host behind `notify`. Answers a function that takes it away. */
+/** Sends the messages of `notify` to a window's toast host, until the function it returns is called. */
 export function registerToastDispatch(next: Dispatch): () => void {
   dispatch = next;
   return () => {

@@ -1,7 +1,7 @@
 import { useEffect, useSyncExternalStore, type RefObject } from 'react';
 import { pageZoom } from '../window/pageZoom';
 
-/** How far toasts stand from the window's bottom and end edges in pixels, and how many with good news show at once. */
+/** How far toasts stand from the window's bottom and end edges in pixels, and how many successes show at once. */
 interface ToastPlace {
   kind: 'corner' | 'besideWork';
   vertical: number;
@@ -31,8 +31,8 @@ export const toastPlace = (): ToastPlace => place;
 export const useToastPlace = (): ToastPlace => useSyncExternalStore(subscribe, toastPlace);
 
 /**
- * Keeps toasts out of the way of a page where one thing quickly follows another, for as long as it shows. They stand
- * above its `foot`, before its `figures` where there is room, and good news two at a time.
+ * Keeps toasts from covering a busy page such as the checkout, for as long as it shows. They stand above its `foot`,
+ * and beside its `figures` where there is room. Only two successes show at a time.
  */
 export function useToastsClearOf(figures: RefObject<HTMLElement | null>, foot: RefObject<HTMLElement | null>): void {
   useEffect(() => {

@@ -40,7 +40,7 @@ const useStyles = makeStyles({
   wide: { width: `${WIDTH_BESIDE_WORK}px`, maxWidth: 'calc(100vw - 24px)' },
   low: { paddingBlock: '8px' },
   lowBody: { paddingTop: 0 },
-  // Good news with a long name in it would grow up into the work.
+  // In several lines, a success with a long name in it would cover the page's content.
   oneLine: { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
   text: { overflowWrap: 'anywhere' },
 });

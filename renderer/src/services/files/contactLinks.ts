@@ -53,7 +53,10 @@ export async function openExternal(url: string): Promise<{ opened: true }> {
   return { opened: true };
 }
 
-/** Browsers let one click open one tab, and block any more. With `noopener` they wouldn't tell. */
+/**
+ * Browsers let one click open one tab, and block any more. With `noopener` the page couldn't tell whether a tab was
+ * blocked.
+ */
 function openTab(url: string): void {
   const tab = window.open(url, '_blank');
   if (!tab) throw new Error('The browser blocked a new tab. Allow pop-ups for this page, then try again.');

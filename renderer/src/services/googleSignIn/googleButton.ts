@@ -1,5 +1,5 @@
 const SCRIPT = 'https://accounts.google.com/gsi/client';
-/** Google fills its button in a moment after it was asked to. */
+/** Google's library draws its button a moment after the call. */
 const BUTTON_DELAY_MS = 100;
 
 /** What is used here of the library that Google's script brings. */
@@ -34,8 +34,9 @@ function loadGoogleIdentityServices(): Promise<void> {
 let place: HTMLElement | undefined;
 
 /**
- * Signs in on a page without a host. Google opens its window only for its own button, so that stands out of sight and
- * is pressed from here. Who closes Google's window leaves the call pending; the next one takes its place.
+ * Signs in on a page without a host. Google opens its window only for its own button, so that button is drawn out of
+ * sight and pressed from here. If the user closes Google's window, the call stays pending until the next one replaces
+ * it.
  */
 export async function signInWeb(clientId: string | undefined): Promise<{ idToken: string }> {
   if (!clientId) throw new Error("Google sign-in isn't set up here. Sign in with your password instead.");

@@ -63,7 +63,7 @@ export function PrintDialog({ open, onOpenChange, doc }: PrintDialogProps) {
             Share
           </Button>
         }
-        // Printers take their time. The dialog is free for the next document meanwhile, and a toast tells the outcome.
+        // Printing can take a while. The dialog doesn't wait for it, and a toast tells how it went.
         onSubmit={() =>
           void printCopies(
             printDoc,

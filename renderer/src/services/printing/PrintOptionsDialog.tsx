@@ -65,7 +65,7 @@ export function PrintOptionsDialog({
       title={`Print — ${title}`}
       maxWidth={900}
       primaryLabel="Print"
-      // Printers take their time, and the list is free meanwhile.
+      // Printing can take a while. The list can be used meanwhile, so the dialog doesn't wait for it.
       onSubmit={() => void onSubmit({ orientation, pageSize, deviceName })}
     >
       <div className={styles.columns}>
@@ -135,6 +135,6 @@ function printerOptions(printers: readonly SystemPrinter[], chosen: string | nul
 
 async function readPrinters() {
   const [printers, byDefault] = await Promise.all([listSystemPrinters(), getEffectiveDefaultPrinter()]);
-  // Without a list the field is hidden, and nobody could turn away from a printer that is gone.
+  // Without any printers the field is hidden, and the user couldn't replace a printer that no longer exists.
   return { printers, byDefault: printers[0] ? (byDefault ?? printers[0].name) : null };
 }

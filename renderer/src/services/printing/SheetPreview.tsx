@@ -19,7 +19,7 @@ const useStyles = makeStyles({
   frame: { display: 'block', border: 'none', pointerEvents: 'none', colorScheme: 'light' },
 });
 
-/** The first sheet of a report, as large as its box allows. The page is looked at, never run. */
+/** The first sheet of a report, as large as its box allows. The page's scripts don't run. */
 export function SheetPreview({ html, paper }: { html: string; paper: Paper }) {
   const styles = useStyles();
   const box = useRef<HTMLDivElement>(null);

@@ -5,12 +5,12 @@ import type { RegistryPrinter } from '#shared/printing/printers';
 import type { TxnDocInput } from '#shared/printing/toPrintDoc';
 
 /**
- * Prints a bill that was just saved, and says how it went. Never fails: the bill is saved, whatever becomes of its
- * print.
+ * Prints a bill that was just saved, and tells the user how it went. Never throws: the bill is saved, whether it prints
+ * or not.
  */
 export async function autoPrint(bill: TxnDocInput): Promise<void> {
   try {
-    // Nothing of this is needed before the first sale.
+    // This code isn't needed before the first sale, so it loads only now.
     const [service, { isThermalTemplate, renderTxnPrintHtml, txnToDoc }] = await Promise.all([
       import('./printingService'),
       import('./printDocHtml'),
@@ -39,15 +39,15 @@ export async function autoPrint(bill: TxnDocInput): Promise<void> {
   }
 }
 
-/** Whole sentences say what to do. A printer's own words, such as "Print failed", don't. */
+/** A reason that is a whole sentence already says what to do. A printer's own words, such as "Print failed", don't. */
 const withWayOut = (reason: string): string =>
   /[.!?]$/.test(reason)
     ? reason
     : `${reason}. Check that the printer is on and connected, then print the bill again from its list.`;
 
 /**
- * The printer for receipts. One that the shop registered, and that the system has none of the name of, takes no pages:
- * they go to the printer for lists and reports then.
+ * The printer for receipts. A registered printer that the system doesn't list can't print pages, so these go to the
+ * printer for lists and reports.
  */
 async function printerFor(
   service: typeof import('./printingService'),

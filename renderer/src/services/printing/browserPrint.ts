@@ -1,11 +1,11 @@
 import { openHiddenFrame } from './hiddenFrame';
 
-/** Time for the browser to take the page over before its frame goes. */
+/** How long the frame stays after the call, so that the browser can read the page. */
 const LINGER_MS = 1000;
-/** A page that is out of sight draws no frame. */
+/** How long to wait for an animation frame. A page that is out of sight never gets one. */
 const FRAME_PATIENCE_MS = 1000;
 
-/** Prints a page with the browser's own dialog. What became of it, the browser doesn't tell. */
+/** Prints a page with the browser's own dialog. The browser doesn't tell whether it was printed. */
 export async function printHtmlInIframe(html: string): Promise<{ printed: true }> {
   const frame = await openHiddenFrame(html, { width: '900px', height: '1200px', opacity: '0' }, true);
   await endAnimations();
@@ -19,9 +19,9 @@ export async function printHtmlInIframe(html: string): Promise<{ printed: true }
 }
 
 /**
- * The page stands still while it prints, and the browser drops the end of an animation that falls into that time. A
- * dialog that was fading out would wait for it for ever, unseen and in the way of every click. CSS animations are left
- * alone: they time the toasts.
+ * Finishes all animations before printing. A page stands still while it prints, and the browser never reports an
+ * animation that ends meanwhile. A dialog that was fading out would wait for that report for ever, invisible and in the
+ * way of every click. CSS animations are left alone: they time the toasts.
  */
 function endAnimations(): Promise<unknown> {
   for (const animation of document.getAnimations()) {
@@ -35,8 +35,8 @@ function endAnimations(): Promise<unknown> {
 }
 
 /**
- * In an ordinary browser tab the host can open no print dialog, and asks the page for it. Answers a function that ends
- * it.
+ * In an ordinary browser tab the host can't open a print dialog, so it asks the page to. Returns a function that stops
+ * listening.
  */
 export function answerPrintDialogs(): () => void {
   const end = globalThis.api?.printing.onDialog((html) => {

@@ -2,7 +2,10 @@ import { notify, reasonOf } from '#kit';
 import { OPEN_DRAWER } from '#shared/printing/escpos/openDrawer';
 import { listPrinters, sendToPrinter } from './printingService';
 
-/** Opens the cash drawer, through the receipt printer that it is plugged into. Never fails; it says why it stays shut. */
+/**
+ * Opens the cash drawer through the receipt printer that it is plugged into. Never throws: if that fails, the user is
+ * told why.
+ */
 export async function openCashDrawer(): Promise<void> {
   try {
     const printers = await listPrinters();

@@ -9,7 +9,7 @@ import { copyLabelFor, isThermalTemplate, renderTxnPrintHtml } from './printDocH
 import { printImagesOf } from './printImages';
 import { printHtml, printReceipt } from './printingService';
 
-/** The last choice of every printer list: the system's print dialog, which can save a file. */
+/** The last choice in every list of printers. It opens the system's print dialog, which can save a file. */
 export const SAVE_AS_PDF = 'Save as PDF';
 export const MOST_COPIES = 20;
 
@@ -21,8 +21,8 @@ interface PrinterChoice {
 }
 
 /**
- * Both lists as one. A registered printer hides a system printer of its name. Pages go to printers of the system alone,
- * so without one of its name a registered printer takes none.
+ * Joins both lists. A registered printer hides a system printer of the same name. Only system printers can print pages,
+ * so when documents print as pages, a registered printer is offered only if the system has one of its name.
  */
 export function printerChoices(
   registered: readonly RegistryPrinter[],

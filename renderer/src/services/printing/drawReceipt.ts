@@ -8,7 +8,7 @@ import { urduFontDataUrl } from './urduFont';
 /** Receipt printers have 8 dots to the millimetre. */
 const DOTS_PER_PIXEL = 203 / 96;
 
-/** What one canvas surely holds. */
+/** A canvas of this height works in every browser. */
 const PICTURE_HEIGHT = 4096;
 
 /** Draws a receipt as it would print from a page. */
@@ -26,7 +26,7 @@ export const drawReceipt: DrawReceipt = async (model, width) => {
   return pictures;
 };
 
-/** A canvas takes a page only as an SVG picture, which has to know its height beforehand. */
+/** A page can be drawn on a canvas only as an SVG picture, whose height has to be known first. */
 async function asImage(page: string, width: number): Promise<{ image: HTMLImageElement; height: number }> {
   const frame = await openHiddenFrame(page, { width: `${width}px`, height: '1px', visibility: 'hidden' });
   try {

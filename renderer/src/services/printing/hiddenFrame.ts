@@ -1,4 +1,4 @@
-/** Lays a page out in a frame that nobody sees. The page is looked at, never run. The caller takes the frame away. */
+/** Lays a page out in an invisible frame, without running its scripts. The caller removes the frame. */
 export async function openHiddenFrame(
   html: string,
   style: Partial<CSSStyleDeclaration>,

@@ -1,4 +1,4 @@
-// Everything that prints. Screens hand over a record, and see to nothing else.
+// Everything that prints. Screens only hand over a record.
 
 // Documents
 export { PrintDialog } from './PrintDialog';

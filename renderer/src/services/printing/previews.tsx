@@ -25,7 +25,7 @@ const Markup = ({ content }: { content: Html }) => (
   />
 );
 
-/** The statement of a busy account has thousands, and laying them all out would stop the window for seconds. */
+/** The statement of a busy account has thousands of lines. Laying them all out would freeze the window for seconds. */
 const PREVIEWED_LINES = 200;
 
 /** A document as it would print now, in the shop's template. */
@@ -45,7 +45,9 @@ export function DocumentPreview({ doc }: { doc: PrintDoc }) {
   );
 }
 
-/** A sample in the template that the print settings show, following every change of them. Typing comes first. */
+/**
+ * A sample in the template that the print settings show. It follows every change of them, but never slows down typing.
+ */
 export function PrintPreview() {
   return <Sample settings={useDeferredValue(useSettings())} />;
 }

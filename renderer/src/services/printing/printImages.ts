@@ -27,7 +27,7 @@ export async function taxQrImageOf(
   return text === null ? null : generateQrCode(text, { width: TAX_QR_WIDTH }).catch(() => null);
 }
 
-/** The cloud service shows its pictures to any page, but lets none read their dots. The host may. */
+/** Any page may show the cloud service's pictures, but only the host may read their contents, so it loads them. */
 async function carried(address: string | null): Promise<string | null> {
   if (!globalThis.api || !API_BASE_URL || !address?.startsWith(`${API_BASE_URL}/`)) return embedded(address);
   const path = SERVICES.cloud + address.slice(API_BASE_URL.length);
@@ -40,17 +40,17 @@ async function carried(address: string | null): Promise<string | null> {
 }
 
 const PATIENCE_MS = 5000;
-/** More dots than any printer gives a logo. */
+/** No printer prints a logo with more dots than this. */
 const LONGEST_SIDE = 800;
 
 /**
- * A picture of the web as one that a page carries in itself, since a page that prints reaches nothing else. Null when
- * the web doesn't give it. The screens may show pictures of other sites but fetch nothing there, so it is drawn anew.
+ * Turns a picture of another site into a data URL, because a printed page can load nothing. Null when the picture can't
+ * be loaded. The screens may show pictures of other sites but not fetch them, so it is copied from a canvas.
  */
 async function embedded(address: string | null): Promise<string | null> {
   if (!address || address.startsWith('data:')) return address;
   const image = new Image();
-  // Without leave of the other site, its dots can't be read.
+  // Without the other site's permission, the canvas can't be read.
   image.crossOrigin = 'anonymous';
   image.src = address;
   try {

@@ -11,7 +11,7 @@ export interface PrinterRegistry {
 
 const KEY = 'printers';
 
-/** The registry of a page without a host, kept with the page. */
+/** The registry of builds without a host, in the browser's local storage. */
 export const pageRegistry: PrinterRegistry = {
   listPrinters: async () => {
     const stored = localStorage.getItem(KEY);
@@ -31,7 +31,7 @@ export const pageRegistry: PrinterRegistry = {
   testConnection: async () => 'unknown',
 };
 
-/** What a page without a host prints receipts with. Fails where there is no way to such a printer. */
+/** The phone's Bluetooth, by which builds without a host print receipts. Throws where it can't reach the printer. */
 export function bluetoothFor(connection: ConnectionType): PhoneBluetooth {
   const { BluetoothLe } = getPhonePlugins();
   if (!BluetoothLe)

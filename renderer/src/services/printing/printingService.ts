@@ -46,7 +46,7 @@ export async function printReceipt(
   return sendToPrinter(printer, bytes);
 }
 
-/** Sends a receipt printer what it understands. */
+/** Sends ESC/POS commands to a receipt printer. */
 export async function sendToPrinter(printer: RegistryPrinter, bytes: Uint8Array): Promise<Printed> {
   if (globalThis.api) return globalThis.api.printing.printReceipt(printer, bytes);
   await printReceiptOverBle(bluetoothFor(printer.connectionType), printer, bytes);

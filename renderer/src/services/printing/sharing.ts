@@ -84,7 +84,7 @@ export const SHARE_CHANNELS: readonly ShareChannel[] = [
   },
 ];
 
-/** A document as its customer is sent it. Nothing when it can't be drawn; the user has been told. */
+/** A document in the form that is sent to its customer. Undefined when it can't be drawn; the user has been told. */
 export async function documentToShare(doc: GenericDoc = {}): Promise<Shared | undefined> {
   const { docLabel, phone } = doc;
   try {
@@ -96,7 +96,7 @@ export async function documentToShare(doc: GenericDoc = {}): Promise<Shared | un
   }
 }
 
-/** Sends something on its way, and tells the user how it went. */
+/** Sends something through a channel, and tells the user how it went. */
 export async function share(channel: ShareChannel, shared: Shared): Promise<void> {
   const subject = shared.subject || 'document';
   const message = { ...shared, subject, body: shared.text || `Here is your ${subject}.` };
@@ -109,7 +109,7 @@ export async function share(channel: ShareChannel, shared: Shared): Promise<void
   }
 }
 
-/** Hands a picture to another program, or else leaves it in the clipboard and among the downloads. */
+/** Hands a picture to another program. Where that isn't possible, puts it into the clipboard and the downloads. */
 async function shareImage({
   imageFactory,
   imageName = 'card.png',

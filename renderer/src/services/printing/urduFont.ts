@@ -4,8 +4,8 @@ import { dataUrlOf } from '../files/dataUrl';
 let font: string | undefined;
 
 /**
- * The font for pages that reach nothing else. A page without it still prints, so a failure is tried again with the next
- * one.
+ * The font as a data URL, for pages that can load nothing. If it can't be read, the page prints without it, and the
+ * next page tries again.
  */
 export async function urduFontDataUrl(): Promise<string | undefined> {
   font ??= await fetch(urduFontUrl, { signal: AbortSignal.timeout(5000) })

@@ -25,7 +25,7 @@ export function usePrinters<Printer extends { name: string }>(
     const show = ({ printers: found, byDefault }: PrinterList<Printer>): void => {
       if (!isOpen) return;
       setPrinters(found);
-      // Systems take their time to list printers, and the user may have picked one of the last list by then.
+      // Listing the printers can take a while, and the user may have picked one of the last list by then.
       const isKept = (name: string | null) =>
         isPicked.current && (name === null || found.some((printer) => printer.name === name));
       setDeviceName((name) => (isKept(name) ? name : byDefault));

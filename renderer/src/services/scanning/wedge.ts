@@ -3,22 +3,25 @@ interface WedgeOptions {
   maxIntervalMs?: number;
   minLength?: number;
   /**
-   * Makes scans leave no trace in the page: the focused field gets its text back and never sees the Enter. It is called
-   * before the first key of what may be a scan, and what it answers takes back whatever else those keys changed.
+   * Keeps scans from changing the page: the focused field gets its text back and never sees the Enter. The function is
+   * called before the first key of a possible scan, and returns one that undoes whatever else those keys changed.
    */
   takeBack?: () => () => void;
   /**
-   * Which texts are codes that the shop knows. With `takeBack`, a text that comes fast into a field is a scan only if
-   * this says so or if nobody would type it there. All else stays what it would be without a scanner: pasted and
-   * dictated text, say.
+   * Whether a text is a code that the shop knows. With `takeBack`, a text that comes fast into a field counts as a scan
+   * only if it is known, or if nobody would type it there. Other fast text, such as pasted or dictated text, stays in
+   * the field.
    */
   isKnown?: (text: string) => boolean;
 }
 
-/** Marks a field that takes scans itself. With `takeBack` they are left to it. */
+/** Marks a field that handles scans itself. With `takeBack`, the listener ignores scans into it. */
 export const TAKES_SCANS = { 'data-takes-scans': '' };
 
-/** Hears scanners that type like a keyboard and end with Enter, wherever the focus is. The answer ends it. */
+/**
+ * Listens for scanners that type like a keyboard and end with Enter, wherever the focus is. Returns a function that
+ * stops it.
+ */
 export function listenForKeyboardWedgeScans(
   onScan: (code: string) => void,
   { maxIntervalMs = 50, minLength = 3, takeBack, isKnown = () => false }: WedgeOptions = {},
@@ -30,7 +33,7 @@ export function listenForKeyboardWedgeScans(
   const onKeyDown = (event: KeyboardEvent): void => {
     // A browser that fills in a field by itself reports a key press without a key.
     if (!event.key || (takeBack && takesScans(event.target))) return;
-    // By the time of the key, not of this call: a busy page hears the keys late, but all of them.
+    // Uses the time at which the key was pressed, because a busy page gets the keys late.
     if (event.timeStamp - lastKeyAt > maxIntervalMs) typed = '';
     lastKeyAt = event.timeStamp;
     // A shortcut or a step to the next field is no part of a code, however fast it came.
@@ -87,7 +90,7 @@ export function isProductNumber(code: string): boolean {
   return sum % 10 === 0;
 }
 
-/** Remembers the text of a field. The answer puts it back, and the page hears of it as of typing. */
+/** Remembers the text of a field. The returned function puts it back and reports it to the page like typing. */
 function rememberField(target: EventTarget | null): () => void {
   if (!isField(target)) return () => {};
   const { value } = target;

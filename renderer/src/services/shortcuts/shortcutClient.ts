@@ -71,7 +71,10 @@ function unwrapIpcError(error: unknown): Error {
   );
 }
 
-/** A key that somebody has taken already, like a field that records a new combination, is left alone. */
+/**
+ * Runs the shortcut of a key press, unless something else has handled the key, such as a field that records a new
+ * combination.
+ */
 function handleKey(event: KeyboardEvent): void {
   // A browser that fills in a field by itself reports a key press without a key.
   if (!event.key || event.defaultPrevented || isTyping(event)) return;
@@ -83,7 +86,9 @@ function handleKey(event: KeyboardEvent): void {
   if (!event.repeat) dispatch(binding.id);
 }
 
-/** Nobody who gave a plain letter to a page should lose that letter in every field. */
+/**
+ * Whether the key types a character into a field. A shortcut of a single letter must not keep people from typing it.
+ */
 function isTyping({ key, target, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
   const plain = !ctrlKey && !metaKey && !altKey && !/^F\d+$/.test(key);
   return plain && target instanceof Element && target.matches('input, textarea, select, [contenteditable]');

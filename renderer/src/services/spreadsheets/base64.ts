@@ -1,4 +1,4 @@
-/** A call takes only so many arguments. */
+/** How many bytes are converted in one call, because a function takes only a limited number of arguments. */
 const AT_ONCE = 8192;
 
 /** The text's UTF-8 bytes as `saveFile` takes them, without a byte-order mark. */

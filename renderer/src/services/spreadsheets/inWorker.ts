@@ -1,8 +1,8 @@
 import type { Job, JobInput, JobName, JobResult, Outcome } from './jobs';
 
 /**
- * Reads or writes a file beside the page, which goes on answering while a large workbook takes its seconds. Each job
- * has a worker of its own, whose end gives the memory back.
+ * Reads or writes a file in a worker, so that the page keeps responding while a large workbook takes seconds. Each job
+ * has a worker of its own, and ending it frees the memory.
  */
 export function inWorker<Name extends JobName>(name: Name, ...input: JobInput<Name>): Promise<JobResult<Name>> {
   const worker = new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' });

@@ -1,4 +1,4 @@
-// Reading and answering tickets. Apart from filing one, which the top bar loads at every start.
+// Reading and answering tickets. Separate from filing one, which the top bar loads at every start.
 import { z } from 'zod';
 import { acceptedResponseSchema } from '../cloud/answers';
 import { NONSENSE, request, type ApiEndpoint } from '../cloud/client';

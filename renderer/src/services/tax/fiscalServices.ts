@@ -12,7 +12,7 @@ const mapPaymentMethodToFbr = (method: TaxInvoicePayload['paymentMethod']): numb
 const mapPaymentMethodToPra = (method: TaxInvoicePayload['paymentMethod']): number =>
   PRA_PAYMENT_MODE[taxPaymentMode(method)];
 
-/** What counts in the answer of either service. */
+/** The fields that matter in the answer of either service. */
 type FiscalServiceResponse = Partial<Record<'Code' | 'InvoiceNumber' | 'Response' | 'Errors', unknown>>;
 
 /** Text that isn't wholly a number counts as none. */
@@ -70,13 +70,13 @@ async function submit(
   };
 }
 
-/** The outcome alone is written down, never the invoice or the settings. */
+/** Logs only the outcome, never the invoice or the settings. */
 function logged(label: string, result: TaxSubmitResult): TaxSubmitResult {
   console.info(label, result);
   return result;
 }
 
-// The services read these by name. The order is the one that they document.
+// The names of these fields are fixed by the services. They stand in the order of the services' documentation.
 
 const mapToFbrPayload = (payload: TaxInvoicePayload): object => ({
   InvoiceNumber: '',

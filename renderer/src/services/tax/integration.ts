@@ -8,13 +8,11 @@ export const isTaxIntegrationActive = (
   { taxIntegration }: Pick<ScreenSettings, 'taxIntegration'> = getSettings(),
 ): boolean => taxIntegration.status === 'active' && taxIntegration.integrationType !== '';
 
-/** Whether the bill's tax is the one that SRB sets, so that there is none to choose. */
+/** Whether SRB sets the tax of the bill, so that the user can't choose one. */
 export const srbTaxActive = (settings: Pick<ScreenSettings, 'taxIntegration'> = getSettings()): boolean =>
   isTaxIntegrationActive(settings) && settings.taxIntegration.integrationType === 'SRB';
 
-/**
- * What SRB takes of a sale, in percent: one rate for cards, one for everything else. A blank setting means the default.
- */
+/** SRB's tax rate in percent: one for cards, one for everything else. A blank setting means the default. */
 export function srbTaxRate({ srb }: Pick<TaxIntegrationConfig, 'srb'>, paymentMethod: string): number {
   const key = `taxRate${taxPaymentMode(paymentMethod)}` as const;
   return Number(srb[key].trim() || DEFAULTS.taxIntegration.srb[key]) || 0;

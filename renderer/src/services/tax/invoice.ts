@@ -2,7 +2,7 @@ import { getItemById, getPartyById, type LedgerLine, type LedgerTxnRow } from '#
 import { pad2 } from '#shared/rules/dates';
 import { methodOnTaxInvoice } from '#shared/rules/paymentMethods';
 
-/** A saved sale in the words of no authority in particular. */
+/** A saved sale in a form of our own, from which each authority's invoice is made. */
 export interface TaxInvoicePayload {
   usin: string;
   /** The moment of reporting, whatever date the sale bears. */
@@ -29,7 +29,7 @@ export interface TaxInvoiceItem {
   totalAmount: number;
 }
 
-/** What came of a report. It is never thrown. */
+/** The result of reporting a sale. A failure is returned and never thrown. */
 export type TaxSubmitResult =
   { ok: true; invoiceNumber: string; raw?: unknown } | { ok: false; error: string; raw?: unknown };
 

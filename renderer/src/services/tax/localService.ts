@@ -2,11 +2,11 @@ import { SERVICES, UNREACHED_HEADER } from '#bridge/services';
 import { fetchWithKey } from '#device/pageKey';
 
 export interface LocalEndpoint {
-  /** How people know it: "FBR IMS service". */
+  /** The name that people know: "FBR IMS service". */
   name: string;
   /** Where the authority's program listens on this computer. */
   origin: string;
-  /** The same through the host, which pages have to go by. */
+  /** The host's address for the same program. Pages have to use it when there is a host. */
   throughHost: string;
   path: string;
   /** A page that shows whether the program runs. */
@@ -68,7 +68,7 @@ export async function postToService(
   }
 }
 
-/** The first of them that says something. A list of reasons becomes one text. */
+/** The first reason that isn't empty. A list of reasons becomes one text. */
 export const firstReason = (...reasons: unknown[]): string | undefined =>
   reasons.map(asText).find((text) => text !== '');
 

@@ -6,7 +6,7 @@ import { SRB_LOCAL_ENDPOINT, firstReason, postToService } from './localService';
 
 const LONGEST_ID = 29;
 
-/** What counts in the answer. */
+/** The fields that matter in the answer. */
 type SrbServiceResponse = Partial<Record<'resCode' | 'srbInvoiceId' | 'error' | 'message' | 'Response', unknown>>;
 
 const getSrbConfig = () => {
@@ -18,7 +18,7 @@ const isSrbConfigured = (): boolean => {
   return [posId, posUser, posPass].every(Boolean);
 };
 
-/** SRB takes a sale's totals alone, with the tax that follows from its own rate. */
+/** SRB gets only a sale's totals, with the tax at SRB's own rate. */
 export const srbService: TaxAdapter = {
   async submitInvoice(payload) {
     const result = await submitInvoiceToSrb(payload);

@@ -16,7 +16,7 @@ interface TourPlayerProps {
   refresh: () => boolean;
 }
 
-/** Taken for the tip's height before it was drawn. */
+/** The height that a tip is assumed to have until it is drawn. */
 const ASSUMED_TIP_HEIGHT = 210;
 const SHADE = 'rgb(0 0 0 / 0.55)';
 

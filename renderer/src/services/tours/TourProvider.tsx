@@ -47,7 +47,7 @@ export function TourProvider({ activeKey, readyToLaunch = true, children }: Tour
     [tourKey],
   );
 
-  // Another screen came in the middle of a tour: that ends, and comes again another time.
+  // When another screen opens during a tour, the tour ends. It starts again at another visit.
   useEffect(() => () => setPlaying(undefined), [key]);
 
   const isPlaying = useRef(false);
@@ -55,9 +55,9 @@ export function TourProvider({ activeKey, readyToLaunch = true, children }: Tour
   useEffect(() => {
     if (!readyToLaunch || tourKey === lastConsidered.current) return undefined;
     lastConsidered.current = tourKey;
-    // Whoever leaves a page in the middle of its tour has something to do.
+    // A user who leaves a page during its tour is busy, so the next page doesn't start one.
     if (isPlaying.current) return undefined;
-    // Whoever fills in the page already needs no guide, and would type on into the tip.
+    // A user who already fills in the page needs no guide, and would go on typing into the tip.
     let isFillingIn = false;
     const noteTyping = ({ target }: Event): void => {
       isFillingIn ||= target instanceof Element && !target.closest('[aria-modal=true]');
@@ -87,7 +87,7 @@ export function TourProvider({ activeKey, readyToLaunch = true, children }: Tour
     else setPlaying({ ...playing, index });
   };
 
-  /** Answers whether the page shows other controls than when the tour began, which then goes on with those. */
+  /** Returns whether the page now shows other controls than when the tour began. The tour then goes on with those. */
   const refresh = (): boolean => {
     const steps = visibleSteps(stepsFor(key));
     if (!playing || steps.length === playing.steps.length) return false;

@@ -70,7 +70,10 @@ const useStyles = makeStyles({
   button: { minWidth: '64px' },
 });
 
-/** Its corner stands out of the edge that faces the control, with a line on its two outer sides. */
+/**
+ * The beak is a square turned by 45 degrees. Half of it stands out of the edge that faces the control, and has its
+ * lines on its two outer sides.
+ */
 const BEAKS = {
   bottom: { edge: 'top', along: 'left', lines: ['borderTop', 'borderLeft'] },
   top: { edge: 'bottom', along: 'left', lines: ['borderBottom', 'borderRight'] },

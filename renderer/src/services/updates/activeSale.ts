@@ -15,7 +15,7 @@ export function setActiveSaleInProgress(active: boolean): void {
     report();
     askBeforeLeaving(openSales > 0);
   }
-  // Another run of the host knows nothing of the sale that is open here.
+  // A host that was restarted doesn't know of the sale that is open here.
   following ??= onHostRestarted(() => openSales > 0 && report());
   if (openSales === 0) runWaiting();
 }
@@ -39,8 +39,8 @@ export function whenNoSaleIsOpen(work: () => void): void {
 }
 
 /**
- * The question is the browser's own, since nothing else can stop the title bar's close button or the context menu's
- * reload. The host's quitting passes it by.
+ * Makes the browser ask before the window is closed or reloaded. Nothing else can stop the title bar's close button or
+ * a reload from the context menu. The question doesn't show when the host quits.
  */
 function askBeforeLeaving(isWanted: boolean): void {
   if (isWanted) globalThis.addEventListener?.('beforeunload', ask);

@@ -14,7 +14,7 @@ const UNSUPPORTED: AutoUpdateStatus = {
 
 const host = () => globalThis.api?.autoUpdate;
 
-/** The host's updates, and an honest "no" where there is no host. */
+/** The host's updates. Without a host, it answers that updates aren't supported. */
 export const autoUpdateService = {
   check: async (): Promise<AutoUpdateStatus> => host()?.check() ?? UNSUPPORTED,
   download: async (): Promise<AutoUpdateStatus> => host()?.download() ?? UNSUPPORTED,

@@ -43,8 +43,8 @@ let installingFor: string | null = null;
 let following: (() => void) | undefined;
 
 /**
- * What this window knows of updates. One is fetched and installed when its release is forced or the user has asked for
- * it.
+ * What this window knows of updates. An update is downloaded and installed when its release is forced or the user has
+ * asked for it.
  */
 export const getDesktopUpdate = (): DesktopUpdateState => state;
 
@@ -70,7 +70,7 @@ export function followInstalls(): () => void {
   return () => ends.forEach((end) => end());
 }
 
-/** The user wants the update that is offered. */
+/** Starts the offered update at the user's wish. */
 export function startDesktopUpdate(): void {
   userStarted = true;
   if (state.updater) void advanceUpdate(state.updater);
@@ -78,7 +78,7 @@ export function startDesktopUpdate(): void {
 
 export function applyUpdater(status: AutoUpdateStatus): void {
   const failed = status.state === 'error';
-  // A check that fails is nobody's concern, but an update that somebody waits for must not just vanish.
+  // A failed check needs no message, but a user who waits for an update has to hear that it failed.
   const isAwaited = userStarted || installingFor !== null;
   if (failed && isAwaited) notify({ title: 'TAVO was not updated', body: status.error ?? undefined, intent: 'error' });
   if (failed) forgetProgress();
@@ -94,7 +94,7 @@ export function applyUpdater(status: AutoUpdateStatus): void {
   void advanceUpdate(status);
 }
 
-/** Nobody is signed in any more. */
+/** Forgets the offered update, for when the user has signed out. */
 export function clearDesktopUpdate(): void {
   userStarted = false;
   setState({ ...EMPTY, currentVersion: state.currentVersion });
@@ -130,7 +130,7 @@ async function advanceUpdate(status: AutoUpdateStatus): Promise<void> {
     try {
       applyUpdater(await autoUpdateService.download());
     } catch {
-      // The host went away. It can be asked again when it is back.
+      // The host ended during the download. Once it is back, it can be asked again.
       downloadingFor = null;
     }
   } else if (status.state === 'downloaded' && installingFor !== targetVersion) {
@@ -141,7 +141,8 @@ async function advanceUpdate(status: AutoUpdateStatus): Promise<void> {
 }
 
 /**
- * Until an open sale is finished its window stays free, so the screens are covered only when the install goes ahead.
+ * Installs the downloaded update, or tries again later while a sale is open. The screens aren't covered before the
+ * install really starts, so that the sale can be finished.
  */
 async function installWhenIdle(): Promise<void> {
   const { blockedByActiveSale } = await autoUpdateService.installNow().catch(() => ({ blockedByActiveSale: true }));
