@@ -151,7 +151,7 @@ const MASTER_DEEDS = {
   createUnit: (scene) => ({ kind: 'createUnit', full: open(scene, 'Unit'), short: `u${scene.serial}` }),
   updateUnit(scene) {
     const unit = current(scene, unitsOf(scene.books));
-    return { kind: 'updateUnit', id: unit.id, full: rename(scene, unit), short: `u${scene.serial}` };
+    return { kind: 'updateUnit', id: unit.id, changes: { full: rename(scene, unit), short: `u${scene.serial}` } };
   },
   /** The later unit is always the big one, so that two tills give a pair the same factor. */
   createUnitConversion(scene) {
@@ -185,7 +185,11 @@ const MASTER_DEEDS = {
   updateBankAccount(scene) {
     const bank = current(scene, scene.books.bankAccounts);
     const opening = 500 * scene.roll(3);
-    return { kind: 'updateBankAccount', id: bank.id, name: rename(scene, bank, { opening }), accountNo: '43', opening };
+    return {
+      kind: 'updateBankAccount',
+      id: bank.id,
+      changes: { name: rename(scene, bank, { opening }), accountNo: '43', opening },
+    };
   },
   deleteBankAccount: (scene) => ({ kind: 'deleteBankAccount', id: close(scene, scene.books.bankAccounts) }),
 } satisfies Record<string, Deed>;
@@ -394,7 +398,7 @@ const MONEY_DEEDS = {
     // One whose bank account is gone asks for another.
     const editable = expensesIn(scene.books).filter((one) => one.paymentMethod !== 'bank' || one.bankAccountId);
     const [{ id }, was] = takeBack(scene, editable, totalOf);
-    return { kind: 'updateExpense', id, form: spend(scene, category, was?.expense?.account) };
+    return { kind: 'updateExpense', id, changes: spend(scene, category, was?.expense?.account) };
   },
   deleteExpense: (scene) => ({ kind: 'deleteExpense', id: takeBack(scene, expensesIn(scene.books), totalOf)[0].id }),
 

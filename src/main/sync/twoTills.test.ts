@@ -344,7 +344,7 @@ it("keeps a conversion's new factor that the cloud has refused so far", async ()
   await front.write({ kind: 'deleteUnitConversion', id: (await front.books()).unitConversions[0]?.id ?? 0 });
   await boxOf(12);
   const box = (await back.books()).units.find(({ full }) => full === 'Box');
-  await back.write({ kind: 'updateUnit', id: box?.id ?? 0, full: 'Carton', short: 'Ctn' });
+  await back.write({ kind: 'updateUnit', id: box?.id ?? 0, changes: { full: 'Carton', short: 'Ctn' } });
   await back.sync();
   await front.sync(refusingAllSent);
   await untilQuiet(front, back);

@@ -35,7 +35,7 @@ export interface WriteFields {
   updateCategory: { id: number; name: string };
   deleteCategory: { id: number };
   createUnit: { full: string; short: string };
-  updateUnit: { id: number; full: string; short: string };
+  updateUnit: { id: number; changes: Partial<WriteFields['createUnit']> };
   createUnitConversion: { bigUnitId: number; smallUnitId: number; factor: number };
   deleteUnitConversion: { id: number };
   createBrand: { name: string };
@@ -43,7 +43,7 @@ export interface WriteFields {
   deleteBrand: { id: number };
 
   createExpense: { form: ExpenseForm };
-  updateExpense: { id: number; form: ExpenseForm };
+  updateExpense: { id: number; changes: Partial<ExpenseForm> };
   deleteExpense: { id: number };
   createExpenseCategory: { name: string };
   updateExpenseCategory: { id: number; name: string };
@@ -53,7 +53,7 @@ export interface WriteFields {
   deleteDeposit: { id: number };
 
   createBankAccount: { name: string; accountNo: string; opening: number };
-  updateBankAccount: { id: number; name: string; accountNo: string; opening: number };
+  updateBankAccount: { id: number; changes: Partial<WriteFields['createBankAccount']> };
   deleteBankAccount: { id: number };
   postBankTxn: { accountId: number; amount: number; direction: MoneyDirection; txnType: string; ref: string };
   postCashTxn: { amount: number; direction: MoneyDirection; txnType: string; desc?: string };

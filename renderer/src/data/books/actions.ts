@@ -40,8 +40,8 @@ export const deleteCategoryAction = (id: number) =>
   runWrite({ kind: 'deleteCategory', id }, 'Could not delete the category');
 export const createUnitAction = (full: string, short: string) =>
   runWrite({ kind: 'createUnit', full, short }, 'Could not add the unit');
-export const updateUnitAction = (id: number, full: string, short: string) =>
-  runWrite({ kind: 'updateUnit', id, full, short }, 'Could not update the unit');
+export const updateUnitAction = (id: number, changes: FieldsOf<'updateUnit'>['changes']) =>
+  runWrite({ kind: 'updateUnit', id, changes }, 'Could not update the unit');
 /** One big unit is `factor` small units. */
 export const createUnitConversionAction = (bigUnitId: number, factor: number, smallUnitId: number) =>
   runWrite({ kind: 'createUnitConversion', bigUnitId, factor, smallUnitId }, 'Could not add the conversion');
@@ -88,8 +88,8 @@ export const createExpenseAction = (form: ExpenseForm) =>
     () => ({ kind: 'createExpense', form: { ...form, ref: nextRef('EXP', ...Object.values(EXPENSE_TXNS)) } }),
     'Could not save the expense',
   );
-export const updateExpenseAction = (id: number, form: ExpenseForm) =>
-  runWrite({ kind: 'updateExpense', id, form }, 'Could not update the expense');
+export const updateExpenseAction = (id: number, changes: Partial<ExpenseForm>) =>
+  runWrite({ kind: 'updateExpense', id, changes }, 'Could not update the expense');
 export const deleteExpenseAction = (id: number) =>
   runWrite({ kind: 'deleteExpense', id }, 'Could not delete the expense');
 export const createExpenseCategoryAction = (name: string) =>
@@ -105,8 +105,8 @@ export const deleteExpenseCategoryAction = (id: number, cascade?: boolean) =>
 
 export const createBankAccountAction = (name: string, accountNo: string, opening: number) =>
   runWrite({ kind: 'createBankAccount', name, accountNo, opening }, 'Could not save the account');
-export const updateBankAccountAction = (id: number, name: string, accountNo: string, opening: number) =>
-  runWrite({ kind: 'updateBankAccount', id, name, accountNo, opening }, 'Could not update the account');
+export const updateBankAccountAction = (id: number, changes: FieldsOf<'updateBankAccount'>['changes']) =>
+  runWrite({ kind: 'updateBankAccount', id, changes }, 'Could not update the account');
 export const deleteBankAccountAction = (id: number) =>
   runWrite({ kind: 'deleteBankAccount', id }, 'Could not delete the account');
 export const postBankTxnAction = (

@@ -99,7 +99,7 @@ const post = (data: Data, docKey: LedgerDocKey, total: number, balance = 0, ref 
 /** Every kind of write, in an order in which each finds something to change. */
 const WRITES: Record<ErpWriteKind, (data: Data) => Promise<boolean>> = {
   createUnit: async (data) => (await data.createUnitAction('Piece', 'pcs')) && data.createUnitAction('Dozen', 'dz'),
-  updateUnit: (data) => data.updateUnitAction(last(data.UNITS).id, 'Dozens', 'dz'),
+  updateUnit: (data) => data.updateUnitAction(last(data.UNITS).id, { full: 'Dozens' }),
   createUnitConversion: (data) => data.createUnitConversionAction(last(data.UNITS).id, 12, last(data.UNITS).id - 1),
   createCategory: (data) => data.createCategoryAction('Soap'),
   updateCategory: (data) => data.updateCategoryAction(last(data.ITEM_CATEGORIES).id, 'Soaps'),
@@ -114,7 +114,8 @@ const WRITES: Record<ErpWriteKind, (data: Data) => Promise<boolean>> = {
   createParty: (data) => data.createPartyAction({ name: 'Asif', openingBalance: 10 }),
   updateParty: (data) => data.updatePartyAction(last(data.PARTIES).id, { name: 'Asif Ali', openingBalance: 20 }),
   createBankAccount: (data) => data.createBankAccountAction('Bank', '1', 1000),
-  updateBankAccount: (data) => data.updateBankAccountAction(last(data.BANK_ACCOUNTS).id, 'Bank', '2', 2000),
+  updateBankAccount: (data) =>
+    data.updateBankAccountAction(last(data.BANK_ACCOUNTS).id, { accountNo: '2', opening: 2000 }),
   postBankTxn: (data) => data.postBankTxnAction(last(data.BANK_ACCOUNTS).id, 5, 'in', 'Deposit', 'D'),
   postCashTxn: (data) => data.postCashTxnAction(7, 'out', 'Adjustment', ''),
   moneyTransfer: (data) => data.moneyTransferAction(last(data.BANK_ACCOUNTS).id, 'bankToCash', 100, '10/08/2025'),

@@ -15,6 +15,7 @@ import {
   updateUnitAction,
 } from '#data/books';
 import { notify, type ActionDialogProps, type ConfirmDialogProps } from '#kit';
+import { changesOf } from '#shared/records/changes';
 import type { ItemRow, UnitRow } from '#shared/records/items';
 import { toNumber } from '#shared/rules/amounts';
 import { counted } from '#shared/rules/counted';
@@ -56,10 +57,12 @@ export const unitForm = (unit?: UnitRow): Form => ({
     { key: 'full', label: 'Unit Name', required: true, value: unit?.full, placeholder: 'e.g. Kilogram' },
     { key: 'short', label: 'Short Name', required: true, value: unit?.short, placeholder: 'e.g. Kg' },
   ],
-  onSubmit: ({ full = '', short = '' }) =>
-    unit
-      ? telling('Unit updated', updateUnitAction(unit.id, full.trim(), short.trim()))
-      : telling('Unit added', createUnitAction(full.trim(), short.trim())),
+  onSubmit(values) {
+    const [full, short] = [values.full?.trim() ?? '', values.short?.trim() ?? ''];
+    return unit
+      ? telling('Unit updated', updateUnitAction(unit.id, changesOf(unit, { full, short })))
+      : telling('Unit added', createUnitAction(full, short));
+  },
 });
 
 const ADJUSTMENTS = [

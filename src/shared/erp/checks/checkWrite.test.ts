@@ -41,6 +41,8 @@ describe('every kind of write', () => {
   const MAY_BE_NULL =
     /Item\.((form|changes)\.)?(conversionRate|pack|box|mrp|wholesale|minWholesale|stockWas|bom\.0\.(qty|price))/;
   const MAY_BE_GONE = /^(delete|remove|clear)/;
+  /** An edit may leave any field out. */
+  const EDIT = /\.changes\./;
   const MAY_BE_TODAY = /^(createDeposit|moneyTransfer|createLoanAccount|postLoanTxn)\./;
   const CHOICE = /(docKey|table|kind|Kind|lineType|Status\.status|direction|result|destination|settlementMethod)$/;
   const NEVER_BLANK = /((?<!Party\.(form|changes))\.name|draft\.ref|paymentMethod)$/;
@@ -51,7 +53,14 @@ describe('every kind of write', () => {
     const unless = (pattern: RegExp, ...values: unknown[]) => (pattern.test(path) ? [] : values);
     if (/(\.id|(?<!tax)Id|\.pk)$/.test(path)) return [NaN, 1.5, -1, '1', {}, ...unless(MAY_BE_GONE, GONE)];
     if (/(\.date|periodStart|periodEnd)$/.test(path))
-      return ['31/02/2025', '15/12/24', '2025-13-01', 'soon', 20250310, ...unless(MAY_BE_TODAY, '', null, undefined)];
+      return [
+        '31/02/2025',
+        '15/12/24',
+        '2025-13-01',
+        'soon',
+        20250310,
+        ...unless(MAY_BE_TODAY, '', null, ...unless(EDIT, undefined)),
+      ];
     if (typeof sound === 'number')
       return [...NO_NUMBER, ...unless(SIGNED, -5), ...unless(MAY_BE_NULL, null), ...where(ABOVE_ZERO, 0)];
     if (typeof sound === 'string') return [5, {}, ...where(CHOICE, 'other', ''), ...where(NEVER_BLANK, '', ' ', null)];
@@ -177,9 +186,9 @@ it('refuses a deleted account, or none, for an expense that had moved no money y
   const form = { categoryId: RENT, date: '10/03/2025', total: 0, paymentMethod: 'bank' } as const;
   await shop.write({ kind: 'createExpense', form });
   const id = shop.number('SELECT id FROM expenses');
-  const edit = { kind: 'updateExpense', id, form: { ...form, total: 5, bankAccountId: GONE } };
+  const edit = { kind: 'updateExpense', id, changes: { ...form, total: 5, bankAccountId: GONE } };
   expect(await refusalOf(shop, edit)).toMatch('account has been deleted');
-  expect(await refusalOf(shop, { ...edit, form: { ...form, total: 5 } })).toBe('Choose the bank account.');
+  expect(await refusalOf(shop, { ...edit, changes: { ...form, total: 5 } })).toBe('Choose the bank account.');
 });
 
 describe('what looks odd but is meant', () => {

@@ -45,7 +45,10 @@ const everyExpense = {
 export const newExpense = record('expense', everyExpense);
 
 /** An expense that came without a category is listed under 0, and may stay there. */
-export const editedExpense = record('expense', { ...everyExpense, categoryId: idOrZero('expense category') });
+export const expenseChanges = record('expense', {
+  ...everyExpense,
+  categoryId: idOrZero('expense category'),
+}).partial();
 
 export const depositForm = record('deposit', {
   date: dateOrToday('date').transform((date) => date ?? ''),

@@ -10,7 +10,7 @@ import {
   nonLedgerSource,
   referencesOfDraft,
 } from './documents';
-import { depositForm, editedExpense, newExpense, partyChanges, partyForm } from './forms';
+import { depositForm, expenseChanges, newExpense, partyChanges, partyForm } from './forms';
 import { STAYS_COUNTED, itemEdit, itemInput, referencesOfItem } from './items';
 import { CHOOSE_BANK, needs, needsBank, removes, type Reference } from './references';
 import {
@@ -25,6 +25,7 @@ import {
   movedAmount,
   optionalId,
   optionalText,
+  record,
   signed,
   text,
   unitRate,
@@ -47,6 +48,10 @@ const UNIT_IS_NAMED = {
   holds: ({ full, short }: WriteFields['createUnit']) => (full + short).trim() !== '',
   otherwise: 'Enter the unit’s name.',
 };
+const unitChanges = record('unit', {
+  full: filledText('unit’s name'),
+  short: filledText('unit’s short name'),
+}).partial();
 /** Money that goes through a bank has to say through which, or it would move no account. */
 const namesItsBank = (method: string | undefined, accountId: number | undefined): boolean =>
   !goesThroughBank(method) || accountId !== undefined;
@@ -125,8 +130,7 @@ export const WRITE_CHECKS = {
   deleteCategory: { fields: { id: id('category') } },
   createUnit: { fields: unitNames, rule: UNIT_IS_NAMED },
   updateUnit: {
-    fields: { id: id('unit'), ...unitNames },
-    rule: UNIT_IS_NAMED,
+    fields: { id: id('unit'), changes: unitChanges },
     references: ({ id }) => [needs('unit', [id])],
   },
   createUnitConversion: {
@@ -157,10 +161,10 @@ export const WRITE_CHECKS = {
     ],
   },
   updateExpense: {
-    fields: { id: id('expense'), form: editedExpense },
-    references: ({ id, form }) => [
+    fields: { id: id('expense'), changes: expenseChanges },
+    references: ({ id, changes }) => [
       needs('expense', [id]),
-      needs('expenseCategory', [form.categoryId], {
+      needs('expenseCategory', [changes.categoryId], {
         sql: 'SELECT category_id AS id FROM expenses WHERE id = ?',
         params: [id],
       }),
@@ -182,7 +186,7 @@ export const WRITE_CHECKS = {
 
   createBankAccount: { fields: bankAccount },
   updateBankAccount: {
-    fields: { id: id('bank account'), ...bankAccount },
+    fields: { id: id('bank account'), changes: record('bank account', bankAccount).partial() },
     references: ({ id }) => [needs('bankAccount', [id])],
   },
   deleteBankAccount: { fields: { id: id('bank account') }, references: ({ id }) => [removes('bankAccount', id)] },

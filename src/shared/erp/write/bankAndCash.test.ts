@@ -25,7 +25,7 @@ describe('bank accounts', () => {
       { price: -200 },
     ]);
 
-    await shop.write({ kind: 'updateBankAccount', id, name: 'Meezan', accountNo: '', opening: 800 });
+    await shop.write({ kind: 'updateBankAccount', id, changes: { name: 'Meezan', accountNo: '', opening: 800 } });
     expect(shop.number('SELECT a_balance FROM accounts WHERE a_id = ?', id)).toBe(1100);
 
     await shop.write({ kind: 'deleteBankAccount', id });

@@ -27,12 +27,20 @@ export const bankAndCashWrites: WriteHandlers<
     insertRow('accounts', { a_title: name, a_account: accountNo, a_balance: opening, a_type: A_TYPE_BANK }),
   ],
 
-  updateBankAccount: ({ id, name, accountNo, opening }) => [
-    {
-      sql: `UPDATE accounts SET a_title = ?, a_account = ?, a_balance = ? + (SELECT total(price) FROM bank_go WHERE a_id = ?)${ACCT_TOUCH}, edited_at = ? WHERE a_id = ?`,
-      params: [name, accountNo, opening, id, new Date().toISOString(), id],
-    },
-  ],
+  updateBankAccount({ id, changes: { name, accountNo, opening } }) {
+    if (name === undefined && accountNo === undefined && opening === undefined) return [];
+    return [
+      {
+        sql: `UPDATE accounts SET
+            a_title = coalesce(?, a_title),
+            a_account = coalesce(?, a_account),
+            a_balance = coalesce(? + (SELECT total(price) FROM bank_go WHERE a_id = ?), a_balance)${ACCT_TOUCH},
+            edited_at = ?
+          WHERE a_id = ?`,
+        params: [name, accountNo, opening, id, new Date().toISOString(), id],
+      },
+    ];
+  },
 
   deleteBankAccount: async ({ id }, { exec, createdBy }) => [
     clearAccount(id),

@@ -30,7 +30,7 @@ describe('expenses', () => {
     const shop = openTestShop();
     const id = await spend(shop, first);
     expect(moved(shop)).toEqual(afterFirst);
-    await shop.write({ kind: 'updateExpense', id, form: form(edit) });
+    await shop.write({ kind: 'updateExpense', id, changes: form(edit) });
     expect(moved(shop)).toEqual(afterEdit);
     await shop.write({ kind: 'deleteExpense', id });
     expect([moved(shop), shop.rows('SELECT * FROM bank_go'), shop.rows('SELECT * FROM expenses')]).toEqual([
@@ -44,7 +44,7 @@ describe('expenses', () => {
   it('keeps its reference, method and note of the money through an edit', async () => {
     const shop = openTestShop();
     const id = await spend(shop, bank);
-    await shop.write({ kind: 'updateExpense', id, form: form({ ref: 'X', item: '', date: '06/03/2025' }) });
+    await shop.write({ kind: 'updateExpense', id, changes: form({ ref: 'X', item: '', date: '06/03/2025' }) });
     expect(shop.rows('SELECT * FROM expenses')).toMatchObject([
       {
         reference: 'EXP-7',
@@ -64,9 +64,9 @@ describe('expenses', () => {
     const shop = openTestShop();
     const id = await spend(shop, bank);
     await shop.write({ kind: 'removeMoneyTxn', id: shop.number('SELECT id FROM bank_go') });
-    await shop.write({ kind: 'updateExpense', id, form: form({ total: 600 }) });
+    await shop.write({ kind: 'updateExpense', id, changes: form({ total: 600 }) });
     expect(moved(shop)).toEqual([0, 0]);
-    await shop.write({ kind: 'updateExpense', id, form: form({ total: 700, bankAccountId: BANK }) });
+    await shop.write({ kind: 'updateExpense', id, changes: form({ total: 700, bankAccountId: BANK }) });
     expect(moved(shop)).toEqual([0, -700]);
   });
 
@@ -76,7 +76,7 @@ describe('expenses', () => {
     expect(shop.rows('SELECT paid_by, reference FROM expenses')).toEqual([
       { paid_by: 'cash', reference: `EXP-${RENT}` },
     ]);
-    await expect(shop.write({ kind: 'updateExpense', id: 999, form: form() })).rejects.toThrow('has been deleted');
+    await expect(shop.write({ kind: 'updateExpense', id: 999, changes: form() })).rejects.toThrow('has been deleted');
     expect(shop.cash()).toBe(-20);
   });
 });

@@ -1,7 +1,7 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import type { ExpenseForm } from '../../records/money';
-import { str, word } from '../../records/values';
+import { num, str, word } from '../../records/values';
 import { displayDateToDb } from '../../rules/dates';
 import { goesThroughBank } from '../../rules/paymentMethods';
 import { CHOOSE_BANK, checkReference, needsBank } from '../checks/references';
@@ -16,7 +16,7 @@ import {
   type MoneyAccount,
   type MoneyEntry,
 } from './moneyBook';
-import { insertRow, updateRow } from './rowStatements';
+import { changedColumns, insertRow, newColumns, updateRow, type ColumnsByField } from './rowStatements';
 
 /** Writes of expenses, with the money that pays them, and of their categories. */
 export const expenseWrites: WriteHandlers<
@@ -29,44 +29,47 @@ export const expenseWrites: WriteHandlers<
   | 'deleteExpenseCategory'
 > = {
   createExpense({ form }, { createdBy, assertOpen }) {
-    const columns = expenseColumns(form);
-    assertOpen(columns.date);
+    assertOpen(displayDateToDb(form.date));
     const method = form.paymentMethod || 'cash';
     const account = accountPaidBy(method, form.bankAccountId);
     const notes = { t: 'Expense', r: form.ref };
     return [
       insertRow('expenses', {
-        ...columns,
+        ...newColumns(EXPENSE_COLUMNS, form),
+        last_updated: new Date().toISOString(),
         reference: str(form.ref) || `EXP-${form.categoryId}`,
         paid_by: method,
         created_by: String(createdBy),
       }),
-      ...buildExpenseMoneyLeg(columns.amount, account, notes, createdBy),
+      ...buildExpenseMoneyLeg(form.total, account, notes, createdBy),
     ];
   },
 
-  async updateExpense({ id, form }, { exec, createdBy, assertOpen }) {
-    const columns = expenseColumns(form);
-    assertOpen(columns.date);
+  async updateExpense({ id, changes }, { exec, createdBy, assertOpen }) {
+    const { date, total, bankAccountId } = changes;
+    const columns = changedColumns(EXPENSE_COLUMNS, changes);
+    if (Object.keys(columns).length === 0 && !bankAccountId) return [];
+    if (date !== undefined) assertOpen(displayDateToDb(date));
     const [stored] = await exec.query<Pick<Row<'expenses'>, 'date' | 'paid_by' | 'amount'>>(
       'SELECT date, paid_by, amount FROM expenses WHERE id = ?',
       [id],
     );
     assertOpen(stored?.date.slice(0, 10));
+    const amount = total ?? num(stored?.amount);
     const legs = await legsOf(exec, 'expenses', [id]);
     // An edit leaves the money on the account that paid. Its entry names that account; an expense of 0 has no entry, so
     // there the form's account counts.
-    const account = legs[0]?.a_id ?? accountPaidBy(word(stored?.paid_by, 'cash'), form.bankAccountId);
+    const account = legs[0]?.a_id ?? accountPaidBy(word(stored?.paid_by, 'cash'), bankAccountId);
     // The form of an edit doesn't say how the expense is paid, so its account can't be checked with the other fields.
-    if (legs.length === 0) await checkReference(exec, needsBank(str(stored?.paid_by), form.bankAccountId));
+    if (legs.length === 0) await checkReference(exec, needsBank(str(stored?.paid_by), bankAccountId));
     // An expense whose entry or account was deleted has been paid already, and may stay without an account.
-    const isFirstPayment = !stored?.amount && columns.amount > 0;
+    const isFirstPayment = !stored?.amount && amount > 0;
     if (isFirstPayment && goesThroughBank(stored?.paid_by) && !account) throw new Error(CHOOSE_BANK);
     const notes = legs[0]?.notes ?? { t: 'Expense' };
     return [
       ...removeEntries(legs, ''),
-      updateRow('expenses', id, columns),
-      ...buildExpenseMoneyLeg(columns.amount, account, notes, createdBy, id),
+      updateRow('expenses', id, { ...columns, last_updated: new Date().toISOString() }),
+      ...buildExpenseMoneyLeg(amount, account, notes, createdBy, id),
     ];
   },
 
@@ -95,13 +98,12 @@ export const expenseWrites: WriteHandlers<
   },
 };
 
-const expenseColumns = (form: ExpenseForm) => ({
-  category_id: form.categoryId,
-  date: displayDateToDb(form.date),
-  amount: form.total,
-  note: str(form.item) || 'Expense',
-  last_updated: new Date().toISOString(),
-});
+const EXPENSE_COLUMNS: ColumnsByField<Pick<ExpenseForm, 'categoryId' | 'date' | 'total' | 'item'>, 'expenses'> = {
+  categoryId: (id) => ({ category_id: id }),
+  date: (date) => ({ date: displayDateToDb(date) }),
+  total: (amount) => ({ amount }),
+  item: (item) => ({ note: str(item) || 'Expense' }),
+};
 
 /** Takes what an expense cost out of the account that paid it: the expense with this id, or the one just stored. */
 const buildExpenseMoneyLeg = (

@@ -63,7 +63,7 @@ describe('units', () => {
     for (const factor of [12, 10])
       await shop.write({ kind: 'createUnitConversion', bigUnitId: crate, smallUnitId: PIECE, factor });
     await shop.write({ kind: 'createUnitConversion', bigUnitId: PIECE, smallUnitId: crate, factor: 0.5 });
-    await shop.write({ kind: 'updateUnit', id: crate, full: 'Big crate', short: 'crt' });
+    await shop.write({ kind: 'updateUnit', id: crate, changes: { full: 'Big crate', short: 'crt' } });
     expect(shop.rows('SELECT code, name FROM units WHERE id = ?', crate)).toEqual([{ code: 'crt', name: 'Big crate' }]);
     const conversions = () =>
       shop.rows('SELECT id, factor FROM unit_conversions WHERE ? IN (big_unit_id, small_unit_id) ORDER BY id', crate);

@@ -1,8 +1,9 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { deleteRecord } from './deletions';
+import type { WriteFields } from '../writeOp';
 import type { WriteHandlers } from './handler';
 import { touchOfItem } from './itemTouch';
-import { insertRow, updateRow } from './rowStatements';
+import { changedColumns, insertRow, newColumns, updateRow, type ColumnsByField } from './rowStatements';
 
 const now = (): string => new Date().toISOString();
 
@@ -26,8 +27,11 @@ export const masterDataWrites: WriteHandlers<
     ...(await deleteRecord(exec, 'category', id, createdBy)),
   ],
 
-  createUnit: ({ full, short }) => [insertRow('units', { code: short, name: full, last_updated: now() })],
-  updateUnit: ({ id, full, short }) => [updateRow('units', id, { code: short, name: full, last_updated: now() })],
+  createUnit: (unit) => [insertRow('units', { ...newColumns(UNIT_COLUMNS, unit), last_updated: now() })],
+  updateUnit({ id, changes }) {
+    const columns = changedColumns(UNIT_COLUMNS, changes);
+    return Object.keys(columns).length > 0 ? [updateRow('units', id, { ...columns, last_updated: now() })] : [];
+  },
 
   // The first factor given for two units stands: stock has been counted by it.
   createUnitConversion: ({ bigUnitId, smallUnitId, factor }) => [
@@ -50,6 +54,11 @@ export const masterDataWrites: WriteHandlers<
     unlinkItems('brand', id),
     ...(await deleteRecord(exec, 'brand', id, createdBy)),
   ],
+};
+
+const UNIT_COLUMNS: ColumnsByField<WriteFields['createUnit'], 'units'> = {
+  full: (name) => ({ name }),
+  short: (code) => ({ code }),
 };
 
 /** Takes a category or brand off its items, and marks them as edited so that the cloud hears of it. */

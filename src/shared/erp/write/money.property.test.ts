@@ -37,7 +37,7 @@ function opFor(shop: TestShop, loanId: number, { kind, amount, means, direction,
     () => {
       const id = one('SELECT id FROM expenses');
       return id
-        ? { kind: 'updateExpense', id, form: { categoryId: RENT, date, total: amount, bankAccountId: BANK } }
+        ? { kind: 'updateExpense', id, changes: { categoryId: RENT, date, total: amount, bankAccountId: BANK } }
         : null;
     },
     () => ({ kind: 'createCheque', date, ref: '1', amount, direction, partyId: CUSTOMER }),

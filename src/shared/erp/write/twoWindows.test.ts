@@ -3,7 +3,8 @@ import { itemEditOf, type ItemInput, type ItemRow } from '../../records/items';
 import type { PartyForm, PartyRow } from '../../records/parties';
 import { hydrateItems } from '../read/items';
 import { hydrateParties } from '../read/masterData';
-import { BOX, CUSTOMER, DOZEN, EGGS, PIECE, SOAP, TEA, openTestShop, type TestShop } from './testShop';
+import type { ErpWriteOp } from '../writeOp';
+import { BANK, BOX, CUSTOMER, DOZEN, EGGS, PIECE, RENT, SOAP, TEA, openTestShop, type TestShop } from './testShop';
 
 // Two windows have the same record open. Each saves what its user changed, and both changes stand.
 
@@ -169,9 +170,56 @@ describe('of a party', () => {
   });
 });
 
+describe('of a smaller record', () => {
+  const bank = { kind: 'updateBankAccount', id: BANK } as const;
+  const unit = { kind: 'updateUnit', id: BOX } as const;
+  const expense = { kind: 'updateExpense', id: 1 } as const;
+
+  it.each<[string, ErpWriteOp[], string, object]>([
+    [
+      'a bank account',
+      [
+        { ...bank, changes: { opening: 7000 } },
+        { ...bank, changes: { name: 'Habib' } },
+        { ...bank, changes: { accountNo: '9' } },
+      ],
+      `SELECT a_title, a_account, a_balance FROM accounts WHERE a_id = ${BANK}`,
+      { a_title: 'Habib', a_account: '9', a_balance: 6800 },
+    ],
+    [
+      'a unit',
+      [
+        { ...unit, changes: { full: 'Carton' } },
+        { ...unit, changes: { short: 'ct' } },
+      ],
+      `SELECT name, code FROM units WHERE id = ${BOX}`,
+      { name: 'Carton', code: 'ct' },
+    ],
+    [
+      'an expense',
+      [
+        { ...expense, changes: { total: 300 } },
+        { ...expense, changes: { item: 'Rent of May' } },
+        { ...expense, changes: { date: '06/05/2025' } },
+        { ...expense, changes: { categoryId: 901 } },
+      ],
+      `SELECT amount, note, date, category_id, (SELECT total(price) FROM bank_go WHERE a_id = ${BANK}) AS paid FROM expenses`,
+      { amount: 300, note: 'Rent of May', date: '2025-05-06', category_id: 901, paid: -300 },
+    ],
+  ])('changes each field of %s alone', async (_, edits, sql, stored) => {
+    shop.db.exec("INSERT INTO expense_categories (id, code, name) VALUES (901, 'Tea', 'Tea')");
+    const form = { categoryId: RENT, date: '05/05/2025', item: 'Rent', total: 200 };
+    await shop.write({ kind: 'createExpense', form: { ...form, paymentMethod: 'bank', bankAccountId: BANK } });
+    for (const edit of edits) await shop.write(edit);
+    expect(shop.rows(sql)).toEqual([stored]);
+  });
+});
+
 it('writes nothing when nothing was changed, and so sends nothing to the cloud', async () => {
   const before = shop.everything();
   await shop.write({ kind: 'updateItem', ...itemEditOf(await item(), {}) });
   await shop.write({ kind: 'updateParty', id: CUSTOMER, changes: { phone: undefined } });
+  await shop.write({ kind: 'updateBankAccount', id: BANK, changes: {} });
+  await shop.write({ kind: 'updateUnit', id: BOX, changes: {} });
   expect(shop.everything()).toEqual(before);
 });

@@ -57,9 +57,9 @@ describe('a row that fails', () => {
 
   it('is sent again although a later edit has passed', async () => {
     const till = await tillInStep();
-    await till.write({ kind: 'updateUnit', id: PIECE, full: 'Each', short: 'ea' });
+    await till.write({ kind: 'updateUnit', id: PIECE, changes: { full: 'Each', short: 'ea' } });
     await nextMillisecond();
-    await till.write({ kind: 'updateUnit', id: BOX, full: 'Carton', short: 'ct' });
+    await till.write({ kind: 'updateUnit', id: BOX, changes: { full: 'Carton', short: 'ct' } });
     await till.push(({ record }) => (record.name === 'Each' ? REFUSED : undefined));
     expect(till.seen.failures.join()).toContain('No room');
     expect(recordsTo(await till.push(), 'units')).toMatchObject([{ name: 'Each' }]);

@@ -95,11 +95,11 @@ it('has the stock, balances and records of the till, although every answer is lo
 
   for (const id of [ids.cheque, saleCheque])
     await shop.write({ kind: 'settleCheque', id, result: 'cleared', destination: 'bank', bankAccountId: BANK });
-  await shop.write({ kind: 'updateBankAccount', id: BANK, name: 'Habib', accountNo: '1', opening: 7000 });
+  await shop.write({ kind: 'updateBankAccount', id: BANK, changes: { name: 'Habib', accountNo: '1', opening: 7000 } });
   await shop.write({
     kind: 'updateExpense',
     id: ids.expense,
-    form: { categoryId: 61, date, ref: '', item: '', total: 80 },
+    changes: { categoryId: 61, date, ref: '', item: '', total: 80 },
   });
   await shop.write({ kind: 'removeMoneyTxn', id: ids.bankEntry });
   await shop.post(draftOf('sale-invoices', { ref: 'INV-1', total: 5 }), { table: 'sales', pk: ids.sale });

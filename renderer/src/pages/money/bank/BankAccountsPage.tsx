@@ -11,6 +11,7 @@ import {
 } from '#data/books';
 import { BankAccountFormDialog, type BankAccountForm } from '#forms/quickAdd/smallForms';
 import { ConfirmDialog, TONES } from '#kit';
+import { changesOf } from '#shared/records/changes';
 import { AccountsScreen, type AccountKind } from '../common/AccountsScreen';
 import { Statement } from '../common/RecordList';
 import type { Dialogs } from '../common/useDialog';
@@ -96,14 +97,9 @@ function BankStatement({ account: { id, name } }: { account: BankAccountRow }) {
   );
 }
 
-const saveAccount = ({ id, name, accountNo, opening }: BankAccountForm): Promise<boolean> =>
-  id === undefined
-    ? createBankAccountAction(name, accountNo, opening)
-    : updateBankAccountAction(id, name, accountNo, opening);
-
 function addAccount(dialogs: Dialogs, onAdded: () => void): void {
-  const save = async (form: BankAccountForm): Promise<boolean> => {
-    const isDone = await saveAccount(form);
+  const save = async ({ name, accountNo, opening }: BankAccountForm): Promise<boolean> => {
+    const isDone = await createBankAccountAction(name, accountNo, opening);
     if (isDone) onAdded();
     return isDone;
   };
@@ -111,7 +107,9 @@ function addAccount(dialogs: Dialogs, onAdded: () => void): void {
 }
 
 function editAccount(dialogs: Dialogs, account: BankAccountRow): void {
-  dialogs.show((frame) => <BankAccountFormDialog {...frame} editing={account} onSave={saveAccount} />);
+  const save = ({ name, accountNo, opening }: BankAccountForm): Promise<boolean> =>
+    updateBankAccountAction(account.id, changesOf(account, { name, accountNo, opening }));
+  dialogs.show((frame) => <BankAccountFormDialog {...frame} editing={account} onSave={save} />);
 }
 
 function deleteAccount(dialogs: Dialogs, { id, name }: BankAccountRow): void {

@@ -11,6 +11,7 @@ import {
   type ExpenseRow,
 } from '#data/books';
 import type { ActionDialogField, FieldValues } from '#kit';
+import { changesOf } from '#shared/records/changes';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
 import { AMOUNT, bankField, byName, dateField, told, type MoneyForm } from '../common/forms';
 
@@ -47,7 +48,7 @@ export const editExpense = (categoryId: number, expense: ExpenseRow): MoneyForm 
   fields: [...expenseFields(categoryId, expense), ...missingAccount(expense)],
   onSubmit(values) {
     const form = { ...expenseOf(values), bankAccountId: Number(values.bankAccountId) || undefined };
-    return told(updateExpenseAction(expense.id, form), 'Expense updated');
+    return told(updateExpenseAction(expense.id, changesOf({ ...expense, categoryId }, form)), 'Expense updated');
   },
 });
 

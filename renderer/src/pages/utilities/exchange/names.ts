@@ -52,7 +52,7 @@ export const UNIT_NAMES: ImportExportDomain = {
     // A short name isn't enough: many units may be a "pc".
     const unit = getUnitsByName(full).find((one) => nameKey(one.full) === nameKey(full));
     return unit
-      ? { action: 'update', op: { kind: 'updateUnit', id: unit.id, full, short } }
+      ? { action: 'update', op: { kind: 'updateUnit', id: unit.id, changes: { full, short } } }
       : { action: 'create', op: { kind: 'createUnit', full, short } };
   },
   ...exported({ columns: UNIT_COLUMNS, id: ({ id }) => id, records: () => UNITS, domain: 'units' }),
