@@ -26,12 +26,12 @@ import { TabStrip } from './TabStrip';
 import { useItemDialogs, type ItemDialogs } from './useItemDialogs';
 import { useTabList } from './useTabList';
 
-/** What the page shows. Another tab starts it afresh. */
+/** What the page shows. Choosing another tab resets it. */
 interface View {
   tab: TabKey;
   search: string;
   selectedId?: number;
-  /** On a phone the detail covers the list. */
+  /** Whether a phone shows the selected record, which covers the list there. */
   detailOpen?: boolean;
   /** The row to bring into view. */
   reveal?: { id: number };
@@ -61,7 +61,7 @@ export function ItemsPage() {
     onItemAdded: ({ id }) => setView(viewOf(tab, id)),
     onDeleted: () => change({ selectedId: undefined, detailOpen: false }),
   });
-  // Held here, an open editor outlives the detail that it was opened from.
+  // The page holds these dialogs, so that an open document editor stays when the record it was opened from is closed.
   const { actions: documents, dialogs: documentDialogs } = useStoredDocuments();
   const { table, shownAs } = useTabList(tab, search, sort);
   const detail = useDetail(tab, selectedId, { open, documents, onBack: () => change({ detailOpen: false }) });
@@ -74,7 +74,7 @@ export function ItemsPage() {
   const tabs = <TabStrip tab={tab} isPhone={isPhone} onChange={(next) => setView({ tab: next, search: '' })} />;
   const list = (
     <MasterListPane
-      // Another tab's list starts at its top.
+      // Gives each tab a list of its own, which starts scrolled to the top.
       key={tab}
       search={search}
       onSearchChange={(text) => change({ search: text })}

@@ -10,7 +10,7 @@ export interface CountedGroup {
 }
 
 const FIGURE = { align: 'right', sortType: 'num' } as const;
-/** A chart doesn't add up names, though they may look like numbers. */
+/** For names, so that a chart doesn't add up those that look like numbers. */
 const TEXT = { sortType: 'text' } as const;
 
 const name: ListColumn<ItemRow> = { ...TEXT, key: 'name', label: 'Item Name', width: 200, value: (item) => item.name };

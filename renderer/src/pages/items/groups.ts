@@ -20,7 +20,7 @@ import type { CountedGroup } from './columns';
 /** A category or a brand: a name that items are filed under. */
 export type Group = CategoryRow;
 
-/** All that tells categories from brands. */
+/** What differs between categories and brands. */
 export interface GroupKind {
   noun: 'Category' | 'Brand';
   rows: readonly Group[];
@@ -30,7 +30,7 @@ export interface GroupKind {
   emptyText: string;
   /** What its items are called in the question before it is deleted. */
   itsItems: string;
-  /** Says so when it isn't. */
+  /** Whether no other one has the name yet. If one has it, the user is told. */
   isNameFree: (name: string, ownId?: number) => boolean;
   create: (name: string) => Promise<boolean>;
   rename: (id: number, name: string) => Promise<boolean>;

@@ -5,7 +5,7 @@ import { withoutDust } from '#shared/rules/amounts';
 
 /** An item's part of one document. */
 interface ItemLine {
-  /** In the unit of its lines; in the base unit where they differ. */
+  /** In the unit of the lines, or in the item's base unit when the lines have different units. */
   qty: number;
   /** After discount and tax. */
   amount: number;

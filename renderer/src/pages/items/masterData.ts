@@ -24,8 +24,8 @@ import { itemsOf, type Group, type GroupKind } from './groups';
 export type Form = Omit<ActionDialogProps, 'open' | 'onOpenChange'>;
 export type Question = Pick<ConfirmDialogProps, 'title' | 'message'> & { remove: () => Promise<boolean> };
 
-/** Answers whether a write was done, and says so if it was. */
-async function telling(title: string, write: Promise<boolean>): Promise<boolean> {
+/** Waits for a write and answers whether it was done. If it was, a toast with this title says so. */
+async function notifyWhenDone(title: string, write: Promise<boolean>): Promise<boolean> {
   const isDone = await write;
   if (isDone) notify(title);
   return isDone;
@@ -44,8 +44,8 @@ export const groupForm = (kind: GroupKind, group?: Group): Form => ({
     const name = typed.trim();
     if (!kind.isNameFree(name, group?.id)) return false;
     return group
-      ? telling(`${kind.noun} updated`, kind.rename(group.id, name))
-      : telling(`${kind.noun} added`, kind.create(name));
+      ? notifyWhenDone(`${kind.noun} updated`, kind.rename(group.id, name))
+      : notifyWhenDone(`${kind.noun} added`, kind.create(name));
   },
 });
 
@@ -60,8 +60,8 @@ export const unitForm = (unit?: UnitRow): Form => ({
   onSubmit(values) {
     const [full, short] = [values.full?.trim() ?? '', values.short?.trim() ?? ''];
     return unit
-      ? telling('Unit updated', updateUnitAction(unit.id, changesOf(unit, { full, short })))
-      : telling('Unit added', createUnitAction(full, short));
+      ? notifyWhenDone('Unit updated', updateUnitAction(unit.id, changesOf(unit, { full, short })))
+      : notifyWhenDone('Unit added', createUnitAction(full, short));
   },
 });
 
@@ -87,7 +87,7 @@ export const adjustStockForm = ({ id, name, stock, unitId }: ItemRow): Form => (
     // The till may have sold some since the dialog opened.
     const stockNow = getItemById(id)?.stock ?? 0;
     const delta = ADJUSTMENTS.find(({ value }) => value === mode)?.delta(toNumber(qty), stockNow) ?? 0;
-    return telling('Stock adjusted', adjustStockAction(id, delta, reason?.trim() || undefined));
+    return notifyWhenDone('Stock adjusted', adjustStockAction(id, delta, reason?.trim() || undefined));
   },
 });
 
@@ -113,13 +113,13 @@ export function conversionForm(unit: UnitRow): Form {
         notify({ title: 'A conversion already links these units', intent: 'warning' });
         return false;
       }
-      return telling('Conversion added', createUnitConversionAction(unit.id, factor, small));
+      return notifyWhenDone('Conversion added', createUnitConversionAction(unit.id, factor, small));
     },
   };
 }
 
 export const deleteConversion = (id: number): Promise<boolean> =>
-  telling('Conversion deleted', deleteUnitConversionAction(id));
+  notifyWhenDone('Conversion deleted', deleteUnitConversionAction(id));
 
 export function moveItemForm(kind: GroupKind, group: Group): Form {
   const options = ITEMS.map(({ id, name }) => ({ value: String(id), label: name }));
@@ -132,12 +132,12 @@ export function moveItemForm(kind: GroupKind, group: Group): Form {
     fields: [
       { key: 'item', label: 'Select Item', type: 'select', required: true, span: 2, options, value: options[0]?.value },
     ],
-    onSubmit: ({ item }) => telling(`Item moved to ${group.name}`, kind.file(Number(item), group.id)),
+    onSubmit: ({ item }) => notifyWhenDone(`Item moved to ${group.name}`, kind.file(Number(item), group.id)),
   };
 }
 
 export const removeFromGroup = (kind: GroupKind, itemId: number): Promise<boolean> =>
-  telling(`Removed from ${kind.noun.toLowerCase()}`, kind.file(itemId, null));
+  notifyWhenDone(`Removed from ${kind.noun.toLowerCase()}`, kind.file(itemId, null));
 
 const removing = (name: string): string => `This will remove ${name} and cannot be undone.`;
 

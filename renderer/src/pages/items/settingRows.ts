@@ -5,12 +5,12 @@ import { CUSTOM_FIELDS, CUSTOM_LABELS } from '#shared/records/items';
 export interface SettingRow {
   setting: ItemSetting;
   label: string;
-  /** Line by line. */
+  /** The lines of its tooltip. */
   tip?: readonly string[];
   tipHeading?: string;
-  /** The heading of the group that begins with it. */
+  /** The heading above this switch, if a group begins with it. */
   group?: string;
-  /** It stands indented under the MRP, and only while that is on. */
+  /** Shown only while the MRP is switched on, and indented under it. */
   needsMrp?: boolean;
 }
 

@@ -7,7 +7,7 @@ import { OWN_QUICK_ADDS } from './ownQuickAdds';
 
 const ItemFormDialog = onFirstUse(async () => (await import('#forms/item/ItemFormDialog')).ItemFormDialog);
 
-/** Opens the page's dialogs. It stays the same object, so a list's table can be kept by it. */
+/** Opens the page's dialogs. It is the same object on every render, so a memo can depend on it. */
 export interface ItemDialogs {
   addItem(kind: ItemRow['kind']): void;
   editItem(item: ItemRow): void;
@@ -25,13 +25,13 @@ interface Outcomes {
   onDeleted: () => void;
 }
 
-/** One dialog at a time. The page draws `dialog` somewhere, once. */
+/** The page's dialogs, of which one is open at a time. The page has to render `dialog`. */
 export function useItemDialogs({ onItemAdded, onDeleted }: Outcomes): {
   open: ItemDialogs;
   dialog: ReactElement | undefined;
 } {
   const settings = useItemSettings();
-  // The subject outlasts the closing, so that a dialog fades out with what it showed.
+  // The subject is kept after closing, because the dialog shows it until it has faded out.
   const [{ subject, isOpen }, setDialog] = useState<{ subject?: Subject; isOpen: boolean }>({ isOpen: false });
   const open = useMemo((): ItemDialogs => {
     const show = (next: Subject): void => setDialog({ subject: next, isOpen: true });

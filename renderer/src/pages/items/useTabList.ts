@@ -34,9 +34,9 @@ type Entry = Pick<MasterListItem, 'name' | 'right' | 'rightColor'> & { id: numbe
 
 /** The records of the open tab, searched and sorted. */
 interface TabList {
-  /** As they are printed or charted. */
+  /** The list as it is printed or charted. */
   table: GridContent;
-  /** As the list shows them. Only those in view are made. */
+  /** The entries of the list on the screen. Only those in view are made. */
   shownAs: ListRows<Entry>['shownAs'];
 }
 
@@ -50,7 +50,7 @@ export function useTabList(tab: TabKey, search: string, sort: GridSort): TabList
     'units',
     'roundOff',
   );
-  // The lists of the other tabs stay empty, and cost nothing.
+  // Only the open tab's list is filled, so the others cost nothing.
   const items = useFromBooks(
     () => (isItemTab(tab) ? ITEMS.filter(({ kind }) => kind === (isServices ? 'service' : 'product')) : []),
     [tab, isServices],

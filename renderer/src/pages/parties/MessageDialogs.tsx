@@ -104,7 +104,7 @@ export function BulkReminderDialog({ viaGmail, ...frame }: Frame & { viaGmail: b
     const { sent, warning } = await remindAll({ channel: channelOf(channel), viaGmail }, recipients, template);
     setPartly(warning && `${sent} of ${recipients.length} customers were reminded. ${warning.body}`);
     if (warning) notify(warning);
-    // Once some are out, another try would remind them twice.
+    // The dialog closes if any reminder was sent, because trying again would send it twice.
     return sent > 0 || !warning;
   };
 

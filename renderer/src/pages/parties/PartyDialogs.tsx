@@ -5,18 +5,18 @@ import { isGmailSendAvailable } from '#services/files';
 import type { PartyRow } from '#shared/records/parties';
 import { BulkReminderDialog, MessageDialog, PhoneNumberDialog, ReminderDialog, type Frame } from './MessageDialogs';
 
-// It brings the numbering plans of all countries along.
+// Loaded on first use, as it includes the phone numbering plans of all countries.
 const PartyFormDialog = onFirstUse(async () => (await import('#forms/party/PartyFormDialog')).PartyFormDialog);
 
 export type PartyDialog =
   { kind: 'add' | 'remindAll' } | { kind: 'edit' | 'delete' | 'message' | 'askPhone' | 'remind'; party: PartyRow };
 
-/** The dialogs of the parties page, one at a time. The page draws `dialogs` once. */
+/** The dialogs of the parties page, of which one is open at a time. The page has to render `dialogs`. */
 export function usePartyDialogs({ isPhone, onAdded }: { isPhone: boolean; onAdded: (party: PartyRow) => void }) {
-  // The dialog outlasts its closing, so that it fades out with what it showed.
+  // The dialog is kept after closing, because it shows its content until it has faded out.
   const [{ dialog, open }, setState] = useState<{ dialog?: PartyDialog; open: boolean }>({ open: false });
   const show = (next: PartyDialog): void => setState({ dialog: next, open: true });
-  // A dialog that has led to the next one must not close that.
+  // When one dialog opens another, the first one's closing must not close the second.
   const onOpenChange = (isOpen: boolean): void =>
     setState((state) => (state.dialog === dialog ? { dialog, open: isOpen } : state));
   const frame = { open, onOpenChange };

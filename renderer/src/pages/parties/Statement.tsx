@@ -13,7 +13,7 @@ export interface StatementState {
   list: GridContent;
   search: string;
   setSearch: (text: string) => void;
-  /** Those of the rows' menus. */
+  /** The dialogs that the rows' menus open. */
   dialogs: ReactElement;
 }
 
@@ -28,13 +28,16 @@ export function useStatement(party: PartyRow | undefined): StatementState {
   return { rows, list: { title, columns: TXN_COLUMNS, rows: rows.all }, search, setSearch, dialogs };
 }
 
-/** A party's documents with their running balance. Give it the party's id as its key: ticks belong to one party. */
+/**
+ * A party's documents with their running balance. Use the party's id as the React key, so that another party starts
+ * without ticked rows.
+ */
 export function Statement({ party, statement }: { party: PartyRow; statement: StatementState }) {
   const { rows, list, search, setSearch } = statement;
   const { can } = usePermissions();
   const [ticked, setTicked] = useState<ReadonlySet<RowId>>(new Set());
   const mayDeleteAny = can('sale', 'delete') && can('purchase', 'delete');
-  // The search goes with its box. Left behind, it would hide the next party's documents without a sign.
+  // Clears the search when its box disappears. Otherwise it would go on hiding documents of the next party.
   useLayoutEffect(() => () => setSearch(''), [setSearch]);
 
   const remove = async (id: RowId): Promise<boolean> => {

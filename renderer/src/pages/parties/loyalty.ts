@@ -8,7 +8,7 @@ export interface LoyaltyPoints {
   balance: number;
 }
 
-/** A party's points, at so many for each Rs 100 of its net sales. Nothing is ever redeemed. */
+/** A party's points: `pointsPerRs` for each Rs 100 of its net sales. Points can't be redeemed. */
 export function loyaltyFor(party: PartyRow, pointsPerRs: number): LoyaltyPoints {
   const netSales = party.type === 'customer' ? salesTotalForParty(party.id) : 0;
   const points = (Math.max(0, netSales) / 100) * Math.max(0, pointsPerRs);

@@ -38,7 +38,7 @@ export const ALL_PARTIES = ['all'] as const;
 
 export const DESKTOP_FILTERS: readonly PartyFilter[] = [
   { value: 'all', label: 'All', keeps: () => true },
-  // Nothing marks a party as inactive.
+  // Parties can't be made inactive, so all of them are active.
   { value: 'active', label: 'Active', keeps: () => true },
   { value: 'inactive', label: 'Inactive', keeps: () => false },
   { value: 'to_receive', label: 'To Receive', keeps: ({ balance }) => balance > 0 },

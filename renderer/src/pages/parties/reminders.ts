@@ -23,7 +23,7 @@ export const channelOptions = (party: PartyRow): Channel[] =>
 
 export const amountDue = ({ balance }: PartyRow): string => formatRs(Math.max(0, balance));
 
-/** In one pass, so that nothing in a party's name is taken for a placeholder. */
+/** Fills in both placeholders in one pass, so that a party's name that holds "{balance}" stays as it is. */
 export const fillTemplate = (template: string, party: PartyRow): string =>
   template.replace(/\{(party|balance)\}/g, (_, name) => (name === 'party' ? party.name : amountDue(party)));
 
@@ -38,7 +38,7 @@ export const bulkTemplate = (): string =>
 export const partiesWithDues = (parties: readonly PartyRow[]): PartyRow[] =>
   parties.filter(({ balance, type }) => balance > 0 && type === 'customer');
 
-/** How a reminder leaves. Without Gmail, or when that fails, an e-mail opens as a draft in the mail program. */
+/** How a reminder is sent. Without Gmail, or when that fails, an e-mail opens as a draft in the mail program. */
 interface Route {
   channel: Channel;
   viaGmail: boolean;
@@ -46,7 +46,7 @@ interface Route {
 
 const SUBJECT = 'Payment Reminder';
 
-/** Hands one reminder over. Fails when nothing took it. */
+/** Sends one reminder. Fails when no program could take it. */
 export async function sendViaChannel({ channel, viaGmail }: Route, party: PartyRow, text: string): Promise<void> {
   const { phone, email: to } = party;
   if (channel === 'WhatsApp') await sendWhatsApp({ phone, text });
@@ -71,7 +71,7 @@ interface BulkOutcome {
   warning?: ToastMessage;
 }
 
-/** Reminds all at once, but for those who can't be reached that way. */
+/** Reminds all parties at the same time, except those who have no number or address for the channel. */
 export async function remindAll(route: Route, parties: readonly PartyRow[], template: string): Promise<BulkOutcome> {
   const reachable = parties.filter((party) => isReachable(party, route.channel));
   const results = await Promise.allSettled(

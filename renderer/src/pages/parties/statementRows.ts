@@ -18,7 +18,10 @@ export function statementOf(partyId: number): StatementEntry[] {
   return txnsForParty(partyId).map((txn) => ({ txn, balance: balances.get(txn.id) ?? 0 }));
 }
 
-/** The statement to hand to the party. Each line is what it adds to the balance, so the lines come to the total. */
+/**
+ * The statement to hand to the party. Each line has what the document adds to the balance, so the lines add up to the
+ * total.
+ */
 export function printedStatementOf(party: PartyRow): GenericDoc {
   const documents = txnsForParty(party.id).map((txn) => ({
     name: `${txn.type} ${txn.ref}`.trim(),
@@ -63,7 +66,7 @@ export const TXN_COLUMNS: readonly ListColumn<StatementEntry>[] = [
 export const statementTable = (party: PartyRow | undefined, documents: DocumentActions): ListTable<StatementEntry> => ({
   columns: TXN_COLUMNS,
   id: ({ txn }) => sourceKey(txn.__src),
-  // No typed text holds a line break, so none is found across the two.
+  // The line break keeps a search from matching text across both fields, as nobody can type one.
   searchText: ({ txn }) => `${txn.type}\n${txn.ref}`,
   menu: ({ txn }) =>
     documents.menuOf(txn, {

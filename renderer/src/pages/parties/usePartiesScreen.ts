@@ -59,7 +59,7 @@ export function usePartiesScreen(isPhone: boolean) {
   });
 
   return {
-    /** None when the selected party has been deleted. */
+    /** Undefined when the selected party has been deleted. */
     party,
     detailOpen: selection.detailOpen,
     closeDetail: () => setSelection({ ...selection, detailOpen: false }),

@@ -6,9 +6,9 @@ import type { PermissionAction } from '#shared/permissions/permissions';
 
 /** Something that can be done with the record, for a role that has the right to. */
 export interface DetailAction {
-  /** On its button; the name of its icon where it is no primary one. */
+  /** The text of a primary button, or the tooltip of an icon button. */
   label: string;
-  /** In a phone's menu, where that differs. */
+  /** The text in a phone's menu, where it differs from the label. */
   menuLabel?: string;
   icon: ReactElement;
   right: PermissionAction;

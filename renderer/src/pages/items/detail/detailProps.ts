@@ -3,7 +3,7 @@ import type { DocumentActions } from '#forms/storedDocuments';
 import type { RowId } from '#kit';
 import type { ItemDialogs } from '../useItemDialogs';
 
-/** What was searched for and ticked in a detail's list. It stays while other records are looked at. */
+/** The search and the ticked rows of a detail's list. They are kept while other records are selected. */
 export interface DetailList {
   search: string;
   setSearch: (search: string) => void;

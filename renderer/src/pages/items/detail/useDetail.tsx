@@ -7,7 +7,7 @@ import { GroupDetail } from './GroupDetail';
 import { ItemDetail } from './ItemDetail';
 import { UnitDetail } from './UnitDetail';
 
-/** The detail of a tab's selected record; nothing without one, or when it is gone. */
+/** The detail of a tab's selected record; undefined when none is selected or the record was deleted. */
 export function useDetail(
   tab: TabKey,
   id: number | undefined,

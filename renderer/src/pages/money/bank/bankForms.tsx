@@ -7,7 +7,7 @@ import {
   type BankAccountRow,
   type MoneyDirection,
 } from '#data/books';
-import { MOVED_AMOUNT, told, type MoneyForm } from '../common/forms';
+import { MOVED_AMOUNT, notifyWhenDone, type MoneyForm } from '../common/forms';
 
 const BY_HAND = {
   in: {
@@ -46,7 +46,7 @@ export function adjustMoney({ id, name }: BankAccountRow, direction: MoneyDirect
       { key: 'remarks', label: 'Remarks', type: 'textarea', placeholder: 'Reason / note (optional)' },
     ],
     onSubmit: ({ amount, remarks = '' }) =>
-      told(postBankTxnAction(id, Number(amount), direction, txnType, remarks.trim() || 'ADJ'), {
+      notifyWhenDone(postBankTxnAction(id, Number(amount), direction, txnType, remarks.trim() || 'ADJ'), {
         title: toast,
         body: `${formatRs(amount)} · ${name}`,
       }),
@@ -63,11 +63,11 @@ export const transfer = ({ id, name }: BankAccountRow): MoneyForm => ({
   successMessage: 'Amount moved from bank to cash in hand.',
   fields: [
     { ...MOVED_AMOUNT, span: 2 },
-    // Both sides are stamped with the moment of the transfer, so there is no other day to choose.
+    // A transfer is always stored with the present time, so its date can't be chosen.
     { key: 'date', label: 'Date', type: 'readonly', value: todayStr() },
   ],
   onSubmit: ({ amount }) =>
-    told(moneyTransferAction(id, 'bankToCash', Number(amount), todayStr()), {
+    notifyWhenDone(moneyTransferAction(id, 'bankToCash', Number(amount), todayStr()), {
       title: 'Transferred to cash',
       body: `${formatRs(amount)} from ${name}`,
     }),

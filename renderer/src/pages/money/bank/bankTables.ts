@@ -4,7 +4,7 @@ import type { ListColumn, ListTable } from '#kit';
 import type { GenericDoc } from '#services/printing';
 import { moneyDelta } from '#shared/rules/balances';
 import { goesOut, signedColumn, type StatementKind } from '../common/columns';
-import { told } from '../common/forms';
+import { notifyWhenDone } from '../common/forms';
 
 const BANK_ACCOUNT_COLUMNS: ListColumn<BankAccountRow>[] = [
   textColumn('name', 'Account Name', 200, ({ name }) => name),
@@ -29,7 +29,7 @@ const TXN_COLUMNS: ListColumn<BankTxnRow>[] = [
 export const BANK_STATEMENT: StatementKind<BankTxnRow> = {
   columns: TXN_COLUMNS,
   secondText: ({ ref }) => ref,
-  remove: (id) => told(removeMoneyTxnAction(id), 'Transaction deleted'),
+  remove: (id) => notifyWhenDone(removeMoneyTxnAction(id), 'Transaction deleted'),
 };
 
 /** The opening balance and every entry, which add up to the balance. */

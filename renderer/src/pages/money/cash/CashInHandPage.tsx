@@ -5,7 +5,7 @@ import { usePermissions } from '#data/rights/usePermissions';
 import { DATE_COLUMN, textColumn } from '#forms/lists/columns';
 import { FAB_CLEARANCE, SummaryCard, SummaryListPage, usePhoneMenu, type ListColumn } from '#kit';
 import { goesOut, signedColumn, type StatementKind } from '../common/columns';
-import { told } from '../common/forms';
+import { notifyWhenDone } from '../common/forms';
 import { Statement } from '../common/RecordList';
 import { useDialog } from '../common/useDialog';
 import { AdjustCashDialog, depositToBank } from './cashForms';
@@ -20,7 +20,7 @@ const CASH_COLUMNS: ListColumn<CashTxnRow>[] = [
 const CASH_STATEMENT: StatementKind<CashTxnRow> = {
   columns: CASH_COLUMNS,
   secondText: ({ desc }) => desc,
-  remove: (id) => told(removeMoneyTxnAction(id), 'Adjustment deleted'),
+  remove: (id) => notifyWhenDone(removeMoneyTxnAction(id), 'Adjustment deleted'),
 };
 
 /** The cash that the shop holds, and every entry that it is made of. */

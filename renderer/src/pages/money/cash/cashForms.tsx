@@ -10,7 +10,7 @@ import {
   type MoneyDirection,
 } from '#data/books';
 import { FormDialog, sanitizePositiveNumberInput } from '#kit';
-import { MOVED_AMOUNT, aboveZero, bankField, told, type MoneyForm } from '../common/forms';
+import { MOVED_AMOUNT, aboveZero, bankField, notifyWhenDone, type MoneyForm } from '../common/forms';
 import type { DialogFrame } from '../common/useDialog';
 
 const ADJUSTMENTS: Record<MoneyDirection, string> = { in: 'Add Cash', out: 'Reduce Cash' };
@@ -79,7 +79,7 @@ export const depositToBank = (): MoneyForm => ({
   fields: [bankField(() => true), MOVED_AMOUNT],
   onSubmit({ bankAccountId, amount }) {
     const account = Number(bankAccountId);
-    return told(moneyTransferAction(account, 'cashToBank', Number(amount), todayStr()), {
+    return notifyWhenDone(moneyTransferAction(account, 'cashToBank', Number(amount), todayStr()), {
       title: 'Deposited to bank',
       body: `${formatRs(amount)} → ${getBankAccountById(account)?.name ?? ''}`,
     });

@@ -1,6 +1,6 @@
 import { ReceiptRegular } from '@fluentui/react-icons';
 import { PARTIES, createChequeAction, formatRs, getPartyName, settleChequeAction, todayStr } from '#data/books';
-import { AMOUNT, bankField, byName, dateField, told, type MoneyForm } from '../common/forms';
+import { AMOUNT, bankField, byName, dateField, notifyWhenDone, type MoneyForm } from '../common/forms';
 
 export function addCheque(onAdded: () => void): MoneyForm {
   const parties = byName(PARTIES);
@@ -39,7 +39,7 @@ export function addCheque(onAdded: () => void): MoneyForm {
     async onSubmit({ partyId, ref, amount, date, direction }) {
       const party = Number(partyId);
       const way = direction === 'out' ? 'out' : 'in';
-      const isDone = await told(createChequeAction(date || todayStr(), party, way, Number(amount), ref), {
+      const isDone = await notifyWhenDone(createChequeAction(date || todayStr(), party, way, Number(amount), ref), {
         title: 'Cheque added',
         body: `${getPartyName(party) || 'Party'} · ${formatRs(amount)}`,
       });
@@ -75,6 +75,9 @@ export const withdrawCheque = (id: number): MoneyForm => ({
     const write = toCash
       ? settleChequeAction(id, 'cleared', 'cash')
       : settleChequeAction(id, 'cleared', 'bank', Number(bankAccountId));
-    return told(write, { title: 'Cheque withdrawn', body: `Deposited to ${toCash ? 'cash in hand' : 'bank'}` });
+    return notifyWhenDone(write, {
+      title: 'Cheque withdrawn',
+      body: `Deposited to ${toCash ? 'cash in hand' : 'bank'}`,
+    });
   },
 });

@@ -4,7 +4,7 @@ import { DATE_COLUMN, textColumn } from '#forms/lists/columns';
 import { TONES, type ListColumn, type ListTable, type RowMenuItem } from '#kit';
 import { balanceOrNothing } from '#shared/rules/balances';
 import { goesOut, signedColumn } from '../common/columns';
-import { told } from '../common/forms';
+import { notifyWhenDone } from '../common/forms';
 
 export type ChequeTab = 'open' | 'closed';
 
@@ -29,8 +29,8 @@ const CHEQUE_COLUMNS: ListColumn<ChequeRow>[] = [
 ];
 
 const markBounced = (id: number) =>
-  told(settleChequeAction(id, 'bounced'), { title: 'Cheque marked as bounced', intent: 'warning' });
-const reopenCheque = (id: number) => told(settleChequeAction(id, 'open'), 'Cheque reopened');
+  notifyWhenDone(settleChequeAction(id, 'bounced'), { title: 'Cheque marked as bounced', intent: 'warning' });
+const reopenCheque = (id: number) => notifyWhenDone(settleChequeAction(id, 'open'), 'Cheque reopened');
 
 export function chequeTable(can: Rights['can'], withdraw: (id: number) => void): ListTable<ChequeRow> {
   const nextSteps = (id: number): Record<ChequeStatus, RowMenuItem[]> => ({

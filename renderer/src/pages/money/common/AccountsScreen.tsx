@@ -24,7 +24,7 @@ interface Account {
   balance: number;
 }
 
-/** All that sets bank accounts and loan accounts apart. */
+/** What differs between bank accounts and loan accounts. */
 export interface AccountKind<T extends Account> {
   title: string;
   intent: 'bank-account' | 'loan-account';

@@ -18,7 +18,7 @@ export interface RecordAction extends PageMenuItem {
   look: 'quiet' | 'primary' | 'icon';
   /** The button's text, where that is shorter than the label. */
   short?: string;
-  /** The label when absent, unless the button says that itself. */
+  /** The label when absent. A button that already shows this text has no tooltip. */
   tooltip?: string;
 }
 
@@ -41,7 +41,7 @@ interface MasterDetailProps {
   attachedTop?: boolean;
   add: Pick<ComponentProps<typeof PhonePage>, 'addLabel' | 'onAdd' | 'addDisabled'>;
   detail: Detail | undefined;
-  /** Shown in place of a detail. */
+  /** Shown while no record is selected. */
   hint?: string;
 }
 

@@ -11,7 +11,7 @@ interface ListTexts {
   /** Names the list when it is printed, exported or charted. */
   listTitle: string;
   emptyText: string;
-  /** The account, category or tab that the records belong to. Another one's are shown from the top. */
+  /** The account, category or tab that the records belong to. When it changes, the list scrolls to its top. */
   scope?: RowId;
   /** Space under a phone's last card, where a button floats over the list. */
   listBottomSpace?: number;

@@ -8,8 +8,11 @@ export interface MoneyForm extends Omit<ActionDialogProps, 'open' | 'onOpenChang
   onSubmit: (values: FieldValues) => Promise<boolean>;
 }
 
-/** Waits for a write and tells of it only when it was done. A refused one has given its own reason. */
-export async function told(write: Promise<boolean>, success: ToastMessage | string): Promise<boolean> {
+/**
+ * Waits for a write and answers whether it was done. If it was, a toast says so; if not, the write has shown its own
+ * error.
+ */
+export async function notifyWhenDone(write: Promise<boolean>, success: ToastMessage | string): Promise<boolean> {
   const isDone = await write;
   if (isDone) notify(success);
   return isDone;

@@ -10,14 +10,14 @@ export interface DialogFrame {
 
 type Draw = (frame: DialogFrame) => ReactElement;
 
-/** The ways in which a page opens a dialog. The same object for as long as the page shows. */
+/** Opens a page's dialogs. It is the same object on every render. */
 export interface Dialogs {
   show(draw: Draw): void;
   ask(form: MoneyForm): void;
   print(doc: GenericDoc | undefined): void;
 }
 
-/** A page's one open dialog. It stays with the record that it was opened on, whatever is selected behind it by then. */
+/** A page's one open dialog. It keeps the record that it was opened for, even if another one is selected meanwhile. */
 export function useDialog(): [Dialogs, ReactElement | undefined] {
   const [shown, setShown] = useState<{ draw: Draw; open: boolean; opening: number }>();
   const dialogs = useMemo((): Dialogs => {

@@ -3,12 +3,12 @@ import { formatRs, useFromBooks } from '#data/books';
 import { useListRows, type GridSort, type ListRows, type ListTable, type MasterListPane } from '#kit';
 
 export interface MasterList<T> {
-  /** None once it is deleted. */
+  /** Undefined once the record is deleted. */
   selected: T | undefined;
   /** Whether a phone shows the selected record over the list. */
   detailOpen: boolean;
   closeDetail: () => void;
-  /** Selects a record and brings it into view, whatever was searched for. */
+  /** Clears the search, selects a record and scrolls to it. */
   goTo: (id: number | undefined, detailOpen?: boolean) => void;
   rows: ListRows<T>;
   pane: Pick<ComponentProps<typeof MasterListPane>, 'search' | 'onSearchChange' | 'items' | 'reveal'>;
@@ -18,7 +18,7 @@ interface MasterListOptions<T> {
   amountOf: (record: T) => number;
   amountColor: string;
   sort?: GridSort;
-  /** Whether the first record stands in while none is selected. */
+  /** Whether the first record counts as selected while none is. */
   alwaysSelects?: boolean;
 }
 
@@ -31,7 +31,7 @@ export function useMasterList<T extends { id: number; name: string }>(
   const [search, setSearch] = useState('');
   const [choice, setChoice] = useState({ id: records[0]?.id, detailOpen: false });
   const [reveal, setReveal] = useState<{ id: number }>();
-  // Amounts are in the rows, so another way to show them takes new ones.
+  // The rows hold formatted amounts, so they are made again when the round-off setting changes.
   const shownNow = useFromBooks(() => ({ ...table }), [table], 'roundOff');
   const rows = useListRows(records, shownNow, { search, sort });
   const chosen = records.find(({ id }) => id === choice.id);

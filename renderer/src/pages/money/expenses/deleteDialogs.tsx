@@ -10,10 +10,10 @@ import {
 } from '#data/books';
 import { ConfirmDialog } from '#kit';
 import { counted } from '#shared/rules/counted';
-import { told } from '../common/forms';
+import { notifyWhenDone } from '../common/forms';
 import type { DialogFrame } from '../common/useDialog';
 
-const deleted = (write: Promise<boolean>, title: string) => told(write, { title, intent: 'warning' });
+const deleted = (write: Promise<boolean>, title: string) => notifyWhenDone(write, { title, intent: 'warning' });
 
 export function DeleteExpenseDialog({ expense, ...frame }: DialogFrame & { expense: ExpenseRow }) {
   return (

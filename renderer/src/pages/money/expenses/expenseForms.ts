@@ -13,7 +13,7 @@ import {
 import type { ActionDialogField, FieldValues } from '#kit';
 import { changesOf } from '#shared/records/changes';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
-import { AMOUNT, bankField, byName, dateField, told, type MoneyForm } from '../common/forms';
+import { AMOUNT, bankField, byName, dateField, notifyWhenDone, type MoneyForm } from '../common/forms';
 
 const PLAIN = { primaryLabel: 'Save', noSuccess: true };
 
@@ -36,7 +36,7 @@ export const addExpense = (categoryId: number, onAdded: (categoryId: number) => 
       values.paidFrom === 'cash'
         ? { ...expenseOf(values), paymentMethod: 'cash' }
         : { ...expenseOf(values), paymentMethod: 'bank', bankAccountId: Number(values.paidFrom) };
-    const isDone = await told(createExpenseAction(form), 'Expense added');
+    const isDone = await notifyWhenDone(createExpenseAction(form), 'Expense added');
     if (isDone) onAdded(form.categoryId);
     return isDone;
   },
@@ -48,13 +48,17 @@ export const editExpense = (categoryId: number, expense: ExpenseRow): MoneyForm 
   fields: [...expenseFields(categoryId, expense), ...missingAccount(expense)],
   onSubmit(values) {
     const form = { ...expenseOf(values), bankAccountId: Number(values.bankAccountId) || undefined };
-    return told(updateExpenseAction(expense.id, changesOf({ ...expense, categoryId }, form)), 'Expense updated');
+    return notifyWhenDone(
+      updateExpenseAction(expense.id, changesOf({ ...expense, categoryId }, form)),
+      'Expense updated',
+    );
   },
 });
 
 /**
- * Only its money entry tells which bank paid an expense. One of nothing never had one, and needs an account to be
- * raised. One whose entry or account was deleted has been paid, and may stay without.
+ * Asks for the bank account of an expense that was paid through a bank but has no account any more. Only the expense's
+ * money entry names the account. An expense of Rs 0 has no entry, so raising its amount needs an account. If the entry
+ * or the account was deleted, the money was paid already, and choosing an account is optional.
  */
 function missingAccount({ paymentMethod, bankAccountId, total }: ExpenseRow): ActionDialogField[] {
   if (!goesThroughBank(paymentMethod) || getBankAccountById(bankAccountId)) return [];
@@ -94,6 +98,6 @@ export const saveCategory = (category?: ExpenseCategoryRow): MoneyForm => ({
   ],
   onSubmit: ({ name = '' }) =>
     category
-      ? told(updateExpenseCategoryAction(category.id, name.trim()), 'Category updated')
-      : told(createExpenseCategoryAction(name.trim()), 'Category added'),
+      ? notifyWhenDone(updateExpenseCategoryAction(category.id, name.trim()), 'Category updated')
+      : notifyWhenDone(createExpenseCategoryAction(name.trim()), 'Category added'),
 });

@@ -1,6 +1,6 @@
 import { BuildingBankRegular, MoneyRegular, ReceiptRegular } from '@fluentui/react-icons';
 import { createLoanAccountAction, formatRs, postLoanTxnAction, todayStr, type LoanAccountRow } from '#data/books';
-import { AMOUNT, MOVED_AMOUNT, bankField, dateField, told, type MoneyForm } from '../common/forms';
+import { AMOUNT, MOVED_AMOUNT, bankField, dateField, notifyWhenDone, type MoneyForm } from '../common/forms';
 
 export const addLoan = (onAdded: () => void): MoneyForm => ({
   title: 'Add Loan Account',
@@ -22,7 +22,7 @@ export const addLoan = (onAdded: () => void): MoneyForm => ({
   ],
   async onSubmit({ name = '', amount }) {
     const write = createLoanAccountAction(name, Number(amount), todayStr());
-    const isDone = await told(write, { title: 'Loan account added', body: name });
+    const isDone = await notifyWhenDone(write, { title: 'Loan account added', body: name });
     if (isDone) onAdded();
     return isDone;
   },
@@ -48,7 +48,7 @@ export const addCharges = ({ id, name }: LoanAccountRow): MoneyForm => ({
     dateField(),
   ],
   onSubmit: ({ chargeType = 'Interest', amount, date }) =>
-    told(postLoanTxnAction(id, 'charge', chargeType, Number(amount), date), {
+    notifyWhenDone(postLoanTxnAction(id, 'charge', chargeType, Number(amount), date), {
       title: 'Charges added',
       body: `${chargeType} · ${formatRs(amount)}`,
     }),
@@ -80,7 +80,7 @@ export const makePayment = ({ id, name }: LoanAccountRow): MoneyForm => ({
   onSubmit({ amount, account, bankAccountId, date }) {
     const method = account === 'bank' ? 'bank' : 'cash';
     const bank = method === 'bank' ? Number(bankAccountId) : undefined;
-    return told(postLoanTxnAction(id, 'payment', 'Payment', Number(amount), date, method, bank), {
+    return notifyWhenDone(postLoanTxnAction(id, 'payment', 'Payment', Number(amount), date, method, bank), {
       title: 'Payment made',
       body: `${formatRs(amount)} from ${method}`,
     });

@@ -10,7 +10,7 @@ import { DATE_COLUMN, moneyColumn, textColumn } from '#forms/lists/columns';
 import type { ListColumn, ListTable } from '#kit';
 import type { GenericDoc } from '#services/printing';
 import { signedColumn, type StatementKind } from '../common/columns';
-import { told } from '../common/forms';
+import { notifyWhenDone } from '../common/forms';
 
 const LOAN_ACCOUNT_COLUMNS: ListColumn<LoanAccountRow>[] = [
   textColumn('name', 'Lender / Name', 220, ({ name }) => name),
@@ -33,10 +33,10 @@ const TXN_COLUMNS: ListColumn<LoanTxnRow>[] = [
 export const LOAN_STATEMENT: StatementKind<LoanTxnRow> = {
   columns: TXN_COLUMNS,
   secondText: ({ ref }) => ref,
-  remove: (id) => told(removeLoanTxnAction(id), 'Transaction deleted'),
+  remove: (id) => notifyWhenDone(removeLoanTxnAction(id), 'Transaction deleted'),
 };
 
-/** Each entry's effect on what is owed. After an overpayment the total stays at nothing. */
+/** The entries of a loan, each with its effect on what is owed. After an overpayment the total is 0, not negative. */
 export const printedLoanStatement = ({ id, name, balance }: LoanAccountRow): GenericDoc => ({
   docLabel: 'Loan Statement',
   party: name,
