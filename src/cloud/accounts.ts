@@ -13,7 +13,10 @@ const SETUP_STEP_MS = 600;
 const SETUP_STEPS = 4;
 
 type UniqueColumn = 'username' | 'email' | 'phone';
-/** Either one signs in, so a user name that is another account's address would shut that account out. */
+/**
+ * People sign in with either of the two. So nobody may take another account's e-mail address as a user name: its owner
+ * could no longer sign in.
+ */
 const SIGN_IN_NAMES: UniqueColumn[] = ['username', 'email'];
 
 export const ACCOUNT_ENDPOINTS: Endpoint[] = [
@@ -36,7 +39,7 @@ async function signUp(call: CloudCall): Promise<unknown> {
   const password = passwordIn(data);
   const hash = await hashPassword(password);
   const google = data.google_hash ? await readGoogleIdentity(text(data.google_hash)) : undefined;
-  // Nothing waits from here on, so no other registration comes between the checks and the new row.
+  // There is no `await` from here on, so no other registration comes between these checks and the new row.
   const errors: Record<string, string> = {};
   if (!name) errors.name = 'Owner / business name is required';
   if (!company) errors.company = 'Company name is required';
@@ -50,7 +53,7 @@ async function signUp(call: CloudCall): Promise<unknown> {
     errors.email = 'This email already has an account. Sign in instead.';
   if (Object.keys(errors).length > 0) throw new Refusal(422, 'Some details need another look.', errors);
 
-  // Who never typed the code can start over with the same address.
+  // Somebody who never typed the one-time code can register again with the same address.
   store
     .prepare('DELETE FROM accounts WHERE verified_at IS NULL AND (email = ? OR username = ? OR phone = ?)')
     .run(email, username, phone);
@@ -128,7 +131,7 @@ async function logInWithGoogle(call: CloudCall): Promise<unknown> {
   return signedIn(call, found);
 }
 
-/** This service can only speak to whoever sits at the computer, and that may be anybody. */
+/** This service can send no e-mail. It only reaches whoever sits at the computer, and that may be anybody. */
 function refuseReset(): never {
   throw new Refusal(
     403,
@@ -209,8 +212,8 @@ function accountById({ store }: Pick<CloudCall, 'store'>, id: number): Account {
 }
 
 /**
- * Whatever the case, also beyond the letters that SQLite folds: the screens would take two names that are the same in
- * lower case for one owner.
+ * Compares without regard to case, also for letters that SQLite doesn't fold: the screens take two names that are the
+ * same in lower case for one owner.
  */
 function isTaken({ store }: CloudCall, columns: UniqueColumn[], value: string): boolean {
   const accounts = store.prepare<[], Account>('SELECT * FROM accounts WHERE verified_at IS NOT NULL').all();

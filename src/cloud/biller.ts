@@ -41,7 +41,8 @@ function updateBiller(call: CloudCall): unknown {
   if (!mayView(call, 'grow')) throw new Refusal(403, "Your role isn't allowed to change the business profile.");
   const before = storedBiller(store, account);
   const next = (field: Exclude<keyof StoredBiller, 'clock'>) => (field in body ? text(body[field]) : before[field]);
-  // Later than the one before also when the computer's clock was put back, or no till would fetch the change.
+  // Always later than the change before, even if the computer's clock was put back. Otherwise no till would fetch this
+  // one.
   const clock = Math.max(before.clock + 1, Math.floor(now) * 1000);
   store
     .prepare(
@@ -51,7 +52,7 @@ function updateBiller(call: CloudCall): unknown {
   return { success: true, message: 'Saved.' };
 }
 
-/** Until the profile is first saved, it is what was typed at the registration. */
+/** Until the profile is saved for the first time, this is what was typed at registration. */
 function storedBiller(store: CloudStore, { id, company, phone, email, created_at }: Account): StoredBiller {
   const saved = store
     .prepare<[number], StoredBiller>('SELECT name, address, phone, email, clock FROM billers WHERE account_id = ?')

@@ -7,7 +7,8 @@ const TYPED_CODE_LIFE_MS = 10 * 60_000;
 const WRONG_CODES_ALLOWED = 10;
 
 /**
- * The code that the owner types to confirm a new account. It alone tells whose it is, so no two open ones are alike.
+ * The code that the owner types to confirm a new account. The code alone identifies the account, so no two valid codes
+ * are the same.
  */
 export function newTypedCode(call: CloudCall, accountId: number): string {
   for (;;) {
@@ -16,7 +17,7 @@ export function newTypedCode(call: CloudCall, accountId: number): string {
   }
 }
 
-/** When wrong codes were typed, for each store: it keeps anybody from trying them all. */
+/** The times of wrong codes, for each store. They limit how many codes somebody can try. */
 const wrongCodes = new WeakMap<CloudStore, number[]>();
 
 /** Answers whose code was typed, or refuses it. */

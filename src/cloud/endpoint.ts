@@ -30,9 +30,11 @@ export interface CloudCall {
   account: Account | undefined;
   /** Who of the staff calls; none when the owner does. */
   staffId: number | undefined;
-  /** Tells one sign-in from another. */
+  /** Identifies the sign-in that calls. */
   caller: string;
-  /** Reaches whoever sits at the computer, in place of a message to a phone. That is no proof of who it is. */
+  /**
+   * Shows a message to whoever sits at the computer, in place of one to a phone. That proves nothing about who it is.
+   */
   tellOwner: TellOwner;
 }
 

@@ -10,7 +10,7 @@ export async function readGoogleIdentity(token: string): Promise<{ id: string; e
   const audience = [process.env.GOOGLE_CLIENT_ID ?? '', process.env.GOOGLE_WEB_CLIENT_ID ?? ''].filter(
     (id) => id !== '',
   );
-  // Any other program that people sign in to with Google could use their tokens here.
+  // Without a fixed audience, any program that people sign in to with Google could use their tokens here.
   if (audience.length === 0)
     throw new Refusal(422, "Google sign-in isn't set up on this computer. Sign in with your password instead.");
   try {

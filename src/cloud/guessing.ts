@@ -1,10 +1,10 @@
 import { Refusal, type CloudCall } from './endpoint';
 import type { CloudStore } from './store';
 
-/** As many as somebody mistypes. */
+/** Wrong passwords that cost no wait, since people mistype. */
 const FREE_TRIES = 5;
 const FIRST_WAIT_MS = 30_000;
-/** Whoever guesses also keeps the owner out, so no wait is longer than a shop can bear. */
+/** While somebody guesses passwords, the owner has to wait too. So no wait is longer than a shop can bear. */
 const LONGEST_WAIT_MS = 15 * 60_000;
 
 /** Owners and staff have ids of their own. */

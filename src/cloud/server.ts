@@ -21,7 +21,7 @@ const BODY_LIMIT = 32 * 1024 * 1024;
 /** Enough for a registration or a batch of usage events. Anybody on this computer can send those. */
 const STRANGERS_BODY_LIMIT = 64 * 1024;
 
-/** What a test makes of the next answers of a path. */
+/** A fault that a test puts on the next answers of a path. */
 export type Trouble =
   | { kind: 'delay'; ms: number }
   | { kind: 'refuse'; status: number; body: string }
@@ -41,7 +41,7 @@ interface CloudOptions {
 export interface Cloud {
   origin: string;
   store: CloudStore;
-  /** Makes trouble on a path until it is called again without any. */
+  /** Puts a fault on a path. Called without one, it ends the fault. */
   trouble(path: string, trouble?: Trouble): void;
   close(): Promise<void>;
 }
@@ -65,7 +65,7 @@ export async function startCloud({ path, tellOwner, port = 0, now = Date.now }: 
     const trouble = troubles.get(asked);
     const answer = (status: number, body: unknown): void =>
       trouble?.kind === 'lose' ? void response.destroy() : send(response, status, body);
-    // Pages of other sites may not use the browser to come in here.
+    // Refuses calls that a page of another site makes through the user's browser.
     if (request.headers.host !== new URL(origin).host || (request.headers.origin ?? origin) !== origin)
       return answer(403, { message: 'Not from there.' });
     try {

@@ -77,7 +77,8 @@ export function openCloudStore(path: string): CloudStore {
   if (path !== ':memory:') mkdirSync(dirname(path), { recursive: true });
   const store = new Database(path);
   store.pragma('journal_mode = WAL');
-  // A till takes an answer for a promise: it sends that record no more, and empties its books at sign-out.
+  // Once a till has an answer, it doesn't send the record again, and may empty its books at sign-out. So every commit
+  // must be on the disk before the answer.
   store.pragma('synchronous = FULL');
   store.pragma('foreign_keys = ON');
   store.exec(SCHEMA);

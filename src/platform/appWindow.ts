@@ -60,7 +60,7 @@ export async function steerWindow(
 ): Promise<AppWindow> {
   let isClosed = false;
   void closed.then(() => (isClosed = true));
-  /** A window can go away at any moment, and what was asked of it with it. */
+  /** A window can close at any moment. Then `work` fails, and `gone` is the answer. */
   const orGone = async <T>(work: Promise<T>, gone: T): Promise<T> => {
     try {
       return await Promise.race([work, closed.then(() => gone)]);
@@ -109,7 +109,7 @@ export async function steerWindow(
     const isTooNarrow = bounds.windowState === 'normal' && (bounds.width ?? Infinity) < (options.minWidth ?? 0);
     if (isTooNarrow) await change({ width: options.minWidth });
   };
-  // The system changes a window in its own time, so one look right after a change may come too early.
+  // The system takes a moment to change a window, so its state is read several times.
   let looks: NodeJS.Timeout[] = [];
   const followSoon = (): void => {
     looks.forEach(clearTimeout);
@@ -123,7 +123,7 @@ export async function steerWindow(
     await session.send('Page.enable');
     const { width, height, show = width && height ? 'normal' : 'maximized' } = options;
     const { windowState } = await read();
-    // The browser may have opened it as it last saw one.
+    // The browser may have opened the window in the state that it had last time.
     if (windowState !== 'normal' && (windowState !== show || width)) await change({ windowState: 'normal' });
     if (width && height) {
       const desk = await evaluate(

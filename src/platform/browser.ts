@@ -7,7 +7,7 @@ type FoundBrowser = { executablePath: string; reason?: undefined } | { executabl
 
 type Environment = Record<string, string | undefined>;
 
-// The first name that is installed anywhere wins, so that a full browser goes before a script that only leads to one.
+// The first command that is installed is used. Full browsers come before scripts that only start one.
 const COMMANDS = [
   'google-chrome-stable',
   'google-chrome',

@@ -5,8 +5,8 @@ import { codeOf } from '#basics/errors';
 import { SerialQueue } from '#basics/serialQueue';
 
 /**
- * Resolves with the file as it was, or as given: a crash or a full disk never leaves half of it.
- * Writes to one path land in the order of the calls. Missing folders are made.
+ * Writes a file whole or not at all: after a crash or with a full disk it is as it was. Writes to one path happen in
+ * the order of the calls. Missing folders are made.
  */
 export function writeFileWhole(
   path: string,
@@ -21,7 +21,7 @@ export function writeJsonFile(path: string, value: unknown, options: { mode?: nu
   return writeFileWhole(path, JSON.stringify(value, null, 2), options);
 }
 
-/** There is a file, but what it should hold can't be read from it. */
+/** The file exists, but its content can't be read. */
 export class DamagedFile extends SyntaxError {
   override readonly name = 'DamagedFile';
 
@@ -95,14 +95,17 @@ export async function makeOrdinary(path: string): Promise<void> {
   if (usualMask !== undefined) await chmod(path, 0o666 & ~usualMask).catch(leaveRights);
 }
 
-/** A memory stick or a network drive may know no rights, and somebody else's file keeps its own. */
+/**
+ * Some file systems, as on memory sticks and network drives, have no rights, and nobody can change those of another
+ * user's file. Such a file stays as it is.
+ */
 const leaveRights = (): void => undefined;
 
 export function isMissing(error: unknown): boolean {
   return codeOf(error) === 'ENOENT';
 }
 
-/** Files that nobody may write for now, each with the sentence that says why. */
+/** Files that can't be written for now, each with the sentence that says why. */
 const held = new Map<string, string>();
 
 /**
@@ -120,7 +123,7 @@ async function replaceFile(target: string, data: string | Uint8Array, mode: numb
   const reason = held.get(target);
   if (reason) throw new Error(reason);
   await mkdir(dirname(target), { recursive: true });
-  // Always the same name, so that what a killed write left behind goes with the next one.
+  // The name is always the same, so that the next write replaces what a killed one has left behind.
   const partial = `${target}.partial`;
   await rm(partial, { force: true });
   try {
@@ -138,10 +141,7 @@ async function replaceFile(target: string, data: string | Uint8Array, mode: numb
   }
 }
 
-/**
- * Gives a flushed file its name for good: what had the name before is gone, and a power cut can't take the new one
- * back.
- */
+/** Renames a flushed file to its final name, also over an existing one. After this a power cut can't undo it. */
 export async function moveIntoPlace(from: string, to: string): Promise<void> {
   await renameOver(from, to);
   await syncFolder(dirname(to));

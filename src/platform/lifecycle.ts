@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 
-/** One Ctrl+C may arrive twice: from the terminal, and from a program that this one was started by. */
+/** One Ctrl+C can arrive as two signals: from the terminal, and from a program that started this one. */
 const ONE_KEY_PRESS_MS = 300;
 
 export interface Life {
@@ -37,7 +37,7 @@ export function beginLife({
       try {
         await step();
       } catch (error) {
-        // The next steps matter as much: one of them may close the database.
+        // A step that fails doesn't stop the next ones. One of them may close the database.
         onFault(error);
       }
     }
@@ -68,8 +68,8 @@ export function beginLife({
 }
 
 /**
- * Whoever started this process may offer to start it again when it ends with a certain code: then the terminal goes on
- * belonging to it.
+ * The program that started this process may offer to start it again when it ends with a certain exit code. The new
+ * process then still belongs to the terminal.
  */
 function startAgain(): void {
   const code = Number(process.env.START_AGAIN_CODE);

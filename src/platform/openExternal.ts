@@ -3,8 +3,8 @@ import { findProgram, runPowerShell, startProgram } from './programs';
 const ALLOWED = ['http:', 'https:', 'mailto:', 'tel:', 'sms:'];
 
 /**
- * Hands an address to the system's program for it. Fails when that refuses, and for every other kind of address,
- * since some of them start programs.
+ * Opens an address with the system's program for it, such as the browser. Fails when that refuses, and for any kind of
+ * address that isn't listed above, since some start programs.
  */
 export async function openExternal(url: string): Promise<void> {
   if (!URL.canParse(url) || !ALLOWED.includes(new URL(url).protocol))

@@ -183,7 +183,7 @@ async function measureRoll(page: Page, html: string): Promise<PaperSize | undefi
   await page.emulateMediaType('print');
   const margins = (await page.evaluate(READ_MARGINS)) as { left: number; right: number; ends: number };
   const pixel = 25_400 / 96;
-  // The browser cuts off what stands in the last part of a pixel, such as a frame's right edge.
+  // The browser cuts off content in the last part of a pixel, such as a frame's right edge.
   const content = Math.max(1, Math.floor(width / pixel - margins.left - margins.right));
   await page.addStyleTag({ content: `@page { margin-right: ${width / pixel - margins.left - content}px }` });
   await page.setViewport({ width: content, height: 1 });
@@ -192,11 +192,11 @@ async function measureRoll(page: Page, html: string): Promise<PaperSize | undefi
       'Math.max(document.documentElement.getBoundingClientRect().height, document.body.scrollHeight)',
     ),
   );
-  // A hair more, so that rounding never sends the last line to a second page.
+  // Two pixels more, so that rounding never moves the last line to a second page.
   return { width, height: Math.ceil((height + margins.ends + 2) * pixel) };
 }
 
-// Text, because what compiles this file may add calls that a page doesn't know.
+// A text and no function: the compiler may add calls to a function that don't exist in the page.
 const READ_MARGINS = `(() => {
   const rule = [...document.styleSheets].flatMap((sheet) => [...sheet.cssRules]).findLast((one) => one instanceof CSSPageRule);
   const probe = document.createElement('div');

@@ -18,7 +18,7 @@ export interface PaperSize {
   height: number;
 }
 
-/** The size as it goes into the printer. One that lies on its side already isn't turned once more. */
+/** The paper size as the printer needs it. A size that is wider than high already isn't turned again. */
 export function turnedFor(landscape: boolean, { width, height }: PaperSize): PaperSize {
   return landscape && width < height ? { width: height, height: width } : { width, height };
 }

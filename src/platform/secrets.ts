@@ -48,7 +48,7 @@ export function openSecrets({
       throw damaged(path);
     return { id: 'id' in stored && typeof stored.id === 'string' ? stored.id : undefined, sealed: stored.sealed };
   });
-  // Asked for once: a keyring may ask the person at the computer each time.
+  // A cache of the keys, because a keyring may ask the user each time.
   const keys = new Map<string | undefined, Buffer>();
 
   const keyOf = async ({ id }: Vault): Promise<Buffer> => {
@@ -66,10 +66,10 @@ export function openSecrets({
     const id = randomUUID();
     try {
       await keyring.write(id, text);
-      // Some systems take a key and forget it.
+      // Some keyrings accept a key and lose it, so it is read back.
       if ((await keyring.read(id)) === text) return { id, key };
     } catch {
-      // There is no keyring here, or nobody who opens it.
+      // There is no keyring, or nobody unlocked it.
     }
     await writeFileWhole(keyPath, text, { mode: 0o600 });
     return { key };

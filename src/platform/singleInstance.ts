@@ -12,7 +12,7 @@ export interface OnlyInstance {
   release(): Promise<void>;
 }
 
-/** Longer than a program may take to quit. */
+/** How long to wait for another instance. It is longer than the program may take to quit. */
 const PATIENCE_MS = 10_000;
 
 /**
@@ -64,7 +64,10 @@ function lock(path: string): (() => void) | undefined {
   }
 }
 
-/** Whoever has the lock may be starting still or ending already, and the address may come from the run before. */
+/**
+ * The process with the lock may still be starting or ending, and the stored address may be that of an earlier run. So
+ * this is tried until it works or the time is up.
+ */
 async function lockOrTell(path: string, address: string): Promise<(() => void) | undefined> {
   for (const deadline = performance.now() + PATIENCE_MS; ;) {
     const unlock = lock(path);

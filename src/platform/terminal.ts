@@ -10,7 +10,7 @@ export interface Terminal {
 }
 
 export function openTerminal(): Terminal {
-  // The terminal's own echo is off while this reads, so only what passes here shows: no key typed ahead either.
+  // The terminal's own echo is off while this reads, so keys that were typed ahead don't show either.
   let echoes = false;
   const output = new Writable({
     write(text: Buffer, _encoding, done) {

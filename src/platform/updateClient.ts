@@ -109,7 +109,7 @@ function parseRelease(value: unknown): Release {
   ) {
     throw new Error('The update service sent an answer that makes no sense. Try again later.');
   }
-  // One without a signature makes sense, and is refused for what it is.
+  // An unsigned release is passed on with an empty signature, so that the refusal names the real reason.
   return { signature: '', ...release } as Release;
 }
 

@@ -49,7 +49,7 @@ const GRANTED = [
   'clipboardSanitizedWrite',
 ] as const;
 
-// A till is no place for offers to keep passwords and cards, or to translate.
+// Turns off the browser's offers to save passwords and cards and to translate.
 const PREFERENCES = {
   credentials_enable_service: false,
   profile: { password_manager_enabled: false },
@@ -82,9 +82,9 @@ export function openWindows({
     ...quietArguments(),
     ...(appId ? [`--class=${appId}`] : []),
     ...(width && height ? [`--window-size=${width},${height}`] : []),
-    // Else it would open small and jump.
+    // Otherwise the window would open small and then jump.
     ...(show === 'maximized' ? ['--start-maximized'] : []),
-    // Every user of the computer can read this line, so a window learns its real address over the pipe.
+    // Other users of the computer can read this command line, so the window gets its real address over the pipe.
     `--app=${origin}${emptyPage}`,
   ];
 
@@ -137,7 +137,7 @@ export function openWindows({
   const openNext = async (url: string, options: WindowOptions): Promise<AppWindow> => {
     const wasRunning = browser !== undefined;
     const target = await showPage(options).catch((error: unknown) => {
-      // Only when the last window was closed at that very moment, and the browser with it, is there a second chance.
+      // Tries once more only if the browser ended at that moment, because its last window was closed.
       if (browser || !wasRunning) throw error;
       return showPage(options);
     });
@@ -256,7 +256,7 @@ async function showInstead(session: CDPSession, url: string): Promise<void> {
 async function closeStrays(met: Target, origin: string, mayInspect: boolean): Promise<void> {
   try {
     const session = await met.browser().target().createCDPSession();
-    // By its id, since a page on its way to another address has none for a while.
+    // Compares ids, because a page that is loading another address has no address for a while.
     const { targetInfo } = await (await met.createCDPSession()).send('Target.getTargetInfo');
     const { targetInfos } = await session.send('Target.getTargets');
     const isStray = ({ targetId, type, openerId, url }: (typeof targetInfos)[number]): boolean => {

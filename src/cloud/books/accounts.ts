@@ -21,12 +21,12 @@ export const ACCOUNTS: Kind = {
   name: 'accounts',
   needs: ['a_title'],
   complete(row, { sent, before }) {
-    // The balance in an update holds entries that come by themselves.
+    // An update sends a balance that contains entries which are sent by themselves, so the opening balance stays.
     const balance = before && !sent.client_uid ? before.fields.opening : sent.a_balance;
     const opening = row.fields.a_type === A_TYPE_LOAN ? 0 : num(sent.opening ?? balance);
     return withFields(row, { opening, biller_id: null });
   },
-  // A till deletes the entries of a deleted account by itself.
+  // Each till deletes the entries of a deleted account itself, so the feed doesn't list them.
   removed: (books, { id }) =>
     books.run("UPDATE records SET gone = 1, list = NULL, parent = NULL WHERE account = ? AND kind = 'entries'", id),
   show(_books, { id, fields, tally }) {
@@ -39,7 +39,10 @@ export function moveMoney(books: Books, { account, price }: Row, sign: 1 | -1): 
   if (account !== null) books.count(account, sign * price);
 }
 
-/** Entries that stand for themselves, those of loans, and the legs that settle those. */
+/**
+ * Entries that no document owns: cash and bank entries, loan entries, and the movements in cash or bank that belong to
+ * loan entries.
+ */
 export const ENTRIES: Kind = {
   name: 'entries',
   needs: ['a_id', 'price'],
@@ -59,23 +62,23 @@ export const ENTRIES: Kind = {
   removed(books, row) {
     for (const leg of books.childrenOf(row)) remove(books, ENTRIES, leg);
   },
-  // On a till, a source makes an entry one side of a transfer.
+  // On a till, an entry with a `source` is one side of a transfer.
   show: (_books, { parent }) => (parent === null ? { item_id: null } : { owner: 'bank_go', source: null }),
 };
 
 /** The money that a payment, a deposit or an expense moves if it has an account. */
 interface Movement {
   price: number;
-  /** For a till that sends none. */
+  /** The notes of the leg when a till sends none. */
   notes: MoneyNotes;
-  /** Whether cash moves although no account is named. */
+  /** Whether the cash account moves when no account is named. */
   impliesCash: boolean;
 }
 
 /** Gives the row the leg that its `bank_detail` names. An update without one keeps its account. */
 export function withLeg(row: Row, { books, sent, before }: Arrival, { price, notes, impliesCash }: Movement): Row {
   const detail = record(sent.bank_detail);
-  // A create that is sent again says all that there is.
+  // A repeated create holds all fields of the record, so nothing of the stored one is kept.
   const kept = sent.client_uid ? undefined : before;
   const isNamed = sent.bank_detail === null || 'a_id' in detail;
   const implied = () => (impliesCash && isInCash(str(row.fields.paid_by)) ? cashAccountOf(books) : null);
@@ -95,7 +98,7 @@ const cashAccountOf = (books: Books): number | null =>
 
 const LEG_TYPES = { payments: MONEY_LEG_TYPE, expenses: EXPENSE_LEG_TYPE, deposits: DEPOSIT_LEG_TYPE } as const;
 
-/** What a kind whose records have a leg shows of it. A deleted account took its legs along. */
+/** The money leg as it is sent to tills with its record. The leg of a deleted account is gone. */
 export const showLeg =
   (owner: keyof typeof LEG_TYPES) =>
   (books: Books, { id, account, price, fields }: Row): { bank_go: PulledLeg | null } => {

@@ -5,7 +5,7 @@ import type { Books } from './books';
 const LONGEST_BATCH = 500;
 
 export interface Batch<Result> {
-  /** By the place of each record; null for one that was refused. */
+  /** In the order of the records; null for one that was refused. */
   results: (Result | null)[];
   failed: { index: number; error: string }[];
 }

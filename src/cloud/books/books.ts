@@ -40,16 +40,16 @@ export interface Row {
   client_uid: string | null;
   /** Of the create as it was sent, to tell a repetition from a change. */
   digest: string | null;
-  /** The first of the records that were sent one in place of the other. */
+  /** The id of the first record in a chain of replacements. */
   lineage: number | null;
-  /** What no two of its kind share: a code, a name or a reference. */
+  /** The value that must be unique among records of one kind: a code, a name or a number. */
   name: string | null;
-  /** What it is deleted with: a payment's document, a leg's loan entry. */
+  /** The record with which this one is deleted: a payment's document, a leg's loan entry. */
   parent: number | null;
   /** The money that it moves, and in which account. */
   account: number | null;
   price: number;
-  /** What other records add up to: an item's stock, an account's entries, a bill's own payments. */
+  /** The sum of what other records say about this one: an item's stock, an account's entries, a bill's own payments. */
   tally: number;
   fields: Fields;
 }
@@ -57,7 +57,7 @@ export interface Row {
 type StoredRow = Omit<Row, 'fields'> & { fields: string };
 type Value = string | number | Buffer | null;
 
-/** One shop's books. Nothing is read or written but through here, and so nothing of another shop. */
+/** One shop's books. All reading and writing goes through this class, so no call reaches another shop's records. */
 export class Books {
   constructor(
     private readonly store: CloudStore,
@@ -65,7 +65,7 @@ export class Books {
     private readonly now: number,
   ) {}
 
-  /** All of the work, or nothing of it. */
+  /** Runs the work in one transaction. */
   atOnce<T>(work: () => T): T {
     return this.store.transaction(work)();
   }
@@ -121,7 +121,7 @@ export class Books {
     return this.issued(kind, this.query<{ id: number }>(sql, this.shop, kind)[0]?.id);
   }
 
-  /** Stores a row under a new stamp. Its tally moves only by `count`. */
+  /** Stores a row with a new time stamp, so that every till fetches it. `count` alone changes its tally. */
   write(row: Row): Row {
     const { id, list, gone, client_uid, digest, lineage, name, parent, account, price, fields } = row;
     const stamp = this.nextStamp();
@@ -152,7 +152,7 @@ export class Books {
     prepared(this.store, sql).run(...values);
   }
 
-  /** Later than any before it, also within one millisecond and when the computer's clock is put back. */
+  /** Always later than the stamp before, also within one millisecond and when the computer's clock is put back. */
   private nextStamp(): string {
     const sql = 'UPDATE shops SET clock = max(clock + 1, ?) WHERE account_id = ? RETURNING clock';
     const [shop] = this.query<{ clock: number }>(sql, Math.floor(this.now) * 1000, this.shop);
@@ -160,7 +160,7 @@ export class Books {
   }
 }
 
-/** Opens a shop's books with its first call. */
+/** What the answer to a sign-in says of the protocol extensions. The first call creates the shop's books. */
 export function extensionsFor(store: CloudStore, shop: number): ProtocolExtensions {
   const known = prepared<ProtocolExtensions>(store, 'SELECT books_id FROM shops WHERE account_id = ?').get(shop);
   if (known) return known;
@@ -183,7 +183,10 @@ export function stampOf(microseconds: number): string {
 
 const statements = new WeakMap<CloudStore, Map<string, Statement<Value[]>>>();
 
-/** Preparing a statement takes longer than running it, and the till waits meanwhile. */
+/**
+ * A cache of prepared statements. Preparing one takes longer than running it, and the till on this computer waits
+ * meanwhile.
+ */
 function prepared<Found>(store: CloudStore, sql: string): Statement<Value[], Found> {
   const known = statements.get(store) ?? new Map<string, Statement<Value[]>>();
   const statement = known.get(sql) ?? store.prepare<Value[]>(sql);

@@ -24,7 +24,7 @@ export const SALES: Kind = {
     payments.forEach((payment, place) =>
       save(books, PAYMENTS, { ...payment, id: known[place]?.id, sale_id: sale.id, bank_detail: details[place] }),
     );
-    // Its answer was lost, and it was edited before it came again.
+    // A repeated create, because the first answer was lost. The document was edited in between.
     if (sent.client_uid)
       for (const dropped of known.slice(payments.length)) remove(books, PAYMENTS, dropped, { told: false });
   },
@@ -70,7 +70,7 @@ function moveStock(books: Books, document: Row, sign: 1 | -1): void {
   if (direction !== 0) moveStockOfLines(books, document, sign * direction);
 }
 
-/** A till deletes the payments of a deleted document by itself. */
+/** Each till deletes the payments of a deleted document itself, so the feed doesn't list them. */
 function removePayments(books: Books, document: Row): void {
   for (const payment of books.childrenOf(document)) remove(books, PAYMENTS, payment, { told: false });
 }

@@ -112,7 +112,7 @@ export const BOOKS_ENDPOINTS: Endpoint[] = [
     endpoint('GET', `/api/sync/${kind.name}-detail`, (call) => detailsOf(call, kind)),
   ]),
   listEndpoint({ path: '/api/sync/deleted-tavo', key: 'deletes', list: 'deletions', show: showDeletion }),
-  // No till sends any of these.
+  // No till sends records of these kinds, so the lists are empty.
   endpoint('GET', '/api/tax-rates', () => pageAnswer('tax_rates', [])),
   endpoint('GET', '/api/transfers', () => pageAnswer('transfers', [])),
   PICTURE_ENDPOINT,
@@ -138,7 +138,7 @@ function saveQuote(books: Books, sent: Fields) {
   return { success: true, quote_id: quote.id, renamed_reference_nos: [newReference(quote, sent)] };
 }
 
-/** Null where the document kept the one that it was sent with. */
+/** The new number of a document that had to be renamed; null when it kept the one that was sent. */
 const newReference = (row: Row | null, sent: Fields | undefined): string | null =>
   row && row.name !== sent?.reference_no ? row.name : null;
 

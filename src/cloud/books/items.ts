@@ -19,7 +19,7 @@ export const ITEMS: Kind = {
     category_id: 'categories',
     brand: 'brands',
   },
-  // The `quantity` that is kept is the stock that the item began with.
+  // The stored `quantity` is the item's opening stock.
   complete: (row, arrival) =>
     withFields(row, { quantity: num((arrival.before ?? row).fields.quantity), ...takePicture(row.id, arrival) }),
   removed: (books, { id }) => removePicture(books, id),
@@ -29,7 +29,7 @@ export const ITEMS: Kind = {
   },
 };
 
-/** An item that comes without its `quantity` is an update, even if only its code says of which. */
+/** An item without a `quantity` is an update, even when only its code tells which item is meant. */
 export function withItemId(books: Books, sent: Fields): Fields {
   if (sent.id || 'quantity' in sent) return sent;
   const item = books.named('products', str(sent.code));
@@ -46,12 +46,12 @@ export const ADJUSTMENTS: Kind = {
   },
 };
 
-/** Books a document's lines into stock (1) or out of it (-1). */
+/** Adds a document's lines to the stock (1), or takes them out of it (-1). */
 export function moveStockOfLines(books: Books, document: Row, direction: number): void {
   for (const line of linesOf(document)) moveStock(books, line, direction);
 }
 
-/** Also below zero: stopping there would make the stock depend on which till is heard first. */
+/** Stock may go below zero. If it stopped there, it would depend on the order in which tills sync. */
 function moveStock(books: Books, line: Fields, direction: number): void {
   const item = books.live('products', line.product_id);
   if (item) books.count(item.id, direction * Math.abs(num(line.quantity)) * baseUnitsIn(books, item, line));

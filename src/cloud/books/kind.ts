@@ -4,36 +4,39 @@ import type { Books, Fields, KindName, ListName, Row } from './books';
 /** The fields that hold ids, and of which kind. */
 export type References = Readonly<Record<string, KindName>>;
 
-/** What sets the records of one kind apart from all others. */
+/** How the records of one kind differ from all others. */
 export interface Kind {
   name: KindName;
   /** Without these no till could store the record. */
   needs: readonly string[];
   references?: References;
-  /** Where its lines go up, and what a till's table asks of a line that none sends. They come down as `items`. */
+  /**
+   * The field in which a document's lines are sent, and values for columns that no till sends but a till's table
+   * requires. Tills get the lines as `items`.
+   */
   lines?: { sentAs: string; defaults?: Fields };
   /**
-   * A field that no two share. A create with a taken one is either the `same` record, made on two tills, or another,
-   * which gets a `suffix`. An update with a taken one always gets that.
+   * A field whose value must be unique. When a create comes with a value that is taken, it is either the `same` record,
+   * made on two tills, or another one, which gets a `suffix`. An update always gets a suffix then.
    */
   unique?: { field: string; whenTaken: 'same' | 'suffix'; inAnyCase?: boolean };
-  /** The feed doesn't speak of it: a till misses a deleted one in its list. */
+  /** The deletion feed doesn't list records of this kind. A till finds that a deleted one is missing in the list. */
   outsideFeed?: boolean;
-  /** Which list it stands in, where that isn't the one of its name. */
+  /** Which list holds a record, when it isn't the one named like the kind. */
   listOf?(fields: Fields): ListName | null;
   /** Completes a row that has just taken the fields that were sent. */
   complete?(row: Row, arrival: Arrival): Row;
-  /** Books what the record moves in other records, or takes that back. */
+  /** Adds what the record moves to other records, such as stock and balances, or takes it back. */
   book?(books: Books, row: Row, sign: 1 | -1): void;
-  /** Follows once it is stored and booked. */
+  /** Runs after the record was stored and booked. */
   stored?(row: Row, arrival: Arrival): void;
-  /** Follows once it is deleted. */
+  /** Runs after the record was deleted. */
   removed?(books: Books, row: Row): void;
-  /** The computed fields that come down with it. */
+  /** Computed fields that tills get with the record. */
   show?(books: Books, row: Row): Fields;
 }
 
-/** A record on its way into the books. */
+/** A record that was sent and is about to be stored. */
 export interface Arrival {
   books: Books;
   sent: Fields;

@@ -27,7 +27,8 @@ export const UNITS: Kind = {
   needs: ['name', 'code'],
   complete(row, { books, sent, before }) {
     const known = recordsIn(before?.fields.conversions);
-    // A renamed unit comes with whatever its till last pulled, or with nothing. Conversions come by themselves.
+    // The update of a renamed unit repeats what its till last pulled of the conversions, or leaves them out.
+    // Conversions are sent by themselves, so the stored ones stay.
     const isRenamed = before !== undefined && 'name' in sent;
     const conversion = isRenamed ? undefined : conversionIn(books, sent);
     if (!conversion) return withFields(row, { conversions: known });

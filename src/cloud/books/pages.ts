@@ -38,9 +38,9 @@ export const pageAnswer = (key: string, rows: Fields[], total_pages = 1) => ({
   pagination: { total_pages },
 });
 
-/** Where the last page that a till got of a list ended. */
+/** Where the latest page of a list ended, for each till. The next page goes on from there. */
 interface Bookmark {
-  /** The request that would go on from there. */
+  /** The query of the next page. */
   next: string;
   stamp: string;
 }
@@ -48,8 +48,9 @@ interface Bookmark {
 const bookmarks = new WeakMap<CloudStore, Map<string, Bookmark>>();
 
 /**
- * A page goes on where the one before it ended. Counting rows off would take the longer the later the page, and would
- * lose a row whenever one of an earlier page is stamped anew or deleted meanwhile. Nor are all pages counted.
+ * Each page goes on after the last row of the page before. With an offset, later pages would take longer, and a row
+ * would be missed when one of an earlier page gets a new stamp or is deleted meanwhile. Counting all pages would take
+ * long too, so `totalPages` only says whether one more follows.
  */
 function pageOf({ store, query, caller }: CloudCall, books: Books, list: ListName) {
   const since = query.get('since') ?? '';

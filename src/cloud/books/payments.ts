@@ -55,7 +55,7 @@ export const PAYMENTS: Kind = {
 const documentOf = (books: Books, { sale_id, purchase_id }: Fields): Row | undefined =>
   books.live('sales', sale_id) ?? books.live('purchases', purchase_id);
 
-/** As on a till, a bill stays paid when its cheque is deleted from the list of cheques. */
+/** A bill stays paid when its cheque is deleted from the list of cheques. Tills do the same. */
 function countOwnPayments(books: Books, bill: Row): void {
   const paid = books.childrenOf(bill).reduce((sum, { fields }) => sum + num(fields.amount), 0);
   books.count(bill.id, Math.max(0, paid - bill.tally));

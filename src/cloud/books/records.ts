@@ -13,7 +13,7 @@ export function save(books: Books, kind: Kind, sent: Fields): Row {
   return row.gone ? announceAgain(books, kind, row) : store(books, kind, row, sent, row);
 }
 
-/** Deletes a record and takes back what it moved. Unless `told`, the feed says nothing of it. */
+/** Deletes a record and takes back what it moved. With `told` false the deletion feed doesn't list it. */
 export function remove(books: Books, kind: Kind, row: Row, { told = !kind.outsideFeed } = {}): void {
   if (row.gone) return;
   const emptied = { name: null, parent: null, account: null, price: 0, fields: {} };
@@ -54,7 +54,7 @@ function create(books: Books, kind: Kind, sent: Fields): Row {
   const identity = { client_uid: str(sent.client_uid) || null, digest: digest(JSON.stringify(sent)) };
   const known = books.createdAs(kind.name, sent.client_uid);
   if (known?.gone) return announceAgain(books, kind, known);
-  // The answer was lost, and the record may have been edited before it was sent again.
+  // The first answer was lost, and the record may have been edited before it was sent again.
   if (known && known.digest !== identity.digest) return store(books, kind, { ...known, ...identity }, sent, known);
   const same = known ?? sameRecord(books, kind, sent);
   if (same) return books.write(same);
@@ -68,8 +68,9 @@ const announceAgain = (books: Books, kind: Kind, row: Row): Row =>
   kind.outsideFeed ? row : books.write({ ...row, list: 'deletions' });
 
 /**
- * Another till's deletion holds, whether it comes before the replacement or after it. So does what another till has sent
- * after an edit that comes once more. The till then gets the id of a deleted record, and drops its own at the next feed.
+ * A replacement of a record that another till has deleted changes nothing, whichever of the two comes first. The same
+ * holds for a repeated edit after another till's replacement. The sender gets the id of a deleted record, and deletes
+ * its own row at the next feed.
  */
 function replace(books: Books, kind: Kind, replaced: Row, identity: Partial<Row>, sent: Fields): Row {
   const alive = latestOf(books, replaced);
@@ -84,11 +85,11 @@ function replace(books: Books, kind: Kind, replaced: Row, identity: Partial<Row>
 
 const editsOf = (row: Row | undefined): string[] => (Array.isArray(row?.fields.edits) ? row.fields.edits.map(str) : []);
 
-/** Whether the row has taken this edit already, and only the answer was lost. */
+/** Whether this edit was stored already, and comes again because its answer was lost. */
 export const isRepeatedEdit = (row: Row | undefined, sent: Fields): boolean =>
   editsOf(row).includes(str(sent.edit_uid));
 
-/** How many of a record's latest edits are known again when they are repeated. */
+/** How many of a record's latest edits are remembered, to recognise a repeated one. */
 const KEPT_EDITS = 20;
 
 function store(books: Books, kind: Kind, target: Row, sent: Fields, before?: Row): Row {
@@ -125,7 +126,9 @@ function fieldsOf(books: Books, kind: Kind, sent: Fields): Fields {
   };
 }
 
-/** What belongs to one till or to the request, and what must not be kept. */
+/**
+ * Fields that are not stored: those that mean something only to one till or request, and those that must not be kept.
+ */
 const NOT_KEPT = new Set([
   ...['id', 'sync', 'remote_id', 'synced_last_updated', 'client_uid', 'replaces', 'updated_at', 'last_updated'],
   ...['items', 'edits', 'edit_uid', 'renamed', 'bank_detail', 'image_base64', 'password', 'cvv'],
@@ -136,7 +139,7 @@ const isPlain = (value: unknown): boolean => value === null || typeof value === 
 const plainFields = (fields: Fields): Fields =>
   Object.fromEntries(Object.entries(fields).filter(([field, value]) => !NOT_KEPT.has(field) && isPlain(value)));
 
-/** A till would wait for ever for a record that is gone. */
+/** Ids of deleted records become none. A till would wait for ever for a record that is gone. */
 function withLiveIds(books: Books, fields: Fields, references: References = {}): Fields {
   const shown = { ...fields };
   for (const [field, of] of Object.entries(references))

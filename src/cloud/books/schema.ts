@@ -1,4 +1,4 @@
-/** Far from the ids of owners' accounts, which stand beside those of their staff in `created_by`. */
+/** The ids of records start far above those of owners' accounts, since both can stand in `created_by`. */
 const FIRST_RECORD_ID = 1001;
 
 /** The records of all shops lie in one table, whose columns `Row` explains. */

@@ -1,5 +1,5 @@
-// What payments to a supplier have paid of each bill. Two tills can each pay the same bill in full, so a share is kept
-// as it was asked for, and granted as far as the bill has room.
+// How much payments to a supplier have paid of each bill. Two tills can each pay the same bill in full. So the amount
+// that a payment set against a bill is stored as it was sent, and counts only as far as the bill isn't paid yet.
 import { decodePurchaseAllocations, encodePurchaseAllocations } from '#shared/erp/notes';
 import { ALLOCATION_TOLERANCE } from '#shared/erp/write/payments';
 import { num } from '#shared/records/values';
@@ -13,7 +13,7 @@ interface Share {
   granted: number;
 }
 
-/** Enters the shares that a payment's note names, or takes them back. */
+/** Stores the amounts that a payment's note sets against bills, or removes them. */
 export function bookShares(books: Books, { id, fields }: Row, sign: 1 | -1): void {
   const asked = decodePurchaseAllocations(fields.note).filter((share) => share.id !== 0 && share.amt > 0);
   if (sign === -1) books.run('DELETE FROM shares WHERE payment = ?', id);
@@ -29,7 +29,10 @@ export function bookShares(books: Books, { id, fields }: Row, sign: 1 | -1): voi
   }
 }
 
-/** Spreads what a bill's own payments leave of it over its shares, oldest first, and stamps all that changed. */
+/**
+ * Divides what a bill's own payments leave unpaid among the payments to the supplier, oldest first, and stamps every
+ * record that changed.
+ */
 export function grantShares(books: Books, billId: number): void {
   const bill = books.live('purchases', billId);
   let room = bill ? Math.abs(num(bill.fields.grand_total)) - bill.tally : 0;

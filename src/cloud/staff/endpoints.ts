@@ -54,7 +54,7 @@ function list(path: string, kind: Kind): Endpoint {
 
 async function saveUsers(books: Books, { body }: CloudCall): Promise<unknown> {
   const users: { user: Fields; password: NewPassword | undefined }[] = [];
-  // The password is taken out first: not even a digest of the record may tell it.
+  // The password is taken out first, since a digest of the whole record is stored and would help to guess it.
   for (const { password, ...user } of listIn(body.users).map(record))
     users.push({ user, password: await newPasswordOf(books, user, str(password)) });
   const batch = eachOf(books, users, ({ user, password }) => {
@@ -65,7 +65,7 @@ async function saveUsers(books: Books, { body }: CloudCall): Promise<unknown> {
   return answerOf(batch);
 }
 
-/** A till whose books were emptied still has its roles in its settings, and may send one as new. */
+/** After its books were emptied, a till still has its roles in its settings and may send one as new. */
 const saveRole = (books: Books, role: Fields): Row =>
   save(books, ROLES, { ...role, id: role.id ?? customRoleOf(books, role.local_id)?.id });
 

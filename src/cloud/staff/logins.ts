@@ -8,7 +8,7 @@ import { Refusal, record, type CloudCall } from '../endpoint';
 import { digest, hashPassword, isPassword, randomToken } from '../passwords';
 import type { CloudStore } from '../store';
 
-/** What the form for a new user asks. */
+/** The shortest password that the form for a new user accepts. */
 const SHORTEST_STAFF_PASSWORD = 4;
 
 export interface StaffLogin {
@@ -66,7 +66,10 @@ export function mayView(call: CloudCall, module: PermissionModuleKey): boolean {
   return record(record(rightsOf(booksOf(call), call.staffId))[module]).view === true;
 }
 
-/** A till that hasn't heard of a role's change sends the old rights along with any edit of the user: the role's own hold. */
+/**
+ * The rights of a role go before those that come with a user. A till that doesn't know of a role's change yet sends the
+ * old rights along with any edit of the user.
+ */
 function rightsOf(books: Books, staffId: number): unknown {
   const { role, permissions } = books.issued('users', staffId).fields;
   return customRoleOf(books, role)?.fields.permissions ?? permissions ?? null;
@@ -79,7 +82,7 @@ export const customRoleOf = (books: Books, localId: unknown): Row | undefined =>
 function roleName(books: Books, role: string): string | null {
   const custom = customRoleOf(books, role);
   const name = BUILT_IN_ROLES.find(({ id }) => id === role)?.name ?? str(custom?.fields.name);
-  // The id of a role that hasn't arrived tells nobody anything.
+  // Until the role itself has arrived, its id would tell nobody anything.
   return name || (/^role_/.test(role) ? null : role);
 }
 
@@ -90,7 +93,7 @@ export async function newPasswordOf(books: Books, user: Fields, password: string
   if (password === '') return undefined;
   if (password.length < SHORTEST_STAFF_PASSWORD) return 'too short';
   const row = books.find('users', user.id) ?? books.createdAs('users', user.client_uid);
-  // Sent once more, it would undo a password that another till has given since.
+  // Stored again from a repeated request, it would undo a password that another till has set since.
   if (isRepeatedEdit(row, user)) return undefined;
   const [known] = books.query<StaffLogin>('SELECT * FROM staff_logins WHERE id = ?', row?.id ?? null);
   if (known?.password && (await isPassword(password, known.password))) return undefined;

@@ -15,8 +15,8 @@ interface AccountOptions {
 }
 
 /**
- * Makes room for another shop on this computer: keeps a copy of the one that leaves, and removes what it has here
- * besides its books and its settings.
+ * Prepares this computer for another shop: keeps a copy of the present shop's data, and removes all of it but the books
+ * and the settings.
  */
 export function registerAccountIpc(
   bridge: BridgeServer,

@@ -32,7 +32,7 @@ export function readPort(name: string, given: string | undefined, usual: string)
   return Number(port);
 }
 
-/** What whoever started a server reads when its port is taken. */
+/** The message for whoever started a server whose port is taken. */
 export const explainPort = (error: unknown, name: string, port: number): unknown =>
   codeOf(error) === 'EADDRINUSE'
     ? new Error(`Port ${port} is in use: it may be running already. If not, name another port in ${name}.`)

@@ -11,7 +11,7 @@ import { contentPolicyFor } from '../webServer/webServer';
 const GOOGLE_BUTTON = 'https://accounts.google.com/gsi/';
 
 interface BrowserBuildOptions {
-  /** Any free one when 0. What a browser stores belongs to the address, and so to the port. */
+  /** 0 takes any free port. What a browser stores belongs to the address, and so to the port. */
   port: number;
   /** Where the cloud service is. The pages reach it under their own address. */
   cloud: string;
@@ -48,7 +48,7 @@ export async function startBrowserBuildServer({
     const { host, origin: asker = origin } = request.headers;
     if (`http://${host}` !== origin || asker !== origin) return void response.writeHead(403).end();
     response.setHeader('x-content-type-options', 'nosniff');
-    // Google's button asks where it stands.
+    // Google's button works only when it is told the page's origin.
     response.setHeader('referrer-policy', google.length > 0 ? 'strict-origin-when-cross-origin' : 'no-referrer');
     response.setHeader('content-security-policy', policy);
     if (passThrough({ cloud, fiscal: '', salesTax: '' }, request, response)) return;

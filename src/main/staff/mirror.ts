@@ -4,7 +4,7 @@ import type { CustomRoleMirror, SharedUserMirror } from '#shared/sync/status';
 
 type MirrorTable = 'shared_users' | 'custom_roles';
 
-/** The time of an edit, which makes the row due: never that of the edit before, however quickly it follows. */
+/** The time of an edit, which makes the row pending. Two quick edits never get the same one. */
 const NOW = "strftime('%Y-%m-%dT%H:%M:%fZ', 'now')";
 const EDITED = `last_updated = max(${NOW}, coalesce(strftime('%Y-%m-%dT%H:%M:%fZ', last_updated, '+0.001 seconds'), ''))`;
 
@@ -23,7 +23,7 @@ export function upsertLocalSharedUser(exec: ErpExecutor, user: SharedUserMirror)
   ]);
 }
 
-/** Users sign in with the rights of their own record, so those who hold the role get its new ones. */
+/** Users sign in with the rights in their own row, so a change of a role is copied to all who hold it. */
 export function upsertLocalCustomRole(exec: ErpExecutor, role: CustomRoleMirror): Promise<unknown> {
   const { localId, name, description, permissions } = role;
   return exec.writeTx([
@@ -49,7 +49,10 @@ export const removeLocalSharedUser = (exec: ErpExecutor, localId: string): Promi
 export const removeLocalCustomRole = (exec: ErpExecutor, localId: string): Promise<unknown> =>
   exec.writeTx(removal('custom_roles', localId));
 
-/** A row that was ever sent stays, marked: the cloud may hold it, even when no answer has said so. */
+/**
+ * A row that may be in the cloud stays, marked as deleted, until the cloud has removed it. That includes one whose
+ * create was never answered.
+ */
 const removal = (table: MirrorTable, localId: string): SqlStatement[] => [
   {
     sql: `DELETE FROM ${table} WHERE local_id = ? AND remote_id IS NULL

@@ -1,5 +1,5 @@
-// The cloud takes staff changes from the owner alone, but it can't tell who made one that waited here for the owner's
-// next sync.
+// The cloud accepts staff changes from the owner alone. Changes wait here for the owner's next sync, and by then the
+// cloud can't tell who made them, so this is checked when they are made.
 import type { Secrets } from '#platform/secrets';
 import { SESSION_SECRET, isStaff } from '#shared/permissions/signedIn';
 import { isPlainObject } from '#shared/settings/merge';

@@ -12,7 +12,10 @@ export async function keepStaffPassword(secrets: Secrets, password: string): Pro
   return name;
 }
 
-/** Restored books may name anything, and must not have another secret sent as a password. */
+/**
+ * The books may come from a restored backup and hold any name. Only a staff password may be read by it, no other
+ * secret.
+ */
 export const readStaffPassword = async (secrets: Secrets, name: string): Promise<string | null> =>
   name.startsWith(PREFIX) ? ((await secrets.get(name)) ?? null) : null;
 

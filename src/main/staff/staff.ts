@@ -58,7 +58,7 @@ export function openStaff({ erp, engine, secrets, log }: StaffOptions): Staff {
   };
   const tidy = (): void => void queue.run(eraseSpentPasswords).catch(warn('a staff password could not be erased'));
   engine.onSyncStatusChanged(({ running }) => running || tidy());
-  // Not waited for: its turn comes after the one that empties the books.
+  // The reset doesn't wait for this, because the clean-up itself waits in the books' queue until the reset is over.
   erp.onReset(async () => tidy());
 
   const store = (write: (exec: ErpExecutor) => Promise<unknown>) => erp.inTurn(() => write(erp.executor));

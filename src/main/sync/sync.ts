@@ -9,11 +9,11 @@ import { explain } from '../failures';
 import type { Log } from '../log';
 import type { Settings } from '../settings/settings';
 
-/** The services that whoever deploys the program has named. */
+/** The addresses and keys of the cloud services, as the program was deployed. */
 interface CloudAddresses {
   /** Where the shop signs in: the named service, or the one on this computer. Empty when that didn't start. */
   apiBaseUrl: string;
-  /** For a session that names no address or no key. May be empty. */
+  /** For a session without an address or a key. May be empty. */
   cloudApiBaseUrl: string;
   cloudApiKey: string;
 }
@@ -24,7 +24,7 @@ interface SyncOptions
   settings: Pick<Settings, 'getSettings' | 'setSettings'>;
   log: Pick<Log, 'info' | 'warn' | 'error'>;
   addresses: CloudAddresses;
-  /** A test puts a bad line in its place. */
+  /** A test replaces it, to simulate a bad network. */
   send?: typeof apiFetch;
 }
 
@@ -90,8 +90,8 @@ export function openSync(options: SyncOptions): Sync {
 }
 
 /**
- * A page can't send the token, and with it the whole books, to an address of its choice. It may also be older than the
- * host, whose own service listens on another port at every start.
+ * Uses only addresses that the host itself was given, so that no page can send the token and the books elsewhere. A
+ * page may also be older than the host, whose own service gets another port at every start.
  */
 export function credentialsOf(
   { token, apiKey, baseUrl }: SyncSession,

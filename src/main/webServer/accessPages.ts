@@ -3,7 +3,10 @@ import { createHash } from 'node:crypto';
 import type { ServerResponse } from 'node:http';
 import { PAGE_KEY } from '#bridge/pageKey';
 
-/** Hands a browser the key and leads it on, so that the key stands in no address and no history. */
+/**
+ * Gives a browser the key and leads it on to `path`. The key is never part of an address, so the browser's history
+ * doesn't hold it.
+ */
 export function showEntrance(response: ServerResponse, key: string, path: string, theme: string): void {
   const script = `localStorage.setItem(${quoted(PAGE_KEY.storedAs)}, ${quoted(key)}); location.replace(${quoted(path)});`;
   const hash = createHash('sha256').update(script).digest('base64');
@@ -35,7 +38,7 @@ const COLOUR_SCHEMES = new Map([
 const headFor = (theme: string): string =>
   `<!doctype html><meta name="color-scheme" content="${COLOUR_SCHEMES.get(theme) ?? 'light'}"><title>TAVO</title>`;
 
-/** As a text of a script, which can't end the script's element. */
+/** Quotes a text for a script. It can't end the script's element. */
 const quoted = (text: string): string => JSON.stringify(text).replaceAll('<', '\\u003c');
 
 function show(response: ServerResponse, status: number, html: string): void {

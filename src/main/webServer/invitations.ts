@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import type { Clock } from '../clock/clock';
 
-/** An address stays in the terminal long after it was of use, where the next person may read it. */
+/** The address stays readable in the terminal, so it must not work for long. */
 export const INVITATION_LIFE_MS = 15 * 60_000;
 
 /** Tickets that let one browser in: once, and only for a while. */

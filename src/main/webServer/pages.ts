@@ -8,7 +8,10 @@ interface Pages {
   contentPolicy?: string;
 }
 
-/** Anybody on this computer may ask for the screens' files, so a data folder inside the project must be none of them. */
+/**
+ * The folders that the development server may read from. Anybody on this computer can ask it for files, so a data
+ * folder inside the project must not be among them.
+ */
 const SOURCES = ['.', '../src', '../node_modules'];
 
 /** The screens' files: as they were built, or fresh from their sources while somebody works on them. */
@@ -34,11 +37,15 @@ export async function servePages(isDevelopment: boolean): Promise<Pages> {
   };
 }
 
-/** Files that were built have names of their own each time. A page that was kept over an update would ask for old ones. */
+/**
+ * Built files get new names with each build, so they can be cached for good. The page itself can't: after an update it
+ * would ask for files that are gone.
+ */
 export const builtPages = (folder: string) =>
   sirv(folder, {
     single: true,
-    // Looks at the disk each time: a build beside a running program replaces files, and a page would wait for ever.
+    // Makes sirv look at the disk for each request. A build beside a running program replaces the files, and a list
+    // made at the start would be wrong.
     dev: true,
     setHeaders: (response, path) =>
       void response.setHeader(

@@ -5,11 +5,14 @@ import { SERVICES, UNREACHED_HEADER, type ServiceName } from '#bridge/services';
 /** Where each service really is; empty for one that isn't there. */
 export type ServiceAddresses = Record<ServiceName, string>;
 
-// Nothing that belongs to the bridge goes along, the page's key least of all.
+// The only request headers that are forwarded. What belongs to the bridge stays here, the page's key above all.
 const SENT_ON = ['accept', 'accept-language', 'authorization', 'content-type', 'content-length', 'x-api-key'];
 const HANDED_BACK = ['content-type', 'content-length', 'retry-after', 'date'];
 
-/** Hands a page's call on to its service and streams the answer back. Answers false when the path names no service. */
+/**
+ * A reverse proxy: forwards a page's call to its service and streams the answer back. Answers false when the path names
+ * no service.
+ */
 export function passThrough(addresses: ServiceAddresses, request: IncomingMessage, response: ServerResponse): boolean {
   const path = request.url ?? '/';
   const name = serviceAt(path);
@@ -30,7 +33,7 @@ export function passThrough(addresses: ServiceAddresses, request: IncomingMessag
     response.writeHead(400).end();
     return true;
   }
-  // What a service sends is data for the screens, never a page of the program.
+  // An answer of a service is data for the screens. Opened as a page, it must not run as part of the program.
   response.setHeader('content-security-policy', 'sandbox');
   const send = target.protocol === 'https:' ? httpsRequest : httpRequest;
   const call = send(target, { method: request.method, headers: pick(request, SENT_ON) }, (answer) => {

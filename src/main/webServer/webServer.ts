@@ -52,7 +52,8 @@ export const contentPolicyFor = (framed: string[]): string =>
     "img-src 'self' data: blob: https: http:",
     "media-src 'self' data: blob:",
     "font-src 'self' data:",
-    // Never the screens themselves: an outside page could lead its frame to them, and they would open with the key.
+    // The screens' own origin is not in this list: an outside page in a frame could open the screens there, and they
+    // would run with the key.
     ['frame-src blob: data:', ...framed.map((url) => new URL(url).origin)].join(' '),
     "object-src 'none'",
     "base-uri 'none'",
@@ -98,7 +99,7 @@ export async function startWebServer({
   const enter = (request: IncomingMessage, response: ServerResponse): void => {
     const path = invitations.redeem(readQuery(request).get('ticket') ?? '');
     if (path !== undefined) return showEntrance(response, key, path, colours());
-    // A browser that has the key from before comes in with that.
+    // A browser that got the key earlier comes in with that.
     response.writeHead(302, { location: '/', 'cache-control': 'no-store' }).end();
   };
 
@@ -112,7 +113,7 @@ export async function startWebServer({
     if (url === PAGE_KEY.outsidePath) return showOutside(response, colours());
     if (method === 'GET' && url.startsWith('/enter?')) return enter(request, response);
     if (url !== PAGE_KEY.checkPath && !isServicePath(url)) return pages(request, response);
-    // Not 401, which the screens take for the end of a sign-in.
+    // The status isn't 401, because the screens would take that for the end of the user's sign-in.
     if (!isKey(headers[PAGE_KEY.header])) return void response.writeHead(403).end();
     if (!passThrough(services, request, response)) response.writeHead(204, { 'cache-control': 'no-store' }).end();
   });
@@ -146,14 +147,17 @@ export async function startWebServer({
     invite: (path = '/') => `${origin}/enter?ticket=${invitations.issue(path)}`,
     close: async () => {
       const closed = new Promise((done) => server.close(done));
-      // Also those that are no longer HTTP, which the server itself leaves open.
+      // Closes upgraded connections too, which the server itself leaves open.
       for (const socket of connections) socket.destroy();
       await closed;
     },
   };
 }
 
-/** Not by way of a URL: whoever can connect can send an address that is none. */
+/**
+ * Doesn't parse the address as a URL, because that throws for a malformed one, and anybody on this computer can send
+ * one.
+ */
 const readQuery = ({ url = '' }: IncomingMessage): URLSearchParams => new URLSearchParams(url.slice(url.indexOf('?')));
 
 /** Port and key stay the same from run to run, because a page's local storage belongs to its address. */
@@ -164,8 +168,8 @@ async function takePlace(server: Server, file: string): Promise<{ port: number; 
 
   const usual = { port: kept.port ?? port, pageKey: newKey() };
   await writeJsonFile(file, usual, { mode: 0o600 });
-  // Open pages send their key to whoever has their port. So the one of a port that another program has taken is
-  // spent, and the one of a port that is ours only today is not kept.
+  // Open pages send their key to whatever program has their port. If another program has taken the usual port, the key
+  // for it is no longer secret, and a new one is stored. The key for a port that is used only this time is not stored.
   return { port, key: port === usual.port ? usual.pageKey : newKey() };
 }
 

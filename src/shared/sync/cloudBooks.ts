@@ -6,8 +6,8 @@ import { FORGET_FORMER_KEYS } from './formerKeys';
 import { SYNCED } from './unsent';
 
 /**
- * Notes which books of the cloud these books sync with; null for a service that doesn't say. If that were other ones
- * until now, every record becomes one that was never sent, and `forgetCursors` runs first.
+ * Stores which books at the cloud service these books sync with; null for a service that doesn't name them. If they
+ * were other ones until now, `forgetCursors` runs and every record becomes one that was never sent.
  */
 export async function linkToCloudBooks(
   exec: ErpExecutor,
@@ -31,7 +31,7 @@ export async function linkedCloudBooks(exec: ErpExecutor): Promise<string | null
   return linked?.value ?? null;
 }
 
-/** Deletions that the other service never heard of name nothing here. */
+/** Deletions that wait to be sent name ids of the other service. They mean nothing here. */
 const FORGET_CLOUD_IDS: SqlStatement[] = [
   'UPDATE deleted_tavo SET sync = 1 WHERE sync = 0',
   'UPDATE product_deletes SET sync = 1 WHERE sync = 0',

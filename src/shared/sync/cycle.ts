@@ -22,11 +22,17 @@ export interface SyncDevice extends Cursors {
 
 export type Phase = 'feed' | 'push' | 'pull';
 
-/** A cloud that has missed this many calls in a row is not asked for the thousands of rows that may follow. */
+/**
+ * After this many calls in a row without an answer the cycle ends. Thousands of rows may follow, each with its own
+ * timeout.
+ */
 const MOST_UNANSWERED = 3;
 const SIGN_IN_ENDED = 'Your sign-in has ended. Sign out and sign in again.';
 
-/** One run of feed, push and pull for one session. Once it has been ended, it neither calls nor writes. */
+/**
+ * One run of feed, push and pull for one session. Once the cycle has been ended, it neither calls the cloud nor writes
+ * to the books.
+ */
 export class Cycle {
   phase: Phase = 'feed';
   /** The first thing that went wrong, as a sentence. */
@@ -42,7 +48,7 @@ export class Cycle {
     this.run = {
       request: (path, options = {}) => this.request(path, options),
       inTurn: (work) =>
-        // The books may have changed hands while the turn was waited for.
+        // While this waited in the queue, the cycle may have been ended, and the books emptied for another shop.
         device.inTurn(async (exec) => {
           this.assertGoing();
           return work(exec);
@@ -70,7 +76,7 @@ export class Cycle {
     return this.ending.signal.aborted;
   }
 
-  /** Ends it before its next call or write. The reason is a sentence. */
+  /** Ends the cycle before its next call or write. The reason is a sentence for the user. */
   end(reason: string): void {
     this.ending.abort(new CycleEnded(reason));
   }

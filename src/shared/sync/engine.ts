@@ -7,17 +7,20 @@ import type { SyncSession, SyncStatus } from './status';
 
 export interface SyncSteps extends Record<Phase, (run: SyncRun) => Promise<unknown>> {
   countPending(exec: ErpExecutor): Promise<number>;
-  /** With nothing pending: what the cloud hasn't heard of, because these steps don't send it. */
+  /** Counts the rows that these steps never send. They are in no cloud, though nothing is pending. */
   countNeverSent?(exec: ErpExecutor): Promise<number>;
 }
 
 export interface EngineDevice extends SyncDevice {
   getProductUpdateCheckpoint(): string | null;
-  /** Keeps the time of a cycle that has sent something, and that up to which nothing is left to send, if it is known. */
+  /**
+   * Stores the time of a successful cycle that has sent something. All changes up to `sentUpTo` have been sent; null
+   * when some are still pending.
+   */
   noteSuccess(endedAt: string, sentUpTo: string | null): void;
 }
 
-/** A start waits this long for the push. A longer one goes on by itself. */
+/** `start` waits this long for the push, then answers while the cycle goes on. */
 export const PUSH_WAIT_MS = 30_000;
 
 const SESSION_CHANGED = 'The sync was stopped, because who is signed in has changed.';
@@ -31,7 +34,7 @@ interface Running {
 
 /** Runs one cycle at a time, and keeps the status that the screens show. */
 export class SyncEngine {
-  /** The tables that the latest pull could not ask for, because the cloud hasn't built their list. */
+  /** The tables whose list the cloud service didn't offer in the latest pull. */
   unlisted: ReadonlySet<TableName> = new Set();
   private status: SyncStatus = {
     running: false,
@@ -106,7 +109,7 @@ export class SyncEngine {
     const cycle = new Cycle(session, this.device);
     let endOfPush = (): void => undefined;
     const pushed = new Promise<void>((resolve) => (endOfPush = resolve));
-    // A cycle that was ended may still be in its last turn.
+    // A cycle that was ended may still be busy with its last write.
     const earlier = this.running?.finished ?? Promise.resolve();
     const finished = earlier.then(() => this.runCycle(cycle, endOfPush)).finally(endOfPush);
     this.running = { cycle, pushed, finished };
@@ -131,7 +134,7 @@ export class SyncEngine {
       this.unlisted = run.unlisted;
       for (const listener of [...this.pullCompletedListeners]) await listener();
     } catch (error) {
-      // Why a cycle ended says more than a row that failed before it.
+      // The reason why the whole cycle ended tells the user more than a row that failed before it.
       if (error instanceof CycleEnded) cycle.failure = null;
       cycle.note('cycle', error);
     }

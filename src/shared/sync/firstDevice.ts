@@ -1,5 +1,6 @@
-// The cloud knows a row by the device that it was made on. When a backup goes to another device, the first one may have
-// sent some of its rows since, or may still send them. They keep its name there, or the cloud would count them twice.
+// A new row's `client_uid` begins with the id of the device that made it. After a backup was restored on another
+// device, the first one may have sent some of the rows since, or may still send them. Both must use the same
+// `client_uid`, or the cloud would store those rows twice.
 import type { ErpExecutor } from '../db/executor';
 import type { TableName } from '../db/rows';
 import type { SyncRun } from './run';
@@ -10,7 +11,7 @@ const KEY = 'sync.devices';
 interface Devices {
   /** The one that these books are on. */
   present: string;
-  /** Those that they were on before, each with the last keys of its time. The first comes first. */
+  /** The devices that the books were on before, oldest first, each with the highest key of every table at that time. */
   former: { deviceId: string; lastKeys: Partial<Record<TableName, number | null>> }[];
 }
 
@@ -25,7 +26,7 @@ export async function noteDevice(exec: ErpExecutor, deviceId: string): Promise<v
   ]);
 }
 
-/** The run, in the name of the device that made this row. */
+/** The same run, with the id of the device that made this row. */
 export async function asFirstDevice(exec: ErpExecutor, run: SyncRun, table: TableName, key: number): Promise<SyncRun> {
   const first = (await notedDevices(exec))?.former.find(({ lastKeys }) => key <= (lastKeys[table] ?? 0));
   return first ? { ...run, deviceId: first.deviceId } : run;

@@ -1,6 +1,6 @@
-// Some local keys are on paper: a payment's is its number on the receipt, and an item's may be on its label. Books that
-// were emptied and are filled again from the cloud give those records the keys that they had. No new row gets such a
-// key meanwhile, since these tables never count back.
+// Some local keys are printed: a payment's key is its number on the receipt, and an item's may be on its label. When
+// the books were emptied and are filled again from the cloud, those records get their old keys back. No new row takes
+// such a key meanwhile, since these tables use AUTOINCREMENT.
 import type { ErpExecutor, SqlStatement } from '../db/executor';
 import type { TableName } from '../db/rows';
 

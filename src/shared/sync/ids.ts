@@ -1,4 +1,4 @@
-// A row keeps its local key for good, and so do all references to it. Only on the wire does it go by the cloud's id.
+// A row keeps its local key for good, and other rows refer to it by that. Only requests and answers use the cloud's id.
 import type { ErpExecutor } from '../db/executor';
 import type { TableName } from '../db/rows';
 import { keyOf } from './unsent';

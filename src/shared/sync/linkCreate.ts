@@ -8,12 +8,12 @@ import { insertRow } from '../erp/write/rowStatements';
 import { localIdOf } from './ids';
 import { keyOf, markLegsSent, type SyncedTable } from './unsent';
 
-/** What became of a row that this till sent. */
+/** What became of a row that this till had sent. */
 type OwnRow = { kind: 'linked'; localId: number } | { kind: 'deleted' };
 
 /**
- * Gives the row that was sent under `clientUid` its cloud id. Null, and nothing is written, when no row of this till
- * waits under that name. The pull calls this for each row, before it looks for the local one.
+ * Stores the cloud id of the row that was sent under `clientUid`. Answers null, and writes nothing, when no row of this
+ * till waits for one under that name. The pull calls this for each row, before it looks for the local one.
  */
 export async function linkCreate(
   exec: ErpExecutor,
@@ -38,15 +38,16 @@ export async function linkCreate(
     await exec.writeTx([answered, ...markCreated(table, localId, remoteId), ...writeBack]);
     return { kind: 'linked', localId };
   }
-  // The cloud answers a known item code or brand with its first id, so a later row may have taken this one's place.
+  // The cloud answers an item code or brand name that it knows with the id of the first record. So another row here may
+  // have this id already.
   const successor = await localIdOf(exec, table, remoteId);
   await exec.writeTx([answered, ...(successor === null ? reportDeleted(sent, remoteId) : [])]);
   return successor === null ? { kind: 'deleted' } : { kind: 'linked', localId: successor };
 }
 
 /**
- * Whether an edited document waits to be sent under the `client_uid` of its earlier self. What the cloud lists under
- * that name may still be the earlier one, so only the answer to a push can link the two.
+ * Whether an edited sale or purchase waits to be sent under the `client_uid` of its version before the edit. What the
+ * cloud lists under that name may still be the old version, so only the answer to a push can link the two.
  */
 export async function isEarlierSelf(exec: ErpExecutor, table: SyncedTable, clientUid: unknown): Promise<boolean> {
   if (typeof clientUid !== 'string' || (table !== 'sales' && table !== 'purchases')) return false;
@@ -54,7 +55,7 @@ export async function isEarlierSelf(exec: ErpExecutor, table: SyncedTable, clien
     `SELECT id FROM unanswered_creates CROSS JOIN ${table} ON id = local_id WHERE client_uid = ? AND +record_table = ?`,
     [clientUid, table],
   );
-  // A name that a row was given for itself ends in its key, and perhaps a fingerprint.
+  // A `client_uid` that was made for this very row ends in its key, or in its key and a fingerprint.
   return heir !== undefined && !clientUid.split('-').slice(-2).includes(String(heir.id));
 }
 
@@ -71,7 +72,7 @@ const markConversionsUnsent = (unitId: number): SqlStatement => ({
   params: [unitId],
 });
 
-/** Who is named for a deletion that the sync itself makes. */
+/** The user who is named for a deletion that the sync itself makes. */
 const SYNC_USER = 1;
 
 /** Has the cloud's copy of a record deleted at the next push. */

@@ -3,7 +3,7 @@ import type { TableName } from '../db/rows';
 import { linkedCloudBooks } from './cloudBooks';
 import { LEG_OF } from './unsent';
 
-/** What the cloud has no place for, in the shop's words, each with the rows that hold it. */
+/** Data that is never sent to any cloud service: its name in the shop's words, and the rows that hold it. */
 const ONLY_HERE = {
   batches: 'product_batches',
   'serial numbers': 'product_serials',
@@ -12,7 +12,7 @@ const ONLY_HERE = {
   'fiscal numbers': "sales WHERE tax_authority_status <> 'not_applicable'",
 };
 
-/** What only a service with the protocol extensions is sent. */
+/** Data that is sent only to a service with the protocol extensions. */
 const ONLY_WITH_EXTENSIONS = {
   'extra barcodes': 'product_barcodes',
   'notes on sales': "sales WHERE note <> ''",

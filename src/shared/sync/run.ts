@@ -28,7 +28,7 @@ export interface SyncRun extends Cursors {
   readImage(reference: string): Promise<string | null>;
   /** The password that waits in the protected storage under this name, or null. */
   readPassword(name: string): Promise<string | null>;
-  /** The pull notes here the tables whose list the cloud hasn't built. */
+  /** The pull adds the tables whose list this cloud service doesn't offer. */
   readonly unlisted: Set<TableName>;
   readonly log: Record<'info' | 'warn' | 'error', (message: string) => void>;
   /** Notes that a row or a step failed, and lets the cycle go on. A `CycleEnded` is thrown on instead. */

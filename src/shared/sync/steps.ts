@@ -5,7 +5,7 @@ import { countPending, countWebPendingSync, runPlainPush, runPush } from './push
 /** What a cycle does where there is a host. */
 export const SYNC_STEPS: SyncSteps = { feed: runFeed, push: runPush, pull: runPull, countPending };
 
-/** What it does in the browser and on the phone. All that only a host would send counts as never sent. */
+/** What a cycle does in the browser build and on the phone, which share master data only. */
 export const MASTER_DATA_STEPS: SyncSteps = {
   feed: async () => undefined,
   push: runPlainPush,

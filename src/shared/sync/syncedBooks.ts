@@ -15,7 +15,10 @@ export interface SyncedBooksOptions {
 
 export interface SyncedBooks {
   engine: SyncEngine;
-  /** Empties the books, unless something in them would be lost. Nothing can be stored between the look and the wipe. */
+  /**
+   * Empties the books, unless something in them would be lost. Check and deletion are one turn in the queue, so nothing
+   * can be stored between them.
+   */
   wipeIfSynced(): Promise<WipeOutcome>;
 }
 
@@ -26,7 +29,7 @@ export function openSyncedBooks({ books, device, steps, isSaleOpen }: SyncedBook
   books.onReset(async () => {
     engine.endCycle('The sync was stopped, because the books were emptied.');
     await books.executor.writeTx(NOTE_FORMER_KEYS);
-    // Empty books with the cursors of full ones would never be filled again.
+    // With the old cursors the next pull would ask only for later changes, and the empty books would stay empty.
     await device.clearCursors();
   });
 

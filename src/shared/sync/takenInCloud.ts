@@ -1,6 +1,6 @@
 import type { TableName } from '../db/rows';
 
-/** Those of which no two may share a code, name or number, in the shop's words. */
+/** The tables in which no two records may share a code, name or number, in the shop's words. */
 const CALLED: Partial<Record<TableName, string>> = {
   products: 'item with the code',
   brands: 'brand called',

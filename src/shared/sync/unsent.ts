@@ -54,7 +54,10 @@ export const BANK_ENTRY_STANDALONE = `(coalesce(bank_go.type, ${LOAN_ENTRY_TYPE}
 
 const NAMES_A_LOAN_KIND = `coalesce(CASE WHEN json_valid(bank_go.notes) THEN json_extract(bank_go.notes, '$.k') END, '') <> ''`;
 
-/** The money that a loan entry moved. A payment's leg has the same type and can have the same `item_id`. */
+/**
+ * The movement in a cash or bank account that belongs to a loan entry. The money leg of a payment has the same type and
+ * can have the same `item_id`, so only the notes tell them apart.
+ */
 export const LOAN_SETTLEMENT_PENDING = `(bank_go.type IS ${MONEY_LEG_TYPE} AND ${NAMES_A_LOAN_KIND})`;
 
 /** The leg of a payment, an expense or a deposit: which one, `item_id` tells. */
@@ -72,7 +75,7 @@ export function isNew(table: SyncedTable): string {
 }
 
 export function isEdited(table: SyncedTable): string {
-  // A payment to the supplier has changed what is paid of it.
+  // Purchases are not edited in place: such a row only has another amount paid.
   if (table === 'purchases') return '(purchases.sync = 0 AND +purchases.remote_id IS NOT NULL)';
   const { changedAt, keepsRemoved } = SYNCED[table];
   if (!changedAt) return '0';
@@ -80,7 +83,7 @@ export function isEdited(table: SyncedTable): string {
     `${table}.sync = 1`,
     // Written as the table's index has it.
     `(${table}.${changedAt} IS NOT ${table}.synced_last_updated) = 1`,
-    // The payment of a sale went with the sale, and gets an id of its own only from the pull.
+    // The payment of a sale goes up inside the sale, and may get its own cloud id only from the pull.
     ...(table === 'payments' ? [] : [`+${table}.remote_id IS NOT NULL`]),
     ...(keepsRemoved ? [`${table}.deleted = 0`] : []),
   ].join(' AND ')})`;
@@ -89,7 +92,10 @@ export function isEdited(table: SyncedTable): string {
 export const isRemoved = (table: SyncedTable): string =>
   SYNCED[table].keepsRemoved ? `(${table}.deleted = 1 AND ${table}.remote_id IS NOT NULL)` : '0';
 
-/** Whether the cloud's copy would undo something: of the row, of its payments, or of a bill's shares. */
+/**
+ * Whether writing the cloud's copy over a row would undo something unsent: of the row, of its payments, or of the
+ * amounts that payments to the supplier have set against a bill.
+ */
 export function hasUnsentWork(table: SyncedTable): string {
   const own = [`${table}.sync = 0`, isEdited(table), isRemoved(table)];
   if (table === 'sales') own.push(paymentUnsent('sale_id = sales.id'));
@@ -105,7 +111,7 @@ const SHARE_UNSENT = `EXISTS (SELECT 1 FROM deposits WHERE deposits.company_id =
   AND (+deposits.sync = 0 OR deposits.updated_at IS NOT deposits.synced_last_updated)
   AND EXISTS (${purchasesNamedIn('deposits.note')} AND atom = purchases.id))`;
 
-/** Whether the row with this cloud id was deleted or replaced here, and the cloud hasn't heard of it. */
+/** Whether the row with this cloud id was deleted or replaced here, and that hasn't been sent yet. */
 export async function isDeletionWaiting(exec: ErpExecutor, table: SyncedTable, remoteId: number): Promise<boolean> {
   const { deletedAs = [] } = SYNCED[table];
   const waiting = await exec.query(
@@ -116,7 +122,10 @@ export async function isDeletionWaiting(exec: ErpExecutor, table: SyncedTable, r
   return waiting.length > 0;
 }
 
-/** The legs that the cloud now holds with a row. A purchase's go with its payments, which are sent by themselves. */
+/**
+ * Marks the money legs as sent that went up with their owner. Those of a purchase go with its payments, which are sent
+ * by themselves.
+ */
 export function markLegsSent(table: SyncedTable, localId: number): SqlStatement[] {
   const mark = (owner: keyof typeof LEG_OF, ownerIds: string) => ({
     sql: `UPDATE bank_go SET sync = 1 WHERE item_id IN (${ownerIds}) AND ${LEG_OF[owner]}`,

@@ -19,7 +19,7 @@ export function AuthFlow() {
   const [lastSession, setLastSession] = useState(session);
   if (session !== lastSession) {
     setLastSession(session);
-    // Whoever leaves the device to its owner after all starts over.
+    // A user who leaves the device to its owner is signed out, and starts again at the sign-in.
     if (!session) navigate('login');
   }
 

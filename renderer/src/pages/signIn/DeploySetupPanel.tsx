@@ -118,7 +118,7 @@ function Tip() {
     const rotation = setInterval(() => setIndex((last) => (last + 1) % DEPLOY_TIPS.length), DEPLOY_TIP_ROTATE_MS);
     return () => clearInterval(rotation);
   }, []);
-  // What changes every few seconds isn't read aloud.
+  // A text that changes every few seconds is hidden from screen readers.
   return (
     <p key={index} className={useStyles().tip} aria-hidden>
       {DEPLOY_TIPS[index]}

@@ -36,7 +36,7 @@ function ResetByCommand() {
 
 function ResetByEmail() {
   const [email, setEmail] = useState('');
-  /** What the service says of the link's way, once it is sent. */
+  /** What the service says about where it sent the link. */
   const [sent, setSent] = useState<string>();
   const { busy, error, submit } = useSubmission();
 

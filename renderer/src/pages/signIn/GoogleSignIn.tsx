@@ -18,7 +18,7 @@ import { cancelSignInWithGoogle, signInWithGoogle } from '#services/googleSignIn
 import type { OnNavigate } from './screens';
 import { handleGooglePayload } from './googleIdentity';
 
-/** A refusal comes sooner than this, and no browser has opened then. */
+/** If Google sign-in is refused at once, the answer comes within this time and no browser has opened. */
 const BROWSER_OPENS_MS = 250;
 
 const useStyles = makeStyles({

@@ -8,7 +8,7 @@ import { DeploySetupPanel } from './DeploySetupPanel';
 import { finishSetUp } from './setUp';
 
 const CODE_LENGTH = 6;
-/** Time to read that the shop is ready. */
+/** How long the message that the shop is ready stays. */
 const WELCOME_MS = 900;
 
 const useStyles = makeStyles({
@@ -31,7 +31,7 @@ export function OtpVerifyPage({ params, onNavigate }: { params: HandOver; onNavi
   const [code, setCode] = useState('');
   const [step, setStep] = useState(0);
   const [isReady, setReady] = useState(false);
-  /** The account whose shop takes longer than one wait. */
+  /** Set when the shop's set-up takes longer than one wait. */
   const [stalled, setStalled] = useState<Session>();
   const { busy, error, submit } = useSubmission();
 
@@ -99,7 +99,7 @@ export function OtpVerifyPage({ params, onNavigate }: { params: HandOver; onNavi
   );
 }
 
-/** Without the order of its set-up nobody can ask how far the shop is; a new sign-in tells. */
+/** The session must know the order of the shop's set-up to ask how far it is. Otherwise a new sign-in tells. */
 function StalledSetUp({
   canCheck,
   onCheck,

@@ -20,7 +20,7 @@ export async function handleGooglePayload(idToken: string): Promise<GoogleData |
   }
 }
 
-/** The service checks the token; here it only fills boxes in. */
+/** The token is not checked here, since it only fills in the boxes of a form. The service checks it. */
 function readClaims(idToken: string): { name: string; email: string } {
   try {
     const { name, email } = decodeJwt(idToken);

@@ -18,7 +18,7 @@ export const isEmail = (text: string): boolean => /^\S+@\S+\.\S+$/.test(text.tri
 /** The user name that comes with an e-mail address: the letters and digits before its "@". */
 export const usernameFor = (email: string): string => (email.split('@')[0] ?? '').replace(/[^a-z\d]/gi, '');
 
-/** Everything that keeps the registration from being sent; an empty answer lets it go. */
+/** The errors in a registration, by box. It can be sent when there are none. */
 export function validate(fields: RegistrationFields, phoneLocalDigits: string, phoneCountryCode: string): FieldErrors {
   const { name, company, email, password, confirmPassword } = fields;
   const phone = validatePhoneLocal(phoneLocalDigits, phoneCountryCode);
@@ -35,7 +35,7 @@ export function validate(fields: RegistrationFields, phoneLocalDigits: string, p
 
 const BOXES: readonly string[] = ['name', 'company', 'phone', 'email', 'password'] satisfies (keyof FieldErrors)[];
 
-/** What the service has against single boxes. Undefined when its refusal is about something else. */
+/** The service's errors for single boxes. Undefined when its refusal is about something else. */
 export function fieldErrorsOf(error: unknown): FieldErrors | undefined {
   const payload = error instanceof ApiError ? error.payload : undefined;
   const errors = isPlainObject(payload) && isPlainObject(payload.errors) ? payload.errors : {};

@@ -5,10 +5,10 @@ export type ScreenKey = 'login' | 'register' | 'verify-otp' | 'forgot-password';
 /** What one screen hands to the next. */
 export interface HandOver {
   googleData?: GoogleData;
-  /** Who the one-time code is for. */
+  /** The account that the one-time code confirms. */
   userId?: string | number | null | undefined;
   email?: string;
-  /** What the service says of the code's way. */
+  /** What the service says about where it sent the code. */
   message?: string | null | undefined;
 }
 export type OnNavigate = (screen: ScreenKey, params?: HandOver) => void;

@@ -34,7 +34,7 @@ export function SyncCard({ enabled, lastSyncedAt }: Pick<SyncSettings, 'enabled'
   const { busy, run } = useAction();
   const status = useSyncStatus();
   const line = enabled && status && statusLine(status);
-  // A sync that nobody started by hand is known to the host alone.
+  // The time of an automatic sync is known to the host alone, so the later of the two times shows.
   const syncedAt = [lastSyncedAt ?? '', status?.lastSuccessAt ?? ''].sort().at(-1);
   return (
     <SectionCard

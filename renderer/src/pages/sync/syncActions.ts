@@ -6,7 +6,7 @@ import { syncToTheEnd } from '#services/sync';
 import type { SyncStatus } from '#shared/sync/status';
 import { counted } from '#shared/rules/counted';
 
-/** Decides what the page offers. The syncs at sign-in and sign-out run either way. */
+/** Switches the section's controls on or off. The syncs at sign-in and sign-out run either way. */
 export function toggleSync(enabled: boolean): void {
   setSync({ enabled, ...(enabled && { lastSyncedAt: new Date().toISOString() }) });
   notify({ title: enabled ? 'Sync enabled' : 'Sync disabled', intent: 'success' });
@@ -29,7 +29,7 @@ export async function runSyncNow(): Promise<void> {
       notify({ title: 'Sync finished with errors', body: lastError, intent: 'warning' });
       return;
     }
-    // The host's time of success stands still while there is nothing to send.
+    // The host notes a time of success only for a cycle that sent something.
     setSync({ lastSyncedAt: new Date().toISOString() });
     notify({ title: 'Sync complete', intent: 'success' });
   } catch (error) {

@@ -10,7 +10,10 @@ export const allRoles = (customRoles: readonly Role[]): Role[] => [...BUILT_IN_R
 /** A role as a user holds it. One that this device doesn't know has no `permissions` here. */
 type HeldRole = Pick<Role, 'id' | 'name' | 'description'> & Partial<Pick<Role, 'permissions'>>;
 
-/** Custom roles stay on the device that made them, but their users come to all. Those keep what they have. */
+/**
+ * The settings of another device may lack a custom role, while its users are synced to all. Those users keep their
+ * rights.
+ */
 export function heldRole(stored: string, roles: readonly Role[]): HeldRole {
   const role = resolveRole(stored, roles);
   if (['', folded(role.id), folded(role.name)].includes(folded(stored))) return role;
@@ -52,7 +55,10 @@ export function deleteRoleMessage({ name }: Pick<Role, 'name'>, holders: number)
 
 const NOT_NAMED_YET = DEFAULTS.sync.users.find(({ isOwner }) => isOwner)?.name;
 
-/** The roster for staff. Where the owner has never signed in, it still calls them as it would call the reader. */
+/**
+ * The staff list as it is shown to staff. On a device where the owner has never signed in, the owner's row still has
+ * the name "You (Owner)", which would mean the reader.
+ */
 export const asStaffSeeIt = (users: readonly RosterUser[]): RosterUser[] =>
   users.map((user) => (user.isOwner && user.name === NOT_NAMED_YET ? { ...user, name: 'Account owner' } : user));
 

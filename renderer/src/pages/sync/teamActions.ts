@@ -49,14 +49,16 @@ async function upsertSharedUserMirror(
 
 async function finish(sync: Partial<SyncSettings>, title: string): Promise<void> {
   await saveSettings({ sync });
-  // Without a host the team is never sent.
+  // In a build without a host, users and roles are never synced.
   const body = globalThis.api
     ? undefined
     : 'Only this device knows of it. Do the same in the desktop app, and it holds for every device and sign-in.';
   notify({ title, body, intent: 'success' });
 }
 
-/** In its place, or at the end. A new user may be there already, if a sync has ended since the host took them. */
+/**
+ * Replaces a record in the list, or adds it at the end. A new user may be there already, if a sync ended in between.
+ */
 const withRecord = <T extends { id: string }>(list: readonly T[], record: T): T[] =>
   list.some(({ id }) => id === record.id)
     ? list.map((one) => (one.id === record.id ? record : one))

@@ -49,7 +49,7 @@ export async function login({ name, password }: Credentials): Promise<Session> {
   return signIn(answer, answer.user);
 }
 
-/** Signs in with Google's word on who the user is. Fails with status 404 when they have no account yet. */
+/** Signs in with Google's identity token. Fails with status 404 when that person has no account yet. */
 export async function googleLogin({ idToken }: { idToken: string }): Promise<Session> {
   const json = { id_token: idToken, ...(await desktopIdentity()) };
   const answer = await request(AUTH_ENDPOINTS.googleLogin, { json, schema: genericResponseSchema });
@@ -92,7 +92,7 @@ export async function signup({
   const answer = await request(AUTH_ENDPOINTS.signup, { json: { data }, schema: genericResponseSchema });
   const { id, message, success, token, user_data: user } = answer;
   if (token && user) return { session: buildAndWriteSessionFromProvisioning(answer), message };
-  // Nobody is to wait for a code that was never sent.
+  // Without this check the user would wait for a code that was never sent.
   if (success === false || (!id && !isAccepted(answer)))
     throw refusal(answer, 'Registration failed. Please try again.', 200);
   return { id, message };
@@ -159,7 +159,7 @@ export interface DesktopIdentity {
   mac_address: string;
 }
 
-/** Tells the service which computer this is. Nobody stays out because that can't be read. */
+/** Describes this computer to the service. A sign-in doesn't fail if it can't be described. */
 export async function desktopIdentity(
   warning = 'login: could not read system_id/mac_address',
 ): Promise<DesktopIdentity | Record<string, never>> {
@@ -183,7 +183,7 @@ const signIn = (answer: LoginResponse, user: UserRecord): Session =>
 
 function complete(session: Session): Session {
   writeSession(session);
-  // Somebody else's settings stay as they are, and their data goes to no other account.
+  // On a device with another shop's data, the settings stay as they are and nothing is synced to this account.
   if (isOthersDevice(session.user)) return session;
   applyBusinessDetails(session);
   triggerSyncIfEligible(session);

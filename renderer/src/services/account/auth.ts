@@ -23,7 +23,7 @@ import { applyBusinessDetails } from './businessDetails';
 
 export const VERSION_REPORT_MS = 30 * 60_000;
 
-/** What the program's updates have to do with who is signed in. */
+/** What has to happen to the program's updates when the sign-in changes. */
 export interface UpdateReports {
   /** Tells the cloud which version runs here. It never fails. */
   syncDesktopVersion(): unknown;
@@ -64,8 +64,8 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
   let started = false;
   let signingOut = false;
   /**
-   * Set once the previous owner's books are gone, so that another try doesn't pass a copy of the empty ones off as
-   * theirs.
+   * Set when the previous owner's books are gone. If the rest fails and is tried again, no copy of the empty books is
+   * made in place of theirs.
    */
   let cleared: { copy: string | null; landingKey: OnboardingSettings['landingKey'] } | undefined;
 
@@ -151,7 +151,7 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
       applyBusinessDetails(session);
       if (landingKey) setSettings({ onboarding: { landingKey } });
       writeDataOwner(session.user);
-      // Only now does it outlast this page.
+      // Only now is the session stored, so that it outlasts this page.
       writeSession(session);
       adopt(session);
       if (copy) notify({ title: `A copy of ${previousOwner}'s data was kept`, body: copy, intent: 'info' });

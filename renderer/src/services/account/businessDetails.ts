@@ -20,7 +20,7 @@ export interface Registrant {
 
 const DEFAULT_NAME = 'My Business';
 
-/** A change of the settings' values, with a note of the business details in it that the account has yet to take. */
+/** A change of the settings that also lists which business details in it have yet to be sent to the account. */
 export function withUnsentNoted(change: Partial<SettingsVals>): Partial<SettingsVals> {
   const { vals } = getSettings();
   const changed = BUSINESS_DETAILS.filter((key) => key in change && change[key] !== (vals[key] ?? ''));
@@ -29,14 +29,17 @@ export function withUnsentNoted(change: Partial<SettingsVals>): Partial<Settings
     : { ...change, unsentDetails: [...new Set([...(vals.unsentDetails ?? []), ...changed])] };
 }
 
-/** The account has taken these. One that was changed again meanwhile is still unsent. */
+/** Removes details from that list when the account has them. One that was changed again meanwhile stays. */
 export function noteSent(sent: Details): void {
   const { vals } = getSettings();
   if (vals.unsentDetails?.length)
     setSettings({ vals: { unsentDetails: vals.unsentDetails.filter((key) => vals[key] !== sent[key]) } });
 }
 
-/** Writes what the account says about the business over the settings. What it doesn't say, or never heard, stays. */
+/**
+ * Writes the business details of the account over those in the settings. Details that the account lacks, or was never
+ * sent, stay.
+ */
 export function applyLoginBusinessDetails({ biller, user }: Session): void {
   write({
     companyName: first(biller?.name, user.company),
@@ -66,12 +69,12 @@ export function applyBusinessDetails(session?: Session | null): void {
  */
 export function applyRegistration({ company, phone, email, username }: Registrant): void {
   savePendingBusinessProfile({ company, phone, email });
-  // On another shop's device the details follow once its data has made room.
+  // On a device with another shop's data, the details are applied when that data has been removed.
   const vals = isOthersDevice({ username }) ? {} : { companyName: company, companyPhone: phone, companyEmail: email };
   setSettings({ vals, onboarding: { landingKey: 'profile-manager' } });
 }
 
-/** Somebody may have registered here and never come back: their business isn't the next one's. */
+/** What was typed at an abandoned registration must not be applied to the next user's business. */
 function pendingProfileOf(session: Session | null | undefined): PendingBusinessProfile {
   const pending = readPendingBusinessProfile();
   const typedEmail = pending.email?.trim().toLowerCase();

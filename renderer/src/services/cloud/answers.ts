@@ -4,7 +4,7 @@ import type { PermissionGrid } from '#shared/permissions/permissions';
 import { isPlainObject } from '#shared/settings/merge';
 import { NONSENSE, type AnswerSchema } from './client';
 
-// The page may run no code that is made from text, which would be zod's quicker way.
+// Turns off zod's faster mode, which compiles code from text: the page's content policy forbids that.
 z.config({ jitless: true });
 
 const id = z.union([z.string(), z.number()]).nullish();
@@ -109,7 +109,10 @@ export type ProvisioningEnvelope = GenericResponse;
 export const loginResponseSchema = readable(loginResponse);
 export const genericResponseSchema = readable(genericResponse);
 
-/** The same, where a refusal inside a good HTTP answer is a failure: with the service's sentence, or with this one. */
+/**
+ * The same for calls that can be refused inside an answer with a good HTTP status. That fails with the service's
+ * sentence, or with `otherwise`.
+ */
 export const acceptedResponseSchema = (otherwise: string): AnswerSchema<GenericResponse> => ({
   parse(sent) {
     const answer = genericResponseSchema.parse(sent);

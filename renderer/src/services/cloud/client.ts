@@ -67,7 +67,7 @@ export const requestInterceptors: RequestInterceptor[] = [];
 export const responseInterceptors: ResponseInterceptor[] = [];
 const unauthorizedHandlers = new Set<UnauthorizedHandler>();
 
-/** Runs after every answer that the service doesn't take the caller for signed in. Answers a function that ends it. */
+/** Runs after every answer with the status 401. Answers a function that removes the handler. */
 export function addUnauthorizedHandler(handler: UnauthorizedHandler): () => void {
   unauthorizedHandlers.add(handler);
   return () => void unauthorizedHandlers.delete(handler);
@@ -77,11 +77,13 @@ export const DEFAULT_RETRIES = 2;
 export const RETRY_BASE_DELAY_MS = 500;
 const DEFAULT_TIMEOUT_MS = 30_000;
 
-/** Statuses of a trouble that passes. */
+/** The statuses of errors that are likely to pass, after which a retry makes sense. */
 export const isRetryableStatus = (status: number | undefined): boolean =>
   [408, 429, 500, 502, 503, 504].includes(status ?? -1);
 
-/** Sends one call to the cloud service, and again after a trouble that passes if the call may be repeated. */
+/**
+ * Sends one call to the cloud service. After an error that is likely to pass it retries, if the call may be repeated.
+ */
 export async function request(
   endpoint: ApiEndpoint,
   options: RequestOptions & { responseType: 'text' },
@@ -121,7 +123,10 @@ interface Attempt {
   responseType?: 'json' | 'text' | undefined;
 }
 
-/** One attempt. With a host behind the page the call goes through it, for the service answers no page directly. */
+/**
+ * Makes one attempt. With a host behind the page the call goes through the host's proxy, because the service answers no
+ * page directly.
+ */
 export async function performFetch(
   endpoint: ApiEndpoint,
   { method, headers, body, signal, timeoutMs = DEFAULT_TIMEOUT_MS, responseType }: Attempt,

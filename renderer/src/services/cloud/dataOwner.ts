@@ -2,12 +2,14 @@ import type { SessionUser } from './answers';
 
 /** Whose data this device holds, as a user name. */
 export const DATA_OWNER_KEY = 'tavo.dataOwnerUsername';
-/** The owner's id in the cloud. Staff bring it along, and by it are at home on their shop's devices. */
+/**
+ * The cloud id of the shop's owner. It is part of every staff member's sign-in, so the shop's devices recognise them.
+ */
 const DATA_OWNER_ACCOUNT_KEY = 'tavo.dataOwnerAccountId';
 
 type DeviceUser = Pick<SessionUser, 'id' | 'username' | 'tavo_owner_id'>;
 
-/** User names are the same whatever their case and the blanks around them. */
+/** Compares user names without regard to case and outer blanks. */
 function normalize(username: unknown): string | null {
   return (typeof username === 'string' && username.trim().toLowerCase()) || null;
 }
@@ -16,7 +18,7 @@ export const getStoredDataOwnerId = (): string | null => normalize(read(DATA_OWN
 
 const setStoredDataOwnerId = (username: unknown): void => write(DATA_OWNER_KEY, normalize(username));
 
-/** Whether the data on this device belongs to another shop than the user's. Who has no name is nobody else. */
+/** Whether the data on this device belongs to another shop than the user's. False for a user without a name. */
 export function isOthersDevice(user: DeviceUser): boolean {
   const incoming = normalize(user.username);
   const owner = getStoredDataOwnerId();

@@ -32,7 +32,10 @@ export interface PendingBusinessProfile {
 }
 
 const PROFILE = 'account.pendingProfile';
-/** Any browser on the computer may open the shop, and must know whose data it finds. */
+/**
+ * Kept in the protected storage too, because any browser on this computer may open the shop and must know whose data it
+ * holds.
+ */
 const OWNER = 'account.dataOwner';
 const SESSION_ENDED = 'Your sign-in has ended. Please sign in again.';
 const LEFT_ELSEWHERE = 'You signed out in another window.';
@@ -56,7 +59,8 @@ export async function startAccount(storage: SecretVault = openVault()): Promise<
   vault = storage;
   setWriter(writerId);
   storage.onChanged(({ name, value }) => {
-    // What is heard while an own change is on its way was written before it, and is overtaken by it.
+    // While a change of this page is being stored, any other that arrives was written before it and is already out of
+    // date.
     if ((name !== SESSION && name !== PROFILE && name !== OWNER) || onTheWay[name] > 0) return;
     if (name !== SESSION) return takeIn(name, value);
     if (value === null && session !== null) leaveToo();
@@ -75,7 +79,8 @@ export async function startAccount(storage: SecretVault = openVault()): Promise<
 /** Signs out after another window did. */
 function leaveToo(): void {
   isLeaving = true;
-  // Nobody loses the sale that is open here: the books stay on the device for it.
+  // The sale that is open here must not be lost, so this window signs out when it is done. Until then the books stay on
+  // the device.
   whenNoSaleIsOpen(() => {
     if (!isLeaving) return;
     notice = LEFT_ELSEWHERE;
@@ -83,7 +88,7 @@ function leaveToo(): void {
   });
 }
 
-/** Does as another window did. */
+/** Takes over a sign-in or sign-out from another window. */
 function follow(value: string | null): void {
   isLeaving = false;
   takeIn(SESSION, value);
@@ -110,7 +115,7 @@ function parse(text: string | null | undefined): Record<string, unknown> | undef
   }
 }
 
-/** Who made a change is noted with it. */
+/** The user's id, which is stored with every change to the books. */
 function writerId(): number | undefined {
   const id = Number(session?.user.id ?? NaN);
   return Number.isInteger(id) ? id : undefined;
@@ -142,7 +147,7 @@ const keep = (name: keyof typeof onTheWay, value: object | null): void =>
 
 function keepText(name: keyof typeof onTheWay, text: string | null): void {
   onTheWay[name]++;
-  // A storage that refuses leaves the page signed in until it closes.
+  // When the storage fails, the page stays signed in until it closes.
   void (vault?.set(name, text) ?? Promise.resolve()).catch(() => undefined).finally(() => onTheWay[name]--);
 }
 
@@ -177,9 +182,10 @@ requestInterceptors.push((headers) => {
 });
 
 addUnauthorizedHandler((endpoint, headers) => {
-  // The account calls refuse a password that way, and nobody loses an open sale to a report in the background.
+  // Account calls also answer 401 to a wrong password. And a report in the background must not end the sign-in while a
+  // sale is open.
   if (/^(auth|desktop)\./.test(endpoint.name)) return;
-  // An older call may come back after a new sign-in.
+  // A call from before a new sign-in may only fail now. That says nothing about the present session.
   const refused = headers.Authorization !== undefined && headers.Authorization === authorization();
   if (refused) logout(SESSION_ENDED);
 });

@@ -17,7 +17,10 @@ export async function syncAndWipe(): Promise<boolean> {
 /** Empties the books if the cloud has all of them. Answers whether it did. */
 export const wipeSynced = async (): Promise<boolean> => (await (await syncEngine()).wipeIfSynced()).kind === 'wiped';
 
-/** Answers why the books stay, or null when they are gone. The engine looks again, for a sale may have come in since. */
+/**
+ * Answers why the books were not emptied, or null when they were. The engine checks once more for unsent changes, since
+ * a sale may have been stored since the last sync.
+ */
 async function wipe(): Promise<ToastMessage | null> {
   try {
     return whyKept(await (await syncEngine()).wipeIfSynced());

@@ -30,7 +30,7 @@ export async function syncNow(): Promise<SyncNowResult> {
   if (!session?.token) return refused('Not signed in');
   try {
     const { running, lastError, pendingCount } = await startSync(session.token, session.cloudBooks);
-    // What a running cycle shows of errors and counts is still that of the one before.
+    // While a cycle runs, its status still holds the errors and counts of the cycle before.
     if (running) return { ok: false, pending: -1, error: null };
     return { ok: lastError === null, pending: pendingCount, error: lastError };
   } catch (error) {
@@ -53,7 +53,7 @@ export async function syncToTheEnd(token: string, cloudBooks: Session['cloudBook
 const startSync = async (token: string, cloudBooks: Session['cloudBooks']): Promise<SyncStatus> =>
   (await syncEngine()).start({ token, apiKey: API_KEY, baseUrl: API_BASE_URL, cloudBooks });
 
-/** The host's, or the page's own where there is none. */
+/** The sync engine of the host, or the page's own where there is no host. */
 export const syncEngine = async (): Promise<HostApi['sync']> =>
   globalThis.api?.sync ?? (await import('./webSyncService')).webSyncService;
 

@@ -26,7 +26,7 @@ const openSync = openOnce(async () => {
       request: callCloud,
       baseUrlOf: () => API_BASE_URL,
       deviceId: await deviceIdIn(books.executor),
-      // An item's row holds its picture itself.
+      // In these builds the item's row itself holds the picture.
       readImage: async () => null,
       readPassword: async () => null,
       getCursor: (entity) => getSettings().webSyncCursors?.[entity] ?? null,
@@ -56,7 +56,8 @@ export const webSyncService: HostApi['sync'] = {
 };
 
 const callCloud: SyncDevice['request'] = async ({ token }, path, { method = 'GET', body }, signal) => {
-  // Whoever signs in next must not get what was meant for somebody else's books.
+  // Between a cycle's start and this call, somebody else may have signed in. Their session must not be used for these
+  // books.
   if (getSession()?.token !== token)
     throw new CycleEnded('The sync was stopped, because who is signed in has changed.');
   return request(
@@ -67,7 +68,7 @@ const callCloud: SyncDevice['request'] = async ({ token }, path, { method = 'GET
 
 const DEVICE_ID_KEY = 'sync.deviceId';
 
-/** It lies where a reset of the books leaves it. */
+/** The device's id is stored in `app_kv`, which a reset of the books doesn't empty. */
 async function deviceIdIn(exec: ErpExecutor): Promise<string> {
   const [known] = await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [DEVICE_ID_KEY]);
   if (known) return known.value;

@@ -12,7 +12,7 @@ export type Values = Record<string, SqlValue>;
 export const isCloudRow = (value: unknown): value is CloudRow =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-/** The value that the keys lead to, one by one; undefined as soon as a step meets nothing. */
+/** Follows the keys into nested objects. Undefined when one of them is missing. */
 export const readPath = (value: unknown, keys: readonly string[]): unknown =>
   keys.reduce((reached, key) => (isCloudRow(reached) ? reached[key] : undefined), value);
 
@@ -25,7 +25,10 @@ export function cloudId(value: unknown): number | null {
   return typeof id === 'number' && Number.isSafeInteger(id) && id > 0 ? id : null;
 }
 
-/** What only this till knows or decides, and a card's check digits, which it must not keep. */
+/**
+ * Columns that a pull never writes: the till's own marks and decisions, and a card's check digits, which must not be
+ * stored.
+ */
 const NEVER_PULLED = new Set([
   'sync',
   'remote_id',

@@ -21,8 +21,8 @@ interface PaidDocument {
 }
 
 /**
- * Gives those of a document's payments their ids that this till sent without hearing them. `deleted` when one of them
- * was deleted here and the cloud hasn't heard of that.
+ * Stores the cloud ids of a document's payments that this till had sent without an answer. Answers `deleted` when one
+ * of the payments was deleted here and that hasn't been sent yet.
  */
 export async function linkPayments(exec: ErpExecutor, document: CloudRow): Promise<'deleted' | 'linked'> {
   for (const { id, row } of withIds(rowsOf(document.payments))) {
@@ -68,7 +68,7 @@ export async function putPayments(intake: Intake, document: PaidDocument, row: C
   return statements;
 }
 
-/** A payment that went up inside its sale has no id until it comes back. */
+/** A payment that was sent inside its sale has no cloud id until it is pulled. */
 function takeOut(payments: StoredRow[], remoteId: number | null): StoredRow | undefined {
   const place = payments.findIndex(({ values }) => values.remote_id === remoteId);
   return place < 0 ? undefined : payments.splice(place, 1)[0];

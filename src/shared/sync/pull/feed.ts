@@ -31,7 +31,10 @@ export async function runFeed(run: SyncRun): Promise<number> {
   return applied;
 }
 
-/** Removes the record that an entry names, with what hangs on it. That is not reported back, and marks nothing. */
+/**
+ * Deletes the record that an entry of the feed names, with all that belongs to it. This is not reported back to the
+ * cloud, and marks no other row as edited.
+ */
 async function applyPulledDelete(run: SyncRun, exec: ErpExecutor, entry: CloudRow): Promise<boolean> {
   const type = APPLIED_TYPES.find((known) => known === cloudId(entry.type));
   if (type === undefined) {
@@ -45,14 +48,15 @@ async function applyPulledDelete(run: SyncRun, exec: ErpExecutor, entry: CloudRo
   if (table === 'products')
     stored ??= (await storedRows(exec, table, 'id = ? AND +sync = 1 AND +remote_id IS NULL', id))[0];
   if (!stored) return false;
-  // A row that is being sent in place of its deleted self lives on.
+  // A row that is about to be sent as a replacement stays: the feed only deletes the version that it replaces.
   const resent = await exec.query('SELECT 1 FROM unanswered_creates WHERE record_table = ? AND local_id = ?', [
     table,
     stored.key,
   ]);
   if (resent.length > 0) return false;
 
-  // The totals that are here may be from after the deletion, which then counts twice until they are pulled again.
+  // The stock and balances here may have been pulled after the deletion, which would then count twice. Without their
+  // cursors they are pulled again.
   for (const totals of ['products', 'accounts']) if (run.getCursor(totals)) await run.setCursor(totals, null);
   await exec.writeTx([
     ...(await BELONGINGS[type](exec, stored)),
@@ -84,7 +88,10 @@ const placeInItems =
   (column: 'brand' | 'category_id'): Belongings =>
   (_exec, { key }) => [{ sql: `UPDATE products SET ${column} = NULL WHERE ${column} = ?`, params: [key] }];
 
-/** What goes with a record of each kind, or is taken back. */
+/**
+ * What else changes when a record of each type is deleted: rows that belong to it go too, and stock and balances are
+ * taken back.
+ */
 const BELONGINGS = {
   [DELETED.sale]: (exec, { key }) => clearSale(exec, key),
   [DELETED.product]: (_exec, { key }) => clearItem(key),

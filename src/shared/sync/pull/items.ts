@@ -28,7 +28,8 @@ async function unitsOfItem(exec: ErpExecutor, values: Values, own: Values | unde
   const buysInOther = unit !== null && pulled.purchase_unit !== unit;
   const secondary = buysInOther ? pulled.purchase_unit : (values.secondary_unit_id ?? null);
   const sameUnits = own?.unit === unit && own.secondary_unit_id === secondary;
-  // No push tells in which of its two units an item is sold and bought, so the cloud's answer to that says nothing.
+  // A service without the protocol extensions isn't told in which of its two units an item is sold and bought. Its
+  // answer to that says nothing.
   const isAsPushed = pulled.sale_unit === unit && pulled.purchase_unit === (secondary ?? unit);
   const units = {
     secondary_unit_id: secondary,
@@ -43,7 +44,10 @@ async function unitsOfItem(exec: ErpExecutor, values: Values, own: Values | unde
 
 const PAIR = 'big_unit_id = ? AND small_unit_id = ?';
 
-/** The till that sent a picture keeps its own name for it. The cloud has it, so no edit of the item has to send it. */
+/**
+ * The till that sent a picture keeps its own file name for it. `synced_image` says that the cloud has this picture, so
+ * no later edit sends it again.
+ */
 function pictureOf(row: CloudRow, own: Values | undefined, baseUrl: string): Values {
   const pulled = str(row.image);
   const ownImage = str(own?.image);

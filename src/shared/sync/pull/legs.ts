@@ -22,7 +22,7 @@ interface LegOwner {
   documentNote?: SqlValue;
 }
 
-/** Brings the money leg of a pulled row in step. Legs are found by their owner: the cloud's `source` is another. */
+/** Stores the money leg of a pulled row. Legs are found by their owner, since they have no cloud id of their own. */
 export async function upsertPulledBankGoLeg(intake: Intake, owner: LegOwner, row: CloudRow): Promise<SqlStatement[]> {
   const { exec, run } = intake;
   const [stored] = await legsOfOwner(intake, owner.table, owner.key);

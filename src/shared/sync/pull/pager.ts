@@ -5,7 +5,7 @@ import { isUnimplementedBackendRoute, type SyncRun } from '../run';
 import { cloudId, readPath, rowsOf, type CloudRow } from './cloudRows';
 
 const PULL_PAGE_LIMIT = 100;
-/** The till waits while a turn lasts. */
+/** The till can't save a sale during a turn, so each is kept short. */
 const ROWS_PER_TURN = 20;
 
 /** One list of the cloud. */
@@ -25,8 +25,8 @@ export interface CloudList {
 }
 
 /**
- * What became of a row. The cursor passes only those that are `taken`: a `provisional` one is stored as well as can be
- * for now, and comes again like a `skipped` one.
+ * What became of a pulled row. The cursor passes only rows that are `taken`. A `skipped` row was not stored and comes
+ * again in the next cycle. So does a `provisional` one, which was stored with something missing.
  */
 export type Taking = 'taken' | 'provisional' | 'skipped';
 

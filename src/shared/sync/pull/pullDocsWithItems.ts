@@ -24,7 +24,10 @@ import { sharesIn } from './shares';
 
 const TXN_PULL_DETAIL_CHUNK = 50;
 
-/** Brings the documents of one list that have changed, and answers how many they were. None of them moves stock. */
+/**
+ * Stores the documents of one list that have changed, and answers how many they were. Stock is not touched: it is
+ * pulled with the items.
+ */
 export const pullDocsWithItems = (run: SyncRun, list: DocumentList): Promise<number> =>
   pullList(run, list, async (pass) => {
     const ids = new Set<number>();
@@ -108,7 +111,8 @@ async function placeOf(
   if (!stored && holderId !== null && onClash === 'refuse') {
     throw new PulledRowConflictError(table, 'reference_no', wanted, id, holder);
   }
-  // The cloud will rename the document that holds the reference here, or has done so. Then this one gets its own.
+  // The cloud gives one of two documents with the same number a new one, or has done so already. Until that is pulled,
+  // this one gets a suffix.
   if (holderId === null || intake.run.knowsExtensions) intake.provisional = true;
   return { stored, reference: { reference_no: `${wanted}-R${id}` } };
 }
@@ -121,7 +125,7 @@ async function paidWithShares({ run, exec }: Intake, bill: StoredRow, row: Cloud
   return { paid: Math.min(paid, Math.abs(num(row.grand_total ?? bill.values.grand_total))) };
 }
 
-/** A line of an item that is deleted names none. */
+/** A line whose item was deleted names none. */
 const ITEM = { product_id: needs('products', 0) };
 const ITEM_AND_UNIT = { ...ITEM, product_unit_id: names('units') };
 

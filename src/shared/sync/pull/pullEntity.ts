@@ -19,7 +19,7 @@ import {
   type StoredRow,
 } from './rowWriter';
 
-/** A row on its way in. */
+/** A pulled row that is about to be stored. */
 export interface Arrival {
   row: CloudRow;
   /** Its columns, with local keys. */
@@ -38,9 +38,9 @@ export interface PullEntityConfig extends CloudList {
   matchByLocalId?: true;
   /** Columns that are stored otherwise than they come; null when the row has to wait. */
   overrides?(intake: Intake, arrival: Arrival): Promise<Values | null> | Values;
-  /** What is written in one transaction with the row. */
+  /** Further statements for the transaction that stores the row. */
   along?(intake: Intake, arrival: Arrival): Promise<SqlStatement[]>;
-  /** Follows also a row that was left alone for its unsent edit. */
+  /** Runs after the row was stored, and also when it was left alone because of an unsent edit. */
   after?(intake: Intake, key: number, row: CloudRow): Promise<void>;
   /** Runs for each row once the whole list is here. */
   atEnd?(exec: ErpExecutor, listed: ListedRow): Promise<void>;
@@ -90,7 +90,7 @@ async function upsertPulledRow(intake: Intake, config: PullEntityConfig, listed:
   return intake.provisional ? 'provisional' : 'taken';
 }
 
-/** The row here that is the pulled one, though it doesn't have its id. */
+/** Finds the row here that stands for the pulled record but doesn't have its cloud id yet. */
 async function unlinkedTwin(
   exec: ErpExecutor,
   { table, naturalKey, matchByLocalId }: PullEntityConfig,
@@ -107,7 +107,10 @@ async function unlinkedTwin(
   throw new PulledRowConflictError(table, naturalKey, value, id, holder);
 }
 
-/** A new code or name that another row here still has is suffixed for now. Two rows that swapped theirs get past so. */
+/**
+ * While another row here still has the record's new code or name, a suffix is added to it. So two items that swapped
+ * their codes can both be stored, one after the other.
+ */
 async function keyMeanwhile(
   intake: Intake,
   { table, naturalKey }: PullEntityConfig,

@@ -4,11 +4,14 @@ import { localIdOf } from '../ids';
 import type { SyncRun } from '../run';
 import { cloudId, type CloudRow, type Values } from './cloudRows';
 
-/** The taking of one row, with all that belongs to it. */
+/** One pulled row while it is stored, with all that belongs to it. */
 export interface Intake {
   run: SyncRun;
   exec: ErpExecutor;
-  /** Set by whatever has to be stored otherwise than the cloud has it, so that the row is asked for again. */
+  /**
+   * Set when something has to be stored otherwise than the cloud has it, for example without a row that isn't here yet.
+   * The row is then pulled again.
+   */
   provisional: boolean;
 }
 

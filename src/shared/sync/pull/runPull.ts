@@ -45,7 +45,8 @@ export async function runPull(run: SyncRun): Promise<PullOutcome> {
     outcome.pulledByEntity[entity] = (outcome.pulledByEntity[entity] ?? 0) + pulled;
     outcome.totalPulled += pulled;
   }
-  // A document that was counted on top of the cloud's stock has turned out to be in it.
+  // A document whose answer was lost has turned out to be in the cloud. The stock pulled before counts it twice: in the
+  // cloud's total, and as unsent. So the items are pulled again.
   if (unanswered > 0 && (await unansweredMovements(run)) < unanswered) await pullEntity(run, PRODUCTS);
   run.log.info(`sync: runPullEntities complete ${JSON.stringify(outcome.pulledByEntity)}`);
   return outcome;

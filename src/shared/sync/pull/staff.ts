@@ -15,7 +15,7 @@ export const CUSTOM_ROLES: PullEntityConfig = {
   cursorFields: ['updated_at'],
   totalPagesPath: ['total_pages'],
   async overrides({ exec }, { row, stored }) {
-    // With it, the till that made the role can change it again after its books were emptied.
+    // With its old `local_id`, the till that made the role can change it again after its books were emptied.
     const named = str(row.local_id);
     const isFree = named !== '' && !(await isLocalIdTaken(exec, 'custom_roles', named));
     return {
@@ -26,7 +26,7 @@ export const CUSTOM_ROLES: PullEntityConfig = {
   },
 };
 
-/** Makes the staff here those that the cloud lists, but for changes that it hasn't heard of. Answers how many came. */
+/** Makes the staff here the same as in the cloud, but for unsent changes. Answers how many users came. */
 export async function pullSharedUsers(run: SyncRun): Promise<number> {
   try {
     const users = readPath(await run.request('/api/sync/users-changes'), ['users']);
@@ -46,7 +46,7 @@ async function takeRoster(exec: ErpExecutor, roster: readonly ListedRow[]): Prom
   const ids = new Set<unknown>(roster.map(({ id }) => id));
   const known = await storedRows(exec, 'shared_users', 'remote_id IS NOT NULL');
   const gone = known.filter(({ values, unsent }) => !unsent && !ids.has(values.remote_id));
-  // Removed while nobody knew whether the cloud had them. It hasn't, or they would have their id by now.
+  // Removed here before an answer to their create came. They would have their cloud id by now if the cloud had them.
   const neverArrived = await storedRows(exec, 'shared_users', 'deleted = 1 AND remote_id IS NULL');
   await commit(
     exec,

@@ -1,4 +1,4 @@
-// Stock and balances come from the cloud as totals, which know nothing of what this till has yet to send.
+// Stock and balances are pulled as totals. What this till hasn't sent yet is missing from them, and is added here.
 import type { ErpExecutor } from '../../db/executor';
 import { A_TYPE_LOAN, DEFAULT_WAREHOUSE_ID, PURCHASE_STATUS, SALE_STATUS } from '../../erp/codes';
 import { DELETED_TAVO_TYPE as DELETED, type DeletedTavoType } from '../../erp/write/deletions';
@@ -20,13 +20,15 @@ export async function upsertPulledProductStock(intake: Intake, productId: number
     productId,
     DEFAULT_WAREHOUSE_ID,
   );
-  // What a deleted document had moved can't be told any more, and the cloud still counts it.
+  // A deletion waits to be sent. The cloud's total still counts the deleted document, and what it had moved is no
+  // longer known here, so the stock stays as it is.
   if (stored && (await isAnyDeletionWaiting(exec, [DELETED.sale, DELETED.purchase]))) {
     intake.provisional = true;
     return;
   }
   const moved = await resolveBaseUnitQtys(exec, await exec.query<CountedLine>(UNSENT_LINES, Array(3).fill(productId)));
-  // The cloud may count one of them already, if only its answer was lost.
+  // One of these documents may be in the cloud's total already, if only its answer was lost. So the item is pulled
+  // again.
   if (moved.length > 0) intake.provisional = true;
   const quantity = sum([...rowsOf(row.warehouse_stock).map((stock) => num(stock.quantity)), ...moved]);
   const values = { product_id: productId, warehouse_id: DEFAULT_WAREHOUSE_ID, quantity };
@@ -66,7 +68,7 @@ export async function pulledBalance(intake: Intake, row: CloudRow, stored: Store
 
 const MOVED_MONEY = [DELETED.sale, DELETED.purchase, DELETED.payment, DELETED.deposit, DELETED.expense];
 
-// Other entries mark their account as edited, and go up in its balance.
+// All other entries mark their account as edited, and are sent in its balance.
 const UNSENT_LEGS = `+a_id = ? AND id IN (${[
   ['payments', isNew('payments')] as const,
   ['payments', isEdited('payments')] as const,
@@ -86,7 +88,7 @@ async function sumOfEntries(exec: ErpExecutor, where: string, accountId: number)
   return num(entries?.net);
 }
 
-/** Sums of fractions differ in their last digits by the order of adding, which is no change. */
+/** The order of adding changes the last digits of a sum of fractions. That is no change of the balance. */
 function unlessRounding(balance: number, stored: StoredRow | undefined): number {
   const before = num(stored?.values.a_balance);
   return Math.abs(balance - before) < 0.00005 ? before : balance;

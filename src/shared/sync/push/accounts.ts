@@ -32,7 +32,8 @@ export const ACCOUNT_UPDATES = updates({
   table: 'accounts',
   route: bulk('accounts'),
   async record(account, building) {
-    // Such a service adds up the entries itself. Sent for a mere entry, the account would undo another till's edit.
+    // A service with the protocol extensions adds up the entries itself. If the account were sent for a mere entry,
+    // that would undo another till's edit of its name.
     if (building.knowsExtensions && account.edited_at === null) return null;
     return {
       ...stripLocalCols(account, 'a_id', 'edited_at'),
@@ -48,18 +49,21 @@ export const ACCOUNT_UPDATES = updates({
   ],
 });
 
-/** Without the protocol extensions, the legs of expenses, sales and purchases never name their account. */
+/**
+ * To a service without the protocol extensions, the money legs of expenses, sales and purchases go without their
+ * account.
+ */
 const NAMES_ITS_ACCOUNT = `NOT ${LEG_OF.expenses} AND NOT (${LEG_OF.payments} AND EXISTS (
   SELECT 1 FROM payments WHERE payments.id = bank_go.item_id AND coalesce(sale_id, purchase_id) IS NOT NULL))`;
 
-/** The balance without the movements that reach the cloud by themselves, which would count twice. */
+/** The account's balance before all entries that are sent by themselves. The cloud adds those to it. */
 async function openingOf(account: Row<'accounts'>, { exec, knowsExtensions }: Building): Promise<number> {
   const [movements] = await exec.query<{ count: number; sum: number }>(
     `SELECT count(*) AS count, total(price) AS sum FROM bank_go WHERE a_id = ? AND ${knowsExtensions ? 1 : NAMES_ITS_ACCOUNT}`,
     [account.a_id],
   );
   if (!movements?.count) return account.a_balance;
-  // What is owed on a loan is told by its entries alone.
+  // The balance of a loan is the sum of its entries alone.
   return account.a_type === A_TYPE_LOAN ? 0 : balanceOrNothing(account.a_balance - movements.sum);
 }
 
@@ -82,7 +86,7 @@ export const BANK_ENTRIES = creates({ ...ENTRIES, only: BANK_ENTRY_STANDALONE, r
 
 const LOAN_SETTLEMENT_SOURCE = 10;
 
-/** They follow the entries, whose ids they need. */
+/** Sent after the entries, whose cloud ids they need. */
 export const LOAN_SETTLEMENTS = creates({
   ...ENTRIES,
   only: LOAN_SETTLEMENT_PENDING,

@@ -3,7 +3,7 @@ import { isUnimplementedBackendRoute, type SyncRun } from '../run';
 import { CONVERSION_UNSENT } from './references';
 import { succeeded, type ListTask } from './task';
 
-/** Unit conversions travel as parts of their big unit. */
+/** Unit conversions are sent as fields of their bigger unit. */
 export const UNIT_CONVERSIONS: ListTask = {
   name: 'Unit Conversions',
   table: 'unit_conversions',
@@ -31,7 +31,8 @@ async function pushUnitConversions(run: SyncRun): Promise<void> {
     ),
   );
   const unsent = conversions.filter((conversion) => conversion.unsent);
-  // Any other service keeps one conversion for a big unit, and gets the whole list whenever that has changed.
+  // A service without the protocol extensions stores one conversion for each big unit. It gets the whole list whenever
+  // that has changed.
   const listed = run.knowsExtensions ? unsent : [...new Map(conversions.map((one) => [one.big, one])).values()];
   const units = listed.map(({ big, small, factor }) => ({
     id: big,

@@ -21,10 +21,13 @@ async function runTasks(tasks: readonly PushTask[], run: SyncRun): Promise<void>
   }
 }
 
-/** How many rows the cloud has yet to hear of: new ones, edits and deletions. It fails rather than count too few. */
+/**
+ * How many rows are pending: new ones, edits and deletions. It fails rather than count too few, since the books may be
+ * emptied when it answers 0.
+ */
 export const countPending = (exec: ErpExecutor): Promise<number> => countDue(PUSH_TASKS, exec);
 
-/** What of that a build without a host sends. */
+/** How many pending rows a build without a host would send. */
 export const countWebPendingSync = (exec: ErpExecutor): Promise<number> => countDue(PLAIN_CREATES, exec);
 
 async function countDue(tasks: readonly PushTask[], exec: ErpExecutor): Promise<number> {

@@ -1,5 +1,6 @@
-// The cloud answers a known item code or brand name with its first id. That is right when two tills have each made the
-// same item. It is wrong when this till knows the first one as another, which would swallow the new one.
+// When an item code or brand name is known to the cloud, it answers a create with the id of the existing record. That
+// is right when two tills have each made the same item. It is wrong when this till has the existing record too, as
+// another row: the new one would be lost.
 import type { ErpExecutor } from '../../db/executor';
 import { localIdOf } from '../ids';
 import { takenInCloud } from '../takenInCloud';
@@ -10,7 +11,10 @@ import { Waiting } from './references';
 
 const ANSWERED_ALIKE: readonly SyncedTable[] = ['products', 'brands'];
 
-/** A row that was never sent waits while another went under its name without an answer: the cloud may know that so. */
+/**
+ * Throws `Waiting` while another row with the same code or name was sent and not answered: the cloud may have that one
+ * under this name.
+ */
 export async function assertNoUnansweredNamesake(exec: ErpExecutor, table: SyncedTable, row: Fields): Promise<void> {
   if (!ANSWERED_ALIKE.includes(table)) return;
   const { reference } = asDeletion(table, row);
@@ -22,7 +26,7 @@ export async function assertNoUnansweredNamesake(exec: ErpExecutor, table: Synce
   if (namesakes.length > 0) throw new Waiting(`the earlier ${reference} has no remote_id yet`);
 }
 
-/** Refuses an id that belongs to another row here, or to one that was deleted here. */
+/** Fails when the answered id belongs to another row here, or to one that was deleted here. */
 export async function assertOwnId(exec: ErpExecutor, table: SyncedTable, row: Fields, remoteId: number): Promise<void> {
   if (!ANSWERED_ALIKE.includes(table)) return;
   const holder = await localIdOf(exec, table, remoteId);

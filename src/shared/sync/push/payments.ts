@@ -58,7 +58,7 @@ export const PURCHASE_PAYMENTS = creates({
   }),
 });
 
-/** Those that did not go with their sale. */
+/** The payments of a sale that were not sent inside it, because they were added later. */
 export const SALE_PAYMENTS = creates({
   ...PAYMENT_TASK,
   name: 'Sale Payments',
@@ -78,7 +78,10 @@ export const SALE_PAYMENTS = creates({
 
 const WITHOUT_ID = `${isEdited('payments')} AND +sale_id IS NOT NULL AND +remote_id IS NULL`;
 
-/** A cheque that went with its sale may be settled before the till has learnt its cloud id, which the update needs. */
+/**
+ * A cheque that was sent inside its sale may be settled before the till knows its cloud id, which the update needs.
+ * This task fetches it.
+ */
 export const SALE_PAYMENT_IDS: RowTask = {
   name: 'Sale Payment Ids',
   logAs: 'syncPaymentUpdates',
@@ -115,7 +118,10 @@ export const keepPaymentIds = (saleId: number, ids: unknown): SqlStatement[] =>
     params: [cloudIdOf(id), saleId, position],
   }));
 
-/** The settled cheque of a document. Sent anew it would lose its status, which only this record carries. */
+/**
+ * Sends the status of a document's cheque when it was settled. The cheque can't be replaced by a new payment, since
+ * only this request carries a status.
+ */
 export const PAYMENT_UPDATES = updates({
   ...PAYMENT_TASK,
   name: 'Payment Updates',
@@ -130,7 +136,8 @@ export const PAYMENT_UPDATES = updates({
     supplier_id: await building.refs.party(payment, 'supplier_id'),
     pos_paid: payment.pos_paid ?? 0,
     pos_balance: payment.pos_balance ?? 0,
-    // Left out, a cheque that bounced here would keep the money of another till's clearing.
+    // Sent without this field, a cheque that bounced here would keep the money that it brought when another till
+    // cleared it.
     ...(building.knowsExtensions && { bank_detail: null, ...(await bankDetailOf(payment, building)) }),
   }),
 });
@@ -180,7 +187,10 @@ export const DEPOSITS = creates({
   },
 });
 
-/** The shares of a payment name their bills by cloud id. That of a bill which is gone is set against nothing. */
+/**
+ * The note of a payment to a supplier says which bills it paid, here by their cloud ids. An amount for a bill that was
+ * deleted is set against none.
+ */
 async function noteOf({ note }: Row<'deposits'>, { refs }: Building): Promise<string | null> {
   const shares = decodePurchaseAllocations(note);
   if (shares.length === 0) return note;

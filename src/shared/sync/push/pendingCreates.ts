@@ -50,8 +50,9 @@ export async function notePendingCreate(exec: ErpExecutor, run: SyncRun, newRow:
 }
 
 /**
- * A sale or purchase that is edited after its answer was lost would collide with its earlier self, whose id nobody
- * knows. Sent under that one's `client_uid`, it takes its place instead.
+ * Saving an edited sale or purchase stores a new row. If the answer to the old one was lost, the cloud may hold it
+ * under an id that nobody here knows, and would refuse its number to the new one. Sent under the same `client_uid`, the
+ * new row replaces the old one there.
  */
 async function unansweredEarlierSelf(exec: ErpExecutor, { table, row }: NewRow): Promise<PendingCreate | undefined> {
   if (table !== 'sales' && table !== 'purchases') return undefined;
@@ -68,8 +69,8 @@ export function planPendingCreate(
   { table, key, row, fields, keepsSnapshot, replaces = null }: NewRow,
   inheritedUid?: string,
 ): { note: PendingCreate; statements: SqlStatement[] } {
-  // After a restore a local id is given again, to another row. The same row must keep its name even then, so the rest
-  // of the name comes from what it holds.
+  // After a restore the next new row can get a local id that was used before. Its `client_uid` must differ from the old
+  // one, while a retry of the same row must keep it. So the name ends in a fingerprint of the row's content.
   const client_uid = inheritedUid ?? `${deviceId}-${key}${knowsExtensions ? `-${fingerprint([row, fields])}` : ''}`;
   const note = { record_table: table, local_id: key, client_uid, replaces, ...asDeletion(table, row) };
   const { changedAt } = SYNCED[table];
@@ -81,7 +82,7 @@ export function planPendingCreate(
   return { note, statements: [insertRow('unanswered_creates', note), ...(changedAt ? [snapshot] : [])] };
 }
 
-/** As what a row's deletion is reported, and which number, code or name that frees in the cloud. */
+/** The type under which the row's deletion is reported, and the number, code or name that this frees in the cloud. */
 export function asDeletion(table: SyncedTable, row: Fields): Pick<PendingCreate, 'deleted_as' | 'reference'> {
   const ofLoan = table === 'bank_go' && (row.type === LOAN_ENTRY_TYPE || isLoanLeg(row.notes));
   const type: DeletedTavoType | undefined = ofLoan ? DELETED_TAVO_TYPE.loanTxn : SYNCED[table].deletedAs?.[0];

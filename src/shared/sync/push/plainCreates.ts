@@ -37,8 +37,8 @@ function plainCreates<T extends SyncedTable>({ table, createIdKey, local = [], c
 }
 
 /**
- * The cloud never hears of a deletion from these builds. What is made again under the code or name of a deleted record
- * is that record, as if it had been edited.
+ * These builds never send deletions. A new record with the code or name of a deleted one therefore takes that one's
+ * cloud id, and counts as its edit.
  */
 async function revive(exec: ErpExecutor, table: SyncedTable, key: number): Promise<boolean> {
   const row = await dueRow(exec, table, isNew(table), key);
@@ -76,7 +76,7 @@ export const PLAIN_CREATES: readonly RowTask[] = [
     local: ['a_id', 'edited_at'],
     changed: async ({ biller_id }, { exec }) => ({ biller_id: await remoteIdOf(exec, 'billers', biller_id) }),
   }),
-  // What it is of another unit was pulled, and would name a unit of other books.
+  // Which unit it is a multiple of was pulled from the cloud, perhaps from another shop's books.
   plainCreates({ table: 'units', createIdKey: 'id', changed: () => ({ base_unit: null }) }),
   plainCreates({ table: 'products', createIdKey: 'product_id', local: ['synced_image'], changed: itemFields }),
 ];
@@ -89,7 +89,7 @@ async function itemFields(item: Row<'products'>, { exec, refs, knowsExtensions }
     secondary_unit_id: await refs.of('units', item, 'secondary_unit_id'),
     category_id: await refs.of('categories', item, 'category_id'),
     brand: await refs.of('brands', item, 'brand'),
-    // The sales that moved it don't follow, so the cloud gets the stock as it is now.
+    // These builds don't send sales, so the cloud gets the stock as it is now.
     quantity: (await storedStock(exec, item.id)).shown,
     ...(knowsExtensions && {
       // These builds keep a picture in its row.

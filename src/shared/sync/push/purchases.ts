@@ -30,7 +30,10 @@ export const PURCHASES = creates({
   writeBack: takeRenamed('purchases', 'syncpurchases'),
 });
 
-/** Takes the bills that a payment to the supplier has touched. The cloud reckons what is paid from the payments. */
+/**
+ * Sends the purchases of which a payment to the supplier has paid something. The cloud works out what is paid of them
+ * from the payments.
+ */
 export const PURCHASE_UPDATES = updates({
   ...PURCHASE_TASK,
   name: 'Purchase Updates',

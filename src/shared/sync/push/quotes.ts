@@ -27,7 +27,7 @@ export const QUOTATIONS = creates({
   writeBack: takeRenamed('quotes', 'syncquotes'),
 });
 
-/** Only the header. One with other lines is replaced. */
+/** Sends changes of the header only. A quotation with other lines is replaced (`replacements.ts`). */
 export const QUOTATION_UPDATES = updates({
   name: 'Quotation Updates',
   logAs: 'syncQuoteUpdates',

@@ -3,14 +3,17 @@ import { keyOf, type SyncedTable } from '../unsent';
 import type { Fields } from './fields';
 import { asDeletion } from './pendingCreates';
 
-/** A row can't go before another has. It stays due, and the message tells the log why. */
+/** Thrown for a row that can't be sent before another one. It stays pending, and the message tells the log why. */
 export class Waiting extends Error {}
 
-/** Turns the local ids in a row into the cloud's. A local id on the wire would name another till's record. */
+/** Translates the local ids in a row into the cloud's. Sent as it is, a local id would name another record there. */
 export class References {
   constructor(private readonly exec: ErpExecutor) {}
 
-  /** None (0 or null) stays as it is, and a row that is gone becomes null. Waits for one that is unsent. */
+  /**
+   * The cloud's id of the row that a column names. 0 and null stay as they are, and a row that was deleted becomes
+   * null. Throws `Waiting` for a row that was never sent.
+   */
   async of<C extends string>(table: SyncedTable, row: Record<C, number | null>, column: C): Promise<number | null> {
     const localId = row[column];
     if (!localId) return localId;
@@ -19,7 +22,8 @@ export class References {
       [localId],
     );
     if (!parent) return null;
-    // An earlier version took an answer without an id as a success. No id will come for such a row.
+    // An earlier version marked a row as sent even if the answer held no id. No id will come for such a row, so nothing
+    // waits for it.
     if (parent.remote_id === null && parent.sync === 0) throw new Waiting(`${column} ${localId} has no remote_id yet`);
     return parent.remote_id;
   }
@@ -42,7 +46,7 @@ export class References {
     };
   }
 
-  /** Waits while the cloud still holds a deleted record under the same number, code or name, as after an edit. */
+  /** Throws `Waiting` while a deleted record still holds this number, code or name in the cloud, as after an edit. */
   async assertNameFree(table: SyncedTable, row: Fields): Promise<void> {
     const earlier = await unsentDeletionOf(this.exec, table, row);
     if (earlier) throw new Waiting(`the deletion of the earlier ${earlier.reference} has not been sent yet`);

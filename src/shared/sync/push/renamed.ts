@@ -9,7 +9,8 @@ export const takeRenamed =
     const renamed = nth(answer.renamed_reference_nos, 0);
     if (typeof renamed !== 'string' || renamed === '') return [];
     run.log.info(`sync: ${logAs} row ${id} reference_no collided server-side, renamed to ${renamed}`);
-    // Should that be taken here, the document still gets its cloud id, or it would be sent for ever.
+    // If another document here has that number, this one keeps its own. It must get its cloud id all the same, or it
+    // would be sent again in every cycle.
     const sql = `UPDATE OR IGNORE ${table} SET reference_no = ? WHERE id = ? AND reference_no = ?`;
     return [{ sql, params: [renamed, id, reference_no] }];
   };

@@ -1,6 +1,7 @@
-// Some changes have no update to carry them: a settled cheque, a payment whose bill was edited, a quotation's lines.
-// Such a row goes as an edited sale does: the cloud's copy is deleted, and the row is sent as a new one. These tasks
-// only prepare that and send nothing. They run after the feed, so what another till has deleted is not brought back.
+// Some changes have no update in the protocol: a settled cheque, a payment whose bill was edited, a quotation's lines.
+// Such a row is replaced, as an edited sale is: the cloud's copy is deleted, and the row is sent as a new one. These
+// tasks only prepare that and send nothing. They run after the deletion feed, so that a record which another till has
+// deleted is not created again.
 import type { SqlStatement } from '../../db/executor';
 import type { Row, TableName } from '../../db/rows';
 import { reportDeleted } from '../linkCreate';
@@ -24,7 +25,8 @@ const IS_GONE = CHANGES.map(
 export const REPLACEMENTS: readonly RowTask[] = [
   ...CHANGES.map(({ name, table, only }) =>
     prepares(name, table, `${isEdited(table)} AND ${only}`, (row, key, run) => {
-      // A service that can be told what a row replaces does both at once, so that no till ever sees neither.
+      // A service with the protocol extensions is told which record the new one replaces, and does both at once. So no
+      // till ever sees neither, or both.
       const replaces = run.knowsExtensions ? row.remote_id : null;
       const { note, statements } = planPendingCreate(run, { table, key, row, replaces });
       return [
@@ -34,7 +36,7 @@ export const REPLACEMENTS: readonly RowTask[] = [
       ];
     }),
   ),
-  // Deleted before it could take the place of its earlier self, which has to go all the same.
+  // The row was deleted here before it could replace the cloud's copy. That copy has to be deleted all the same.
   prepares('Dropped Replacements', 'unanswered_creates', `replaces IS NOT NULL AND (${IS_GONE})`, (note, key) => [
     ...(note.replaces === null ? [] : reportDeleted(note, note.replaces)),
     { sql: 'UPDATE unanswered_creates SET replaces = NULL WHERE rowid = ?', params: [key] },

@@ -2,7 +2,7 @@ import type { ErpExecutor } from '../../db/executor';
 import { isPlainObject } from '../../settings/merge';
 import { isUnimplementedBackendRoute, type SyncRun } from '../run';
 import { Waiting } from './references';
-import { failedChunkOf, keyColumnOf, type Answer, type Parcel, type RowTask } from './task';
+import { failedChunkOf, keyColumnOf, type Answer, type RowRequest, type RowTask } from './task';
 
 const PAGE = 100;
 
@@ -49,10 +49,10 @@ async function sendPage(task: RowTask, keys: number[], run: SyncRun): Promise<nu
 /** Makes one request at most, and answers how many of the rows the cloud accepted. */
 async function send(task: RowTask, keys: number[], run: SyncRun): Promise<number> {
   // A row is read just before it goes: it may have been edited or deleted since its page was listed.
-  const parcels = await run.inTurn((exec) => pack(task, keys, run, exec));
-  const [first] = parcels;
+  const rowRequests = await run.inTurn((exec) => pack(task, keys, run, exec));
+  const [first] = rowRequests;
   if (!first) return 0;
-  const records = await Promise.all(parcels.map((parcel) => parcel.record()));
+  const records = await Promise.all(rowRequests.map((one) => one.record()));
   const { path, method = 'POST', envelope } = first.route;
   const body = method === 'GET' ? undefined : envelope ? { [envelope]: records } : records[0];
   const reply = await run.request(path, { method, body });
@@ -60,25 +60,25 @@ async function send(task: RowTask, keys: number[], run: SyncRun): Promise<number
 
   const accepted = await run.inTurn(async (exec) => {
     let count = 0;
-    for (const [position, parcel] of parcels.entries()) if (await parcel.settle(exec, answer, position)) count += 1;
+    for (const [position, one] of rowRequests.entries()) if (await one.settle(exec, answer, position)) count += 1;
     return count;
   });
-  if (accepted < parcels.length) run.failed(`${task.logAs} row ${keys.join()}`, refusalIn(answer, task));
+  if (accepted < rowRequests.length) run.failed(`${task.logAs} row ${keys.join()}`, refusalIn(answer, task));
   return accepted;
 }
 
-async function pack(task: RowTask, keys: number[], run: SyncRun, exec: ErpExecutor): Promise<Parcel[]> {
-  const parcels: Parcel[] = [];
+async function pack(task: RowTask, keys: number[], run: SyncRun, exec: ErpExecutor): Promise<RowRequest[]> {
+  const rowRequests: RowRequest[] = [];
   for (const key of keys) {
     try {
-      const parcel = await task.pack(key, exec, run);
-      if (parcel) parcels.push(parcel);
+      const one = await task.pack(key, exec, run);
+      if (one) rowRequests.push(one);
     } catch (error) {
       if (!(error instanceof Waiting)) throw error;
       run.log.warn(`sync: ${task.logAs} — ${task.noun ?? 'row'} ${key} SKIPPED, ${error.message}`);
     }
   }
-  return parcels;
+  return rowRequests;
 }
 
 function refusalIn(answer: Answer, { name }: RowTask): Error {

@@ -36,11 +36,11 @@ const userRecord = (user: User) => ({
   permissions: parsed(user.permissions),
 });
 
-/** The column only names the password. It lies in the protected storage for as long as a row names it. */
+/** The column holds only a name, under which the password lies in the protected storage until the cloud has it. */
 const passwordOf = async ({ password }: User, run: SyncRun): Promise<string | null> =>
   password && run.readPassword(password);
 
-/** One that was given while the request was under way has another name, and stays. */
+/** A password that was changed during the request has another name, and is still to be sent. */
 const forgetPassword = ({ id, password }: User): SqlStatement[] => [
   { sql: 'UPDATE shared_users SET password = NULL WHERE id = ? AND password = ?', params: [id, password] },
 ];
@@ -124,7 +124,7 @@ const CUSTOM_ROLE_DELETES = reports({
   writeBack: (key) => [{ sql: 'DELETE FROM custom_roles WHERE id = ?', params: [key] }],
 });
 
-/** A removal or an edit may free the user name that a new user takes. */
+/** Removals and edits go first, since they may free the user name that a new user takes. */
 export const STAFF_TASKS: readonly RowTask[] = [
   SHARED_USER_DELETES,
   SHARED_USER_UPDATES,

@@ -1,4 +1,4 @@
-// What a row of the task table is, and the three kinds of them: `creates`, `updates` and `reports`.
+// The tasks of the push, and the three ways to make one: `creates`, `updates` and `reports`.
 import type { ErpExecutor, SqlStatement, SqlValue } from '../../db/executor';
 import type { Row, TableName } from '../../db/rows';
 import { str } from '../../records/values';
@@ -31,8 +31,11 @@ interface Texts {
 export interface RowTask extends Due, Texts {
   /** One request for a page, not one for each row. */
   wholePage?: boolean;
-  /** Runs in a turn. Null when the row has nothing to send, or is due no longer. Throws `Waiting`. */
-  pack(key: number, exec: ErpExecutor, run: SyncRun): Promise<Parcel | null>;
+  /**
+   * Builds the request for a row, in a turn of the books' queue. Null when there is nothing to send, or the row is no
+   * longer due. Throws `Waiting` when another row has to be sent first.
+   */
+  pack(key: number, exec: ErpExecutor, run: SyncRun): Promise<RowRequest | null>;
 }
 
 /** Its rows go together, as one list. */
@@ -51,12 +54,12 @@ export interface Route {
 
 export type Answer = Readonly<Record<string, unknown>>;
 
-/** A row on its way. */
-export interface Parcel {
+/** The request for one row, and what to do with its answer. */
+export interface RowRequest {
   route: Route;
   /** Called outside any turn. */
   record(): Promise<unknown>;
-  /** Runs in a turn: stores what the answer says of the row, and tells whether it was accepted. */
+  /** Stores what the answer says of the row, in a turn of the books' queue, and tells whether the cloud accepted it. */
   settle(exec: ErpExecutor, answer: Answer, position: number): Promise<boolean>;
 }
 
@@ -73,7 +76,7 @@ interface Spec<T extends TableName> extends Texts {
   route: Route | ((row: Row<T>) => Route);
   /** Narrows the rows down, where several tasks share a table. */
   only?: string;
-  /** Fields that take a file or a secret to read, which is not done in a turn. */
+  /** Fields that need a file or a secret to be read. The till would wait for that in a turn, so it is done outside. */
   slowFields?: (row: Row<T>, run: SyncRun) => Promise<Fields>;
   /** What else is stored when the cloud has accepted the row. `row` is as it was sent. */
   writeBack?: (row: Row<T>, answer: Answer, run: SyncRun) => SqlStatement[];
@@ -84,7 +87,10 @@ interface CreateSpec<T extends SyncedTable> extends Spec<T> {
   wholePage?: boolean;
   /** Any service is sent its `client_uid`. */
   alwaysNamed?: true;
-  /** The record doesn't carry all that an edit changes, so a row that was ever edited goes as an edit afterwards. */
+  /**
+   * A create doesn't carry all fields that can be edited, so a row that was edited before it was sent goes once more,
+   * as an update.
+   */
   editFollows?: true;
   /** The new cloud id, where the answer has it elsewhere than in `inserted_ids` of a success. */
   idIn?: (answer: Answer, position: number) => unknown;
@@ -140,7 +146,10 @@ export function updates<T extends SyncedTable>(spec: UpdateSpec<T>): RowTask {
   });
 }
 
-/** Names the row as its latest edit left it. An account's time of change also moves with every entry. */
+/**
+ * The `edit_uid` of the row's latest edit. An account's time of change also moves with every entry, so accounts have a
+ * column of their own for it.
+ */
 function editName(
   { knowsExtensions, deviceId }: SyncRun,
   table: SyncedTable,
@@ -181,7 +190,7 @@ export function reports<T extends TableName>({ writeBack, ...spec }: ReportSpec<
   }));
 }
 
-type Packed = { record: Fields | number | null } & Pick<Parcel, 'settle'>;
+type Packed = { record: Fields | number | null } & Pick<RowRequest, 'settle'>;
 
 function rowTask<T extends TableName>(
   spec: Spec<T> & Pick<RowTask, 'wholePage'>,
@@ -217,7 +226,7 @@ export async function dueRow<T extends TableName>(
   return (await exec.query<Row<T>>(`SELECT * FROM ${table} WHERE ${keyColumnOf(table)} = ? AND ${due}`, [key]))[0];
 }
 
-/** Every table has this name for its key, also one that declares none. */
+/** SQLite knows every table's key by this name, also where none is declared. */
 export const keyColumnOf = (table: TableName): string => `${table}.rowid`;
 
 export const succeeded = (answer: Answer): boolean => answer.success === true;
