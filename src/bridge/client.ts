@@ -171,7 +171,7 @@ export function connectBridge({ url, openSocket = openWebSocket }: Options): Bri
     });
 
   const listen = (channel: string, listener: (value: unknown) => void): (() => void) => {
-    // One function may listen several times, and each time ends by itself.
+    // The same function may be registered several times, and each registration ends by itself.
     const own = (value: unknown): void => listener(value);
     const all = listeners.get(channel) ?? new Set();
     listeners.set(channel, all.add(own));

@@ -1,6 +1,7 @@
 /**
- * How a page shows the host that it was let in. The key lies in the page's local storage, which belongs to one port,
- * and goes along only where the page puts it. A cookie would not do: browsers send it to every port of the computer.
+ * The key by which a page shows the host that it was let in. It is kept in the page's local storage, which belongs to
+ * one port, and is sent only with the page's own calls. A cookie would be less safe: browsers send it to every port of
+ * the computer.
  */
 export const PAGE_KEY = {
   /** Its name in the local storage. Another one would shut out the browsers that have the key under this. */

@@ -7,7 +7,7 @@ export interface PageMessage {
   seen: number;
 }
 
-/** What the host sends. Numbered too: what got lost with a connection is sent again over the next one. */
+/** What the host sends. Its messages are numbered too, so that those that got lost with a connection are sent again. */
 export type HostMessage =
   | { number: number; answer: number; result?: unknown; error?: string }
   | { number: number; push: string; value: unknown }
@@ -34,12 +34,14 @@ const isCall = (call: unknown): boolean =>
 
 const BYTES = '$bytes';
 
-/** Bytes may stand among the arguments of a call, not deeper and not in answers. */
+/**
+ * Turns bytes into text, as calls travel as JSON. It finds only bytes that are arguments themselves, not parts of one.
+ */
 export function packArgs(args: readonly unknown[]): unknown[] {
   return args.map((arg) => (arg instanceof Uint8Array ? { [BYTES]: toBase64(arg) } : arg));
 }
 
-/** An argument that was left out arrives as JSON's null, and is handed on as left out. */
+/** Undoes `packArgs`. JSON turns an argument that was left out into null, which becomes undefined again. */
 export function unpackArgs(args: readonly unknown[]): unknown[] {
   return args.map((arg) => {
     if (arg === null) return undefined;

@@ -1,6 +1,6 @@
 /**
- * Services that pages call over HTTP and that answer no page of another origin. The host hands these calls on
- * under its own address, and no others.
+ * Services that pages call over HTTP, but that refuse pages of another origin. So the host forwards these calls from
+ * its own address. It forwards no others.
  */
 export const SERVICES = {
   /** The cloud service of the shop's account. */

@@ -1,4 +1,4 @@
-// What screens are made of. Each thing says in its own file what it promises.
+// The controls that screens are made of. Each file says what its control does.
 
 // Telling the user
 export { notify, overhearToasts, type ToastIntent, type ToastMessage } from './toasts/notify';

@@ -3,12 +3,15 @@ export interface Clock {
   /** Milliseconds since the epoch. */
   now(): number;
   /**
-   * Runs once when that time has come by the clock on the wall, also after the machine slept. Answers how to cancel it.
+   * Calls `run` once when that time has come, also if the machine slept meanwhile. Returns a function that cancels it.
    */
   at(time: number, run: () => unknown): () => void;
 }
 
-/** A timer stands still while the machine sleeps, so none may run for longer than this before it looks at the clock. */
+/**
+ * A timer stands still while the machine sleeps. So none runs for longer than this before the time of day is checked
+ * again.
+ */
 const LONGEST_STEP_MS = 20_000;
 
 export const systemClock: Clock = {
@@ -25,7 +28,7 @@ export const systemClock: Clock = {
   },
 };
 
-/** Runs again and again with a pause after each run. Answers how to stop it. */
+/** Calls `run` again and again, with a pause after each call. Returns a function that stops it. */
 export function every(clock: Clock, pauseMs: number, run: () => Promise<unknown> | void): () => void {
   let stopped = false;
   let cancel: () => void;

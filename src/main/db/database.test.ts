@@ -77,7 +77,7 @@ test('opens a new shop with the settings that keep its data safe, once for all',
 test('keeps a copy of an earlier database, with all that was stored, before it is updated', () => {
   const old = openEarlierDatabase(path, '0036_bank_go_sync.sqm');
   const rows = fillTables(old);
-  // Still open, so that the last changes are in the log beside the file.
+  // The database stays open, so its last changes are only in the write-ahead log.
   initDatabase(folder, log);
   old.close();
   expect(getLatestMigrationName()).toBe(LATEST);

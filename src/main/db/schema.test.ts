@@ -79,7 +79,7 @@ function columnsOf(index: string): string {
   return columns.map(({ name, coll }) => (coll === 'BINARY' ? name : `${name} COLLATE ${coll}`)).join(', ');
 }
 
-test('keys are never used again, and bills of materials hold on to their items', async () => {
+test("ids are never used again, and an item in a bill of materials can't be deleted", async () => {
   const item = { sql: "INSERT INTO products (code, name, price) VALUES ('A', 'Rice', 1)" };
   await exec.writeTx([item, { sql: 'DELETE FROM products' }, item]);
   expect(await exec.query('SELECT id FROM products')).toEqual([{ id: 2 }]);
@@ -87,7 +87,7 @@ test('keys are never used again, and bills of materials hold on to their items',
   await expect(exec.writeTx([{ sql: 'DELETE FROM products' }])).rejects.toThrow('FOREIGN KEY');
 });
 
-test('a changed note of the program gets the time of its change', () => {
+test('a changed value in app_kv gets the time of its change', () => {
   db.exec("INSERT INTO app_kv (key, value, updated_at) VALUES ('a', '1', 'long ago'), ('b', '1', 'long ago')");
   db.exec("UPDATE app_kv SET value = '2' WHERE key = 'a'");
   expect(db.prepare('SELECT updated_at FROM app_kv ORDER BY key').pluck().all()).toEqual([

@@ -72,7 +72,7 @@ it('lets two pages write at once, and tells each of all writes in their order', 
     );
 });
 
-it('stores a write once however often it is sent, and judges a refused one anew', async () => {
+it('stores a write once however often it is sent, and checks a refused one again when it is repeated', async () => {
   const shop = await openShop();
   const brand: ErpWriteOp = { kind: 'createBrand', name: 'Lux' };
   await Promise.all([shop.write(shop.till, brand, 'first'), shop.write(shop.till, brand, 'first')]);
@@ -83,7 +83,7 @@ it('stores a write once however often it is sent, and judges a refused one anew'
   expect(shop.open.db.prepare('SELECT name FROM brands ORDER BY id').pluck().all()).toEqual(['Dove', 'Lux']);
 });
 
-it('lets a write pass the slices that are still to be read', async () => {
+it('runs a write before the slices of the history that are still waiting', async () => {
   const shop = await openShop();
   const done: string[] = [];
   const slice = async () => {
@@ -98,7 +98,7 @@ it('lets a write pass the slices that are still to be read', async () => {
   expect(done).toEqual(['slice', 'write', 'slice', 'slice']);
 });
 
-it('rests a load while a sale is saved, but reads what the checkout asks for', async () => {
+it('pauses the loading of the history while a sale is saved, but still answers the checkout', async () => {
   const shop = await openShop();
   const { largestSaleNumber, historySlice } = shop.service.handlers;
   await largestSaleNumber(shop.till, 'INV');
@@ -144,7 +144,7 @@ it('changes nothing when a write fails half-way, and goes on', async () => {
   expect(shop.newsOf(shop.office)).toMatchObject([{ history: { records: { sales: [{ ref: 'INV-1' }] } } }]);
 });
 
-it('never calls a write failed that is stored, also when the books can no longer be read', async () => {
+it('never reports a stored write as failed, even when the books can no longer be read', async () => {
   const shop = await openShop();
   shop.open.db.exec("INSERT INTO touched_records VALUES ('quotes', 1); ALTER TABLE quotes RENAME TO unreadable");
   const answer = await shop.service.handlers.write(shop.till, createParty('Asif'));
@@ -157,7 +157,7 @@ it('never calls a write failed that is stored, also when the books can no longer
   expect(shop.newsOf(shop.office)).toMatchObject([afresh]);
 });
 
-it('broadcasts what others wrote, and starts the pages afresh after very many changes or a restored backup', async () => {
+it('tells the pages what others wrote, and makes them load everything again after very many changes or a restored backup', async () => {
   const shop = await openShop();
   const news = async () => {
     await shop.service.broadcast();
@@ -175,7 +175,7 @@ it('broadcasts what others wrote, and starts the pages afresh after very many ch
   expect(await news()).toEqual([[null, 'Older']]);
 });
 
-it('empties the shop on a reset, tables that point at others included', async () => {
+it('empties the shop on a reset, also tables with references to others', async () => {
   const shop = await openShop();
   shop.open.db.exec(`
     INSERT INTO products (id, code, name, price) VALUES (1, 'a', 'Flour', 1), (2, 'b', 'Bread', 2);

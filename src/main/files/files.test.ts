@@ -89,7 +89,7 @@ test.each(['../settings.json', '..', '', 'missing.png', 'C:\\images\\missing.png
   },
 );
 
-test('a kind that is no word is refused', async () => {
+test('a category may only have letters and digits', async () => {
   await expect(files.saveStoredImage(caller, btoa('x'), 'a.png', '../x')).rejects.toThrow('letters and digits');
   expect((await files.saveStoredImage(caller, btoa('x'), '', 'logo')).fileName).toMatch(/^logo-\d+\.png$/);
 });

@@ -45,7 +45,7 @@ const add = (input: Partial<PrinterInput> = {}) =>
   printing.addPrinter(inWindow, { name: ' Till ', connectionType: 'network', address: '127.0.0.1:1', ...input });
 
 describe('the register of printers', () => {
-  test('has one default at most, and a stand-in for it', async () => {
+  test('has one default at most, and uses the first printer when there is none', async () => {
     expect(await printing.listPrinters(inWindow)).toEqual([]);
     expect(await printing.getDefaultPrinter(inWindow)).toBeNull();
     const first = await add();
@@ -72,7 +72,7 @@ describe('the register of printers', () => {
     expect(await printing.listPrinters(inWindow)).toEqual(printers.slice(0, 5));
   });
 
-  test('alone says where a receipt may go', async () => {
+  test('is the only source of the address that a receipt goes to', async () => {
     const received: string[] = [];
     const listener = createServer((socket) => socket.on('data', (bytes) => received.push(String(bytes))));
     await once(listener.listen(0, '127.0.0.1'), 'listening');

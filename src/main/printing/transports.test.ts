@@ -60,7 +60,7 @@ afterEach(() => {
 });
 
 describe('a network printer', () => {
-  test('gets every byte, also when it talks back', async () => {
+  test('gets every byte, even if it sends something back', async () => {
     const { port, next } = await listenForJobs();
     expect(await printReceipt(printerAt('network', `127.0.0.1:${port}`), receipt)).toEqual({ printed: true });
     expect(receipt).toEqual(new Uint8Array(await next()));
@@ -128,7 +128,7 @@ describe.skipIf(!findProgram('socat'))('a printer on a serial port', () => {
     expect(Buffer.concat(arrived).toString()).toBe('first second third');
   });
 
-  test('that stops taking bytes is given up, with a word', async () => {
+  test('that stops taking bytes makes the print fail with a reason', async () => {
     const { printer, paper } = await plugIn('stuck');
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     onTestFinished(() => void vi.useRealTimers());

@@ -27,7 +27,7 @@ export interface DocFigures {
   youSaved: number;
 }
 
-export function reckon({ items, total, roundOff, receivedRatio }: PrintDoc): DocFigures {
+export function figuresOf({ items, total, roundOff, receivedRatio }: PrintDoc): DocFigures {
   const lines = items.map(lineFigures);
   const sum = (of: (line: LineFigures) => number): number => withoutDust(lines.reduce((so, line) => so + of(line), 0));
 

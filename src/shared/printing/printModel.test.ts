@@ -134,7 +134,7 @@ describe('a document ready to print', () => {
     );
   });
 
-  it('says nothing about payment where nobody knows of one', () => {
+  it('says nothing about payment when none is known', () => {
     const quotation = genericDocToDoc({ items: [{ name: 'Tea', qty: 1, amount: 50 }], total: 50 });
     expect(lines(build(settings(), quotation).thTotals)).toEqual(['Sub Total 50.00', 'Tax 0.00', 'Total 50.00']);
   });
@@ -149,7 +149,7 @@ describe('a document ready to print', () => {
     expect(lines(dearer.thTotals).slice(0, 2)).toEqual(['Sub Total 900.00', 'Wholesale Total 900.00']);
   });
 
-  it('writes the dates of an item as all other dates, and leaves what is none', () => {
+  it("writes an item's dates like all other dates, and leaves other texts as they are", () => {
     const model = build(settings(), saleOf({ batch: '', size: '', model: '', exp: '2027-01-31', mfg: '02/26' }));
     expect(model.thItems[0]?.extraLines).toEqual(['Exp 31/01/2027', 'Mfg 02/26']);
   });
@@ -186,7 +186,7 @@ describe('a document ready to print', () => {
     );
   });
 
-  it('proves a sale to the tax authority only when it took it', () => {
+  it("has the tax authority's code only for a sale that was reported", () => {
     const active = { status: 'active', integrationType: 'PRA' } as const;
     expect(taxQrValue(settings({ taxIntegration: active }), sampleDoc())).toBe(
       'PRA|POSID:|INV:SAMPLE-0000000001|DATE:04/07/2026',

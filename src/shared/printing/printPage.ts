@@ -4,7 +4,7 @@ import type { PrintDoc } from './document';
 import { html, urduFont, type Html } from './html';
 import { build, type PrintImages, type PrintingSettings } from './printModel';
 import { regularInvoice } from './regularInvoice';
-import { TH_MM, own } from './themes';
+import { TH_MM, lookUp } from './themes';
 import { thermalReceipt } from './thermalReceipt';
 
 /** A whole page, ready for a printer or a PDF. */
@@ -37,7 +37,7 @@ export function printPage(
   const content = fontDataUrl && hasRightToLeft(body.markup) ? html`${urduFont(fontDataUrl)}${body}` : body;
   const { pageSize, regPageSize } = settings.print;
   if (printsOnRoll(settings)) {
-    const width = own(TH_MM, pageSize) ?? 80;
+    const width = lookUp(TH_MM, pageSize) ?? 80;
     return {
       mode: 'thermal',
       html: page(title, `${width}mm auto; margin: ${ROLL_MARGIN}mm`, onRoll(content, width, model.printerScale)),

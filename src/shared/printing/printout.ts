@@ -3,7 +3,7 @@ import { HOST_VALS } from '../settings/vals';
 import type { CheckKey, ScreenSettings } from '../settings/settings';
 import { isolated } from './direction';
 import type { PrintDoc, PrintDocItem } from './document';
-import { reckon, type DocFigures, type LineFigures } from './figures';
+import { figuresOf, type DocFigures, type LineFigures } from './figures';
 import { regularTheme } from './themes';
 
 /** The settings that say how documents print. */
@@ -30,7 +30,7 @@ interface TextRules {
 export function printoutOf(settings: PrintingSettings, doc: PrintDoc, mostLines?: number): Printout {
   const on = (key: CheckKey): boolean => settings.checks[key];
   const serialOn = on('pr_dSerial') || doc.items.some(({ serial }) => isGiven(serial));
-  const figures = reckon(doc);
+  const figures = figuresOf(doc);
   return { settings, doc, figures, shownLines: figures.lines.slice(0, mostLines), on, ...textRules(on), serialOn };
 }
 

@@ -10,7 +10,7 @@ import {
   wholesaleTotals,
   type Printout,
 } from './printout';
-import { REG_PAGES, own, regularTheme } from './themes';
+import { REG_PAGES, lookUp, regularTheme } from './themes';
 
 /** The fields of the print model that only invoices on sheets of paper use. */
 export function regularOf(printout: Printout): RegularModel {
@@ -58,7 +58,7 @@ export function regularOf(printout: Printout): RegularModel {
       [on('pr_fReceived'), 'Received by', '________________'],
       [on('pr_fDelivered'), 'Delivered by', '________________'],
     ]),
-    regPageMax: `${(own(REG_PAGES, look.regPageSize) ?? REG_PAGES.A4).w}px`,
+    regPageMax: `${(lookUp(REG_PAGES, look.regPageSize) ?? REG_PAGES.A4).w}px`,
   };
 }
 

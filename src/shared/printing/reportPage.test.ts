@@ -36,7 +36,7 @@ describe('the page of a list', () => {
     expect(gridReportPage(listOf(0), stationery)).toMatch(/>0 records<.*<\/thead><tbody><\/tbody><tfoot>/s);
   });
 
-  it('takes nothing that people typed for markup', () => {
+  it('prints typed markup as plain text', () => {
     const text = '</title><img src=x> & "';
     const list = { title: text, columns: [{ key: 'a', label: text }], rows: [{ cells: { a: text } }] };
     const typed = { ...stationery, company: text, generatedOn: text };

@@ -1,6 +1,6 @@
 import type { TaxAuthority } from '../settings/settings';
 import { html, type Html } from './html';
-import { own } from './themes';
+import { lookUp } from './themes';
 
 /** The authorities' logos as data URLs. An authority without one gets a tile with its name. */
 const TAX_AUTHORITY_LOGOS: Partial<Record<TaxAuthority, string>> = {};
@@ -11,9 +11,9 @@ const TAX_AUTHORITY_COLORS: Record<TaxAuthority, string> = { FBR: '#0b5aa5', PRA
 export function TaxAuthorityBadge(type: string, size = 36, mono = false): Html | false {
   if (type === '') return false;
   const box = `width:${size}px;height:${size}px;flex:none`;
-  const logo = own(TAX_AUTHORITY_LOGOS, type);
+  const logo = lookUp(TAX_AUTHORITY_LOGOS, type);
   if (logo) return html`<img src="${logo}" alt="${type} logo" style="${box};object-fit:contain">`;
-  const look = `background:${mono ? '#000' : (own(TAX_AUTHORITY_COLORS, type) ?? '#333')};font-size:${Math.round(size * 0.3)}px`;
+  const look = `background:${mono ? '#000' : (lookUp(TAX_AUTHORITY_COLORS, type) ?? '#333')};font-size:${Math.round(size * 0.3)}px`;
   return html`<div class="badge" style="${box};${look}">${type}</div>`;
 }
 

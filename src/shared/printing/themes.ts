@@ -98,7 +98,7 @@ const LEGACY_REG_THEME_KEYS: Readonly<Record<string, RegularThemeKey>> = {
 
 export function regularTheme(key: string, accent: string): RegularTheme {
   const themes: Record<string, RegularTheme> = REG_THEMES(accent);
-  return own(themes, own(LEGACY_REG_THEME_KEYS, key) ?? key) ?? REG_THEMES(accent).professional;
+  return lookUp(themes, lookUp(LEGACY_REG_THEME_KEYS, key) ?? key) ?? REG_THEMES(accent).professional;
 }
 
 /** Page widths in pixels. */
@@ -112,5 +112,5 @@ export const REG_PAGES: Readonly<Record<PrintSettings['regPageSize'], { w: numbe
  * Looks up a key that comes from stored settings. It may be any text, even the name of a property that all objects
  * have.
  */
-export const own = <T>(table: Readonly<Record<string, T>>, key: string): T | undefined =>
+export const lookUp = <T>(table: Readonly<Record<string, T>>, key: string): T | undefined =>
   Object.hasOwn(table, key) ? table[key] : undefined;

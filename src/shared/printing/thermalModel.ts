@@ -12,7 +12,7 @@ import {
   wholesaleTotals,
   type Printout,
 } from './printout';
-import { TH_WIDTHS, own, thermalTheme } from './themes';
+import { TH_WIDTHS, lookUp, thermalTheme } from './themes';
 
 const MOST_EXTRA_LINES = 8;
 
@@ -23,7 +23,7 @@ export function thermalOf(printout: Printout): ThermalModel {
   const thFooter = footerLines(printout);
   const extraLines = Math.min(MOST_EXTRA_LINES, Math.max(0, Math.trunc(num(settings.vals.extraLines))));
   return {
-    thWidth: own(TH_WIDTHS, settings.print.pageSize) ?? '300px',
+    thWidth: lookUp(TH_WIDTHS, settings.print.pageSize) ?? '300px',
     thDiv: `2px ${theme.div} #000`,
     thBand: theme.band,
     thHdrColor: theme.hdrColor,

@@ -3,7 +3,7 @@ import { applyHydration } from '#data/books';
 import { testItem, testParty, testTxn } from '#data/books/testRows';
 import { hydrateAll } from '#shared/erp/read/testSnapshot';
 import { BANK, SUPPLIER, openTestShop } from '#shared/erp/write/testShop';
-import { reckon } from '#shared/printing/figures';
+import { figuresOf } from '#shared/printing/figures';
 import { genericDocToDoc } from '#shared/printing/toPrintDoc';
 import type { LedgerDocKey, LedgerTxnRow } from '#shared/records/documents';
 import type { PaymentMethod } from '#shared/records/money';
@@ -34,7 +34,7 @@ it('prints lines that add up to the stored total, each in its unit', () => {
     { name: 'Soap', unit: 'Dz', discP: 10, taxP: 10 },
     { name: 'Soap', unit: 'Pc', discP: 10, taxP: 0 },
   ]);
-  expect(reckon(genericDocToDoc(printed)).amount).toBe(954);
+  expect(figuresOf(genericDocToDoc(printed)).amount).toBe(954);
 });
 
 it.each<[LedgerDocKey, Partial<LedgerTxnRow>, number]>([
@@ -43,7 +43,7 @@ it.each<[LedgerDocKey, Partial<LedgerTxnRow>, number]>([
   ['sale-return', { refunded: 200 }, 200],
   ['purchase-return', {}, 0],
 ])('prints what was paid of 500 in %s', (docKey, fields, received) => {
-  const figures = reckon(genericDocToDoc(reprintOf(stored(docKey, { total: 500, ...fields }))));
+  const figures = figuresOf(genericDocToDoc(reprintOf(stored(docKey, { total: 500, ...fields }))));
   expect(figures).toMatchObject({ subTotal: 500, grandTotal: 500, received });
 });
 

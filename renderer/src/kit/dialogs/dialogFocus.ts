@@ -33,7 +33,7 @@ export function ReturnFocus({ to }: { to: HTMLElement | null }) {
     return () => {
       requestAnimationFrame(() => {
         const { activeElement } = document;
-        if (activeElement && activeElement !== document.body && !wasHandedOver(activeElement, to)) return;
+        if (activeElement && activeElement !== document.body && !wasMovedByToolkit(activeElement, to)) return;
         const place = to?.isConnected
           ? to
           : around?.querySelector<HTMLElement>('[role=grid] [data-index][tabindex="0"]');
@@ -48,7 +48,7 @@ export function ReturnFocus({ to }: { to: HTMLElement | null }) {
  * Whether Fluent UI moved the focus there by itself. It only remembers the buttons of menus and pop-ups, so it returns
  * to the one that was used last, whatever opened the dialog.
  */
-const wasHandedOver = (focused: Element, opener: HTMLElement | null): boolean =>
+const wasMovedByToolkit = (focused: Element, opener: HTMLElement | null): boolean =>
   focused.matches('[data-tabster*=restorer]') &&
   focused.closest('[aria-modal=true]') === (opener?.closest('[aria-modal=true]') ?? null);
 

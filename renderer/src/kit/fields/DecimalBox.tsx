@@ -21,8 +21,8 @@ const useStyles = makeStyles({
 });
 
 /**
- * A box for an amount. What it holds is cleaned by whoever keeps it. It is no number box of the browser: that one hides
- * what it can't read, and changes its value under the mouse wheel.
+ * A box for an amount. Whoever keeps its value also cleans the typed text. It isn't a browser's number box, because
+ * that hides what it can't read and changes its value under the mouse wheel.
  */
 export function DecimalBox({
   value,

@@ -29,7 +29,7 @@ interface PickBoxProps<Option extends PickOption> {
   /** Asked for only while the list shows. The same function as long as it would answer the same. */
   options: (typed: string) => readonly Option[];
   onPick: (option: Option) => void;
-  /** Takes Enter over, unless the arrows went to a line. They then put the text of that line into the box. */
+  /** Handles Enter, unless the user has moved to a line with the arrow keys, which put its text into the box. */
   onEnter?: () => void;
   onLeave?: () => void;
   /** The line that the list opens on, where the text alone wouldn't tell: two parties may have one name. */
@@ -92,8 +92,8 @@ const useStyles = makeStyles({
 });
 
 /**
- * A text box with a list to pick from. The text stays free; the list follows it to the first line that it finds, and
- * draws only the lines in view, so that a shop's ten thousand items open as quickly as ten.
+ * A text box with a list to pick from. Any text is allowed; the list moves to the first line that matches it. Only the
+ * lines in view are drawn, so that ten thousand items open as quickly as ten.
  */
 export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) {
   const { value, onType, options, onPick, onEnter, onLeave, pickedKey, ...look } = props;

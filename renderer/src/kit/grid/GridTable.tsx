@@ -143,8 +143,8 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
     const forwards = dir === 'ltr' ? 1 : -1;
     const isOnRow = target === row;
     const act = {
-      ArrowRight: () => goAlong(row, target, forwards),
-      ArrowLeft: () => goAlong(row, target, -forwards),
+      ArrowRight: () => moveFocusInRow(row, target, forwards),
+      ArrowLeft: () => moveFocusInRow(row, target, -forwards),
       ' ': isOnRow && selection ? () => selection.change(withToggled(selection.ids, record.id)) : undefined,
       Enter: isOnRow && onRowClick ? () => onRowClick(record) : undefined,
     }[key];
@@ -231,7 +231,7 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
 const hasMenu = ({ menuItems }: GridRow): boolean => menuItems !== undefined && menuItems.length > 0;
 
 /** Moves the focus between a row and what can be pressed in it. */
-function goAlong(row: HTMLElement, from: HTMLElement, steps: number): void {
+function moveFocusInRow(row: HTMLElement, from: HTMLElement, steps: number): void {
   const stops = [row, ...row.querySelectorAll<HTMLElement>('input, button')];
   stops[stops.indexOf(from) + steps]?.focus();
 }

@@ -34,11 +34,11 @@ export const FONT_SIZES: readonly { key: FontSizeKey; label: string; scale: numb
 export const FONT_SCALE_BY_KEY: ReadonlyMap<string, number> = new Map(FONT_SIZES.map(({ key, scale }) => [key, scale]));
 
 /** The shades of an accent; of blue for a key that isn't in the table. Like the themes, each is built once. */
-export const rampFor = remembered((accentKey): BrandVariants =>
+export const rampFor = builtOnce((accentKey): BrandVariants =>
   buildRamp(ACCENT_BY_KEY.get(accentKey) ?? ACCENT_THEMES[0]),
 );
-export const getLightThemeFor = remembered((accentKey): Theme => adapt(createLightTheme(rampFor(accentKey))));
-export const getDarkThemeFor = remembered((accentKey): Theme =>
+export const getLightThemeFor = builtOnce((accentKey): Theme => adapt(createLightTheme(rampFor(accentKey))));
+export const getDarkThemeFor = builtOnce((accentKey): Theme =>
   adapt(withVisibleTint(createDarkTheme(rampFor(accentKey)))),
 );
 
@@ -92,7 +92,7 @@ function withVisibleTint(theme: Theme): Theme {
   };
 }
 
-function remembered<T>(build: (key: string) => T): (key: string) => T {
+function builtOnce<T>(build: (key: string) => T): (key: string) => T {
   const built = new Map<string, T>();
   return (key) => {
     const value = built.get(key) ?? build(key);

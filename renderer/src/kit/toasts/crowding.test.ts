@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { crowdedOut } from './crowding';
+import { toastsToRemove } from './crowding';
 import type { ToastMessage } from './notify';
 
 const TOASTS: Record<string, ToastMessage> = {
@@ -21,5 +21,5 @@ it.each([
   ['error warning warning', 2, [1]],
 ])('of %s, with room for %d, sends away %j', (names, most, gone) => {
   const shown = names.split(' ').map((name, place) => ({ title: '', ...TOASTS[name], place }));
-  expect(crowdedOut(shown, most).map(({ place }) => place)).toEqual(gone);
+  expect(toastsToRemove(shown, most).map(({ place }) => place)).toEqual(gone);
 });

@@ -5,7 +5,7 @@ import type { ToastMessage } from './notify';
  * `most` stay. Errors, warnings and messages about running work also stay, unless there are too many toasts and a newer
  * one says the same.
  */
-export function crowdedOut<Toast extends ToastMessage>(shown: readonly Toast[], most: number): Toast[] {
+export function toastsToRemove<Toast extends ToastMessage>(shown: readonly Toast[], most: number): Toast[] {
   if (shown.length <= most) return [];
   const oldNews = shown.filter((toast) => !mustBeRead(toast)).slice(0, -most);
   const isSaidAgain = ({ title, body }: Toast, place: number): boolean =>

@@ -17,7 +17,7 @@ import {
   InfoFilled,
   WarningFilled,
 } from '@fluentui/react-icons';
-import { crowdedOut, mustBeRead } from './crowding';
+import { toastsToRemove, mustBeRead } from './crowding';
 import { registerToastDispatch, type Dispatch, type ToastMessage } from './notify';
 import { WIDTH_BESIDE_WORK, toastPlace, useToastPlace } from './toastPlace';
 
@@ -93,7 +93,7 @@ export function ToastHost() {
       shown.push({ ...message, toastId });
       const end = (): void => dismissToast(toastId);
       until?.then(end, end);
-      for (const early of crowdedOut(shown, toastPlace().most)) dismissToast(early.toastId);
+      for (const early of toastsToRemove(shown, toastPlace().most)) dismissToast(early.toastId);
     };
     return registerToastDispatch(show);
   }, [dispatchToast, dismissToast, styles]);

@@ -1,9 +1,9 @@
-// Which columns of a list hold numbers, and which numbers. A list says nothing of that but by its cells.
+// Finds out which columns of a list hold numbers, and reads them. Only the cells tell.
 import type { GridColumn, GridRow } from '../grid/gridModel';
 
-/** A currency mark. The end of "Traders" or "3 orders" is none. */
+/** A currency mark, but not the end of "Traders" or "3 orders". */
 const UNIT_RE = /(?<![a-z])(?:rs|pkr|usd)(?![a-z])|[₨$€£]/i;
-/** The point of "Rs. 500" goes with its mark: left behind, it would make the amount a half. */
+/** Also matches the point of "Rs. 500": left behind, it would turn the amount into a fraction. */
 const MARKS_RE = new RegExp(`(?<![a-z])rs\\.|${UNIT_RE.source}`, 'gi');
 /** The share of a column's filled cells that must read as numbers. */
 const MEASURE_SHARE = 0.6;

@@ -21,7 +21,9 @@ interface WindowControls extends WindowState {
 
 const hostWindow = (): HostApi['window'] | undefined => globalThis.api?.window;
 
-/** The state of the window that this page is in, and what can be done to it. Off the desktop nothing happens. */
+/**
+ * The state of the window that this page is in, and what can be done to it. In a browser tab the actions do nothing.
+ */
 export function useWindowControls(): WindowControls {
   const [state, setState] = useState<WindowState>({ isMaximized: false, isFullScreen: false });
 

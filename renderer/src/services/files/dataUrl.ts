@@ -8,5 +8,5 @@ export function dataUrlOf(file: Blob): Promise<string> {
   });
 }
 
-/** What a data URL carries, without the note of what it is. */
+/** The base64 text of a data URL, without the part that names its type. */
 export const base64In = (dataUrl: string): string => dataUrl.slice(dataUrl.indexOf(',') + 1);

@@ -73,7 +73,7 @@ describe('pictures', () => {
     expect(await resolveStoredImage(reference)).toBe(address),
   );
 
-  it('are kept by the host, and without one in their reference', async () => {
+  it('are stored by the host, and without one in the reference itself', async () => {
     expect(await saveStoredImage({ base64Data: 'AA' }, 'items')).toBe('data:image/png;base64,AA');
     const keep = vi.fn(async () => ({ fileName: 'items-1.jpg' }));
     onDesktop({ files: { saveStoredImage: keep, readStoredImageAsDataUrl: async (name) => `data:${name}` } });

@@ -36,7 +36,7 @@ export async function pickFileWeb(accept?: string): Promise<PickedFile | null> {
 /** Takes a photo or lets the user choose one. Only a phone can. */
 async function pickPhoto({ source = 'prompt' }: { source?: PhotoSource } = {}): Promise<PickedFile | null> {
   if (!isNativeMobile()) throw new Error('Photos can only be taken on a phone.');
-  // Without a wish the phone asks for the camera or the gallery by itself.
+  // Without a chosen source, the phone itself asks for the camera or the gallery.
   const file = await choose({ accept: 'image/*', capture: source === 'camera' ? 'environment' : undefined });
   return file && { base64Data: await toBase64(file), format: file.type.replace(/^image\//, '') };
 }

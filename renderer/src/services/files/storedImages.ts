@@ -14,9 +14,7 @@ export async function resolveStoredImage(reference: StoredImageRef | null | unde
   return (await globalThis.api?.files.readStoredImageAsDataUrl(reference)) ?? null;
 }
 
-/**
- * Keeps a picture for the program, and answers the reference by which records name it. The category says what it shows.
- */
+/** Stores a picture and returns the reference that records keep of it. The category says what the picture shows. */
 export async function saveStoredImage(
   file: PickedFile | null | undefined,
   category: string,
@@ -31,7 +29,7 @@ export async function pickStoredImage(category: string): Promise<StoredImageRef 
   const file = await pickImage();
   if (!file) return null;
   const image = new Image();
-  // The browser goes by the bytes, whatever kind is named here.
+  // The browser recognises a picture by its bytes, whatever type is named here.
   image.src = `data:image/png;base64,${file.base64Data}`;
   await image.decode().catch((cause: unknown) => {
     throw new Error("That file isn't a picture that TAVO can show. Choose a PNG or JPEG picture.", { cause });

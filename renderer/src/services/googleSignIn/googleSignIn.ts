@@ -4,8 +4,8 @@ import { signInWeb } from './googleButton';
 import { signInNative } from './phoneLogin';
 
 /**
- * Asks Google who the user is. With a host behind the page that happens in the user's own browser, and lasts until they
- * are done there. Fails with a sentence for the user.
+ * Asks Google who the user is. On the desktop this happens in the user's own browser, and lasts until they are done
+ * there. Fails with a sentence for the user.
  */
 export async function signInWithGoogle(): Promise<{ idToken: string }> {
   if (globalThis.api) return globalThis.api.googleAuth.signIn();

@@ -13,7 +13,7 @@ import { generateQrCode } from '../scanning/codeImages';
 export async function printImagesOf(settings: Pick<ScreenSettings, 'print' | 'vals'>): Promise<PrintImages> {
   const references = [printLogoRef(settings), printSignatureRef(settings)];
   const [logoDataUrl, signatureDataUrl] = await Promise.all(
-    references.map(async (reference) => carried(await resolveStoredImage(reference))),
+    references.map(async (reference) => pictureAsDataUrl(await resolveStoredImage(reference))),
   );
   return { logoDataUrl, signatureDataUrl };
 }
@@ -27,16 +27,19 @@ export async function taxQrImageOf(
   return text === null ? null : generateQrCode(text, { width: TAX_QR_WIDTH }).catch(() => null);
 }
 
-/** Any page may show the cloud service's pictures, but only the host may read their contents, so it loads them. */
-async function carried(address: string | null): Promise<string | null> {
-  if (!globalThis.api || !API_BASE_URL || !address?.startsWith(`${API_BASE_URL}/`)) return embedded(address);
+/**
+ * A picture as a data URL, for pages that can load nothing. Any page may show the cloud service's pictures, but only
+ * the host may read their contents, so those are loaded through it.
+ */
+async function pictureAsDataUrl(address: string | null): Promise<string | null> {
+  if (!globalThis.api || !API_BASE_URL || !address?.startsWith(`${API_BASE_URL}/`)) return copiedFromCanvas(address);
   const path = SERVICES.cloud + address.slice(API_BASE_URL.length);
   const picture = await fetchWithKey(path, { signal: AbortSignal.timeout(PATIENCE_MS) })
     .then((answer) => answer.blob())
     .catch(() => undefined);
   if (!picture) return null;
   const local = URL.createObjectURL(picture);
-  return embedded(local).finally(() => URL.revokeObjectURL(local));
+  return copiedFromCanvas(local).finally(() => URL.revokeObjectURL(local));
 }
 
 const PATIENCE_MS = 5000;
@@ -47,7 +50,7 @@ const LONGEST_SIDE = 800;
  * Turns a picture of another site into a data URL, because a printed page can load nothing. Null when the picture can't
  * be loaded. The screens may show pictures of other sites but not fetch them, so it is copied from a canvas.
  */
-async function embedded(address: string | null): Promise<string | null> {
+async function copiedFromCanvas(address: string | null): Promise<string | null> {
   if (!address || address.startsWith('data:')) return address;
   const image = new Image();
   // Without the other site's permission, the canvas can't be read.

@@ -105,7 +105,7 @@ describe('a receipt that prints by itself', () => {
     expect(jobs).toEqual([{ to: 'Till', bytes: expect.any(Uint8Array) }]);
   });
 
-  it('goes to a printer of the system where bills print on pages, which such a printer takes none of', async () => {
+  it('goes to a printer of the system when bills print as pages, which a receipt printer cannot print', async () => {
     setSettings({ checks: { pr_regDefault: true } });
     Object.assign(host, { registry: [registered('Till', { isDefault: true })], system: [system('Laser', true)] });
     await autoPrint(bill);
@@ -219,7 +219,7 @@ describe('copies', () => {
     ]);
   });
 
-  it('are offered no printer that takes only receipts where they are pages', () => {
+  it('are not offered a receipt printer when they print as pages', () => {
     setSettings({ checks: { pr_regDefault: true } });
     const [till, kitchen] = [registered('Till', { isDefault: true }), registered('Kitchen')];
     const names = printerChoices([till, kitchen], [system('Laser', true), system('Kitchen')]).map(({ name }) => name);
@@ -238,14 +238,14 @@ describe('copies', () => {
   });
 });
 
-it('a browser takes in no receipt printer, which every later print would fail on', async () => {
+it('a browser registers no receipt printer, because it could not print on it', async () => {
   globalThis.api = undefined;
   const printer = { name: 'Till', connectionType: 'network', address: '127.0.0.1:9100' } as const;
   await expect(addPrinter(printer)).rejects.toThrow('need the desktop app');
 });
 
 describe('a phone', () => {
-  it('sends a receipt to a Bluetooth printer in small pieces, and always lets go of it', async () => {
+  it('sends a receipt to a Bluetooth printer in small pieces, and always disconnects', async () => {
     const calls: string[] = [];
     const pieces: number[] = [];
     let fails = false;

@@ -36,7 +36,10 @@ function openWorkbook(bytes: Uint8Array): WorkBook {
   return workbook.Workbook?.WBProps?.date1904 ? read(bytes, { ...options, cellDates: true }) : workbook;
 }
 
-/** Left to itself the library reads UTF-8 without a byte-order mark as Latin letters, and any bytes at all as a list. */
+/**
+ * Without this, the library would read UTF-8 without a byte-order mark as Latin letters, and any bytes at all as a
+ * list.
+ */
 function textOf(bytes: Uint8Array): string {
   if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
   if (bytes.includes(0)) throw new Error('it is no spreadsheet');

@@ -4,7 +4,7 @@ interface TourProgress {
   done: boolean;
 }
 
-/** Kept by this computer's browser, not by the shop. */
+/** Kept in this browser's local storage, not with the shop's data. */
 const PROGRESS = 'onboardingTourProgress';
 
 export function markTourStepDone(tourKey: string, index: number, stepCount: number): void {

@@ -23,7 +23,7 @@ import {
 
 /** The guided tours. Each page plays the steps whose controls it shows, so one list serves every size of window. */
 export const TOURS = {
-  // For screens with nothing to explain: the checklist of a new shop, and the word that a page is locked.
+  // For screens with nothing to explain: the checklist of a new shop, and the notice that a page is locked.
   onboarding: [],
 
   home: [

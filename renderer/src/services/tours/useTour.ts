@@ -10,7 +10,7 @@ export interface TourContext {
   /** Whether tours start by themselves on pages that are new to the user. */
   autoOn?: boolean;
   setAuto?(on: boolean): void;
-  /** Lets a screen stand for another tour than its page's while it is shown. It takes that back when it goes. */
+  /** Makes a screen play another tour than that of its page. The screen resets it when it closes. */
   setScreenKey?(key: string | undefined): void;
 }
 
@@ -20,7 +20,7 @@ export const TourContext = createContext<TourContext>({ startTour: nothing, endT
 
 export const useTour = (): TourContext => useContext(TourContext);
 
-/** Has the tour of this key stand for the page's own, as long as the calling screen shows. */
+/** Makes this tour play instead of the page's own, for as long as the calling screen shows. */
 export function useScreenTour(key: string): void {
   const { setScreenKey } = useTour();
   useEffect(() => {

@@ -55,7 +55,7 @@ export function useDesktopUpdate(): DesktopUpdateState {
   }, getDesktopUpdate);
 }
 
-/** Covers this window when an install goes ahead, whichever window asked for it. Answers how to stop that. */
+/** Covers this window when an install starts, whichever window asked for it. Returns a function that stops this. */
 export function followInstalls(): () => void {
   const ends = [
     autoUpdateService.onInstalling(({ version }) => setState({ installing: true, targetVersion: version })),

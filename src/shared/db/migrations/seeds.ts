@@ -81,7 +81,7 @@ INSERT INTO categories (code, name)
 SELECT name, name FROM seed
 WHERE NOT EXISTS (SELECT 1 FROM categories WHERE lower(categories.name) = lower(seed.name));`;
 
-/** Takes the seeds back, except those that are in use or known to the cloud. */
+/** Deletes the seeded rows, except those that are in use or known to the cloud. */
 export const REMOVE_SEEDS = `
 DELETE FROM categories
 WHERE lower(name) IN (${values(lowerCase(CATEGORIES))})

@@ -276,7 +276,7 @@ export const items = tables({
     },
   },
 
-  /** Deleted items that the cloud has still to hear of. */
+  /** Deleted items whose deletion still has to be reported to the cloud. */
   product_deletes: {
     since: '0023_product_deletes.sqm',
     columns: {

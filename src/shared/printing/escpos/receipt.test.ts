@@ -202,7 +202,7 @@ describe('a receipt that the printer has no letters for', () => {
     expect(bytes.length).toBeLessThan((200 * 57) / 3);
   });
 
-  test('is text all the same when only its number is missing', async () => {
+  test('still prints as text when only its number is missing', async () => {
     expect(await print({ doc: { invNo: '—' } })).toContainEqual(expect.stringMatching(/^\*No: \? /));
   });
 });

@@ -44,7 +44,7 @@ async function asPicture(model: PrintModel, columns: number, drawReceipt: DrawRe
 async function asText(model: PrintModel, columns: number, loadImage: LoadImage): Promise<EscPosEncoder> {
   const receipt = new EscPosEncoder(columns);
   const bold = { bold: true };
-  const row = (left: string, right: string): void => receipt.row(inTwo(columns, left, right), bold);
+  const row = (left: string, right: string): void => receipt.row(textAndAmount(columns, left, right), bold);
 
   receipt.initialize();
   if (model.showLogo && model.logoUrl) await appendLogo(receipt, model.logoUrl, loadImage);
@@ -135,7 +135,7 @@ async function appendPicture(
  * Splits a line between a text and an amount. An amount that is wider than its column takes room from the text, because
  * an amount that is broken over two lines reads like a smaller one.
  */
-function inTwo(columns: number, left: string, right: string): Cell[] {
+function textAndAmount(columns: number, left: string, right: string): Cell[] {
   const longest = Math.max(...right.split(' ').map((word) => word.length));
   const width = Math.min(longest > RIGHT_COL_WIDTH ? longest + 1 : RIGHT_COL_WIDTH, columns - RIGHT_COL_WIDTH);
   return [

@@ -8,7 +8,7 @@ import { receiptOf } from '../../bill/receipt';
 import type { TaxSubmitResult } from '#services/tax/invoice';
 import { BANK, CUSTOMER, DOZEN, EGGS, PIECE, SOAP, TEA, draftOf } from '#shared/erp/write/testShop';
 import type { PermissionAction } from '#shared/permissions/permissions';
-import { reckon } from '#shared/printing/figures';
+import { figuresOf } from '#shared/printing/figures';
 import { txnToDoc } from '#shared/printing/toPrintDoc';
 import type { DocKey } from '#shared/records/documents';
 import { DEFAULTS } from '#shared/settings/defaults';
@@ -193,7 +193,7 @@ it('never prints an estimate as paid, also after an edit', async () => {
   const edit = open('estimate', DOC_CONFIG.estimate.records[0]);
   await edit.save(false);
   const receipts = await Promise.all([...first.printed, ...edit.printed].map(receiptOf));
-  const printed = receipts.map((receipt) => reckon(txnToDoc(receipt)));
+  const printed = receipts.map((receipt) => figuresOf(txnToDoc(receipt)));
   expect(printed.map(({ grandTotal, received }) => [grandTotal, received])).toEqual(Array(2).fill([100, undefined]));
 });
 
@@ -204,7 +204,7 @@ it('prints a payment with its amount, under the number that its list shows', asy
   await editor.save(false);
   const [print] = (await Promise.all(editor.printed.map(receiptOf))).map((receipt) => txnToDoc(receipt));
   expect(print).toMatchObject({ title: 'Payment In', invNo: 'DEP-1', partyName: 'Asif', payMode: 'Cash' });
-  expect(print && reckon(print)).toMatchObject({ grandTotal: 500, received: 500 });
+  expect(print && figuresOf(print)).toMatchObject({ grandTotal: 500, received: 500 });
   expect(books.shop.cash()).toBe(500);
 });
 
