@@ -64,7 +64,7 @@ export function AutoBackup() {
         </>
       }
     >
-      {/* The settings are kept here, and an owner must not rely on a backup that nobody makes. */}
+      {/* Without a host the settings are stored but no backup is ever made, and the owner has to know that. */}
       {!isDesktopBuild() && (
         <AlertTip
           intent="warning"
@@ -101,7 +101,7 @@ export function AutoBackup() {
               max={30}
               value={settings?.retentionCount ?? 5}
               disabled={!settings}
-              // What is typed counts at once; the box itself reports only its steps.
+              // Stores a typed number at once. `onChange` below isn't called while the user types.
               input={{ onChange: (event) => keep(Number(event.currentTarget.value)) }}
               onChange={(_, { value }) => keep(Number(value))}
             />

@@ -31,7 +31,7 @@ const COMPUTER_BACKUP_TIPS = [
 ];
 
 const BACKUP_COLUMNS: GridColumn[] = [
-  // Sorted as the text of the moment, to the millisecond.
+  // Sorted by the stored ISO time, which is exact to the millisecond.
   { key: 'date', label: 'Date', sortType: 'text', width: 150 },
   { key: 'size', label: 'Size', align: 'right', sortType: 'num', width: 100 },
   { key: 'location', label: 'Location', width: 200 },

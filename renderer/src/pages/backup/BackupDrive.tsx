@@ -15,7 +15,10 @@ const DRIVE_BENEFITS = [
   'Restore to any device just by signing in to the same account',
 ];
 
-/** Nothing is uploaded yet, and an owner must not rely on a backup that isn't there. */
+/**
+ * Uploads to Google Drive aren't built yet. The page says so, because an owner must not rely on a backup that doesn't
+ * exist.
+ */
 const whyNotToDrive = (): string =>
   isDesktopBuild()
     ? "Google Drive backup isn't available in this build yet. Use Backup To Computer."
@@ -73,7 +76,10 @@ export function BackupDrive() {
   );
 }
 
-/** What a connected account offers. One may come with the settings of another build. */
+/**
+ * The settings of a connected account. No account can be connected in this build, but stored settings of another build
+ * may hold one.
+ */
 function Connection({ onBackup }: { onBackup: () => void }) {
   const styles = useStyles();
   const { auto, lastBackupAt } = useSettings().drive;

@@ -5,7 +5,7 @@ import type { Backups } from './useBackups';
 
 interface BackupPageProps {
   side: ReactNode;
-  /** For a page that shows them. */
+  /** Given by pages that list backups or show their settings. */
   backups?: Pick<Backups, 'failure' | 'reload'>;
   children: ReactNode;
 }

@@ -121,7 +121,7 @@ function DropZone({ onPick }: { onPick: (file: PickedFile) => void }) {
   return (
     <div
       className={mergeClasses(styles.zone, isOver && styles.over)}
-      // The button inside is for the keyboard; its click comes here too.
+      // A click on the button inside also reaches this handler, so the button has none of its own.
       onClick={() => void choose()}
       {...zone}
     >

@@ -1,4 +1,4 @@
-// The one way from the backup pages to the host. Without a host no backup is ever made.
+// All calls from the backup pages to the host. Without a host no backup can be made.
 import type { HostApi } from '#bridge/channels';
 import { onHostRestarted } from '#device/connection';
 import { UnansweredError } from '#bridge/client';
@@ -12,7 +12,7 @@ export type RestoreSource = Exclude<BackupSource, { uploadId: string }> | { drop
 
 const UPLOAD_BYTES = 1024 * 1024;
 
-/** In the browser and on the phone. */
+/** The error for builds without a host: those in a browser and on a phone. */
 const onlyOnTheDesktop = (what: string): Error =>
   new Error(`${what} in the desktop app. Open it on the shop's computer and try again.`);
 
@@ -79,7 +79,7 @@ export async function restoreBackup(source: RestoreSource): Promise<void> {
   const { api } = globalThis;
   if (!api) throw onlyOnTheDesktop('A backup can only be restored');
   await api.backup.restore('dropped' in source ? { uploadId: await upload(api, source.dropped) } : source);
-  // A browser tab outlives the restart, and would go on with the old shop's data.
+  // The program's own windows close with the host. A browser tab stays open, and has to load the restored shop.
   onHostRestarted(() => location.reload());
   api.backup.relaunch().catch((error: unknown) => {
     // The host may well end before it can answer.

@@ -5,7 +5,7 @@ import { getBackupSettings, listBackups, setBackupSettings } from './backups';
 
 /** What a page knows of the backups. */
 export interface Backups {
-  /** Missing until they are loaded. */
+  /** Undefined until they are loaded. */
   settings: HostBackupSettings | undefined;
   /** Newest first. */
   list: readonly BackupEntry[];
@@ -37,7 +37,7 @@ export function useBackups(): Backups {
 
   const change = async (patch: Partial<HostBackupSettings>): Promise<boolean> => {
     const number = ++changes.current;
-    // Shown at once, so that the next press on a stepper goes on from here.
+    // Shown before it is stored, so that the next press on a stepper counts from the new value.
     setSettings((current) => current && { ...current, ...patch });
     try {
       const stored = await setBackupSettings(patch);

@@ -43,7 +43,7 @@ export function AddWidgetDialog({ open, onOpenChange, added, onToggle }: AddWidg
   );
 }
 
-/** Apart from the dialog, so that a closed one works out no figures. */
+/** A component of its own, so that no figures are computed while the dialog is closed. */
 function WidgetChoice({ added, onToggle }: Pick<AddWidgetDialogProps, 'added' | 'onToggle'>) {
   const styles = useStyles();
   return (

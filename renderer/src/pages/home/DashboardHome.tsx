@@ -14,7 +14,7 @@ const useStyles = makeStyles({
   page: { display: 'flex', alignItems: 'flex-start', gap: '16px' },
   phone: { flexDirection: 'column', alignItems: 'stretch' },
   main: { flex: '1 1 0' },
-  // The chart takes what the rest leaves.
+  // At least as high as the window, where the chart fills the height that the other cards leave.
   desktopMain: { minHeight: PAGE_HEIGHT },
   kpis: { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: '16px' },
   phoneKpis: { gridTemplateColumns: '1fr' },

@@ -22,7 +22,7 @@ import { StepRow } from './StepRow';
 
 const useStyles = makeStyles({
   page: { gap: '12px' },
-  // The page itself stands still, and its columns scroll where the window is too short.
+  // The page doesn't scroll. Its columns do, where the window is too short.
   desktop: { height: PAGE_HEIGHT },
   // The cards keep their heights, and fit beside each other on the till's screen.
   unsqueezed: { '& > *': { flexShrink: 0, gap: '8px', padding: '12px' } },
@@ -64,7 +64,7 @@ export function OnboardingHome({ onNavigate, onDismiss }: OnboardingHomeProps) {
   const { dir } = useFluent();
   const { layout } = useResponsiveLayout();
   const { steps, completedCount, totalCount, percent } = useOnboardingSteps();
-  // No tour goes by this name, so that none begins over the checklist.
+  // There is no tour of this name, so none starts over the checklist.
   useScreenTour('onboarding');
 
   const isPhone = layout === 'phone';

@@ -21,7 +21,7 @@ const useStyles = makeStyles({
   chart: { position: 'relative', flex: '1 0 160px' },
   tabletChart: { flex: '0 0 250px' },
   phoneChart: { flex: '0 0 220px' },
-  // A height in percent needs a parent whose own is given.
+  // Fills the box by its edges. A height of 100% would have no effect, because the box gets its own height from flex.
   fill: { position: 'absolute', inset: 0 },
 });
 

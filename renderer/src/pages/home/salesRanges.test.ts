@@ -4,7 +4,7 @@ import { testTxn } from '#data/books/testRows';
 import { noBooks } from '#shared/erp/read/testSnapshot';
 import { deltaFrom, formatTrendDate, salesInRange, type SalesRange } from './salesRanges';
 
-/** Each dated sale has a digit of its own in the sums. */
+/** Stores sales of Rs 1, 10, 100 and so on, so that each digit of a sum tells whether that sale is in it. */
 function sellOn(...dates: string[]): void {
   const ledger = dates.map((date, place) => ({
     id: place + 1,

@@ -1,5 +1,5 @@
-// A range is a run of hours, days, weeks or months that ends now. Its total, its change and its line are made together,
-// so that they never tell of different days.
+// A range is a run of hours, days, weeks or months that ends now. Its total, its change and its chart are computed
+// together, so that all three cover the same days.
 import { totalBetween, totalsByDay } from '#data/books';
 import { toNumber } from '#shared/rules/amounts';
 
@@ -38,7 +38,7 @@ export interface KpiDelta {
 interface RangeSales {
   points: TrendPoint[];
   total: number;
-  /** Against the period of the same length before it. Nothing when that had no sales. */
+  /** The change against the period of the same length before it. Undefined when that had no sales. */
   delta: KpiDelta | undefined;
 }
 

@@ -15,7 +15,7 @@ import {
 export interface DashboardWidget {
   key: string;
   label: string;
-  /** The time that the figure speaks of. */
+  /** The period that the figure covers. */
   meta: 'All Time' | 'As of Now';
   figure: () => number;
   /** Whether the pane shows it until the user says otherwise. */

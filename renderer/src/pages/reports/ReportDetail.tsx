@@ -47,7 +47,7 @@ const useStyles = makeStyles({
     gap: tokens.spacingHorizontalS,
     flexShrink: 0,
   },
-  // One under the other, they would leave no room for the rows.
+  // Two figures side by side. One below the other, they would leave no room for the rows.
   inPairs: {
     gridTemplateColumns: 'repeat(2, minmax(0, 1fr))',
     '& > :last-child:nth-child(odd)': { gridColumn: '1 / -1' },
@@ -77,7 +77,7 @@ export function ReportDetail<Row>({ entry, def, period, onPeriodChange, onBack }
       return {
         columns,
         id,
-        // No typed text holds a line break, so none is found across two cells.
+        // The line break keeps a search from matching text across two cells, as nobody can type one.
         searchText: (row) => columns.map(({ value }) => value(row)).join('\n'),
         menu: (row) => {
           const txn = documentOf?.(row);

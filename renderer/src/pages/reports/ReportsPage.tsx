@@ -32,7 +32,7 @@ export function ReportsPage() {
   const detail =
     entry &&
     REPORT_DEFS[reportKey]?.((def) => (
-      // What was searched for belongs to one report, and the period to all.
+      // The key clears the search when another report is opened. The period is kept outside, for all reports.
       <ReportDetail
         key={reportKey}
         entry={entry}

@@ -24,14 +24,17 @@ export interface ReportDef<Row> {
   tiles: (rows: readonly Row[]) => ReportSummaryTile[];
   /** The stored document that a row stands for, which can be opened and printed. */
   documentOf?: (row: Row) => LedgerTxnRow | undefined;
-  /** Whom the report is about, to stand in its title. */
+  /** The party that the report is about, for its title. */
   subject?: () => string;
   asksForItem?: true;
-  /** It shows how things stand now, whatever the period. */
+  /** The report shows the present state, whatever the period. */
   isAllTime?: true;
 }
 
-/** A report whose kind of row nobody else needs to know: `use` is given its definition. */
+/**
+ * A report with the type of its rows hidden, so that reports of different rows fit into one table. Whoever shows it
+ * passes `use`, which is given the definition.
+ */
 export type Report = <Result>(use: <Row>(def: ReportDef<Row>) => Result) => Result;
 
 export const report =
@@ -68,7 +71,7 @@ export const amountColumn = <T>(width: number, amountOf: (row: T) => number): Li
   bold: true,
 });
 
-/** Green above nothing, red for the rest: what is settled is no good news that somebody owes the shop. */
+/** Green when money is owed to the shop, and red for all other balances, 0 included. */
 export const balanceColumn = <T extends { balance: number }>(): ListColumn<T> => ({
   ...moneyColumn<T>('balance', 'Balance', 120, ({ balance }) => balance),
   color: ({ balance }) => (balance > 0 ? TONES.green : TONES.red),

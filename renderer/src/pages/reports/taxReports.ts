@@ -37,7 +37,7 @@ export const TAX_RATE_REPORT = report<TaxedAt>({
   columns: [
     {
       ...textColumn('rate', 'Tax Rate', 120, ({ rate }) => `${rate}%`),
-      // As texts, 5% would come after 17%.
+      // Padded with zeros, because as plain texts 5% would come after 17%.
       sortBy: ({ rate }) => rate.toFixed(2).padStart(9, '0'),
     },
     moneyColumn('taxable', 'Taxable Value', 150, ({ taxable }) => taxable),
@@ -63,7 +63,7 @@ function salesByRate(span: DaySpan): TaxedAt[] {
   return [...rates.values()].sort((a, b) => a.rate - b.rate);
 }
 
-/** A sale by its tax rates. The parts add up to its stored total and tax, whatever was rounded off. */
+/** Divides a sale by tax rate. The parts are scaled so that they add up to its stored total and tax. */
 function taxedPartsOf(sale: LedgerTxnRow): TaxedAt[] {
   const whole = { rate: rateOf(sale), taxable: taxableOf(sale), tax: taxOf(sale) };
   if (sale.items.every(({ taxRate }) => taxRate === undefined)) return [whole];
@@ -75,7 +75,7 @@ function taxedPartsOf(sale: LedgerTxnRow): TaxedAt[] {
   });
   const sold = sumBy(lines, ({ taxable }) => taxable);
   const taxed = sumBy(lines, ({ tax }) => tax);
-  // Lines that don't explain the sale, as those of an old import, say nothing about its parts.
+  // The lines of an old import may lack prices or tax. The sale then counts as a whole, at its own rate.
   if (!sold || (whole.tax && !taxed)) return [whole];
   return lines.map(({ rate, taxable, tax }) => ({
     rate,
@@ -84,6 +84,6 @@ function taxedPartsOf(sale: LedgerTxnRow): TaxedAt[] {
   }));
 }
 
-/** The rate of a sale that has one. Where only the tax itself was stored, it follows from that. */
+/** The tax rate of a whole sale. If only the amount of tax was stored, the rate is computed from it. */
 const rateOf = (sale: LedgerTxnRow): number =>
   sale.taxRate || (taxOf(sale) && taxableOf(sale) ? roundToCents((taxOf(sale) * 100) / taxableOf(sale)) : 0);

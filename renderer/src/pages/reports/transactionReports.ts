@@ -77,8 +77,8 @@ export const PURCHASE_REPORT = documents('purchase-bills', {
 });
 
 /**
- * The money that went over the counter with each kind of document. What payments to the supplier have settled of a bill
- * counts with those payments, and of a return only what was paid back.
+ * The money that moved with each kind of document. Later payments to a supplier count as documents of their own, not
+ * with the bill that they settle. Of a return, only what was paid back counts.
  */
 const MONEY: Record<LedgerDocKey, { direction: 'in' | 'out'; amountOf: (txn: LedgerTxnRow) => number }> = {
   'sale-invoices': { direction: 'in', amountOf: ({ total, balance }) => openBalance(total, balance) },
@@ -131,7 +131,7 @@ export const ALL_TRANSACTIONS = report<LedgerTxnRow>({
 
 /** One line of a statement of the whole shop. */
 interface Account<Type> {
-  /** Of an expense category, as two may have the same name. */
+  /** Set for an expense category, because two categories may have the same name. */
   categoryId?: number;
   name: string;
   type: Type;

@@ -6,7 +6,7 @@ import { Caption, PageTitle, Panel } from '#kit/page/cards';
 
 interface Utility {
   page: FunctionComponent;
-  /** Whether the page marks by itself what its tour points to. */
+  /** Whether the page itself marks the elements that its tour points to. */
   hasOwnAnchors?: boolean;
 }
 

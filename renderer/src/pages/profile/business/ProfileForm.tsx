@@ -39,7 +39,7 @@ const useStyles = makeStyles({
     cursor: 'pointer',
     ':hover': { backgroundColor: tokens.colorNeutralBackground1Hover },
   },
-  // On white as on paper: dark ink would vanish in dark mode.
+  // White in every theme, because dark ink couldn't be seen in dark mode.
   signaturePicture: { maxWidth: '100%', maxHeight: '64px', backgroundColor: 'white' },
   swatch: {
     display: 'grid',

@@ -8,7 +8,7 @@ import type { SettingsVals } from '#shared/settings/settings';
 import { Stack } from '#kit/page/cards';
 import { CardPreview } from './CardPreview';
 import { GoogleBusinessProfileCard } from './GoogleBusinessProfileCard';
-import { contactOf, draftOf, following, type ProfileDraft } from './profile';
+import { contactOf, draftOf, updateUntouched, type ProfileDraft } from './profile';
 import { ProfileForm } from './ProfileForm';
 
 const useStyles = makeStyles({
@@ -50,7 +50,7 @@ function useDraft(vals: SettingsVals): [ProfileDraft, (change: Partial<ProfileDr
   });
   if (state.stored !== stored) {
     const seed = contactOf(vals, getSession()?.biller);
-    setState({ stored, seed, draft: following(state.draft, state.seed, seed) });
+    setState({ stored, seed, draft: updateUntouched(state.draft, state.seed, seed) });
   }
   return [state.draft, (change) => setState((now) => ({ ...now, draft: { ...now.draft, ...change } }))];
 }

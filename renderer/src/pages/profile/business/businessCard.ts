@@ -19,7 +19,7 @@ export async function renderBusinessCard(card: BusinessCard): Promise<Blob | nul
   const context = canvas.getContext('2d');
   if (!context) return null;
   const color = card.color || THEME_COLORS.blue;
-  // Also when the screens read from right to left.
+  // The card is always drawn from left to right, even if the screens are in a language that isn't.
   context.direction = 'ltr';
 
   context.fillStyle = WHITE;
@@ -99,7 +99,8 @@ export function wrapLines(
 
 function loadImage(address: string): Promise<HTMLImageElement | null> {
   const image = new Image();
-  // Another site's picture that doesn't allow this would keep the whole card from being saved.
+  // A picture that another site doesn't share fails to load. Drawn without this check, it would keep the browser from
+  // saving the card.
   image.crossOrigin = 'anonymous';
   image.src = address;
   return image.decode().then(

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { wrapLines } from './businessCard';
-import { cardFileName, contactOf, draftOf, following, initialsOf } from './profile';
+import { cardFileName, contactOf, draftOf, updateUntouched, initialsOf } from './profile';
 
 const BILLER = { name: ' Corner Shop ', address: 'Lahore', phone: null, email: 'a@shop.pk' };
 
@@ -19,7 +19,7 @@ it('lets untouched fields follow a change from outside, and edited ones stay', (
   const seed = contactOf({}, BILLER);
   const draft = { ...draftOf({}, seed), name: 'Typed', email: '', pincode: '54000' };
   const next = { name: 'Other', address: 'Multan', phone: '061', email: 'b@shop.pk' };
-  expect(following(draft, seed, next)).toMatchObject({ ...next, name: 'Typed', email: '', pincode: '54000' });
+  expect(updateUntouched(draft, seed, next)).toMatchObject({ ...next, name: 'Typed', email: '', pincode: '54000' });
 });
 
 it.each([

@@ -24,7 +24,10 @@ export const BUSINESS_CATEGORIES = [
 
 const CONTACT_FIELDS = ['name', 'address', 'phone', 'email'] as const;
 
-/** What the shop's account knows too, and what a sign-in or another window may change. */
+/**
+ * The details that are also stored in the shop's account. A sign-in or another window may change them while the form is
+ * open.
+ */
 export type Contact = Record<(typeof CONTACT_FIELDS)[number], string>;
 
 /** The profile as it stands on the screen. */
@@ -39,7 +42,7 @@ export interface ProfileDraft extends Contact {
 
 type Stored = Partial<SettingsVals>;
 
-/** What is stored, and where that is empty, what the account says. */
+/** The stored details. Where one is empty, the account's is used. */
 export function contactOf(vals: Stored, biller: SessionBiller | null | undefined): Contact {
   const told = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
   return {
@@ -59,8 +62,8 @@ export const draftOf = (vals: Stored, contact: Contact): ProfileDraft => ({
   booksBeginningDate: vals.booksBeginningDate ?? '',
 });
 
-/** Fields that still hold what they were filled with take the new values; edited ones keep their text. */
-export function following(draft: ProfileDraft, seed: Contact, next: Contact): ProfileDraft {
+/** Takes over new values for fields that the user hasn't edited since they were filled in. */
+export function updateUntouched(draft: ProfileDraft, seed: Contact, next: Contact): ProfileDraft {
   const untouched = CONTACT_FIELDS.filter((field) => draft[field] === seed[field]);
   return { ...draft, ...Object.fromEntries(untouched.map((field) => [field, next[field]])) };
 }

@@ -19,7 +19,7 @@ export async function saveVals(vals: Partial<SettingsVals>, done: string): Promi
   return true;
 }
 
-/** Stores the profile on this device. The account is told behind it, and nobody waits for that. */
+/** Stores the profile on this device. It is sent to the account in the background. */
 export async function saveProfile(draft: ProfileDraft): Promise<boolean> {
   if (!(await saveVals(withUnsentNoted(valsOf(draft)), 'Business profile saved'))) return false;
   updateBusinessBiller(draft).catch(() =>
@@ -33,7 +33,7 @@ const PICTURES = {
   signature: { key: 'companySignature', done: 'Signature updated' },
 } as const;
 
-/** Lets the user choose a picture, which is the shop's from then on. */
+/** Lets the user choose a picture, and stores it as the shop's. */
 export async function uploadPicture(category: keyof typeof PICTURES): Promise<void> {
   const { key, done } = PICTURES[category];
   try {

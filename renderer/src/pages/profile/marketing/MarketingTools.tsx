@@ -20,7 +20,7 @@ const useStyles = makeStyles({
 
 /** Ready-made messages to customers, each of which the user finishes in WhatsApp. */
 export function MarketingTools() {
-  // The tool stays known while its dialog fades out.
+  // The tool is kept after closing, because its dialog shows it until it has faded out.
   const [{ tool, isOpen }, setDialog] = useState<{ tool?: MarketingTool; isOpen: boolean }>({ isOpen: false });
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   const open = (chosen: MarketingTool): void =>
@@ -87,7 +87,7 @@ function ToolCard({ tool, onOpen }: { tool: MarketingTool; onOpen: () => void })
   const styles = useStyles();
   const { title, desc, tile, comingSoon } = tool;
   return (
-    // A press of the button arrives here too.
+    // A click on the button inside also reaches this handler.
     <Panel aria-label={title} className={styles.tool} onClick={onOpen}>
       <Row>
         <IconTile icon={<tool.icon />} color={tile} />

@@ -19,7 +19,7 @@ export const OFFERS: MarketingOffer[] = [
 interface ToolAction {
   /** Fails with the reason. */
   run(values: FieldValues): unknown;
-  /** What has happened then, and what hasn't. */
+  /** Says what was done, and what the user still has to do. */
   successMessage: string;
 }
 

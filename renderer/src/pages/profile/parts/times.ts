@@ -1,4 +1,4 @@
-/** The service's own form, which names no zone and is UTC. */
+/** The format of the service's times: UTC, without a time zone in the text. */
 const SERVICE_TIME = /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d(\.\d+)?$/;
 
 /** A moment as day and time on this computer's clock; empty for what is none. */

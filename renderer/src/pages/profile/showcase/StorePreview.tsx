@@ -6,8 +6,8 @@ import { Caption, IconTile, Panel, Row, Title } from '#kit/page/cards';
 import { openLink } from './openLink';
 
 /**
- * The site keeps its own origin, which is never the screens', so it reaches neither their storage nor the bridge. It
- * may not lead the window elsewhere.
+ * The site keeps its own origin, which differs from that of the screens, so it can reach neither their storage nor the
+ * bridge. It isn't allowed to navigate the window.
  */
 const SANDBOX = 'allow-scripts allow-same-origin allow-forms allow-popups';
 
@@ -75,7 +75,7 @@ export function StorePreview({ url }: { url: string }) {
 function Site({ url }: { url: string }) {
   const styles = useStyles();
   const fillsCard = isDesktopBuild();
-  // Without a host nobody can ask the site, and the frame shows whatever comes.
+  // Only the host can check whether the site can be reached. Without a host the frame shows whatever loads.
   const [status, setStatus] = useState<'checking' | 'shown' | 'error'>(fillsCard ? 'checking' : 'shown');
   useEffect(() => {
     globalThis.api?.sitePreviews.canShow(url, navigator.userAgent).then(
@@ -106,7 +106,7 @@ function Site({ url }: { url: string }) {
       title="Store preview"
       src={url}
       sandbox={SANDBOX}
-      // On a phone a swipe over the frame scrolls the screen.
+      // On a phone the frame itself doesn't scroll, so that a swipe over it scrolls the screen.
       scrolling={fillsCard ? undefined : 'no'}
       className={mergeClasses(styles.frame, !fillsCard && styles.tall)}
     />

@@ -1,4 +1,4 @@
 import { openExternal } from '#services/files';
 
-/** Many a till has no program for a phone link. Nothing is claimed here, so nothing is said when none opens. */
+/** Opens a phone or web link. Many tills have no program for phone links, so nothing is shown when it fails. */
 export const openLink = (url: string): void => void openExternal(url).catch(() => undefined);

@@ -127,7 +127,7 @@ function ReplyBox({ id, isClosed, onSent }: { id: TicketId; isClosed: boolean; o
   );
 }
 
-/** The ticket, read again and again while it shows. A load that fails leaves what is there. */
+/** The ticket, loaded again at intervals while it is open. When a load fails, the ticket stays as it was. */
 function useTicket(id: TicketId) {
   const [ticket, setTicket] = useState<TicketDetail | 'loading' | 'missing'>('loading');
   const loads = useRef({ started: 0, shown: 0 });
@@ -137,7 +137,7 @@ function useTicket(id: TicketId) {
       const turn = ++loads.current.started;
       try {
         const found = await getTicket(id);
-        // An answer that was overtaken may lack the reply that was just sent.
+        // An answer that arrives after a newer one is ignored: it may lack the reply that was just sent.
         if (turn < loads.current.shown) return;
         loads.current.shown = turn;
         setTicket(found ?? 'missing');

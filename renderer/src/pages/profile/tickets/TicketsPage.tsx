@@ -108,7 +108,7 @@ function TicketRow({ ticket, onOpen }: { ticket: TicketSummary; onOpen: () => vo
   );
 }
 
-/** No tickets until the first answer. A load that fails leaves those of the one before. */
+/** The tickets are undefined until the first answer. When a later load fails, the list stays as it was. */
 function useTickets(): { tickets?: TicketSummary[]; error?: string; reload: () => void } {
   const [list, setList] = useState<{ tickets?: TicketSummary[]; error?: string }>({});
   const [loads, setLoads] = useState(0);

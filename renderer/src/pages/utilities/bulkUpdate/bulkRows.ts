@@ -46,8 +46,8 @@ export interface SaveOutcome {
 }
 
 /**
- * Stores the rows that differ from how the page started with them, one after the other, so that sales slip in between.
- * Stock is booked as a difference: what was sold meanwhile stays sold.
+ * Stores the rows that were changed since the page opened, one after the other, so that sales can be saved in between.
+ * Stock is stored as a difference, so that items sold meanwhile stay sold.
  */
 export async function saveRows(
   rows: readonly BulkRow[],

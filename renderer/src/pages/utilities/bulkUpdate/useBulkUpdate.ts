@@ -10,7 +10,7 @@ const EDITED: SaveState = { kind: 'edited' };
 
 export type BulkUpdating = ReturnType<typeof useBulkUpdate>;
 
-/** The state of the grid. Until it is saved, nothing is written. */
+/** The state of the grid. Nothing is stored until the user saves it. */
 export function useBulkUpdate() {
   const [started, setStarted] = useState(buildRows);
   const [rows, setRows] = useState(started);

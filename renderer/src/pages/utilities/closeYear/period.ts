@@ -13,7 +13,7 @@ export interface Period {
  */
 export function openPeriod(close: FiscalYearClose | null, documentDates: Iterable<string>, today = todayStr()): Period {
   if (close) return { start: dayAfter(close.periodEnd) || today, end: today };
-  // A shop has far fewer days than documents.
+  // Each date is parsed only once, as a shop has far more documents than days.
   const days = [...new Set(documentDates)].flatMap((date) => parseDMY(date) ?? []);
   days.sort((a, b) => a.getTime() - b.getTime());
   const [first, last] = [days.at(0), days.at(-1)];

@@ -28,7 +28,7 @@ export function documentsWithin(from: string, to: string): LedgerTxnRow[] {
 
 const isBetween = (day: number, start: number, end: number): boolean => day >= start && day <= end;
 
-/** A day counts on into the next month: 31/02 is a day in March. */
+/** A day past the end of its month counts into the next month: 31/02 is a day in March. */
 function dayOf(text: string): number | undefined {
   const [, day, month, year] = /^(\d{1,2})\/(\d{1,2})\/(\d{4})$/.exec(text.trim()) ?? [];
   return year ? new Date(Number(year), Number(month) - 1, Number(day)).getTime() : undefined;

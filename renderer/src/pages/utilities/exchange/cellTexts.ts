@@ -7,14 +7,14 @@ import type { ImportColumn, RowValues } from './domain';
 export const numberIn = (text: string, fallback = 0): number =>
   num(text.replace(/[,\s]/g, '').replace(/^([+-]?)(Rs|PKR|₨)\.?/i, '$1'), fallback);
 
-/** A dash stands for nothing, as in an export. */
+/** Whether a cell holds a value. An export writes a dash where there is none. */
 const isFilled = (text: string): boolean => /[\p{Letter}\p{Number}]/u.test(text);
 
 /** Why a row can't be imported that has words where a number belongs; nothing when it can. */
 export function whyNoNumber(values: RowValues, columns: readonly ImportColumn[]): string | undefined {
   for (const { key, label, isFigure } of columns) {
     const text = values[key] ?? '';
-    // Read as 0, one column that feeds the wrong field would wipe out every price or all stock.
+    // Read as 0, the words of one wrongly chosen column would overwrite every price or all stock.
     if (isFigure && isFilled(text) && Number.isNaN(numberIn(text, NaN)))
       return `${label.toLowerCase()} '${text.trim()}' is not a number`;
   }
@@ -27,7 +27,7 @@ export const moneyIn = (text: string, stored: number | undefined): number => fig
 /** A count from a row. An empty cell leaves the stored one. */
 export const countIn = (text: string, stored: number | undefined): number => figureIn(text, stored, formatNum);
 
-/** An export shows rounded figures. One that comes back unchanged must not round what is stored. */
+/** An export holds rounded figures. If a cell still shows the stored figure rounded, the stored one is kept exactly. */
 function figureIn(text: string, stored: number | undefined, shown: (figure: number) => string): number {
   const isUnchanged = !isFilled(text) || (stored !== undefined && text.trim() === shown(stored));
   return isUnchanged ? (stored ?? 0) : numberIn(text);

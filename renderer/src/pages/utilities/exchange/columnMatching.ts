@@ -1,12 +1,12 @@
 import type { ParsedWorkbook } from '#services/spreadsheets';
 import type { ImportColumn, RowValues } from './domain';
 
-/** What stands for the column of a file that feeds nothing, and what the choice is called. */
+/** The choice for a field that no column of the file feeds. */
 export const NOT_MAPPED = '— Not mapped —';
 
 type DataRow = ParsedWorkbook['rows'][number];
 
-/** The first sheet as the mapping sees it. */
+/** The first sheet of a file: its headings and rows. */
 export interface FileTable {
   headers: readonly string[];
   rows: readonly DataRow[];
@@ -40,7 +40,7 @@ function autoMatch(headers: readonly string[], { key, label }: ImportColumn): st
 /** The header that feeds each import column, by its key. */
 export type Mapping = Readonly<Record<string, string>>;
 
-/** What the user chose goes before what the names suggest. */
+/** The header for each import column: the one that the user chose, or else the one with the most similar name. */
 export const mappingOf = (columns: readonly ImportColumn[], headers: readonly string[], chosen: Mapping): Mapping =>
   Object.fromEntries(
     columns.map((column) => [column.key, chosen[column.key] ?? autoMatch(headers, column) ?? NOT_MAPPED]),

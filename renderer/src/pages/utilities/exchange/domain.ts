@@ -3,14 +3,14 @@ import { useListRows, type GridRow, type GridRows, type ListColumn } from '#kit'
 import type { ErpDomain } from '#shared/erp/snapshot';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 
-/** A kind of record that comes in from a spreadsheet and goes out as one. */
+/** A kind of record that can be imported from a spreadsheet and exported to one. */
 export interface ImportExportDomain extends ExportedList {
   key: string;
   label: string;
   dbColumns: readonly ImportColumn[];
-  /** What importing a row would do, as the books are now. It writes nothing. */
+  /** Finds out what importing a row would do to the present books, and writes nothing. */
   resolveRow: (values: RowValues) => ResolvedRow;
-  /** What the user has to know before importing these rows; nothing when all is well. */
+  /** A warning to show before these rows are imported; undefined when there is none. */
   warningFor?: (rows: readonly RowValues[]) => string | undefined;
   /** What an import does with records of the same name. */
   matching: 'updates' | 'always creates';
@@ -22,7 +22,7 @@ export interface ImportColumn {
   required?: true;
   /** A number that is stored with the record. */
   isFigure?: true;
-  /** How a cell reads before it is imported, where that isn't its text. */
+  /** How the preview shows a cell, where it doesn't show the cell's own text. */
   shown?: (text: string) => string;
 }
 
@@ -32,11 +32,11 @@ export type RowValues = Readonly<Record<string, string>>;
 /** The one write that imports a row, or why it can't be imported. */
 export type ResolvedRow = { action: 'create' | 'update'; op: ErpWriteOp } | { error: string };
 
-/** Of a domain, what leaves the shop. */
+/** The part of a domain that exports its records. */
 interface ExportedList {
   exportColumns: readonly ListColumn<never>[];
   exportRows: () => GridRow[];
-  /** The same for a view, which follows the books and makes only the rows that it shows. */
+  /** The same rows for a page. They follow the books, and only those in view are made. */
   useExportRows: () => { rows: GridRows; all: () => readonly GridRow[] };
 }
 
@@ -46,7 +46,7 @@ interface Exported<T> {
   records: () => readonly T[];
   /** The domain of the records. */
   domain: ErpDomain;
-  /** What the columns read beside the record. */
+  /** Other lists of the books that the columns read. */
   beside?: readonly Followed[];
 }
 

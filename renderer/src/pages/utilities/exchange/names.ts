@@ -49,7 +49,7 @@ export const UNIT_NAMES: ImportExportDomain = {
   resolveRow({ full: typedFull = '', short: typedShort = '' }) {
     const [full, short] = [typedFull.trim(), typedShort.trim()];
     if (!full || !short) return { error: 'full and short unit names are required' };
-    // A short name isn't enough: many units may be a "pc".
+    // Units are matched by their full name, because many may share a short name such as "pc".
     const unit = getUnitsByName(full).find((one) => nameKey(one.full) === nameKey(full));
     return unit
       ? { action: 'update', op: { kind: 'updateUnit', id: unit.id, changes: { full, short } } }

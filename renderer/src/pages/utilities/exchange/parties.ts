@@ -40,7 +40,7 @@ export const PARTY_LIST: ImportExportDomain = {
     const error = whyNoNumber(values, PARTY_LIST.dbColumns);
     if (error) return { error };
     const party = matchOf(getPartiesByName(name), COLUMNS, values);
-    // The type isn't stored: every party can stand on either side of a document.
+    // The column "type" isn't imported, because every party can be a customer and a supplier.
     const form = {
       name: name.trim(),
       phone: phone || undefined,

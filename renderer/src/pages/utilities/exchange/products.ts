@@ -108,7 +108,10 @@ function formOf(values: RowValues, item: ItemRow | undefined): ItemInput {
   };
 }
 
-/** Two units may share a short name, so a name that fits the stored one leaves it. */
+/**
+ * The unit that a name stands for. Several units may have the same short name, so the item's stored unit is kept if its
+ * name fits.
+ */
 function unitIdOf(name: string, item: ItemRow | undefined): number | null {
   const stored = getUnitById(item?.unitId);
   const isSame = stored && [stored.full, stored.short].some((one) => nameKey(one) === nameKey(name));
@@ -123,7 +126,10 @@ function categoryIdOf(name: string, item: ItemRow | undefined): number | null {
   return named?.id ?? item?.categoryId ?? null;
 }
 
-/** An item is stored under one code. A barcode beside it is one more code that finds the item, as on the item's form. */
+/**
+ * The codes of a row. An item is stored under one code. If the row has a barcode beside it, that becomes one more code
+ * that finds the item, as on the item's form.
+ */
 function codesOf({ itemCode = '', barcode = '' }: RowValues, item: ItemRow | undefined) {
   const [code = ''] = [itemCode, barcode, item?.itemCode ?? ''].filter((text) => text.trim());
   const codes = { itemCode: code, barcode: code };

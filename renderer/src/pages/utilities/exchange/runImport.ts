@@ -10,13 +10,13 @@ export interface ImportResult {
   created: number;
   updated: number;
   skipped: number;
-  /** Why, in the order of the rows. */
+  /** The reasons for the rows that weren't imported, in the order of the rows. */
   errors: readonly string[];
 }
 
 /**
- * Imports rows one after another, each with a write of its own, so that sales slip in between and a row sees what those
- * before it made. It goes on when its page is left, and never fails.
+ * Imports rows one after another, each in a write of its own. So sales can be saved in between, and a row finds the
+ * records that earlier rows created. The import goes on when its page is left, and never fails.
  */
 export async function runImport(
   domain: ImportExportDomain,
@@ -69,7 +69,7 @@ interface ImportProgress {
   total: number;
 }
 
-/** The page may be left and opened again while an import runs. */
+/** Kept outside the page, which may be left and opened again while an import runs. */
 let progress: ImportProgress | undefined;
 let shownAt = 0;
 const listeners = new Set<() => void>();
@@ -82,7 +82,7 @@ function showProgress(next: ImportProgress | undefined): void {
   for (const listener of [...listeners]) listener();
 }
 
-/** How far the import is that runs now, if one does. */
+/** The progress of the running import; undefined when none runs. */
 export const useImportProgress = (): ImportProgress | undefined => useSyncExternalStore(subscribe, () => progress);
 
 function subscribe(listener: () => void): () => void {

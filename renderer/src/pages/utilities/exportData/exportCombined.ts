@@ -4,7 +4,7 @@ import { exportMultiSectionCsv, exportMultiSheetXlsx, gridRowsToRecords } from '
 import type { ImportExportDomain } from '../exchange/domain';
 import type { Format } from './formats';
 
-/** Puts all columns and rows of the domains into one file. Never fails: a toast tells how it went. */
+/** Writes all columns and rows of the domains to one file. Never fails: a toast tells how it went. */
 export async function exportCombined(domains: readonly ImportExportDomain[], format: Format): Promise<void> {
   try {
     if (format === 'PDF (.pdf)') await print(domains);

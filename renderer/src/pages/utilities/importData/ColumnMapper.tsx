@@ -21,7 +21,7 @@ import type { ImportExportDomain, ResolvedRow } from '../exchange/domain';
 import { runImport, useImportProgress, type ImportResult } from '../exchange/runImport';
 
 const PREVIEWED = 10;
-/** With room for a scroll bar under the last one. */
+/** The height of the preview for each row: a little more than a row has, to leave room for a scroll bar. */
 const ROW_HEIGHT = 36;
 
 const useStyles = makeStyles({
@@ -90,7 +90,8 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
           appearance="primary"
           icon={<ArrowImportRegular />}
           disabled={!!progress || count === 0 || !mayImport}
-          // A short list is imported before the second press of a double click, which would post its sales twice.
+          // Ignores the second click of a double click. A short list is imported by then, and its sales would be posted
+          // twice.
           onClick={({ detail }) => detail < 2 && void start()}
         >
           {progress ? 'Importing…' : `Import ${count} rows`}
@@ -105,7 +106,7 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
         )}
       </Row>
       {!mayImport && <Caption>Your role may not import data. Ask the owner.</Caption>}
-      {/* One text, as a file may hold thousands of rows that can't be imported. */}
+      {/* All reasons in one text element, because a file may hold thousands of rows that can't be imported. */}
       {result && result.errors.length > 0 && (
         <div role="log" aria-label="Skipped rows" tabIndex={0} className={styles.errors}>
           {result.errors.join('\n')}
@@ -125,7 +126,7 @@ function Preview({ domain, table, mapping }: PreviewProps) {
   const styles = useStyles();
   const columns = useMemo(
     (): GridColumn[] => [
-      // In sight without scrolling, however many columns follow.
+      // The status comes first, so that it can be seen without scrolling.
       { key: 'status', label: 'Status', sortable: false },
       ...domain.dbColumns.map(({ key, label }) => ({ key, label, sortable: false })),
     ],
@@ -168,7 +169,7 @@ function Preview({ domain, table, mapping }: PreviewProps) {
 const statusOf = (resolved: ResolvedRow, rowNumber: number): string =>
   'error' in resolved ? `error: Row ${rowNumber}: ${resolved.error}` : `will ${resolved.action}`;
 
-/** A file with nothing but the headings that map by themselves. */
+/** Saves an empty file whose headings match the import's columns. */
 async function downloadTemplate({ key, dbColumns }: ImportExportDomain): Promise<void> {
   try {
     const empty = Object.fromEntries(dbColumns.map(({ label }) => [label, '']));

@@ -16,7 +16,7 @@ const useStyles = makeStyles({
     cursor: 'pointer',
     ':hover': { backgroundColor: tokens.colorNeutralBackground1Hover },
   },
-  // Leaves the room to what is made of the file.
+  // A flat zone, which leaves room for the file's preview.
   low: {
     flexDirection: 'row',
     gap: tokens.spacingHorizontalM,
@@ -33,12 +33,12 @@ const useStyles = makeStyles({
 });
 
 interface DropZoneProps {
-  /** Once a file is there. */
+  /** Whether a file was chosen already. The zone is flat then, to leave room for the preview. */
   low: boolean;
   /** What the file holds: "products". */
   records: string;
   onDrop: (file: File) => void;
-  /** A press beside the button. */
+  /** Called on a click anywhere in the zone but on the button. */
   onBrowse: () => void;
   onUpload: () => void;
 }

@@ -7,7 +7,7 @@ import type { LabelChoices, LabelPlan } from './labelPlan';
 const useStyles = makeStyles({
   card: { flex: '2 1 420px' },
   labels: { display: 'grid', gridTemplateColumns: 'repeat(auto-fill, minmax(170px, 1fr))', gap: '10px' },
-  // Dark on white in every theme, as on paper.
+  // Dark on white in every theme, as it is printed.
   label: {
     display: 'flex',
     flexDirection: 'column',

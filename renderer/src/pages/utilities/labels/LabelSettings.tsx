@@ -110,7 +110,8 @@ export function LabelSettings({ choices, plan, onChange }: LabelSettingsProps) {
           />
         </Field>
       </div>
-      {/* No field around them: it would give all the boxes one id, and each text would tick the first. */}
+      {/* Not in a `Field`: it would give all the checkboxes the same id, and a click on any text would tick the first
+          one. */}
       <div role="group" aria-label="Label fields">
         <Label>Label fields</Label>
         <div className={styles.fields}>

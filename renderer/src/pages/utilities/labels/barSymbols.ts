@@ -25,7 +25,7 @@ const START_B = 104;
 export function code128Modules(typed: string): BarSymbol {
   const text = typed.replace(/[^ -~]/g, '');
   const values = [START_B, ...[...text].map((character) => character.charCodeAt(0) - 32)];
-  // Given the values, the library chooses no denser code set by itself.
+  // With the raw values given, the library can't switch to a denser code set.
   const codewords = values.map((value) => `^${String(value).padStart(3, '0')}`).join('');
   return { modules: draw({ bcid: 'code128', text: codewords, raw: true }), text };
 }

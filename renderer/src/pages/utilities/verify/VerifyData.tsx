@@ -43,12 +43,12 @@ const useStyles = makeStyles({
   badge: { flexShrink: 0 },
 });
 
-/** Looks on request whether the books are consistent. It changes nothing. */
+/** Checks, when the user asks for it, whether the books are consistent. It changes nothing. */
 export function VerifyData() {
   const [scan, setScan] = useState<Scan>({ status: 'idle' });
   const verify = (): void => {
     setScan({ status: 'running' });
-    // By then the spinner is on the screen, which the checks hold up.
+    // The checks block the page, so they start after the spinner has been drawn.
     requestAnimationFrame(() => setTimeout(() => finish(runChecks())));
   };
   const finish = (checks: VerifyCheck[]): void => {

@@ -17,7 +17,7 @@ export interface VerifyCheck {
   detail: string;
 }
 
-/** What the checks read of the books. */
+/** The part of the books that the checks read. */
 export interface CheckedBooks {
   cashInHand: number;
   cashTxns: readonly CashTxnRow[];
@@ -108,7 +108,7 @@ function checkStock({ items }: CheckedBooks): VerifyCheck {
 const outcome = (passed: string, failed: string | false | undefined): Pick<VerifyCheck, 'ok' | 'detail'> =>
   failed ? { ok: false, detail: failed } : { ok: true, detail: passed };
 
-/** Rounded first, as 5.01 less 5 comes out a little below 0.01. */
+/** Whether two balances agree. The difference is rounded first, because 5.01 less 5 comes out a little below 0.01. */
 const tiesOut = (computed: number, shown: number): boolean =>
   Math.round(Math.abs(computed - shown) * 1e6) / 1e6 < EPSILON;
 
