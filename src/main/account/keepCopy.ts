@@ -3,7 +3,7 @@ import { copyFile, mkdir, readdir, rm } from 'node:fs/promises';
 import { join, relative } from 'node:path';
 import type { Database } from 'better-sqlite3';
 import { allWritten, flush, moveIntoPlace, syncFolder } from '#platform/files';
-import { runAside } from '../backup/aside';
+import { runInWorker } from '../backup/workerThread';
 import { databasePath } from '../db/database';
 import { imagesDir } from '../files/storedImages';
 
@@ -19,7 +19,7 @@ export async function keepShop(db: Database, dataFolder: string, owner: string):
   const partial = `${path}.partial`;
   try {
     await mkdir(imagesDir(partial), { recursive: true });
-    await runAside('copyDatabase', { from: db.name, to: databasePath(partial), checked: true });
+    await runInWorker('copyDatabase', { from: db.name, to: databasePath(partial), checked: true });
     await allWritten();
     for (const name of ['settings.json', 'reminders.json', ...(await picturesIn(dataFolder))])
       await copyIfThere(join(dataFolder, name), join(partial, name));

@@ -53,7 +53,7 @@ export function registerBackupIpc(
     pickFile: async (caller) => answer((await dialogs.open(caller, { filters: ARCHIVES, multiple: false }))[0]),
     revealFolder: (_caller, path) =>
       revealInFolder(path).catch((error: unknown) => {
-        // There is none before the first backup.
+        // The folder doesn't exist before the first backup.
         if (!isMissing(error)) throw error;
       }),
     relaunch: () => relaunch(),

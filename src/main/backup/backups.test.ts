@@ -23,10 +23,11 @@ import { MANIFEST_FILE_NAME } from './backups';
 import { openBackupSchedule } from './schedule';
 import { startComputer, type Computer } from './testComputer';
 
-// On the test's own thread, which saves the start of another. The database's test has the real one.
-vi.mock('./aside', async () => {
+// Runs the jobs in the test's own thread, which saves the time to start workers. The test of the database uses real
+// ones.
+vi.mock('./workerThread', async () => {
   const { runJob } = await import('./jobs');
-  return { runAside: (name: never, input: never) => runJob({ name, input }), endJobs: async () => undefined };
+  return { runInWorker: (name: never, input: never) => runJob({ name, input }), endJobs: async () => undefined };
 });
 
 let folder: string;
@@ -61,7 +62,7 @@ test.skipIf(!hasJudges)(
     writeFileSync(inFolder('gmail-account.json'), '{}');
 
     let sold = 0;
-    // The sync notes in the settings how far the books have come.
+    // As the sync does, notes in the settings how many sales the books have.
     const selling = setInterval(() => {
       sellTea();
       void shop.settings.setSettings({ syncCursors: { sales: '1'.repeat(++sold) } });
@@ -101,7 +102,7 @@ test.skipIf(!hasJudges)(
   },
 );
 
-/** Makes backups on successive days, and answers which are left. */
+/** Makes backups on successive days, and answers the days of those that are kept. */
 async function make(kinds: (BackupKind | 'empty')[], retentionCount: number): Promise<string[]> {
   vi.useFakeTimers({ toFake: ['Date'] });
   await shop.backups.saveBackupSettings({ retentionCount });
@@ -172,7 +173,7 @@ test('a damaged list is left as it is, and a damaged shop makes no backup that p
   writeFileSync(inFolder('tavo.db'), bytes);
   shop = await startComputer(folder);
   await expect(shop.backups.createBackup('manual')).rejects.toThrow("The shop's database is damaged");
-  // Whoever restores an older one may still want it.
+  // A restore still makes a backup of the damaged shop, which the owner may need later.
   expect(await shop.backups.replaceShop((backUp) => backUp())).toMatchObject({ kind: 'pre-restore' });
 });
 

@@ -9,9 +9,11 @@ import { JsonFile, allWritten } from '#platform/files';
 import type { BackupEntry, BackupKind, HostBackupSettings } from '#shared/backup/backups';
 import type { Log } from '../log';
 import type { Settings } from '../settings/settings';
-import { endJobs, runAside } from './aside';
+import { endJobs, runInWorker } from './workerThread';
 
-/** Lies in the data folder, so that it stays when the backups go to another one. */
+/**
+ * The list of backups. It lies in the data folder, so that it stays there when the user chooses another backup folder.
+ */
 export const MANIFEST_FILE_NAME = 'backup-manifest.json';
 
 export const defaultBackupFolder = (dataFolder: string): string => join(dataFolder, 'backups');
@@ -32,13 +34,13 @@ export interface Backups {
   deleteBackup(id: string): Promise<{ removed: boolean }>;
   getBackupSettings(): HostBackupSettings;
   saveBackupSettings(patch: Partial<HostBackupSettings>): Promise<HostBackupSettings>;
-  /** Runs a restore while no backup is made but the one that it asks for. */
+  /** Runs a restore. Meanwhile no backup is made but the one that the restore asks for. */
   replaceShop<T>(replace: (backUp: () => Promise<BackupEntry>) => Promise<T>): Promise<T>;
-  /** For a program that is about to end: what is under way is given up, and leaves nothing behind. */
+  /** For a program that is about to end: stops the backup that is being made, and removes its unfinished files. */
   stop(): Promise<void>;
 }
 
-/** An entry says so when its archive holds a shop without any trade. */
+/** `isEmpty` marks the backup of a shop that has no records yet. */
 type StoredEntry = BackupEntry & { isEmpty?: true };
 
 const KEPT_UNTIL_DELETED: readonly BackupKind[] = ['pre-restore', 'pre-update'];
@@ -54,7 +56,7 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
 
   const queue = new SerialQueue();
   let isStopped = false;
-  /** Two at once would write to the same unfinished file. */
+  /** Runs backups and restores one at a time, because two would write to the same unfinished file. */
   const alone = <T>(work: () => Promise<T>): Promise<T> =>
     queue.run(async () => {
       if (isStopped) throw new Error('TAVO is closing, so no backup was made.');
@@ -73,17 +75,20 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
     };
   };
 
-  /** Removes the archives beyond the newest ones, but never `made`, whatever the clock says, nor those kept on purpose. */
+  /**
+   * Removes all but the newest backups. It never removes `made`, even if the clock was set back, nor backups from
+   * before a restore or an update.
+   */
   const pruneOldBackups = async (retentionCount: number, made: BackupEntry): Promise<void> => {
     const others = (await index.read())
       .filter(({ id, kind }) => id !== made.id && !KEPT_UNTIL_DELETED.includes(kind))
       .sort(newestFirst);
     const newest = (entries: StoredEntry[]): StoredEntry[] => entries.slice(0, retentionCount - 1);
-    // Those of an empty shop count, but push none out that holds something.
+    // Backups of an empty shop count too, but must not replace any that has records.
     const kept = new Set([...newest(others), ...newest(others.filter(({ isEmpty }) => !isEmpty))]);
     const removed = new Set<string>();
     for (const { id, path } of others.filter((entry) => !kept.has(entry))) {
-      // An older one may lie on a disk that takes no changes now. The next backup tries again.
+      // An old backup may lie on a disk that can't be written to now. The next backup tries again.
       const isGone = await rm(path, { force: true }).then(
         () => true,
         (error: unknown) => log.warn({ err: error }, `The old backup ${path} could not be removed`),
@@ -96,7 +101,7 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
   const writeBackup = async (kind: BackupKind): Promise<BackupEntry> => {
     const { folder, retentionCount } = getBackupSettings();
     const database = getDb().name;
-    // What was changed a moment ago may still be on its way to its file.
+    // The latest changes of settings may not have been written to their files yet.
     settings.flush();
     await allWritten();
     await removeLeftovers();
@@ -104,11 +109,12 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
     await mkdir(workFolder);
     try {
       const order = { database, dataFolder, workFolder, backupFolder: folder, kind, appVersion };
-      const { fileName, createdAt, sizeBytes, dbChecksum, isEmpty } = await runAside('packShop', order);
+      const { fileName, createdAt, sizeBytes, dbChecksum, isEmpty } = await runInWorker('packShop', order);
       const path = join(folder, fileName);
       const made: BackupEntry = { id: randomUUID(), fileName, path, kind, createdAt, sizeBytes, dbChecksum };
       await index.change((entries) => [...entries, { ...made, ...(isEmpty && { isEmpty }) }]);
-      // The last good backup must outlive days on which there was nothing to back up, and a restore its own archive.
+      // An empty shop's backup and one from before a restore or an update remove no others, so that the last good
+      // backup stays.
       if (!isEmpty && !KEPT_UNTIL_DELETED.includes(kind)) await pruneOldBackups(retentionCount, made);
       return made;
     } finally {
@@ -154,23 +160,26 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
   };
 }
 
-/** In the system's folder for such things. `kind` is an ending that tells them apart. */
+/** A new path in the system's folder for temporary files. `kind` is its file extension. */
 export const temporaryPath = (kind = ''): string => join(tmpdir(), `tavo-backup-${randomUUID()}${kind}`);
-/** Not the name of an archive, which somebody may have put there too. */
+/** Matches only temporary files. Backups have other names, and a user may keep one in that folder. */
 const TEMPORARY = /^tavo-backup-[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}(\.received)?$/;
 const DAY_MS = 24 * 60 * 60 * 1000;
 
-/** A killed run leaves the copy of a whole shop behind. What is younger may be in use by another shop's program. */
+/**
+ * Removes the temporary files of runs that were killed, each as large as a shop. Files of the last day may be in use by
+ * another shop's program.
+ */
 async function removeLeftovers(): Promise<void> {
   const names = (await readdir(tmpdir())).filter((name) => TEMPORARY.test(name));
   for (const path of names.map((name) => join(tmpdir(), name))) {
     const age = Date.now() - ((await stat(path).catch(() => undefined))?.mtimeMs ?? Infinity);
-    // Another user's can't be removed.
+    // Files of another user can't be removed, and stay.
     if (age > DAY_MS) await rm(path, { recursive: true, force: true }).catch(() => undefined);
   }
 }
 
 const newestFirst = (one: BackupEntry, other: BackupEntry): number => (one.createdAt < other.createdAt ? 1 : -1);
 
-/** With less than one, a backup would remove itself. */
+/** At least 1. With fewer, each new backup would remove itself. */
 const wholeFromOne = (count: number): number => Math.max(1, Math.trunc(Number(count)) || 1);

@@ -8,7 +8,7 @@ import { flush } from '#platform/files';
 export async function copyDatabase({ from, to, checked }: { from: string; to: string; checked: boolean }) {
   const source = new Database(from, { fileMustExist: true, timeout: 5000 });
   try {
-    // Held until the end. Without it every sale would make the copy start anew.
+    // This read transaction stays open until the copy is done. Without it every sale would make the copy start again.
     source.exec('BEGIN');
     source.prepare('SELECT count(*) FROM sqlite_master').get();
     await source.backup(to, { progress: () => PAGES_AT_ONCE });
@@ -17,7 +17,7 @@ export async function copyDatabase({ from, to, checked }: { from: string; to: st
   }
   const copy = new Database(to);
   try {
-    // One file can be carried anywhere.
+    // Without a write-ahead log, the copy is a single file.
     copy.pragma('journal_mode = DELETE');
     if (checked) assertSound(copy);
   } finally {

@@ -6,15 +6,15 @@ export const DATABASE_ENTRY = 'tavo.db';
 export const MANIFEST_ENTRY = 'manifest.json';
 export const IMAGES_ENTRY = 'images/';
 
-/** The files of the data folder that go into an archive, and come back with it. None holds a password or a key. */
+/** The files of the data folder that are backed up and restored. None holds a password or a key. */
 export const CONFIG_FILES = ['settings.json', 'reminders.json', 'printers.json', 'shortcuts.json'] as const;
 
-/** What an archive says about itself. */
+/** The description that each archive contains. */
 export interface BackupManifest {
   version: number;
   appVersion: string;
   createdAt: string;
   kind: BackupKind;
-  /** SHA-256 of the database in it. */
+  /** SHA-256 of the database in the archive. */
   dbChecksum: string;
 }

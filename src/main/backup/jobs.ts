@@ -2,14 +2,14 @@ import { copyDatabase } from './checkedCopy';
 import { packShop } from './pack';
 import { unpackShop } from './unpack';
 
-/** What takes too long for the host's own thread. */
+/** The jobs that would block the host for too long, and therefore run in a worker thread. */
 export interface Jobs {
   copyDatabase: typeof copyDatabase;
   packShop: typeof packShop;
   unpackShop: typeof unpackShop;
 }
 
-/** A job as it travels to its thread. */
+/** A job as it is sent to its thread. */
 type Job = { [Name in keyof Jobs]: { name: Name; input: Parameters<Jobs[Name]>[0] } }[keyof Jobs];
 
 export function runJob(job: Job): Promise<unknown> {

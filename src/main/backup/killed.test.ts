@@ -37,7 +37,7 @@ async function openShop(name: keyof typeof SIZES): Promise<string> {
 }
 
 beforeAll(async () => {
-  // Inside the project, where the packages are found.
+  // The program is built inside the project, because it has to find the installed packages.
   const cache = inSources('../../../.cache');
   mkdirSync(cache, { recursive: true });
   root = mkdtempSync(join(cache, 'killed-'));
@@ -55,7 +55,9 @@ beforeAll(async () => {
 }, 60_000);
 afterAll(() => rmSync(root, { recursive: true }));
 
-/** Starts a restore on a copy of the old shop, and answers what it said until it ended or was killed. */
+/**
+ * Starts a restore on a copy of the old shop, and answers its output up to its end or to the moment when it is killed.
+ */
 async function restoreOn(folder: string, killed: (start: number) => Promise<unknown>, limit = ''): Promise<string> {
   cpSync(join(root, 'old'), folder, { recursive: true });
   const child = spawn('sh', ['-c', `${limit} exec "$@"`, 'sh', process.execPath, program, folder, archive], {
@@ -73,7 +75,9 @@ async function restoreOn(folder: string, killed: (start: number) => Promise<unkn
 
 const never = () => new Promise(() => undefined);
 
-/** Starts the shop again, and answers which one it is. It must be one of them in all its parts. */
+/**
+ * Starts the shop again, and answers whether it is the old or the new one. All its parts must belong to the same one.
+ */
 async function shopIn(folder: string): Promise<string> {
   const shop = await startComputer(folder);
   const name = shop.settings.getSettings().vals.companyName;
@@ -100,7 +104,10 @@ test.skipIf(process.platform === 'win32')(
     for (let first = 0; first < KILLS; first += AT_ONCE) {
       const numbers = Array.from({ length: AT_ONCE }, (_, n) => first + n);
       const atAnyMoment = () => sleep(Math.random() * took);
-      /** Between the decision and its end lie a few milliseconds, which hardly any of the others would meet. */
+      /**
+       * Kills the restore while it replaces the old shop. That takes only a few milliseconds, which a random moment
+       * would hardly ever hit.
+       */
       const whileReplacing = (folder: string) => async () => {
         while (!existsSync(join(folder, 'restored'))) await nextTurn();
         await sleep(Math.random() * 15);
@@ -125,7 +132,8 @@ test.skipIf(process.platform === 'win32')(
 test.skipIf(process.platform === 'win32')(
   'a disk that takes no more leaves the old shop',
   async () => {
-    // In blocks of 512 bytes: the database alone needs more, then the archive of the old one does.
+    // The largest file that may be written, in blocks of 512 bytes. The first limit is too small for the new shop's
+    // database, the second for the backup of the old shop.
     for (const blocks of [300, 1500]) {
       const folder = join(root, `full ${blocks}`);
       expect(await restoreOn(folder, never, `ulimit -f ${blocks};`)).toMatch(/^begins failed: /);

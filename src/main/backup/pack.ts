@@ -23,7 +23,7 @@ import {
 interface PackOrder {
   database: string;
   dataFolder: string;
-  /** For the copy of the database, until it is in the archive. */
+  /** Holds the copy of the database until it is in the archive. */
   workFolder: string;
   backupFolder: string;
   kind: BackupKind;
@@ -35,23 +35,25 @@ interface PackedShop {
   createdAt: string;
   sizeBytes: number;
   dbChecksum: string;
-  /** Nothing to lose in it. */
+  /** Whether the shop has no records yet. */
   isEmpty: boolean;
 }
 
-/** The disk may only be unplugged. */
+/** Completes an error about the backup folder, whose disk may only be unplugged. */
 const CHOOSE_FOLDER = 'Connect its disk, or choose another folder in Backup To Computer, and try again.';
 
-/** Writes an archive of the shop as it is now. It gets its name once it is whole and on the disk. */
+/** Writes an archive of the shop as it is now. It has a temporary name until it is complete and on the disk. */
 export async function packShop(order: PackOrder): Promise<PackedShop> {
   const { dataFolder, backupFolder, kind, appVersion } = order;
   await mkdir(backupFolder, { recursive: true }).catch((cause: unknown) => {
     throw new Error(`The backup folder ${backupFolder} can't be used. ${CHOOSE_FOLDER}`, { cause });
   });
-  // Before the books: the settings say how far the sync has read, and must never be ahead of what it has stored.
+  // The settings are read before the books. They say how far the sync has read, which must never be more than the books
+  // hold.
   const config = await readConfig(dataFolder);
   const copy = join(order.workFolder, DATABASE_ENTRY);
-  // The damaged shop that a restore replaces is better kept as it is than not at all.
+  // A restore may replace a damaged shop. Its backup is made without a check, because a damaged backup is better than
+  // none.
   const checked = kind !== 'pre-restore';
   await copyDatabase({ from: order.database, to: copy, checked });
 
@@ -77,7 +79,8 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
     const images = imagesDir(dataFolder);
     for (const path of await filesIn(images))
       archive.addFile(path, IMAGES_ENTRY + relative(images, path).replaceAll(sep, '/'), { compress: false });
-    // Entries are written in turn: by then the whole database has gone by.
+    // Entries are written one after the other, so the checksum of the database is complete when the manifest is
+    // written.
     archive.addReadStreamLazy(MANIFEST_ENTRY, (answer) =>
       answer(null, Readable.from([JSON.stringify(describe(), null, 2)], { objectMode: false })),
     );
@@ -93,12 +96,12 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
   }
 }
 
-/** Half the time of the usual level, for an archive that is hardly larger. */
+/** The compression level. It takes half the time of the default, and the archive is hardly larger. */
 const FAST = 2;
 
 /**
- * Tells this shop's unfinished archive from that of another till, which may back up to the same folder at the same time.
- * It stays the same, so that what a killed run left behind goes with the next one.
+ * Names this shop's unfinished archive, as another till may back up to the same folder at the same time. The name is
+ * always the same, so a new backup overwrites what a killed one left behind.
  */
 const markOf = (dataFolder: string): string =>
   createHash('sha256').update(`${hostname()} ${dataFolder}`).digest('hex').slice(0, 16);
@@ -108,7 +111,7 @@ async function readConfig(dataFolder: string): Promise<{ name: string; content: 
   return Promise.all(there.map(async (name) => ({ name, content: await readFile(join(dataFolder, name)) })));
 }
 
-/** Its own errors come apart from those of its output. */
+/** Writes the archive to a file. Errors of the archive don't reach its output stream, so both are watched. */
 function writeOut(archive: ZipFile, path: string): Promise<void> {
   return new Promise((done, fail) => {
     archive.once('error', fail);
@@ -123,7 +126,7 @@ async function* hashed(path: string, hash: Hash): AsyncGenerator<Buffer> {
   }
 }
 
-/** Two backups of the same millisecond get two names. */
+/** A file name from the present time. If it is taken, the time is moved on by a millisecond. */
 function freeName(folder: string): { fileName: string; createdAt: string } {
   for (let time = Date.now(); ; time++) {
     const createdAt = new Date(time).toISOString();

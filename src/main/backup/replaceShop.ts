@@ -1,5 +1,6 @@
-// A prepared shop takes the place of the one that is there. From the moment its folder has its final name this goes
-// through, whatever ends the program meanwhile: the next start does the rest.
+// Replaces the shop's data folder by a restored one. The restored shop is first prepared in a folder beside it. Once
+// that folder has its final name, the replacement always completes: if the program is killed meanwhile, the next start
+// does the rest.
 import { existsSync } from 'node:fs';
 import { readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -8,12 +9,15 @@ import { moveIntoPlace, syncFolder } from '#platform/files';
 import { openConnection } from '../db/connection';
 import { databasePath } from '../db/database';
 
-/** Where a backup is laid out. What a killed restore left there is removed by the next start. */
+/** The folder in which a backup is unpacked. The next start removes what a killed restore left there. */
 export const preparationFolder = (dataFolder: string): string => join(dataFolder, 'restoring');
 const preparedFolder = (dataFolder: string): string => join(dataFolder, 'restored');
 
-/** The step after which there is no way back. When it fails, nothing has changed. */
-export async function decideForPrepared(dataFolder: string): Promise<void> {
+/**
+ * Gives the prepared folder its final name, after which the restore can't be undone. If this fails, nothing has
+ * changed.
+ */
+export async function commitPrepared(dataFolder: string): Promise<void> {
   const folder = preparationFolder(dataFolder);
   await syncFolder(folder);
   try {
@@ -24,7 +28,7 @@ export async function decideForPrepared(dataFolder: string): Promise<void> {
   }
 }
 
-/** Goes on where an earlier run stopped. No database may be open. */
+/** Moves the prepared shop into its place, or completes an earlier run that was killed. No database may be open. */
 export async function putPreparedInPlace(dataFolder: string): Promise<void> {
   await rm(preparationFolder(dataFolder), { recursive: true, force: true });
   const prepared = preparedFolder(dataFolder);
@@ -35,7 +39,7 @@ export async function putPreparedInPlace(dataFolder: string): Promise<void> {
     await rm(join(dataFolder, name), { recursive: true, force: true });
     await moveIntoPlace(join(prepared, name), join(dataFolder, name));
   }
-  // It comes last: as long as it waits here, the journal beside the old one is the old one's, and must not be laid over
+  // The database is moved last. Until then the journal files belong to the old database, and must never be applied to
   // the new one.
   if (existsSync(databasePath(prepared))) {
     for (const end of ['-wal', '-shm', '-journal']) await rm(database + end, { force: true });
@@ -47,8 +51,8 @@ export async function putPreparedInPlace(dataFolder: string): Promise<void> {
 }
 
 /**
- * Has the prepared books go on numbering rows where the present ones stop. The cloud knows a sale by its device and its
- * row, and would take a new one for the one that had the number before.
+ * Makes the prepared books go on numbering rows where the present ones stop. The cloud identifies a sale by its device
+ * and its row's number, so a number that is used twice would overwrite the earlier sale there.
  */
 export function carryCountersOver(from: Database, to: Database): void {
   const counters = from.prepare<[], { name: string; seq: number }>('SELECT name, seq FROM sqlite_sequence').all();
@@ -65,7 +69,8 @@ export function changePrepared(dataFolder: string, change: (db: Database) => voi
   const db = openConnection(databasePath(preparationFolder(dataFolder)));
   try {
     change(db);
-    // Only the file itself goes into its place. Closing alone would say nothing of a disk that is too full for that.
+    // Writes the journal into the database file, because only that is moved. Closing the database does this too, but
+    // reports no error when the disk is full.
     db.pragma('wal_checkpoint(TRUNCATE)');
   } finally {
     db.close();

@@ -22,9 +22,9 @@ import { openEarlierDatabase } from '../db/testEarlierDatabase';
 import { takeNotice } from './restore';
 import { startComputer, type Computer } from './testComputer';
 
-vi.mock('./aside', async () => {
+vi.mock('./workerThread', async () => {
   const { runJob } = await import('./jobs');
-  return { runAside: (name: never, input: never) => runJob({ name, input }), endJobs: async () => undefined };
+  return { runInWorker: (name: never, input: never) => runJob({ name, input }), endJobs: async () => undefined };
 });
 
 let root: string;
@@ -58,7 +58,7 @@ afterEach(() => {
   rmSync(root, { recursive: true });
 });
 
-/** All that makes the shop what it is. */
+/** The parts of a shop that a restore has to bring back. */
 const whole = () => ({
   sales: rows('SELECT * FROM sales ORDER BY id'),
   items: rows('SELECT * FROM sale_items ORDER BY id'),
@@ -113,7 +113,7 @@ test('the present shop comes back as it was, and takes no change until the resta
   expect(await takeNotice(shop.erp.executor)).toBeNull();
   expect((await shop.backups.listBackups()).map(({ kind }) => kind)).toEqual(['pre-restore', 'manual']);
 
-  // And back again.
+  // The shop that was replaced can be restored in turn.
   const [replaced] = await shop.backups.listBackups();
   await shop.restore({ id: replaced?.id });
   await restart();
@@ -214,7 +214,7 @@ test('pictures of any archive land in their one folder, and nothing outside it',
     'images/back###': 'no',
     'shortcuts.json': '{}',
   });
-  // The packer refuses such names itself.
+  // The library that packs archives refuses such names, so they are changed in the finished file.
   const bytes = readFileSync(filePath, 'latin1');
   const renamed = bytes
     .replaceAll('images/back###', 'images/back\\..')

@@ -9,13 +9,13 @@ import { closeDatabase, getDb, initDatabase, refuseWrites } from '../db/database
 import type { ErpService } from '../erp/erpService';
 import type { Log } from '../log';
 import type { Settings } from '../settings/settings';
-import { runAside } from './aside';
+import { runInWorker } from './workerThread';
 import type { Backups } from './backups';
 import { CONFIG_FILES } from './format';
 import {
   carryCountersOver,
   changePrepared,
-  decideForPrepared,
+  commitPrepared,
   preparationFolder,
   putPreparedInPlace,
 } from './replaceShop';
@@ -29,17 +29,17 @@ interface Options {
   log: Log;
   /** Whether any window has a sale that isn't stored yet. */
   isSaleOpen(): boolean;
-  /** Ends what writes to the books by itself. */
+  /** Stops the sync, which would go on writing to the books. */
   endSync(reason: string): void;
 }
 
-/** An archive by its place in the list of backups, or by its own path. */
+/** An archive, named by its id in the list of backups or by its path. */
 type ArchiveSource = { id?: string; filePath?: string };
 
 const UNTIL_RESTART = 'A backup is being restored. Nothing can be saved until TAVO has started again.';
 const SALE_OPEN = 'A sale is still open. Save or cancel it, then restore the backup.';
 
-/** Passwords and keys stay on the computer where they were typed. */
+/** The notice for the owner after a restore from another computer. Passwords and keys aren't in the backup. */
 const NOTICE_KEY = 'backup.notice';
 const ENTER_KEYS_AGAIN =
   'Passwords and keys never go into a backup. If the shop uses them, enter the tax key again in Settings ▸ Tax Integration, and connect Gmail again in Settings ▸ Party Settings ▸ Gmail Sender.';
@@ -47,8 +47,8 @@ const ENTER_KEYS_AGAIN =
 export type Restore = (source: ArchiveSource) => Promise<{ restarting: true }>;
 
 /**
- * Replaces the shop by the one in an archive, after a backup of it. Until the archive has proved whole and that backup
- * is made, nothing changes. Afterwards the host shows the restored books, but takes no change before it starts again.
+ * Replaces the shop by the one in an archive. Nothing changes until the archive has been checked and the present shop
+ * has been backed up. Afterwards the host shows the restored books, but stores no changes until it is started again.
  */
 export function openRestore({ dataFolder, backups, settings, erp, log, isSaleOpen, endSync }: Options): Restore {
   let isReplaced = false;
@@ -57,7 +57,10 @@ export function openRestore({ dataFolder, backups, settings, erp, log, isSaleOpe
     if (isSaleOpen()) throw new Error(SALE_OPEN);
   };
 
-  /** What were stored after the backup of the present shop would be lost. Answers what lifts it. */
+  /**
+   * Refuses all changes from now on, because those made after the backup of the present shop would be lost. Answers a
+   * function that allows them again.
+   */
   const holdChanges = async (): Promise<() => void> => {
     settings.flush();
     await allWritten();
@@ -78,7 +81,7 @@ export function openRestore({ dataFolder, backups, settings, erp, log, isSaleOpe
     if (!archive) throw new Error(NOT_FOUND);
     const into = preparationFolder(dataFolder);
     await rm(into, { recursive: true, force: true });
-    const { dbChecksum } = await runAside('unpackShop', { archive, into });
+    const { dbChecksum } = await runInWorker('unpackShop', { archive, into });
     const isForeign = !known.some((entry) => entry.dbChecksum === dbChecksum);
     await fitSettings(join(into, 'settings.json'), settings.getSettings().backup?.folder, isForeign);
     return { isForeign };
@@ -94,7 +97,7 @@ export function openRestore({ dataFolder, backups, settings, erp, log, isSaleOpe
         if (isForeign)
           db.prepare('INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)').run(NOTICE_KEY, ENTER_KEYS_AGAIN);
       });
-      await decideForPrepared(dataFolder);
+      await commitPrepared(dataFolder);
       isReplaced = true;
     } catch (error) {
       release();
@@ -111,7 +114,8 @@ export function openRestore({ dataFolder, backups, settings, erp, log, isSaleOpe
 
   return (source) =>
     backups.replaceShop(async (backUp) => {
-      // Were a second one to fail, it would let changes in again, on the settings of the shop that is gone.
+      // A second restore is refused. If it failed, it would allow changes again, while the settings in memory are those
+      // of the replaced shop.
       if (isReplaced) throw new Error(UNTIL_RESTART);
       refuseDuringSale();
       try {
@@ -120,13 +124,13 @@ export function openRestore({ dataFolder, backups, settings, erp, log, isSaleOpe
       } finally {
         await rm(preparationFolder(dataFolder), { recursive: true, force: true });
       }
-      // The restart that follows completes what fails now.
+      // If this fails, the restart that follows completes it.
       await reopen().catch((error: unknown) => log.error({ err: error }, 'The restored shop is not in its place yet'));
       return { restarting: true };
     });
 }
 
-/** Has the settings of another computer hold on this one. */
+/** Adapts the settings of another computer to this one. */
 async function fitSettings(path: string, ownFolder: string | undefined, isForeign: boolean): Promise<void> {
   if (!existsSync(path)) return;
   const settings = parsed(await readFile(path, 'utf8'));
@@ -135,13 +139,14 @@ async function fitSettings(path: string, ownFolder: string | undefined, isForeig
   const fitted = { ...settings };
   if (isPlainObject(backup) && typeof backup.folder === 'string' && !existsSync(backup.folder))
     fitted.backup = { ...backup, folder: ownFolder };
-  // The next sign-in would put what a new account was told of the shop in the place of its own name and address.
+  // Marks the shop's details as not yet sent to the account. Otherwise the next sign-in would overwrite them with those
+  // of the account.
   if (isForeign && isPlainObject(vals))
     fitted.vals = { ...vals, unsentDetails: BUSINESS_DETAILS.filter((key) => vals[key]) };
   await writeJsonFile(path, fitted);
 }
 
-/** The program itself knows what to do with damaged settings. */
+/** Undefined for damaged settings, which stay as they are: the program can start with them. */
 function parsed(text: string): unknown {
   try {
     return JSON.parse(text);
@@ -150,7 +155,7 @@ function parsed(text: string): unknown {
   }
 }
 
-/** What the owner has to do after a restore, told once. */
+/** The notice for the owner after a restore. It is answered once, and then removed. */
 export async function takeNotice(exec: ErpExecutor): Promise<string | null> {
   const [notice] = await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [NOTICE_KEY]);
   if (notice) await exec.writeTx([{ sql: 'DELETE FROM app_kv WHERE key = ?', params: [NOTICE_KEY] }]);

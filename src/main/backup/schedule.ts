@@ -4,9 +4,12 @@ import type { Log } from '../log';
 import type { Backups } from './backups';
 
 export interface BackupSchedule {
-  /** Arms the next automatic backup by these settings; the one that was armed is off. */
+  /** Schedules the next automatic backup by these settings, in place of the one that was scheduled. */
   armScheduler(settings: HostBackupSettings): void;
-  /** A backup that the program's end cuts short is no failure, and is made after the next start. */
+  /**
+   * Stops the schedule when the program closes. A backup that is cut short doesn't count as failed, and is made after
+   * the next start.
+   */
   stop(): void;
 }
 
@@ -29,7 +32,7 @@ export function openBackupSchedule({
     cancel?.();
     cancel = undefined;
     if (!autoEnabled || phase !== 'waiting') return;
-    // A time that can't be read counts as none.
+    // If the time can't be read, the backup is due now.
     const lastRun = Date.parse(lastBackupAt ?? '') || 0;
     cancel = clock.at(lastRun + frequencyMs(frequency), runScheduledBackup);
   };

@@ -6,10 +6,13 @@ import { openBackups } from './backups';
 import { putPreparedInPlace } from './replaceShop';
 import { openRestore } from './restore';
 
-/** What the host runs of a shop on this data folder, as far as backups go. One at a time: there is one connection. */
+/**
+ * Starts the parts of the host that backups need, on this data folder. Only one can run at a time, as they share the
+ * database connection.
+ */
 export async function startComputer(dataFolder: string, isSaleOpen = () => false) {
   const log = createLog([]);
-  // Which in a new process holds by itself.
+  // A new process starts with writes allowed. Here an earlier restore may have refused them.
   refuseWrites(undefined);
   await putPreparedInPlace(dataFolder);
   initDatabase(dataFolder, log);

@@ -1,5 +1,5 @@
-// Restores an archive on a data folder, and says when it begins and how it ended. The test kills it on the way, or gives
-// it a disk that is too small.
+// Restores an archive into a data folder, and prints when it begins and how it ended. The test kills it on the way, or
+// limits the size of its files.
 import { writeSync } from 'node:fs';
 import { messageOf } from '#basics/errors';
 import { startComputer } from './testComputer';

@@ -23,8 +23,8 @@ const NO_ROOM = 'The disk has too little room for what is in this backup. Free s
 const OTHER_CHECKSUM = 'This backup file appears to be corrupted (checksum mismatch).';
 
 /**
- * Lays an archive out as a data folder, with its database checked and brought up to date. It fails on anything that
- * isn't a whole backup, and answers the checksum that the archive names.
+ * Unpacks an archive into a data folder, checks its database and migrates it. Fails on anything but a complete backup.
+ * Answers the checksum that the archive names.
  */
 export async function unpackShop({
   archive,
@@ -60,11 +60,11 @@ export async function unpackShop({
   }
 }
 
-/** These are read whole. */
+/** Files that are read into memory, and so have a largest size. */
 const TEXTS = [MANIFEST_ENTRY, ...CONFIG_FILES];
 const LARGEST_TEXT = 64 * 1024 * 1024;
 
-/** The tills go on selling on this disk, which must not run full on the way. */
+/** Fails if the disk hasn't enough room. The tills go on storing sales on it, so it must not run full. */
 async function assertRoomFor(entries: Map<string, Entry>, folder: string): Promise<void> {
   const { bavail, bsize } = await statfs(folder);
   const needed = [...entries.values()].reduce((sum, { uncompressedSize }) => sum + uncompressedSize, 0);
@@ -110,11 +110,11 @@ async function extract(file: ZipFile, entry: Entry, to: string, sha256 = ''): Pr
     }
     if (sha256 && hash.digest('hex') !== sha256) throw new Error(OTHER_CHECKSUM);
   };
-  // A power cut soon after the restore must find it on the disk.
+  // Flushed, so that the file is on the disk even if the power fails right after the restore.
   await pipeline(content, createWriteStream(to, { flush: true }));
 }
 
-/** What an entry holds. It fails at the end when that isn't what was packed. */
+/** The content of an entry. Fails at the end if its checksum is wrong. */
 async function* contentOf(file: ZipFile, entry: Entry): AsyncGenerator<Buffer> {
   let sum = 0;
   try {
@@ -129,7 +129,10 @@ async function* contentOf(file: ZipFile, entry: Entry): AsyncGenerator<Buffer> {
   if (sum !== entry.crc32) throw new Error(UNREADABLE);
 }
 
-/** All pictures lie in one folder. Some programs part names with the other slash. */
+/**
+ * Unpacks all pictures into one folder, whatever folders their names contain. Some programs separate folders with a
+ * backslash.
+ */
 async function extractImages(file: ZipFile, entries: Map<string, Entry>, folder: string): Promise<void> {
   const images = [...entries].filter(([name]) => name.startsWith(IMAGES_ENTRY));
   if (images.length === 0) return;
@@ -141,7 +144,9 @@ async function extractImages(file: ZipFile, entries: Map<string, Entry>, folder:
   await syncFolder(folder);
 }
 
-/** Here and not in its place, so that a database that can't be brought up to date replaces nothing. */
+/**
+ * Checks and migrates the database before it replaces the shop's, so that one that can't be migrated replaces nothing.
+ */
 function prepareDatabase(path: string): void {
   const db = openUnpacked(path);
   try {
@@ -163,7 +168,7 @@ function openUnpacked(path: string): Database {
 
 const DAMAGED = { SQLITE_NOTADB: true, SQLITE_CORRUPT: true };
 
-/** The disk's own refusals say more. */
+/** Says that the archive is damaged, unless the system itself reported an error, such as a full disk. */
 function unreadable(error: unknown): unknown {
   const isOfSystem = /^E[A-Z]+$/.test(codeOf(error));
   return isOfSystem ? error : new Error(UNREADABLE, { cause: error });

@@ -3,10 +3,10 @@ import { appendFile, rm } from 'node:fs/promises';
 import type { Caller } from '#bridge/server';
 import { temporaryPath } from './backups';
 
-/** Files that were dropped on a page, each kept until it was used or that page is gone. */
+/** Files that were dropped on a page. Each is kept until it has been used or the page is closed. */
 export interface Uploads {
   receive(caller: Caller, uploadId: string | null | undefined, chunk: Uint8Array): Promise<string>;
-  /** Runs `work` with the path of a file, or with none when it isn't there; the file is removed afterwards. */
+  /** Runs `work` with the path of a received file, or with undefined if there is none, and then removes the file. */
   use<T>(uploadId: string, work: (path: string | undefined) => Promise<T>): Promise<T>;
   removeAll(): Promise<void>;
 }
@@ -36,7 +36,7 @@ export function openUploads(): Uploads {
       try {
         await upload.written;
       } catch (error) {
-        // On a full disk, half a file would keep it full.
+        // The part that arrived is removed, as it may be what fills the disk.
         await remove(id);
         throw error;
       }

@@ -1,13 +1,13 @@
 import { Worker } from 'node:worker_threads';
 import type { Jobs } from './jobs';
 
-/** What a thread has to say at its end. */
+/** How a job in a worker thread ended. */
 export type Outcome = { answer: unknown } | { failure: Pick<Error, 'name' | 'message' | 'stack'> & { code?: unknown } };
 
 const running = new Set<Worker>();
 
-/** Runs a job on a thread of its own, so that no till waits for it. It fails as the job does. */
-export function runAside<Name extends keyof Jobs>(
+/** Runs a job in a worker thread, so that no till has to wait for it. Fails with the job's own error. */
+export function runInWorker<Name extends keyof Jobs>(
   name: Name,
   input: Parameters<Jobs[Name]>[0],
 ): Promise<Awaited<ReturnType<Jobs[Name]>>> {
@@ -16,7 +16,7 @@ export function runAside<Name extends keyof Jobs>(
     running.add(worker);
     worker.once('message', (outcome: Outcome) => {
       if ('failure' in outcome) fail(Object.assign(new Error(), outcome.failure));
-      // The job's name tells the type of its answer.
+      // The type of the answer follows from the job's name, which the compiler can't see.
       else done(outcome.answer as Awaited<ReturnType<Jobs[Name]>>);
     });
     worker.once('error', fail);
@@ -27,16 +27,16 @@ export function runAside<Name extends keyof Jobs>(
   });
 }
 
-/** For a program that is about to end. What was under way fails. */
+/** Ends all worker threads when the program closes. Their jobs fail. */
 export async function endJobs(): Promise<void> {
   await Promise.all([...running].map((worker) => worker.terminate()));
 }
 
-/** Built, the thread has a file of its own beside this one. */
+/** Starts `worker.ts`, which is a file of its own in the built program. */
 function startWorker(workerData: object): Worker {
   if (!import.meta.url.endsWith('.ts')) return new Worker(new URL('backupWorker.js', import.meta.url), { workerData });
   const source = JSON.stringify(new URL('worker.ts', import.meta.url).href);
-  // A thread doesn't take over what lets the host run from its sources.
+  // Run from its sources, the host compiles TypeScript as it loads. A worker thread has to switch that on for itself.
   const script = `import('tsx/esm/api').then(({ register }) => { register(); return import(${source}); });`;
   return new Worker(script, { workerData, eval: true });
 }
