@@ -14,7 +14,7 @@ export function useTrendMotion({ heights, baseline }: TrendLine) {
   const drawn = useRef<readonly number[]>(undefined);
   const [lineD, areaD] = useMemo(() => [buildLineD(heights), buildAreaD(heights, baseline)], [heights, baseline]);
 
-  // Before the paint, so that the new shape is never seen ahead of the way to it.
+  // Runs before the page is painted. Otherwise the new shape would flash up before the animation towards it starts.
   useLayoutEffect(() => {
     const last = drawn.current;
     if (matchMedia('(prefers-reduced-motion: reduce)').matches) {

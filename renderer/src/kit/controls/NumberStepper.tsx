@@ -6,7 +6,7 @@ interface NumberStepperProps {
   min?: number;
   onChange: (value: string) => void;
   suffix?: string;
-  /** What the number is, for those who hear the page. */
+  /** The name that a screen reader gives the number. */
   label?: string;
 }
 

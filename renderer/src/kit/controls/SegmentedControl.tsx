@@ -14,7 +14,7 @@ interface SegmentedControlProps<Key extends string> {
   onChange: (key: Key) => void;
   /** A compact one leaves the options' `sub` out. */
   size?: 'regular' | 'compact';
-  /** What is chosen, for those who hear the page. */
+  /** The name that a screen reader gives the choice. */
   label?: string;
 }
 

@@ -205,7 +205,7 @@ type DateBoxProps = Pick<ActionDialogField, 'placeholder'> & Pick<ControlProps, 
 /** A date to type or to choose. A text that isn't a date is replaced by the last valid one. */
 function DateBox({ placeholder = 'dd/mm/yyyy', value, onChange, ...fieldProps }: DateBoxProps) {
   const styles = useStyles();
-  // Another object for the same day would replace what is being typed.
+  // Keeps the same object for the same day, because the date box would replace the typed text for a new one.
   const day = useMemo(() => parseDateStr(value), [value]);
   return (
     <DatePicker

@@ -26,7 +26,10 @@ export interface ActionDialogField {
   rows?: number;
   /** Fixed text before the value, such as a currency mark. */
   prefix?: string;
-  /** What else is wrong with it, seen beside the other values. Asked once the usual checks have passed. */
+  /**
+   * Checks the value against those of the other fields, and returns what is wrong. It runs once the usual checks have
+   * passed.
+   */
   problem?: (text: string, values: FieldValues) => string | undefined;
 }
 

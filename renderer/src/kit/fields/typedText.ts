@@ -1,10 +1,10 @@
-/** What a number box keeps of a typed text: the digits and the first point. No amount has a sign. */
+/** Cleans the text of a number box: only the digits and the first point stay. No amount has a sign. */
 export function sanitizePositiveNumberInput(text: string): string {
   const [whole = '', ...decimals] = text.replace(/[^\d.]/g, '').split('.');
   return decimals.length > 0 ? `${whole}.${decimals.join('')}` : whole;
 }
 
-/** What a percent box keeps of a typed text. It ends at 100. */
+/** Cleans the text of a percent box in the same way. More than 100 becomes 100. */
 export function sanitizePercentInput(text: string): string {
   const number = sanitizePositiveNumberInput(text);
   return Number(number) > 100 ? '100' : number;
@@ -19,7 +19,7 @@ export function dmyToIso(text: string): string {
   return day && month && year ? `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}` : '';
 }
 
-/** What a date box holds, as "DD/MM/YYYY". Empty for a text of another form. */
+/** The value of a date box as "DD/MM/YYYY". Empty for a text of another form. */
 export function isoToDmy(text: string): string {
   const [, year, month, day] = /^(\d{4})-(\d{2})-(\d{2})$/.exec(text) ?? [];
   return day && month && year ? `${day}/${month}/${year}` : '';

@@ -44,7 +44,9 @@ export type RowSource = readonly GridRow[] | (() => readonly GridRow[]);
 
 export const rowsOf = (source: RowSource): readonly GridRow[] => (typeof source === 'function' ? source() : source);
 
-/** A list of which only what is in view needs to exist. An array is one too. */
+/**
+ * A list whose items are made when they are first read, so that only those in view have to exist. An array is one too.
+ */
 export interface Windowed<Item> {
   readonly length: number;
   at(index: number): Item | undefined;
@@ -119,7 +121,10 @@ const ORDERINGS: Record<'num' | 'date' | 'text', Ordering<SortKey>> = {
   text: { keyOf: String, compare: (a, b) => compareTexts(String(a), String(b)) },
 };
 
-/** How things are ordered whose value in `column` is `valueOf`; nothing for a column that can't be sorted. */
+/**
+ * The ordering of things by a column, where `valueOf` gives their value in it. Undefined for a column that can't be
+ * sorted.
+ */
 export function orderingOf<Item>(
   { sortType = 'text', sortable }: GridColumn,
   direction: GridSort['direction'],

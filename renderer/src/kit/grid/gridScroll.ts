@@ -84,7 +84,7 @@ export function useGridScroll(
   };
 }
 
-/** What a new search finds is shown from its beginning. */
+/** Scrolls to the top when the search changes, so that its results show from the first one. */
 export function useScrollToTop(scroller: RefObject<HTMLElement | null>, search: string | undefined): void {
   const last = useRef(search);
   useLayoutEffect(() => {

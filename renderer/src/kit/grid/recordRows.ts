@@ -23,7 +23,7 @@ export interface ListColumn<T> extends GridColumn {
 /** All that a list page says about its rows. */
 export interface ListTable<T> {
   columns: readonly ListColumn<T>[];
-  /** What a record is known by for as long as it is stored, and never its position: ticks outlive a write. */
+  /** The record's lasting id, never its position, because ticks have to stay with their records after a write. */
   id: (record: T) => RowId;
   /** The text that a search looks into, whatever the case of its letters. Without one, a search hides nothing. */
   searchText?: (record: T) => string;
@@ -70,7 +70,7 @@ interface Inherited<T> {
   added: readonly Entry<T>[];
 }
 
-/** How many rows stand for all when the columns are fitted. */
+/** How many rows are measured to find the widths of the columns. */
 const WIDTH_SAMPLE = 60;
 const TEXTS_AT_A_TIME = 4000;
 
@@ -162,8 +162,8 @@ function areSame<T>(these: readonly T[], those: readonly T[]): boolean {
 }
 
 /**
- * An entry for each record: its old one where the record still stands in its place, counted from the start or from the
- * end. That finds all but those between two far-apart insertions, and needs no map of 50,000 records.
+ * Returns an entry for each record. A record whose place from the start or from the end is unchanged keeps its old
+ * entry. This misses only the records between two insertions that lie far apart, and needs no map of 50,000 records.
  */
 function carryOver<T>(before: readonly Entry<T>[], records: readonly T[]): { all: Entry<T>[]; added: Entry<T>[] } {
   if (before.length === 0) {

@@ -59,8 +59,8 @@ export function useColumnWidths(
 }
 
 /**
- * What the columns need. Where only a sample is measured, a column grows when a longer text comes into view, and stays
- * so: columns that also shrank would dance with each scroll and each new record.
+ * The least width of each column. Where only a sample is measured, a column grows when a longer text comes into view,
+ * and never shrinks again: otherwise its width would change with each scroll and each new record.
  */
 function useLeastWidths(
   columns: readonly GridColumn[],

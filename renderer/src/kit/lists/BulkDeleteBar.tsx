@@ -48,7 +48,7 @@ export function BulkDeleteBar<Id extends RowId>({
   const styles = useStyles();
   const danger = useDangerStyle();
   const [asking, setAsking] = useState(false);
-  // While a run goes on, its rows leave the list one by one; the bar goes on to speak of all of them.
+  // While records are being deleted, their rows leave the list one by one. The bar still counts all of them.
   const [running, setRunning] = useState<readonly Id[]>();
   const busy = running !== undefined;
   const ids = running ?? stillListed(selectedIds, rows);

@@ -16,7 +16,7 @@ interface PhonePageProps {
   children: ReactNode;
 }
 
-/** What the shell keeps free around a page on a phone. */
+/** The margin that the shell leaves around a page on a phone. */
 const SHELL_INSET = 12;
 
 const useStyles = makeStyles({

@@ -5,7 +5,7 @@ interface SummaryCardProps {
   label: string;
   value: string;
   valueColor?: string;
-  /** What the value is made of. */
+  /** The parts that make up the value. */
   subs?: readonly { label: string; value: string }[];
 }
 

@@ -56,7 +56,7 @@ interface Children {
   children: ReactNode;
 }
 
-/** A card whose contents stand under each other. */
+/** A card whose contents are placed one below the other. */
 export function Panel({ className, ...rest }: ComponentProps<'section'>) {
   return <section {...rest} className={mergeClasses(useStyles().panel, className)} />;
 }

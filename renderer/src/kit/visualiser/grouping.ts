@@ -20,7 +20,10 @@ export function offerOf(columns: readonly GridColumn[], rows: readonly GridRow[]
   return { measures, groupings: others.length > 0 ? others : columns };
 }
 
-/** The chosen columns, and the first that fit where one isn't on offer. Nothing for a list without a measure. */
+/**
+ * The chosen columns. If a chosen one isn't offered, the first one that fits takes its place. Undefined for a list
+ * without numbers.
+ */
 export function chosenColumns(
   { measures, groupings }: Offer,
   choices: Choices,

@@ -34,7 +34,10 @@ export function parseNumeric(column: GridColumn, row: GridRow): number {
   return Number.isFinite(value) ? value : NaN;
 }
 
-/** What stands before a column's sums: its first currency mark as the cell spells it and a blank, or nothing. */
+/**
+ * The currency mark to show before a column's sums: the first one in its cells, with a space after it. Empty without
+ * one.
+ */
 export function detectUnit(column: GridColumn, rows: readonly GridRow[]): string {
   for (const row of rows) {
     const [mark] = UNIT_RE.exec(textIn(column, row)) ?? [];

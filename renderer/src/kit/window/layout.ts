@@ -8,7 +8,7 @@ export const BREAKPOINTS = {
   PHONE_MAX: 768,
   /** From it up the layout is the desktop's. */
   TABLET_MAX: 1024,
-  /** What the top bar needs beside the navigation rail to show all its actions. */
+  /** The width at which the top bar can show all its actions beside the navigation rail. */
   FULL_ACTIONS_MIN: 900,
 } as const;
 
