@@ -39,7 +39,7 @@ interface Call {
   message: NonNullable<PageMessage['call']>;
   sent: boolean;
   settle: (outcome: Outcome) => void;
-  patience: ReturnType<typeof setTimeout> | undefined;
+  timeout: ReturnType<typeof setTimeout> | undefined;
 }
 
 const NOT_RUNNING = "TAVO isn't answering. If its window doesn't come back by itself, start the program again.";
@@ -47,7 +47,7 @@ const RESTARTED =
   'TAVO was started again before it could answer. Look whether your last change was saved before you repeat it.';
 
 /** How long a call may wait for a connection before it fails. */
-const PATIENCE_MS = 15_000;
+const TIMEOUT_MS = 15_000;
 
 /** The host keeps its messages until the page confirms them: at the latest after this many, or after this time. */
 const MOST_UNCONFIRMED = 20;
@@ -110,7 +110,7 @@ export function connectBridge({ url, openSocket = openWebSocket }: Options): Bri
     const call = calls.get(number);
     if (!call) return;
     calls.delete(number);
-    clearTimeout(call.patience);
+    clearTimeout(call.timeout);
     call.settle(outcome);
   };
 
@@ -122,7 +122,7 @@ export function connectBridge({ url, openSocket = openWebSocket }: Options): Bri
       if (call.sent && restarted) settle(number, { error: RESTARTED, isUnanswered: true });
       else if (!call.sent || number > received) {
         call.sent = true;
-        clearTimeout(call.patience);
+        clearTimeout(call.timeout);
         transmit(call.message);
       }
     }
@@ -157,11 +157,11 @@ export function connectBridge({ url, openSocket = openWebSocket }: Options): Bri
     new Promise((resolve, reject) => {
       const message = { number: ++lastCall, channel, args: packArgs(args) };
       const sent = state === 'connected';
-      const patience = sent ? undefined : setTimeout(() => settle(message.number, { error: NOT_RUNNING }), PATIENCE_MS);
+      const timeout = sent ? undefined : setTimeout(() => settle(message.number, { error: NOT_RUNNING }), TIMEOUT_MS);
       calls.set(message.number, {
         message,
         sent,
-        patience,
+        timeout,
         settle: ({ result, error, isUnanswered }) => {
           if (error === undefined) resolve(result);
           else reject(isUnanswered ? new UnansweredError(error) : new Error(error));

@@ -6,7 +6,7 @@ const BAUD_RATE = 9600;
 /** Each byte is sent with a start bit and a stop bit. */
 const BITS_PER_BYTE = 10;
 /** How much longer than its cable needs a printer may take. */
-const PATIENCE_MS = 30_000;
+const TIMEOUT_MS = 30_000;
 
 /** Whether the system lists a port of exactly this name. It isn't opened. */
 export async function hasSerialPort(address: string): Promise<boolean> {
@@ -50,7 +50,7 @@ function send(port: SerialPort, bytes: Uint8Array): Promise<void> {
   return new Promise((done, fail) => {
     const limit = setTimeout(
       () => fail(new Error('Not taken in time')),
-      PATIENCE_MS + (bytes.length * BITS_PER_BYTE * 1000) / BAUD_RATE,
+      TIMEOUT_MS + (bytes.length * BITS_PER_BYTE * 1000) / BAUD_RATE,
     );
     step((written) => port.write(Buffer.from(bytes), undefined, written))
       .then(() => step((drained) => port.drain(drained)))

@@ -1,7 +1,7 @@
 // A frame that a site refuses looks to the page like one that loaded, so the host asks the site beforehand.
 import type { BridgeServer } from '#bridge/server';
 
-const PATIENCE_MS = 15_000;
+const TIMEOUT_MS = 15_000;
 const MOST_REDIRECTS = 5;
 
 interface SitePreviews {
@@ -24,7 +24,7 @@ export async function canShow({ urls, origin }: SitePreviews, url: string, userA
 
 /** Undefined when the address redirects to another site: the screens' content policy lets no frame go there. */
 async function headersOf(start: URL, userAgent: string): Promise<Headers | undefined> {
-  const signal = AbortSignal.timeout(PATIENCE_MS);
+  const signal = AbortSignal.timeout(TIMEOUT_MS);
   let url = start;
   for (let redirects = 0; redirects <= MOST_REDIRECTS && url.origin === start.origin; redirects++) {
     const { status, headers, body } = await fetch(url, {

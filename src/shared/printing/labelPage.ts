@@ -19,16 +19,16 @@ interface LabelPaper {
   /** How many lines the name may take. */
   nameLines: number;
   /** The space between the lines of the label, in millimetres. */
-  air: number;
+  gap: number;
 }
 
 const SHEET_SIZE = 'A4 sheet (24 up)';
 const LABEL_PAPERS = {
-  '38 × 25 mm': { widthMm: 38, heightMm: 25, nameLines: 1, air: 0.3 },
-  '50 × 25 mm': { widthMm: 50, heightMm: 25, nameLines: 1, air: 0.3 },
-  '65 × 38 mm': { widthMm: 65, heightMm: 38, nameLines: 2, air: 1 },
+  '38 × 25 mm': { widthMm: 38, heightMm: 25, nameLines: 1, gap: 0.3 },
+  '50 × 25 mm': { widthMm: 50, heightMm: 25, nameLines: 1, gap: 0.3 },
+  '65 × 38 mm': { widthMm: 65, heightMm: 38, nameLines: 2, gap: 1 },
   // Eight rows of three, 6 mm apart, within margins of 10 mm.
-  [SHEET_SIZE]: { widthMm: 59.3, heightMm: 29.3, nameLines: 1, air: 1 },
+  [SHEET_SIZE]: { widthMm: 59.3, heightMm: 29.3, nameLines: 1, gap: 1 },
 } satisfies Record<string, LabelPaper>;
 export type LabelSize = keyof typeof LABEL_PAPERS;
 export const LABEL_SIZES = Object.keys(LABEL_PAPERS) as LabelSize[];
@@ -43,7 +43,7 @@ export function labelPage(
   count: number,
   fontDataUrl?: string,
 ): { html: string; pageSize: PageOptions['pageSize'] } {
-  const { widthMm, heightMm, nameLines, air } = LABEL_PAPERS[size];
+  const { widthMm, heightMm, nameLines, gap } = LABEL_PAPERS[size];
   const isSheet = size === SHEET_SIZE;
   const content = markupOf(label);
   // Urdu letters reach further down, and would be cut off at the normal line height.
@@ -65,13 +65,13 @@ ${layout}
 body { margin: 0; font-family: ${FONTS}; line-height: 1.2; color: #111; }
 .label { display: flex; flex-direction: column; align-items: center; justify-content: center; height: ${heightMm}mm; padding: 2mm; overflow: hidden; break-inside: avoid; text-align: center; }
 .label > * { flex-shrink: 0; max-width: 100%; overflow: hidden; }
-.name { display: -webkit-box; -webkit-box-orient: vertical; -webkit-line-clamp: ${nameLines}; margin-bottom: ${air}mm; font-size: 11px; font-weight: 600; overflow-wrap: anywhere; }
+.name { display: -webkit-box; -webkit-box-orient: vertical; -webkit-line-clamp: ${nameLines}; margin-bottom: ${gap}mm; font-size: 11px; font-weight: 600; overflow-wrap: anywhere; }
 .label > .bars, .label > .square { flex-shrink: 1; min-height: 0; }
 .bars { width: 100%; height: calc(12mm + 4px); padding: 2px 4px; }
 .square { width: 84px; height: 84px; object-fit: contain; image-rendering: pixelated; }
-.code { margin-top: ${air}mm; font: 9px/1.2 ui-monospace, Menlo, monospace; letter-spacing: 0.12em; white-space: nowrap; color: #333; }
-.price { margin-top: ${air}mm; font-size: 10px; color: #555; }
-.note { margin-top: ${air}mm; font-size: 9px; white-space: nowrap; text-overflow: ellipsis; color: #555; }
+.code { margin-top: ${gap}mm; font: 9px/1.2 ui-monospace, Menlo, monospace; letter-spacing: 0.12em; white-space: nowrap; color: #333; }
+.price { margin-top: ${gap}mm; font-size: 10px; color: #555; }
+.note { margin-top: ${gap}mm; font-size: 9px; white-space: nowrap; text-overflow: ellipsis; color: #555; }
 ${isUrdu && '.name, .code, .note { line-height: 1.5; }'}
 </style>
 </head>

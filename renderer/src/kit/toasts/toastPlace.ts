@@ -12,7 +12,7 @@ interface ToastPlace {
 const CORNER: ToastPlace = { kind: 'corner', vertical: 16, horizontal: 20, most: Infinity };
 /** Wider than in the corner, so that a sentence takes fewer lines. */
 export const WIDTH_BESIDE_WORK = 340;
-const AIR = 12;
+const GAP = 12;
 
 let place = CORNER;
 const listeners = new Set<() => void>();
@@ -45,8 +45,8 @@ export function useToastsClearOf(figures: RefObject<HTMLElement | null>, foot: R
       const room = (isRtl ? innerWidth - beside.right : beside.left) / zoom;
       move({
         kind: 'besideWork',
-        vertical: (innerHeight - below.top) / zoom + AIR,
-        horizontal: room >= WIDTH_BESIDE_WORK + AIR ? innerWidth / zoom - room + AIR : AIR,
+        vertical: (innerHeight - below.top) / zoom + GAP,
+        horizontal: room >= WIDTH_BESIDE_WORK + GAP ? innerWidth / zoom - room + GAP : GAP,
         most: 2,
       });
     };

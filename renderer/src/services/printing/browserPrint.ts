@@ -3,7 +3,7 @@ import { openHiddenFrame } from './hiddenFrame';
 /** How long the frame stays after the call, so that the browser can read the page. */
 const LINGER_MS = 1000;
 /** How long to wait for an animation frame. A page that is out of sight never gets one. */
-const FRAME_PATIENCE_MS = 1000;
+const FRAME_TIMEOUT_MS = 1000;
 
 /** Prints a page with the browser's own dialog. The browser doesn't tell whether it was printed. */
 export async function printHtmlInIframe(html: string): Promise<{ printed: true }> {
@@ -30,7 +30,7 @@ function endAnimations(): Promise<unknown> {
   }
   return new Promise((done) => {
     requestAnimationFrame(done);
-    setTimeout(done, FRAME_PATIENCE_MS);
+    setTimeout(done, FRAME_TIMEOUT_MS);
   });
 }
 

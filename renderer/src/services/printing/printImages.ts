@@ -34,7 +34,7 @@ export async function taxQrImageOf(
 async function pictureAsDataUrl(address: string | null): Promise<string | null> {
   if (!globalThis.api || !API_BASE_URL || !address?.startsWith(`${API_BASE_URL}/`)) return copiedFromCanvas(address);
   const path = SERVICES.cloud + address.slice(API_BASE_URL.length);
-  const picture = await fetchWithKey(path, { signal: AbortSignal.timeout(PATIENCE_MS) })
+  const picture = await fetchWithKey(path, { signal: AbortSignal.timeout(TIMEOUT_MS) })
     .then((answer) => answer.blob())
     .catch(() => undefined);
   if (!picture) return null;
@@ -42,7 +42,7 @@ async function pictureAsDataUrl(address: string | null): Promise<string | null> 
   return copiedFromCanvas(local).finally(() => URL.revokeObjectURL(local));
 }
 
-const PATIENCE_MS = 5000;
+const TIMEOUT_MS = 5000;
 /** No printer prints a logo with more dots than this. */
 const LONGEST_SIDE = 800;
 
@@ -59,7 +59,7 @@ async function copiedFromCanvas(address: string | null): Promise<string | null> 
   try {
     await new Promise((done, fail) => {
       image.decode().then(done, fail);
-      setTimeout(fail, PATIENCE_MS);
+      setTimeout(fail, TIMEOUT_MS);
     });
     const scale = Math.min(1, LONGEST_SIDE / Math.max(image.naturalWidth, image.naturalHeight));
     const canvas = document.createElement('canvas');
