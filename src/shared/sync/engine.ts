@@ -83,7 +83,7 @@ export class SyncEngine {
     this.running?.cycle.end(reason);
   }
 
-  /** Counts anew what waits for the next cycle. */
+  /** Counts the pending rows again. */
   async recount(): Promise<void> {
     this.publishStatus({ pendingCount: await this.device.inTurn((exec) => this.steps.countPending(exec)) });
   }

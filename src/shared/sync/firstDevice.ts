@@ -15,7 +15,10 @@ interface Devices {
   former: { deviceId: string; lastKeys: Partial<Record<TableName, number | null>> }[];
 }
 
-/** Runs at every start, before anything is stored: what the books hold by then was made on the device noted in them. */
+/**
+ * Runs at every start, before anything is stored. Until then, all rows were made on the device that is noted in the
+ * books.
+ */
 export async function noteDevice(exec: ErpExecutor, deviceId: string): Promise<void> {
   const noted = await notedDevices(exec);
   if (noted?.present === deviceId) return;

@@ -24,7 +24,7 @@ const ONLY_WITH_EXTENSIONS = {
     OR (${LEG_OF.payments} AND item_id IN (SELECT id FROM payments WHERE purchase_id IS NOT NULL))`,
 };
 
-/** Names what these books hold that no sync would bring back. */
+/** Names the data in these books that no sync would bring back after they were emptied. */
 export async function heldOnlyHere(exec: ErpExecutor): Promise<string[]> {
   const uncarried = { ...ONLY_HERE, ...((await linkedCloudBooks(exec)) === null && ONLY_WITH_EXTENSIONS) };
   const held: string[] = [];

@@ -26,11 +26,11 @@
 //
 // Beyond the fields named here, the service keeps any text, number or null of a record or a line and gives it back.
 
-/** Stands in the answers of `/api/login`, `/api/google-login` and `/api/validate-otp` as `sync_additions`. */
+/** A field of the answers of `/api/login`, `/api/google-login` and `/api/validate-otp`, named `sync_additions`. */
 export interface ProtocolExtensions {
   /**
-   * Names this shop's books on this service, for owner and staff alike, and never changes. Cloud ids and cursors that a
-   * till got under another one mean nothing here.
+   * The id of this shop's books at this service, the same for owner and staff. It never changes. Cloud ids and cursors
+   * that a till got under another id are void here.
    */
   books_id: string;
 }
@@ -54,9 +54,9 @@ export interface CreateExtensions {
    */
   client_uid: string;
   /**
-   * The cloud id of the row that this one is sent in place of (a settled cheque, a quotation, a payment whose bill was
-   * edited). The service deletes that row, and whatever another till has sent in its place, so it never stands twice.
-   * Don't report that row as deleted: a deletion by any of its ids holds, before the replacement or after it.
+   * The cloud id of the record that this one replaces (a settled cheque, a quotation, a payment whose bill was edited).
+   * The service deletes that record, and whatever another till has sent to replace it, so only one is left. Don't
+   * report it as deleted: a deletion by any of these ids also deletes the replacement, whichever comes first.
    */
   replaces?: number;
 }
@@ -64,8 +64,8 @@ export interface CreateExtensions {
 /** Goes up with creates and updates. */
 export interface EditExtensions {
   /**
-   * Names the record as one till's edit left it. When that comes again, because its answer was lost, it changes
-   * nothing: it would undo what another till has sent since.
+   * The id of this edit. An edit that comes twice, because its answer was lost, changes nothing the second time:
+   * otherwise it would undo what another till has sent since.
    */
   edit_uid?: string;
 }
@@ -77,7 +77,7 @@ export interface EditExtensions {
 export interface LegExtensions {
   /** The cloud id of the leg's account. Null where a sale's payment has no leg. */
   a_id: number | null;
-  /** The leg's own `timestamp` and `notes`, which come down as those. */
+  /** The leg's own `timestamp` and `notes`. Tills get them back under those names. */
   leg_timestamp: string | null;
   leg_notes: string | null;
 }
@@ -98,12 +98,15 @@ export interface SentExtensions {
     purchase_unit: number | null;
     pack_quantity: number | null;
   };
-  /** `opening` is the balance without all entries and legs; left out, it stays. An update's `a_balance` is not read. */
+  /**
+   * `opening` is the balance before all entries and legs. Without the field it stays. The `a_balance` of an update is
+   * ignored.
+   */
   accounts: { opening?: number };
-  /** Null or left out where no account paid. An update replaces the leg, or without the field keeps its account. */
+  /** Null or missing when no account paid. An update replaces the leg; without the field, the leg keeps its account. */
   expenses: { bank_detail?: LegExtensions | null };
   deposits: { bank_detail?: LegExtensions };
-  /** For the payments of purchases and sales too. Null in an update takes the leg away. */
+  /** For the payments of purchases and sales too. Null in an update deletes the leg. */
   payments: { bank_detail?: LegExtensions | null; cheque_no: string | null; note: string | null };
   sales: {
     note: string | null;
@@ -115,7 +118,7 @@ export interface SentExtensions {
     payments: { cheque_no: string | null; note: string | null }[];
     bank_details: LegExtensions[];
   };
-  /** The id by which users name the role. It comes down again. */
+  /** The id by which users refer to their role. Tills get it back. */
   roles: { local_id: string | null };
 }
 
@@ -132,7 +135,7 @@ export interface SaleAnswerExtensions {
  * @public
  */
 export interface PulledExtensions {
-  /** Of the create that made it. */
+  /** The `client_uid` of the create that made the record. */
   client_uid: string | null;
   updated_at: string;
   last_updated: string;
@@ -163,19 +166,21 @@ export interface PulledLeg {
  */
 export interface ListedExtensions {
   /**
-   * `a_balance` is `opening` plus the account's entries and legs. A loan's is reckoned from its entries, as on a till.
+   * `a_balance` is `opening` plus the account's entries and legs. The balance of a loan is the sum of its entries
+   * alone, as on a till.
    */
   accounts: { opening: number };
   /**
-   * `image` is a path of the service, `/uploads/…`, which screens show as it is: the service's port may change, so it
-   * is stored without the base URL. `image_path` is the file that it was sent from; the till that has it keeps that.
+   * `image` is a path of the service, `/uploads/…`. It is stored and shown without the base URL, since the service's
+   * port may change. `image_path` is the file name on the till that sent the picture, which keeps using that file.
    */
   products: { image: string | null; image_path: string | null };
   /** Every conversion of this big unit, one for each small unit that was sent. `base_unit` holds only the latest. */
   units: { conversions: { base_unit: number; operation_value: number }[] };
   /**
-   * The shares in a payment-out's `note` name bills by cloud id, up and down. They come down cut to what each bill has
-   * room for, oldest payment first, and without bills that are gone. A bill's `paid` is its own payments plus those.
+   * The `note` of a payment to a supplier says how much of it pays which bill, by cloud id. Tills get these amounts cut
+   * to what is unpaid of each bill, oldest payment first, and without deleted bills. A bill's `paid` is the sum of its
+   * own payments and these amounts.
    */
   deposits: { note: string | null };
 }

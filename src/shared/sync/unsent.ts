@@ -11,10 +11,10 @@ import { DELETED_TAVO_TYPE as DELETED, type DeletedTavoType } from '../erp/write
 
 interface Synced {
   key?: string;
-  /** The column that an edit moves. Rows without one are never changed in place. */
+  /** The time of the last change. Tables without one have rows that are never edited in place. */
   changedAt?: string;
   deletedAs?: readonly DeletedTavoType[];
-  /** A removed row stays, with `deleted` 1, until the cloud has heard of it. */
+  /** A removed row stays, with `deleted` 1, until the cloud has accepted the removal. */
   keepsRemoved?: true;
 }
 

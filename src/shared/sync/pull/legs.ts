@@ -28,7 +28,7 @@ export async function upsertPulledBankGoLeg(intake: Intake, owner: LegOwner, row
   const [stored] = await legsOfOwner(intake, owner.table, owner.key);
   const leg = isCloudRow(row.bank_go) ? row.bank_go : {};
   const accountId = cloudId(leg.a_id);
-  // Only a service with the protocol extensions hears of every leg.
+  // Only a service with the protocol extensions knows of every leg, so only there null means that there is none.
   if (accountId === null) return stored && run.knowsExtensions && row.bank_go === null ? dropLeg(intake, stored) : [];
   const account = await localIdOf(exec, 'accounts', accountId);
   if (account === null) {

@@ -5,8 +5,8 @@ import { pullEntity, type PullEntityConfig } from './pullEntity';
 import { names } from './references';
 
 /**
- * The lists that a build without a host asks for. What moves stock and money never comes with them, so an item's stock
- * and an account's balance are taken as the cloud has them, until the device moves them itself.
+ * The lists that a build without a host pulls. It gets no documents and no entries, so an item's stock and an account's
+ * balance are stored as the cloud has them, until the device changes them itself.
  */
 const MASTER_DATA: Readonly<Record<string, Partial<PullEntityConfig>>> = {
   companies: {},
@@ -18,7 +18,7 @@ const MASTER_DATA: Readonly<Record<string, Partial<PullEntityConfig>>> = {
   products: { after: undefined },
 };
 
-/** Tables that the shop has another word for. */
+/** Tables that have another name in the shop's words. */
 const CALLED: Partial<Record<TableName, string>> = { companies: 'parties', products: 'items' };
 
 /** Brings in the master data that has changed in the cloud. */

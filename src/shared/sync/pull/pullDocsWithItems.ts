@@ -142,8 +142,8 @@ async function linesOf(intake: Intake, list: DocumentList, row: CloudRow, isRetu
 }
 
 /**
- * Lines have no ids in common with the cloud's. Each takes the place of the first stored line of its item, for what
- * only that one holds. A service with the protocol extensions has all of a line, and their order.
+ * Lines have no cloud ids. Each pulled line is written over the first stored line of the same item, so that columns
+ * stay which the cloud lacks. A service with the protocol extensions has all columns of a line, and their order.
  */
 async function putLines(
   { exec, run }: Intake,

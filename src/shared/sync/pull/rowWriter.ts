@@ -21,7 +21,7 @@ export class PulledRowConflictError extends Error {
 export interface StoredRow {
   key: number;
   values: Values;
-  /** The cloud's copy would undo something of it. */
+  /** It has changes that haven't been sent. The cloud's copy would undo them. */
   unsent: boolean;
 }
 
@@ -45,8 +45,8 @@ export async function storedRows(
 }
 
 /**
- * The copy here of a row of the cloud, which may be one that this till sent without hearing its id. `deleted` when it
- * was deleted or replaced here and the cloud hasn't heard of that.
+ * The row here for a pulled record. That may be one that this till sent without an answer. `deleted` when the row was
+ * deleted or replaced here, and that hasn't been sent yet.
  */
 export async function localCopyOf(
   exec: ErpExecutor,
@@ -64,7 +64,7 @@ export async function localCopyOf(
 export const keyFor = (table: TableName, stored: StoredRow | undefined, remoteId: number): RowKey =>
   stored?.key ?? new Computed(`SELECT ${keyOf(table)} FROM ${table} WHERE remote_id = ?`, [remoteId]);
 
-/** What makes a row with these values the cloud's row of that id, and in step with it. */
+/** The columns that mark a row with these values as in step with the cloud's record of that id. */
 export function inStep(
   table: TableName,
   stored: StoredRow | undefined,
@@ -104,7 +104,7 @@ const same = (stored: SqlValue | undefined, value: SqlValue | Computed): boolean
   stored === value ||
   (typeof stored === 'number' && typeof value === 'string' && value !== '' && Number(value) === stored);
 
-/** The values without the nulls in these columns: no push carries them, so the cloud's null says nothing. */
+/** Leaves out nulls in these columns. They are never sent, so the cloud's null says nothing about them. */
 export const withoutNulls = (values: Values, columns: readonly string[]): Values =>
   Object.fromEntries(Object.entries(values).filter(([column, value]) => value !== null || !columns.includes(column)));
 
@@ -113,7 +113,7 @@ export const deleteRow = (table: TableName, key: number): SqlStatement => ({
   params: [key],
 });
 
-/** One transaction, and none for nothing. */
+/** Runs the statements in one transaction, if there are any. */
 export async function commit(exec: ErpExecutor, statements: readonly SqlStatement[]): Promise<void> {
   if (statements.length > 0) await exec.writeTx(statements);
 }

@@ -8,7 +8,7 @@ import { pullSharedUsers } from './staff';
 interface PullStep {
   /** What its rows are counted under. */
   entity: string;
-  /** Answers how many rows it stored. What fails is told to the run, and the next step follows all the same. */
+  /** Answers how many rows it stored. A failure is reported to the run, and the next step runs all the same. */
   pull(run: SyncRun): Promise<number>;
 }
 

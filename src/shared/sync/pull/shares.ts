@@ -1,4 +1,4 @@
-// The shares of a payment to a supplier: how much of it went to which bill.
+// The shares of a payment to a supplier: how much of it pays which bill. They are stored in the payment's note.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { decodePurchaseAllocations, encodePurchaseAllocations } from '../../erp/notes';
 import { num } from '../../records/values';
@@ -19,7 +19,7 @@ export async function sharesByLocalKeys(intake: Intake, row: CloudRow): Promise<
   return { note: encodePurchaseAllocations(shares) };
 }
 
-// A service without the protocol extensions only knows what was paid of a bill when it was sent. Shares have to be
+// A service without the protocol extensions only knows what was paid of a bill when it was sent. So the shares are
 // added here.
 
 const SHARES = `(SELECT total(json_extract(share.value, '$.amt'))
@@ -33,7 +33,7 @@ export async function sharesIn(exec: ErpExecutor, purchaseId: number): Promise<n
   return num(bill?.shares);
 }
 
-/** Follows the change of a payment's note: works out what is paid of the bills that it named or names. */
+/** Updates what is paid of the bills that a payment's note names, or named before a change. */
 export const reckonPaid = (...notes: unknown[]): SqlStatement[] =>
   notes.flatMap(decodePurchaseAllocations).map(({ id }) => ({
     sql: `UPDATE purchases SET paid = min(grand_total, ${SHARES} + (SELECT total(amount) FROM payments WHERE purchase_id = purchases.id)) WHERE id = ?`,

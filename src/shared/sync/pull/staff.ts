@@ -74,7 +74,7 @@ async function takeUser(exec: ErpExecutor, listed: ListedRow): Promise<boolean> 
   return true;
 }
 
-/** Books that come from another service may hold a user who had this id there. */
+/** Books that were synced with another service may have a user with this id. */
 async function newLocalId(exec: ErpExecutor, remoteId: number): Promise<string> {
   let localId = `u_remote_${remoteId}`;
   while (await isLocalIdTaken(exec, 'shared_users', localId)) localId += '_';

@@ -63,7 +63,7 @@ export interface RowRequest {
   settle(exec: ErpExecutor, answer: Answer, position: number): Promise<boolean>;
 }
 
-/** What a record is built with, in the turn that read its row. */
+/** What `record` gets besides the row, in the turn that read the row. */
 export interface Building {
   exec: ErpExecutor;
   refs: References;
@@ -92,7 +92,7 @@ interface CreateSpec<T extends SyncedTable> extends Spec<T> {
    * as an update.
    */
   editFollows?: true;
-  /** The new cloud id, where the answer has it elsewhere than in `inserted_ids` of a success. */
+  /** Finds the new cloud id in answers that don't have it in `inserted_ids`. */
   idIn?: (answer: Answer, position: number) => unknown;
 }
 
@@ -122,7 +122,7 @@ export function creates<T extends SyncedTable>(spec: CreateSpec<T>): RowTask {
 }
 
 interface UpdateSpec<T extends SyncedTable> extends Spec<T> {
-  /** Null when the change is none that this service needs to hear of. */
+  /** Null when this service doesn't need to know of the change. */
   record: (row: Row<T>, building: Building) => Fields | null | Promise<Fields | null>;
   accepts?: (answer: Answer) => boolean;
 }
@@ -177,7 +177,7 @@ interface ReportSpec<T extends TableName> extends Omit<Spec<T>, 'writeBack'> {
   writeBack: (key: number, answer: Answer) => SqlStatement[];
 }
 
-/** Tells the cloud something of each row that meets a condition, such as that it was deleted. */
+/** Reports each row that meets a condition, such as a deletion. */
 export function reports<T extends TableName>({ writeBack, ...spec }: ReportSpec<T>): RowTask {
   const { accepts = succeeded } = spec;
   return rowTask(spec, spec.due, async (row, key) => ({
@@ -231,7 +231,9 @@ export const keyColumnOf = (table: TableName): string => `${table}.rowid`;
 
 export const succeeded = (answer: Answer): boolean => answer.success === true;
 
-/** What an answer says against the one record that was sent. A success may hold this too. */
+/**
+ * The error for the one record that was sent, if the answer has one. An answer marked as a success can have one too.
+ */
 export const failedChunkOf = ({ failedChunks }: Answer): Answer | undefined =>
   Array.isArray(failedChunks) ? failedChunks.filter(isPlainObject).find(({ index }) => index === 0) : undefined;
 
