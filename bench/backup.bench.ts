@@ -15,7 +15,8 @@ export const benchmarks: Benchmark[] = [
         const shop = await large.start();
         await wholeHistory(shop.office);
         const backUp = () => shop.office.evaluate(() => globalThis.api?.backup.create());
-        // One that fell due with the start is over by then.
+        // The start may have begun an automatic backup. This one waits for it, so that none runs during the
+        // measurement.
         await backUp();
 
         const till = await openTill(shop);

@@ -2,7 +2,7 @@
 export interface Benchmark {
   name: string;
   limit: number;
-  /** Left out of a plain run, as too long for it. */
+  /** It takes too long for a plain run, so it runs only when its name is given. */
   onRequest?: true;
   /** The ratio, or the two figures that it is made of, which are then printed beside it. */
   measure: () => Promise<number | Comparison>;

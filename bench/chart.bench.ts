@@ -64,7 +64,7 @@ function timeMove(page: Page): Promise<number> {
     const plot = chart.querySelector('[data-chart=scroller]') ?? chart.querySelector('svg');
     if (!plot) throw new Error('The chart shows no plot.');
     const { left, width } = plot.getBoundingClientRect();
-    // To and fro, so that each move comes to groups that don't show yet.
+    // Moves to and fro, so that each move shows groups that weren't in view.
     const place = chart.toggleAttribute('data-moved') ? 0.3 : 0.7;
     await painted();
 

@@ -22,7 +22,10 @@ async function openDashboard({ start }: InstalledShop): Promise<OpenDashboard> {
   return { office: shop.office, till: await openTill(shop) };
 }
 
-/** From Save at the till until the main window has the sale in its figures. That may be covered, so no paint is awaited. */
+/**
+ * From Save at the till until the main window has the sale in its figures. The till may cover that window, which then
+ * isn't painted, so the change of its text is awaited.
+ */
 async function timeToTakeIn({ office, till }: OpenDashboard): Promise<number> {
   const change = await office.evaluateHandle((widgets) => {
     const pane = document.querySelector(widgets);
@@ -46,7 +49,7 @@ async function firstPaint({ start, databaseFile }: InstalledShop): Promise<{ pai
   const read = await rawRead(databaseFile);
   const { office, stop } = await start();
   await click(office, `${NAV}[aria-label="Settings"]`);
-  // Later than this the dashboard may have been there already.
+  // The history must still be loading, or the dashboard may have computed its figures before Home is clicked.
   await office.waitForSelector(LOADING_HISTORY);
   await wholeHistory(office);
   const paint = await timeOfClick(office, `${NAV}[aria-label="Home"]`, { selector: `${WIDGETS} li`, text: 'Rs ' });

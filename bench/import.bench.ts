@@ -15,7 +15,8 @@ const PATIENCE_MS = 20 * 60_000;
 async function timeImports() {
   const folder = await mkdtemp(join(tmpdir(), 'import-'));
   try {
-    // Each in a shop of its own: what one has imported, the next start would send to the cloud during the other.
+    // Each import has a shop of its own. Otherwise the next start would send the first import to the cloud while the
+    // second one is measured.
     return await withShops({ large: withSales(500), small: withSales(500) }, ({ large, small }) =>
       byTurns(
         1,

@@ -27,7 +27,7 @@ async function visit({ start, size, databaseFile }: InstalledShop, round: number
   await wholeHistory(office);
   const history = performance.now() - shop.startedAt;
   const firstSearch = await search(office, 499);
-  // A gate that opens too soon would pass for a quick load.
+  // Finds the first and the last sale, to be sure that the whole history was loaded.
   for (const sale of [1, size.sales]) await search(office, sale);
 
   const till = await openTill(shop);

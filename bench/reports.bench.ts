@@ -38,7 +38,7 @@ async function visit(shop: InstalledShop): Promise<Visit> {
     await choosePeriod(office, 'Today');
     const today = await timeReport('Daybook');
 
-    // It is quickly redrawn, and none of the others has been opened over all dates before.
+    // Changes the period on a small report, so that each of the others is opened over all dates for the first time.
     await timeReport('Expense Report');
     await choosePeriod(office, 'Custom');
     const waits: number[] = [];
@@ -49,7 +49,7 @@ async function visit(shop: InstalledShop): Promise<Visit> {
   });
 }
 
-/** Fills the list of today in either shop. The small one sells something only every third day. */
+/** Adds sales of today to a shop. Otherwise the small shop may have none today. */
 async function sellToday({ databaseFile }: InstalledShop): Promise<void> {
   const db = new Database(databaseFile);
   const exec = createExecutor(() => db);

@@ -16,7 +16,7 @@ for (const file of readdirSync(folder).sort()) {
   all.push(...benchmarks);
 }
 
-// One that runs on request only is asked for by its first word, so that "start" doesn't bring it along.
+// A benchmark that runs only on request needs its whole first word, so that "start" doesn't select it too.
 const chosen = all.filter(({ name, onRequest }) =>
   onRequest ? name.startsWith(`${word}:`) : name.includes(word ?? ''),
 );
@@ -36,7 +36,7 @@ async function holds({ name, limit, measure }: Benchmark): Promise<boolean> {
     console.log(`${name} ${ratio.toFixed(2)} ${limit}${figures}${ratio <= limit ? '' : '  over its limit'}`);
     return ratio <= limit;
   } catch (error) {
-    // Benchmarks that share a run share its failure.
+    // When a shared run fails, its error is printed only once.
     console.error(`${name} failed`, told.has(error) ? 'with it' : error);
     told.add(error);
     return false;

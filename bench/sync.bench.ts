@@ -14,7 +14,7 @@ import { withSales, type ShopSize } from './shops/trade';
 const SALES = Number(process.env.BENCH_SALES) || 50_000;
 const neverSynced = (sales: number): ShopSize => ({ ...withSales(sales), neverSynced: true });
 const SIZES = { large: neverSynced(SALES), small: neverSynced(500) };
-/** Between two customers while a first sync runs. */
+/** The time between two customers during a first sync. */
 const PAUSE_MS = 1000;
 
 /** Asks for a sync as the screens do, and answers the time until the host has answered. A long one is only started. */
@@ -22,11 +22,11 @@ const syncNow = (office: Page): Promise<number> =>
   office.evaluate(async () => {
     const { token, cloudBooks } = JSON.parse((await api!.secrets.load())['account.session'] ?? '{}');
     const start = performance.now();
-    // The driver gives up a call that takes minutes.
+    // The driver gives up calls that take minutes.
     const tooLong = new Promise<null>((done) => setTimeout(done, 60_000, null));
     const status = await Promise.race([api!.sync.start({ token, cloudBooks }), tooLong]);
     const time = performance.now() - start;
-    // A cycle that fails at once would look fast.
+    // A failed cycle is an error, because its short time would count as fast.
     if (status && !status.running && status.lastError !== null) throw new Error(`The sync failed: ${status.lastError}`);
     return time;
   });
@@ -69,7 +69,10 @@ function writtenAt({ databaseFile }: InstalledShop): Promise<number[]> {
   return Promise.all([...files, join(folder, 'settings.json')].map(async (file) => (await stat(file)).mtimeMs));
 }
 
-/** A shop that has never synced starts, syncs and rests. Then its books are emptied, as by a sign-out, and come back. */
+/**
+ * A shop that has never synced starts, and syncs until nothing is left to send. Then its books are emptied, as by a
+ * sign-out, and loaded again from the cloud.
+ */
 const run = shared(() =>
   withShops(SIZES, async (shops) => {
     const small = (await shops.small.start()).office;
@@ -83,7 +86,7 @@ const run = shared(() =>
     await syncUntilQuiet(office);
 
     const idle = await byTurns(15, { large: office, small }, syncNow);
-    // The median, because the usage events are noted and sent by a timer of their own.
+    // The median, because usage events are stored and sent at times of their own.
     const written: number[] = [];
     for (let cycle = 0; cycle < 9; cycle++) {
       const before = await writtenAt(shops.large);

@@ -32,7 +32,9 @@ async function startAfresh(): Promise<void> {
   await showProgram();
   await page.getByRole('heading', { name: 'Welcome back' }).waitFor();
 }
-/** In the program's own window where there can be one, so that the window's browser is searched for secrets too. */
+/**
+ * Shows the program in its own window if there is a display, so that this window's storage is searched for secrets too.
+ */
 async function showProgram(): Promise<void> {
   page = display ? (await program.windows(1))[0]! : await program.openPage();
 }
@@ -75,13 +77,14 @@ async function expectNoTraceOf(secrets: string[]): Promise<void> {
   const placesOf = (secret: string): string[] => {
     // A browser writes some of its texts with two bytes for each letter.
     const spellings = `(${secret}|${[...secret].join('\0')})`;
-    // Six digits turn up inside any long number. Other secrets may touch their neighbours, as columns of a database do.
+    // A code of six digits may be part of any longer number, so it has to stand alone. Other secrets may touch other
+    // texts, as the columns of a database do.
     const pattern = new RegExp(/^\d+$/.test(secret) ? `(?<![\\w.])${spellings}(?!\\w)` : spellings);
     return [['the page', stored], ...contents]
       .filter(([, text = '']) => pattern.test(text))
       .map(([place = '']) => place);
   };
-  // What stands beside the password in the account is no secret, and shows that the search finds things.
+  // The shop's name is stored in the account beside the password. Finding it shows that the search works.
   expect(placesOf(OWNER.company)).toContain(join(program.dataFolder, 'cloud', 'cloud.db'));
   expect(secrets.flatMap(placesOf)).toEqual([]);
 }

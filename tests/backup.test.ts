@@ -6,7 +6,7 @@ import { openListPage, rowsInGrid } from './listPages';
 import { passWelcome } from './program';
 import { startShop, type Shop } from './shop';
 
-// One shop goes through all of them, in this order.
+// All tests of this file use one shop, in this order.
 let shop: Shop;
 let office: Page;
 let folder: string;
@@ -49,7 +49,7 @@ it('keeps what the owner chooses for the automatic backups', async () => {
 
 it('makes a backup, lists it and deletes it', async () => {
   await open('Backup To Computer');
-  // The first start has made one by itself, in the folder that was set then.
+  // The program made a backup when it first started, in the folder that was set then.
   await expect.poll(() => rowsInGrid(office)).toHaveLength(1);
   await button('Backup Now').click();
   await expect.poll(() => rowsInGrid(office)).toHaveLength(2);
@@ -95,7 +95,7 @@ it('goes back to a listed backup, and shows the shop as it was then', async () =
   await passWelcome(office);
   expect(shop.stored(`SELECT name FROM companies WHERE name LIKE 'Came%'`)).toEqual([]);
   await open('Backup To Computer');
-  // The shop before the restore is kept too.
+  // The restore has also made a backup of the shop that it replaced.
   await expect.poll(() => rowsInGrid(office)).toHaveLength(3);
 });
 

@@ -13,7 +13,7 @@ export async function findBrowser(): Promise<{ executablePath: string; args: str
   if (executablePath) return { executablePath, args: ['--no-sandbox'] };
 
   const { default: packaged } = await import('@sparticuz/chromium');
-  // Its own arguments run everything in one process, which ends with the first page that is closed.
+  // Without the package's own arguments: they run everything in one process, which ends when the first page is closed.
   return { executablePath: await packaged.executablePath(), args: ['--no-sandbox'] };
 }
 
@@ -22,7 +22,7 @@ export async function launchBrowser(): Promise<Browser> {
   return chromium.launch({ ...(await findBrowser()), headless: true });
 }
 
-/** An empty page in a window of its own. As a tab it would hide the others, which then paint only once a second. */
+/** An empty page in a window of its own. A tab would cover the other pages, which then paint only once a second. */
 export async function newWindow(context: BrowserContext): Promise<Page> {
   const [other] = context.pages();
   if (!other) return context.newPage();
@@ -47,13 +47,17 @@ export interface ServedPage {
   close(): Promise<void>;
 }
 
-/** Builds a page and serves it from a folder of its own, so that nobody's build is in the way. */
+/**
+ * Builds a page and serves it from a temporary folder, so that tests that run at the same time don't overwrite each
+ * other's build.
+ */
 export async function servePage(
   html: string,
   { define, proxy }: Pick<InlineConfig, 'define'> & Pick<PreviewOptions, 'proxy'> = {},
 ): Promise<ServedPage> {
   const folder = await mkdtemp(join(tmpdir(), 'page-'));
-  // Without the program's own settings: a fault in one of its other pages is no reason to fail here.
+  // Without the project's Vite settings, which also build the program's other pages: an error in one of those must not
+  // fail this test.
   const settings: InlineConfig = {
     configFile: false,
     root: dirname(html),

@@ -1,2 +1,2 @@
-// Run before the tests that drive the program in a browser, and not when only others are asked for.
+// Builds the program. Vitest runs this only before tests that drive the program in a browser.
 export { ensureBuilt as default } from '../scripts/build.mjs';

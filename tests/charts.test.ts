@@ -94,7 +94,7 @@ it('charts what the search leaves, starts afresh each time, and gives the keyboa
   await page.keyboard.type('noor');
   await button('Visualize').click();
   await choose('Group by', 'Date');
-  // One day makes no line.
+  // With a single day the chart has a bar, not a line.
   await expect.poll(barHeights).toEqual([100]);
   expect(await dialog().innerText()).toMatch(/1 record\n.*Rs 2,480\n1 Date\n/s);
   await page.keyboard.press('Escape');

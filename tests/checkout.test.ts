@@ -37,12 +37,12 @@ const focused = (page: Page) =>
     return at?.getAttribute('aria-label') ?? label ?? at?.textContent ?? '';
   });
 const focusIs = (page: Page, name: string) => expect.poll(() => focused(page)).toBe(name);
-/** Goes on with the Tab key until it comes to this. */
+/** Presses the Tab key until an element of this name has the focus. */
 async function tabTo(page: Page, name: string, key = 'Tab'): Promise<void> {
   for (let steps = 0; steps < 20 && (await focused(page)) !== name; steps++) await page.keyboard.press(key);
   expect(await focused(page)).toBe(name);
 }
-/** Types into the field that is next, and goes on from it. */
+/** Fills in the field that should have the focus now, and presses Enter. */
 async function fill(page: Page, name: string, text: string): Promise<void> {
   await focusIs(page, name);
   // Slower than a scanner, as people are.
@@ -94,7 +94,7 @@ it("takes a cashier's morning by keyboard alone, which the main window follows",
     Number(stored('SELECT max(id) FROM units').flat()[0]),
   );
 
-  // More sacks than there are.
+  // More than there are in stock.
   await focusIs(till, SEARCH_BOX);
   await press(till, 'ArrowUp');
   await fill(till, 'Qty', '60');
@@ -160,28 +160,28 @@ it("takes a cashier's morning by keyboard alone, which the main window follows",
   ]);
 });
 
-/** The sales that lack lines, the soap in stock and sold, and the cash that no sale accounts for. */
+/** Answers how many sales lack lines, the soap in stock and sold together, and the cash that no sale explains. */
 const WHOLE = `SELECT
   (SELECT count(*) FROM sales WHERE total_items <> (SELECT count(*) FROM sale_items WHERE sale_id = sales.id)),
   (SELECT sum(quantity) FROM (${STOCK}) WHERE name = 'Soap') + (SELECT sum(quantity) FROM sale_items WHERE product_name = 'Soap'),
   (SELECT a_balance FROM accounts WHERE a_type = 'cash') - (SELECT sum(paid) FROM sales)`;
 
-/** One soap for cash, at whatever till. */
+/** Sells one soap for cash. */
 async function sellSoap(page: Page): Promise<void> {
   await scan(page, 'soap');
   await expect.poll(() => cartOf(page)).toHaveLength(1);
-  // The books know how the sale before ended a moment before the page does.
+  // The button is enabled once the page knows the outcome of the sale before, a moment after it was stored.
   await page.getByRole('button', { name: 'Save', exact: true, disabled: false }).waitFor();
   await press(page, 'F2');
 }
 
 it('keeps each sale whole or not at all when the power goes, and sells nothing twice', async () => {
-  // Right after the sale, and at any moment before it.
+  // `undefined` stands for the moment right after the sale was stored, a number for some milliseconds after "Save".
   const moments = [undefined, ...Array.from({ length: 4 }, () => Math.random() * 30)];
   const before = stored(SALES).length;
   for (const [sold, moment] of moments.entries()) {
     await sellSoap(till);
-    // By its amount, because the toast of the sale before may still show.
+    // The amount identifies this sale's toast, because that of the sale before may still show.
     if (moment === undefined) await till.getByText(/^INV-\d+ · Rs 10$/).waitFor();
     else await new Promise((pass) => setTimeout(pass, moment));
     await program.kill();
@@ -192,7 +192,7 @@ it('keeps each sale whole or not at all when the power goes, and sells nothing t
 
     await program.start();
     await till.getByText('The connection to TAVO was lost.').waitFor({ state: 'detached' });
-    // The cashier sees what is still in the cart, and saves that.
+    // The cashier saves whatever is still in the cart.
     const save = till.getByRole('button', { name: 'Save', exact: true });
     for (;;) {
       await expect.poll(() => save.isEnabled(), { timeout: 30_000 }).toBe(true);
@@ -223,7 +223,7 @@ it('reports to the programs of the tax authorities, whatever they answer, while 
       },
       { ...DEFAULTS.taxIntegration, ...own },
     );
-    // Whatever was pushed to the page before this answer has arrived.
+    // The bridge keeps messages in order. So when this answer arrives, the page has the new settings.
     await page.evaluate(() => globalThis.api?.settings.get());
   };
   const REPORTS =

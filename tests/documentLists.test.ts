@@ -42,7 +42,8 @@ it('deletes exactly the ticked invoices while the till sells', async () => {
   expect(invoices()).toEqual(['INV-1', 'INV-4', 'INV-5', 'INV-6']);
   expect(numberIn('SELECT quantity FROM warehouses_products')).toBe(6);
 
-  // The question stands while the document before it goes.
+  // The oldest document is deleted in another window while the question about INV-4 is open. The right one must be
+  // deleted all the same.
   await chooseForRow(office, 'INV-4', 'Delete');
   await shop.write({ kind: 'removeLedgerTxn', source: { table: 'sales', pk: numberIn('SELECT min(id) FROM sales') } });
   await dialog().getByRole('button', { name: 'Delete', exact: true }).click();
@@ -133,7 +134,7 @@ it('takes an estimate through a proforma that is paid in part to an invoice, of 
   expect(numberIn(`SELECT a_balance FROM accounts WHERE a_type = 'bank'`)).toBe(400);
   expect(numberIn('SELECT quantity FROM warehouses_products')).toBe(stockBefore - 3);
   await openListPage(office, 'Parties', 'Party Details');
-  // The order's 250, the 600 that are open, and 250 back.
+  // Asif's balance: 250 from the order and 600 still open, less 250 for the return.
   await office.getByRole('button', { name: 'Asif Rs 600' }).waitFor();
 });
 
@@ -158,7 +159,7 @@ it('prints a payment with its amount', async () => {
 
 it('shares a document with its page, and has the keyboard back once that is printed', async () => {
   await office.evaluate(() => {
-    // Its own dialog is out of a test's reach.
+    // A test can't see the browser's print dialog, so `print` is replaced.
     const watch = new MutationObserver(([change]) => {
       const frame = [...(change?.addedNodes ?? [])].find((node) => node instanceof HTMLIFrameElement);
       frame?.addEventListener('load', () => {

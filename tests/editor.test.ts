@@ -30,7 +30,7 @@ beforeAll(async () => {
     (address) => api?.printing.addPrinter({ name: 'Desk', connectionType: 'network', address, isDefault: true }),
     printer.address,
   );
-  // Behind the page that wrote, it would paint once a second.
+  // In front, because a covered page paints only once a second.
   await office.bringToFront();
   await office.emulateMedia({ reducedMotion: 'reduce' });
 });
@@ -57,7 +57,7 @@ async function choose(box: string, option: string, within = editor()): Promise<v
   await office.getByRole('option', { name: option }).click();
 }
 
-/** Scans as soon as the barcode box has the focus, which it gets by itself. */
+/** Waits until the barcode box gets the focus by itself, and scans. */
 async function scanIn(code: string): Promise<void> {
   await office.locator(`input[aria-label="${SEARCH_BOX}"]:focus`).waitFor();
   await scan(office, code);
@@ -78,7 +78,7 @@ it('takes a scanned purchase, paid in part by bank and the rest by a payment', a
   await form.getByRole('textbox', { name: 'Sale Price' }).fill('250');
   await form.getByRole('button', { name: 'Save', exact: true }).click();
   await scanIn('896200');
-  // Wherever the focus is: a quantity keeps its text, and the button isn't pressed.
+  // A scan counts wherever the focus is. It must not change a focused quantity or press a focused button.
   for (const place of [editor().getByLabel('Qty').first(), save()]) {
     await place.focus();
     await scan(office, '896100');
@@ -146,7 +146,7 @@ it('posts, reports and prints one invoice when Save is pressed twice, with two t
   await toast('Sale Invoice INV-1 · Desk');
   await cartIs(['3 Soap 100']);
 
-  // The second half of a double click that comes after its save has ended.
+  // A second click that comes after the save has ended must not save again.
   await save().hover();
   await office.mouse.down({ clickCount: 2 });
   await office.mouse.up({ clickCount: 2 });

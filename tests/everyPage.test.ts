@@ -23,12 +23,12 @@ let office: Page;
 let second: Page;
 
 beforeAll(async () => {
-  // Inside the project, where the host finds its packages.
+  // The build lies inside the project, where the host finds its packages.
   const cache = join(BUILT, '..', '.cache');
   await mkdir(cache, { recursive: true });
   folder = await mkdtemp(join(cache, 'screens-'));
   await cp(join(BUILT, 'host'), join(folder, 'host'), { recursive: true });
-  // Unlike what `npm run build` makes, React warns in it: Vite takes `NODE_ENV` from the test.
+  // This build contains React's warnings, which `npm run build` leaves out: Vite takes `NODE_ENV` from the test.
   await build({ logLevel: 'error', build: { outDir: join(folder, 'renderer') } });
   shop = await startShop({ built: folder });
   office = shop.office;
@@ -51,7 +51,7 @@ function complain(page: Page | null | undefined, text: string): void {
   complaints.set(text, [...(complaints.get(text) ?? []), place]);
 }
 
-/** Fluent UI hands this property of a list of tabs on to the page. */
+/** A warning that Fluent UI itself causes. */
 const OF_FLUENT = /does not recognize the .* reserveSelectedTabSpace/;
 
 function listen(context: BrowserContext): void {
@@ -78,7 +78,7 @@ const settle = (page: Page): Promise<void> =>
     observer.disconnect();
   });
 
-/** The pages that have axe in them: it would take longer to send than to run. */
+/** The pages into which axe was loaded already. Loading it again would take longer than running it. */
 const equipped = new WeakSet<Page>();
 
 type Scheme = 'light' | 'dark';
@@ -96,7 +96,7 @@ async function inspect(page: Page, place: string, part?: string, schemes = SCHEM
 
     const rules = colorScheme === 'dark' ? ['color-contrast'] : undefined;
     let found = await runAxe(page, part, rules);
-    // A button that was just being enabled is caught in the colours of a disabled one.
+    // Checks again what was found, because a button that is just being enabled still has the colours of a disabled one.
     if (found.length > 0) found = await settle(page).then(() => runAxe(page, part, rules));
     for (const text of found) complain(page, text);
   }
@@ -104,10 +104,10 @@ async function inspect(page: Page, place: string, part?: string, schemes = SCHEM
 
 async function runAxe(page: Page, part?: string, rules?: string[]): Promise<string[]> {
   const axe = new AxeBuilder({ page, axeSource: equipped.has(page) ? ';' : undefined })
-    // A frame shows what is to be printed.
+    // Frames are left out, because they hold pages to be printed.
     .options({ resultTypes: ['violations'], iframes: false })
     .setLegacyMode()
-    // Fluent UI's own: they hold the keyboard inside a dialog, and hand it on at once.
+    // Fluent UI's invisible elements that keep the focus inside a dialog.
     .exclude('[data-tabster-dummy]');
   if (part) axe.include(part);
   if (rules) axe.withRules(rules);
@@ -127,7 +127,7 @@ const STOPS: readonly Stop[] = [...MAIN_NAV, SETTINGS_NAV_ITEM]
   .flatMap(
     ({ label, submenu }): Stop[] => submenu?.map((page) => ({ section: label, label: page.label })) ?? [{ label }],
   )
-  // It opens a window of its own.
+  // The checkout opens a window of its own, and is tested there.
   .filter(({ label }) => label !== findLabel('tavo'));
 
 /** Shows every page in turn, in two windows at once. */
@@ -161,7 +161,7 @@ async function openAll(page: Page, place: string): Promise<void> {
     }
     const adding = main
       .getByRole('button', { name: /^(Add\b|New ticket)/, disabled: false })
-      // It adds what stands in the form around it.
+      // Submit buttons are left out: they store the form that they stand in, and open none.
       .and(page.locator(':not([type=submit])'));
     for (const name of await adding.evaluateAll((all) => all.map((one) => one.ariaLabel ?? one.textContent.trim()))) {
       if (opened.has(name)) continue;
@@ -204,7 +204,7 @@ function heard(): string[] {
 }
 
 it('opens every page of an empty shop', async () => {
-  // Its colours are those of a full one.
+  // In light only, because the test of the full shop checks the dark colours.
   await walk((page, label) => inspect(page, label, undefined, ['light']));
   expect(heard()).toEqual([]);
 });
@@ -213,7 +213,7 @@ it('opens every page of a shop at work, with its tabs, menus and forms', async (
   await fillShop();
   await walk(openAll);
   expect(heard()).toEqual([]);
-  // Some two hundred looks, each a moment's work for a computer that is free.
+  // About two hundred checks take this long on a busy computer.
 }, 400_000);
 
 it('finds every report and every kind of record', async () => {
@@ -283,7 +283,7 @@ it('opens the first screens of the browser build', async () => {
   expect(heard()).toEqual([]);
 });
 
-/** The records of the settings' own sample, and a document of each kind that it lacks. */
+/** Adds the sample records that the settings offer, and a document of each kind that they lack. */
 async function fillShop(): Promise<void> {
   await office.locator('[data-tour="nav"]').getByRole('button', { name: 'Settings', exact: true }).click();
   await office.getByRole('button', { name: 'Insert Sample Data' }).click();

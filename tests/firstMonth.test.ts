@@ -225,13 +225,13 @@ let office: Page;
 let second: Program | undefined;
 let hasFailed = false;
 
-/** Where it is noon now: the day of the shop must not end before the test does. */
+/** A time zone where it is noon now, so that the shop's day doesn't end during the test. */
 function noonZone(): string {
   const ahead = 12 - new Date().getUTCHours();
   return `Etc/GMT${ahead > 0 ? '-' : '+'}${Math.abs(ahead)}`;
 }
 
-/** A new computer, whose user finds their files in the test's folder. */
+/** Starts the program as on a new computer. The user's home is the test's folder. */
 const startComputer = () => startProgram({ env: { API_BASE_URL: service.cloud.origin, HOME: folder } });
 
 async function openPage(of: Program, path?: string): Promise<Page> {
@@ -494,7 +494,7 @@ describe('the first month of a shop', { retry: 0, timeout: 300_000 }, () => {
 
   it('moves to a new computer by its backup', async () => {
     await openListPage(office, 'Sync, Share & Backup', 'Backup To Computer');
-    // The first start has made one by itself.
+    // The program made a backup when it first started.
     await expect.poll(() => rowsInGrid(office)).toHaveLength(1);
     await button('Backup Now').click();
     await expect.poll(() => rowsInGrid(office)).toHaveLength(2);

@@ -1,4 +1,5 @@
-// Loaded before the built program. What it says to Gmail's mail server goes to the test's own, on GMAIL_TEST_PORT.
+// Loaded before the built program. Redirects connections to Gmail's mail server to the test's own server, on
+// GMAIL_TEST_PORT.
 import dns from 'node:dns';
 import { syncBuiltinESMExports } from 'node:module';
 import tls from 'node:tls';

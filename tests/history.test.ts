@@ -6,7 +6,7 @@ import { startShop, type Shop } from './shop';
 import { scan } from './till';
 
 declare global {
-  /** What becomes of the slices that the page asks for. */
+  /** How the host answers when the page asks for a slice of the history. */
   var slices: 'wait' | 'fail' | 'come';
 }
 
@@ -86,6 +86,6 @@ it('loads again behind the gate when the host was started anew, and offers anoth
   await letSlices('come');
   await office.getByRole('button', { name: 'Try again' }).click();
   await homePage().waitFor();
-  // The very page that was open, with whatever it held.
+  // The page wasn't built anew, so it has kept what was entered there.
   expect(await shown?.isVisible()).toBe(true);
 });

@@ -4,7 +4,7 @@ import { formatDmy } from '#shared/rules/dates';
 import { startShop, type Shop } from './shop';
 import { cartOf, scan } from './till';
 
-// One shop goes through all of them, in this order.
+// All tests of this file use one shop, in this order.
 let shop: Shop;
 let office: Page;
 
@@ -165,7 +165,7 @@ it('congratulates on the last step, and leaves the sale on the screen', async ()
   await expect.poll(() => cartOf(office)).toEqual(['1 Soap 250']);
   await shop.write({ kind: 'createBankAccount', name: 'Habib', accountNo: '', opening: 0 });
   await office.getByText('Congratulations!', { exact: true }).waitFor();
-  // Long enough to be led away.
+  // Waits long enough for the page to change, if it wrongly did.
   await office.waitForTimeout(1000);
   expect(await cartOf(office)).toEqual(['1 Soap 250']);
 });

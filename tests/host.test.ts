@@ -58,7 +58,7 @@ describe('without a display', () => {
     });
     await second.reload();
     await passWelcome(second);
-    // Never in other colours first.
+    // The page was dark from the start.
     expect(await second.evaluate(() => sessionStorage.getItem('themes'))).toBe(' dark');
     await second.close();
   });
@@ -102,7 +102,7 @@ describe('without a display', () => {
     await choose('Navigation', 'Go to Parties');
     await heading(page, 'Parties').waitFor();
 
-    // Only a checkout can do it.
+    // Only a checkout can begin a new sale.
     await page.keyboard.press('F10');
     await bar.getByRole('button', { name: 'Sale', exact: true }).click();
     expect(await page.getByRole('menuitem', { name: 'New Sale' }).isDisabled()).toBe(true);
@@ -160,7 +160,7 @@ describe('without a display', () => {
     await name.press('Enter');
     await saved;
     expect(await readFile(join(program.dataFolder, 'items.csv'), 'utf8')).toBe('Rice');
-    // It is meant to be handed on, unlike the program's own files.
+    // A saved file gets the usual rights, because the user may pass it on. The program's own files have stricter ones.
     await writeFile(join(program.dataFolder, 'ordinary.csv'), '');
     const modeOf = async (name: string) => (await stat(join(program.dataFolder, name))).mode;
     expect(await modeOf('items.csv')).toBe(await modeOf('ordinary.csv'));
@@ -203,7 +203,7 @@ describe.skipIf(!canShow)('with a display', () => {
     await passWelcome(main!);
     await main!.getByRole('button', { name: 'POS' }).dblclick();
     await program.windows(2);
-    // A third click so soon would count as part of the double click.
+    // An earlier third click would count as part of the double click.
     await main!.waitForTimeout(500);
     await main!.getByRole('button', { name: 'POS' }).click();
     const tills = (await program.windows(3)).filter((window) => window !== main);

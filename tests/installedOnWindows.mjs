@@ -1,12 +1,12 @@
-// Loaded before the built program. Its updates take this computer for a Windows one, and their installer is noted, not
-// run.
+// Loaded before the built program. Makes its updater believe that it runs on Windows, and notes the installer's start
+// instead of running it.
 import childProcess from 'node:child_process';
 import { appendFileSync } from 'node:fs';
 import { syncBuiltinESMExports } from 'node:module';
 import { join } from 'node:path';
 
 const { platform } = process;
-// All else in the program must go on knowing the real system.
+// Only the updater gets the false answer.
 Object.defineProperty(process, 'platform', {
   get: () => (/\bopenUpdates\b/.test(new Error().stack) ? 'win32' : platform),
 });

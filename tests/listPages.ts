@@ -1,4 +1,4 @@
-// What people do on any list page of the main window.
+// Steps that tests take on any list page of the main window.
 import type { Locator, Page } from 'playwright-core';
 import { resolveRole, type Role } from '#shared/permissions/roles';
 import { passWelcome } from './program';

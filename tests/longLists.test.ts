@@ -48,7 +48,7 @@ describe('a list of documents', () => {
     await open('sales');
     await row(3).focus();
     const focused = await row(3).textContent();
-    // As from a till: the focus stays where it is.
+    // Dispatched as an event, because a real click would take the focus from the row.
     await button('Add Sale').dispatchEvent('click');
     await textOfRow(4).toBe(focused);
     await page.keyboard.press('Space');

@@ -5,12 +5,12 @@ import { becomeStaff, chooseForRow, entriesOf, openListPage, rowOf, rowsInGrid }
 import { startShop, type Shop } from './shop';
 import { scan } from './till';
 
-// One shop goes through all of them, in this order.
+// All tests of this file use one shop, in this order.
 let shop: Shop;
 let office: Page;
 const today = todayStr();
 
-/** A zone in which it is another day than in UTC right now. Entries must show the host's own. */
+/** A time zone where the date differs from that in UTC now. Entries must show the date of the host's zone. */
 const HOST_ZONE = new Date().getUTCHours() < 11 ? 'Etc/GMT+12' : 'Etc/GMT-14';
 const hostDay = (): string => new Date().toLocaleDateString('en-GB', { timeZone: HOST_ZONE });
 
@@ -18,7 +18,7 @@ beforeAll(async () => {
   shop = await startShop({ env: { TZ: HOST_ZONE } });
   office = shop.office;
   await shop.write({ kind: 'createParty', form: { name: 'Bilal Traders' } });
-  // Some forty dialogs come and go, and each click would wait for one to stand still.
+  // Without animations, because each click would wait for a dialog to stop moving.
   await office.emulateMedia({ reducedMotion: 'reduce' });
   await office.bringToFront();
 });
@@ -67,7 +67,7 @@ async function addExpense(item: string, amount: string, choices: Record<string, 
 
 it('lets no money go to a bank while there is none', async () => {
   await open('Cheques');
-  // The second half of a double click lands beside the dialog that the first one opened.
+  // The second click of a double click lands beside the dialog that the first one opened, and must not close it.
   await button('Add Cheque').dblclick();
   await box('Amount').fill('5000');
   await finish('Add Cheque', 'Done');
@@ -250,7 +250,7 @@ it('saves an expense once while Enter is held down', async () => {
   await button('Add Expense').click();
   await box('Expense Item').fill('Bulb');
   await box('Amount').fill('0');
-  // A press in every gap between the page's own tasks, until the dialog is gone.
+  // Presses Enter whenever the page is free, until the dialog is gone.
   await box('Amount').evaluate(async (amount) => {
     const { port1, port2 } = new MessageChannel();
     while (amount.isConnected) {

@@ -36,7 +36,7 @@ describe.skipIf(!display)('a real window with an open sale', () => {
     await expect.poll(() => cartOf(till)).toEqual(['1 Bread 250']);
     return till;
   }
-  // Later, so that the test has its answer before the page stands still.
+  // Runs after `evaluate` has answered, because a question on the page would hold that answer back.
   const close = (page: Page) => page.evaluate(() => void setTimeout(() => void globalThis.api?.window.close()));
   const reload = (page: Page) => page.evaluate(() => void setTimeout(() => location.reload()));
 

@@ -9,7 +9,7 @@ import { becomeStaff, chooseForRow, entriesOf, openListPage, rowOf, rowsInGrid }
 import { startShop, type Shop } from './shop';
 import { scan } from './till';
 
-// The system's program for links is played by a script that notes them, or refuses those that say so.
+// Stands in for the system's program that opens links. It notes each link, and refuses those that contain "refuse".
 const programs = mkdtempSync(join(tmpdir(), 'tavo-links-'));
 const LINKS = join(programs, 'links');
 const openedLinks = () => readFileSync(LINKS, 'utf8').split('\n').filter(Boolean).map(decodeURIComponent);
@@ -82,7 +82,7 @@ it('says the same balance of a supplier in the list, the statement, the form and
   await press('Edit');
   expect(await dialog().getByRole('textbox', { name: 'Current Balance' }).inputValue()).toBe('-Rs 250');
   await closeWith('Cancel');
-  // Not to the filter, whose pop-up was the last one before.
+  // The focus returns to the button that opened the dialog, and not to the filter, which was open before.
   await office
     .locator(':focus')
     .and(office.getByRole('button', { name: 'Edit', exact: true }))
@@ -143,7 +143,7 @@ it('reports a message as sent only when it was handed over, and asks for a missi
 });
 
 it('deletes the ticked documents of a statement, and a party that others still name', async () => {
-  // What was searched for in one statement hides nothing in the next.
+  // A search in one party's statement must not hide documents of the next party.
   await office.locator('[data-tour="txn-toolbar"]').getByRole('button', { name: 'Search' }).click();
   await office.getByPlaceholder('Search transactions…').fill('INV');
   await listed('Bilal Mills').click();
@@ -179,7 +179,7 @@ it('offers a cashier nothing that edits or deletes, on a desktop or a phone', as
     await office.getByRole('menuitem', { name: 'View / Edit' }).click();
     expect(await dialog().getByRole('textbox', { name: 'Qty' }).first().isDisabled()).toBe(true);
     expect(await dialog().getByRole('button', { name: /^Save/ }).count()).toBe(0);
-    // The keyboard is in the document, not in the page under it.
+    // The Tab key moves the focus inside the dialog, not on the page behind it.
     await office.keyboard.press('Tab');
     await dialog().locator(':focus').waitFor();
     await closeWith('Cancel');

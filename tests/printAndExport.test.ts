@@ -1,4 +1,4 @@
-// The gallery's list under the program's content security policy, with the program's host behind its printing.
+// Prints and exports the gallery's list, under the program's content security policy and with its host.
 import { execFileSync } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -22,7 +22,7 @@ let policy: string;
 let page: Page;
 
 beforeAll(async () => {
-  // Nothing listens behind the first queue.
+  // No printer answers for the first queue.
   if (hasCups) cups = await startCups({ Attic: 9, Laser: laser.port });
   gallery = await servePage('renderer/kit.html');
   shop = await startShop({ env: cups && { CUPS_SERVER: cups.server } });
@@ -36,7 +36,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-/** With `settings` the page has a host, and prints through the shop's. */
+/** Opens the gallery with so many rows. With `settings` the page has a host, and uses the shop's printers. */
 async function open(rows: number, settings?: object): Promise<void> {
   page = await gallery.browser.newPage({ viewport: { width: 1366, height: 768 } });
   await page.route('**/*', async (route) => {

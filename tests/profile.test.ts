@@ -26,12 +26,15 @@ const PROFILE = {
   Email: 'till@traders.pk',
 };
 
-/** The user's home: the logo lies there, and a script that plays the system's program for links. */
+/** The user's home folder, with the logo and a script that stands in for the system's program that opens links. */
 const home = mkdtempSync(join(tmpdir(), 'tavo-home-'));
 const LINKS = join(home, 'links');
 const lastLink = () => decodeURIComponent(readFileSync(LINKS, 'utf8').trim().split('\n').at(-1) ?? '');
 
-/** A store that tries what a frame must not be able to do, and a bot's page that refuses frames until told otherwise. */
+/**
+ * A site with a store that tries what a frame must not do, and with a bot's page that refuses to be shown in a frame
+ * until `botRefuses` is false.
+ */
 let botRefuses = true;
 const site = createServer(({ url }, response) => {
   response.writeHead(200, {

@@ -11,15 +11,15 @@ import { findBrowser, launchBrowser, newWindow } from './browser';
 /** What `npm run build` made. */
 export const BUILT = fileURLToPath(new URL('../dist', import.meta.url));
 const PATIENCE_MS = 60_000;
-/** What the terminal shows where there is no display. */
+/** The address that the terminal shows where there is no display. */
 export const ADDRESS = /http:\/\/127\.0\.0\.1:\d+\/enter\?ticket=\S+/;
-/** The program ends with it to be started again. */
+/** The exit code with which the program asks to be started again. */
 const START_AGAIN_CODE = 75;
 const WINDOW_ADDRESS = /[?&]window=\d+/;
 
 /** The code for a new account, as the terminal shows it. */
 export const TYPED_CODE = /\b\d{6}\b(?= is your code)/;
-/** Where a browser notes that it is never to show the welcome again. */
+/** The key in the browser's local storage that says not to show the welcome again. */
 export const WELCOME_DISMISSED = 'tavo.betaNotice.dismissed';
 
 export const OWNER = {
@@ -41,7 +41,7 @@ export interface Program {
   startSecond(): Promise<{ exitCode: number | null; output: string }>;
   /** Ends it as the system does, and answers its exit code. */
   stop(): Promise<number | null>;
-  /** Ends it without giving it a chance, like a power cut. */
+  /** Kills it, as a power cut would. */
   kill(): Promise<void>;
   /** Resolves when the process has ended by itself. */
   ended(): Promise<number | null>;
@@ -112,7 +112,7 @@ export async function startProgram({
   const runHost = (shownOn: string | undefined): void => {
     output = '';
     watcher = undefined;
-    // The port of the run before may be another test's browser by now.
+    // Another test's browser may have the port of the last run by now.
     rmSync(portFile, { force: true });
     const running = run(shownOn, (text) => (output += text));
     host = running;
@@ -133,7 +133,7 @@ export async function startProgram({
     context ??= await (await launchBrowser()).newContext({ viewport: { width: 1280, height: 800 } });
     context.setDefaultTimeout(PATIENCE_MS);
     const page = await newWindow(context);
-    // The address lets a browser in once; the key that it got there does from then on.
+    // The address works only once. After that the browser uses the key that it was given.
     if (new URL(address).origin !== origin) {
       origin = new URL(address).origin;
       await page.goto(address, { waitUntil: 'commit' });
@@ -152,7 +152,7 @@ export async function startProgram({
       const url = await browserUrl();
       if (url && !watcher) watcher = await chromium.connectOverCDP(url).catch(() => undefined);
       const pages = watcher?.contexts()[0]?.pages() ?? [];
-      // A window opens on an empty page, and whatever a test began there would end with that page.
+      // A window starts with an empty page, which the program then replaces. A test must not begin on that one.
       if (pages.length === count && pages.every((page) => WINDOW_ADDRESS.test(page.url()))) return pages;
       if (Date.now() > deadline)
         throw new Error(
@@ -176,13 +176,14 @@ export async function startProgram({
     browserUrl,
     remove: async () => {
       await context?.browser()?.close();
-      // A killed program's browser would write into the folder for a moment yet.
+      // The browser of a killed program may still write into the folder for a moment, so it is ended first.
       await end('SIGTERM');
       await rm(steerable, { force: true });
       await rm(dataFolder, { recursive: true, force: true, maxRetries: 10, retryDelay: 200 });
     },
   };
-  // The program keeps its browser to itself; this one lets the test in as well.
+  // The program controls its browser over a pipe. This script starts it with a port as well, through which the test can
+  // connect.
   const { executablePath } = await findBrowser();
   await writeFile(steerable, `#!/bin/sh\nexec '${executablePath}' --remote-debugging-port=0 "$@"\n`, { mode: 0o755 });
   await start(display).catch(async (error: unknown) => {
@@ -192,7 +193,7 @@ export async function startProgram({
   return program;
 }
 
-/** What gives out the codes for new accounts. */
+/** The program whose terminal shows the codes for new accounts. */
 type Service = Pick<Program, 'output' | 'said'>;
 
 /** Registers a shop from the first screen on, and resolves when the main screens show. */
@@ -246,7 +247,10 @@ export async function passWelcome(page: Page): Promise<void> {
   await welcome.waitFor({ state: 'detached' });
 }
 
-/** A new shop begins with new settings, so this has to wait until it is there. A slow computer may show a tour by then. */
+/**
+ * Switches off the tours. It has to wait until the shop is there, because a new shop begins with new settings. On a
+ * slow computer a tour may already show by then.
+ */
 async function stopTours(page: Page): Promise<void> {
   await page.evaluate(async () => {
     // Without a host the page keeps its settings to itself, and has these from its start.

@@ -14,7 +14,7 @@ let shop: Shop;
 let page: Page;
 const printer = await startNetworkPrinter();
 const receipts = printer.jobs;
-/** Has the shop's logo: a black bar. */
+/** Serves the shop's logo, a black bar. */
 const site = createServer((_request, response) => {
   response.writeHead(200, { 'content-type': 'image/svg+xml', 'access-control-allow-origin': '*' });
   response.end(
@@ -79,7 +79,7 @@ it('opens the cash drawer that is plugged into the printer', async () => {
   const before = receipts.length;
   await page.keyboard.press('Control+Alt+O');
   await expect.poll(() => receipts.length).toBe(before + 1);
-  // ESC p, as the makers of the printers define it.
+  // The printer's command to open the cash drawer (ESC p).
   expect(Buffer.from(receipts.at(-1) ?? []).toString('latin1')).toMatch(/^\x1bp\x00/);
 });
 

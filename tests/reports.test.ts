@@ -6,7 +6,7 @@ import { todayStr } from '#shared/rules/dates';
 import { chooseForRow, entriesOf, rowOf, rowsInGrid } from './listPages';
 import { startShop, type Shop } from './shop';
 
-// One shop goes through all of them, in this order.
+// All tests of this file use one shop, in this order.
 let shop: Shop;
 let office: Page;
 const today = todayStr();

@@ -32,7 +32,7 @@ async function restoreDropped(office: Page, path: string): Promise<void> {
     return dropped;
   }, text);
   await office.getByText('Drop a backup file here').dispatchEvent('drop', { dataTransfer });
-  // Below it the list has the automatic backup of the first start.
+  // The list is sorted by date. Below this backup stands the automatic one of the first start.
   await office.getByRole('button', { name: 'Restore', exact: true }).first().click();
   await office.getByRole('dialog').getByRole('button', { name: 'Restore', exact: true }).click();
 }

@@ -22,7 +22,7 @@ let shop: Shop;
 let office: Page;
 let till: Page;
 
-/** Gmail answers a sign-in once this is done. */
+/** The test's Gmail server answers a sign-in when this promise resolves. */
 let gmailIsBusy: Promise<unknown> = Promise.resolve();
 
 const gmail = new SMTPServer({
@@ -73,7 +73,10 @@ async function finish(name: string): Promise<void> {
   await dialog().getByRole('button', { name, exact: true }).last().click();
   await dialog().waitFor({ state: 'detached' });
 }
-/** Takes the best hit. Without the mouse, which would wait for the rail to stand still each time. */
+/**
+ * Searches for a setting and opens the first result with the keyboard. A mouse click would wait each time until the
+ * side bar has stopped moving.
+ */
 async function search(label: string): Promise<void> {
   const input = office.locator('input[aria-label="Search settings"]');
   await office.evaluate(() => document.querySelector<HTMLElement>('button[aria-label="Search settings"]')?.click());
@@ -90,12 +93,13 @@ const lastSale = (columns: string) =>
   expect.poll(() => shop.stored(`SELECT ${columns} FROM sales ORDER BY id DESC`)[0], PATIENCE);
 
 it('outlines the row of each setting that the search finds', async () => {
-  // These open their category and no more: the item form has the first ones, and the others are no text of a row.
+  // For these settings the search only opens their category. The first ones stand in the item form, and the others
+  // aren't the text of a row.
   const withoutRow =
     /^(MRP|Serial No|Batch No|Exp Date|Mfg Date|Model No|Size$|Additional Field|Enable Multi-Currency)/;
   const rows = SETTINGS_SEARCH_INDEX.filter(({ category, label }) => category === 'print' || !withoutRow.test(label));
   const shownAs: Record<string, string> = { 'Printer Quick Setup': 'Set default thermal printer' };
-  // Items have settings of these names too.
+  // Queries that tell these print settings from item settings of the same name.
   const askedAs: Record<string, string> = { Description: 'description column', 'Batch No.': 'batch no. column' };
   const queries = new Map(
     rows.map(({ category, label }) => [(category === 'print' && askedAs[label]) || label, label]),
@@ -132,7 +136,7 @@ it('connects a tax authority, which hears of the next sale', async () => {
   await expect.poll(() => office.evaluate(() => document.documentElement.style.fontSize), PATIENCE).toBe('100%');
   expect(await box('POSID').inputValue()).toBe('S-9');
 
-  // A folder in its place keeps the file from being written.
+  // A folder of that name makes writing the file fail.
   rmSync(settingsFile());
   mkdirSync(settingsFile());
   await button('Save').click();
@@ -164,7 +168,7 @@ it('resets everything but the backup plan', async () => {
   await shows('Settings restored to defaults');
   const { backup, appearance, taxIntegration } = storedSettings();
   expect([backup?.retentionCount, appearance.fontSize, taxIntegration]).toEqual([30, 'md', undefined]);
-  // So do the tours, which would begin on the pages of the next tests.
+  // The reset also switched the tours on again, which would disturb the next tests.
   await office.evaluate(() => api?.settings.set({ tour: { auto: false } }));
   expect(JSON.stringify(await office.evaluate(() => api?.secrets.load()))).not.toContain('hush-hush');
 });
@@ -221,7 +225,7 @@ it('connects Gmail with the right password only, and says when it cannot disconn
   await password.press('Enter');
   await dialog().getByText('Gmail rejected the address/App Password.').waitFor();
 
-  // A refusal that comes after the dialog was closed is told all the same.
+  // The user is told of a refusal even if it comes after the dialog was closed.
   gmailIsBusy = dialog().waitFor({ state: 'detached' });
   await password.press('Enter');
   await finish('Close');
@@ -312,7 +316,7 @@ it('keeps what it called saved when the host is killed, and stores what was type
   await button('Add tax rate').click();
   await box('Name').fill('Cess');
   await box('Rate (%)').fill('2');
-  // After a change just before it, a save has to wait for a joined write.
+  // Settings that change in quick succession are written together. The save has to wait for that write.
   await office.evaluate(() => api?.settings.set({ vals: { qty: '3' } }));
   await finish('Save');
   await shop.program.kill();

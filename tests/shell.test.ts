@@ -14,7 +14,7 @@ beforeAll(async () => {
 });
 afterAll(() => program?.remove());
 
-/** The checkout opens a window instead of a page. */
+/** All pages but the checkout, which opens a window of its own. */
 const PAGES = [...MAIN_NAV, SETTINGS_NAV_ITEM]
   .flatMap(
     ({ label, submenu }) =>

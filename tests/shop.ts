@@ -1,4 +1,4 @@
-// Where the test of a screen begins: the built program, with its owner signed in.
+// Starts the built program with its owner signed in, for tests of the screens.
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
@@ -67,7 +67,10 @@ export async function startShop(
   };
 }
 
-/** Makes the account at the service itself, which spares the registration, the wait for the set-up and the welcome. */
+/**
+ * Creates the account directly at the service. This saves the registration form, the wait for the set-up and the
+ * welcome.
+ */
 export async function signInOwner(program: Pick<Program, 'openPage' | 'said'>, opened?: Page): Promise<Page> {
   const page = opened ?? (await program.openPage());
   await askService(page, 'signup', { ...OWNER, phone: `+92${OWNER.phone}`, username: 'amna' });

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 
 /**
- * Notes every text that the page shows from now on, and answers a function that tells them. A test that looks for a
- * passing message itself may come too late on a busy machine.
+ * Records every text that the page shows from now on, and answers a function that returns them. On a busy computer a
+ * test that looks for a short message itself may be too late.
  */
 export async function noteShownTexts(page: Page): Promise<() => Promise<string[]>> {
   const shown = await page.evaluateHandle(() => {

@@ -1,4 +1,4 @@
-// What a sign-out does to the books, in the built program with a service that the test can make trouble for.
+// Tests what a sign-out does to the books, in the built program and with a service that the test can make fail.
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { it, type TestContext } from 'vitest';

@@ -75,7 +75,7 @@ function textsUntilGone(input: Element): Promise<string[]> {
   });
 }
 
-/** Every file, terminal and page storage of the two tills that shows the password. */
+/** All places of the two tills where the password can be read: files, terminals and the storage of pages. */
 async function placesWithPassword(): Promise<string[]> {
   const places: [name: string, content: string | Buffer][] = [];
   for (const { dataFolder, output } of programs) {
@@ -117,7 +117,7 @@ it('lets a new user in on the second till with the rights of a new role, until t
   await office.getByRole('option', { name: 'Rider' }).click();
   const usernames = box('Username').evaluate(textsUntilGone);
   await confirm('Add User');
-  // Whoever reads it as the dialog closes tells the new user.
+  // The suggested username must not change while the dialog closes, because the owner passes it on to the new user.
   expect(await usernames).toEqual(['bilal.ahmed']);
   await told('2 items waiting to sync');
   expect([await isInProtectedStorage(), await placesWithPassword()]).toEqual([true, []]);
@@ -140,7 +140,8 @@ it('lets a new user in on the second till with the rights of a new role, until t
   await counter.getByRole('switch', { name: 'Enable Sync' }).check();
   await told('Only the account owner can add, edit, or remove shared users.', counter);
   expect(await userRow(counter).getByRole('button', { name: 'Edit user' }).isDisabled()).toBe(true);
-  // Else it would wait on that till, and go up in the owner's name at the owner's next sign-in.
+  // Without this refusal, the new user would be stored on that till and sent to the cloud at the owner's next sign-in
+  // there.
   const boss = { localId: 'u_9', name: 'Boss', phone: '', role: 'admin', username: 'boss', password: 'mine' };
   await expect(
     counter.evaluate((user) => api!.sharedUsers.upsert({ ...user, permissions: null }), boss),

@@ -1,4 +1,4 @@
-// The host is killed with a write in its hands: before it has stored it, or after that and before its answer arrives.
+// The host is killed while it handles a write: before the write is stored, or after that but before the answer arrives.
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { connectBridge } from '#bridge/client';
@@ -33,7 +33,7 @@ type Moment = (typeof MOMENTS)[number];
 
 const count = (table: string): number => Number(shop.stored(`SELECT count(*) FROM ${table}`).flat()[0]);
 
-/** Stands between a page and the host, and cuts the power at the next write into `table`. */
+/** Passes messages between a page and the host, and kills the host at the next write into `table`. */
 function createPowerCut() {
   let planned: { moment: Moment; table: string } | undefined;
   let isDeaf = false;
@@ -49,7 +49,7 @@ function createPowerCut() {
     plan: (moment: Moment, table: string) => void (planned = { moment, table }),
     reconnected: () => void (isDeaf = false),
     hears: () => !isDeaf,
-    /** Whether a message of the page gets through. */
+    /** Whether a message of the page reaches the host. */
     passes(text: string): boolean {
       if (!planned || !text.includes('"erp:write"')) return true;
       const { moment, table } = planned;
@@ -88,7 +88,7 @@ it.each(MOMENTS)('completes a sale at the till once, with a kill %s', async (mom
   await till.close();
 });
 
-// No screen enters these yet, so the books' actions run here, over the real bridge.
+// Runs the actions of the books in the test itself, over the real bridge.
 it('stores a payment and an expense once, and calls them saved', async () => {
   const power = createPowerCut();
   const { origin } = new URL(shop.office.url());
@@ -159,7 +159,7 @@ it.skipIf(!display).each([
   await till.getByRole('button', { name: 'Save', exact: true }).click();
   await expect.poll(() => till.title()).toBe('Unanswered');
 
-  // While its window is there, the sale is that window's to tell of.
+  // The window of the sale is still open and will report it, so the main window must not.
   await main.reload();
   await passWelcome(main);
   expect(await main.getByText('before TAVO stopped').count()).toBe(0);

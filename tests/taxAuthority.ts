@@ -1,6 +1,6 @@
 import { createServer, type Server, type ServerResponse } from 'node:http';
 
-/** An authority's program. Another test may still have its port for a while. */
+/** Starts a tax authority's program. It waits for the port, which another test may still use. */
 export async function listen(port: number, answer: (response: ServerResponse) => void): Promise<Server> {
   const server = createServer((request, response) => void request.resume().on('end', () => answer(response)));
   for (;;) {

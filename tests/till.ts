@@ -7,7 +7,7 @@ export const SEARCH_BOX = 'Scan or enter barcode / item name to add';
 export async function scan(page: Page, code: string): Promise<void> {
   await page.evaluate(
     (keys) => {
-      // Made before the first one is handled: a scanner doesn't wait for the page.
+      // All events are created before the first is handled, because a scanner doesn't wait for the page.
       for (const event of keys.map((key) => new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))) {
         const target = document.activeElement ?? document.body;
         const isTaken = !target.dispatchEvent(event);
@@ -15,7 +15,7 @@ export async function scan(page: Page, code: string): Promise<void> {
         if (event.key === 'Enter') {
           if (target instanceof HTMLInputElement) target.form?.requestSubmit();
         } else if (target.matches(':read-write')) {
-          // Anywhere else this would write into the box that had the caret last.
+          // `insertText` writes into the box that had the caret last, so it is used only when that box has the focus.
           document.execCommand('insertText', false, event.key);
         }
       }

@@ -8,7 +8,7 @@ import { SEARCH_BOX, cartOf } from './till';
 const ITEMS = ['Bread', 'Shampoo', ...Array.from({ length: 38 }, (_, place) => `Spice ${place + 3}`)];
 const LONG_NAME = 'Bombay Biryani Masala Family Pack with Free Recipe Book 130 g (Pack of 2), Export Quality';
 const SCREEN = { width: 1366, height: 768 };
-/** What the system's title bar and task bar leave of that screen. */
+/** The part of a 1366 × 768 screen that the system's title bar and task bar leave free. */
 const WINDOW = { width: 1366, height: 690 };
 
 let shop: Shop;
@@ -169,7 +169,7 @@ it('goes up from the search box to the row that was scanned last', async () => {
   for (const key of ['ArrowUp', '6', 'Enter']) await page.keyboard.press(key, { delay: 60 });
   await expect.poll(() => cartOf(page)).toEqual(['6 Bread 250', '1 Shampoo 250']);
 
-  // When that row is gone, to the lowest.
+  // If that row was removed, the arrow key goes to the lowest one.
   await rowAt(page, 1).getByRole('button', { name: 'Remove row' }).click();
   await page.getByLabel(SEARCH_BOX).and(page.locator(':focus')).waitFor({ timeout: 10_000 });
   for (const key of ['ArrowUp', '3', 'Enter']) await page.keyboard.press(key, { delay: 60 });
@@ -196,7 +196,7 @@ it('tells two parties of one name apart by their phones', async () => {
   await page.getByRole('option', { name: /Ali.*\+923217654321/ }).click();
   expect(await page.getByLabel('Phone No').inputValue()).toBe('+923217654321');
 
-  // As a customer says the number.
+  // Typed as customers say their number, without the country code.
   await page.getByLabel('Party (by name)').fill('0300123');
   await page.keyboard.press('Enter');
   await expect.poll(() => page.getByLabel('Phone No').inputValue()).toBe('+923001234567');

@@ -82,7 +82,7 @@ const stepsOf = (tour: TourKey, ...lacking: string[]): ShownStep[] =>
   TOURS[tour].filter((step) => !('sel' in step) || !lacking.includes(step.sel ?? '')).map(({ title }) => ({ title }));
 
 const NOT_ON_PHONES = ['nav', 'search', 'add-pos'];
-/** On a phone these open over the list. */
+/** On a phone these elements are on the detail, which opens over the list. */
 const DETAIL = ['detail-actions', 'txn-toolbar', 'data-grid'];
 const GROW = 'Grow Your Business';
 const MONEY = 'Cash & Bank';
@@ -193,7 +193,7 @@ it('begins a tour by itself once, and never over a dialog or when it is turned o
   await button('Go to step 3').click();
   await tip.getByRole('heading', { name: 'Totals at a glance' }).waitFor();
 
-  // Left in the middle by a shortcut, it counts as unseen, and the next page keeps quiet.
+  // A tour that is left by a shortcut counts as unseen, and no other tour begins on the next page.
   await office.keyboard.press('Alt+3');
   await button('Add Item').waitFor();
   await office.waitForTimeout(1200);

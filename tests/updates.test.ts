@@ -30,7 +30,7 @@ afterAll(async () => {
 });
 
 async function askForUpdate(): Promise<void> {
-  // The first may join a check that began before the release came out.
+  // The first call may join a check that had begun before the new version was published.
   await expect
     .poll(() => office.evaluate(async () => (await api?.autoUpdate.check())?.state), { timeout: 60_000 })
     .toBe('available');
@@ -95,7 +95,7 @@ it('waits for the sale in another window, which can be finished, and then covers
   expect(backup.prepare('SELECT grand_total FROM sales').pluck().all()).toEqual([500]);
   backup.close();
 
-  // These pages are tabs, which outlive the program.
+  // These pages are browser tabs, which stay open when the program ends.
   await program.start();
   await overlay(till).waitFor({ state: 'detached' });
   await add(till, 'Tea');

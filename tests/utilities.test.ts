@@ -7,7 +7,7 @@ import { becomeStaff, openListPage } from './listPages';
 import { startShop, type Shop } from './shop';
 import { scan } from './till';
 
-// One shop goes through all of them, in this order.
+// All tests of this file use one shop, in this order.
 let shop: Shop;
 let office: Page;
 const today = todayStr();

@@ -66,7 +66,7 @@ it('a shop registers, adds an item, sells it, and finds and prints the sale afte
   await openListPage(page, 'Sale', 'Sale Invoices');
   await expect.poll(() => rowsInGrid(page)).toEqual([expect.stringContaining('INV-1 | Cash | Rs 250')]);
 
-  // What is to be printed stands in a frame of its own, whose dialog no test can see.
+  // The page to be printed is in a frame. A test can't see the browser's print dialog, so `print` is replaced.
   await page.evaluate(() =>
     document.addEventListener(
       'load',

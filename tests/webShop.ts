@@ -1,4 +1,4 @@
-// Where the test of a build without a host begins: its page in a browser, with a service of its own.
+// Opens the build without a host in a browser, with a service of its own.
 import Database from 'better-sqlite3';
 import type { BrowserContext, Page } from 'playwright-core';
 import { startBrowserBuildServer } from '#main/browserBuild/browserBuildServer';
@@ -19,7 +19,7 @@ export interface WebShop extends Service {
   close(): Promise<void>;
 }
 
-/** With `phone`, the pages find a phone's shell and its database, which is kept here. */
+/** With `phone`, the pages find the interface of the phone app, with this database behind it. */
 export async function startWebShop({ phone }: { phone?: Database.Database } = {}): Promise<WebShop> {
   const service = await startService();
   const { cloud } = service;
@@ -44,7 +44,7 @@ export async function startWebShop({ phone }: { phone?: Database.Database } = {}
       return page;
     },
     async stored(sql) {
-      // A picture of the same origin sees the same storage, and no program runs in it.
+      // A picture of the same origin has access to the same storage, and the program doesn't run there.
       const page = await newWindow(context);
       await page.goto(`${web.origin}/icon.svg`);
       const db = new Database(Buffer.from(await page.evaluate(readImage), 'base64'));
@@ -65,7 +65,7 @@ export async function startWebShop({ phone }: { phone?: Database.Database } = {}
 
 async function givePhone(context: BrowserContext, db: Database.Database): Promise<void> {
   const connection = connectionTo(db);
-  // Playwright hands functions over one by one, and only plain values pass.
+  // Playwright passes functions to a page one by one, with plain values only.
   await context.exposeFunction('queryPhone', connection.query);
   await context.exposeFunction('executeOnPhone', connection.execute);
   await context.exposeFunction('executeSetOnPhone', connection.executeSet);

@@ -36,13 +36,13 @@ export interface RunningShop {
   stop(): Promise<HostCosts>;
 }
 
-/** Of a whole run, in milliseconds and megabytes. */
+/** What a run has cost the host: its longest pause in milliseconds, and its peak memory in megabytes. */
 const HostCosts = z.object({ longestFreeze: z.number(), peakMemory: z.number() });
 export type HostCosts = z.infer<typeof HostCosts>;
 
 const PROBE = new URL('probe.mjs', import.meta.url).href;
-// With the network on, a driver is sent a copy of every socket frame, which doubles the times. Playwright can't help it.
-// What is waited for has its own patience.
+// Without network events, which would send the driver a copy of every socket frame and double the times. Playwright
+// can't switch them off. The protocol has no timeout, because `until` has one.
 const UNSEEN = { networkEnabled: false, defaultViewport: null, protocolTimeout: 0 } as const;
 
 /** Lends `work` a shop of each size, and removes them afterwards. */
@@ -59,7 +59,10 @@ export async function withShops<Name extends string, Result>(
   }
 }
 
-/** The program opens its own windows, on a display of their own. Where none can be had, a headless browser shows it. */
+/**
+ * Installs the program with a shop. Its windows open on a display of their own, or in a headless browser where there is
+ * no display.
+ */
 async function installShop(size: ShopSize): Promise<InstalledShop> {
   const file = await shopFile(size);
   const screen = await openTestDisplay();
@@ -95,7 +98,7 @@ async function installShop(size: ShopSize): Promise<InstalledShop> {
     await setUp(program, await attach(), printer);
     await stop();
     await replaceBooks(databaseFile, file);
-    // Else the first sale would wait for the disk to take the whole copy.
+    // Otherwise the first sale would wait until the disk has written the whole copy.
     await flush(databaseFile);
   } catch (error) {
     await remove();
@@ -123,7 +126,10 @@ async function installShop(size: ShopSize): Promise<InstalledShop> {
   };
 }
 
-/** The program's own notes stay. Without them it would take the books for another service's, and send all afresh. */
+/**
+ * Replaces the books, but keeps the program's own notes. Without them it would take the books for those of another
+ * service, and send everything again.
+ */
 async function replaceBooks(databaseFile: string, by: string): Promise<void> {
   const empty = new Database(databaseFile);
   const notes = empty.prepare('SELECT key, value FROM app_kv').all();

@@ -8,7 +8,7 @@ import { tradeOf, type ShopSize } from './trade';
 
 const SIZE: ShopSize = { sales: 500, items: 30, parties: 12 };
 const TODAY = new Date(2026, 2, 10);
-/** Stamped by the database's own clock, or by the moment of the run. */
+/** Columns that hold the time of the run, and so differ. */
 const TIME_OF_RUN = /^(created_?at|updated_?at|last_updated)$/i;
 
 afterEach(() => void vi.useRealTimers());

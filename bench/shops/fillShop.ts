@@ -43,7 +43,7 @@ export async function fillShop(db: Database, trade: Iterable<Deed>): Promise<voi
   db.exec('COMMIT');
 }
 
-/** What `applyWrite` stores for a sale in base units, without tax or discount. The test holds the two together. */
+/** Stores a sale in base units, without tax or discount, as `applyWrite` does. A test compares the two. */
 function storeSale(run: Run, draft: LedgerDraft, at: Date): void {
   const { ref, items, total, paymentMethod, bankAccountId } = draft;
   const date = displayDateToDb(draft.date);

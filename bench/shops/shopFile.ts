@@ -22,7 +22,7 @@ export async function shopFile(size: ShopSize): Promise<string> {
 
   await mkdir(FOLDER, { recursive: true });
   for (const outdated of await readdir(FOLDER)) if (outdated.startsWith(sizeName)) await rm(join(FOLDER, outdated));
-  // Under another name until it is whole, so that a run that is broken off leaves no half shop behind.
+  // The file gets its name when it is complete, so that a run that is stopped leaves no half shop behind.
   const unfinished = `${path}.unfinished`;
   const db = new Database(unfinished);
   db.pragma('synchronous = OFF');
@@ -35,13 +35,16 @@ export async function shopFile(size: ShopSize): Promise<string> {
   return path;
 }
 
-/** The local service doesn't get the history, which would take far longer than the benchmarks. It gets no ids either. */
+/** Marks all rows as sent to the cloud, because sending the history would take far longer than the benchmarks. */
 function markSent(db: Database.Database): void {
   for (const [table, { changedAt }] of Object.entries(SYNCED))
     db.exec(`UPDATE ${table} SET sync = 1${changedAt ? `, synced_last_updated = ${changedAt}` : ''}`);
 }
 
-/** Changes with the generator, the migrations and the day, up to which the shop has traded. */
+/**
+ * Identifies a generated shop. It changes with the generator, the migrations and the day up to which the shop has
+ * traded.
+ */
 async function fingerprint(): Promise<string> {
   const sources = await Promise.all(GENERATOR.map((file) => readFile(new URL(file, import.meta.url), 'utf8')));
   const parts = [sources, checksummedMigrations().map(({ checksum }) => checksum), todayStr()];

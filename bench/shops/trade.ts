@@ -8,7 +8,10 @@ export interface ShopSize {
   sales: number;
   items: number;
   parties: number;
-  /** Its first start then sends all of it. Any other shop has sent its history long ago. */
+  /**
+   * Whether the shop has never synced, so that its first start sends all of it. Any other shop has sent its history
+   * already.
+   */
   neverSynced?: true;
 }
 

@@ -45,7 +45,7 @@ it('finds a country by typing its name in the open list', async () => {
   await page.getByRole('button', { name: 'Country: Pakistan +92' }).click();
   const chosen = page.getByRole('option', { selected: true });
   await chosen.waitFor();
-  // The search starts over after a pause, so time moves only when it is told to.
+  // The list's search by typing starts again after a pause, so the clock stands still unless the test moves it.
   await page.clock.install({ time: 0 });
   await page.clock.pauseAt(3_600_000);
   await page.keyboard.type('united s');

@@ -42,7 +42,7 @@ const toast = (title: string) => page.getByText(title, { exact: true }).last().w
 
 it('gives the keyboard back after every notice', async () => {
   await open();
-  // A code that nobody knows becomes an item, and lies in the cart.
+  // An unknown code opens the form for a new item, which is then put into the cart.
   await scan('8964000123');
   const form = page.getByRole('dialog', { name: 'Add Item' });
   await form.waitFor();
@@ -180,7 +180,7 @@ it('asks one thing after another about what is scanned into an open form', async
   await isAsked('Add Party');
   await press('Escape');
 
-  // The number on the label answers the question, whichever is ticked.
+  // A scanned serial number answers the question, whichever number is ticked.
   await isAsked('Pick a Serial Number');
   await scan('SN-2');
   await isAsked('Add Item');

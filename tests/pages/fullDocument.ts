@@ -4,7 +4,7 @@ import type { ScreenSettings } from '#shared/settings/settings';
 
 const NAMES = ['باسمتی چاول 5 کلو', `Extraordinarily long name with ${'Supercalifragilistic'.repeat(4)} in it`, 'Tea'];
 
-/** All that is hard to fit on paper. */
+/** A document with long texts and everything else that is hard to fit on paper. */
 export const fullDoc: PrintDoc = {
   ...sampleDoc(),
   title: null,

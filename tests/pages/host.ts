@@ -2,9 +2,7 @@ import type { HostApi } from '#bridge/channels';
 
 type Area = Record<string, (...args: never[]) => unknown>;
 
-/**
- * Puts a host behind the page that only plays its part: what isn't in `answers` answers nothing and reports nothing.
- */
+/** Gives the page a simulated host. Calls that aren't in `answers` do nothing and answer undefined. */
 export function playHost(answers: Partial<Record<keyof HostApi, Area>>): void {
   const areas: Partial<Record<string, Area>> = {
     ...answers,
@@ -20,7 +18,7 @@ export function playHost(answers: Partial<Record<keyof HostApi, Area>>): void {
 }
 
 const withSilence = (area: Area): Area =>
-  // An area may be awaited, and must not pass for a promise then.
+  // An area may be awaited, so it must have no `then`, or it would be taken for a promise.
   new Proxy(area, { get: (_area, verb: string) => (verb === 'then' ? undefined : (area[verb] ?? silent(verb))) });
 
 const silent = (verb: string) => (verb.startsWith('on') ? () => () => undefined : async () => undefined);

@@ -72,7 +72,7 @@ describe('the grid', () => {
   it('leaves the focus alone after a key that had nowhere to go', async () => {
     await open('page=grid');
     await page.locator('[data-index="0"]').focus();
-    // The first of them may still draw the grid again.
+    // Pressed twice, because the first press may still redraw the grid.
     for (const key of ['ArrowUp', 'ArrowUp']) await page.keyboard.press(key);
     await button('Search').click();
     await page.keyboard.type('noor');
@@ -169,7 +169,7 @@ describe('dialogs', () => {
     await open('page=dialogs');
     await button(name).click();
     await button(primary).waitFor();
-    // The action lasts for as long as the clock stands.
+    // The clock stands still, so the action goes on until the test moves it.
     await page.clock.install({ time: 0 });
     await page.clock.pauseAt('2030-01-01');
     await button(primary).click();
@@ -203,7 +203,7 @@ describe('dialogs', () => {
     expect(await dialog().getByRole('button', { name: 'Confirm' }).count()).toBe(0);
     const date = page.getByLabel('Date');
     expect(await date.inputValue()).toBe('05/01/2025');
-    // Where the calendar has its button.
+    // At the place of the calendar's button.
     const box = await date.locator('..').boundingBox();
     await date.locator('..').click({ force: true, position: { x: (box?.width ?? 0) - 18, y: 16 } });
     expect(await page.getByText('January 2025').count()).toBe(0);

@@ -46,7 +46,7 @@ const misplaced = (): Promise<string[]> =>
     boxes.sort((a, b) => a.box.top - b.box.top);
     return boxes.flatMap(({ text, box }, place) => {
       if (box.left < -0.5 || box.right > innerWidth + 0.5) return [`beyond the paper: ${text}`];
-      // Lines may touch: letters don't fill the height of their boxes.
+      // Lines may overlap a little, because letters don't fill the height of their boxes.
       const below = boxes.slice(place + 1, place + 40).find(({ box: other }) => {
         const across = Math.min(box.right, other.right) - Math.max(box.left, other.left);
         return across > 1 && Math.min(box.bottom, other.bottom) - other.top > box.height / 2;
@@ -80,7 +80,7 @@ it('takes the last item along when the total of an invoice goes on the next page
   for (let count = 30; count < 70; count++) {
     const items = Array.from({ length: count }, () => sampleDoc().items[1]!);
     await show({ ...DEFAULTS, checks: { ...DEFAULTS.checks, pr_regDefault: true } }, { ...sampleDoc(), items }, 700);
-    // Columns break where pages do, and can be measured.
+    // Columns break at the same places as pages, and can be measured.
     await page.addStyleTag({ content: 'body { height: 1000px; columns: 700px; column-fill: auto }' });
     const [item, , total] = await page.evaluate(() =>
       [...document.querySelectorAll('tbody tr')].slice(-3).map((row) => row.getBoundingClientRect().left),

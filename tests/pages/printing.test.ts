@@ -10,7 +10,7 @@ afterAll(() => served?.close());
 afterEach(() => page.close());
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
-// What toasts say stands in the page once more, for screen readers.
+// The text of a toast is in the page twice, the second time for screen readers.
 const toast = (text: string) => page.getByText(text, { exact: true }).last().waitFor();
 const jobs = () => page.evaluate(() => jobs);
 

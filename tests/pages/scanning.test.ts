@@ -14,12 +14,12 @@ beforeAll(async () => {
     write: false,
     jsx: 'automatic',
     define: { 'process.env.NODE_ENV': '"production"' },
-    // Of the database that a page without a host loads. This one never does.
+    // The database file of pages without a host, which this page never loads.
     external: ['*?url'],
   });
   browser = await launchBrowser();
   page = await browser.newPage();
-  // A page of a site, as only such a page has random ids.
+  // A page with an address of its own, because random ids need a secure origin.
   await page.route('https://till.test/', (route) =>
     route.fulfill({ contentType: 'text/html', body: '<!doctype html><body></body>' }),
   );

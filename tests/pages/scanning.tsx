@@ -19,8 +19,8 @@ const checkout = createCheckout({
 });
 
 /**
- * The least of a checkout in which a scan can do harm: price boxes, a form with a text of its own, and a field for
- * codes.
+ * The parts of a checkout in which a scan could type into the wrong place: price boxes, a form with a text field, and a
+ * field for codes.
  */
 function Till() {
   useEffect(() => checkout.start(), []);

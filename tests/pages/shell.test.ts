@@ -30,7 +30,10 @@ async function open(query = '', size: keyof typeof SIZES = 'desktop', greets = f
   await passSplash();
   return page;
 }
-/** The page is built under the splash, which a busy machine may never be seen to show. */
+/**
+ * Waits for the page and then for the end of the splash. On a busy computer the splash may be gone before it could be
+ * seen.
+ */
 async function passSplash(): Promise<void> {
   await page.locator('main').waitFor();
   await page.getByText('Starting up…').waitFor({ state: 'detached' });
@@ -41,7 +44,7 @@ const eventually = <T>(read: () => T) => expect.poll(read, { timeout: 15_000 });
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const title = () => page.locator('header h1').innerText();
 const rail = () => page.getByLabel('Navigation', { exact: true });
-// What toasts say stands in the page once more, for screen readers.
+// The text of a toast is in the page twice, the second time for screen readers.
 const toast = (text: string) => page.getByText(text, { exact: true }).last().waitFor();
 const withRights = (rights: object): string => `rights=${encodeURIComponent(JSON.stringify(rights))}`;
 
@@ -157,7 +160,7 @@ describe('the search', () => {
     await page.keyboard.press('ArrowUp');
     await page.keyboard.press('Enter');
     expect(await title()).toBe('Sale Return/ Credit Note');
-    // The keyboard goes on in the page, not behind the search.
+    // The focus is in the page again, not on what is behind the search.
     expect(await page.locator('main:focus').count()).toBe(1);
     await page.keyboard.press('Control+f');
     await page.keyboard.type('nothing like it');

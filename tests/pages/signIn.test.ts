@@ -49,7 +49,7 @@ beforeEach(async () => {
   };
 });
 
-/** Makes an account without the screens. */
+/** Creates an account directly at the service. */
 async function makeAccount(): Promise<void> {
   const post = (path: string, data: object) =>
     fetch(cloud.origin + path, { method: 'POST', body: JSON.stringify({ data }) });
@@ -266,7 +266,7 @@ describe('with Google', () => {
   });
 
   it("uses Google's own button on a page without a host", async () => {
-    // Stands for Google's script: its button hands the token over.
+    // Replaces Google's script by one whose button answers this token at once.
     const script = `window.google = { accounts: { id: {
       initialize: (options) => { window.signIn = () => options.client_id === 'web-client' && options.callback({ credential: '${idToken}' }); },
       renderButton: (place) => { place.innerHTML = '<div role="button" onclick="signIn()">Google</div>'; },

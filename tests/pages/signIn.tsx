@@ -10,7 +10,7 @@ import { setDeployment } from '#services/cloud/client';
 import { playHost } from './host';
 
 declare global {
-  /** The test's own Google. */
+  /** The test's stand-in for Google's sign-in. */
   var askGoogle: (() => Promise<{ idToken: string }>) | undefined;
 }
 

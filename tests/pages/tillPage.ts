@@ -9,7 +9,7 @@ export interface TillOptions {
   viewport?: { width: number; height: number };
   /** Fills the shop before the page reads it. */
   prepare?: (shop: ReturnType<typeof openTestShop>) => void;
-  /** Acts, or fails, before a write reaches the books. */
+  /** Runs before each write, and can delay it or make it fail. */
   beforeWrite?: (op: ErpWriteOp) => Promise<void>;
 }
 
@@ -20,7 +20,7 @@ export async function openTillPage(
   { settings = {}, viewport, prepare, beforeWrite }: TillOptions = {},
 ) {
   const shop = openTestShop();
-  // The short names that people see.
+  // Gives the units the short names that people see.
   shop.db.exec("UPDATE units SET code = 'old ' || id WHERE id < 500; UPDATE units SET code = name WHERE id > 500");
   prepare?.(shop);
   const { erp } = startTestHost(() => shop.db);
