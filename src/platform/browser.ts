@@ -73,8 +73,8 @@ export function quietArguments(userId: number | undefined = process.getuid?.()):
 }
 
 /**
- * A browser from the snap store sees no hidden folders and has a temporary folder of its own,
- * so what it shares with this process has to lie in its own part of the home folder.
+ * A browser that was installed as a snap can't read hidden folders, and has a temporary folder of its own. Files that
+ * it shares with this process must lie in its own part of the home folder.
  */
 export function folderForBrowser(executablePath: string, wanted: string): string {
   const isSnap = executablePath.startsWith('/snap/') || realpathSync(executablePath) === '/usr/bin/snap';

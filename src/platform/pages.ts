@@ -6,7 +6,7 @@ import { folderForBrowser, quietArguments } from './browser';
 import { printPdf, turnedFor, type PaperSize } from './printers';
 
 export interface PageOptions {
-  /** A name such as "A4", or a size in micrometres. Without one the page's own rules decide, else it is A4. */
+  /** A name such as "A4", or a size in micrometres. Without one, the page's own CSS decides, or else it is A4. */
   pageSize?: string | PaperSize;
   landscape?: boolean;
 }
@@ -16,7 +16,7 @@ export interface Pages {
   toPdf(html: string, options?: PageOptions): Promise<Uint8Array>;
   /** Prints without a dialog. */
   print(html: string, options: PageOptions & { deviceName: string }): Promise<void>;
-  /** The paper that a page from a roll takes, which its own rules leave open; undefined for any other page. */
+  /** The size of a page that is printed on a roll, whose CSS leaves the length open; undefined for any other page. */
   paperFromRoll(html: string): Promise<PaperSize | undefined>;
   close(): Promise<void>;
 }

@@ -13,7 +13,7 @@ export interface Secrets {
   all(): Promise<ReadonlyMap<string, string>>;
 }
 
-/** Where the system keeps the key: its own keyring, behind the login of the person at the computer. */
+/** The system's keyring, which opens with the user's login. */
 export interface Keyring {
   read(account: string): Promise<string | undefined>;
   write(account: string, secret: string): Promise<void>;

@@ -29,7 +29,7 @@ interface Options {
   origin: string;
   /** The path of an empty page there, which everybody may see. */
   emptyPage: string;
-  /** The browser keeps its own things here. Two programs can't share it. */
+  /** The browser's profile folder. Two running programs can't share one. */
   profileFolder: string;
   executablePath: string;
   /** Groups the windows in the system's task bar. */
@@ -40,7 +40,7 @@ interface Options {
   mayInspect?: boolean;
 }
 
-// What a shop's own pages need, pasting from the menu among it; the browser refuses everything else without asking.
+// The browser permissions that the program's own pages get. Every other one is refused without a question.
 const GRANTED = [
   'audioCapture',
   'videoCapture',
@@ -181,7 +181,7 @@ export function openWindows({
  */
 async function removeForeignLock(profile: string): Promise<void> {
   const lock = join(profile, 'SingletonLock');
-  // It is a link to "name-process"; elsewhere than on Linux and macOS there is none.
+  // On Linux and macOS the lock is a link to "name-process". Other systems have none.
   const holder = await readlink(lock).catch(() => undefined);
   if (holder !== undefined && holder.slice(0, holder.lastIndexOf('-')) !== hostname()) await rm(lock, { force: true });
 }
@@ -215,12 +215,12 @@ async function failure(browser: Browser | undefined, command: ChildProcess | und
     command?.once('error', (error) => tell(`The browser that shows the windows doesn't start: ${error.message}`));
     setTimeout(() => tell("The window doesn't open. Try again."), 30_000).unref();
   });
-  // With no running browser to hand over to, the command would become one that nobody steers.
+  // If the running browser has ended, this command would become a browser of its own, which nothing steers.
   command?.kill('SIGKILL');
   throw new Error(problem);
 }
 
-/** Stops the window's page from going elsewhere; its frames may show what the page lets them. */
+/** Keeps the window's page on the program's origin. Its frames may show what the page's content policy allows. */
 async function keepInside(session: CDPSession, origin: string, onLink: (url: string) => void): Promise<void> {
   const { targetInfo } = await session.send('Target.getTargetInfo');
   session.on('Fetch.requestPaused', ({ requestId, request, frameId }) => {
@@ -235,7 +235,7 @@ async function keepInside(session: CDPSession, origin: string, onLink: (url: str
   await session.send('Browser.grantPermissions', { origin, permissions: [...GRANTED] });
 }
 
-/** Puts a page in the place of the empty one, so that no way leads back there. */
+/** Replaces the empty page in the window's history, so that "back" never leads to it. */
 async function showInstead(session: CDPSession, url: string): Promise<void> {
   const read = async (expression: string): Promise<unknown> =>
     (await session.send('Runtime.evaluate', { expression, returnByValue: true })).result.value;
@@ -272,7 +272,7 @@ async function closeStrays(met: Target, origin: string, mayInspect: boolean): Pr
   }
 }
 
-// The browser draws it as a page of its own, over the window.
+// The browser shows its print dialog as a separate page over the window.
 const isPrintDialog = (url: string): boolean => /^(chrome|edge):\/\/print\//.test(url);
 const isInspector = (url: string): boolean => url.startsWith('devtools:');
 

@@ -7,7 +7,10 @@ import { OtpVerifyPage } from './OtpVerifyPage';
 import { RegisterPage } from './RegisterPage';
 import type { HandOver, OnNavigate, ScreenKey } from './screens';
 
-/** All that a person sees before signing in. Whoever shows it takes it away once the sign-in context lets them in. */
+/**
+ * All screens before the sign-in. The caller stops showing them once the sign-in context says that the user is signed
+ * in.
+ */
 export function AuthFlow() {
   const [{ screen, params }, setPlace] = useState<{ screen: ScreenKey; params: HandOver }>(() => ({
     screen: initialScreen(),

@@ -50,12 +50,12 @@ export function showMarks(mark: () => void): void {
 interface SubmitButtonProps {
   label: string;
   busy: boolean;
-  /** Stands beside the spinner while the form is on its way. */
+  /** The button's text while the form is being sent. */
   busyLabel?: string;
   disabled?: boolean;
 }
 
-/** Keeps the focus while it is busy, so that a keyboard user stays where they were. */
+/** A disabled button would lose the keyboard focus, so while busy it only ignores presses. */
 export function SubmitButton({ label, busy, busyLabel, disabled }: SubmitButtonProps) {
   const spinner = <Spinner size="extra-tiny" aria-label={busyLabel ? undefined : label} />;
   return (

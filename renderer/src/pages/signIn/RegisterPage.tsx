@@ -44,7 +44,7 @@ const useStyles = makeStyles({
 
 interface RegisterPageProps {
   onNavigate: OnNavigate;
-  /** What a Google sign-in told of somebody without an account. */
+  /** The name and e-mail address from a Google sign-in by somebody who has no account yet. */
   initialData?: Pick<GoogleData, 'name' | 'email'> | undefined;
   googleIdToken?: string | undefined;
 }

@@ -99,8 +99,8 @@ export async function signup({
 }
 
 /**
- * Signs a new account in with its one-time code. `userId` is the `id` that `signup` answered: nobody else may come in
- * by it.
+ * Signs a new account in with its one-time code. `userId` is the `id` that `signup` answered. If the code is another
+ * account's, this fails.
  */
 export async function validateOtp({
   otpCode,

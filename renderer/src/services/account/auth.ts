@@ -35,7 +35,10 @@ export interface AuthState {
   session: Session | null;
   /** Whether the main screens may open. */
   isAuthenticated: boolean;
-  /** Whose data has to make room before the session's user can come in; null when nobody's. */
+  /**
+   * The owner of the data on this device, when that is another shop's and must be removed before the session's user can
+   * come in. Null when there is none.
+   */
   previousOwner: string | null;
 }
 
@@ -173,8 +176,9 @@ function stateOf(session: Session | null): AuthState {
 }
 
 /**
- * Answers where the copy lies. Without a host there is no place for one of the books, and only what the cloud has is
- * removed; the settings wait in this browser for their shop. When it fails nothing is lost.
+ * Copies the books and removes them from this device. Answers the path of the copy. Without a host there is no place
+ * for a copy, so the books are removed only if the cloud has all of them, and the settings are kept in this browser for
+ * their shop. If this fails, nothing is lost.
  */
 async function copyAndWipe(owner: string): Promise<string | null> {
   if (!globalThis.api) {
@@ -190,15 +194,18 @@ async function copyAndWipe(owner: string): Promise<string | null> {
   return path;
 }
 
-/** Removes what a shop has here besides its books, so that the next one doesn't mail or sign in its name. */
+/**
+ * Removes what this computer keeps of a shop besides its books, such as its e-mail account, so that the next shop
+ * doesn't use it.
+ */
 async function forgetShop(): Promise<void> {
   await globalThis.api?.account.forgetShop();
   await resetSettings();
 }
 
 /**
- * Empties the books when the cloud has all of them. Settings, keys and pictures never travel, so they stay, and with
- * them the note of whose they are.
+ * Empties the books when the cloud has all of them. Settings, keys and pictures are never synced, so they stay, and so
+ * does the note of whose they are.
  */
 async function wipeIfSynced(): Promise<void> {
   if (!(await syncAndWipe())) return;
