@@ -88,7 +88,7 @@ it.each(['en', 'ur'])('shows days as a line in their order, and scrolls through 
   await expect.poll(barHeights).toEqual([59, 94, 100, 85, 85]);
 });
 
-it('charts what the search leaves, starts afresh each time, and gives the keyboard back', async () => {
+it('charts the rows that the search found, resets its choices each time, and returns the focus', async () => {
   await openList('rows=3');
   await button('Search').click();
   await page.keyboard.type('noor');

@@ -198,7 +198,7 @@ it('reckons a loan from its charges and payments, and takes those out of cash', 
   await expectSummary('Cash In Hand Rs 600');
 });
 
-it('asks for the account when a bank expense of nothing is raised', async () => {
+it('asks for the account when a bank expense of Rs 0 gets an amount', async () => {
   await open('Expenses');
   await addCategory('Tea');
   await addExpense('Kettle', '0', { Category: 'Tea', 'Paid From': 'Habib' });
@@ -226,7 +226,7 @@ it('pays an expense whose entry was deleted again only from an account that is c
   await expectRows([`${today} | EXP-2 | Kettle | Habib | Rs 500`]);
 });
 
-it('spares what was ticked in another category, and empties a category before it deletes it', async () => {
+it('does not delete what was ticked in another category, and empties a category before it deletes it', async () => {
   await addExpense('Milk', '30', {});
   await rowOf(office, 'EXP-2').getByRole('checkbox').check();
   await office.getByRole('button', { name: /^Rent/ }).click();

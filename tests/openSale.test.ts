@@ -54,7 +54,7 @@ describe.skipIf(!display)('a real window with an open sale', () => {
     expect(questions).toEqual([]);
   });
 
-  it('closes for who says so', async () => {
+  it('closes when the user confirms it', async () => {
     const till = await tillWithBread();
     await close(till);
     await (await question())?.accept();

@@ -187,7 +187,7 @@ it('prints name, address and logo on the invoice', async () => {
   await dialog().waitFor({ state: 'detached' });
 });
 
-it('hands a marketing message to WhatsApp, and claims no more than it did', async () => {
+it('opens a marketing message in WhatsApp, and does not say that it was sent', async () => {
   await grow('Marketing Tools');
   expect(await card('Inactive Customers').innerText()).toMatch(/\b1$/);
   await card('Send Greetings').click();

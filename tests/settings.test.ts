@@ -311,7 +311,7 @@ it('brings theme, language and numbering to the open till, and keeps the last ke
   expect(await box('Estimate prefix').inputValue()).toContain('QUOTE');
 });
 
-it('keeps what it called saved when the host is killed, and stores what was typed meanwhile when it is back', async () => {
+it('keeps saved settings when the host is killed, and stores what was typed meanwhile once the host runs again', async () => {
   await open('Taxes');
   await button('Add tax rate').click();
   await box('Name').fill('Cess');

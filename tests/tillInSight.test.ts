@@ -177,7 +177,7 @@ it('goes up from the search box to the row that was scanned last', async () => {
   await page.close();
 });
 
-it('lets no scan push out a warning', async () => {
+it('keeps a warning on the screen while items are scanned', async () => {
   const page = await open('till', SCREEN);
   await page.keyboard.press('F2');
   await toasts(page).waitFor();

@@ -215,7 +215,7 @@ it('begins a tour by itself once, and never over a dialog or when it is turned o
   expect(await tip.count()).toBe(0);
 });
 
-it('leaves those alone who already fill in the page', async () => {
+it('begins no tour for a user who is already filling in the page', async () => {
   await showToursExcept('home');
   await button('Home').click();
   await openListPage(office, 'Grow Your Business', 'Business Profile Manager');
@@ -238,7 +238,7 @@ it('waits for a page that is slow to come', async () => {
   await office.bringToFront();
 });
 
-it('explains no page that is locked', async () => {
+it('has no tour for a page that the role may not see', async () => {
   await becomeStaff(office, 'Cashier');
   await showToursExcept('home');
   await button('Home').click();

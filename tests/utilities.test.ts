@@ -60,7 +60,7 @@ async function verify(press: 'Verify Now' | 'Re-run'): Promise<string[]> {
   return lines.map((line) => line.replace(/\s*\n\s*/g, ' | '));
 }
 
-it('finds the books of a busy shop in order, and then the stock that ran below nothing', async () => {
+it('finds the books of a busy shop in order, and then the stock that fell below zero', async () => {
   await post('purchase-bills', 'PB-1', 7.5, { balance: 149.98 });
   await post('sale-invoices', 'INV-1', 3, { balance: 49.49 });
   await post('sale-return', 'SR-1', 1, { balance: 33.33 });

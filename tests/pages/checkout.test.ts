@@ -40,7 +40,7 @@ async function scanFirst(code: string): Promise<void> {
 }
 const toast = (title: string) => page.getByText(title, { exact: true }).last().waitFor();
 
-it('gives the keyboard back after every notice', async () => {
+it('returns the focus to the search box after every notice', async () => {
   await open();
   // An unknown code opens the form for a new item, which is then put into the cart.
   await scan('8964000123');
@@ -147,7 +147,7 @@ it('picks a party for who types faster than the list shows, and keeps a list tha
   expect(await list?.evaluate((shown) => shown.isConnected)).toBe(true);
 });
 
-it('leaves the keyboard to who has gone on from a quantity, however busy the computer is', async () => {
+it('does not take the focus back from a user who has left the quantity, on a busy computer either', async () => {
   await open();
   await scanFirst('soap');
   await page.evaluate(() => {
@@ -208,7 +208,7 @@ it('shows the change together with the box for the money', async () => {
   await eventually(isHidden).toBe(false);
 });
 
-it('takes nonsense from no box', async () => {
+it('keeps only what can be valid in each box', async () => {
   await open({ settings: { txnEntry: { itemWiseDiscount: true }, toggles: { txn_backdate: true } } });
   await scanFirst('soap');
   for (const [label, typed, kept] of [
@@ -282,7 +282,7 @@ it('keeps toasts off the sale, and lets a quick row of scans not pile them up', 
   await expect.poll(() => toasts.count(), { timeout: 5000 }).toBe(0);
 });
 
-it('goes to what a new item still needs', async () => {
+it('moves the focus to the field that a new item still needs', async () => {
   await open({
     prepare: ({ db }) =>
       db.exec(

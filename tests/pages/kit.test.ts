@@ -69,7 +69,7 @@ describe('the grid', () => {
     await eventually(focusedText).toContain('INV-4999');
   });
 
-  it('leaves the focus alone after a key that had nowhere to go', async () => {
+  it('does not move the focus later after an arrow key at the edge of the grid', async () => {
     await open('page=grid');
     await page.locator('[data-index="0"]').focus();
     // Pressed twice, because the first press may still redraw the grid.
@@ -274,7 +274,7 @@ describe('list and detail', () => {
     expect(await focusedName()).toBe('Show the picture of عائشہ بیکرز 4998');
   });
 
-  it("keeps the keyboard in a phone's detail page, and gives it back", async () => {
+  it("keeps the focus in a phone's detail page, and returns it afterwards", async () => {
     await open('page=parts', { width: 400, height: 800 });
     await button('Party settings').press('Enter');
     await eventually(focusedName).toBe('Back');

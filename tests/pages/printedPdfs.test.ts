@@ -53,7 +53,7 @@ describe.skipIf(!findProgram('pdftotext') || !findProgram('pdftoppm'))(
       return { pdf, texts: text.split('\f').slice(0, -1) };
     }
 
-    it.each(Object.entries(TH_MM))('is one piece of a roll of size %s', async (pageSize, millimetres) => {
+    it.each(Object.entries(TH_MM))('comes out as one page on a roll of size %s', async (pageSize, millimetres) => {
       for (const thermalTheme of [1, 9]) {
         const { pdf, texts } = await print(everythingOn({ pageSize, thermalTheme }, false));
         expect(texts).toEqual([expect.stringMatching(/Thank you, visit again \*\*\*\s*$/)]);

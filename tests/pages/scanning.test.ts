@@ -36,7 +36,7 @@ const field = (name: string) => page.getByLabel(name, { exact: true });
 
 const scan = (code: string) => scanInto(page, code);
 
-it('puts scans into the cart and leaves the field alone that has the focus', async () => {
+it('puts scans into the cart, and does not change the field that has the focus', async () => {
   await scan('8964000001');
   await expect.poll(rows).toEqual(['1 Soap 10']);
 
@@ -66,7 +66,7 @@ it.each(['AB12', '123456'])('lets the unknown code %s into no number box', async
   expect(await field('Form').inputValue()).toBe('7');
 });
 
-it('takes a person’s typing for what it is', async () => {
+it('does not take a person’s typing for a scan', async () => {
   await field('Price of Tea').fill('');
   await field('Price of Tea').pressSequentially('1250', { delay: 90 });
   await page.waitForTimeout(90);

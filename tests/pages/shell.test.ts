@@ -246,7 +246,7 @@ describe('the checkout window', () => {
   });
 });
 
-it('greets once in the life of a window, until told to stop', async () => {
+it('shows the welcome once in each window, until it is switched off', async () => {
   await context.clock.install();
   await open('', 'desktop', true);
   const notice = () => page.getByRole('dialog', { name: 'Welcome to TAVO beta' });

@@ -137,7 +137,7 @@ test.each<{ what: string; kinds: (BackupKind | 'empty')[]; keep: number; left: s
   expect((await make(kinds, keep)).join(' ')).toBe(left);
 });
 
-test('the one just made stays also when the clock was set back', async () => {
+test('the newest backup is kept even if the clock was set back', async () => {
   await make(['manual', 'manual'], 1);
   vi.setSystemTime(0);
   const made = await shop.backups.createBackup('manual');
@@ -177,7 +177,7 @@ test('a damaged list is left as it is, and a damaged shop makes no backup that p
   expect(await shop.backups.replaceShop((backUp) => backUp())).toMatchObject({ kind: 'pre-restore' });
 });
 
-test('what a killed run left behind goes after a day, and no archive with it', async () => {
+test('temporary files of a killed run are removed after a day, and backups are not', async () => {
   const id = '00000000-0000-4000-8000-000000000000';
   const left = [`tavo-backup-${id}`, `tavo-backup-${id}.received`, 'tavo-backup-2020-01-01T00-00-00-000Z.tavobackup'];
   const paths = left.map((name) => join(tmpdir(), name));

@@ -18,4 +18,4 @@ it.each<[Period, string, string]>([
   expect([span.from, span.to].map((day = NaN) => todayStr(new Date(day)))).toEqual([from, todayStr(late)]);
 });
 
-it('sets no limit with "custom"', () => expect(spanOf('custom')).toEqual({}));
+it('sets no limit for the period "custom"', () => expect(spanOf('custom')).toEqual({}));

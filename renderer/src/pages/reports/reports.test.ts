@@ -266,7 +266,7 @@ describe('of a small shop', () => {
   });
 });
 
-it('has nothing to tell of an empty shop', () => {
+it('has no records and no amounts in an empty shop', () => {
   applyHydration(noBooks());
   expect(readReport('party-statement')).toMatchObject({
     rows: [],

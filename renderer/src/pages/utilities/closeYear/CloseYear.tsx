@@ -73,7 +73,7 @@ function ClosedYear({ through, current }: { through: string; current: Period }) 
   );
 }
 
-const whatHappens = (fyEnd: string, nextStart: string): string[] => [
+const consequencesOf = (fyEnd: string, nextStart: string): string[] => [
   `Every transaction dated on or before ${fyEnd} becomes permanently read-only`,
   'Closing balances for cash, bank and parties carry forward as opening balances',
   `A new financial year starts automatically from ${nextStart}`,
@@ -99,7 +99,11 @@ function CloseForm({ start, end }: Period) {
   return (
     <MainWithSide
       side={
-        <LinesCard title="What happens when you close" lines={whatHappens(end, dayAfter(end))} icon={<InfoRegular />} />
+        <LinesCard
+          title="What happens when you close"
+          lines={consequencesOf(end, dayAfter(end))}
+          icon={<InfoRegular />}
+        />
       }
     >
       <Panel>

@@ -36,7 +36,7 @@ it('passes an empty shop', () => {
   ]);
 });
 
-it('names what doesn’t tie out', () => {
+it('names the balances that don’t agree with their entries', () => {
   const books = {
     cashInHand: 70,
     cashTxns: [cash(100), cash(40.5, 'out')],
@@ -64,7 +64,7 @@ it.each([
   expect(details({ bankAccounts: [bank(1, 'Habib', 5, balance)] })[1]).toMatch(outcome);
 });
 
-it('raises no alarm over the last digits of a large shop’s fractions', () => {
+it('ignores rounding errors in the sums of a large shop', () => {
   const cashTxns = Array.from({ length: 400_000 }, () => cash(20_000.1));
   expect(details({ cashInHand: 400_000 * 20_000.1, cashTxns })[0]).toMatch('passed');
 });
