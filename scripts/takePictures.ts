@@ -1,6 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
-import { formatDmy } from '#shared/rules/dates';
+import { formatDMY } from '#shared/rules/dates';
 import { startShop, type Shop } from '../tests/shop';
 import { chooseForRow, openListPage } from '../tests/listPages';
 import { scan } from '../tests/till';
@@ -14,7 +14,7 @@ const DAILY_SALES = [
   39_500, 23_600,
 ];
 const CUSTOMERS = ['Ali Traders', 'Bilal Superstore', 'Green Valley Mart'];
-const daysAgo = (days: number): string => formatDmy(new Date(Date.now() - days * 24 * 60 * 60 * 1000));
+const daysAgo = (days: number): string => formatDMY(new Date(Date.now() - days * 24 * 60 * 60 * 1000));
 
 await mkdir(FOLDER, { recursive: true });
 const shop = await startShop();

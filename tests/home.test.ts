@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
-import { formatDmy } from '#shared/rules/dates';
+import { formatDMY } from '#shared/rules/dates';
 import { startShop, type Shop } from './shop';
 import { cartOf, scan } from './till';
 
@@ -103,7 +103,7 @@ it('keeps the last button of a page and of a dialog in sight when the page is zo
 
 it('takes in a sale of the till, and keeps the range and the figures that were chosen', async () => {
   await shop.addItems(['Soap']);
-  const yesterday = formatDmy(new Date(Date.now() - 24 * 60 * 60 * 1000));
+  const yesterday = formatDMY(new Date(Date.now() - 24 * 60 * 60 * 1000));
   await shop.write({
     kind: 'postLedgerTxn',
     draft: {

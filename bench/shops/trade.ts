@@ -1,7 +1,7 @@
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerDocKey, LedgerDraft, LedgerLine } from '#shared/records/documents';
 import type { PaymentMethod } from '#shared/records/money';
-import { formatDmy } from '#shared/rules/dates';
+import { formatDMY } from '#shared/rules/dates';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 
 export interface ShopSize {
@@ -47,7 +47,7 @@ export function* tradeOf(size: ShopSize, today = new Date()): Generator<Deed> {
   for (let sale = 1; sale <= size.sales; sale++) {
     const at = midnight(Math.ceil((sale / size.sales) * DAYS));
     for (const { everySales, write } of business)
-      if (sale % everySales === 0) yield { at, op: write(sale / everySales, formatDmy(at)) };
+      if (sale % everySales === 0) yield { at, op: write(sale / everySales, formatDMY(at)) };
   }
 }
 

@@ -23,18 +23,18 @@ interface LabelPaper {
 }
 
 const SHEET_SIZE = 'A4 sheet (24 up)';
-const LABEL_PAPERS = {
+const LABEL_DIMENSIONS_MM = {
   '38 × 25 mm': { widthMm: 38, heightMm: 25, nameLines: 1, gap: 0.3 },
   '50 × 25 mm': { widthMm: 50, heightMm: 25, nameLines: 1, gap: 0.3 },
   '65 × 38 mm': { widthMm: 65, heightMm: 38, nameLines: 2, gap: 1 },
   // Eight rows of three, 6 mm apart, within margins of 10 mm.
   [SHEET_SIZE]: { widthMm: 59.3, heightMm: 29.3, nameLines: 1, gap: 1 },
 } satisfies Record<string, LabelPaper>;
-export type LabelSize = keyof typeof LABEL_PAPERS;
-export const LABEL_SIZES = Object.keys(LABEL_PAPERS) as LabelSize[];
+export type LabelSize = keyof typeof LABEL_DIMENSIONS_MM;
+export const LABEL_SIZES = Object.keys(LABEL_DIMENSIONS_MM) as LabelSize[];
 
 /** The width of a printed barcode: that of the label, without its own margins and those of the image. */
-export const barsWidthMm = (size: LabelSize): number => LABEL_PAPERS[size].widthMm - 4 - 8 / pixelsOf(1);
+export const barsWidthMm = (size: LabelSize): number => LABEL_DIMENSIONS_MM[size].widthMm - 4 - 8 / pixelsOf(1);
 
 /** The same label `count` times, each on a page of its own or all on one sheet. */
 export function labelPage(
@@ -43,7 +43,7 @@ export function labelPage(
   count: number,
   fontDataUrl?: string,
 ): { html: string; pageSize: PageOptions['pageSize'] } {
-  const { widthMm, heightMm, nameLines, gap } = LABEL_PAPERS[size];
+  const { widthMm, heightMm, nameLines, gap } = LABEL_DIMENSIONS_MM[size];
   const isSheet = size === SHEET_SIZE;
   const content = markupOf(label);
   // Urdu letters reach further down, and would be cut off at the normal line height.

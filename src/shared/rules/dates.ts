@@ -3,12 +3,12 @@ import { str } from '../records/values';
 export const pad2 = (n: number): string => String(n).padStart(2, '0');
 
 /** The local day of a moment as "DD/MM/YYYY". */
-export function formatDmy(moment: Date): string {
+export function formatDMY(moment: Date): string {
   return `${pad2(moment.getDate())}/${pad2(moment.getMonth() + 1)}/${moment.getFullYear()}`;
 }
 
 /** Today's local date as "DD/MM/YYYY". */
-export const todayStr = (now = new Date()): string => formatDmy(now);
+export const todayStr = (now = new Date()): string => formatDMY(now);
 
 /** What a D/M/Y date sorts by. A text that is no date sorts before every real one. */
 export function parseDmy(text: string): number {
@@ -35,7 +35,7 @@ export function dbDateToDisplay(value: unknown): string {
 export function stampToDisplay(value: unknown): string {
   const text = str(value);
   const moment = text.endsWith('Z') && !text.endsWith('T00:00:00.000Z') ? new Date(text) : undefined;
-  return moment && moment.getFullYear() > 1 ? formatDmy(moment) : dbDateToDisplay(text);
+  return moment && moment.getFullYear() > 1 ? formatDMY(moment) : dbDateToDisplay(text);
 }
 
 /** A typed date (D/M/YYYY, or one that begins YYYY-MM-DD) as YYYY-MM-DD, or the empty text when it is neither. */

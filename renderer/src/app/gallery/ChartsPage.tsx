@@ -11,7 +11,7 @@ import {
   type ListTable,
 } from '#kit';
 import { rupees as formatRupees } from '#shared/rules/amounts';
-import { formatDmy } from '#shared/rules/dates';
+import { formatDMY } from '#shared/rules/dates';
 
 const PARTIES = [
   'Ahmed Traders',
@@ -33,7 +33,7 @@ const COLUMNS: ListColumn<number>[] = [
   { key: 'party', label: 'Party', value: partyOf },
   { key: 'phone', label: 'Phone', sortType: 'text', value: (sale) => `0300123456${sale % PARTIES.length}` },
   { key: 'invoice', label: 'Invoice', value: (sale) => `INV-${sale + 1}` },
-  { key: 'date', label: 'Date', sortType: 'date', value: (sale) => formatDmy(new Date(2025, 11, 31 - sale)) },
+  { key: 'date', label: 'Date', sortType: 'date', value: (sale) => formatDMY(new Date(2025, 11, 31 - sale)) },
   {
     key: 'amount',
     label: 'Amount',

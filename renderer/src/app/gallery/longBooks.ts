@@ -1,7 +1,7 @@
 // Made-up books that behave like the mirror: their lists are changed in place, and a version number tells that they
 // were.
 import { useSyncExternalStore } from 'react';
-import { formatDmy } from '#shared/rules/dates';
+import { formatDMY } from '#shared/rules/dates';
 
 export interface Party {
   id: number;
@@ -37,7 +37,7 @@ const DAYS = 1000;
 
 /** Record 123 of each list has a letter that no other has, so that a search for it finds one row. */
 const numbered = (id: number, letter: string): string => (id === 123 ? id + letter : String(id));
-const dayOf = (day: number): string => formatDmy(new Date(2023, 0, 1 + day));
+const dayOf = (day: number): string => formatDMY(new Date(2023, 0, 1 + day));
 
 export const PARTIES: Party[] = Array.from({ length: COUNT }, (_, index) => ({
   id: index + 1,

@@ -21,7 +21,7 @@ export {
   applyChanges,
   applyHydration,
   getTxnBySource,
-  nameKey,
+  normLower,
   reconcileAll,
   txnsByKind,
 } from './mirror';

@@ -10,7 +10,7 @@ import {
   itemById,
   itemsByName,
   itemsByText,
-  nameKey,
+  normLower,
   unitById,
   unitsByName,
   unitsByShort,
@@ -36,10 +36,10 @@ export const getTotalStockValue = (): number => stockValue().sum.value;
 const stockValue = followItems(() => sumOf(stockValueOf));
 
 // By name, in any letter case, and by ascending id.
-export const getItemsByName = (name: string): readonly ItemRow[] => itemsByName(nameKey(name));
-export const getCategoriesByName = (name: string): readonly CategoryRow[] => categoriesByName(nameKey(name));
+export const getItemsByName = (name: string): readonly ItemRow[] => itemsByName(normLower(name));
+export const getCategoriesByName = (name: string): readonly CategoryRow[] => categoriesByName(normLower(name));
 /** The full name or the short one. */
-export const getUnitsByName = (name: string): readonly UnitRow[] => unitsByName(nameKey(name));
+export const getUnitsByName = (name: string): readonly UnitRow[] => unitsByName(normLower(name));
 
 export const getCategoryById = (id: Id): CategoryRow | undefined => categoryById(id);
 export const getCategoryName = (id: Id): string => getCategoryById(id)?.name ?? '';

@@ -99,20 +99,20 @@ export const NON_LEDGER_DOCS: Record<NonLedgerDocKey, NonLedgerDocRow[]> = {
 export const FISCAL_YEAR_CLOSE: { current: FiscalYearClose | null } = { current: null };
 
 /** What names are compared by: neither letter case nor blanks around them count. */
-export const nameKey = (name: string): string => name.trim().toLowerCase();
+export const normLower = (name: string): string => name.trim().toLowerCase();
 
 // How lookups find rows, at the same cost in a small shop and a large one.
 export const partyById = parties.byId;
-export const partiesByName = parties.findBy((party) => [nameKey(party.name)]);
+export const partiesByName = parties.findBy((party) => [normLower(party.name)]);
 export const partiesByEmail = parties.findBy((party) => [party.email.trim().toLowerCase()]);
 export const categoryById = categories.byId;
-export const categoriesByName = categories.findBy((category) => [nameKey(category.name)]);
+export const categoriesByName = categories.findBy((category) => [normLower(category.name)]);
 export const unitById = units.byId;
 export const unitsByShort = units.findBy((unit) => [unit.short]);
-export const unitsByName = units.findBy((unit) => [nameKey(unit.full), nameKey(unit.short)]);
+export const unitsByName = units.findBy((unit) => [normLower(unit.full), normLower(unit.short)]);
 export const brandById = brands.byId;
 export const itemById = items.byId;
-export const itemsByName = items.findBy((item) => [nameKey(item.name)]);
+export const itemsByName = items.findBy((item) => [normLower(item.name)]);
 export const itemsByText = items.findBy(({ id, name, barcode, itemCode, boxBarcode, altBarcodes }) =>
   [barcode, itemCode, boxBarcode, ...altBarcodes, String(id), name].map((text) => text.toLowerCase()),
 );

@@ -10,7 +10,7 @@ import {
   PARTIES,
   followLedger,
   followParties,
-  nameKey,
+  normLower,
   partiesByEmail,
   partiesByName,
   partyById,
@@ -25,7 +25,7 @@ export const getPartyName = (id: Id): string => partyById(id)?.name ?? '';
 
 /** The parties with this name, in any letter case, by ascending id. */
 export const getPartiesByName = (name: string): readonly PartyRow[] =>
-  name.trim() ? partiesByName(nameKey(name)) : [];
+  name.trim() ? partiesByName(normLower(name)) : [];
 
 /** The first party with this name, in any letter case. */
 export const getPartyByName = (name: string): PartyRow | undefined => getPartiesByName(name)[0];

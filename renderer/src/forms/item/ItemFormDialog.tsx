@@ -72,7 +72,7 @@ function ItemForm(props: ItemFormDialogProps) {
   const openDialog = (next: SubDialog): void => show({ dialog: next });
   const frameOf = (which: SubDialog) => ({ open: dialog === which, onOpenChange: () => show({ dialog: undefined }) });
 
-  const save = async (): Promise<boolean> => {
+  const saveItem = async (): Promise<boolean> => {
     if (problem) {
       show({ wasRefused: true, tab: problem.isPrice ? 'pricing' : tab });
       notify({ title: problem.message, intent: 'warning' });
@@ -96,7 +96,7 @@ function ItemForm(props: ItemFormDialogProps) {
         title={form.opened ? 'Edit Item' : isProduct ? 'Add Item' : 'Add Service'}
         maxWidth={680}
         primaryLabel="Save"
-        onSubmit={save}
+        onSubmit={saveItem}
       >
         <div className={styles.header}>
           <TopRow of={of} onOpen={openDialog} />

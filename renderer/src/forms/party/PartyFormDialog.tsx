@@ -14,7 +14,7 @@ interface PartyFormDialogProps {
 
 /** Adds or edits a customer or supplier. It closes when the party is stored, and keeps what was typed when it isn't. */
 export function PartyFormDialog({ editing, onSaved, ...frame }: PartyFormDialogProps) {
-  const save = async (form: PartyForm, opened?: PartyRow): Promise<boolean> => {
+  const saveParty = async (form: PartyForm, opened?: PartyRow): Promise<boolean> => {
     const isStored = await (opened
       ? updatePartyAction(opened.id, partyChangesOf(opened, form))
       : createPartyAction(form));
@@ -23,5 +23,5 @@ export function PartyFormDialog({ editing, onSaved, ...frame }: PartyFormDialogP
     if (party) onSaved?.(party);
     return true;
   };
-  return <PartyFieldsDialog place="office" {...frame} editing={editing} onSave={save} />;
+  return <PartyFieldsDialog place="office" {...frame} editing={editing} onSave={saveParty} />;
 }

@@ -1,4 +1,4 @@
-import { formatDmy } from '#shared/rules/dates';
+import { formatDMY } from '#shared/rules/dates';
 import { dmyToIso, isoToDmy } from './typedText';
 
 /** Whether a text is a real day written as dd/mm/yyyy. */
@@ -19,7 +19,7 @@ export const parseTypedDate = (text: string): Date | null => parseDateStr(isoToD
 
 /** A day as dd/mm/yyyy; no day gives an empty text. */
 export function formatDateValue(date: Date | null | undefined): string {
-  return date ? formatDmy(date) : '';
+  return date ? formatDMY(date) : '';
 }
 
 /** A moment as the computer's own locale writes it, to the minute. */

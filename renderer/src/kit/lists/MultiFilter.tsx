@@ -37,7 +37,7 @@ export function MultiFilter<Value extends string>({ label, options, applied, onA
   const styles = useStyles();
   const [open, setOpen] = useState(false);
   const [ticked, setTicked] = useState(applied);
-  const toggle = (value: Value | typeof ALL): void => {
+  const handleFilterToggle = (value: Value | typeof ALL): void => {
     const others = ticked.filter((other) => other !== value && other !== ALL);
     const next = ticked.includes(value) ? others : [...others, value];
     setTicked(value === ALL || next.length === 0 ? [ALL] : next);
@@ -66,7 +66,12 @@ export function MultiFilter<Value extends string>({ label, options, applied, onA
       </PopoverTrigger>
       <PopoverSurface className={styles.surface} aria-label={label}>
         {options.map(({ value, label: text }) => (
-          <Checkbox key={value} label={text} checked={ticked.includes(value)} onChange={() => toggle(value)} />
+          <Checkbox
+            key={value}
+            label={text}
+            checked={ticked.includes(value)}
+            onChange={() => handleFilterToggle(value)}
+          />
         ))}
         <div className={styles.buttons}>
           <Button size="small" onClick={() => apply([ALL])}>

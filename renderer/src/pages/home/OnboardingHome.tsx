@@ -74,6 +74,10 @@ export function OnboardingHome({ onNavigate, onDismiss }: OnboardingHomeProps) {
     replayTour(step.navKey);
     onNavigate(step.navKey, step.navLabel);
   };
+  const goFirstIncomplete = (): void => {
+    const step = next ?? steps[0];
+    if (step) goToStep(step);
+  };
   const quickActions = <QuickActionsCard onNavigate={onNavigate} />;
 
   return (
@@ -94,10 +98,7 @@ export function OnboardingHome({ onNavigate, onDismiss }: OnboardingHomeProps) {
             appearance="primary"
             icon={dir === 'rtl' ? <ArrowLeftRegular /> : <ArrowRightRegular />}
             iconPosition="after"
-            onClick={() => {
-              const step = next ?? steps[0];
-              if (step) goToStep(step);
-            }}
+            onClick={goFirstIncomplete}
           >
             {t("Let's Get Started")}
           </Button>

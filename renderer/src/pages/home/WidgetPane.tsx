@@ -7,7 +7,7 @@ import { Caption, Panel, Row } from '#kit/page/cards';
 import { AddWidgetDialog } from './AddWidgetDialog';
 import { wholeRs } from './amounts';
 import { PINNED } from './pageHeight';
-import { WIDGETS, type DashboardWidget } from './widgets';
+import { WIDGETS, computeWidgets, type DashboardWidget } from './widgets';
 
 const useStyles = makeStyles({
   pane: { flexShrink: 0, gap: 0, padding: 0 },
@@ -29,9 +29,8 @@ export function WidgetPane() {
   const styles = useStyles();
   const { layout } = useResponsiveLayout();
   const [added, setAdded] = useState<readonly DashboardWidget[]>(WIDGETS.filter(({ byDefault }) => byDefault));
-  const figures = useFromBooks(
-    () =>
-      WIDGETS.filter((widget) => added.includes(widget)).map(({ figure, ...widget }) => ({ ...widget, now: figure() })),
+  const widgets = useFromBooks(
+    () => computeWidgets(added),
     [added],
     'ledger',
     'parties',
@@ -48,13 +47,13 @@ export function WidgetPane() {
   return (
     <Panel className={mergeClasses(styles.pane, layout !== 'phone' && styles[layout])} data-tour="home-widgets">
       <ul className={styles.list}>
-        {figures.map(({ key, label, meta, now }) => (
+        {widgets.map(({ key, label, meta, value }) => (
           <li key={key} className={styles.widget}>
             <Row className={styles.head}>
               {label}
               <Caption>{meta}</Caption>
             </Row>
-            <div className={styles.value}>{wholeRs(now)}</div>
+            <div className={styles.value}>{wholeRs(value)}</div>
           </li>
         ))}
       </ul>

@@ -49,3 +49,7 @@ export const WIDGETS: readonly DashboardWidget[] = [
   { key: 'invoices', label: 'Unpaid Invoices', meta: 'As of Now', figure: getUnpaidSales, byDefault: false },
   { key: 'topcustomer', label: 'Top Customer', meta: 'All Time', figure: getTopCustomerSales, byDefault: false },
 ];
+
+/** The chosen widgets with their figures as they are now, in the order of the pane. */
+export const computeWidgets = (added: readonly DashboardWidget[]) =>
+  WIDGETS.filter((widget) => added.includes(widget)).map(({ figure, ...widget }) => ({ ...widget, value: figure() }));

@@ -63,7 +63,7 @@ export function ItemsPage() {
   });
   // The page holds these dialogs, so that an open document editor stays when the record it was opened from is closed.
   const { actions: documents, dialogs: documentDialogs } = useStoredDocuments();
-  const { table, shownAs } = useTabList(tab, search, sort);
+  const { activeTable, shownAs } = useTabList(tab, search, sort);
   const detail = useDetail(tab, selectedId, { open, documents, onBack: () => change({ detailOpen: false }) });
   const add = {
     addLabel: TABS[tab].addLabel,
@@ -100,7 +100,7 @@ export function ItemsPage() {
           {tabs}
           {list}
           {detailOpen && detail}
-          <PhoneMenu table={table} onSettings={onSettings} />
+          <PhoneMenu table={activeTable} onSettings={onSettings} />
         </PhonePage>
       ) : (
         <Page>
@@ -111,8 +111,8 @@ export function ItemsPage() {
             onGear={onSettings}
             extraActions={
               <>
-                <GridVisualizeButton {...table} size="medium" />
-                <GridPrintButton {...table} />
+                <GridVisualizeButton {...activeTable} size="medium" />
+                <GridPrintButton {...activeTable} />
               </>
             }
           />

@@ -35,7 +35,7 @@ type Entry = Pick<MasterListItem, 'name' | 'right' | 'rightColor'> & { id: numbe
 /** The records of the open tab, searched and sorted. */
 interface TabList {
   /** The list as it is printed or charted. */
-  table: GridContent;
+  activeTable: GridContent;
   /** The entries of the list on the screen. Only those in view are made. */
   shownAs: ListRows<Entry>['shownAs'];
 }
@@ -71,7 +71,7 @@ export function useTabList(tab: TabKey, search: string, sort: GridSort): TabList
   const unitRows = useListRows(units, UNIT_TABLE, { search, sort: unitSort });
 
   const listOf = <Row>(rows: ListRows<Row>, { columns }: ListTable<Row>, entryOf: (row: Row) => Entry): TabList => ({
-    table: { title: TABS[tab].label, columns, rows: rows.all },
+    activeTable: { title: TABS[tab].label, columns, rows: rows.all },
     shownAs: (make) => rows.shownAs((row) => make(entryOf(row))),
   });
   if (isItemTab(tab)) return listOf(itemRows, itemTable, itemEntry);

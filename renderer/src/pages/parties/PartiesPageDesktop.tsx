@@ -92,14 +92,14 @@ function PartyActions({ party, show }: { party: PartyRow; show: PartiesLayoutPro
       <Button appearance="subtle" icon={icon} onClick={onClick} />
     </Tooltip>
   );
-  const message = () => show({ kind: hasPhone(party) ? 'message' : 'askPhone', party });
+  const handleWhatsAppClick = () => show({ kind: hasPhone(party) ? 'message' : 'askPhone', party });
   return (
     <>
       {can('parties', 'edit') && button('Edit', <EditRegular />, () => show({ kind: 'edit', party }))}
       {can('parties', 'delete') &&
         button('Delete', <DeleteRegular color={TONES.red} />, () => show({ kind: 'delete', party }))}
       {(can('parties', 'edit') || can('parties', 'delete')) && <span className={styles.divider} />}
-      {button('Message on WhatsApp', <ChatRegular />, message)}
+      {button('Message on WhatsApp', <ChatRegular />, handleWhatsAppClick)}
       {party.balance > 0 && button('Payment reminder', <ClockAlarmRegular />, () => show({ kind: 'remind', party }))}
     </>
   );

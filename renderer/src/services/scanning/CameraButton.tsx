@@ -52,7 +52,7 @@ export function CameraButton({ onScan }: { onScan: (code: string) => void }) {
           appearance="transparent"
           icon={<BarcodeScannerRegular />}
           aria-label="Scan barcode with camera"
-          onClick={() => void scan.start()}
+          onClick={() => void scan.scanWithCamera()}
         />
       </Tooltip>
       {scannerOpen && (

@@ -8,7 +8,7 @@ const ALLOW_CAMERA = 'Allow camera permission to scan barcodes';
 /** One scan with a camera after another, as every screen with a camera button does it. */
 interface CameraScan {
   /** The camera button. On a phone its own scanner opens, elsewhere the overlay. */
-  start(): Promise<void>;
+  scanWithCamera(): Promise<void>;
   /** Whether the overlay shows. */
   isOpen(): boolean;
   subscribe(listener: () => void): () => void;
@@ -60,7 +60,7 @@ export function createCameraScan(onScan: (code: string) => void, notify: (messag
   };
 
   return {
-    async start() {
+    async scanWithCamera() {
       if (isNativeMobile()) {
         try {
           const [first] = await scanBarcodeNative();

@@ -82,7 +82,7 @@ describe('a camera', () => {
 
   it('reads one code for each start, and lets go of the camera', async () => {
     const { codes, scan } = open();
-    await scan.start();
+    await scan.scanWithCamera();
     scan.attach(video);
     await vi.waitFor(() => expect(camera.open).toHaveBeenCalledOnce());
     const [, , onFrame] = camera.open.mock.calls[0] ?? [];
@@ -94,7 +94,7 @@ describe('a camera', () => {
 
   it('lets go of a camera that opens after the cashier cancelled', async () => {
     const { codes, scan } = open();
-    await scan.start();
+    await scan.scanWithCamera();
     scan.attach(video);
     scan.stopScanner();
     await vi.waitFor(() => expect(camera.stop).toHaveBeenCalledOnce());
@@ -105,7 +105,7 @@ describe('a camera', () => {
   it('says what is missing', async () => {
     const { toasts, scan } = open();
     camera.open.mockRejectedValue(new Error('NotAllowedError'));
-    await scan.start();
+    await scan.scanWithCamera();
     scan.attach(video);
     await vi.waitFor(() =>
       expect(toasts).toMatchObject([
@@ -114,7 +114,7 @@ describe('a camera', () => {
     );
     expect(scan.isOpen()).toBe(false);
     vi.stubGlobal('navigator', {});
-    await scan.start();
+    await scan.scanWithCamera();
     expect([toasts.at(-1)?.title, scan.isOpen()]).toEqual(['Camera unavailable', false]);
   });
 
@@ -127,10 +127,10 @@ describe('a camera', () => {
     vi.stubGlobal('isPhoneShell', true);
     vi.stubGlobal('phonePlugins', { BarcodeScanner: scanner });
     const { codes, toasts, scan } = open();
-    await scan.start();
+    await scan.scanWithCamera();
     expect(toasts).toMatchObject([{ title: 'Camera access denied', body: 'Camera permission denied' }]);
     scanner.requestPermissions.mockResolvedValue({ camera: 'granted' });
-    await scan.start();
+    await scan.scanWithCamera();
     expect(codes).toEqual(['55']);
   });
 });

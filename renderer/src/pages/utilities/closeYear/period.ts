@@ -1,5 +1,5 @@
 import type { FiscalYearClose } from '#shared/records/money';
-import { displayDateToDb, formatDmy, todayStr } from '#shared/rules/dates';
+import { displayDateToDb, formatDMY, todayStr } from '#shared/rules/dates';
 
 /** The first and the last day, each as "DD/MM/YYYY". */
 export interface Period {
@@ -17,7 +17,7 @@ export function openPeriod(close: FiscalYearClose | null, documentDates: Iterabl
   const days = [...new Set(documentDates)].flatMap((date) => parseDMY(date) ?? []);
   days.sort((a, b) => a.getTime() - b.getTime());
   const [first, last] = [days.at(0), days.at(-1)];
-  return first && last ? { start: formatDmy(first), end: formatDmy(last) } : { start: today, end: today };
+  return first && last ? { start: formatDMY(first), end: formatDMY(last) } : { start: today, end: today };
 }
 
 /** Whether the open year begins after today, as it does on the day through which the last one was closed. */
@@ -26,7 +26,7 @@ export const isToCome = ({ start, end }: Period): boolean => displayDateToDb(sta
 /** The day after a "DD/MM/YYYY" one; empty for a text that is no date. */
 export function dayAfter(text: string): string {
   const day = parseDMY(text);
-  return day ? formatDmy(addDays(day, 1)) : '';
+  return day ? formatDMY(addDays(day, 1)) : '';
 }
 
 /** The local day that a D/M/YYYY text names. A day past its month's end counts on into the next month. */

@@ -4,7 +4,8 @@ import { escapeHtml } from '#shared/printing/escapeHtml';
 export const SOFTWARE = ['Tally', 'QuickBooks', 'Busy'] as const;
 export type Software = (typeof SOFTWARE)[number];
 
-export const FILE_EXTENSIONS: Record<Software, string> = { Tally: 'xml', QuickBooks: 'iif', Busy: 'xml' };
+/** The extension of each program's file. */
+export const FILE_META: Record<Software, string> = { Tally: 'xml', QuickBooks: 'iif', Busy: 'xml' };
 
 /** The shop's parties and the documents of a period, as the other program imports them. Dates are texts as typed. */
 export function buildAccountingFile(software: Software, from: string, to: string): string {

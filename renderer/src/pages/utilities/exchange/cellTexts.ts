@@ -1,6 +1,6 @@
 import { formatNum, formatRs } from '#data/books';
 import { num } from '#shared/records/values';
-import { formatDmy, isRealDate } from '#shared/rules/dates';
+import { formatDMY, isRealDate } from '#shared/rules/dates';
 import type { ImportColumn, RowValues } from './domain';
 
 /** The number that a cell begins with, with or without its currency: "Rs 1,200", "-Rs 50", "PKR 80", "12 kg". */
@@ -39,6 +39,6 @@ const DAY_NUMBER = /^\d{5}(\.\d+)?$/;
 /** A cell's date as the books take it; nothing when it names no day of the calendar. */
 export function dateIn(text: string): string | undefined {
   const typed = text.trim();
-  if (DAY_NUMBER.test(typed)) return formatDmy(new Date(1899, 11, 30 + Math.floor(Number(typed))));
+  if (DAY_NUMBER.test(typed)) return formatDMY(new Date(1899, 11, 30 + Math.floor(Number(typed))));
   return isRealDate(typed) ? typed : undefined;
 }

@@ -3,7 +3,7 @@ import {
   UNITS,
   getCategoriesByName,
   getUnitsByName,
-  nameKey,
+  normLower,
   type CategoryRow,
   type UnitRow,
 } from '#data/books';
@@ -50,7 +50,7 @@ export const UNIT_NAMES: ImportExportDomain = {
     const [full, short] = [typedFull.trim(), typedShort.trim()];
     if (!full || !short) return { error: 'full and short unit names are required' };
     // Units are matched by their full name, because many may share a short name such as "pc".
-    const unit = getUnitsByName(full).find((one) => nameKey(one.full) === nameKey(full));
+    const unit = getUnitsByName(full).find((one) => normLower(one.full) === normLower(full));
     return unit
       ? { action: 'update', op: { kind: 'updateUnit', id: unit.id, changes: { full, short } } }
       : { action: 'create', op: { kind: 'createUnit', full, short } };

@@ -9,7 +9,7 @@ import {
   getUnitById,
   getUnitShort,
   getUnitsByName,
-  nameKey,
+  normLower,
   type ItemInput,
   type ItemRow,
 } from '#data/books';
@@ -114,14 +114,14 @@ function formOf(values: RowValues, item: ItemRow | undefined): ItemInput {
  */
 function unitIdOf(name: string, item: ItemRow | undefined): number | null {
   const stored = getUnitById(item?.unitId);
-  const isSame = stored && [stored.full, stored.short].some((one) => nameKey(one) === nameKey(name));
+  const isSame = stored && [stored.full, stored.short].some((one) => normLower(one) === normLower(name));
   const named = name && !isSame ? getUnitsByName(name)[0] : undefined;
   return named?.id ?? item?.unitId ?? null;
 }
 
 function categoryIdOf(name: string, item: ItemRow | undefined): number | null {
   const stored = getCategoryById(item?.categoryId);
-  const isSame = stored && nameKey(stored.name) === nameKey(name);
+  const isSame = stored && normLower(stored.name) === normLower(name);
   const named = name && !isSame ? getCategoriesByName(name)[0] : undefined;
   return named?.id ?? item?.categoryId ?? null;
 }

@@ -6,7 +6,7 @@ import { OptionDropdown, notify, reasonOf, useAction } from '#kit';
 import { Columns, Panel, Stack, Title } from '#kit/page/cards';
 import { saveFile } from '#services/files';
 import { stringToBase64 } from '#services/spreadsheets';
-import { FILE_EXTENSIONS, SOFTWARE, buildAccountingFile, documentsWithin, type Software } from '../exchange/accounting';
+import { FILE_META, SOFTWARE, buildAccountingFile, documentsWithin, type Software } from '../exchange/accounting';
 
 const EXPLAINERS: Record<Software, string> = {
   Tally: 'Generates a Tally-compatible XML voucher file you can import from Gateway of Tally › Import Data.',
@@ -28,7 +28,7 @@ export function AccountingExportTab() {
   const [from, setFrom] = useState('01/04/2026');
   const [to, setTo] = useState('05/07/2026');
   const { busy, run } = useAction();
-  const extension = FILE_EXTENSIONS[software];
+  const extension = FILE_META[software];
   const partyCount = useFromBooks(() => PARTIES.length, [], 'parties');
   const documentCount = useFromBooks(() => documentsWithin(from, to).length, [from, to], 'ledger');
   const facts = {
@@ -93,7 +93,7 @@ function Fact({ label, value }: { label: string; value: string | number }) {
 
 /** Never fails: a toast tells how it went. */
 async function exportFor(software: Software, from: string, to: string): Promise<void> {
-  const extension = FILE_EXTENSIONS[software];
+  const extension = FILE_META[software];
   try {
     const saved = await saveFile({
       base64Data: stringToBase64(buildAccountingFile(software, from, to)),

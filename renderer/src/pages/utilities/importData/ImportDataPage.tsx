@@ -30,17 +30,19 @@ export function ImportDataPage({ initialTab = 'products' }: { initialTab?: strin
     setTab(key);
     setParsed(undefined);
   };
+  const applyResult = (workbook: ParsedWorkbook): void => {
+    setParsed(workbook);
+    const { length } = workbook.rows;
+    notify(
+      length > 0
+        ? { title: `File parsed — ${counted(length, 'row')} detected`, intent: 'success' }
+        : { title: 'No rows found in file', intent: 'warning' },
+    );
+  };
   const load = async (read: Promise<ParsedWorkbook | null>, failure: string): Promise<void> => {
     try {
       const workbook = await read;
-      if (!workbook) return;
-      setParsed(workbook);
-      const { length } = workbook.rows;
-      notify(
-        length > 0
-          ? { title: `File parsed — ${counted(length, 'row')} detected`, intent: 'success' }
-          : { title: 'No rows found in file', intent: 'warning' },
-      );
+      if (workbook) applyResult(workbook);
     } catch (error) {
       notify({ title: reasonOf(error, failure), intent: 'error' });
     }
