@@ -1,5 +1,13 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
-import { dbDateToDisplay, displayDateToDb, isRealDate, parseDmy, stampToDisplay, todayStr } from './dates';
+import {
+  dbDateToDisplay,
+  displayDateToDb,
+  isRealDate,
+  parseDisplayDate,
+  parseDmy,
+  stampToDisplay,
+  todayStr,
+} from './dates';
 
 it.each([
   ['2024-03-07', '07/03/2024'],
@@ -48,4 +56,8 @@ it('orders dates as they are written, and what is none before all of them', () =
   const dates = ['01/02/2024', '31/12/2023', '', 'soon', '1/1/2024'];
   expect(dates.sort((a, b) => parseDmy(a) - parseDmy(b))).toEqual(['', 'soon', '31/12/2023', '1/1/2024', '01/02/2024']);
   expect(todayStr(new Date(2024, 0, 5))).toBe('05/01/2024');
+});
+
+it('counts a day past its month on into the next one', () => {
+  expect(parseDisplayDate('31/02/2024')).toEqual(new Date(2024, 2, 2));
 });

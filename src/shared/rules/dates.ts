@@ -10,6 +10,12 @@ export function formatDMY(moment: Date): string {
 /** Today's local date as "DD/MM/YYYY". */
 export const todayStr = (now = new Date()): string => formatDMY(now);
 
+/** The local day that a D/M/YYYY text names. A day past the end of its month counts into the next: 31/02 is in March. */
+export function parseDisplayDate(text: string): Date | undefined {
+  const [, day, month, year] = /^(\d{1,2})\/(\d{1,2})\/(\d{4})$/.exec(text.trim()) ?? [];
+  return year ? new Date(Number(year), Number(month) - 1, Number(day)) : undefined;
+}
+
 /** What a D/M/Y date sorts by. A text that is no date sorts before every real one. */
 export function parseDmy(text: string): number {
   const [day, month, year] = text.split('/').map(Number);

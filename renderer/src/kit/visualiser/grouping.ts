@@ -1,3 +1,4 @@
+import { parseDisplayDate } from '#shared/rules/dates';
 import type { ChartPoint } from '../charts';
 import type { GridColumn, GridRow } from '../grid/gridModel';
 import { isNumericColumn, parseNumeric, textIn } from './measures';
@@ -69,7 +70,4 @@ function inDateOrder(points: readonly ChartPoint[]): ChartPoint[] {
 }
 
 /** The local midnight of a D/M/YYYY date; `NaN` for any other text. */
-function parseDisplayDateMs(text: string): number {
-  const [, day, month, year] = /^(\d{1,2})\/(\d{1,2})\/(\d{4})$/.exec(text.trim()) ?? [];
-  return new Date(Number(year), Number(month) - 1, Number(day)).getTime();
-}
+const parseDisplayDateMs = (text: string): number => parseDisplayDate(text)?.getTime() ?? NaN;

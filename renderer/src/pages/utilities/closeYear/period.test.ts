@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { dayAfter, openPeriod, parseDMY } from './period';
+import { dayAfter, openPeriod } from './period';
 
 const TODAY = '15/06/2024';
 const closedThrough = (periodEnd: string) => ({ periodStart: '01/01/2020', periodEnd });
@@ -20,7 +20,3 @@ it.each([
   ['28/02/2024', '29/02/2024'],
   ['28/02/2023', '01/03/2023'],
 ])('follows %s by %s', (day, next) => expect(dayAfter(day)).toBe(next));
-
-it('counts a day past its month on into the next one', () => {
-  expect(parseDMY('31/02/2024')).toEqual(new Date(2024, 2, 2));
-});

@@ -1,5 +1,5 @@
 import type { FiscalYearClose } from '#shared/records/money';
-import { displayDateToDb, formatDMY, todayStr } from '#shared/rules/dates';
+import { displayDateToDb, formatDMY, parseDisplayDate, todayStr } from '#shared/rules/dates';
 
 /** The first and the last day, each as "DD/MM/YYYY". */
 export interface Period {
@@ -14,7 +14,7 @@ export interface Period {
 export function openPeriod(close: FiscalYearClose | null, documentDates: Iterable<string>, today = todayStr()): Period {
   if (close) return { start: dayAfter(close.periodEnd) || today, end: today };
   // Each date is parsed only once, as a shop has far more documents than days.
-  const days = [...new Set(documentDates)].flatMap((date) => parseDMY(date) ?? []);
+  const days = [...new Set(documentDates)].flatMap((date) => parseDisplayDate(date) ?? []);
   days.sort((a, b) => a.getTime() - b.getTime());
   const [first, last] = [days.at(0), days.at(-1)];
   return first && last ? { start: formatDMY(first), end: formatDMY(last) } : { start: today, end: today };
@@ -25,14 +25,8 @@ export const isToCome = ({ start, end }: Period): boolean => displayDateToDb(sta
 
 /** The day after a "DD/MM/YYYY" one; empty for a text that is no date. */
 export function dayAfter(text: string): string {
-  const day = parseDMY(text);
+  const day = parseDisplayDate(text);
   return day ? formatDMY(addDays(day, 1)) : '';
-}
-
-/** The local day that a D/M/YYYY text names. A day past its month's end counts on into the next month. */
-export function parseDMY(text: string): Date | null {
-  const [, day, month, year] = /^(\d{1,2})\/(\d{1,2})\/(\d{4})$/.exec(text.trim()) ?? [];
-  return year ? new Date(Number(year), Number(month) - 1, Number(day)) : null;
 }
 
 const addDays = (date: Date, days: number): Date =>

@@ -1,5 +1,6 @@
 import { PARTIES, SAMPLE_TXNS, getPartyName, type LedgerTxnRow } from '#data/books';
 import { escapeHtml } from '#shared/printing/escapeHtml';
+import { parseDisplayDate } from '#shared/rules/dates';
 
 export const SOFTWARE = ['Tally', 'QuickBooks', 'Busy'] as const;
 export type Software = (typeof SOFTWARE)[number];
@@ -29,11 +30,7 @@ export function documentsWithin(from: string, to: string): LedgerTxnRow[] {
 
 const isBetween = (day: number, start: number, end: number): boolean => day >= start && day <= end;
 
-/** A day past the end of its month counts into the next month: 31/02 is a day in March. */
-function dayOf(text: string): number | undefined {
-  const [, day, month, year] = /^(\d{1,2})\/(\d{1,2})\/(\d{4})$/.exec(text.trim()) ?? [];
-  return year ? new Date(Number(year), Number(month) - 1, Number(day)).getTime() : undefined;
-}
+const dayOf = (text: string): number | undefined => parseDisplayDate(text)?.getTime();
 
 function xmlLines(documents: readonly LedgerTxnRow[], software: string, from: string, to: string): string[] {
   const ledgers = PARTIES.map(
