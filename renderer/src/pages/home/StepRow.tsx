@@ -13,7 +13,7 @@ const BADGES: Record<StepState, { text: string; color: BadgeProps['color'] }> = 
   pending: { text: 'Pending', color: 'informative' },
 };
 
-/** Half of the line between two bubbles: the rows may differ in height. */
+/** Each row draws half of the line to the next bubble, because the rows may differ in height. */
 const JOINT = {
   content: '""',
   position: 'absolute',

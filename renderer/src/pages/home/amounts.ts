@@ -2,7 +2,7 @@ import { formatNum } from '#data/books';
 import { compact } from '#kit/visualiser/chartTexts';
 import { roundOff } from '#shared/rules/amounts';
 
-// The dashboard says what the books hold, so the shop's round-off rule isn't asked.
+// The dashboard shows exact amounts, so these functions ignore the shop's round-off setting.
 
 export const exactRs = (amount: number): string => `Rs ${formatNum(amount)}`;
 export const wholeRs = (amount: number): string => `Rs ${formatNum(roundOff(amount, true))}`;

@@ -120,5 +120,5 @@ function movedBesideDocuments(op: ErpWriteOp): number {
   return op.kind === 'createExpense' ? -op.form.total : 0;
 }
 
-/** Sums of fractions differ in their last digits by the order of adding. */
+/** Rounded first, because the last digits of a sum of fractions depend on the order of adding. */
 const shown = (amount: number): string => formatRs(Math.round(amount * 1e6) / 1e6);

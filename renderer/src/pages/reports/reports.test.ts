@@ -88,7 +88,7 @@ describe('the tax reports', () => {
   ];
   it.each<[string, Partial<LedgerTxnRow>, string[]]>([
     [
-      // A tenth off all of it.
+      // With a discount of 10% on the whole sale.
       'by the rates of its lines',
       { items: mixed, total: 384.3, tax: 24.3, discount: 40, taxRate: 0 },
       ['0% | Rs 90 | Rs 0', '5% | Rs 180 | Rs 9', '17% | Rs 90 | Rs 15.3'],

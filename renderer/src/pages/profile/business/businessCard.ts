@@ -19,7 +19,7 @@ export async function renderBusinessCard(card: BusinessCard): Promise<Blob | nul
   const context = canvas.getContext('2d');
   if (!context) return null;
   const color = card.color || THEME_COLORS.blue;
-  // The card is always drawn from left to right, even if the screens are in a language that isn't.
+  // The card is drawn from left to right, even when the screens are in a right-to-left language.
   context.direction = 'ltr';
 
   context.fillStyle = WHITE;
