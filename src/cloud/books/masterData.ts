@@ -1,8 +1,13 @@
 import { num } from '#shared/records/values';
 import type { Books, Fields } from './books';
 import { recordsIn, withFields, type Kind } from './kind';
+import { restampSharesOf } from './shares';
 
-export const PARTIES: Kind = { name: 'companies', needs: ['name', 'company', 'group_name'] };
+export const PARTIES: Kind = {
+  name: 'companies',
+  needs: ['name', 'company', 'group_name'],
+  removed: restampSharesOf,
+};
 
 export const CATEGORIES: Kind = {
   name: 'categories',

@@ -12,6 +12,7 @@ test('no request walks through the records of a shop', async () => {
 
   const a_id = await till.send('accounts', { a_title: 'Cash', a_type: 'cash', client_uid: 'a-1' });
   const product_id = await till.send('products', { code: 'TEA', name: 'Tea', price: 1, quantity: 0 });
+  const company_id = await till.send('companies', { name: 'Ali', company: 'Ali', group_name: 'Combined' });
   const bill = { reference_no: 'B', supplier: '', warehouse_id: 1, note: '', grand_total: 5 };
   const id = await till.send('purchases', { ...bill, purchase_items: [{ product_id, quantity: 1 }] });
   const paid = { amount: 1, type: 1, paid_by: 'cash', reference_no: 'B', created_by: 1, updated_by: 1, company_id: 0 };
@@ -20,6 +21,7 @@ test('no request walks through the records of a shop', async () => {
   await till.list('/api/payments?page=1&limit=100&since=2020', 'data');
   await till.send('deposits', { ...paid, replaces: first });
   await till.document('purchases', id);
+  await till.remove(TYPE.party, company_id);
   await till.remove(TYPE.purchase, id);
   await till.remove(TYPE.product, product_id);
   await till.remove(TYPE.bankAccount, a_id);

@@ -42,6 +42,7 @@ export const BOOKS_SCHEMA = `
     UNIQUE (payment, bill)
   );
   CREATE INDEX IF NOT EXISTS shares_bill ON shares (bill, payment);
+  CREATE INDEX IF NOT EXISTS shares_party ON shares (party);
   CREATE TABLE IF NOT EXISTS pictures (
     name TEXT PRIMARY KEY,
     item INTEGER NOT NULL UNIQUE,

@@ -35,9 +35,10 @@ export function bookShares(books: Books, { id, fields }: Row, sign: 1 | -1): voi
  */
 export function grantShares(books: Books, billId: number): void {
   const bill = books.live('purchases', billId);
+  const supplier = liveParty(books, bill?.fields.supplier_id);
   let room = bill ? Math.abs(num(bill.fields.grand_total)) - bill.tally : 0;
   for (const share of books.query<Share>('SELECT * FROM shares WHERE bill = ? ORDER BY payment', billId)) {
-    const hasRoom = room > ALLOCATION_TOLERANCE && share.party === num(bill?.fields.supplier_id);
+    const hasRoom = room > ALLOCATION_TOLERANCE && liveParty(books, share.party) === supplier;
     const granted = hasRoom ? Math.min(share.asked, room) : 0;
     room -= granted;
     if (granted === share.granted) continue;
@@ -45,6 +46,23 @@ export function grantShares(books: Books, billId: number): void {
     books.restamp(share.payment);
   }
   books.restamp(billId);
+}
+
+/**
+ * A deleted party counts as none. Tills that know of its deletion send 0 in its place, and records that came before it
+ * still name it.
+ */
+const liveParty = (books: Books, id: unknown): number => (books.has('companies', id) ? num(id) : 0);
+
+/**
+ * Stamps the bills of a deleted supplier and the payments that have shares in them. A till matches the two by their
+ * supplier. One that had fetched only one of them before the deletion would get the other under no supplier.
+ */
+export function restampSharesOf(books: Books, party: Row): void {
+  for (const { bill, payment } of books.query<Share>('SELECT * FROM shares WHERE party = ?', party.id)) {
+    books.restamp(bill);
+    books.restamp(payment);
+  }
 }
 
 export const grantedOf = (books: Books, bill: Row): number =>

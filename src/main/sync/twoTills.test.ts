@@ -58,6 +58,11 @@ function downAfter(lastPath: string): Line {
   };
 }
 
+const notListing =
+  (list: string): Line =>
+  ({ method, path }, deliver) =>
+    method === 'GET' && path.startsWith(`${list}?`) ? Promise.reject(new ApiError('Busy.', 503)) : deliver();
+
 const refusingAllSent: Line = ({ method }, deliver) =>
   method === 'GET' ? deliver() : Promise.reject(new ApiError('Busy.', 503));
 
@@ -110,6 +115,30 @@ it('shows equal dues when both tills pay one bill, it is edited, and one payment
   await expectOnBoth(600, -600);
   await front.write({ kind: 'removeLedgerTxn', source: (await documentOf(front, 200)).__src });
   await expectOnBoth(800, -800);
+});
+
+it.each<[string, (pay: (total: number) => Promise<void>) => Promise<unknown>]>([
+  ['the bill came back and its payment did not', (pay) => pay(400).then(() => front.sync(notListing('/api/payments')))],
+  [
+    'its payment came back and the bill did not',
+    (pay) => pay(400).then(() => front.sync(notListing('/api/purchases'))),
+  ],
+  [
+    'another payment waits to be sent',
+    async (pay) => {
+      await pay(300);
+      await untilQuiet(front, back);
+      await pay(100);
+    },
+  ],
+])('keeps what was paid of a bill whose supplier is deleted when %s', async (_when, payBill) => {
+  await post(front, 'purchase-bills', { ref: 'PB-1', paymentMethod: 'credit', total: 1000, balance: 1000 });
+  await untilQuiet(front, back);
+  await payBill((total) => post(front, 'payment-out', { total }));
+  await front.write({ kind: 'deleteParty', id: (await front.books()).parties[0]?.id ?? 0 });
+  await untilQuiet(front, back);
+  for (const till of [front, back])
+    expect(await documentOf(till, 1000)).toMatchObject({ balance: 600, allocated: 400 });
 });
 
 it('counts a sale once, as it was edited, when the answer to its first form was lost', async () => {
