@@ -8,7 +8,7 @@ import {
   MONEY_LEG_TYPE,
 } from '#shared/erp/codes';
 import { decodeMoneyNotes, encodeMoneyNotes, type MoneyNotes } from '#shared/erp/notes';
-import { num, str } from '#shared/records/values';
+import { num, str, word } from '#shared/records/values';
 import { isInCash } from '#shared/rules/paymentMethods';
 import { isPlainObject } from '#shared/settings/merge';
 import type { PulledLeg } from '#shared/sync/protocolExtensions';
@@ -81,7 +81,9 @@ export function withLeg(row: Row, { books, sent, before }: Arrival, { price, not
   // A repeated create holds all fields of the record, so nothing of the stored one is kept.
   const kept = sent.client_uid ? undefined : before;
   const isNamed = sent.bank_detail === null || 'a_id' in detail;
-  const implied = () => (impliesCash && isInCash(str(row.fields.paid_by)) ? cashAccountOf(books) : null);
+  // A record that doesn't say how it was paid implies no account.
+  const method = word(row.fields.paid_by, 'credit');
+  const implied = () => (impliesCash && isInCash(method) ? cashAccountOf(books) : null);
   const named = () => (detail.a_id ? books.issued('accounts', detail.a_id).id : null);
   const account = isNamed ? named() : (kept?.account ?? implied());
 

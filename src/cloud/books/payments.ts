@@ -1,6 +1,6 @@
 // The records that move money through a leg.
 import { PURCHASE_STATUS, SALE_STATUS } from '#shared/erp/codes';
-import { num, str } from '#shared/records/values';
+import { num, str, word } from '#shared/records/values';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { isByCheque } from '#shared/rules/paymentMethods';
 import { record } from '../endpoint';
@@ -33,7 +33,7 @@ export const PAYMENTS: Kind = {
     const document = documentOf(arrival.books, row.fields);
     const docKey = document && docKeyOf(document);
     const sign = docKey ? MONEY_SIGN[docKey] : type === 'out' ? -1 : 1;
-    const isWithDocument = docKey !== undefined && !isByCheque(str(paid_by));
+    const isWithDocument = docKey !== undefined && !isByCheque(word(paid_by, 'cash'));
     return withLeg({ ...row, parent: num(sale_id) || num(purchase_id) || null }, arrival, {
       price: sign * num(amount),
       notes: isWithDocument ? { t: DOC_KINDS[docKey].txnTitle, r: str(reference_no) } : { t: 'Cheque Cleared' },

@@ -1,4 +1,4 @@
-import { PAYMENT_METHODS, type PaymentMethod } from '../records/money';
+import { PAYMENT_METHODS, type PaymentMethod, type StoredPaymentMethod } from '../records/money';
 import type { DocKind } from './documentKinds';
 
 /** All that follows from how something is paid. */
@@ -12,8 +12,8 @@ interface PaymentRules {
    * money follows when it clears, or nothing, as the party owes the amount.
    */
   moves: 'cash' | 'bankAccount' | 'cheque' | 'nothing';
-  /** As an invoice to a tax authority names it. The authorities take "bank" for a card and the others for cash. */
-  onTaxInvoice: 'cash' | 'bank' | 'credit';
+  /** How the tax authorities call it. They know no other ways to pay. */
+  taxPaymentMode: 'Card' | 'Cash';
   /**
    * The kinds of document on which it can be chosen, at the till and in the editor. Expenses, loans and cleared cheques
    * ask for an account instead.
@@ -26,34 +26,34 @@ const RULES: Readonly<Record<PaymentMethod, PaymentRules>> = {
     label: 'Credit',
     shortLabel: 'Credit',
     moves: 'nothing',
-    onTaxInvoice: 'credit',
+    taxPaymentMode: 'Cash',
     offeredOn: ['doc'],
   },
   cash: {
     label: 'Cash',
     shortLabel: 'Cash',
     moves: 'cash',
-    onTaxInvoice: 'cash',
+    taxPaymentMode: 'Cash',
     offeredOn: ['doc', 'payment'],
   },
   bank: {
     label: 'Bank Transfer',
     shortLabel: 'Bank',
     moves: 'bankAccount',
-    onTaxInvoice: 'bank',
+    taxPaymentMode: 'Card',
     offeredOn: ['doc', 'payment'],
   },
   cheque: {
     label: 'Cheque',
     shortLabel: 'Cheque',
     moves: 'cheque',
-    onTaxInvoice: 'cash',
+    taxPaymentMode: 'Cash',
     offeredOn: [],
   },
 };
 
 /** A method as it was chosen or stored. Stored words can be unknown here, and what they name moves nothing. */
-type Method = string | null | undefined;
+type Method = StoredPaymentMethod | null | undefined;
 
 export const isOnCredit = (method: Method): boolean => rulesOf(method)?.moves === 'nothing';
 export const isInCash = (method: Method): boolean => rulesOf(method)?.moves === 'cash';
@@ -71,12 +71,9 @@ export const methodsFor = (kind: DocKind['kind']): { method: PaymentMethod; labe
     label: RULES[method].shortLabel,
   }));
 
-export const methodOnTaxInvoice = (method: Method): PaymentRules['onTaxInvoice'] =>
-  rulesOf(method)?.onTaxInvoice ?? 'cash';
-
-/** How the tax authorities' services take a payment. They know no other ways. */
-export const taxPaymentMode = (method: Method): 'Card' | 'Cash' =>
-  methodOnTaxInvoice(method) === 'bank' ? 'Card' : 'Cash';
+/** How the tax authorities call a method. One that is unknown here counts as cash. */
+export const taxPaymentMode = (method: Method): PaymentRules['taxPaymentMode'] =>
+  rulesOf(method)?.taxPaymentMode ?? 'Cash';
 
 function rulesOf(method: Method): PaymentRules | undefined {
   const known = PAYMENT_METHODS.find((one) => one === method);

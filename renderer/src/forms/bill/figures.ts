@@ -1,6 +1,7 @@
 import { getItemById } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import { srbTaxActive, srbTaxRate } from '#services/tax/integration';
+import type { StoredPaymentMethod } from '#shared/records/money';
 import { billFigures, type BillFigures, type BillRules } from '#shared/rules/bill';
 import type { BillKind } from './billKinds';
 import type { BillDraft } from './draft';
@@ -25,5 +26,5 @@ export function itemWiseSwitches(): ItemWise {
 }
 
 /** The rate that SRB sets for a bill that is paid this way, if it sets one. */
-export const srbRateFor = ({ isInvoice }: BillKind, paymentMethod: string): number | undefined =>
+export const srbRateFor = ({ isInvoice }: BillKind, paymentMethod: StoredPaymentMethod): number | undefined =>
   isInvoice && srbTaxActive() ? srbTaxRate(getSettings().taxIntegration, paymentMethod) : undefined;

@@ -1,4 +1,5 @@
 import { getSettings } from '#data/settings/settingsStore';
+import type { StoredPaymentMethod } from '#shared/records/money';
 import { taxPaymentMode } from '#shared/rules/paymentMethods';
 import { DEFAULTS } from '#shared/settings/defaults';
 import type { ScreenSettings, TaxIntegrationConfig } from '#shared/settings/settings';
@@ -13,7 +14,7 @@ export const srbTaxActive = (settings: Pick<ScreenSettings, 'taxIntegration'> = 
   isTaxIntegrationActive(settings) && settings.taxIntegration.integrationType === 'SRB';
 
 /** SRB's tax rate in percent: one for cards, one for everything else. A blank setting means the default. */
-export function srbTaxRate({ srb }: Pick<TaxIntegrationConfig, 'srb'>, paymentMethod: string): number {
+export function srbTaxRate({ srb }: Pick<TaxIntegrationConfig, 'srb'>, paymentMethod: StoredPaymentMethod): number {
   const key = `taxRate${taxPaymentMode(paymentMethod)}` as const;
   return Number(srb[key].trim() || DEFAULTS.taxIntegration.srb[key]) || 0;
 }

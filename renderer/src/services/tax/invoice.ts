@@ -1,13 +1,13 @@
 import { getItemById, getPartyById, type LedgerLine, type LedgerTxnRow } from '#data/books';
+import type { StoredPaymentMethod } from '#shared/records/money';
 import { pad2 } from '#shared/rules/dates';
-import { methodOnTaxInvoice } from '#shared/rules/paymentMethods';
 
 /** A saved sale in a form of our own, from which each authority's invoice is made. */
 export interface TaxInvoicePayload {
   usin: string;
   /** The moment of reporting, whatever date the sale bears. */
   dateTime: string;
-  paymentMethod: ReturnType<typeof methodOnTaxInvoice>;
+  paymentMethod: StoredPaymentMethod;
   buyer: { name: string; phone?: string; ntn?: string; cnic?: string };
   totalSaleValue: number;
   totalTaxCharged: number;
@@ -42,7 +42,7 @@ export function buildTaxInvoicePayloadFromSale(sale: LedgerTxnRow): TaxInvoicePa
   return {
     usin: sale.ref,
     dateTime: nowDateTimeString(),
-    paymentMethod: methodOnTaxInvoice(sale.paymentMethod),
+    paymentMethod: sale.paymentMethod,
     buyer: {
       name: party?.name || sale.partyName || 'Walk-in Customer',
       ...(party?.phone && { phone: party.phone }),

@@ -1,5 +1,6 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { TableName } from '../../db/rows';
+import type { StoredPaymentMethod } from '../../records/money';
 import { goesThroughBank } from '../../rules/paymentMethods';
 import { A_TYPE_BANK, A_TYPE_LOAN, IS_CHEQUE, SALE_STATUS } from '../codes';
 
@@ -111,5 +112,5 @@ const SORTS = {
 export const CHOOSE_BANK = 'Choose the bank account.';
 
 /** Only a payment through a bank needs its account to be there. One in cash is read with the till's id, and sent so. */
-export const needsBank = (method: string | undefined, accountId: number | undefined): Reference =>
+export const needsBank = (method: StoredPaymentMethod | undefined, accountId: number | undefined): Reference =>
   needs('bankAccount', [goesThroughBank(method) ? accountId : null]);

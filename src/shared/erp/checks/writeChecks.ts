@@ -1,3 +1,4 @@
+import type { StoredPaymentMethod } from '../../records/money';
 import { displayDateToDb } from '../../rules/dates';
 import { goesThroughBank } from '../../rules/paymentMethods';
 import type { ErpWriteKind, WriteFields } from '../writeOp';
@@ -53,7 +54,7 @@ const unitChanges = record('unit', {
   short: filledText('unit’s short name'),
 }).partial();
 /** Money that goes through a bank has to say through which, or it would move no account. */
-const namesItsBank = (method: string | undefined, accountId: number | undefined): boolean =>
+const namesItsBank = (method: StoredPaymentMethod | undefined, accountId: number | undefined): boolean =>
   !goesThroughBank(method) || accountId !== undefined;
 const bankAccount = {
   name: filledText('account’s name'),

@@ -56,15 +56,16 @@ export const expenseWrites: WriteHandlers<
     );
     assertOpen(stored?.date.slice(0, 10));
     const amount = total ?? num(stored?.amount);
+    const method = word(stored?.paid_by, 'cash');
     const legs = await legsOf(exec, 'expenses', [id]);
     // An edit leaves the money on the account that paid. Its entry names that account; an expense of 0 has no entry, so
     // there the form's account counts.
-    const account = legs[0]?.a_id ?? accountPaidBy(word(stored?.paid_by, 'cash'), bankAccountId);
+    const account = legs[0]?.a_id ?? accountPaidBy(method, bankAccountId);
     // The form of an edit doesn't say how the expense is paid, so its account can't be checked with the other fields.
-    if (legs.length === 0) await checkReference(exec, needsBank(str(stored?.paid_by), bankAccountId));
+    if (legs.length === 0) await checkReference(exec, needsBank(method, bankAccountId));
     // An expense whose entry or account was deleted has been paid already, and may stay without an account.
     const isFirstPayment = !stored?.amount && amount > 0;
-    if (isFirstPayment && goesThroughBank(stored?.paid_by) && !account) throw new Error(CHOOSE_BANK);
+    if (isFirstPayment && goesThroughBank(method) && !account) throw new Error(CHOOSE_BANK);
     const notes = legs[0]?.notes ?? { t: 'Expense' };
     return [
       ...removeEntries(legs, ''),

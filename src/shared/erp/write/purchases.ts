@@ -184,7 +184,7 @@ async function supplierPaymentsFor(exec: ErpExecutor, purchaseId: number) {
 
 /** The payment method and the account by which a purchase was paid; neither if it wasn't. */
 async function meansOf(exec: ErpExecutor, payments: readonly StoredPayment[]): Promise<Partial<Settlement>> {
-  const payment = payments.find(({ paid_by }) => !isOnCredit(paid_by));
+  const payment = payments.find(({ paid_by }) => !isOnCredit(word(paid_by, 'cash')));
   if (!payment) return {};
   const method = word(payment.paid_by, 'cash');
   // The edit stores the cheque as a new one, which is open and has moved no money yet.

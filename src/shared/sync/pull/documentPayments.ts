@@ -1,6 +1,6 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { Computed } from '../../erp/write/rowStatements';
-import { num, str } from '../../records/values';
+import { num, str, word } from '../../records/values';
 import { DOC_KINDS } from '../../rules/documentKinds';
 import { isByCheque } from '../../rules/paymentMethods';
 import { linkCreate } from '../linkCreate';
@@ -81,6 +81,6 @@ const KINDS = {
 
 function legOf({ party, isReturn, header }: PaidDocument, payment: Values) {
   const [docKey, sign] = KINDS[party][isReturn ? 'returned' : 'usual'];
-  const t = isByCheque(str(payment.paid_by)) ? 'Cheque Cleared' : DOC_KINDS[docKey].txnTitle;
+  const t = isByCheque(word(payment.paid_by, 'cash')) ? 'Cheque Cleared' : DOC_KINDS[docKey].txnTitle;
   return { sign, label: { t, r: str(header.reference_no) }, documentNote: header.note };
 }

@@ -1,7 +1,7 @@
 import type { SqlStatement } from '../../db/executor';
 import { DEFAULT_WAREHOUSE_ID, LOAN_ENTRY_TYPE, MONEY_LEG_TYPE } from '../../erp/codes';
 import { reckonBalance } from '../../erp/write/loans';
-import { num, str } from '../../records/values';
+import { num, str, word } from '../../records/values';
 import { DOC_KINDS } from '../../rules/documentKinds';
 import { isByCheque } from '../../rules/paymentMethods';
 import { cloudId, type Values } from './cloudRows';
@@ -138,7 +138,7 @@ export const PULL_ENTITIES: readonly PullEntityConfig[] = [
     references: { customer_id: needs('companies'), supplier_id: needs('companies') },
     overrides: () => ({ sale_id: null, purchase_id: null }),
     along(intake, { row, key }) {
-      const label = { t: isByCheque(str(row.paid_by)) ? 'Cheque Cleared' : 'Payment' };
+      const label = { t: isByCheque(word(row.paid_by, 'cash')) ? 'Cheque Cleared' : 'Payment' };
       return upsertPulledBankGoLeg(intake, { table: 'payments', key, sign: row.type === 'out' ? -1 : 1, label }, row);
     },
   },
