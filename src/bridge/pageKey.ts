@@ -4,14 +4,14 @@
  * the computer.
  */
 export const PAGE_KEY = {
-  /** Its name in the local storage. Another one would shut out the browsers that have the key under this. */
+  /** Its name in the local storage. Changing this name would lock out every browser that has the key. */
   storedAs: 'tavo.doorKey',
   /** Carries it in a call over HTTP. */
   header: 'x-tavo-key',
   /** Carries it in the address of the bridge, since a page can give a WebSocket no header. */
   parameter: 'key',
   /** Answers 403 to a call without the right key. */
-  checkPath: '/door/check',
+  checkPath: '/access/check',
   /** Tells a browser without the right key how to get in. */
-  outsidePath: '/door/outside',
+  outsidePath: '/access/outside',
 } as const;

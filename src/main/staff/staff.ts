@@ -8,7 +8,12 @@ import type { SyncEngine } from '#shared/sync/engine';
 import type { CustomRoleMirror, SharedUserMirror, SharedUserRosterEntry } from '#shared/sync/status';
 import type { ErpService } from '../erp/erpService';
 import type { Log } from '../log';
-import { removeLocalCustomRole, removeLocalSharedUser, upsertLocalCustomRole, upsertLocalSharedUser } from './mirror';
+import {
+  removeLocalCustomRole,
+  removeLocalSharedUser,
+  upsertLocalCustomRole,
+  upsertLocalSharedUser,
+} from './staffRows';
 import { ownerOnly } from './ownerOnly';
 import { keepStaffPassword, keptStaffPasswords } from './passwords';
 

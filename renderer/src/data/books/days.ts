@@ -26,7 +26,7 @@ export const txnsNewestFirst = (kinds: readonly LedgerDocKey[], span: DaySpan): 
       .map(([, same]) => ({ rows: rowsOf(same).sort((a, b) => a.id - b.id) })),
   );
 
-/** What the totals of one kind's documents within a span come to. It costs the days, not the documents. */
+/** The sum of one kind's documents within a span. Its time grows with the days, not with the documents. */
 export const totalBetween = (kind: LedgerDocKey, span: DaySpan): number => totalOf(ledgerDays().of(kind).within(span));
 
 /** The same for each day that has such documents, by the day's midnight, oldest first. */
@@ -39,7 +39,7 @@ export function totalsByDay(kind: LedgerDocKey, span: DaySpan): Map<number, numb
 export const expensesBetween = (categoryId: number, span: DaySpan): ExpenseRow[] =>
   rowsOf(expenseDays(categoryId).within(span)).sort((a, b) => b.id - a.id);
 
-/** What the expenses within a span come to: those of one category, or all. */
+/** The sum of the expenses within a span: those of one category, or all. */
 export function expenseTotalBetween(span: DaySpan, categoryId?: number): number {
   const categories = categoryId === undefined ? Object.keys(EXPENSE_TXNS).map(Number) : [categoryId];
   return totalOf(categories.flatMap((id) => expenseDays(id).within(span)));

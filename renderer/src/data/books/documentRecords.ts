@@ -64,7 +64,7 @@ export class DocListRecord {
     return this.txn.balance ?? 0;
   }
 
-  // Payments alone have the first two of these, and all other documents the last two.
+  // Only payments have `amount` and `type`; only other documents have `status` and `paymentMethod`.
   get amount(): number | undefined {
     return isPayment(this.txn.docKey) ? this.txn.total : undefined;
   }

@@ -10,7 +10,7 @@ import {
 
 type Details = Partial<Record<BusinessDetailKey, string>>;
 
-/** What a registration says of the business, and of whose it is. */
+/** The business and its owner, as entered at registration. */
 export interface Registrant {
   company: string;
   phone: string;

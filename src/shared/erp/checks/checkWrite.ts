@@ -1,7 +1,7 @@
 import type { z } from 'zod';
 import type { ErpExecutor } from '../../db/executor';
 import type { ErpWriteKind, ErpWriteOp, WriteFields } from '../writeOp';
-import { checkReference } from './references';
+import { checkNamedRows } from './namedRows';
 import { WRITE_CHECKS, type WriteCheck } from './writeChecks';
 
 const CHECKS: { [Kind in ErpWriteKind]: WriteCheck<WriteFields[Kind]> } = WRITE_CHECKS;
@@ -14,11 +14,11 @@ export async function checkWrite<Kind extends ErpWriteKind>(
   exec: ErpExecutor,
   sent: ErpWriteOp<Kind>,
 ): Promise<ErpWriteOp<Kind>> {
-  const { fields, rule, references } = CHECKS[sent.kind];
+  const { fields, rule, namedRows } = CHECKS[sent.kind];
   const op = { ...sent };
   for (const field in fields) Object.assign(op, { [field]: read(fields[field], sent[field]) });
   if (rule && !rule.holds(op)) throw new Error(rule.otherwise);
-  for (const reference of references?.(op) ?? []) await checkReference(exec, reference);
+  for (const rows of namedRows?.(op) ?? []) await checkNamedRows(exec, rows);
   return op;
 }
 

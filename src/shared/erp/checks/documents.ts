@@ -10,7 +10,7 @@ import {
 } from '../../records/documents';
 import { isPayment } from '../../rules/documentKinds';
 import { unitsOfItems } from './items';
-import { OTHER_DOCUMENT, needs, needsBank, type Reference, type Sort } from './references';
+import { OTHER_DOCUMENT, mustExist, bankMustExist, type NamedRows, type Sort } from './namedRows';
 import {
   LARGEST_NUMBER,
   aboveZero,
@@ -102,7 +102,7 @@ export const nonLedgerSource = sourceIn(['sales', 'quotes']);
 
 type SortsByTable = Record<Table, Sort>;
 
-/** What a handle names. The sales share their table with the proformas. */
+/** The sort of document that each table holds. The sales share theirs with the proformas. */
 export const LEDGER_SORTS: SortsByTable = {
   sales: 'sale',
   purchases: 'purchase',
@@ -111,12 +111,12 @@ export const LEDGER_SORTS: SortsByTable = {
 };
 export const NON_LEDGER_SORTS: SortsByTable = { ...LEDGER_SORTS, sales: 'proforma' };
 
-/** What a draft names. One that replaces a stored document may keep that one's party and units, deleted or not. */
-export function referencesOfDraft(
+/** The rows that a draft names. One that replaces a stored document may keep that one's party and units, deleted or not. */
+export function rowsNamedByDraft(
   draft: LedgerDraft | NonLedgerDraft,
   source: LedgerSource | undefined,
   sorts: SortsByTable,
-): Reference[] {
+): NamedRows[] {
   const itemIds = draft.items.map((line) => line.itemId);
   const unitIds = draft.items.map((line) => line.unitId);
   const stored = (what: 'party' | 'units'): SqlStatement[] => {
@@ -124,12 +124,12 @@ export function referencesOfDraft(
     return source && sql ? [{ sql, params: [source.pk] }] : [];
   };
   return [
-    ...(source ? [needs(sorts[source.table], [source.pk])] : []),
-    needs('party', [draft.partyId], ...stored('party')),
-    needs('itemOfLine', itemIds),
+    ...(source ? [mustExist(sorts[source.table], [source.pk])] : []),
+    mustExist('party', [draft.partyId], ...stored('party')),
+    mustExist('itemOfLine', itemIds),
     // An item whose unit is gone must still sell.
-    needs('unit', unitIds, unitsOfItems(itemIds), ...stored('units')),
-    needsBank(draft.paymentMethod, draft.bankAccountId),
+    mustExist('unit', unitIds, unitsOfItems(itemIds), ...stored('units')),
+    bankMustExist(draft.paymentMethod, draft.bankAccountId),
   ];
 }
 

@@ -9,7 +9,7 @@ import type {
   ItemInput,
   SerialLine,
 } from '../../records/items';
-import { needs, type Reference } from './references';
+import { mustExist, type NamedRows } from './namedRows';
 import {
   amount,
   choice,
@@ -116,19 +116,19 @@ export const STAYS_COUNTED = {
   otherwise: NO_STOCK,
 };
 
-/** What an item's form names. An edit of the item `ownId` may keep its category, brand and units, deleted or not. */
-export function referencesOfItem(form: ItemChanges, ownId = 0): Reference[] {
+/** The rows that an item's form names. An edit of the item `ownId` may keep its category, brand and units, deleted or not. */
+export function rowsNamedByItem(form: ItemChanges, ownId = 0): NamedRows[] {
   const stored = (column: 'category_id' | 'brand'): SqlStatement => ({
     sql: `SELECT ${column} AS id FROM products WHERE id = ?`,
     params: [ownId],
   });
   const materials = (form.bom ?? []).map((line) => (line.lineType === 'material' ? line.rawMaterialId : null));
   return [
-    needs('item', [ownId]),
-    needs('category', [form.categoryId], stored('category_id')),
-    needs('brand', [form.brandId], stored('brand')),
-    needs('unit', [form.unitId, form.saleUnitId, form.purchaseUnitId, form.secondaryUnitId], unitsOfItems([ownId])),
-    needs('material', materials),
+    mustExist('item', [ownId]),
+    mustExist('category', [form.categoryId], stored('category_id')),
+    mustExist('brand', [form.brandId], stored('brand')),
+    mustExist('unit', [form.unitId, form.saleUnitId, form.purchaseUnitId, form.secondaryUnitId], unitsOfItems([ownId])),
+    mustExist('material', materials),
   ];
 }
 

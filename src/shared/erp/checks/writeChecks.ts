@@ -9,11 +9,11 @@ import {
   ledgerSource,
   nonLedgerDraft,
   nonLedgerSource,
-  referencesOfDraft,
+  rowsNamedByDraft,
 } from './documents';
 import { depositForm, expenseChanges, newExpense, partyChanges, partyForm } from './forms';
-import { STAYS_COUNTED, itemEdit, itemInput, referencesOfItem } from './items';
-import { CHOOSE_BANK, needs, needsBank, removes, type Reference } from './references';
+import { STAYS_COUNTED, itemEdit, itemInput, rowsNamedByItem } from './items';
+import { CHOOSE_BANK, mustExist, bankMustExist, removes, type NamedRows } from './namedRows';
 import {
   amount,
   choice,
@@ -39,7 +39,7 @@ export interface WriteCheck<Op> {
   /** What must hold between its fields. */
   rule?: { holds: (op: Op) => boolean; otherwise: string };
   /** The rows that it names. */
-  references?: (op: Op) => Reference[];
+  namedRows?: (op: Op) => NamedRows[];
 }
 
 const direction = choice('direction of the money', ['in', 'out']);
@@ -65,19 +65,19 @@ const bankAccount = {
 export const WRITE_CHECKS = {
   postLedgerTxn: {
     fields: { draft: ledgerDraft, source: ledgerSource.optional() },
-    references: ({ draft, source }) => referencesOfDraft(draft, source, LEDGER_SORTS),
+    namedRows: ({ draft, source }) => rowsNamedByDraft(draft, source, LEDGER_SORTS),
   },
   removeLedgerTxn: {
     fields: { source: ledgerSource },
-    references: ({ source }) => [removes(LEDGER_SORTS[source.table], source.pk)],
+    namedRows: ({ source }) => [removes(LEDGER_SORTS[source.table], source.pk)],
   },
   postNonLedgerDoc: {
     fields: { draft: nonLedgerDraft, source: nonLedgerSource.optional() },
-    references: ({ draft, source }) => referencesOfDraft(draft, source, NON_LEDGER_SORTS),
+    namedRows: ({ draft, source }) => rowsNamedByDraft(draft, source, NON_LEDGER_SORTS),
   },
   removeNonLedgerDoc: {
     fields: { source: nonLedgerSource },
-    references: ({ source }) => [removes(NON_LEDGER_SORTS[source.table], source.pk)],
+    namedRows: ({ source }) => [removes(NON_LEDGER_SORTS[source.table], source.pk)],
   },
   setSaleTaxAuthorityStatus: {
     fields: {
@@ -96,43 +96,46 @@ export const WRITE_CHECKS = {
   },
 
   createParty: { fields: { form: partyForm } },
-  updateParty: { fields: { id: id('party'), changes: partyChanges }, references: ({ id }) => [needs('party', [id])] },
+  updateParty: {
+    fields: { id: id('party'), changes: partyChanges },
+    namedRows: ({ id }) => [mustExist('party', [id])],
+  },
   deleteParty: { fields: { id: id('party') } },
 
-  createItem: { fields: { form: itemInput }, references: ({ form }) => referencesOfItem(form) },
+  createItem: { fields: { form: itemInput }, namedRows: ({ form }) => rowsNamedByItem(form) },
   updateItem: {
     fields: itemEdit,
     rule: STAYS_COUNTED,
-    references: ({ id, changes }) => referencesOfItem(changes, id),
+    namedRows: ({ id, changes }) => rowsNamedByItem(changes, id),
   },
   deleteItem: { fields: { id: id('item') } },
   adjustStock: {
     fields: { itemId: id('item'), delta: signed('quantity'), reason: optionalText('reason') },
-    references: ({ itemId }) => [needs('item', [itemId])],
+    namedRows: ({ itemId }) => [mustExist('item', [itemId])],
   },
   setItemCategory: {
     fields: { itemId: id('item'), categoryId: optionalId('category') },
-    references: ({ itemId, categoryId }) => [needs('item', [itemId]), needs('category', [categoryId])],
+    namedRows: ({ itemId, categoryId }) => [mustExist('item', [itemId]), mustExist('category', [categoryId])],
   },
   setItemPrice: {
     fields: { itemId: id('item'), price: amount('price') },
-    references: ({ itemId }) => [needs('item', [itemId])],
+    namedRows: ({ itemId }) => [mustExist('item', [itemId])],
   },
   setItemBrand: {
     fields: { itemId: id('item'), brandId: optionalId('brand') },
-    references: ({ itemId, brandId }) => [needs('item', [itemId]), needs('brand', [brandId])],
+    namedRows: ({ itemId, brandId }) => [mustExist('item', [itemId]), mustExist('brand', [brandId])],
   },
 
   createCategory: { fields: { name: filledText('category’s name') } },
   updateCategory: {
     fields: { id: id('category'), name: filledText('category’s name') },
-    references: ({ id }) => [needs('category', [id])],
+    namedRows: ({ id }) => [mustExist('category', [id])],
   },
   deleteCategory: { fields: { id: id('category') } },
   createUnit: { fields: unitNames, rule: UNIT_IS_NAMED },
   updateUnit: {
     fields: { id: id('unit'), changes: unitChanges },
-    references: ({ id }) => [needs('unit', [id])],
+    namedRows: ({ id }) => [mustExist('unit', [id])],
   },
   createUnitConversion: {
     fields: { bigUnitId: id('big unit'), smallUnitId: id('small unit'), factor: unitRate('conversion rate') },
@@ -140,13 +143,13 @@ export const WRITE_CHECKS = {
       holds: ({ bigUnitId, smallUnitId }) => bigUnitId !== smallUnitId,
       otherwise: 'Choose two different units.',
     },
-    references: ({ bigUnitId, smallUnitId }) => [needs('unit', [bigUnitId, smallUnitId])],
+    namedRows: ({ bigUnitId, smallUnitId }) => [mustExist('unit', [bigUnitId, smallUnitId])],
   },
   deleteUnitConversion: { fields: { id: id('conversion') } },
   createBrand: { fields: { name: filledText('brand’s name') } },
   updateBrand: {
     fields: { id: id('brand'), name: filledText('brand’s name') },
-    references: ({ id }) => [needs('brand', [id])],
+    namedRows: ({ id }) => [mustExist('brand', [id])],
   },
   deleteBrand: { fields: { id: id('brand') } },
 
@@ -156,16 +159,16 @@ export const WRITE_CHECKS = {
       holds: ({ form }) => form.total === 0 || namesItsBank(form.paymentMethod, form.bankAccountId),
       otherwise: CHOOSE_BANK,
     },
-    references: ({ form }) => [
-      needs('expenseCategory', [form.categoryId]),
-      needsBank(form.paymentMethod, form.bankAccountId),
+    namedRows: ({ form }) => [
+      mustExist('expenseCategory', [form.categoryId]),
+      bankMustExist(form.paymentMethod, form.bankAccountId),
     ],
   },
   updateExpense: {
     fields: { id: id('expense'), changes: expenseChanges },
-    references: ({ id, changes }) => [
-      needs('expense', [id]),
-      needs('expenseCategory', [changes.categoryId], {
+    namedRows: ({ id, changes }) => [
+      mustExist('expense', [id]),
+      mustExist('expenseCategory', [changes.categoryId], {
         sql: 'SELECT category_id AS id FROM expenses WHERE id = ?',
         params: [id],
       }),
@@ -175,22 +178,25 @@ export const WRITE_CHECKS = {
   createExpenseCategory: { fields: { name: filledText('category’s name') } },
   updateExpenseCategory: {
     fields: { id: id('expense category'), name: filledText('category’s name') },
-    references: ({ id }) => [needs('expenseCategory', [id])],
+    namedRows: ({ id }) => [mustExist('expenseCategory', [id])],
   },
   clearExpenseCategory: { fields: { id: id('expense category') } },
   deleteExpenseCategory: { fields: { id: id('expense category'), cascade: flag('choice to delete its expenses') } },
   createDeposit: {
     fields: { form: depositForm },
-    references: ({ form }) => [needs('party', [form.companyId]), needsBank(form.paymentMethod, form.bankAccountId)],
+    namedRows: ({ form }) => [
+      mustExist('party', [form.companyId]),
+      bankMustExist(form.paymentMethod, form.bankAccountId),
+    ],
   },
   deleteDeposit: { fields: { id: id('deposit') } },
 
   createBankAccount: { fields: bankAccount },
   updateBankAccount: {
     fields: { id: id('bank account'), changes: record('bank account', bankAccount).partial() },
-    references: ({ id }) => [needs('bankAccount', [id])],
+    namedRows: ({ id }) => [mustExist('bankAccount', [id])],
   },
-  deleteBankAccount: { fields: { id: id('bank account') }, references: ({ id }) => [removes('bankAccount', id)] },
+  deleteBankAccount: { fields: { id: id('bank account') }, namedRows: ({ id }) => [removes('bankAccount', id)] },
   postBankTxn: {
     fields: {
       accountId: id('bank account'),
@@ -199,12 +205,12 @@ export const WRITE_CHECKS = {
       txnType: text('kind of entry'),
       ref: text('reference'),
     },
-    references: ({ accountId }) => [needs('bankAccount', [accountId])],
+    namedRows: ({ accountId }) => [mustExist('bankAccount', [accountId])],
   },
   postCashTxn: {
     fields: { amount: movedAmount, direction, txnType: text('kind of entry'), desc: optionalText('description') },
   },
-  removeMoneyTxn: { fields: { id: id('entry') }, references: ({ id }) => [removes('moneyEntry', id)] },
+  removeMoneyTxn: { fields: { id: id('entry') }, namedRows: ({ id }) => [removes('moneyEntry', id)] },
   moneyTransfer: {
     fields: {
       bankAccountId: id('bank account'),
@@ -212,7 +218,7 @@ export const WRITE_CHECKS = {
       amount: movedAmount,
       date: dateOrToday('date'),
     },
-    references: ({ bankAccountId }) => [needs('bankAccount', [bankAccountId])],
+    namedRows: ({ bankAccountId }) => [mustExist('bankAccount', [bankAccountId])],
   },
 
   createLoanAccount: {
@@ -235,12 +241,12 @@ export const WRITE_CHECKS = {
       settlementAccountId: optionalId('bank account'),
     },
     rule: { holds: (op) => namesItsBank(op.settlementMethod, op.settlementAccountId), otherwise: CHOOSE_BANK },
-    references: ({ loanId, settlementMethod, settlementAccountId }) => [
-      needs('loanAccount', [loanId]),
-      needsBank(settlementMethod, settlementAccountId),
+    namedRows: ({ loanId, settlementMethod, settlementAccountId }) => [
+      mustExist('loanAccount', [loanId]),
+      bankMustExist(settlementMethod, settlementAccountId),
     ],
   },
-  removeLoanTxn: { fields: { id: id('entry') }, references: ({ id }) => [removes('loanEntry', id)] },
+  removeLoanTxn: { fields: { id: id('entry') }, namedRows: ({ id }) => [removes('loanEntry', id)] },
   createCheque: {
     fields: {
       date: date('date'),
@@ -249,7 +255,7 @@ export const WRITE_CHECKS = {
       direction,
       partyId: idOrNone('party'),
     },
-    references: ({ partyId }) => [needs('party', [partyId])],
+    namedRows: ({ partyId }) => [mustExist('party', [partyId])],
   },
   settleCheque: {
     fields: {
@@ -259,7 +265,10 @@ export const WRITE_CHECKS = {
       bankAccountId: optionalId('bank account'),
     },
     rule: { holds: (op) => namesItsBank(op.destination, op.bankAccountId), otherwise: CHOOSE_BANK },
-    references: ({ id, destination, bankAccountId }) => [needs('cheque', [id]), needsBank(destination, bankAccountId)],
+    namedRows: ({ id, destination, bankAccountId }) => [
+      mustExist('cheque', [id]),
+      bankMustExist(destination, bankAccountId),
+    ],
   },
-  removeCheque: { fields: { id: id('cheque') }, references: ({ id }) => [removes('cheque', id)] },
+  removeCheque: { fields: { id: id('cheque') }, namedRows: ({ id }) => [removes('cheque', id)] },
 } satisfies { [Kind in ErpWriteKind]: WriteCheck<WriteFields[Kind]> };

@@ -4,7 +4,7 @@ import type { ExpenseForm } from '../../records/money';
 import { num, str, word } from '../../records/values';
 import { displayDateToDb } from '../../rules/dates';
 import { goesThroughBank } from '../../rules/paymentMethods';
-import { CHOOSE_BANK, checkReference, needsBank } from '../checks/references';
+import { CHOOSE_BANK, checkNamedRows, bankMustExist } from '../checks/namedRows';
 import { deleteRecord } from './deletions';
 import type { WriteContext, WriteHandlers } from './handler';
 import {
@@ -62,7 +62,7 @@ export const expenseWrites: WriteHandlers<
     // there the form's account counts.
     const account = legs[0]?.a_id ?? accountPaidBy(method, bankAccountId);
     // The form of an edit doesn't say how the expense is paid, so its account can't be checked with the other fields.
-    if (legs.length === 0) await checkReference(exec, needsBank(method, bankAccountId));
+    if (legs.length === 0) await checkNamedRows(exec, bankMustExist(method, bankAccountId));
     // An expense whose entry or account was deleted has been paid already, and may stay without an account.
     const isFirstPayment = !stored?.amount && amount > 0;
     if (isFirstPayment && goesThroughBank(method) && !account) throw new Error(CHOOSE_BANK);

@@ -21,7 +21,7 @@ export interface DocumentList extends CloudList {
   /** Columns that no push carries. The cloud's null leaves them as they are. */
   kept?: readonly string[];
   keptInLines?: readonly string[];
-  /** No two documents share a reference. What a new one does when its own belongs to another of the cloud's. */
+  /** What happens to a new document whose number is taken: it is refused, or gets a suffix. */
   onClash?: 'refuse' | 'suffix';
   /** Of the documents that have payments and returns. */
   paid?: { party: 'customer_id' | 'supplier_id'; status: string };

@@ -25,7 +25,7 @@ export interface StoredRow {
   unsent: boolean;
 }
 
-/** The key of a stored row, or the way to that of one which the same transaction inserts. */
+/** The key of a stored row, or SQL that finds the key of one inserted in the same transaction. */
 export type RowKey = number | Computed;
 
 /** The rows that meet a condition, oldest first. */

@@ -4,8 +4,8 @@ import type { StoredPaymentMethod } from '../../records/money';
 import { goesThroughBank } from '../../rules/paymentMethods';
 import { A_TYPE_BANK, A_TYPE_LOAN, IS_CHEQUE, SALE_STATUS } from '../codes';
 
-/** Rows that a write names by their ids. */
-export interface Reference {
+/** Rows of one sort that a write names by their ids. */
+export interface NamedRows {
   /** A needed row has to be there. One that is to be removed may be gone already. */
   kind: 'needed' | 'removed';
   sort: Sort;
@@ -14,17 +14,17 @@ export interface Reference {
   namedBefore: SqlStatement[];
 }
 
-/** Rows that must be there. None (0, null or left out) is no reference. */
-export const needs = (
+/** Rows that must be there. An id of 0, null or none at all names no row. */
+export const mustExist = (
   sort: Sort,
   ids: readonly (number | null | undefined)[],
   ...namedBefore: SqlStatement[]
-): Reference => ({ kind: 'needed', sort, ids: [...new Set(ids.flatMap((id) => id || []))], namedBefore });
+): NamedRows => ({ kind: 'needed', sort, ids: [...new Set(ids.flatMap((id) => id || []))], namedBefore });
 
-export const removes = (sort: Sort, id: number): Reference => ({ kind: 'removed', sort, ids: [id], namedBefore: [] });
+export const removes = (sort: Sort, id: number): NamedRows => ({ kind: 'removed', sort, ids: [id], namedBefore: [] });
 
 /** Refuses an id that names nothing, or a row of another sort. One look-up by key, whatever the shop has stored. */
-export async function checkReference(exec: ErpExecutor, { kind, sort, ids, namedBefore }: Reference): Promise<void> {
+export async function checkNamedRows(exec: ErpExecutor, { kind, sort, ids, namedBefore }: NamedRows): Promise<void> {
   if (ids.length === 0) return;
   const { table, key = 'id', only, gone }: StoredAs = SORTS[sort];
   const rows = await exec.query<{ id: number; fits: number | null }>(
@@ -111,6 +111,9 @@ const SORTS = {
 
 export const CHOOSE_BANK = 'Choose the bank account.';
 
-/** Only a payment through a bank needs its account to be there. One in cash is read with the till's id, and sent so. */
-export const needsBank = (method: StoredPaymentMethod | undefined, accountId: number | undefined): Reference =>
-  needs('bankAccount', [goesThroughBank(method) ? accountId : null]);
+/**
+ * Checks the account of bank payments only. A cash payment comes with the id of the cash account, which is no bank
+ * account.
+ */
+export const bankMustExist = (method: StoredPaymentMethod | undefined, accountId: number | undefined): NamedRows =>
+  mustExist('bankAccount', [goesThroughBank(method) ? accountId : null]);

@@ -2,7 +2,7 @@
 import type { ErpExecutor, SqlStatement } from '#shared/db/executor';
 import type { CustomRoleMirror, SharedUserMirror } from '#shared/sync/status';
 
-type MirrorTable = 'shared_users' | 'custom_roles';
+type StaffTable = 'shared_users' | 'custom_roles';
 
 /** The time of an edit, which makes the row pending. Two quick edits never get the same one. */
 const NOW = "strftime('%Y-%m-%dT%H:%M:%fZ', 'now')";
@@ -53,7 +53,7 @@ export const removeLocalCustomRole = (exec: ErpExecutor, localId: string): Promi
  * A row that may be in the cloud stays, marked as deleted, until the cloud has removed it. That includes one whose
  * create was never answered.
  */
-const removal = (table: MirrorTable, localId: string): SqlStatement[] => [
+const removal = (table: StaffTable, localId: string): SqlStatement[] => [
   {
     sql: `DELETE FROM ${table} WHERE local_id = ? AND remote_id IS NULL
       AND id NOT IN (SELECT sent.local_id FROM unanswered_creates AS sent WHERE record_table = ?)`,
