@@ -15,6 +15,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { closeDatabase, databasePath, getDb, getLatestMigrationName, initDatabase } from './database';
 import { fillTables, openEarlierDatabase } from './testEarlierDatabase';
 import { createExecutor } from './executor';
+import { checksummedMigrations } from './migrate';
 
 /** The size of the disk in database pages; undefined for a disk that is never full. */
 let diskPages: number | undefined;
@@ -29,7 +30,8 @@ vi.mock(import('./connection'), async (importOriginal) => {
   };
 });
 
-const LATEST = '0044_tax_number_text.sqm';
+const MIGRATIONS = checksummedMigrations().map(({ name }) => name);
+const LATEST = MIGRATIONS.at(-1);
 const log = { info: vi.fn(), warn: vi.fn() };
 let folder: string;
 let path: string;
@@ -85,7 +87,8 @@ test('keeps a copy of an earlier database, with all that was stored, before it i
     expect.stringMatching(/^tavo\.db\.pre-migration-0036_bank_go_sync-\d{4}-\d\d-\d\dT\d\d-\d\d-\d\d-\d{3}Z\.bak$/),
   ]);
   const file = join(folder, copies()[0]!);
-  expect(log.info).toHaveBeenCalledWith(`db: 8 pending migration(s) — backed up to ${file}`);
+  const pending = MIGRATIONS.length - 1 - MIGRATIONS.indexOf('0036_bank_go_sync.sqm');
+  expect(log.info).toHaveBeenCalledWith(`db: ${pending} pending migration(s) — backed up to ${file}`);
   const copy = new Database(file);
   expect(getLatestMigrationName(copy)).toBe('0036_bank_go_sync.sqm');
   for (const [table, stored] of rows) expect(copy.prepare(`SELECT * FROM "${table}"`).all(), table).toEqual(stored);

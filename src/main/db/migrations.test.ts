@@ -1,6 +1,8 @@
 import type { Database } from 'better-sqlite3';
 import { expect, test } from 'vitest';
 import { pendingMigrations, runMigrations } from '#shared/db/migrations/migrate';
+import { loadMigrations } from '#shared/db/migrations/migrations';
+import { TABLES } from '#shared/db/tables';
 import { afterUpdate, fillTables, openEarlierDatabase } from './testEarlierDatabase';
 import { checksum, forMigrations, checksummedMigrations } from './migrate';
 
@@ -62,6 +64,18 @@ test('published migrations keep their text and their order', () => {
   const migrations = checksummedMigrations().map(({ name, checksum }) => [name, checksum]);
   expect(Object.fromEntries(migrations)).toEqual(PUBLISHED);
   expect(migrations.map(([name]) => name)).toEqual(Object.keys(PUBLISHED).toSorted());
+});
+
+test.each([
+  [
+    '0099_new.sqm',
+    'sales',
+    'The tables name the migration "0099_new.sqm", which is missing in the list of migrations.',
+  ],
+  ['0044_tax_number_text.sqm', 'warehouses', 'Every database has the table "warehouses" already, with only an id.'],
+])('a part of a table that would not be made is refused: %s, %s', (since, table, sentence) => {
+  const declared = { since, columns: { id: 'INTEGER PRIMARY KEY AUTOINCREMENT', name: 'TEXT' } } as const;
+  expect(() => loadMigrations({ ...TABLES, [table]: declared })).toThrow(sentence);
 });
 
 test('only the line ends of a text may differ', () => {

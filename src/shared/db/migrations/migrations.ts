@@ -1,3 +1,5 @@
+import { TABLES } from '../tables';
+import type { Table } from '../tables/table';
 import { UNUSED_TABLES } from '../tables/unused';
 import { createTable, NOW, schemaByMigration } from './schema';
 import { REMOVE_SEEDS, SEED_CATEGORIES, SEED_UNITS } from './seeds';
@@ -11,7 +13,7 @@ export interface Migration {
  * Every migration, in the order in which a database gets them, with the SQL that it runs besides its part of the
  * tables.
  *
- * Shops have run these, so their texts never change. A new one gets a name that sorts after all others.
+ * Shops have run these, so their texts never change. A new one comes last, and gets a name that sorts after all others.
  */
 const STEPS: readonly { name: string; before?: string; after?: string }[] = [
   {
@@ -115,7 +117,10 @@ ALTER TABLE companies DROP COLUMN gst_number;`,
   },
 ];
 
-export function loadMigrations(): Migration[] {
-  const schema = schemaByMigration();
+export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {
+  const schema = schemaByMigration(tables);
+  const unlisted = [...schema.keys()].find((migration) => !STEPS.some(({ name }) => name === migration));
+  if (unlisted !== undefined)
+    throw new Error(`The tables name the migration "${unlisted}", which is missing in the list of migrations.`);
   return STEPS.map(({ name, before = '', after = '' }) => ({ name, sql: before + (schema.get(name) ?? '') + after }));
 }

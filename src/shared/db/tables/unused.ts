@@ -1,6 +1,15 @@
 /**
- * The other tables of the cloud's schema. Each exists so that a shop's database has every table the cloud has; the
- * system neither reads nor writes them.
+ * The other tables of the cloud's schema, which every shop's database has with only an `id`. The system neither reads
+ * nor writes them.
+ *
+ * To put one to use, declare it beside the other tables, and leave its name in this list, from which a published
+ * migration is made. Its columns are added to a table that exists:
+ *
+ *     warehouses: {
+ *       since: '0099_warehouses.sqm',
+ *       columns: { id: 'INTEGER PRIMARY KEY AUTOINCREMENT' },
+ *       later: { '0099_warehouses.sqm': { columns: { name: "TEXT NOT NULL DEFAULT ''" } } },
+ *     },
  */
 export const UNUSED_TABLES: readonly string[] = `
   accounts_limit account_types acc_account_detail acc_coa acc_income_expence acc_transaction address addresses add_cost_log adjustments_type
