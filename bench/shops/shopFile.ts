@@ -7,7 +7,7 @@ import Database from 'better-sqlite3';
 import { forMigrations, checksummedMigrations } from '#main/db/migrate';
 import { runMigrations } from '#shared/db/migrations/migrate';
 import { todayStr } from '#shared/rules/dates';
-import { SYNCED } from '#shared/sync/unsent';
+import { SYNCED } from '#shared/sync/sharing';
 import { fillShop } from './fillShop';
 import { tradeOf, type ShopSize } from './trade';
 

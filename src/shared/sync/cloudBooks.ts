@@ -3,7 +3,7 @@
 import type { ErpExecutor, SqlStatement } from '../db/executor';
 import { CLOUD_BOOKS_KEY } from '../erp/write/itemTouch';
 import { FORGET_FORMER_KEYS } from './formerKeys';
-import { SYNCED } from './unsent';
+import { SYNCED } from './sharing';
 
 /**
  * Stores which books at the cloud service these books sync with; null for a service that doesn't name them. If they

@@ -4,7 +4,7 @@
 import type { ErpExecutor } from '../db/executor';
 import type { TableName } from '../db/rows';
 import type { SyncRun } from './run';
-import { SYNCED, keyOf, type SyncedTable } from './unsent';
+import { SYNCED, keyOf, type SyncedTable } from './sharing';
 
 const KEY = 'sync.devices';
 

@@ -1,7 +1,7 @@
 // A row keeps its local key for good, and other rows refer to it by that. Only requests and answers use the cloud's id.
 import type { ErpExecutor } from '../db/executor';
 import type { TableName } from '../db/rows';
-import { keyOf } from './unsent';
+import { keyOf } from './sharing';
 
 type Id = number | null | undefined;
 

@@ -6,7 +6,8 @@ import type { Row } from '../db/rows';
 import { DELETED_TAVO_TYPE } from '../erp/write/deletions';
 import { insertRow } from '../erp/write/rowStatements';
 import { localIdOf } from './ids';
-import { keyOf, markLegsSent, type SyncedTable } from './unsent';
+import { keyOf, type SyncedTable } from './sharing';
+import { markLegsSent } from './unsent';
 
 /** What became of a row that this till had sent. */
 type OwnRow = { kind: 'linked'; localId: number } | { kind: 'deleted' };

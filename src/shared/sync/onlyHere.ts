@@ -1,20 +1,18 @@
 import type { ErpExecutor } from '../db/executor';
 import type { TableName } from '../db/rows';
 import { linkedCloudBooks } from './cloudBooks';
+import { NOT_SENT } from './sharing';
 import { LEG_OF } from './unsent';
 
-/** Data that is never sent to any cloud service: its name in the shop's words, and the rows that hold it. */
+/** Columns of sent rows that no cloud service gets: their name in the shop's words, and the rows that hold them. */
 const ONLY_HERE = {
-  batches: 'product_batches',
-  'serial numbers': 'product_serials',
-  recipes: 'product_bom_items',
-  'closed years': 'fiscal_year_closes',
+  ...tablesThatAre('onlyHere'),
   'fiscal numbers': "sales WHERE tax_authority_status <> 'not_applicable'",
 };
 
-/** Data that is sent only to a service with the protocol extensions. */
+/** Columns and rows that are sent only to a service with the protocol extensions. */
 const ONLY_WITH_EXTENSIONS = {
-  'extra barcodes': 'product_barcodes',
+  ...tablesThatAre('onlyWithExtensions'),
   'notes on sales': "sales WHERE note <> ''",
   'tax rates on sales':
     'sales WHERE CAST(order_tax_id AS REAL) <> 0 OR id IN (SELECT sale_id FROM sale_items WHERE item_tax <> 0)',
@@ -23,6 +21,18 @@ const ONLY_WITH_EXTENSIONS = {
   'cash and bank entries for purchases and expenses': `bank_go WHERE ${LEG_OF.expenses}
     OR (${LEG_OF.payments} AND item_id IN (SELECT id FROM payments WHERE purchase_id IS NOT NULL))`,
 };
+
+/** The columns that these lists name. The compiler asks for all others in the records that are sent. */
+export interface NotAlwaysSent {
+  sales: 'note' | 'order_tax_id' | 'tax_authority_status' | 'tax_authority_invoice_no' | 'tax_authority_error';
+  sale_items: 'serial_no' | 'batch_no' | 'expiry_date' | 'mfg_date' | 'discount_percentage' | 'tax';
+}
+
+function tablesThatAre(kind: 'onlyHere' | 'onlyWithExtensions'): Record<string, string> {
+  const tables: Record<string, string> = {};
+  for (const [table, sharing] of Object.entries(NOT_SENT)) if (sharing.kind === kind) tables[sharing.called] = table;
+  return tables;
+}
 
 /** Names the data in these books that no sync would bring back after they were emptied. */
 export async function heldOnlyHere(exec: ErpExecutor): Promise<string[]> {

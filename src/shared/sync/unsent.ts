@@ -4,47 +4,9 @@
 // A row counts as edited while its time of change differs from `synced_last_updated`, the time that it had when it was
 // last sent or pulled. The two are only tested for being equal, so it doesn't matter whose clock wrote them.
 import type { ErpExecutor, SqlStatement } from '../db/executor';
-import type { TableName } from '../db/rows';
 import { DEPOSIT_LEG_TYPE, EXPENSE_LEG_TYPE, LOAN_ENTRY_TYPE, MONEY_LEG_TYPE } from '../erp/codes';
 import { purchasesNamedIn } from '../erp/notes';
-import { DELETED_TAVO_TYPE as DELETED, type DeletedTavoType } from '../erp/write/deletions';
-
-interface Synced {
-  key?: string;
-  /** The time of the last change. Tables without one have rows that are never edited in place. */
-  changedAt?: string;
-  deletedAs?: readonly DeletedTavoType[];
-  /** A removed row stays, with `deleted` 1, until the cloud has accepted the removal. */
-  keepsRemoved?: true;
-}
-
-const TABLES = {
-  companies: { changedAt: 'last_updated', deletedAs: [DELETED.party] },
-  categories: { changedAt: 'updated_at', deletedAs: [DELETED.category] },
-  units: { changedAt: 'last_updated' },
-  brands: { changedAt: 'last_updated', deletedAs: [DELETED.brand] },
-  accounts: { key: 'a_id', changedAt: 'updated_at', deletedAs: [DELETED.bankAccount] },
-  bank_go: { deletedAs: [DELETED.moneyTxn, DELETED.loanTxn] },
-  expense_categories: { changedAt: 'last_updated', deletedAs: [DELETED.expenseCategory] },
-  expenses: { changedAt: 'last_updated', deletedAs: [DELETED.expense] },
-  products: { changedAt: 'updated_at', deletedAs: [DELETED.product] },
-  adjustments: {},
-  sales: { deletedAs: [DELETED.sale] },
-  purchases: { deletedAs: [DELETED.purchase] },
-  payments: { changedAt: 'last_updated', deletedAs: [DELETED.payment] },
-  deposits: { changedAt: 'updated_at', deletedAs: [DELETED.deposit] },
-  quotes: { changedAt: 'updated_at', deletedAs: [DELETED.quote] },
-  shared_users: { changedAt: 'last_updated', keepsRemoved: true },
-  custom_roles: { changedAt: 'last_updated', keepsRemoved: true },
-} as const satisfies Partial<Record<TableName, Synced>>;
-
-export type SyncedTable = keyof typeof TABLES;
-
-export const SYNCED: Readonly<Record<SyncedTable, Synced>> = TABLES;
-
-export const isSyncedTable = (table: string): table is SyncedTable => Object.hasOwn(SYNCED, table);
-
-export const keyOf = (table: TableName): string => (isSyncedTable(table) && SYNCED[table].key) || 'id';
+import { SYNCED, type SyncedTable } from './sharing';
 
 // The conditions below are for a WHERE on the table under its own name. A plus before a column keeps SQLite from going
 // by that column's index, which would walk through all that was ever sent.

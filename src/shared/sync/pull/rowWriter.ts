@@ -4,7 +4,8 @@ import { Computed } from '../../erp/write/rowStatements';
 import { num } from '../../records/values';
 import { isEarlierSelf, linkCreate } from '../linkCreate';
 import { takenInCloud } from '../takenInCloud';
-import { SYNCED, hasUnsentWork, isDeletionWaiting, isSyncedTable, keyOf } from '../unsent';
+import { SYNCED, isSyncedTable, keyOf } from '../sharing';
+import { hasUnsentWork, isDeletionWaiting } from '../unsent';
 import type { Values } from './cloudRows';
 import type { ListedRow } from './pager';
 

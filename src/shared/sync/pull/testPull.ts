@@ -4,7 +4,7 @@ import type { ErpExecutor } from '../../db/executor';
 import { hydrateAll } from '../../erp/read/testSnapshot';
 import { BANK, BOX, CUSTOMER, PIECE, RENT, SOAP, SUPPLIER, openTestShop } from '../../erp/write/testShop';
 import { CycleEnded, type SyncRun } from '../run';
-import { SYNCED } from '../unsent';
+import { SYNCED } from '../sharing';
 import { runFeed, runPull } from '.';
 
 /** The cloud's ids of the test shop's records. */

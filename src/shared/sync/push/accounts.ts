@@ -4,7 +4,7 @@ import { A_TYPE_LOAN } from '../../erp/codes';
 import { balanceOrNothing } from '../../rules/balances';
 import { remoteIdOf } from '../ids';
 import { BANK_ENTRY_STANDALONE, LEG_OF, LOAN_SETTLEMENT_PENDING } from '../unsent';
-import { cloudTime, pick, stripLocalCols } from './fields';
+import { cloudTime, pick, stripLocalCols, type BookFields } from './fields';
 import { bulk, creates, notBuilt, nth, updates, type Answer, type Building } from './task';
 
 export const ACCOUNTS = creates({
@@ -21,7 +21,7 @@ export const ACCOUNTS = creates({
       ...pick(account, 'acc_code card_type card_limit due_date'),
       a_balance: opening,
       ...(building.knowsExtensions && { opening }),
-    };
+    } satisfies BookFields<'accounts', 'a_id'>;
   },
 });
 

@@ -1,14 +1,15 @@
 import type { Row } from '../../db/rows';
-import { cloudTime, pick } from './fields';
+import { cloudTime, pick, type BookFields } from './fields';
 import { legExtensions, legOf } from './legs';
 import { bulk, creates, notBuilt, updates, type Building } from './task';
 
-const categoryRecord = async (category: Row<'expense_categories'>, { refs }: Building) => ({
-  ...pick(category, 'sync code name'),
-  parent_id: await refs.of('expense_categories', category, 'parent_id'),
-  last_updated: cloudTime(category.last_updated),
-  account_id: (await refs.of('accounts', category, 'account_id')) || null,
-});
+const categoryRecord = async (category: Row<'expense_categories'>, { refs }: Building) =>
+  ({
+    ...pick(category, 'sync code name'),
+    parent_id: await refs.of('expense_categories', category, 'parent_id'),
+    last_updated: cloudTime(category.last_updated),
+    account_id: (await refs.of('accounts', category, 'account_id')) || null,
+  }) satisfies BookFields<'expense_categories'>;
 
 export const EXPENSE_CATEGORIES = creates({
   name: 'Expense Categories',
@@ -38,7 +39,7 @@ async function expenseRecord(expense: Row<'expenses'>, building: Building) {
     brand_id: (await refs.of('brands', expense, 'brand_id')) || null,
     purchase_id: await refs.of('purchases', expense, 'purchase_id'),
     ...(knowsExtensions && { bank_detail: leg && legExtensions(leg) }),
-  };
+  } satisfies BookFields<'expenses'>;
 }
 
 export const EXPENSES = creates({

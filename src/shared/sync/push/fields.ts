@@ -1,6 +1,8 @@
 // Columns of a row as fields of a record.
 import type { ErpExecutor } from '../../db/executor';
 import type { ColumnName, Row, TableName } from '../../db/rows';
+import type { BOOK_COLUMNS, BookTable } from '../../erp/read/columns';
+import type { NotAlwaysSent } from '../onlyHere';
 import { toMysqlDateTime } from '../times';
 
 export type Fields = Readonly<Record<string, unknown>>;
@@ -11,9 +13,20 @@ type Words<Text extends string> = Text extends `${infer Word} ${infer Rest}` ? W
 export function pick<R extends Fields, const Names extends string[]>(
   row: R,
   ...names: Names & (Words<Names[number]> extends keyof R ? unknown : never)
-): Fields {
+): { readonly [Name in Words<Names[number]>]: unknown };
+export function pick(row: Fields, ...names: string[]): Fields {
   return Object.fromEntries(names.flatMap((some) => some.split(' ')).map((name) => [name, row[name]]));
 }
+
+/**
+ * What the record of a row has to hold: the columns that the books read, but for its key. A record that names its
+ * columns `satisfies` this, so that the compiler asks for a new one. A column that the plain protocol doesn't have is
+ * sent only to a service with the protocol extensions, and gets a line in `onlyHere.ts`.
+ */
+export type BookFields<T extends BookTable, Key extends ColumnName<T> | 'id' = 'id'> = Fields &
+  Readonly<Record<Exclude<(typeof BOOK_COLUMNS)[T][number], Key | LeftOut<T>>, unknown>>;
+
+type LeftOut<T> = T extends keyof NotAlwaysSent ? NotAlwaysSent[T] : never;
 
 const LOCAL_COLUMNS: readonly string[] = ['id', 'sync', 'remote_id', 'synced_last_updated'];
 
@@ -28,12 +41,13 @@ export function stripLocalCols<R extends Fields>(row: R, ...extra: (keyof R)[]):
 export const cloudTime = (time: string | null): string | null => toMysqlDateTime(time) ?? time;
 
 /** The amounts of a return, which is stored positive, go below zero. */
-export const signed = (amounts: Fields, isReturn: boolean): Fields =>
-  isReturn
-    ? Object.fromEntries(
-        Object.entries(amounts).map(([name, value]) => [name, typeof value === 'number' ? 0 - Math.abs(value) : value]),
-      )
-    : amounts;
+export function signed<Amounts extends Fields>(amounts: Amounts, isReturn: boolean): Amounts;
+export function signed(amounts: Fields, isReturn: boolean): Fields {
+  if (!isReturn) return amounts;
+  return Object.fromEntries(
+    Object.entries(amounts).map(([name, value]) => [name, typeof value === 'number' ? 0 - Math.abs(value) : value]),
+  );
+}
 
 /** The lines or payments of a document, oldest first. */
 export const partsOf = <T extends TableName>(

@@ -1,6 +1,6 @@
 // Parties, and the lists that items are filed under.
 import type { Row } from '../../db/rows';
-import { cloudTime, pick, stripLocalCols } from './fields';
+import { cloudTime, pick, stripLocalCols, type BookFields } from './fields';
 import { bulk, creates, notBuilt, updates, type Building } from './task';
 
 const partyRecord = (party: Row<'companies'>) =>
@@ -9,7 +9,7 @@ const partyRecord = (party: Row<'companies'>) =>
     'group_id group_name customer_group_id customer_group_name name company vat_no address city state postal_code',
     'country phone email gst_no price_group_id price_group_name check_fbr opening_balance deposit_amount',
     'identity_type id_no',
-  );
+  ) satisfies BookFields<'companies'>;
 
 export const COMPANIES = creates({
   name: 'Companies',
@@ -28,11 +28,12 @@ export const COMPANY_UPDATES = updates({
   record: (party) => ({ id: party.remote_id, ...partyRecord(party), last_updated: cloudTime(party.last_updated) }),
 });
 
-const categoryRecord = async (category: Row<'categories'>, { refs }: Building) => ({
-  ...pick(category, 'code name image slug status discount start end color hide pos_live sorting'),
-  parent_id: await refs.of('categories', category, 'parent_id'),
-  updated_at: cloudTime(category.updated_at),
-});
+const categoryRecord = async (category: Row<'categories'>, { refs }: Building) =>
+  ({
+    ...pick(category, 'code name image slug status discount start end color hide pos_live sorting'),
+    parent_id: await refs.of('categories', category, 'parent_id'),
+    updated_at: cloudTime(category.updated_at),
+  }) satisfies BookFields<'categories'>;
 
 export const CATEGORY = creates({
   name: 'Category',

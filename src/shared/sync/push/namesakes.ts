@@ -4,7 +4,8 @@
 import type { ErpExecutor } from '../../db/executor';
 import { localIdOf } from '../ids';
 import { takenInCloud } from '../takenInCloud';
-import { isDeletionWaiting, type SyncedTable } from '../unsent';
+import type { SyncedTable } from '../sharing';
+import { isDeletionWaiting } from '../unsent';
 import type { Fields } from './fields';
 import { asDeletion } from './pendingCreates';
 import { Waiting } from './references';

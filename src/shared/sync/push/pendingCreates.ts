@@ -12,7 +12,7 @@ import {
 } from '../../erp/write/deletions';
 import { insertRow } from '../../erp/write/rowStatements';
 import type { SyncRun } from '../run';
-import { SYNCED, keyOf, type SyncedTable } from '../unsent';
+import { SYNCED, keyOf, type SyncedTable } from '../sharing';
 import type { Fields } from './fields';
 
 type PendingCreate = Row<'unanswered_creates'>;

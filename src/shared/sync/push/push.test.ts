@@ -2,6 +2,8 @@ import { describe, expect, it } from 'vitest';
 import { ApiError } from '../../apiError';
 import { BANK, BOX, CUSTOMER, PIECE, SOAP, TEA, draftOf, openTestShop } from '../../erp/write/testShop';
 import { linkCreate } from '../linkCreate';
+import { SYNCED, isSyncedTable, type SyncedTable } from '../sharing';
+import { isEdited, isNew } from '../unsent';
 import { countPending, runPush } from '.';
 import { dueKeysQuery } from './runner';
 import { PUSH_TASKS } from './tasks';
@@ -34,6 +36,13 @@ async function tillInStep(knowsExtensions = false) {
   await till.push();
   return till;
 }
+
+it('has a task for the new and the edited rows of every table that counts as sent', () => {
+  const tables = Object.keys(SYNCED).filter(isSyncedTable);
+  const isSent = (table: SyncedTable, rows: string) =>
+    rows === '0' || PUSH_TASKS.some((task) => task.table === table && task.due.includes(rows));
+  expect(tables.filter((table) => !isSent(table, isNew(table)) || !isSent(table, isEdited(table)))).toEqual([]);
+});
 
 const routes = (sent: Sent[]) => sent.map(({ to }) => to);
 const recordsTo = (sent: Sent[], to: string) => sent.filter((one) => one.to === to).flatMap((one) => one.records);

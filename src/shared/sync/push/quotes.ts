@@ -1,6 +1,6 @@
 // Estimates, sale orders, delivery challans and purchase orders.
 import type { Row } from '../../db/rows';
-import { partsOf, pick } from './fields';
+import { partsOf, pick, type BookFields } from './fields';
 import { takeRenamed } from './renamed';
 import { creates, notBuilt, succeeded, updates, type Building } from './task';
 
@@ -12,14 +12,15 @@ export const QUOTATIONS = creates({
   table: 'quotes',
   route: { path: '/api/quotes' },
   async record(quote, building) {
-    const lineRecord = async (line: Row<'quote_items'>) => ({
-      ...(await building.refs.line(line)),
-      ...pick(line, 'product_code product_name product_type option_id net_unit_price unit_price quantity item_tax'),
-      ...pick(line, 'tax_rate_id tax discount item_discount subtotal serial_no real_unit_price product_unit_code'),
-      ...pick(line, 'unit_quantity gst cgst sgst igst salesman_commission pgst padd_gst padv_tax pieces_in_box'),
-      ...pick(line, 'scheme gst_type addgst_type discount_type'),
-      warehouse_id: line.warehouse_id ?? quote.warehouse_id,
-    });
+    const lineRecord = async (line: Row<'quote_items'>) =>
+      ({
+        ...(await building.refs.line(line)),
+        ...pick(line, 'product_code product_name product_type option_id net_unit_price unit_price quantity item_tax'),
+        ...pick(line, 'tax_rate_id tax discount item_discount subtotal serial_no real_unit_price product_unit_code'),
+        ...pick(line, 'unit_quantity gst cgst sgst igst salesman_commission pgst padd_gst padv_tax pieces_in_box'),
+        ...pick(line, 'scheme gst_type addgst_type discount_type'),
+        warehouse_id: line.warehouse_id ?? quote.warehouse_id,
+      }) satisfies BookFields<'quote_items', 'quote_id'>;
     const lines = await partsOf(building.exec, 'quote_items', 'quote_id', quote.id);
     return { ...(await headerOf(quote, building)), items: await Promise.all(lines.map(lineRecord)) };
   },
@@ -51,5 +52,5 @@ async function headerOf(quote: Row<'quotes'>, { exec, refs }: Building) {
     supplier_id: await refs.party(quote, 'supplier_id'),
     customer: quote.customer || (quote.supplier_id !== null && quote.supplier) || 'N/A',
     biller: quote.biller || biller?.name || 'Main Branch',
-  };
+  } satisfies BookFields<'quotes'>;
 }

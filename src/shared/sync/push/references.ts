@@ -1,5 +1,5 @@
 import type { ErpExecutor } from '../../db/executor';
-import { keyOf, type SyncedTable } from '../unsent';
+import { keyOf, type SyncedTable } from '../sharing';
 import type { Fields } from './fields';
 import { asDeletion } from './pendingCreates';
 
@@ -34,7 +34,7 @@ export class References {
   }
 
   /** The item and unit of a document's line. Without the unit's conversions the cloud would count boxes as pieces. */
-  async line(line: { product_id: number; product_unit_id: number | null }): Promise<Fields> {
+  async line(line: { product_id: number; product_unit_id: number | null }) {
     const unsent = await this.exec.query(
       `SELECT 1 FROM unit_conversions WHERE ${CONVERSION_UNSENT} AND ? IN (big_unit_id, small_unit_id)`,
       [line.product_unit_id],

@@ -3,7 +3,7 @@ import type { SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import { SALE_STATUS } from '../../erp/codes';
 import type { SyncRun } from '../run';
-import { partsOf, pick, signed } from './fields';
+import { partsOf, pick, signed, type BookFields } from './fields';
 import { legExtensions, legOf } from './legs';
 import { MONEY_IN, SALE_SOURCE, keepPaymentIds } from './payments';
 import { takeRenamed } from './renamed';
@@ -34,14 +34,15 @@ async function saleRecord(sale: Sale, building: Building) {
   const isReturn = sale.sale_status?.toLowerCase() === SALE_STATUS.return;
   const customer_id = await refs.party(sale, 'customer_id');
 
-  const lineRecord = async (line: Row<'sale_items'>) => ({
-    ...(await refs.line(line)),
-    ...pick(line, 'product_code product_name unit_price net_unit_price item_tax tax_rate_id discount item_discount'),
-    ...signed(pick(line, 'quantity subtotal unit_quantity'), isReturn),
-    warehouse_id: line.warehouse_id ?? sale.warehouse_id,
-    product_unit_code: line.product_unit_code,
-    ...(knowsExtensions && pick(line, 'tax discount_percentage serial_no batch_no expiry_date mfg_date')),
-  });
+  const lineRecord = async (line: Row<'sale_items'>) =>
+    ({
+      ...(await refs.line(line)),
+      ...pick(line, 'product_code product_name unit_price net_unit_price item_tax tax_rate_id discount item_discount'),
+      ...signed(pick(line, 'quantity subtotal unit_quantity'), isReturn),
+      warehouse_id: line.warehouse_id ?? sale.warehouse_id,
+      product_unit_code: line.product_unit_code,
+      ...(knowsExtensions && pick(line, 'tax discount_percentage serial_no batch_no expiry_date mfg_date')),
+    }) satisfies BookFields<'sale_items', 'sale_id'>;
   const paymentRecord = (payment: Row<'payments'>) => ({
     ...pick(payment, 'date reference_no amount paid_by created_by type'),
     customer_id,
@@ -68,7 +69,7 @@ async function saleRecord(sale: Sale, building: Building) {
     sale_items: await Promise.all(lines.map(lineRecord)),
     payments: payments.map(paymentRecord),
     bank_details: await Promise.all(payments.map(bankDetail)),
-  };
+  } satisfies BookFields<'sales'>;
 }
 
 function writeBack(sale: Sale, answer: Answer, run: SyncRun): SqlStatement[] {
