@@ -30,7 +30,9 @@ export async function build() {
     logLevel: 'warning',
   });
   await stop();
-  runTool('vite/bin/vite.js', ['build', '--logLevel', 'warn']);
+  // A test runner sets another mode, in which the pages would keep what serves development only.
+  const env = { ...process.env, NODE_ENV: 'production' };
+  runTool('vite/bin/vite.js', ['build', '--logLevel', 'warn'], { env });
   splitPages();
   writeFileSync(STAMP, '');
 }
