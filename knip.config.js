@@ -7,7 +7,7 @@ export default ({ production }) => ({
     'src/main/backup/worker.ts!',
     'src/main/account/{resetPassword,serveCloud}.ts!',
     'src/main/browserBuild/serveBrowserBuild.ts!',
-    'src/**/*.child.ts',
+    'src/**/test*.child.ts',
     'renderer/src/{main,web,kitGallery}.tsx!',
     'bench/run.ts',
     'tests/pages/*.tsx',

@@ -9,7 +9,9 @@ import { scanQrCode } from '../scanner';
 
 const ENTRY = `
   import { BrowserMultiFormatOneDReader } from '@zxing/browser';
-  import { generateBarcode, generateQrCode } from '#services/scanning/codeImages';
+  import { generateQrCode } from '#services/scanning/qrCode';
+  import { drawCode } from '#pages/utilities/labels/codeImages';
+  import { code128Modules, ean13Modules } from '#pages/utilities/labels/barSymbols';
   import { drawReceipt } from '#services/printing/drawReceipt';
   import { loadImage } from '#services/printing/loadImage';
   import { urduFontDataUrl } from '#services/printing/urduFont';
@@ -20,12 +22,15 @@ const ENTRY = `
   const settings = (pageSize) => ({ ...DEFAULTS, print: { ...DEFAULTS.print, pageSize }, taxIntegration: { status: 'active', integrationType: 'FBR' } });
   globalThis.taxQr = (text) => generateQrCode(text, { width: TAX_QR_WIDTH });
   globalThis.drawAndScan = async (value, symbology) => {
-    const code = await createImageBitmap(await (await fetch(await generateBarcode(value, { symbology }))).blob());
-    const label = Object.assign(document.createElement('canvas'), { width: code.width + 80, height: code.height });
+    const { modules, text: read } = { code128: code128Modules, ean13: ean13Modules }[symbology](value);
+    const bars = Object.assign(new Image(), { src: (await drawCode({ kind: 'bars', modules, read })).source });
+    await bars.decode();
+    const width = modules.length * 3;
+    const label = Object.assign(document.createElement('canvas'), { width: width + 80, height: 100 });
     const ink = label.getContext('2d');
     ink.fillStyle = '#fff';
     ink.fillRect(0, 0, label.width, label.height);
-    ink.drawImage(code, 40, 0);
+    ink.drawImage(bars, 40, 0, width, 100);
     return new BrowserMultiFormatOneDReader().decodeFromCanvas(label).getText();
   };
   globalThis.printReceipt = async (doc, images, roll) =>

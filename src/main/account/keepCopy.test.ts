@@ -10,7 +10,7 @@ import { tradeOf } from '../../../bench/shops/trade';
 import { closeDatabase, databasePath, initDatabase } from '../db/database';
 import { keepShop, keptFolder } from './keepCopy';
 
-const CHILD = fileURLToPath(new URL('keepCopy.child.ts', import.meta.url));
+const CHILD = fileURLToPath(new URL('testKeepCopy.child.ts', import.meta.url));
 
 let folder: string;
 let db: Database.Database;

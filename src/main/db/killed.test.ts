@@ -40,7 +40,7 @@ test('a start that is killed at any moment is completed by the next one', async 
   // Bundled into one file, the program starts several times faster.
   const program = join(root, 'start.cjs');
   buildSync({
-    entryPoints: [fileURLToPath(new URL('killed.child.ts', import.meta.url))],
+    entryPoints: [fileURLToPath(new URL('testKilled.child.ts', import.meta.url))],
     outfile: program,
     bundle: true,
     platform: 'node',

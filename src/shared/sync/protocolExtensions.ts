@@ -25,6 +25,8 @@
 //   deletion into the feed once more. A reference to it comes down as none: 0 for a party, else null.
 //
 // Beyond the fields named here, the service keeps any text, number or null of a record or a line and gives it back.
+//
+// No code imports the types marked `@public`. They are here for whoever reads or writes a cloud service.
 
 /** A field of the answers of `/api/login`, `/api/google-login` and `/api/validate-otp`, named `sync_additions`. */
 export interface ProtocolExtensions {

@@ -11,7 +11,7 @@ import { thermalReceipt } from '#shared/printing/thermalReceipt';
 import { formatNum } from '#shared/rules/amounts';
 import type { ScreenSettings } from '#shared/settings/settings';
 import { useStoredImage } from '../files/storedImages';
-import { generateQrCode } from '../scanning/codeImages';
+import { generateQrCode } from '../scanning/qrCode';
 import { isThermalTemplate } from './printDocHtml';
 
 const ThermalPreview = ({ model }: { model: PrintModel }) => <Markup content={thermalReceipt(model)} />;

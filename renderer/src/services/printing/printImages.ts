@@ -7,7 +7,7 @@ import { TAX_QR_WIDTH, taxQrValue } from '#shared/printing/taxQr';
 import type { ScreenSettings } from '#shared/settings/settings';
 import { API_BASE_URL } from '../cloud/client';
 import { resolveStoredImage } from '../files/storedImages';
-import { generateQrCode } from '../scanning/codeImages';
+import { generateQrCode } from '../scanning/qrCode';
 
 /** The shop's logo and signature, as data URLs. Fails when a stored one can't be read. */
 export async function printImagesOf(settings: Pick<ScreenSettings, 'print' | 'vals'>): Promise<PrintImages> {

@@ -2,4 +2,4 @@
 export { listenForKeyboardWedgeScans, TAKES_SCANS } from './wedge';
 export { createCameraScan } from './cameraScan';
 export { playScanBeep } from './scanBeep';
-export { generateQrCode } from './codeImages';
+export { generateQrCode } from './qrCode';

@@ -1,0 +1,8 @@
+/** A QR code as a PNG data URL, `width` pixels wide, with a light edge of `margin` modules. */
+export async function generateQrCode(
+  value: string,
+  { width = 300, margin = 4 }: { width?: number; margin?: number } = {},
+): Promise<string> {
+  const { default: qrcode } = await import('qrcode');
+  return qrcode.toDataURL(value, { width, margin, errorCorrectionLevel: 'M' });
+}
