@@ -3,9 +3,9 @@
  * group:
  *
  * - `TXN_ENTRY` for how a bill is entered. The drawer "Invoice Settings" (`TxnSettingsPane.tsx`) shows these switches at
- *   the checkout and in the document editor.
- * - `TOGGLES` for a rule of the whole shop that is off by default. Its row in `SETTINGS_TOGGLES` puts it on the settings
- *   page and into the settings search.
+ *   the checkout and in the document editor. The compiler asks for the new switch's row there.
+ * - `TOGGLES` for a rule of the whole shop that is off by default. The compiler asks for its row in `SETTINGS_TOGGLES`,
+ *   which puts it on the settings page and into the settings search.
  * - `SCREEN_CHECKS` for all others, with the prefix that says what it is about (see `HOST_CHECKS`). The settings page of
  *   that subject needs a row for it, and `searchSettings.ts` the words by which it is found.
  *

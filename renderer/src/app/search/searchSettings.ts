@@ -1,9 +1,4 @@
-import {
-  catLabel,
-  SETTINGS_CATS,
-  SETTINGS_TOGGLES,
-  type SettingsCategoryKey,
-} from '#data/navigation/settingsCategories';
+import { catLabel, SETTINGS_CATS, togglesOf, type SettingsCategoryKey } from '#data/navigation/settingsCategories';
 import { byLabel } from './ranking';
 
 interface SettingsSearchRow {
@@ -159,7 +154,7 @@ export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchRow[] = [
   ...SETTINGS_CATS.flatMap(({ key }) =>
     rowsOf(
       key,
-      (SETTINGS_TOGGLES[key] ?? []).map(({ label, sub }) => [label, sub]),
+      togglesOf(key).map(({ label, sub }) => [label, sub]),
     ),
   ),
   ...OTHERS.flatMap(([category, rows]) => rowsOf(category, rows)),

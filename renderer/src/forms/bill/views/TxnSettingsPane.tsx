@@ -12,53 +12,60 @@ interface TxnSettingsPaneProps {
   amongOtherKinds: boolean;
 }
 
-const ROWS: readonly { key: keyof TxnEntry; label: string; hint?: string; forInvoices?: true }[] = [
-  {
-    key: 'smartBarcodeSearch',
+interface SwitchRow {
+  label: string;
+  hint?: string;
+  forInvoices?: true;
+}
+
+/** In the order of the drawer. */
+const ROWS: Readonly<Record<keyof TxnEntry, SwitchRow>> = {
+  smartBarcodeSearch: {
     label: 'Smart Barcode / Item Search',
     hint: 'Type a name or scan a code in the top box — matches add to the table instantly',
   },
-  {
-    key: 'focusBarcodeAfterAdd',
+  focusBarcodeAfterAdd: {
     label: 'Auto Focus Barcode Box',
     hint: 'Keep the cursor ready for the next scan after an item is added',
   },
-  { key: 'soundOnScan', label: 'Sound on Scan', hint: 'Play a beep when an item is matched' },
-  { key: 'showItemImages', label: 'Show Item Images', hint: 'Show the image column in the item table' },
-  { key: 'confirmBeforeDeleteRow', label: 'Confirm Before Deleting Row' },
-  { key: 'autoPrintOnSave', label: 'Auto Print After Save', hint: 'Print the invoice automatically once it is saved' },
-  {
-    key: 'showLowStockDialog',
+  soundOnScan: { label: 'Sound on Scan', hint: 'Play a beep when an item is matched' },
+  showItemImages: { label: 'Show Item Images', hint: 'Show the image column in the item table' },
+  confirmBeforeDeleteRow: { label: 'Confirm Before Deleting Row' },
+  autoPrintOnSave: { label: 'Auto Print After Save', hint: 'Print the invoice automatically once it is saved' },
+  showLowStockDialog: {
     label: 'Show Low Stock Dialog',
     hint: 'Warn when an item added to the sale is running low on stock',
   },
-  {
-    key: 'itemWiseTax',
+  itemWiseTax: {
     label: 'Item Wise Tax',
     hint: 'Add a separate tax rate to each item instead of one tax for the whole invoice',
     forInvoices: true,
   },
-  {
-    key: 'itemWiseDiscount',
+  itemWiseDiscount: {
     label: 'Item Wise Discount',
     hint: 'Add a separate discount % to each item instead of one discount for the whole invoice',
     forInvoices: true,
   },
-];
+};
+
+const KEYS = Object.keys(ROWS) as (keyof TxnEntry)[];
 
 /** The switches that say how bills are entered. Each takes effect at once. */
 export function TxnSettingsPane({ open, onOpenChange, settings, onChange, amongOtherKinds }: TxnSettingsPaneProps) {
   return (
     <SwitchDrawer open={open} onOpenChange={onOpenChange} title="Invoice Settings">
-      {ROWS.map(({ key, label, hint, forInvoices }) => (
-        <DrawerSwitch
-          key={key}
-          label={label}
-          tip={forInvoices && amongOtherKinds ? `${hint} (Sale Invoice only)` : hint}
-          checked={settings[key]}
-          onChange={(isOn) => onChange({ ...settings, [key]: isOn })}
-        />
-      ))}
+      {KEYS.map((key) => {
+        const { label, hint, forInvoices } = ROWS[key];
+        return (
+          <DrawerSwitch
+            key={key}
+            label={label}
+            tip={forInvoices && amongOtherKinds ? `${hint} (Sale Invoice only)` : hint}
+            checked={settings[key]}
+            onChange={(isOn) => onChange({ ...settings, [key]: isOn })}
+          />
+        );
+      })}
     </SwitchDrawer>
   );
 }

@@ -1,4 +1,4 @@
-import { SETTINGS_TOGGLES, type SettingsCategoryKey } from '#data/navigation/settingsCategories';
+import { togglesOf, type SettingsCategoryKey } from '#data/navigation/settingsCategories';
 import { setSettings, toggleCheck, useSettings } from '#data/settings/settingsStore';
 import { CheckRow, ToggleSwitchRow } from '#kit';
 import type { CheckKey } from '#shared/settings/settings';
@@ -9,7 +9,7 @@ export function TogglesCard({ category }: { category: SettingsCategoryKey }) {
   const { toggles } = useSettings();
   return (
     <Card>
-      {SETTINGS_TOGGLES[category]?.map(({ key, label, sub }) => (
+      {togglesOf(category).map(({ key, label, sub }) => (
         <ToggleSwitchRow
           key={key}
           label={label}
