@@ -1,7 +1,7 @@
 // The controls that screens are made of. Each file says what its control does.
 
 // Telling the user
-export { notify, overhearToasts, type ToastIntent, type ToastMessage } from './toasts/notify';
+export { notify, notifyWhenDone, overhearToasts, type ToastIntent, type ToastMessage } from './toasts/notify';
 export { ToastHost } from './toasts/toasts';
 export { useToastsClearOf } from './toasts/toastPlace';
 
@@ -18,7 +18,7 @@ export { reasonOf, useAction } from './dialogs/runAction';
 export { ReturnFocus, isDialogOpen, useOpener } from './dialogs/dialogFocus';
 export { useEnterToAdvance } from './dialogs/enterToAdvance';
 export { useLazyMount } from './dialogs/useLazyMount';
-export { useTarget } from './dialogs/useTarget';
+export { useTarget, type DialogState } from './dialogs/useTarget';
 export { useFreshForm, type SaveRecord } from './dialogs/useFreshForm';
 
 // Boxes to type in and to pick from

@@ -16,11 +16,6 @@ import { sumOf } from './sums';
 
 export const isLedgerDocKey = (key: string): key is LedgerDocKey => LEDGER_DOC_KEYS.some((one) => one === key);
 
-const TYPE_TO_DOC_KEY = new Map(Object.entries(DOC_KINDS).map(([key, { txnTitle }]) => [txnTitle, key as DocKey]));
-
-/** The kind of which one document is called this. */
-export const getDocKeyForTxnType = (type: string): DocKey | undefined => TYPE_TO_DOC_KEY.get(type);
-
 /** What is still unpaid of all sale invoices. */
 export const getUnpaidSales = (): number => unpaidSales().sum.value;
 const unpaidSales = followLedger(() =>

@@ -12,7 +12,7 @@ import { setSettings } from '../settings/settingsStore';
 import { bankTxnsNet, getCashInHand } from './accounts';
 import { DOC_CONFIG } from './documentLists';
 import { txnToRecord } from './documentRecords';
-import { getDocKeyForTxnType, getNonLedgerDocs, getTxnByRef, nextFormattedRef } from './documents';
+import { getNonLedgerDocs, getTxnByRef, nextFormattedRef } from './documents';
 import { getItemById, getItemName, getItemsByText, getUnitIdByShort, txnsForItem } from './items';
 import {
   BANK_ACCOUNTS,
@@ -421,11 +421,6 @@ describe('document kinds', () => {
       'amount: Amount',
     ]);
     expect(estimates.records).toBe(getNonLedgerDocs('estimate'));
-    expect(['Estimate', 'Payment Out', 'Sale Invoices'].map(getDocKeyForTxnType)).toEqual([
-      'estimate',
-      'payment-out',
-      undefined,
-    ]);
   });
 
   /** A way to pay that this program doesn't know. */

@@ -18,7 +18,7 @@ export const SETTINGS_CATS = [
 export type SettingsCategoryKey = (typeof SETTINGS_CATS)[number]['key'];
 
 interface SettingsToggle {
-  /** The settings page that shows the switch. */
+  /** The settings page that shows the switch. That of `multi-currency` is a page of its own, which shows none. */
   category: 'general' | 'transaction' | 'multi-currency';
   label: string;
   sub: string;

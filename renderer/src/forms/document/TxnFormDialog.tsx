@@ -1,6 +1,6 @@
-import { getDocKeyForTxnType, sourceKey } from '#data/books';
+import { sourceKey } from '#data/books';
 import { onFirstUse } from '#kit';
-import type { DocKind } from '#shared/rules/documentKinds';
+import type { DocKey } from '#shared/records/documents';
 import type { DocRecord } from './core';
 
 const EditorLayer = onFirstUse(async () => (await import('./EditorLayer')).EditorLayer);
@@ -9,8 +9,7 @@ interface TxnFormDialogProps {
   open: boolean;
   /** Called with false when the editor closes itself. */
   onOpenChange: (open: boolean) => void;
-  /** The kind of document: an entry of `DOC_CONFIG`. Without it nothing shows. */
-  config: Pick<DocKind, 'txnTitle'> | null | undefined;
+  docKey: DocKey;
   /** The stored document to edit; absent for a new one. */
   record?: DocRecord | null;
   /** Called after each document that is stored. */
@@ -21,9 +20,8 @@ interface TxnFormDialogProps {
  * Enters and edits documents of any kind, over the whole window. It checks the user's rights itself, and its code is
  * loaded when it first opens. Each time that it opens, or gets another record, it starts with new drafts.
  */
-export function TxnFormDialog({ open, onOpenChange, config, record, onSaved }: TxnFormDialogProps) {
-  const docKey = config && getDocKeyForTxnType(config.txnTitle);
-  if (!open || !docKey) return null;
+export function TxnFormDialog({ open, onOpenChange, docKey, record, onSaved }: TxnFormDialogProps) {
+  if (!open) return null;
   return (
     <EditorLayer
       key={`${docKey} ${record ? sourceKey(record.__src) : 'new'}`}

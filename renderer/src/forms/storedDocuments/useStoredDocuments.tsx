@@ -1,9 +1,8 @@
-import { useMemo, useState, type ReactElement } from 'react';
+import { useMemo, type ReactElement } from 'react';
 import { usePermissions } from '#data/rights/usePermissions';
-import { ConfirmDialog, TONES, notify, type RowMenuItem } from '#kit';
+import { ConfirmDialog, TONES, notify, useTarget, type DialogState, type RowMenuItem } from '#kit';
 import { PrintDialog, ShareDialog, documentToShare, type GenericDoc, type Shared } from '#services/printing';
 import type { DocKey, StoredDoc } from '#shared/records/documents';
-import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { TxnFormDialog } from '../document';
 import { reprintOf } from './reprint';
 import { isStillStored, removeStoredDocument } from './storedDocument';
@@ -38,11 +37,9 @@ type Subject =
 /** What every list of stored documents does with one of them. The list draws `dialogs` somewhere, once. */
 export function useStoredDocuments(): { actions: DocumentActions; dialogs: ReactElement } {
   const rights = usePermissions();
-  // The subject is kept after closing, so that the dialog still shows it while it fades out.
-  const [{ subject, open }, setDialog] = useState<{ subject?: Subject; open: boolean }>({ open: false });
+  const { target, show, dialog } = useTarget<Subject>();
 
   const actions = useMemo((): DocumentActions => {
-    const show = (next: Subject): void => setDialog({ subject: next, open: true });
     const view = (doc: StoredDoc) => () => show({ kind: 'edit', docKey: doc.docKey, doc });
     const print = (printed: () => GenericDoc) => () => show({ kind: 'print', printed: printed() });
     return {
@@ -69,16 +66,15 @@ export function useStoredDocuments(): { actions: DocumentActions; dialogs: React
         ];
       },
     };
-  }, [rights]);
+  }, [rights, show]);
 
-  const onOpenChange = (isOpen: boolean): void => setDialog((dialog) => ({ ...dialog, open: isOpen }));
-  return { actions, dialogs: <>{subject && dialogOf(subject, { open, onOpenChange })}</> };
+  return { actions, dialogs: <>{target && dialogOf(target, dialog)}</> };
 }
 
-function dialogOf(subject: Subject, frame: { open: boolean; onOpenChange: (open: boolean) => void }): ReactElement {
+function dialogOf(subject: Subject, frame: DialogState): ReactElement {
   switch (subject.kind) {
     case 'edit':
-      return <TxnFormDialog {...frame} config={DOC_KINDS[subject.docKey]} record={subject.doc} />;
+      return <TxnFormDialog {...frame} docKey={subject.docKey} record={subject.doc} />;
     case 'print':
       return <PrintDialog {...frame} doc={subject.printed} />;
     case 'share':

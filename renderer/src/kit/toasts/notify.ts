@@ -25,6 +25,16 @@ export function notify(message: ToastMessage | string): void {
   dispatch?.(toast);
 }
 
+/**
+ * Waits for a write and answers whether it was done. If it was, a toast says so; if not, the write has shown its own
+ * error.
+ */
+export async function notifyWhenDone(write: Promise<boolean>, success: ToastMessage | string): Promise<boolean> {
+  const isDone = await write;
+  if (isDone) notify(success);
+  return isDone;
+}
+
 const listeners = new Set<Dispatch>();
 
 /** Calls `listener` with each message that `notify` is given, until the function it returns is called. */

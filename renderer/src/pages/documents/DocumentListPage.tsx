@@ -12,6 +12,7 @@ import {
   TavoDataGrid,
   notify,
   useListRows,
+  useTarget,
   type RowId,
   type RowMenuItem,
 } from '#kit';
@@ -29,7 +30,7 @@ export function DocumentListPage({ docKey }: { docKey: DocKey }) {
   const { actions, dialogs } = useStoredDocuments();
   const [search, setSearch] = useState('');
   const [ticked, setTicked] = useState<ReadonlySet<RowId>>(new Set());
-  const [asking, setAsking] = useState<{ conversion: Conversion; open: boolean }>();
+  const { target: conversion, show: ask, dialog } = useTarget<Conversion>();
   useNavIntent(
     'doc',
     ({ ref }) => setSearch(ref),
@@ -37,18 +38,16 @@ export function DocumentListPage({ docKey }: { docKey: DocKey }) {
   );
 
   const table = useFromBooks(
-    () => {
-      const ask = (conversion: Conversion): void => setAsking({ conversion, open: true });
-      return documentTable(config.columns, (doc) =>
+    () =>
+      documentTable(config.columns, (doc) =>
         actions.menuOf(doc, {
           canShare: true,
           more: mayAdd ? conversionEntries(doc, ask) : [],
           deleteQuestion: { title: `Delete ${config.txnTitle}?`, message: `This will permanently remove ${doc.ref}.` },
           onDeleted: () => notify({ title: 'Deleted', body: `${doc.ref} removed`, intent: 'warning' }),
         }),
-      );
-    },
-    [config, actions, mayAdd],
+      ),
+    [config, actions, mayAdd, ask],
     'partyNames',
     'itemNames',
     'roundOff',
@@ -95,7 +94,7 @@ export function DocumentListPage({ docKey }: { docKey: DocKey }) {
         />
       </SummaryListPage>
       {dialogs}
-      {asking && <ConversionDialog {...asking} onOpenChange={(open) => setAsking({ ...asking, open })} />}
+      {conversion && <ConversionDialog {...dialog} conversion={conversion} />}
     </>
   );
 }

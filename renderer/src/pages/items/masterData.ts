@@ -14,7 +14,7 @@ import {
   itemRefCount,
   updateUnitAction,
 } from '#data/books';
-import { notify, type ActionDialogProps, type ConfirmDialogProps } from '#kit';
+import { notify, notifyWhenDone, type ActionDialogProps, type ConfirmDialogProps } from '#kit';
 import { changesOf } from '#shared/records/changes';
 import type { ItemRow, UnitRow } from '#shared/records/items';
 import { toNumber } from '#shared/rules/amounts';
@@ -23,13 +23,6 @@ import { itemsOf, type Group, type GroupKind } from './groups';
 
 export type Form = Omit<ActionDialogProps, 'open' | 'onOpenChange'>;
 export type Question = Pick<ConfirmDialogProps, 'title' | 'message'> & { remove: () => Promise<boolean> };
-
-/** Waits for a write and answers whether it was done. If it was, a toast with this title says so. */
-async function notifyWhenDone(title: string, write: Promise<boolean>): Promise<boolean> {
-  const isDone = await write;
-  if (isDone) notify(title);
-  return isDone;
-}
 
 /** Adds a category or brand, or renames the given one. */
 export const groupForm = (kind: GroupKind, group?: Group): Form => ({
@@ -44,8 +37,8 @@ export const groupForm = (kind: GroupKind, group?: Group): Form => ({
     const name = typed.trim();
     if (!kind.isNameFree(name, group?.id)) return false;
     return group
-      ? notifyWhenDone(`${kind.noun} updated`, kind.rename(group.id, name))
-      : notifyWhenDone(`${kind.noun} added`, kind.create(name));
+      ? notifyWhenDone(kind.rename(group.id, name), `${kind.noun} updated`)
+      : notifyWhenDone(kind.create(name), `${kind.noun} added`);
   },
 });
 
@@ -60,8 +53,8 @@ export const unitForm = (unit?: UnitRow): Form => ({
   onSubmit(values) {
     const [full, short] = [values.full?.trim() ?? '', values.short?.trim() ?? ''];
     return unit
-      ? notifyWhenDone('Unit updated', updateUnitAction(unit.id, changesOf(unit, { full, short })))
-      : notifyWhenDone('Unit added', createUnitAction(full, short));
+      ? notifyWhenDone(updateUnitAction(unit.id, changesOf(unit, { full, short })), 'Unit updated')
+      : notifyWhenDone(createUnitAction(full, short), 'Unit added');
   },
 });
 
@@ -87,7 +80,7 @@ export const adjustStockForm = ({ id, name, stock, unitId }: ItemRow): Form => (
     // The till may have sold some since the dialog opened.
     const stockNow = getItemById(id)?.stock ?? 0;
     const delta = ADJUSTMENTS.find(({ value }) => value === mode)?.delta(toNumber(qty), stockNow) ?? 0;
-    return notifyWhenDone('Stock adjusted', adjustStockAction(id, delta, reason?.trim() || undefined));
+    return notifyWhenDone(adjustStockAction(id, delta, reason?.trim() || undefined), 'Stock adjusted');
   },
 });
 
@@ -113,13 +106,13 @@ export function conversionForm(unit: UnitRow): Form {
         notify({ title: 'A conversion already links these units', intent: 'warning' });
         return false;
       }
-      return notifyWhenDone('Conversion added', createUnitConversionAction(unit.id, factor, small));
+      return notifyWhenDone(createUnitConversionAction(unit.id, factor, small), 'Conversion added');
     },
   };
 }
 
 export const deleteConversion = (id: number): Promise<boolean> =>
-  notifyWhenDone('Conversion deleted', deleteUnitConversionAction(id));
+  notifyWhenDone(deleteUnitConversionAction(id), 'Conversion deleted');
 
 export function moveItemForm(kind: GroupKind, group: Group): Form {
   const options = ITEMS.map(({ id, name }) => ({ value: String(id), label: name }));
@@ -132,12 +125,12 @@ export function moveItemForm(kind: GroupKind, group: Group): Form {
     fields: [
       { key: 'item', label: 'Select Item', type: 'select', required: true, span: 2, options, value: options[0]?.value },
     ],
-    onSubmit: ({ item }) => notifyWhenDone(`Item moved to ${group.name}`, kind.file(Number(item), group.id)),
+    onSubmit: ({ item }) => notifyWhenDone(kind.file(Number(item), group.id), `Item moved to ${group.name}`),
   };
 }
 
 export const removeFromGroup = (kind: GroupKind, itemId: number): Promise<boolean> =>
-  notifyWhenDone(`Removed from ${kind.noun.toLowerCase()}`, kind.file(itemId, null));
+  notifyWhenDone(kind.file(itemId, null), `Removed from ${kind.noun.toLowerCase()}`);
 
 const removing = (name: string): string => `This will remove ${name} and cannot be undone.`;
 

@@ -1,6 +1,6 @@
-import { useMemo, useState, type ReactElement } from 'react';
+import { useMemo, type ReactElement } from 'react';
 import { useItemSettings } from '#data/settings/itemSettings';
-import { ActionDialog, ConfirmDialog, onFirstUse } from '#kit';
+import { ActionDialog, ConfirmDialog, onFirstUse, useTarget } from '#kit';
 import type { ItemRow } from '#shared/records/items';
 import type { Form, Question } from './masterData';
 import { OWN_QUICK_ADDS } from './ownQuickAdds';
@@ -31,18 +31,16 @@ export function useItemDialogs({ onItemAdded, onDeleted }: Outcomes): {
   dialog: ReactElement | undefined;
 } {
   const settings = useItemSettings();
-  // The subject is kept after closing, because the dialog shows it until it has faded out.
-  const [{ subject, isOpen }, setDialog] = useState<{ subject?: Subject; isOpen: boolean }>({ isOpen: false });
-  const open = useMemo((): ItemDialogs => {
-    const show = (next: Subject): void => setDialog({ subject: next, isOpen: true });
-    return {
+  const { target, show, dialog: frame } = useTarget<Subject>();
+  const open = useMemo(
+    (): ItemDialogs => ({
       addItem: (defaultKind) => show({ kind: 'item', defaultKind }),
       editItem: (editing) => show({ kind: 'item', editing }),
       fillIn: (form) => show({ kind: 'form', form }),
       askToDelete: (question) => show({ kind: 'delete', question }),
-    };
-  }, []);
-  const frame = { open: isOpen, onOpenChange: (next: boolean) => setDialog((now) => ({ ...now, isOpen: next })) };
+    }),
+    [show],
+  );
 
   function dialogOf(shown: Subject): ReactElement {
     switch (shown.kind) {
@@ -66,5 +64,5 @@ export function useItemDialogs({ onItemAdded, onDeleted }: Outcomes): {
       }
     }
   }
-  return { open, dialog: subject && dialogOf(subject) };
+  return { open, dialog: target && dialogOf(target) };
 }

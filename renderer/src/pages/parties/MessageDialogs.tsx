@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { ChatRegular, ClockAlarmRegular } from '@fluentui/react-icons';
 import { PARTIES, updatePartyAction, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
-import { ActionDialog, notify, type FieldValues } from '#kit';
+import { ActionDialog, notify, type DialogState, type FieldValues } from '#kit';
 import { sendWhatsApp } from '#services/files';
 import type { PartyRow } from '#shared/records/parties';
 import {
@@ -17,12 +17,7 @@ import {
   sendViaChannel,
 } from './reminders';
 
-export interface Frame {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
-}
-
-export function MessageDialog({ party, ...frame }: Frame & { party: PartyRow }) {
+export function MessageDialog({ party, ...frame }: DialogState & { party: PartyRow }) {
   const greeting = `Hi ${party.name}, thank you for your business!`;
   return (
     <ActionDialog
@@ -44,7 +39,11 @@ export function MessageDialog({ party, ...frame }: Frame & { party: PartyRow }) 
 }
 
 /** Asks for the number of a party that is to get a message and has none. */
-export function PhoneNumberDialog({ party, onUpdated, ...frame }: Frame & { party: PartyRow; onUpdated: () => void }) {
+export function PhoneNumberDialog({
+  party,
+  onUpdated,
+  ...frame
+}: DialogState & { party: PartyRow; onUpdated: () => void }) {
   const mayEdit = usePermissions().can('parties', 'edit');
 
   const handleUpdatePhoneNumber = async ({ phone = '' }: FieldValues): Promise<boolean> => {
@@ -76,7 +75,7 @@ export function PhoneNumberDialog({ party, onUpdated, ...frame }: Frame & { part
 const REMINDER_LOOK = { icon: <ClockAlarmRegular />, accent: 'amber' } as const;
 const SEND_VIA = { key: 'channel', label: 'Send Via', type: 'chips', value: 'WhatsApp' } as const;
 
-export function ReminderDialog({ party, viaGmail, ...frame }: Frame & { party: PartyRow; viaGmail: boolean }) {
+export function ReminderDialog({ party, viaGmail, ...frame }: DialogState & { party: PartyRow; viaGmail: boolean }) {
   return (
     <ActionDialog
       {...frame}
@@ -96,7 +95,7 @@ export function ReminderDialog({ party, viaGmail, ...frame }: Frame & { party: P
   );
 }
 
-export function BulkReminderDialog({ viaGmail, ...frame }: Frame & { viaGmail: boolean }) {
+export function BulkReminderDialog({ viaGmail, ...frame }: DialogState & { viaGmail: boolean }) {
   const [partly, setPartly] = useState<string>();
   const recipients = useFromBooks(() => partiesWithDues(PARTIES), [], 'parties');
 

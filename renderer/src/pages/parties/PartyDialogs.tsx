@@ -1,9 +1,9 @@
-import { useState, type ReactElement } from 'react';
+import type { ReactElement } from 'react';
 import { deletePartyAction, getPartyById, partyRefCount, useFromBooks } from '#data/books';
-import { ConfirmDialog, onFirstUse } from '#kit';
+import { ConfirmDialog, onFirstUse, useTarget, type DialogState } from '#kit';
 import { isGmailSendAvailable } from '#services/files';
 import type { PartyRow } from '#shared/records/parties';
-import { BulkReminderDialog, MessageDialog, PhoneNumberDialog, ReminderDialog, type Frame } from './MessageDialogs';
+import { BulkReminderDialog, MessageDialog, PhoneNumberDialog, ReminderDialog } from './MessageDialogs';
 
 // Loaded on first use, as it includes the phone numbering plans of all countries.
 const PartyFormDialog = onFirstUse(async () => (await import('#forms/party/PartyFormDialog')).PartyFormDialog);
@@ -13,13 +13,7 @@ export type PartyDialog =
 
 /** The dialogs of the parties page, of which one is open at a time. The page has to render `dialogs`. */
 export function usePartyDialogs({ isPhone, onAdded }: { isPhone: boolean; onAdded: (party: PartyRow) => void }) {
-  // The dialog is kept after closing, because it shows its content until it has faded out.
-  const [{ dialog, open }, setState] = useState<{ dialog?: PartyDialog; open: boolean }>({ open: false });
-  const show = (next: PartyDialog): void => setState({ dialog: next, open: true });
-  // When one dialog opens another, the first one's closing must not close the second.
-  const onOpenChange = (isOpen: boolean): void =>
-    setState((state) => (state.dialog === dialog ? { dialog, open: isOpen } : state));
-  const frame = { open, onOpenChange };
+  const { target, show, dialog: frame } = useTarget<PartyDialog>();
   const viaGmail = !isPhone && isGmailSendAvailable();
 
   const draw = (shown: PartyDialog): ReactElement => {
@@ -44,10 +38,10 @@ export function usePartyDialogs({ isPhone, onAdded }: { isPhone: boolean; onAdde
         return <ReminderDialog {...frame} party={party} viaGmail={viaGmail} />;
     }
   };
-  return { show, dialogs: dialog && draw(dialog) };
+  return { show, dialogs: target && draw(target) };
 }
 
-function DeletePartyDialog({ party, ...frame }: Frame & { party: PartyRow }) {
+function DeletePartyDialog({ party, ...frame }: DialogState & { party: PartyRow }) {
   const linked = useFromBooks(() => partyRefCount(party.id), [party.id], 'ledger', 'nonLedgerDocs', 'cheques');
   const orphans = linked > 0 ? `${linked} linked transactions/cheques will be orphaned. ` : '';
   return (

@@ -7,7 +7,8 @@ import {
   type BankAccountRow,
   type MoneyDirection,
 } from '#data/books';
-import { MOVED_AMOUNT, notifyWhenDone, type MoneyForm } from '../common/forms';
+import { notifyWhenDone } from '#kit';
+import { MOVED_AMOUNT, type MoneyForm } from '../common/forms';
 
 const BY_HAND = {
   in: {

@@ -1,10 +1,9 @@
 import { BANK_TXNS, removeMoneyTxnAction, todayStr, type BankAccountRow, type BankTxnRow } from '#data/books';
 import { DATE_COLUMN, moneyColumn, textColumn } from '#forms/lists/columns';
-import type { ListColumn, ListTable } from '#kit';
+import { notifyWhenDone, type ListColumn, type ListTable } from '#kit';
 import type { GenericDoc } from '#services/printing';
 import { moneyDelta } from '#shared/rules/balances';
 import { goesOut, signedColumn, type StatementKind } from '../common/columns';
-import { notifyWhenDone } from '../common/forms';
 
 const BANK_ACCOUNT_COLUMNS: ListColumn<BankAccountRow>[] = [
   textColumn('name', 'Account Name', 200, ({ name }) => name),

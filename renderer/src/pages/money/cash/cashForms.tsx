@@ -9,14 +9,13 @@ import {
   todayStr,
   type MoneyDirection,
 } from '#data/books';
-import { FormDialog, sanitizePositiveNumberInput } from '#kit';
-import { MOVED_AMOUNT, aboveZero, bankField, notifyWhenDone, type MoneyForm } from '../common/forms';
-import type { DialogFrame } from '../common/useDialog';
+import { FormDialog, sanitizePositiveNumberInput, notifyWhenDone, type DialogState } from '#kit';
+import { MOVED_AMOUNT, aboveZero, bankField, type MoneyForm } from '../common/forms';
 
 const ADJUSTMENTS: Record<MoneyDirection, string> = { in: 'Add Cash', out: 'Reduce Cash' };
 
 /** Corrects cash in hand by what was counted too much or too little. */
-export function AdjustCashDialog(frame: DialogFrame) {
+export function AdjustCashDialog(frame: DialogState) {
   const [direction, setDirection] = useState<MoneyDirection>('in');
   const [amount, setAmount] = useState('');
   const [description, setDescription] = useState('');

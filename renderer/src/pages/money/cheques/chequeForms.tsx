@@ -1,6 +1,7 @@
 import { ReceiptRegular } from '@fluentui/react-icons';
 import { PARTIES, createChequeAction, formatRs, getPartyName, settleChequeAction, todayStr } from '#data/books';
-import { AMOUNT, bankField, byName, dateField, notifyWhenDone, type MoneyForm } from '../common/forms';
+import { notifyWhenDone } from '#kit';
+import { AMOUNT, bankField, byName, dateField, type MoneyForm } from '../common/forms';
 
 export function addCheque(onAdded: () => void): MoneyForm {
   const parties = byName(PARTIES);

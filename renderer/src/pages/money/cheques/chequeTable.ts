@@ -1,10 +1,9 @@
 import { getPartyName, removeChequeAction, settleChequeAction, type ChequeRow, type ChequeStatus } from '#data/books';
 import type { Rights } from '#data/rights/rights';
 import { DATE_COLUMN, textColumn } from '#forms/lists/columns';
-import { TONES, type ListColumn, type ListTable, type RowMenuItem } from '#kit';
+import { TONES, notifyWhenDone, type ListColumn, type ListTable, type RowMenuItem } from '#kit';
 import { balanceOrNothing } from '#shared/rules/balances';
 import { goesOut, signedColumn } from '../common/columns';
-import { notifyWhenDone } from '../common/forms';
 
 export type ChequeTab = 'open' | 'closed';
 

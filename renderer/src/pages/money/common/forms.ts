@@ -1,21 +1,11 @@
 import { BANK_ACCOUNTS } from '#data/books';
-import { notify, type ActionDialogField, type ActionDialogProps, type FieldValues, type ToastMessage } from '#kit';
+import { type ActionDialogField, type ActionDialogProps, type FieldValues } from '#kit';
 import { todayStr } from '#shared/rules/dates';
 
 /** A dialog of these screens as plain data: its texts, its fields, and the write that it waits for. */
 export interface MoneyForm extends Omit<ActionDialogProps, 'open' | 'onOpenChange'> {
   fields: readonly ActionDialogField[];
   onSubmit: (values: FieldValues) => Promise<boolean>;
-}
-
-/**
- * Waits for a write and answers whether it was done. If it was, a toast says so; if not, the write has shown its own
- * error.
- */
-export async function notifyWhenDone(write: Promise<boolean>, success: ToastMessage | string): Promise<boolean> {
-  const isDone = await write;
-  if (isDone) notify(success);
-  return isDone;
 }
 
 export const AMOUNT: ActionDialogField = {

@@ -1,14 +1,9 @@
-import { Fragment, useMemo, useState, type ReactElement } from 'react';
-import { ActionDialog } from '#kit';
+import { Fragment, useMemo, useRef, type ReactElement } from 'react';
+import { ActionDialog, useTarget, type DialogState } from '#kit';
 import { PrintDialog, type GenericDoc } from '#services/printing';
 import type { MoneyForm } from './forms';
 
-export interface DialogFrame {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
-}
-
-type Draw = (frame: DialogFrame) => ReactElement;
+type Draw = (frame: DialogState) => ReactElement;
 
 /** Opens a page's dialogs. It is the same object on every render. */
 export interface Dialogs {
@@ -19,15 +14,15 @@ export interface Dialogs {
 
 /** A page's one open dialog. It keeps the record that it was opened for, even if another one is selected meanwhile. */
 export function useDialog(): [Dialogs, ReactElement | undefined] {
-  const [shown, setShown] = useState<{ draw: Draw; open: boolean; opening: number }>();
+  const { target, show, dialog } = useTarget<{ draw: Draw; opening: number }>();
+  const openings = useRef(0);
   const dialogs = useMemo((): Dialogs => {
-    const show = (draw: Draw): void => setShown((last) => ({ draw, open: true, opening: (last?.opening ?? 0) + 1 }));
+    const open = (draw: Draw): void => show({ draw, opening: ++openings.current });
     return {
-      show,
-      ask: (form) => show((frame) => <ActionDialog {...form} {...frame} />),
-      print: (doc) => show((frame) => <PrintDialog doc={doc} {...frame} />),
+      show: open,
+      ask: (form) => open((frame) => <ActionDialog {...form} {...frame} />),
+      print: (doc) => open((frame) => <PrintDialog doc={doc} {...frame} />),
     };
-  }, []);
-  const onOpenChange = (open: boolean): void => setShown((last) => last && { ...last, open });
-  return [dialogs, shown && <Fragment key={shown.opening}>{shown.draw({ open: shown.open, onOpenChange })}</Fragment>];
+  }, [show]);
+  return [dialogs, target && <Fragment key={target.opening}>{target.draw(dialog)}</Fragment>];
 }

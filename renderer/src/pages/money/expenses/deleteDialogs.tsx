@@ -8,14 +8,12 @@ import {
   type ExpenseCategoryRow,
   type ExpenseRow,
 } from '#data/books';
-import { ConfirmDialog } from '#kit';
+import { ConfirmDialog, notifyWhenDone, type DialogState } from '#kit';
 import { counted } from '#shared/rules/counted';
-import { notifyWhenDone } from '../common/forms';
-import type { DialogFrame } from '../common/useDialog';
 
 const deleted = (write: Promise<boolean>, title: string) => notifyWhenDone(write, { title, intent: 'warning' });
 
-export function DeleteExpenseDialog({ expense, ...frame }: DialogFrame & { expense: ExpenseRow }) {
+export function DeleteExpenseDialog({ expense, ...frame }: DialogState & { expense: ExpenseRow }) {
   return (
     <ConfirmDialog
       {...frame}
@@ -31,7 +29,7 @@ export function DeleteExpenseDialog({ expense, ...frame }: DialogFrame & { expen
 const useStyles = makeStyles({ choice: { alignSelf: 'center', textAlign: 'start' } });
 
 /** Deletes an empty category. Of one with expenses it asks whether the category goes with them. */
-export function DeleteCategoryDialog({ category, ...frame }: DialogFrame & { category: ExpenseCategoryRow }) {
+export function DeleteCategoryDialog({ category, ...frame }: DialogState & { category: ExpenseCategoryRow }) {
   const styles = useStyles();
   const { id, name } = category;
   const [count] = useState(() => EXPENSE_TXNS[id]?.length ?? 0);

@@ -1,6 +1,7 @@
 import { BuildingBankRegular, MoneyRegular, ReceiptRegular } from '@fluentui/react-icons';
 import { createLoanAccountAction, formatRs, postLoanTxnAction, todayStr, type LoanAccountRow } from '#data/books';
-import { AMOUNT, MOVED_AMOUNT, bankField, dateField, notifyWhenDone, type MoneyForm } from '../common/forms';
+import { notifyWhenDone } from '#kit';
+import { AMOUNT, MOVED_AMOUNT, bankField, dateField, type MoneyForm } from '../common/forms';
 
 export const addLoan = (onAdded: () => void): MoneyForm => ({
   title: 'Add Loan Account',

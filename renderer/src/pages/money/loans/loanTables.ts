@@ -7,10 +7,9 @@ import {
   type LoanTxnRow,
 } from '#data/books';
 import { DATE_COLUMN, moneyColumn, textColumn } from '#forms/lists/columns';
-import type { ListColumn, ListTable } from '#kit';
+import { notifyWhenDone, type ListColumn, type ListTable } from '#kit';
 import type { GenericDoc } from '#services/printing';
 import { signedColumn, type StatementKind } from '../common/columns';
-import { notifyWhenDone } from '../common/forms';
 
 const LOAN_ACCOUNT_COLUMNS: ListColumn<LoanAccountRow>[] = [
   textColumn('name', 'Lender / Name', 220, ({ name }) => name),

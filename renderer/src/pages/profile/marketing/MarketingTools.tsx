@@ -1,8 +1,8 @@
-import { useReducer, useState } from 'react';
+import { useReducer } from 'react';
 import { Badge, Button, Text, makeStyles, tokens } from '@fluentui/react-components';
 import { ChevronRightRegular, PeopleRegular, PersonArrowBackRegular, TagRegular } from '@fluentui/react-icons';
 import { PARTIES, txnCountForParty, useFromBooks } from '#data/books';
-import { ActionDialog, notify, useResponsiveLayout } from '#kit';
+import { ActionDialog, notify, useResponsiveLayout, useTarget } from '#kit';
 import { Caption, Columns, IconTile, Panel, Row, Stack, Title } from '#kit/page/cards';
 import { OFFERS, actionOf } from './actions';
 import { MARKETING_TOOLS, TOOL_DIALOGS, type MarketingTool } from './tools';
@@ -20,11 +20,10 @@ const useStyles = makeStyles({
 
 /** Ready-made messages to customers, each of which the user finishes in WhatsApp. */
 export function MarketingTools() {
-  // The tool is kept after closing, because its dialog shows it until it has faded out.
-  const [{ tool, isOpen }, setDialog] = useState<{ tool?: MarketingTool; isOpen: boolean }>({ isOpen: false });
+  const { target: tool, show, dialog } = useTarget<MarketingTool>();
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   const open = (chosen: MarketingTool): void =>
-    chosen.comingSoon ? notify(`${chosen.title} is coming soon.`) : setDialog({ tool: chosen, isOpen: true });
+    chosen.comingSoon ? notify(`${chosen.title} is coming soon.`) : show(chosen);
 
   return (
     <Stack data-tour="grow-content">
@@ -38,8 +37,7 @@ export function MarketingTools() {
         <ActionDialog
           key={tool.key}
           {...TOOL_DIALOGS[tool.key]}
-          open={isOpen}
-          onOpenChange={(next) => setDialog({ tool, isOpen: next })}
+          {...dialog}
           icon={<tool.icon />}
           successMessage={actionOf(tool.key).successMessage}
           onSubmit={async (values) => {

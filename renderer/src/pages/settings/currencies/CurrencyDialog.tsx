@@ -1,10 +1,9 @@
 import { Field, Input, Text, makeStyles, tokens } from '@fluentui/react-components';
-import { FormDialog, OptionDropdown, sanitizePositiveNumberInput, useFreshForm } from '#kit';
-import type { DialogFrame } from '../parts/dialogs';
+import { FormDialog, OptionDropdown, sanitizePositiveNumberInput, useFreshForm, type DialogState } from '#kit';
 import { CURRENCY_CATALOG } from './catalog';
 import { recordOf, type CurrencyRecord } from './currencies';
 
-interface CurrencyDialogProps extends DialogFrame {
+interface CurrencyDialogProps extends DialogState {
   /** The currency that is edited; undefined for a new one. */
   initial: CurrencyRecord | undefined;
   liveRateEnabled: boolean;

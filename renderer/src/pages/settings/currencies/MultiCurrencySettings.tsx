@@ -1,8 +1,7 @@
 import { useEffect, useState } from 'react';
 import { Button, Switch, makeStyles, tokens } from '@fluentui/react-components';
 import { AddRegular, CheckmarkCircleFilled } from '@fluentui/react-icons';
-import { ConfirmDialog, InfoTip, TOPBAR_HEIGHT } from '#kit';
-import { useDialog } from '../parts/dialogs';
+import { ConfirmDialog, InfoTip, TOPBAR_HEIGHT, useTarget } from '#kit';
 import { ONLY_RUPEES, withBase, withCurrency, withLiveRates, without, type CurrencyRecord } from './currencies';
 import { CurrencyDialog } from './CurrencyDialog';
 import { CurrencyTable } from './CurrencyTable';
@@ -41,10 +40,10 @@ export function MultiCurrencySettings() {
   const styles = useStyles();
   const [table, setTable] = useState(ONLY_RUPEES);
   const [banner, setBanner] = useState<{ title: string; message: string }>();
-  const form = useDialog<CurrencyRecord>();
-  const removal = useDialog<CurrencyRecord>();
-  const rebase = useDialog<{ next: CurrencyRecord; former: CurrencyRecord }>();
-  const switchOff = useDialog();
+  const form = useTarget<CurrencyRecord>();
+  const removal = useTarget<CurrencyRecord>();
+  const rebase = useTarget<{ next: CurrencyRecord; former: CurrencyRecord }>();
+  const switchOff = useTarget();
   useEffect(() => {
     const timer = banner && setTimeout(() => setBanner(undefined), BANNER_MS);
     return () => clearTimeout(timer);
@@ -96,13 +95,13 @@ export function MultiCurrencySettings() {
         </div>
       )}
       <CurrencyDialog
-        {...form.frame}
-        initial={form.subject}
+        {...form.dialog}
+        initial={form.target}
         liveRateEnabled={table.isLive}
         onSave={(saved) => setTable(withCurrency(table, saved))}
       />
       <ConfirmDialog
-        {...switchOff.frame}
+        {...switchOff.dialog}
         icon="none"
         danger={false}
         title="Set Exchange Rate manually"
@@ -112,20 +111,20 @@ export function MultiCurrencySettings() {
         onConfirm={() => setTable({ ...table, isLive: false })}
       />
       <ConfirmDialog
-        {...removal.frame}
+        {...removal.dialog}
         icon="trash"
         title="Remove currency?"
-        message={`${removal.subject?.name} will be removed from your currency list. Existing transactions in this currency won't be affected.`}
+        message={`${removal.target?.name} will be removed from your currency list. Existing transactions in this currency won't be affected.`}
         confirmLabel="Remove"
-        onConfirm={() => removal.subject && setTable(without(table, removal.subject.id))}
+        onConfirm={() => removal.target && setTable(without(table, removal.target.id))}
       />
       <ConfirmDialog
-        {...rebase.frame}
+        {...rebase.dialog}
         danger={false}
         title="Set as Base Currency?"
-        message={`${rebase.subject?.next.name} will become your new base currency. ${rebase.subject?.former.name} will be removed from the currency list — this can affect how existing transactions and reports are displayed.`}
+        message={`${rebase.target?.next.name} will become your new base currency. ${rebase.target?.former.name} will be removed from the currency list — this can affect how existing transactions and reports are displayed.`}
         confirmLabel="Yes, Set as Base"
-        onConfirm={() => rebase.subject && setBase(rebase.subject.next)}
+        onConfirm={() => rebase.target && setBase(rebase.target.next)}
       />
     </div>
   );

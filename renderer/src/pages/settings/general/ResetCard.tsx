@@ -1,12 +1,11 @@
 import { Button } from '@fluentui/react-components';
 import { ArrowResetRegular } from '@fluentui/react-icons';
 import { resetSettings } from '#data/settings/settingsStore';
-import { ConfirmDialog, SettingRow, notify, reasonOf } from '#kit';
-import { useDialog } from '../parts/dialogs';
+import { ConfirmDialog, SettingRow, notify, reasonOf, useTarget } from '#kit';
 import { Card } from '../parts/layout';
 
 export function ResetCard() {
-  const question = useDialog();
+  const question = useTarget();
   return (
     <Card title="Reset">
       <SettingRow
@@ -18,7 +17,7 @@ export function ResetCard() {
         </Button>
       </SettingRow>
       <ConfirmDialog
-        {...question.frame}
+        {...question.dialog}
         title="Reset all settings?"
         message={
           <>

@@ -1,12 +1,11 @@
 import { Button } from '@fluentui/react-components';
 import { DatabaseRegular } from '@fluentui/react-icons';
-import { ConfirmDialog, SettingRow, notify, reasonOf } from '#kit';
-import { useDialog } from '../parts/dialogs';
+import { ConfirmDialog, SettingRow, notify, reasonOf, useTarget } from '#kit';
 import { Card } from '../parts/layout';
 import { insertSampleData, sampleDataNotice } from './insertSampleData';
 
 export function SampleDataCard() {
-  const question = useDialog();
+  const question = useTarget();
   return (
     <Card title="Sample Data">
       <SettingRow
@@ -18,7 +17,7 @@ export function SampleDataCard() {
         </Button>
       </SettingRow>
       <ConfirmDialog
-        {...question.frame}
+        {...question.dialog}
         icon="none"
         danger={false}
         title="Insert sample data?"

@@ -1,10 +1,9 @@
 import { useEffect, useState } from 'react';
 import { Button, ProgressBar } from '@fluentui/react-components';
 import { ArrowClockwiseRegular, ArrowSyncRegular } from '@fluentui/react-icons';
-import { ConfirmDialog, SettingRow, notify, useAction } from '#kit';
+import { ConfirmDialog, SettingRow, notify, useAction, useTarget } from '#kit';
 import { autoUpdateService } from '#services/updates/autoUpdateService';
 import type { AutoUpdateStatus } from '#shared/updates/status';
-import { useDialog } from '../parts/dialogs';
 import { Card } from '../parts/layout';
 import { updateCaption } from './updateCaption';
 
@@ -12,7 +11,7 @@ import { updateCaption } from './updateCaption';
 export function UpdateCard() {
   const status = useUpdateStatus();
   const { busy, run } = useAction();
-  const question = useDialog();
+  const question = useTarget();
   if (!status || status.state === 'unsupported') return null;
 
   const install = async (force: boolean): Promise<void> => {
@@ -47,7 +46,7 @@ export function UpdateCard() {
         <ProgressBar aria-label="Download" value={progressPercent / 100} />
       )}
       <ConfirmDialog
-        {...question.frame}
+        {...question.dialog}
         title="Restart and update now?"
         message="You have an unsaved sale in progress (in this window or the TAVO window). Restarting now to install the update will lose it. Restart anyway?"
         confirmLabel="Restart Anyway"

@@ -1,9 +1,8 @@
 import { useState } from 'react';
 import { Field, Input } from '@fluentui/react-components';
 import { getSettings, setSettings } from '#data/settings/settingsStore';
-import { FormDialog, OptionDropdown } from '#kit';
+import { FormDialog, OptionDropdown, type DialogState } from '#kit';
 import type { CustomField, ScreenSettings } from '#shared/settings/settings';
-import type { DialogFrame } from '../parts/dialogs';
 
 const FIELD_TYPES: readonly CustomField['type'][] = ['Text', 'Number', 'Date', 'Yes/No'];
 
@@ -13,7 +12,7 @@ const EMPTY: Omit<CustomField, 'id'> & { error?: string } = { label: '', type: '
 export function AddCustomFieldDialog({
   scope,
   ...frame
-}: DialogFrame & { scope: keyof ScreenSettings['customFields'] }) {
+}: DialogState & { scope: keyof ScreenSettings['customFields'] }) {
   const [form, setForm] = useState(EMPTY);
   const add = (): boolean => {
     const label = form.label.trim();

@@ -2,8 +2,7 @@ import { Button } from '@fluentui/react-components';
 import { DeleteRegular } from '@fluentui/react-icons';
 import { ITEM_SETTING_CHECKS } from '#data/settings/itemSettings';
 import { setSettings, setVal, useSettings } from '#data/settings/settingsStore';
-import { Chevron, InfoTip, NumberStepper, OptionDropdown } from '#kit';
-import { useDialog } from '../parts/dialogs';
+import { Chevron, InfoTip, NumberStepper, OptionDropdown, useTarget } from '#kit';
 import { IconButton } from '../parts/fields';
 import { Caption, Column, Columns, Entry, Line } from '../parts/layout';
 import { Checks, type Check } from '../parts/switches';
@@ -36,7 +35,7 @@ const WHAT_SELL_OPTIONS = ['Product/Service', 'Product', 'Service'];
 
 export function ItemSettings() {
   const { vals, customFields } = useSettings();
-  const adding = useDialog();
+  const adding = useTarget();
   const remove = (id: string): void =>
     setSettings({ customFields: { item: customFields.item.filter((field) => field.id !== id) } });
   return (
@@ -82,7 +81,7 @@ export function ItemSettings() {
           </Button>
         </Line>
       </Column>
-      <AddCustomFieldDialog {...adding.frame} scope="item" />
+      <AddCustomFieldDialog {...adding.dialog} scope="item" />
     </Columns>
   );
 }

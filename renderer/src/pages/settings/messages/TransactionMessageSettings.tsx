@@ -1,8 +1,7 @@
 import { Button, Text, makeStyles, tokens } from '@fluentui/react-components';
 import { AttachRegular, CheckmarkCircleFilled } from '@fluentui/react-icons';
 import { setVal, useSettings } from '#data/settings/settingsStore';
-import { OptionDropdown, SETTING_ROW, SimplePlaceholderDialog } from '#kit';
-import { useDialog } from '../parts/dialogs';
+import { OptionDropdown, SETTING_ROW, SimplePlaceholderDialog, useTarget } from '#kit';
 import { Card, Columns, Line } from '../parts/layout';
 import { Checks, type Check } from '../parts/switches';
 
@@ -70,7 +69,7 @@ const linesOf = (lines: readonly string[]) => lines.map((line) => <div key={line
 export function TransactionMessageSettings() {
   const styles = useStyles();
   const { vals } = useSettings();
-  const login = useDialog();
+  const login = useTarget();
   return (
     <Columns>
       <div className={styles.wide}>
@@ -126,7 +125,7 @@ export function TransactionMessageSettings() {
         </div>
       </div>
       <SimplePlaceholderDialog
-        {...login.frame}
+        {...login.dialog}
         title="WhatsApp Login"
         description="Scanning a QR code to link a personal WhatsApp account requires a live WhatsApp Web session, which isn't available in this build yet."
       />

@@ -1,14 +1,13 @@
 import { useEffect, useRef, useState } from 'react';
 import { Button, Field, Input, Link, Spinner, Text } from '@fluentui/react-components';
-import { PlainDialog, notify, reasonOf, useDangerStyle, useEnterToAdvance, useFreshForm } from '#kit';
+import { PlainDialog, notify, reasonOf, useDangerStyle, useEnterToAdvance, useFreshForm, type DialogState } from '#kit';
 import { clearGmailAccount, openExternal, saveGmailAccount } from '#services/files';
-import type { DialogFrame } from '../parts/dialogs';
 import { SecretInput } from '../parts/fields';
 import { Caption } from '../parts/layout';
 
 const APP_PASSWORDS = 'myaccount.google.com/apppasswords';
 
-interface GmailAccountDialogProps extends DialogFrame {
+interface GmailAccountDialogProps extends DialogState {
   /** The connected address, if any. */
   sender: string | undefined;
   onSenderChange: (sender: string | undefined) => void;

@@ -2,9 +2,8 @@ import { useEffect, useState } from 'react';
 import { Button, Checkbox, Input, Switch, makeStyles } from '@fluentui/react-components';
 import { MailRegular } from '@fluentui/react-icons';
 import { setVal, toggleCheck, useSettings } from '#data/settings/settingsStore';
-import { Chevron, InfoTip, NumberStepper, OptionDropdown } from '#kit';
+import { Chevron, InfoTip, NumberStepper, OptionDropdown, useTarget } from '#kit';
 import { getGmailAccount } from '#services/files';
-import { useDialog } from '../parts/dialogs';
 import { Caption, Column, Columns, Line } from '../parts/layout';
 import { Checks, type Check } from '../parts/switches';
 import { GmailAccountDialog } from './GmailAccountDialog';
@@ -48,15 +47,15 @@ export function PartySettings() {
 
 function Reminders() {
   const { vals } = useSettings();
-  const message = useDialog();
-  const gmail = useDialog();
+  const message = useTarget();
+  const gmail = useTarget();
   const [sender, setSender] = useState<string>();
   useEffect(() => {
     getGmailAccount().then(
       (account) => setSender(account?.email),
       () => undefined,
     );
-  }, [gmail.frame.open]);
+  }, [gmail.dialog.open]);
   return (
     <>
       <Line>
@@ -85,8 +84,8 @@ function Reminders() {
           </Caption>
         )}
       </Line>
-      <ReminderMessageDialog {...message.frame} />
-      <GmailAccountDialog {...gmail.frame} sender={sender} onSenderChange={setSender} />
+      <ReminderMessageDialog {...message.dialog} />
+      <GmailAccountDialog {...gmail.dialog} sender={sender} onSenderChange={setSender} />
     </>
   );
 }

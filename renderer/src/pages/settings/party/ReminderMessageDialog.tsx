@@ -1,9 +1,8 @@
 import { Field, Textarea } from '@fluentui/react-components';
 import { saveSettings, useSettings } from '#data/settings/settingsStore';
-import { FormDialog, useFreshForm } from '#kit';
-import type { DialogFrame } from '../parts/dialogs';
+import { FormDialog, useFreshForm, type DialogState } from '#kit';
 
-export function ReminderMessageDialog(frame: DialogFrame) {
+export function ReminderMessageDialog(frame: DialogState) {
   const stored = useSettings().vals.reminderMessage;
   const [edit, change] = useFreshForm(frame.open, () => ({ of: stored, text: stored }));
   // If another window has changed the stored message, the edit is dropped and that message is shown.

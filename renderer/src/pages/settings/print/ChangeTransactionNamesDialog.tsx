@@ -1,8 +1,7 @@
 import { Field, Input, makeStyles } from '@fluentui/react-components';
 import { saveSettings, useSettings } from '#data/settings/settingsStore';
-import { FormDialog, useFreshForm } from '#kit';
+import { FormDialog, useFreshForm, type DialogState } from '#kit';
 import type { TxnNameKey } from '#shared/settings/settings';
-import type { DialogFrame } from '../parts/dialogs';
 
 const FIELDS: readonly { key: TxnNameKey; label: string }[] = [
   { key: 'sale', label: 'Sale' },
@@ -27,7 +26,7 @@ const useStyles = makeStyles({
   },
 });
 
-export function ChangeTransactionNamesDialog(frame: DialogFrame) {
+export function ChangeTransactionNamesDialog(frame: DialogState) {
   const styles = useStyles();
   const stored = useSettings().txnNames;
   const [edit, change] = useFreshForm(frame.open, () => ({ of: stored, names: stored }));

@@ -1,8 +1,7 @@
 import type { ReactNode } from 'react';
 import { Link } from '@fluentui/react-components';
 import { setVal, useSettings } from '#data/settings/settingsStore';
-import { OptionDropdown } from '#kit';
-import { useDialog } from '../parts/dialogs';
+import { OptionDropdown, useTarget } from '#kit';
 import { Heading, Line } from '../parts/layout';
 import { Checks } from '../parts/switches';
 import { ChangeTransactionNamesDialog } from './ChangeTransactionNamesDialog';
@@ -41,7 +40,7 @@ const textRows = (texts: readonly PrintedText[]) => texts.map((text) => <TextRow
 
 /** What is printed on a document, from its header to its footer, in both templates. */
 export function ContentControls() {
-  const names = useDialog();
+  const names = useTarget();
   return (
     <>
       <Section title="Print Company Info / Header">
@@ -81,7 +80,7 @@ export function ContentControls() {
         <Checks rows={BELOW_SIGNATURE} />
         {textRows(BANK_LINES)}
       </Section>
-      <ChangeTransactionNamesDialog {...names.frame} />
+      <ChangeTransactionNamesDialog {...names.dialog} />
     </>
   );
 }

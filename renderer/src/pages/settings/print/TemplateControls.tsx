@@ -1,9 +1,16 @@
 import { useContext, useEffect, useState } from 'react';
 import { Divider, Link, Tab, TabList, Tooltip, makeStyles } from '@fluentui/react-components';
 import { setDefaultTemplate, setPrint, setVal, useSettings } from '#data/settings/settingsStore';
-import { CheckRow, NumberStepper, OptionDropdown, SETTING_ROW, SegmentedControl, SimplePlaceholderDialog } from '#kit';
+import {
+  CheckRow,
+  NumberStepper,
+  OptionDropdown,
+  SETTING_ROW,
+  SegmentedControl,
+  SimplePlaceholderDialog,
+  useTarget,
+} from '#kit';
 import type { TemplateMode } from '#shared/settings/settings';
-import { useDialog } from '../parts/dialogs';
 import { Line } from '../parts/layout';
 import { Checks } from '../parts/switches';
 import { PointedAt } from '../usePointedRow';
@@ -202,14 +209,14 @@ function DefaultSwitch({ mode, checked }: { mode: TemplateMode; checked: boolean
 }
 
 function DefaultPrinterLink() {
-  const info = useDialog();
+  const info = useTarget();
   return (
     <Line foundAs={QUICK_SETUP}>
       <Tooltip content="Choose which physical thermal printer this device sends jobs to" relationship="description">
         <Link onClick={() => info.show()}>Set default thermal printer</Link>
       </Tooltip>
       <SimplePlaceholderDialog
-        {...info.frame}
+        {...info.dialog}
         title="Set Default Thermal Printer"
         description="Pairing a specific physical thermal printer requires a connected device — hook this up once printer discovery is wired in."
       />

@@ -1,13 +1,12 @@
 import { useRef } from 'react';
 import { Button, Field, Input } from '@fluentui/react-components';
-import { OptionDropdown, PlainDialog, notify, reasonOf, useFreshForm } from '#kit';
+import { OptionDropdown, PlainDialog, notify, reasonOf, useFreshForm, type DialogState } from '#kit';
 import { addBinding } from '#services/shortcuts/shortcutClient';
 import { displayAccelerator } from '#shared/shortcuts/accelerator';
-import type { DialogFrame } from '../parts/dialogs';
 import { Caption } from '../parts/layout';
 import { CaptureBox } from './CaptureBox';
 
-interface AddShortcutDialogProps extends DialogFrame {
+interface AddShortcutDialogProps extends DialogState {
   /** The pages that have no shortcut yet. */
   targets: readonly { key: string; label: string }[];
 }

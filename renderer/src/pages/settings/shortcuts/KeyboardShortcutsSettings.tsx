@@ -3,13 +3,13 @@ import { Badge, Button, Spinner, Text, makeStyles, tokens } from '@fluentui/reac
 import { AddRegular, DeleteRegular, DismissRegular, EditRegular } from '@fluentui/react-icons';
 import { getAllNavTargets } from '#data/navigation/nav';
 import { isDesktopBuild } from '#device/build';
-import { notify, reasonOf } from '#kit';
+import { notify, reasonOf, useTarget } from '#kit';
 import { SHORTCUT_GROUPS } from '#services/shortcuts/groups';
 import { getBindings, removeBinding, updateBinding } from '#services/shortcuts/shortcutClient';
 import { useShortcutBindings } from '#services/shortcuts/useShortcuts';
 import { displayAccelerator } from '#shared/shortcuts/accelerator';
 import { CUSTOM_SHORTCUT_ID_PREFIX, type ShortcutBinding } from '#shared/shortcuts/shortcuts';
-import { ConfirmDeleteDialog, useDialog } from '../parts/dialogs';
+import { ConfirmDeleteDialog } from '../parts/ConfirmDeleteDialog';
 import { IconButton } from '../parts/fields';
 import { Caption, Card, CardStack, Entry, Heading } from '../parts/layout';
 import { AddShortcutDialog } from './AddShortcutDialog';
@@ -27,8 +27,8 @@ export function KeyboardShortcutsSettings() {
   const styles = useStyles();
   const bindings = useShortcutBindings();
   const [isLoaded, setLoaded] = useState(false);
-  const adding = useDialog();
-  const deleting = useDialog<ShortcutBinding>();
+  const adding = useTarget();
+  const deleting = useTarget<ShortcutBinding>();
   useEffect(() => {
     getBindings().then(
       () => setLoaded(true),
@@ -71,12 +71,12 @@ export function KeyboardShortcutsSettings() {
           </Card>
         );
       })}
-      <AddShortcutDialog {...adding.frame} targets={targets} />
+      <AddShortcutDialog {...adding.dialog} targets={targets} />
       <ConfirmDeleteDialog
-        {...deleting.frame}
+        {...deleting.dialog}
         kind="shortcut"
-        name={deleting.subject?.label}
-        onConfirm={() => deleting.subject && telling('Could not remove shortcut', removeBinding(deleting.subject.id))}
+        name={deleting.target?.label}
+        onConfirm={() => deleting.target && telling('Could not remove shortcut', removeBinding(deleting.target.id))}
       />
     </CardStack>
   );

@@ -2,8 +2,9 @@ import { Text } from '@fluentui/react-components';
 import { AddRegular, DeleteRegular, EditRegular } from '@fluentui/react-icons';
 import { usePermissions } from '#data/rights/usePermissions';
 import { saveSettings, useSettings } from '#data/settings/settingsStore';
+import { useTarget } from '#kit';
 import type { TaxGroup, TaxRate } from '#shared/settings/settings';
-import { ConfirmDeleteDialog, useDialog } from '../parts/dialogs';
+import { ConfirmDeleteDialog } from '../parts/ConfirmDeleteDialog';
 import { IconButton } from '../parts/fields';
 import { Caption, Column, Columns, Entry, Line } from '../parts/layout';
 import { TaxGroupDialog, TaxRateDialog } from './taxDialogs';
@@ -12,8 +13,8 @@ import { combinedRate, membersOf, withoutRate } from './taxLists';
 export function TaxesSettings() {
   const settings = useSettings();
   const { taxRates, taxGroups } = settings;
-  const rateForm = useDialog<TaxRate>();
-  const groupForm = useDialog<TaxGroup>();
+  const rateForm = useTarget<TaxRate>();
+  const groupForm = useTarget<TaxGroup>();
   return (
     <Columns>
       <TaxList
@@ -40,8 +41,8 @@ export function TaxesSettings() {
         onEdit={groupForm.show}
         onDelete={(id) => saveSettings({ taxGroups: taxGroups.filter((group) => group.id !== id) })}
       />
-      <TaxRateDialog {...rateForm.frame} editing={rateForm.subject} />
-      <TaxGroupDialog {...groupForm.frame} editing={groupForm.subject} />
+      <TaxRateDialog {...rateForm.dialog} editing={rateForm.target} />
+      <TaxGroupDialog {...groupForm.dialog} editing={groupForm.target} />
     </Columns>
   );
 }
@@ -67,7 +68,7 @@ function TaxList<Tax extends TaxRate | TaxGroup>({
   onDelete,
 }: TaxListProps<Tax>) {
   const mayEdit = usePermissions().can('settings', 'edit');
-  const { frame, subject, show: askToDelete } = useDialog<Tax>();
+  const { dialog, target, show: askToDelete } = useTarget<Tax>();
   const add = (
     <IconButton
       label={`Add ${kind}`}
@@ -95,10 +96,10 @@ function TaxList<Tax extends TaxRate | TaxGroup>({
         </Line>
       )}
       <ConfirmDeleteDialog
-        {...frame}
+        {...dialog}
         kind={kind}
-        name={subject?.name}
-        onConfirm={() => subject && onDelete(subject.id)}
+        name={target?.name}
+        onConfirm={() => target && onDelete(target.id)}
       />
     </Column>
   );

@@ -1,8 +1,7 @@
 import { Checkbox, Field, Input, makeStyles } from '@fluentui/react-components';
 import { saveSettings, useSettings } from '#data/settings/settingsStore';
-import { FormDialog, OptionDropdown, leadingNumber, useFreshForm } from '#kit';
+import { FormDialog, OptionDropdown, leadingNumber, useFreshForm, type DialogState } from '#kit';
 import type { TaxGroup, TaxRate } from '#shared/settings/settings';
-import type { DialogFrame } from '../parts/dialogs';
 import { Caption } from '../parts/layout';
 import { combinedRate, nameProblem, rateProblem, withEntry } from './taxLists';
 
@@ -19,7 +18,7 @@ type RateForm = Omit<TaxRate, 'rate'> & { rate: string; nameError?: string; rate
 const rateForm = (editing: TaxRate | undefined): RateForm =>
   editing ? { ...editing, rate: String(editing.rate) } : { id: `rate_${Date.now()}`, name: '', rate: '', type: 'GST' };
 
-export function TaxRateDialog({ editing, ...frame }: DialogFrame & { editing: TaxRate | undefined }) {
+export function TaxRateDialog({ editing, ...frame }: DialogState & { editing: TaxRate | undefined }) {
   const { taxRates } = useSettings();
   const [{ id, name, rate, type, nameError, rateError }, change] = useFreshForm(frame.open, () => rateForm(editing));
   const save = async (): Promise<boolean> => {
@@ -61,7 +60,7 @@ export function TaxRateDialog({ editing, ...frame }: DialogFrame & { editing: Ta
 const groupForm = (editing: TaxGroup | undefined): TaxGroup & { nameError?: string } =>
   editing ?? { id: `grp_${Date.now()}`, name: '', rateIds: [] };
 
-export function TaxGroupDialog({ editing, ...frame }: DialogFrame & { editing: TaxGroup | undefined }) {
+export function TaxGroupDialog({ editing, ...frame }: DialogState & { editing: TaxGroup | undefined }) {
   const styles = useStyles();
   const { taxRates, taxGroups } = useSettings();
   const [{ id, name, rateIds, nameError }, change] = useFreshForm(frame.open, () => groupForm(editing));
