@@ -77,7 +77,7 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
     const { draft, figures } = workOut(priced, afresh ? undefined : state.figures);
     const drafts = (patch.drafts ?? state.drafts).map((one) => (one.id === draft.id ? draft : one));
     const mayAsk = kind.isInvoice && !lock && phase.prompts;
-    const prompts = dialogs.promptsFor(figures.rows, { ...state, ...patch }, mayAsk);
+    const prompts = dialogs.duePrompts(figures.rows, { ...state, ...patch }, mayAsk);
     set({ ...patch, draft, drafts, figures, lock, ...prompts });
   };
   const refresh = (): void => show(state.draft, {}, true);

@@ -22,7 +22,7 @@ export function createDialogOrder(firstRows: readonly CartRow[], { takesItems, i
     /** The rows that are done with a prompt. */
     answered,
     /** The prompts for these rows. Those that are `open` stay so; a new one comes only if it `mayCome` now. */
-    promptsFor: (rows: readonly RowFigures<CartRow>[], open: Prompts, mayCome: boolean): Prompts =>
+    duePrompts: (rows: readonly RowFigures<CartRow>[], open: Prompts, mayCome: boolean): Prompts =>
       promptsFor(rows, open, answered, mayCome && !isOneInTheWay()),
     /**
      * To be called when a dialog has its answer. The next dialog comes only after this one is gone: else the page would

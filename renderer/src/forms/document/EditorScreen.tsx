@@ -8,7 +8,7 @@ import { Attachments, RowLine } from '../bill/views/billParts';
 import { CartTable, focusLastQty } from '../bill/views/CartTable';
 import { focusWhenFree } from '../bill/views/focusWhenFree';
 import { useBillLayout } from '../bill/views/layout';
-import { PartyRow } from '../bill/views/PartyRow';
+import { PartyAndPayment } from '../bill/views/PartyAndPayment';
 import { SearchRow } from '../bill/views/SearchRow';
 import { useBill } from '../bill/views/useBill';
 import type { Editor } from './core';
@@ -100,7 +100,7 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
             onLeaveUpwards={() => focusLastQty(editor.getState().draft)}
           />
           <div className={mergeClasses(layout.regions, !hasRows && styles.airy)}>
-            <PartyRow
+            <PartyAndPayment
               partyRef={party}
               stacked={isPhone}
               onAddParty={can('parties', 'add') ? () => setOpened('party') : undefined}
@@ -108,7 +108,7 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
               onOpenSettings={isPhone ? undefined : openSettings}
             >
               {!hasRows && <CurrentBalance />}
-            </PartyRow>
+            </PartyAndPayment>
             {hasRows && (
               <Rows
                 mayAddItems={can('items', 'add')}

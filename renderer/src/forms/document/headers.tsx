@@ -1,7 +1,7 @@
 import { memo, useEffect, useId, useRef } from 'react';
 import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { AddRegular, DismissRegular } from '@fluentui/react-icons';
-import { SettingsButton } from '../bill/views/PartyRow';
+import { SettingsButton } from '../bill/views/PartyAndPayment';
 import { useBill } from '../bill/views/useBill';
 import type { Editor } from './core';
 

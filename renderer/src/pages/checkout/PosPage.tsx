@@ -8,7 +8,7 @@ import { Attachments, GrandTotal, RowLine } from '#forms/bill/views/billParts';
 import { CartTable, focusLastQty } from '#forms/bill/views/CartTable';
 import { focusWhenFree } from '#forms/bill/views/focusWhenFree';
 import { useBillLayout } from '#forms/bill/views/layout';
-import { PartyRow } from '#forms/bill/views/PartyRow';
+import { PartyAndPayment } from '#forms/bill/views/PartyAndPayment';
 import { SearchRow } from '#forms/bill/views/SearchRow';
 import { BillContext, useBill } from '#forms/bill/views/useBill';
 import { notify, useToastsClearOf } from '#kit';
@@ -102,7 +102,7 @@ function Till({
         onLeaveUpwards={() => focusLastQty(checkout.getState().draft)}
       />
       <div className={styles.regions}>
-        <PartyRow
+        <PartyAndPayment
           partyRef={party}
           onAddParty={can('parties', 'add') ? () => setOpened('party') : undefined}
           onAddBank={can('cashbank', 'add') ? () => setOpened('bank') : undefined}

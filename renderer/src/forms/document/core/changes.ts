@@ -3,11 +3,11 @@ import { getSettings } from '#data/settings/settingsStore';
 import { getItemUnits, resolvedParty, srbRateFor, withPaymentMethod } from '../../bill';
 import type { BillKind, CartRow, RowTerms } from '../../bill';
 import type { PaymentMethod } from '#shared/records/money';
-import { hasStoredParty, partyIdOf, type CartDraft } from './draft';
+import { hasStoredParty, partyIdOf, type DocumentDraft } from './draft';
 
 // The changes of a draft that differ from those at the checkout.
 
-export const termsOf = (draft: CartDraft, { isSale }: BillKind): RowTerms => ({
+export const termsOf = (draft: DocumentDraft, { isSale }: BillKind): RowTerms => ({
   isSale,
   partyPriceId: isSale && getSettings().checks.it_partyRate ? partyIdOf(draft) : null,
   isStoredParty: hasStoredParty(draft),
@@ -15,10 +15,10 @@ export const termsOf = (draft: CartDraft, { isSale }: BillKind): RowTerms => ({
 });
 
 /** Picks the party that has the typed name. A stored document keeps its party, even if that was deleted since. */
-export const withResolvedParty = (draft: CartDraft): CartDraft =>
+export const withResolvedParty = (draft: DocumentDraft): DocumentDraft =>
   draft.partyId !== null && hasStoredParty(draft) ? draft : { ...draft, ...resolvedParty(draft) };
 
-export function withMethod(draft: CartDraft, method: PaymentMethod, kind: BillKind): CartDraft {
+export function withMethod(draft: DocumentDraft, method: PaymentMethod, kind: BillKind): DocumentDraft {
   // A purchase that was paid opens as one on credit. Choosing credit again must not clear the paid amount.
   if (method === draft.paymentMethod) return draft;
   const changesSrbRate = srbRateFor(kind, method) !== srbRateFor(kind, draft.paymentMethod);

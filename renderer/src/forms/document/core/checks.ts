@@ -4,10 +4,10 @@ import type { CartRow, EnteredBill, LineFault } from '../../bill';
 import { num } from '#shared/records/values';
 import { openBalance } from '#shared/rules/balances';
 import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
-import { hasStoredParty, partyIdOf, type CartDraft } from './draft';
+import { hasStoredParty, partyIdOf, type DocumentDraft } from './draft';
 import { receivedWith } from './reopening';
 
-type Entered = EnteredBill<CartDraft>;
+type Entered = EnteredBill<DocumentDraft>;
 
 /** The first thing that stops a draft from being saved, as a sentence. */
 export function validationError(entered: Entered): string | undefined {

@@ -3,7 +3,7 @@ import type { StoredDoc } from '#shared/records/documents';
 import { isByCheque } from '#shared/rules/paymentMethods';
 
 /** The document in one tab of the editor. */
-export interface CartDraft extends BillDraft {
+export interface DocumentDraft extends BillDraft {
   /** Absent for a new document. */
   opened?: Opened;
 }
@@ -22,10 +22,10 @@ export interface Opened {
 
 export type Sums = Record<'subtotal' | 'discountRs' | 'taxRs' | 'grandTotal', number>;
 
-export const newDraft = ({ kind }: BillKind): CartDraft => newBill(kind === 'payment' ? 'cash' : 'credit');
+export const newDraft = ({ kind }: BillKind): DocumentDraft => newBill(kind === 'payment' ? 'cash' : 'credit');
 
 /** The draft after "Save & New". It keeps what the next document probably shares: payment method, tax and texts. */
-export function nextDraft(saved: CartDraft, kind: BillKind): CartDraft {
+export function nextDraft(saved: DocumentDraft, kind: BillKind): DocumentDraft {
   const { id, paymentMethod, bankAccountId, taxId, roundOff, description, terms, imageName, docName } = saved;
   return {
     ...newDraft(kind),
@@ -37,7 +37,7 @@ export function nextDraft(saved: CartDraft, kind: BillKind): CartDraft {
 }
 
 /** The party of the document. A stored document without a party has the id 0. */
-export const partyIdOf = ({ partyId }: CartDraft): number | null => partyId || null;
+export const partyIdOf = ({ partyId }: DocumentDraft): number | null => partyId || null;
 
 /** Whether the party of a stored document hasn't been changed. */
-export const hasStoredParty = ({ opened, partyId }: CartDraft): boolean => opened?.doc.partyId === (partyId ?? 0);
+export const hasStoredParty = ({ opened, partyId }: DocumentDraft): boolean => opened?.doc.partyId === (partyId ?? 0);

@@ -6,7 +6,7 @@ import { setActiveSaleInProgress } from '#services/updates/activeSale';
 import type { PaymentMethod } from '#shared/records/money';
 import { getRowUnitOptions, termsOf, withMethod, withResolvedParty } from './changes';
 import { validationError } from './checks';
-import { newDraft, nextDraft, type CartDraft } from './draft';
+import { newDraft, nextDraft, type DocumentDraft } from './draft';
 import { figuresOf } from './figures';
 import { draftFromRecord, type DocRecord } from './reopening';
 import { editedDoc, saveDocument } from './saving';
@@ -31,7 +31,7 @@ export function createEditor(kind: BillKind, record: DocRecord | null | undefine
   let savedId: string | undefined;
 
   const may = (action: 'add' | 'edit'): boolean => services.can(moduleForNavKey(kind.docKey) ?? 'sale', action);
-  const lockOf = ({ id, opened }: CartDraft): Lock => {
+  const lockOf = ({ id, opened }: DocumentDraft): Lock => {
     if (id === savedId) return 'saving';
     return may(opened ? 'edit' : 'add') ? null : 'rights';
   };
@@ -47,7 +47,7 @@ export function createEditor(kind: BillKind, record: DocRecord | null | undefine
   const { getState, change, type } = store;
   const operations = billOperations(store);
 
-  const showTab = (draft: CartDraft, drafts: BillState<CartDraft>['drafts']): void => {
+  const showTab = (draft: DocumentDraft, drafts: BillState<DocumentDraft>['drafts']): void => {
     store.forgetScan();
     store.show(draft, { drafts });
   };
@@ -61,7 +61,7 @@ export function createEditor(kind: BillKind, record: DocRecord | null | undefine
     isOpen = false;
     services.close();
   };
-  const emptyTab = (saved: CartDraft): void => {
+  const emptyTab = (saved: DocumentDraft): void => {
     const { draft: shown, drafts } = getState();
     const next = nextDraft(saved, kind);
     showTab(

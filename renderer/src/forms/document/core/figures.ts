@@ -2,12 +2,12 @@ import { getSettings } from '#data/settings/settingsStore';
 import { balanceOf, figuresBy, itemWiseSwitches, rateOf, srbRateFor } from '../../bill';
 import type { BillFigures, BillKind, BillRules, CartRow, ItemWise } from '../../bill';
 import { num } from '#shared/records/values';
-import type { CartDraft, Sums } from './draft';
+import type { DocumentDraft, Sums } from './draft';
 
 type Figures = BillFigures<CartRow>;
 
 /** The figures of a draft by the settings of this moment. `previous` saves work after a change of the draft alone. */
-export function figuresOf(draft: CartDraft, kind: BillKind, previous?: Figures): Figures {
+export function figuresOf(draft: DocumentDraft, kind: BillKind, previous?: Figures): Figures {
   const figures = workedOut(draft, kind, previous);
   if (kind.kind === 'payment') return { ...figures, grandTotal: num(draft.received), balance: 0 };
   const { opened } = draft;
@@ -19,10 +19,10 @@ export function figuresOf(draft: CartDraft, kind: BillKind, previous?: Figures):
 }
 
 /** The sums worked out from the rows and rates of a draft, without looking at the stored ones. */
-export const workedOut = (draft: CartDraft, kind: BillKind, previous?: Figures): Figures =>
+export const workedOut = (draft: DocumentDraft, kind: BillKind, previous?: Figures): Figures =>
   figuresBy(rulesFor(draft, kind), draft, previous);
 
-function rulesFor(draft: CartDraft, kind: BillKind): BillRules {
+function rulesFor(draft: DocumentDraft, kind: BillKind): BillRules {
   const { taxRates } = getSettings();
   return {
     itemWiseTax: isItemWise('itemWiseTax', draft, kind),
@@ -39,7 +39,7 @@ const HAS_OWN: Record<keyof ItemWise, (row: CartRow) => boolean> = {
 };
 
 /** If some rows have their own tax or discount, they keep it when the shop's switch is turned off. */
-function isItemWise(charge: keyof ItemWise, { opened, rows }: CartDraft, { isInvoice }: BillKind): boolean {
+function isItemWise(charge: keyof ItemWise, { opened, rows }: DocumentDraft, { isInvoice }: BillKind): boolean {
   const isOn = itemWiseSwitches()[charge];
   if (opened && (!isInvoice || opened.switches[charge] === isOn)) return opened.itemWise[charge];
   return isInvoice && (isOn || rows.some(HAS_OWN[charge]));

@@ -14,7 +14,7 @@ import { isLedgerDoc, type LedgerLine, type StoredDoc } from '#shared/records/do
 import { withoutDust } from '#shared/rules/amounts';
 import { balanceOrNothing } from '#shared/rules/balances';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
-import { newDraft, type CartDraft } from './draft';
+import { newDraft, type DocumentDraft } from './draft';
 import { workedOut } from './figures';
 
 /** A stored document, as any screen holds it. */
@@ -25,7 +25,7 @@ export const storedNow = (doc: StoredDoc): StoredDoc | undefined =>
   isLedgerDoc(doc) ? getTxnBySource(doc.__src) : getNonLedgerDocs(doc.docKey).find(({ id }) => id === doc.id);
 
 /** The draft of a stored document. If nothing is changed, it saves the same figures, whatever the settings are now. */
-export function draftFromRecord(record: DocRecord, kind: BillKind): CartDraft {
+export function draftFromRecord(record: DocRecord, kind: BillKind): DocumentDraft {
   const given = 'txn' in record ? record.txn : record;
   const doc = storedNow(given) ?? given;
   const fresh = newDraft(kind);
@@ -33,7 +33,7 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): CartDraft {
   const itemWise = itemWiseOf(doc);
   const paymentMethod = doc.paymentMethod ?? fresh.paymentMethod;
   const [digits] = /\d+/.exec(doc.ref) ?? [];
-  const draft: CartDraft = {
+  const draft: DocumentDraft = {
     ...fresh,
     number: digits ? Number(digits) : draftNumber(),
     ref: doc.ref,
@@ -100,7 +100,7 @@ function itemWiseOf({ items, tax, discount }: StoredDoc): ItemWise {
   return { itemWiseTax: isOnLines('taxRate', tax), itemWiseDiscount: isOnLines('discountPct', discount) };
 }
 
-function billDiscountOf({ subtotal = 0, discount = 0 }: StoredDoc): Partial<CartDraft> {
+function billDiscountOf({ subtotal = 0, discount = 0 }: StoredDoc): Partial<DocumentDraft> {
   if (subtotal <= 0 || discount <= 0) return {};
   const exactDiscountPct = (discount / subtotal) * 100;
   return { exactDiscountPct, discountPct: String(Number(exactDiscountPct.toFixed(4))) };

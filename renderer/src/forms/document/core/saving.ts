@@ -34,10 +34,10 @@ import {
 import { isPayment } from '#shared/rules/documentKinds';
 import { isOnCredit } from '#shared/rules/paymentMethods';
 import { DEFAULTS } from '#shared/settings/defaults';
-import { partyIdOf, type CartDraft } from './draft';
+import { partyIdOf, type DocumentDraft } from './draft';
 import { storedNow } from './reopening';
 
-type Entered = EnteredBill<CartDraft>;
+type Entered = EnteredBill<DocumentDraft>;
 
 /**
  * The stored document that a draft replaces. There is none if it was deleted, and the draft is then stored as a new
@@ -47,7 +47,7 @@ type Entered = EnteredBill<CartDraft>;
  * reference is still there; a payment gets a new reference, so a missing payment always counts as edited. Such a draft
  * is posted with the old handle, and the books refuse it. Stored as a new document, it would count twice.
  */
-export function editedDoc({ opened }: CartDraft): StoredDoc | undefined {
+export function editedDoc({ opened }: DocumentDraft): StoredDoc | undefined {
   if (!opened) return undefined;
   const { doc } = opened;
   const hasSuccessor = (): boolean =>

@@ -1,13 +1,13 @@
 import type { ReactNode, Ref } from 'react';
 import { Button, Dropdown, Field, Input, Option, Tooltip, makeStyles, mergeClasses } from '@fluentui/react-components';
 import { SettingsRegular } from '@fluentui/react-icons';
-import { BANK_ACCOUNTS, PARTIES, useFromBooks, type PartyRow as Party } from '#data/books';
+import { BANK_ACCOUNTS, PARTIES, useFromBooks, type PartyRow } from '#data/books';
 import { AddOption, PickBox, ShownChoice, type PickOption } from '#kit';
 import { asDialledAtHome, sanitizePosPhoneInput } from '#shared/phoneNumbers/phoneNumbers';
 import { goesThroughBank, methodsFor } from '#shared/rules/paymentMethods';
 import { useBillEntry, useBill } from './useBill';
 
-interface PartyRowProps {
+interface PartyAndPaymentProps {
   partyRef: Ref<HTMLInputElement>;
   /** Each of these is absent if the user lacks the right to it. */
   onAddParty?: () => void;
@@ -37,7 +37,14 @@ const useStyles = makeStyles({
 });
 
 /** The party that the bill is for, and how it is paid. */
-export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings, children, stacked }: PartyRowProps) {
+export function PartyAndPayment({
+  partyRef,
+  onAddParty,
+  onAddBank,
+  onOpenSettings,
+  children,
+  stacked,
+}: PartyAndPaymentProps) {
   const styles = useStyles();
   const entry = useBillEntry();
   const draft = useBill((state) => state.draft);
@@ -48,7 +55,7 @@ export function PartyRow({ partyRef, onAddParty, onAddBank, onOpenSettings, chil
   const mayAddParty = onAddParty !== undefined;
   const parties = useFromBooks(
     () => {
-      let options: (PickOption & { party?: Party })[] | undefined;
+      let options: (PickOption & { party?: PartyRow })[] | undefined;
       const add = mayAddParty ? [{ key: ADD_PARTY, text: '+ Add New Party', isAction: true }] : [];
       return () =>
         (options ??= [
