@@ -1,3 +1,4 @@
+import { Listeners } from '#basics/listeners';
 import { CHANNELS, areaOf, verbOf, type HostApi } from './channels';
 import { packArgs, type HostMessage, type PageMessage } from './protocol';
 
@@ -74,9 +75,9 @@ export async function untilAnswered<Answer>(ask: () => Promise<Answer>): Promise
 export function connectBridge({ url, openSocket = openWebSocket }: Options): BridgeConnection {
   const session = crypto.randomUUID();
   const calls = new Map<number, Call>();
-  const listeners = new Map<string, Set<(value: unknown) => void>>();
-  const stateListeners = new Set<(state: ConnectionState) => void>();
-  const restartListeners = new Set<() => void>();
+  const listeners = new Map<string, Listeners<unknown>>();
+  const stateListeners = new Listeners<ConnectionState>();
+  const restartListeners = new Listeners();
   let state: ConnectionState = 'connecting';
   let socket: Socket | undefined;
   let greeted = false;
@@ -89,7 +90,7 @@ export function connectBridge({ url, openSocket = openWebSocket }: Options): Bri
   const setState = (next: ConnectionState): void => {
     if (state === next) return;
     state = next;
-    for (const listener of stateListeners) listener(next);
+    stateListeners.tell(next);
   };
 
   const transmit = (call?: PageMessage['call']): void => {
@@ -127,7 +128,7 @@ export function connectBridge({ url, openSocket = openWebSocket }: Options): Bri
       }
     }
     setState('connected');
-    if (restarted) for (const listener of restartListeners) listener();
+    if (restarted) restartListeners.tell();
   };
 
   const receive = (message: HostMessage): void => {
@@ -136,7 +137,7 @@ export function connectBridge({ url, openSocket = openWebSocket }: Options): Bri
     seen = message.number;
     confirmInTime();
     if ('answer' in message) return settle(message.answer, message);
-    for (const listener of [...(listeners.get(message.push) ?? [])]) listener(message.value);
+    listeners.get(message.push)?.tell(message.value);
   };
 
   const connect = (): void => {
@@ -173,17 +174,17 @@ export function connectBridge({ url, openSocket = openWebSocket }: Options): Bri
   const listen = (channel: string, listener: (value: unknown) => void): (() => void) => {
     // The same function may be registered several times, and each registration ends by itself.
     const own = (value: unknown): void => listener(value);
-    const all = listeners.get(channel) ?? new Set();
-    listeners.set(channel, all.add(own));
-    return () => all.delete(own);
+    const all = listeners.get(channel) ?? new Listeners();
+    listeners.set(channel, all);
+    return all.add(own);
   };
 
   connect();
   return {
     api: buildApi(call, listen),
     state: () => state,
-    onState: (listener) => subscribe(stateListeners, listener),
-    onHostRestarted: (listener) => subscribe(restartListeners, listener),
+    onState: stateListeners.add,
+    onHostRestarted: restartListeners.add,
     close: () => {
       closed = true;
       socket?.close(1000);
@@ -193,11 +194,6 @@ export function connectBridge({ url, openSocket = openWebSocket }: Options): Bri
 
 function openWebSocket(address: string): Socket {
   return new WebSocket(address);
-}
-
-function subscribe<T>(set: Set<T>, listener: T): () => void {
-  set.add(listener);
-  return () => set.delete(listener);
 }
 
 type CallChannel = (channel: string, args: unknown[]) => Promise<unknown>;

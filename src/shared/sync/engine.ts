@@ -1,3 +1,4 @@
+import { Listeners } from '#basics/listeners';
 import type { ErpExecutor } from '../db/executor';
 import type { TableName } from '../db/rows';
 import { linkToCloudBooks } from './cloudBooks';
@@ -46,7 +47,7 @@ export class SyncEngine {
   };
   private session: SyncSession | null = null;
   private running: Running | null = null;
-  private readonly statusListeners = new Set<(status: SyncStatus) => void>();
+  private readonly statusListeners = new Listeners<SyncStatus>();
   private readonly pullCompletedListeners = new Set<() => unknown>();
 
   constructor(
@@ -89,8 +90,7 @@ export class SyncEngine {
   }
 
   onSyncStatusChanged(listener: (status: SyncStatus) => void): () => void {
-    this.statusListeners.add(listener);
-    return () => void this.statusListeners.delete(listener);
+    return this.statusListeners.add(listener);
   }
 
   /** Runs after every pull that came to its end, also when some of its steps failed. */
@@ -158,7 +158,7 @@ export class SyncEngine {
 
   private publishStatus(patch: Partial<SyncStatus>): void {
     this.status = { ...this.status, ...patch, productUpdateCheckpoint: this.device.getProductUpdateCheckpoint() };
-    for (const listener of [...this.statusListeners]) listener(this.status);
+    this.statusListeners.tell(this.status);
   }
 }
 

@@ -1,6 +1,7 @@
 // Made-up books that behave like the mirror: their lists are changed in place, and a version number tells that they
 // were.
 import { useSyncExternalStore } from 'react';
+import { Listeners } from '#basics/listeners';
 import { formatDMY } from '#shared/rules/dates';
 
 export interface Party {
@@ -68,19 +69,14 @@ export const SALES: Sale[] = Array.from({ length: COUNT }, (_, index) =>
 );
 
 let version = 0;
-const listeners = new Set<() => void>();
+const listeners = new Listeners();
 
-function subscribe(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-}
-
-export const useLongBooks = (): number => useSyncExternalStore(subscribe, () => version);
-export const usePartyNames = (): readonly string[] => useSyncExternalStore(subscribe, () => partyNames);
+export const useLongBooks = (): number => useSyncExternalStore(listeners.add, () => version);
+export const usePartyNames = (): readonly string[] => useSyncExternalStore(listeners.add, () => partyNames);
 
 function changed(): void {
   version++;
-  for (const listener of listeners) listener();
+  listeners.tell();
 }
 
 export function addSale(): void {

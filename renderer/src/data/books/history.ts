@@ -1,5 +1,6 @@
 import { useEffect, useSyncExternalStore } from 'react';
 import { messageOf } from '#basics/errors';
+import { Listeners } from '#basics/listeners';
 import { historyOf } from '#shared/erp/read/historyLists';
 import { totalBetween } from './days';
 import { BANK_ACCOUNTS, LOAN_ACCOUNTS, applyHydration, txnsByKind } from './mirror';
@@ -15,7 +16,7 @@ export type HistoryState =
 
 let state: HistoryState = { kind: 'unasked' };
 let load: Promise<void> = Promise.resolve();
-const listeners = new Set<() => void>();
+const listeners = new Listeners();
 
 export const historyState = (): HistoryState => state;
 export const isHistoryLoaded = (): boolean => state.kind === 'whole';
@@ -26,7 +27,7 @@ export function useHistory(): HistoryState {
     waitingViews++;
     return () => void waitingViews--;
   }, []);
-  return useSyncExternalStore(subscribe, historyState, historyState);
+  return useSyncExternalStore(listeners.add, historyState, historyState);
 }
 
 /** Loads the history, or joins the load that is under way. It never fails; the state tells how it ended. */
@@ -74,10 +75,5 @@ async function showAndGiveWay(share: number): Promise<void> {
 
 function set(next: HistoryState): void {
   state = next;
-  for (const listener of [...listeners]) listener();
-}
-
-function subscribe(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
+  listeners.tell();
 }

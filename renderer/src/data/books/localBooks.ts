@@ -1,5 +1,6 @@
 // The books of a page that has no host: what the host would run, on a database of the page's own.
 import { explainWith } from '#basics/errors';
+import { Listeners } from '#basics/listeners';
 import type { HostApi } from '#bridge/channels';
 import { isNativeMobile } from '#device/build';
 import { openOnce } from '#device/database/openOnce';
@@ -13,13 +14,13 @@ import type { ErpDelta } from '#shared/erp/delta';
 const PAGE = 'page';
 const INTERNAL = 'Something went wrong inside TAVO. Load the page again and try once more.';
 
-const listeners = new Set<(delta: ErpDelta) => void>();
+const listeners = new Listeners<ErpDelta>();
 
 /** For a service that works on the books as a whole. The page hears of what it changes. */
 export const openLocalBooks = openOnce(async () => {
   return new Books<typeof PAGE>({
     executor: await localExecutor(),
-    tell: (delta, answered) => answered ?? listeners.forEach((listener) => listener(delta)),
+    tell: (delta, answered) => answered ?? listeners.tell(delta),
     answersSent,
     pause: (ms) => new Promise((resolve) => setTimeout(resolve, ms)),
     logFailure: (error, text) => console.error(text, error),
@@ -38,10 +39,7 @@ export const localBooks: HostApi['erp'] = {
   write: (op, createdBy, writeId) => ask((books) => books.write(op, { page: PAGE, createdBy, writeId })),
   isStored: (writeId) => ask((books) => books.isStored(writeId)),
   reset: () => ask((books) => books.reset(PAGE)),
-  onChanged: (listener) => {
-    listeners.add(listener);
-    return () => void listeners.delete(listener);
-  },
+  onChanged: listeners.add,
 };
 
 async function ask<Answer>(question: (books: Books<typeof PAGE>) => Promise<Answer>): Promise<Answer> {

@@ -1,10 +1,11 @@
+import { Listeners } from '#basics/listeners';
 import type { ErpDomain } from '#shared/erp/snapshot';
 
 let version = 0;
 let changes = 0;
 /** For each domain, the count of all changes when it last changed. */
 const changedAt: Partial<Record<ErpDomain, number>> = {};
-const listeners = new Set<() => void>();
+const listeners = new Listeners();
 
 /**
  * Grows only when one of the domains has changed, for a cache outside a view. A balance or total counts with its
@@ -19,15 +20,12 @@ export const versionOf = (...domains: ErpDomain[]): number =>
 /** Grows with every `bump`. */
 export const wholeVersion = (): number => version;
 
-export function subscribe(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-}
+export const subscribe = listeners.add;
 
 /** Tells every view to look whether what it reads has changed. */
 export function bump(): void {
   version++;
-  for (const listener of [...listeners]) listener();
+  listeners.tell();
 }
 
 /** The mirror's own note of a change. Views hear of it at the next `bump`. */

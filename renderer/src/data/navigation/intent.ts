@@ -1,4 +1,5 @@
 import { useEffectEvent, useLayoutEffect } from 'react';
+import { Listeners } from '#basics/listeners';
 import type { SettingsCategoryKey } from './settingsCategories';
 
 /** Something for the page that opens next to select, such as a party. The type says which page it is meant for. */
@@ -15,7 +16,7 @@ type IntentOf<T extends NavIntent['type']> = NavIntent & { type: T; at: number }
 const LIFETIME_MS = 5000;
 
 let pending: (NavIntent & { at: number }) | undefined;
-const openPages = new Set<() => void>();
+const openPages = new Listeners();
 
 /**
  * Sets the intent for the page that the caller is about to open, or that is open already. Called without one, it
@@ -23,7 +24,7 @@ const openPages = new Set<() => void>();
  */
 export function setNavIntent(intent?: NavIntent): void {
   pending = intent && { ...intent, at: Date.now() };
-  for (const ask of openPages) ask();
+  openPages.tell();
 }
 
 /**
@@ -43,8 +44,7 @@ export function useNavIntent<T extends NavIntent['type']>(
   useLayoutEffect(() => {
     const listener = (): void => ask();
     listener();
-    openPages.add(listener);
-    return () => void openPages.delete(listener);
+    return openPages.add(listener);
   }, []);
 }
 

@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react';
+import { Listeners } from '#basics/listeners';
 import { BANK_ACCOUNTS, ITEMS, PARTIES, useFromBooks } from '../books';
 import type { NavKey } from '../navigation/nav';
 import { useSettings } from '../settings/settingsStore';
@@ -113,22 +114,17 @@ export function useOnboardingSteps(): {
 
 /** Kept by this computer's browser, not by the shop. */
 const DISMISSED = 'onboardingDashboard';
-const listeners = new Set<() => void>();
+const listeners = new Listeners();
 
 function setDismissed(isDismissed: boolean): void {
   localStorage.setItem(DISMISSED, isDismissed ? '1' : '0');
-  for (const listener of [...listeners]) listener();
+  listeners.tell();
 }
 
 const isDismissed = (): boolean => localStorage.getItem(DISMISSED) === '1';
 
-const follow = (listener: () => void): (() => void) => {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-};
-
 /** Whether the home page shows the dashboard and no longer the checklist. */
-export const useOnboardingDismissed = (): boolean => useSyncExternalStore(follow, isDismissed);
+export const useOnboardingDismissed = (): boolean => useSyncExternalStore(listeners.add, isDismissed);
 
 export const dismissOnboarding = (): void => setDismissed(true);
 export const resumeOnboarding = (): void => setDismissed(false);

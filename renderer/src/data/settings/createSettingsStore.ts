@@ -1,3 +1,4 @@
+import { Listeners } from '#basics/listeners';
 import { DEFAULTS } from '#shared/settings/defaults';
 import { keptOf, mergeIn } from '#shared/settings/merge';
 import type { KeptGroup, ScreenSettings } from '#shared/settings/settings';
@@ -36,7 +37,7 @@ export function createSettingsStore(
   openPersistence: () => SettingsPersistence,
   onUnsaved?: (error: unknown) => void,
 ): SettingsStore {
-  const listeners = new Set<() => void>();
+  const listeners = new Listeners();
   let confirmed = defaults();
   let current = confirmed;
   let unanswered: Change[] = [];
@@ -45,15 +46,11 @@ export function createSettingsStore(
   let opened: SettingsPersistence | undefined;
 
   const persistence = (): SettingsPersistence => (opened ??= openPersistence());
-  const tell = (): void => {
-    for (const listener of [...listeners]) listener();
-  };
-
   const adopt = (document: ScreenSettings): void => {
     confirmed = document;
     const next = unanswered.reduce((changed, change) => change.apply(changed), confirmed);
     current = keepingUnchanged(current, next);
-    tell();
+    listeners.tell();
   };
 
   // Confirms the changes in the order in which they were made, so that an earlier one never overwrites a later one.
@@ -68,7 +65,7 @@ export function createSettingsStore(
     const entry: Change = { apply, answered: false };
     unanswered = [...unanswered, entry];
     current = apply(current);
-    tell();
+    listeners.tell();
     return store().finally(() => {
       entry.answered = true;
       confirmAnswered();
@@ -83,7 +80,7 @@ export function createSettingsStore(
       adopt(mergeIn(defaults(), stored));
     } catch {
       ready = true;
-      tell();
+      listeners.tell();
     }
     confirmAnswered();
   };
@@ -112,8 +109,7 @@ export function createSettingsStore(
     ensureInit,
     subscribe(listener) {
       void ensureInit();
-      listeners.add(listener);
-      return () => listeners.delete(listener);
+      return listeners.add(listener);
     },
   };
 }

@@ -1,10 +1,11 @@
 import { useSyncExternalStore } from 'react';
+import { Listeners } from '#basics/listeners';
 import { openOnce } from './openOnce';
 
 const LOCK = 'tavo.database';
 
 let isWaiting = false;
-const listeners = new Set<() => void>();
+const listeners = new Listeners();
 
 /**
  * Resolves once this tab has locked the browser's database, which it then keeps until it closes. Each tab saves the
@@ -14,7 +15,7 @@ const listeners = new Set<() => void>();
 export const becomeOnlyTab = openOnce(async (): Promise<void> => {
   if (await claim({ ifAvailable: true })) return;
   isWaiting = true;
-  for (const listener of [...listeners]) listener();
+  listeners.tell();
   await claim({});
   // The other tab may have changed anything that this one has already read, such as the settings or the session.
   location.reload();
@@ -22,14 +23,7 @@ export const becomeOnlyTab = openOnce(async (): Promise<void> => {
 });
 
 /** Whether this tab is waiting for another one to close. */
-export const useIsOtherTabOpen = (): boolean =>
-  useSyncExternalStore(
-    (listener) => {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
-    () => isWaiting,
-  );
+export const useIsOtherTabOpen = (): boolean => useSyncExternalStore(listeners.add, () => isWaiting);
 
 const claim = (options: LockOptions): Promise<boolean> =>
   new Promise((resolve, reject) => {

@@ -1,3 +1,4 @@
+import { Listeners } from '#basics/listeners';
 import { subscribe as subscribeToBooks } from '#data/books';
 import type { Rights } from '#data/rights/rights';
 import { subscribe as subscribeToSettings } from '#data/settings/settingsStore';
@@ -63,11 +64,11 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
   let state: State = { ...NOTHING_GOING_ON, drafts: [first], lock: lockOf(first), ...workOut(first) };
   let phase = ENTERING;
   let postAfterAnswer: PostBill | undefined;
-  const listeners = new Set<() => void>();
+  const listeners = new Listeners();
 
   const set = (patch: Partial<State>): void => {
     state = { ...state, ...patch };
-    for (const listener of [...listeners]) listener();
+    listeners.tell();
   };
 
   /** Shows a draft with everything that follows from it. `afresh` is for a change of what the figures are made from. */
@@ -122,10 +123,7 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
     termsFor,
     dialogs,
     getState: (): State => state,
-    subscribe(listener: () => void): () => void {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
+    subscribe: listeners.add,
     set,
     show,
     type,
@@ -158,12 +156,11 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
       // A sale that was just stored has left the cart, but its report to the tax authority and its receipt may be still
       // to come.
       const reportSale = (): void => report(state.saving || state.drafts.some(holdsItems));
-      listeners.add(reportSale);
+      const ends = [listeners.add(reportSale)];
       refresh();
-      const ends = [subscribeToBooks(refresh), subscribeToSettings(refresh)];
+      ends.push(subscribeToBooks(refresh), subscribeToSettings(refresh));
       if (kind.kind === 'doc') ends.push(scans.listen(takeScan));
       return () => {
-        listeners.delete(reportSale);
         ends.forEach((end) => end());
         report(false);
       };

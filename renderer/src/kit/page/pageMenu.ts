@@ -1,4 +1,5 @@
 import { useSyncExternalStore, type ReactElement } from 'react';
+import { Listeners } from '#basics/listeners';
 
 /** An entry that a page adds to the top bar's menu, or that a phone's detail page offers. */
 export interface PageMenuItem {
@@ -10,11 +11,11 @@ export interface PageMenuItem {
 }
 
 let items: readonly PageMenuItem[] = [];
-const listeners = new Set<() => void>();
+const listeners = new Listeners();
 
 function replace(next: readonly PageMenuItem[]): void {
   items = next;
-  for (const listener of [...listeners]) listener();
+  listeners.tell();
 }
 
 /** Puts the page's own entries into the top bar's menu, in place of any others. */
@@ -26,10 +27,7 @@ export function clearPageMenu(): void {
 }
 
 /** Calls `listener` after each change of the page menu, until the function it returns is called. */
-export function subscribePageMenu(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-}
+export const subscribePageMenu = listeners.add;
 
 /** The entries now in the page menu. */
 export const pageMenuSnapshot = (): readonly PageMenuItem[] => items;

@@ -1,3 +1,4 @@
+import { Listeners } from '#basics/listeners';
 // Separate from the toasts themselves, so that code without a screen can notify the user without loading any controls.
 
 export type ToastIntent = 'success' | 'error' | 'warning' | 'info';
@@ -21,7 +22,7 @@ let dispatch: Dispatch | undefined;
  */
 export function notify(message: ToastMessage | string): void {
   const toast = typeof message === 'string' ? { title: message } : message;
-  for (const listener of [...listeners]) listener(toast);
+  listeners.tell(toast);
   dispatch?.(toast);
 }
 
@@ -35,13 +36,10 @@ export async function notifyWhenDone(write: Promise<boolean>, success: ToastMess
   return isDone;
 }
 
-const listeners = new Set<Dispatch>();
+const listeners = new Listeners<ToastMessage>();
 
 /** Calls `listener` with each message that `notify` is given, until the function it returns is called. */
-export function overhearToasts(listener: Dispatch): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-}
+export const overhearToasts = listeners.add;
 
 /** Sends the messages of `notify` to a window's toast host, until the function it returns is called. */
 export function registerToastDispatch(next: Dispatch): () => void {

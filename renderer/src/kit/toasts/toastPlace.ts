@@ -1,4 +1,5 @@
 import { useEffect, useSyncExternalStore, type RefObject } from 'react';
+import { Listeners } from '#basics/listeners';
 import { pageZoom } from '../window/pageZoom';
 
 /** How far toasts stand from the window's bottom and end edges in pixels, and how many successes show at once. */
@@ -15,20 +16,15 @@ export const WIDTH_BESIDE_WORK = 340;
 const GAP = 12;
 
 let place = CORNER;
-const listeners = new Set<() => void>();
+const listeners = new Listeners();
 
 function move(next: ToastPlace): void {
   place = next;
-  for (const listener of [...listeners]) listener();
-}
-
-function subscribe(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
+  listeners.tell();
 }
 
 export const toastPlace = (): ToastPlace => place;
-export const useToastPlace = (): ToastPlace => useSyncExternalStore(subscribe, toastPlace);
+export const useToastPlace = (): ToastPlace => useSyncExternalStore(listeners.add, toastPlace);
 
 /**
  * Keeps toasts from covering a busy page such as the checkout, for as long as it shows. They stand above its `foot`,

@@ -1,3 +1,4 @@
+import { Listeners } from '#basics/listeners';
 import { resetAndRehydrate } from '#data/books';
 import { bringSettingsBack, keepSettingsOf } from '#data/settings/keptSettings';
 import { LOCAL_KEY } from '#data/settings/settingsPersistence';
@@ -61,7 +62,7 @@ export interface Auth {
 }
 
 export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateReports): Auth {
-  const listeners = new Set<() => void>();
+  const listeners = new Listeners();
   let state = stateOf(getSession());
   let endWork: (() => void) | undefined;
   let started = false;
@@ -93,16 +94,13 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
       endWork = undefined;
       clearDesktopUpdate();
     }
-    for (const listener of [...listeners]) listener();
+    listeners.tell();
   };
   const refreshSession = (): void => adopt(getSession());
 
   return {
     getState: () => state,
-    subscribe: (listener) => {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
+    subscribe: listeners.add,
     refreshSession,
 
     start() {

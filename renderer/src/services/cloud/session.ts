@@ -1,3 +1,4 @@
+import { Listeners } from '#basics/listeners';
 import { setWriter } from '#data/books/erpRepository';
 import type { SecretVault } from '#data/settings/secretVault';
 import { openVault } from '#data/settings/vault';
@@ -49,7 +50,7 @@ const onTheWay = { [SESSION]: 0, [PROFILE]: 0, [OWNER]: 0 };
 let keptOwner: string | null = null;
 /** Another window signed out, and this one has yet to follow. */
 let isLeaving = false;
-const listeners = new Set<() => void>();
+const listeners = new Listeners();
 
 /**
  * Reads who is signed in, and which service the program belongs to. It must have ended before the first screen is
@@ -92,7 +93,7 @@ function leaveToo(): void {
 function follow(value: string | null): void {
   isLeaving = false;
   takeIn(SESSION, value);
-  for (const listener of [...listeners]) listener();
+  listeners.tell();
 }
 
 function takeIn(name: keyof typeof onTheWay, text: string | null | undefined): void {
@@ -152,10 +153,7 @@ function keepText(name: keyof typeof onTheWay, text: string | null): void {
 }
 
 /** Runs when another window signed in or out. */
-export function onSessionChangedElsewhere(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-}
+export const onSessionChangedElsewhere = listeners.add;
 
 /** Signs out, and leaves a sentence for the sign-in screen if there is something to say. */
 export function logout(reason?: string): void {

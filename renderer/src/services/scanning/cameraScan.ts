@@ -1,3 +1,4 @@
+import { Listeners } from '#basics/listeners';
 import { isNativeMobile } from '#device/build';
 import { reasonOf } from '#kit/dialogs/runAction';
 import type { ToastMessage } from '#kit/toasts/notify';
@@ -20,14 +21,14 @@ interface CameraScan {
 
 /** `onScan` gets one code for each start. What goes wrong is told to the user. */
 export function createCameraScan(onScan: (code: string) => void, notify: (message: ToastMessage) => void): CameraScan {
-  const listeners = new Set<() => void>();
+  const listeners = new Listeners();
   let open = false;
   /** Ends the reading that is going on, or that is about to begin. */
   let end = (): void => {};
 
   const show = (next: boolean): void => {
     open = next;
-    for (const listener of [...listeners]) listener();
+    listeners.tell();
   };
   const stopScanner = (): void => {
     end();
@@ -75,10 +76,7 @@ export function createCameraScan(onScan: (code: string) => void, notify: (messag
       }
     },
     isOpen: () => open,
-    subscribe(listener) {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
+    subscribe: listeners.add,
     attach(video) {
       if (video) void read(video);
       else stopScanner();

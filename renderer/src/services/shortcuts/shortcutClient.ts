@@ -1,4 +1,5 @@
 import { messageOf } from '#basics/errors';
+import { Listeners } from '#basics/listeners';
 import type { HostApi } from '#bridge/channels';
 import { acceleratorFromEvent, isSameAccelerator } from '#shared/shortcuts/accelerator';
 import { DEFAULT_SHORTCUTS, type NewShortcut, type ShortcutBinding } from '#shared/shortcuts/shortcuts';
@@ -6,16 +7,13 @@ import { DEFAULT_SHORTCUTS, type NewShortcut, type ShortcutBinding } from '#shar
 type Callback = (actionId: string) => void;
 
 const handlers = new Map<string, Set<Callback>>();
-const listeners = new Set<() => void>();
+const listeners = new Listeners();
 let bindings: readonly ShortcutBinding[] = DEFAULT_SHORTCUTS;
 
 /** The bindings as this page last heard of them. */
 export const currentBindings = (): readonly ShortcutBinding[] => bindings;
 
-export function onBindingsChanged(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
+export const onBindingsChanged = listeners.add;
 
 export async function getBindings(): Promise<readonly ShortcutBinding[]> {
   const host = globalThis.api?.shortcuts;
@@ -109,6 +107,6 @@ async function change(
 
 function setCurrentBindings(list: readonly ShortcutBinding[]): readonly ShortcutBinding[] {
   bindings = list;
-  for (const listener of [...listeners]) listener();
+  listeners.tell();
   return list;
 }

@@ -1,5 +1,6 @@
 // The sync of a page that has no host: new master data goes up, and what changed of it comes down. It runs on the
 // page's own books, and for all else is the host's engine.
+import { Listeners } from '#basics/listeners';
 import type { HostApi } from '#bridge/channels';
 import { explainLocal, openLocalBooks } from '#data/books/localBooks';
 import { ensureInit, getSettings, saveSettings } from '#data/settings/settingsStore';
@@ -15,7 +16,7 @@ import { API_BASE_URL, request } from '../cloud/client';
 import { getSession } from '../cloud/session';
 import { isSaleOpen } from '../updates/activeSale';
 
-const listeners = new Set<(status: SyncStatus) => void>();
+const listeners = new Listeners<SyncStatus>();
 
 const openSync = openOnce(async () => {
   const books = await openLocalBooks();
@@ -40,7 +41,7 @@ const openSync = openOnce(async () => {
     steps: MASTER_DATA_STEPS,
     isSaleOpen,
   });
-  sync.engine.onSyncStatusChanged((status) => listeners.forEach((listener) => listener(status)));
+  sync.engine.onSyncStatusChanged((status) => listeners.tell(status));
   return sync;
 });
 
@@ -49,10 +50,7 @@ export const webSyncService: HostApi['sync'] = {
   status: async () => (await openSync()).engine.getSyncStatus(),
   clearSession: async () => (await openSync()).engine.clearSession(),
   wipeIfSynced: async () => (await openSync()).wipeIfSynced(),
-  onChanged: (listener) => {
-    listeners.add(listener);
-    return () => void listeners.delete(listener);
-  },
+  onChanged: listeners.add,
 };
 
 const callCloud: SyncDevice['request'] = async ({ token }, path, { method = 'GET', body }, signal) => {

@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { messageOf } from '#basics/errors';
+import { Listeners } from '#basics/listeners';
 import { onHostRestarted } from '#device/connection';
 import { notify } from '#kit/toasts/notify';
 import type { AutoUpdateStatus } from '#shared/updates/status';
@@ -30,10 +31,10 @@ const EMPTY: DesktopUpdateState = {
 };
 
 let state = EMPTY;
-const listeners = new Set<() => void>();
+const listeners = new Listeners();
 const setState = (patch: Partial<DesktopUpdateState>): void => {
   state = { ...state, ...patch };
-  for (const listener of listeners) listener();
+  listeners.tell();
 };
 
 let userStarted = false;
@@ -48,12 +49,7 @@ let following: (() => void) | undefined;
  */
 export const getDesktopUpdate = (): DesktopUpdateState => state;
 
-export function useDesktopUpdate(): DesktopUpdateState {
-  return useSyncExternalStore((listener) => {
-    listeners.add(listener);
-    return () => listeners.delete(listener);
-  }, getDesktopUpdate);
-}
+export const useDesktopUpdate = (): DesktopUpdateState => useSyncExternalStore(listeners.add, getDesktopUpdate);
 
 /** Covers this window when an install starts, whichever window asked for it. Returns a function that stops this. */
 export function followInstalls(): () => void {

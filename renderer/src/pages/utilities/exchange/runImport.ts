@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react';
+import { Listeners } from '#basics/listeners';
 import { ensureHistory, write } from '#data/books';
 import { connectionState } from '#device/connection';
 import { notify, reasonOf } from '#kit';
@@ -72,20 +73,15 @@ interface ImportProgress {
 /** Kept outside the page, which may be left and opened again while an import runs. */
 let progress: ImportProgress | undefined;
 let shownAt = 0;
-const listeners = new Set<() => void>();
+const listeners = new Listeners();
 const SHOW_EVERY_MS = 100;
 
 function showProgress(next: ImportProgress | undefined): void {
   const now = performance.now();
   if (next && progress && now - shownAt < SHOW_EVERY_MS) return;
   [progress, shownAt] = [next, now];
-  for (const listener of [...listeners]) listener();
+  listeners.tell();
 }
 
 /** The progress of the running import; undefined when none runs. */
-export const useImportProgress = (): ImportProgress | undefined => useSyncExternalStore(subscribe, () => progress);
-
-function subscribe(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-}
+export const useImportProgress = (): ImportProgress | undefined => useSyncExternalStore(listeners.add, () => progress);
