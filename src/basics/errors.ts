@@ -1,4 +1,4 @@
-/** What something that was thrown says, in its own words. */
+/** The message of something that was thrown. */
 export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
 /** The system's code of an error, such as "ENOSPC"; empty when it has none. */

@@ -112,7 +112,7 @@ export const CHANNELS = {
   'backup:receive': request<[uploadId: string | null, chunk: Uint8Array], string>(),
   /** Call `backup:relaunch` after it: until then nothing can be stored. */
   'backup:restore': request<[source: BackupSource], { restarting: true }>(),
-  /** What the owner has to do after a restore, told once. The main window asks for it when it starts. */
+  /** A note to the owner after a restore, given once. The main window asks for it when it starts. */
   'backup:takeNotice': request<[], string | null>(),
   'backup:getSettings': request<[], HostBackupSettings>(),
   'backup:setSettings': request<[patch: Partial<HostBackupSettings>], HostBackupSettings>(),
@@ -247,7 +247,7 @@ export interface SerialDevice {
 /** An entry of the application menu, which the page draws. */
 export interface MenuEntry {
   label: string;
-  /** What to report when it is chosen; an entry without one only holds others, or separates them. */
+  /** Reported when it is chosen; an entry without one only holds others, or separates them. */
   id?: string;
   accelerator?: string;
   separator?: boolean;
@@ -298,7 +298,7 @@ export type AreaApi<A extends Area> = {
   [C in In<A, PushChannel> as Channels[C]['method']]: (listener: (value: ValueOf<C>) => void) => () => void;
 };
 
-/** What a page finds under `window.api` when a host stands behind it. */
+/** `window.api` in a page that has a host. */
 export type HostApi = { [A in Area]: AreaApi<A> };
 
 /** The host's side of one area: a function for each channel that a page can call. `Caller` names the page's window. */

@@ -1,13 +1,13 @@
 import { isPlainObject } from '#shared/settings/merge';
 
-/** What a page sends. Calls are numbered, so that one sent again after a lost connection runs only once. */
+/** A message from a page. Calls are numbered, so that one sent again after a lost connection runs only once. */
 export interface PageMessage {
   call?: { number: number; channel: string; args: unknown[] };
   /** The number of the newest host message that has arrived. */
   seen: number;
 }
 
-/** What the host sends. Its messages are numbered too, so that those that got lost with a connection are sent again. */
+/** A message from the host. These are numbered too, so that those that got lost with a connection are sent again. */
 export type HostMessage =
   | { number: number; answer: number; result?: unknown; error?: string }
   | { number: number; push: string; value: unknown }

@@ -56,7 +56,7 @@ export class BridgeServer {
     for (const [verb, handler] of Object.entries(handlers)) {
       const channel = `${area}:${verb}`;
       if (this.handlers.has(channel)) throw new Error(`${channel} is registered twice`);
-      // What a page sends has the declared types as long as the page comes from this program, which the web server sees to.
+      // Messages have the declared types because the web server lets in only pages of this program.
       this.handlers.set(channel, handler as Handler);
     }
   }

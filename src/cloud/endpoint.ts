@@ -22,7 +22,7 @@ export interface CloudCall {
   store: CloudStore;
   /** Milliseconds since the epoch; a test moves it. */
   now: number;
-  /** What the path holds in place of its `:names`. */
+  /** The parts of the path that stand in place of its `:names`. */
   params: Record<string, string>;
   query: URLSearchParams;
   body: Record<string, unknown>;

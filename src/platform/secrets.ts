@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { AsyncEntry } from '@napi-rs/keyring';
 import { isMissing, JsonFile, writeFileWhole } from './files';
 
-/** What people type in confidence, kept encrypted. */
+/** Passwords and other secrets that people type, kept encrypted. */
 export interface Secrets {
   get(name: string): Promise<string | undefined>;
   set(name: string, value: string): Promise<void>;

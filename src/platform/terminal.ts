@@ -4,7 +4,7 @@ import { Writable } from 'node:stream';
 /** Asks the person at the terminal. A question fails when they give up with Ctrl+C or Ctrl+D. */
 export interface Terminal {
   ask(question: string): Promise<string>;
-  /** What is typed doesn't show. */
+  /** The typed text doesn't show. */
   askInSecret(question: string): Promise<string>;
   close(): void;
 }

@@ -7,7 +7,7 @@ import { Readable, Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import semver from 'semver';
 
-/** What a feed's `latest.json` says of the newest release. */
+/** The newest release, as a feed's `latest.json` describes it. */
 export interface Release {
   version: string;
   /** The package's address, from the feed's own. */
@@ -66,7 +66,7 @@ export function createUpdateClient({
     async download(feed, release, onProgress) {
       // A release that nobody signed isn't worth a download.
       if (!isSignedBy(publicKey, `${release.version} ${release.sha256}`, release.signature)) throw new Error(UNSIGNED);
-      // What earlier updates left there is installed by now.
+      // Files of earlier updates have been installed by now.
       await rm(folder, { recursive: true, force: true });
       await mkdir(folder, { recursive: true });
       const path = join(folder, basename(new URL(release.file, 'file:///').pathname));

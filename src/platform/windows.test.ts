@@ -152,7 +152,7 @@ describe.skipIf(!canShow)('windows', () => {
       return targets.filter(({ type }) => type === 'page').map(({ url }) => url);
     };
     await windows.open(`${origin}/till`);
-    // What Ctrl+N does, too. The page comes a moment after the command has ended.
+    // Ctrl+N does the same. The page comes a moment after the command has ended.
     await once(
       spawn(executablePath, [`--user-data-dir=${join(folder, 'profile')}`, '--no-sandbox'], { stdio: 'ignore' }),
       'exit',

@@ -6,7 +6,7 @@ export class ApiError extends Error {
     message: string,
     /** The HTTP status; 0 when there was no answer. */
     readonly status: number,
-    /** What the service answered, if it could be read. Messages for the boxes of a form are in its `errors`. */
+    /** The service's answer, if it could be read. Messages for the boxes of a form are in its `errors`. */
     readonly payload: unknown = null,
     options?: ErrorOptions,
   ) {

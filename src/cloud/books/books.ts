@@ -160,7 +160,7 @@ export class Books {
   }
 }
 
-/** What the answer to a sign-in says of the protocol extensions. The first call creates the shop's books. */
+/** The protocol extensions that the answer to a sign-in announces. The first call creates the shop's books. */
 export function extensionsFor(store: CloudStore, shop: number): ProtocolExtensions {
   const known = prepared<ProtocolExtensions>(store, 'SELECT books_id FROM shops WHERE account_id = ?').get(shop);
   if (known) return known;

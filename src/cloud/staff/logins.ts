@@ -1,4 +1,4 @@
-// What lets a member of a shop's staff in: a user name, a password and the tokens of their sign-ins.
+// The sign-ins of a shop's staff: a user name, a password and the tokens of their sign-ins.
 import type { PermissionModuleKey } from '#shared/permissions/permissions';
 import { BUILT_IN_ROLES } from '#shared/permissions/roles';
 import { str } from '#shared/records/values';

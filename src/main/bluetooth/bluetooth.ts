@@ -3,7 +3,7 @@ import type { BridgeServer } from '#bridge/server';
 import type { Log } from '../log';
 import { getAdapterState } from './adapterState';
 
-/** What a scan needs of the Bluetooth Low Energy client. */
+/** The Bluetooth Low Energy client, as far as a scan needs it. */
 interface BleClient {
   on(event: 'discover', listener: (device: Peripheral) => void): unknown;
   removeListener(event: 'discover', listener: (device: Peripheral) => void): unknown;

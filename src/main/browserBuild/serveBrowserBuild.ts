@@ -4,7 +4,7 @@ import { explainPort, readPort, serveUntilEnd, startSharedCloud } from '../accou
 import { deploymentOf, readEnvironment } from '../environment';
 import { startBrowserBuildServer } from './browserBuildServer';
 
-/** What a browser stores belongs to the address, so the port stays the same. */
+/** A browser keeps its data by address, so the port stays the same. */
 const USUAL_PORT = '8650';
 
 await serveUntilEnd(async () => {

@@ -32,6 +32,6 @@ export function fillTables(db: Database): Map<string, unknown[]> {
   return filled;
 }
 
-/** What the rows of `fillTables` hold once all migrations have run: the same, with a party's tax number as text. */
+/** The rows of `fillTables` once all migrations have run: the same, with a party's tax number as text. */
 export const afterUpdate = (table: string, rows: readonly unknown[]): unknown[] =>
   rows.map((row) => (table === 'companies' ? Object.assign({}, row, { gst_no: '3' }) : row));

@@ -38,7 +38,7 @@ async function openShop() {
     till,
     office,
     revision,
-    /** What a page has heard since this was last asked. */
+    /** The changes that a page was sent since this was last asked. */
     newsOf: (caller: Caller) => heard.get(caller)?.splice(0) ?? [],
     write: async (caller: Caller, op: ErpWriteOp, writeId?: string) =>
       receive(caller, await service.handlers.write(caller, op, 1, writeId)),

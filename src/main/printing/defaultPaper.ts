@@ -3,7 +3,7 @@ import type { PageOptions } from '#shared/printing/printers';
 
 type Paper = PageOptions['pageSize'];
 
-/** What the printer prints on unless it is told otherwise; undefined when the system doesn't know. */
+/** The paper that the printer takes unless it is told otherwise; undefined when the system doesn't know. */
 export async function defaultPaper(deviceName: string): Promise<Paper> {
   try {
     const { output } =

@@ -24,7 +24,7 @@ export interface Master {
 export interface Cheque {
   amount: number;
   status: string;
-  /** What it brings into an account when it clears. */
+  /** The amount that it brings into an account when it clears. */
   brings: number;
 }
 
@@ -33,9 +33,9 @@ export interface Deal {
   document?: { kind: string; total: number; party?: string; lines: [item: string, qty: number, price: number][] };
   expense?: { total: number; category: string; account?: string };
   cheque?: Cheque;
-  /** What was paid with the document itself. */
+  /** The amount paid with the document itself. */
   paid?: number;
-  /** What it adds to an item's stock, an account's money, a party's debt or a loan, by their keys. */
+  /** The amounts that it adds to an item's stock, an account's money, a party's debt or a loan, by their keys. */
   moves: [key: string | undefined, amount: number][];
 }
 

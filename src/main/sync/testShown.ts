@@ -1,4 +1,5 @@
-// What a till shows, in a form that two tills can be compared by: names in place of ids, and every list sorted.
+// The records that a till shows, in a form in which two tills can be compared: names in place of ids, and every list
+// sorted.
 import type { BusinessData } from '#shared/erp/snapshot';
 import type { LedgerLine } from '#shared/records/documents';
 import { loanBalance, netOf, partyBalance } from '#shared/rules/balances';

@@ -60,7 +60,7 @@ export interface Call {
   body: unknown;
 }
 
-/** What stands between a till and the service. It may deliver a call, or not, and do anything before and after. */
+/** The line between a till and the service. It may deliver a call, or not, and do anything before and after. */
 export type Line = (call: Call, deliver: () => Promise<unknown>) => Promise<unknown>;
 
 interface Backup {
@@ -74,11 +74,11 @@ export class TestTill {
   readonly db: Database.Database;
   /** The calls of the latest sync. */
   calls: Call[] = [];
-  /** What the sync has logged as going wrong. */
+  /** Warnings that the sync has logged. */
   readonly warnings: string[] = [];
   /** How many times the sync has written to the books or the settings. */
   writes = 0;
-  /** What the protected storage holds. */
+  /** The protected storage. */
   readonly vault = new Map<string, string>();
   private readonly secrets: Secrets = {
     get: async (name) => this.vault.get(name),
@@ -110,7 +110,7 @@ export class TestTill {
     this.staff = openStaff({ erp: this.erp, engine: this.host.engine, secrets: this.secrets, log: this.log });
   }
 
-  /** What the program does first with its books. */
+  /** The program's first step with its books. */
   begin(): Promise<void> {
     return noteDevice(this.erp.executor, this.deviceId);
   }

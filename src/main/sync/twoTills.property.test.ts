@@ -49,7 +49,7 @@ const deed = fc.record({
 });
 type Deed = typeof deed extends fc.Arbitrary<infer One> ? One : never;
 
-/** What happens to one call. During a delay business goes on, and the other till may sync. */
+/** The fate of one call. During a delay business goes on, and the other till may sync. */
 const trouble = fc.record({
   /** Which call it meets, among those that send or those that ask. */
   sends: fc.constantFrom(true, true, false),
@@ -63,7 +63,10 @@ const trouble = fc.record({
   }),
 });
 
-/** What the cloud refuses for a whole cycle, while the rest goes on: that leaves a pull amid unsent or missing rows. */
+/**
+ * Calls that the cloud refuses for a whole cycle, while the rest goes on: that leaves a pull amid unsent or missing
+ * rows.
+ */
 const OUTAGES = {
   none: () => false,
   'all that is sent': ({ method }: Call) => method !== 'GET',
@@ -116,7 +119,7 @@ const TELLING = 'draft form source pk id itemId ref name total amount paymentMet
 /** A shop with two tills, and the model of it. */
 class Shop {
   readonly model = new Model();
-  /** What was done, for whoever reads of a failure. */
+  /** All steps so far, which the report of a failure lists. */
   readonly story: string[] = [];
   private serial = 0;
 

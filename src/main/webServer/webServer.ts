@@ -34,7 +34,7 @@ interface WebServerOptions {
   contentPolicy?: string;
   clock: Clock;
   log: Log;
-  /** What a new window shows before its page: light, dark, or as the system has it. */
+  /** The colours of a new window before its page shows: light, dark, or as the system has it. */
   colours?: () => string;
 }
 

@@ -1,4 +1,4 @@
-/** What the user reads when the database refuses, by SQLite's own codes. */
+/** The sentences for the user when the database refuses, by SQLite's own codes. */
 export const DATABASE_FAILURES: Record<string, string> = {
   SQLITE_FULL: 'The disk is full, so nothing was saved. Free some space and try again.',
   SQLITE_BUSY: "Another program is using the shop's database. Close it and try again.",

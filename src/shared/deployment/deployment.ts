@@ -29,7 +29,7 @@ export const NO_OUTSIDE_ADDRESSES: OutsideAddresses = {
 export const previewUrlsOf = ({ storePreviewUrl, whatsAppBotPreviewUrl }: OutsideAddresses): string[] =>
   [storePreviewUrl, whatsAppBotPreviewUrl].filter(Boolean);
 
-/** What the host tells a page before the page starts. */
+/** Sent by the host to a page before the page starts. */
 export interface DeviceInfo {
   /** Opaque, and the same for the life of this installation. */
   systemId: string;

@@ -4,7 +4,7 @@ import type { HistoryChange, HistoryDomain } from './history';
 import type { BusinessData, ErpDomain } from './snapshot';
 
 /**
- * What changed in the books from one revision to the next. A page that holds exactly the revision `follows` can apply
+ * The changes in the books from one revision to the next. A page that holds exactly the revision `follows` can apply
  * it. With `follows` null it holds all master data: any page can apply it, and then loads the history anew.
  */
 export interface ErpDelta {
@@ -14,7 +14,6 @@ export interface ErpDelta {
   history?: HistoryChange;
 }
 
-/** What changed in each domain of the books. */
 export type BookChanges = { [D in ErpDomain]?: DomainDelta<D> };
 
 export type MasterDomain = Exclude<ErpDomain, HistoryDomain>;
@@ -24,7 +23,7 @@ export type MasterChanges = { [D in MasterList]?: ListDelta<BusinessData[D][numb
   fiscalYearClose?: FiscalYearClose | null;
 };
 
-/** What changed in one list: the rows that were written, and the ids of those that are not in it any more. */
+/** The changes in one list: the rows that were written, and the ids of those that are not in it any more. */
 export interface ListDelta<Row> {
   put?: Row[];
   gone?: number[];

@@ -1,5 +1,5 @@
 /**
- * What a role can be allowed to do in a module. Each action is granted by itself: adding, editing and deleting don't
+ * An action that a role can allow in a module. Each action is granted by itself: adding, editing and deleting don't
  * need "view".
  */
 export type PermissionAction = 'view' | 'add' | 'edit' | 'delete';

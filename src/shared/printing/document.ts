@@ -38,7 +38,7 @@ export interface PrintDocItem {
   qty: number;
   unit: string;
   mrp: number;
-  /** What one unit was charged at, before the line's discount and without tax. */
+  /** The price charged for one unit, before the line's discount and without tax. */
   price: number;
   /** Percent of the gross amount. */
   discP: number;
@@ -94,7 +94,7 @@ const SAMPLE_ITEMS: readonly PrintDocItem[] = [
   },
 ];
 
-/** What previews of the print settings show. */
+/** The invoice in the previews of the print settings. */
 export const sampleDoc = (): PrintDoc => ({
   isSample: true,
   title: null,

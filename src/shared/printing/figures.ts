@@ -7,7 +7,7 @@ export interface LineFigures {
   taxable: number;
   tax: number;
   amount: number;
-  /** What the wholesale price took off; undefined when the line wasn't charged at it. */
+  /** The amount that the wholesale price took off; undefined when the line wasn't charged at it. */
   wholesaleSaving?: number;
 }
 

@@ -3,7 +3,7 @@ import { FONTS, html, typed, urduFont, type Html } from './html';
 import { pixelsOf } from './pageSizes';
 import type { PageOptions } from './printers';
 
-/** What stands on a sticker besides its code. What is left out isn't printed. */
+/** The texts on a sticker, and its code. One that is left out isn't printed. */
 export interface Label {
   name?: string;
   /** The address of the code's image, and its shape: bars stretch to the label's width. */

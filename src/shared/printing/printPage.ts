@@ -16,7 +16,7 @@ export interface PrintHtmlPage {
 }
 
 interface PrintPageOptions {
-  /** What the printer's queue and a saved file are called. */
+  /** The name in the printer's queue, and that of a saved file. */
   title?: string;
   copyLabel?: string;
   /** The address of a font with Urdu letters. The page has no way to fetch it, so it is a data URL. */

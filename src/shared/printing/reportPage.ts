@@ -21,7 +21,7 @@ export interface ReportGrid {
   rows: readonly ReportRow[];
 }
 
-/** What a report is printed on, and what its letterhead says. */
+/** The paper and the letterhead of a report. */
 export interface Stationery {
   paper: Paper;
   company: string;

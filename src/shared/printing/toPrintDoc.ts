@@ -10,7 +10,7 @@ export interface TxnRow extends Details {
   item: string;
   qty: string | number;
   unit: string;
-  /** What one unit was charged at. */
+  /** The price charged for one unit. */
   price: string | number;
   /** The listed price, where a wholesale price took its place. */
   normalPrice?: string | number;
@@ -64,7 +64,7 @@ export interface GenericDoc {
   items?: readonly GenericDocItem[];
   /** Printed as it is stored. Without it the lines are added up. */
   total?: number;
-  /** What is still unpaid of the total. Statements, quotations and orders have none. */
+  /** The unpaid part of the total. Statements, quotations and orders have none. */
   balance?: number;
   /** What the party owes altogether. */
   currentBal?: number;

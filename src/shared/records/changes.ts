@@ -1,6 +1,7 @@
 /**
- * What was entered that says something else than the record did when its form opened. An edit stores only this, so that
- * what another window changed meanwhile stays. An emptied field is a change to empty; one that is left out is no change.
+ * The entered fields that differ from the record as it was when its form opened. An edit stores only these, so that
+ * what another window changed meanwhile stays. An emptied field is a change to empty; one that is left out is no
+ * change.
  */
 export function changesOf<Entered extends object>(
   opened: { readonly [Field in keyof Entered]?: unknown },

@@ -107,7 +107,7 @@ export interface ItemInput extends Partial<Omit<ItemRow, 'id' | 'name' | 'custom
   serials?: (Partial<SerialLine> & Pick<SerialLine, 'serialNo'>)[];
 }
 
-/** What an edit changes of an item. What it leaves out stays as it is stored. */
+/** The fields of an item that an edit changes. All others stay as they are stored. */
 export type ItemChanges = Partial<ItemInput>;
 
 /**

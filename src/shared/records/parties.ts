@@ -24,7 +24,7 @@ export interface PartyForm {
   address?: string;
 }
 
-/** What an edit changes of a party. What it leaves out stays as it is stored. */
+/** The fields of a party that an edit changes. All others stay as they are stored. */
 export type PartyChanges = Partial<PartyForm>;
 
 /** The stored parts of an address as the one text that people see. */

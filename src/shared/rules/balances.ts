@@ -21,7 +21,6 @@ const EFFECTS: Record<LedgerDocKey, (row: Owing) => number> = {
 export const partyLedgerDelta = (row: Owing & Pick<LedgerTxnRow, 'docKey' | 'partyId'>): number =>
   row.partyId ? EFFECTS[row.docKey](row) || 0 : 0;
 
-/** What a party owes after all its documents. */
 export const partyBalance = ({ openingBalance }: { openingBalance: number }, txns: readonly LedgerTxnRow[]): number =>
   balanceOrNothing(txns.reduce((balance, txn) => balance + partyLedgerDelta(txn), openingBalance));
 
@@ -29,7 +28,7 @@ export const partyBalance = ({ openingBalance }: { openingBalance: number }, txn
 export const loanBalanceDelta = ({ kind, amount }: Pick<LoanTxnRow, 'kind' | 'amount'>): number =>
   kind === 'payment' ? -amount : amount;
 
-/** What is left of a loan. Overpaying it leaves nothing, not less. */
+/** The amount still owed of a loan. Overpaying it leaves 0, not less. */
 export const loanBalance = (entries: readonly Pick<LoanTxnRow, 'kind' | 'amount'>[]): number =>
   Math.max(0, balanceOrNothing(entries.reduce((sum, entry) => sum + loanBalanceDelta(entry), 0)));
 
@@ -38,7 +37,7 @@ type MoneyEntry = { amount: number; direction: MoneyDirection };
 /** The effect of one bank or cash entry on its account. */
 export const moneyDelta = ({ amount, direction }: MoneyEntry): number => (direction === 'out' ? -amount : amount);
 
-/** What entries brought into an account less what they took out. */
+/** The money that entries brought into an account, less the money that they took out. */
 export const netOf = (entries: readonly MoneyEntry[]): number =>
   balanceOrNothing(entries.reduce((sum, entry) => sum + moneyDelta(entry), 0));
 
@@ -52,5 +51,5 @@ export const withOpening = (account: BankAccountRow, net: number): BankAccountRo
 /** A computed balance. Less than half a paisa, above or below zero, is a rounding error and counts as nothing. */
 export const balanceOrNothing = (balance: number): number => (Math.abs(balance) < 0.005 ? 0 : balance);
 
-/** What is left to pay of a total. */
+/** The unpaid rest of a total. */
 export const openBalance = (total: number, paid: number): number => Math.max(0, balanceOrNothing(total - paid));

@@ -8,7 +8,7 @@ import { wholesaleUnitPrice, type EntryRow } from './billRows';
 /** Finds an item by its id. */
 type ItemOf = (id: number | null) => ItemRow | undefined;
 
-/** What a bill is charged by. A new object has `billFigures` work out all rows again. */
+/** The rules by which a bill is charged. A new object makes `billFigures` work out all rows again. */
 export interface BillRules {
   /** Each row has its own discount, and the bill none. */
   itemWiseDiscount: boolean;
@@ -35,7 +35,7 @@ export interface RowFigures<Row extends EntryRow = EntryRow> {
   row: Row;
   item: ItemRow | undefined;
   qty: number;
-  /** What one unit is charged at: the wholesale price where it applies, else the row's price. */
+  /** The price charged for one unit: the wholesale price where it applies, else the row's price. */
   rowUnitPrice: number;
   amount: number;
   /** Whether the wholesale price applies. */
@@ -119,11 +119,11 @@ export function billFigures<Row extends EntryRow>(
 export const rowTaxAmt = ({ amount, rowDiscountPct, rowTaxRate }: RowFigures, billDiscountPct: number): number =>
   (amount * (1 - (rowDiscountPct + billDiscountPct) / 100) * rowTaxRate) / 100;
 
-/** What a row costs less because the wholesale price applies to it. */
+/** The amount that the wholesale price takes off a row. */
 export const wholesaleSavingsOf = ({ row, qty, amount }: RowFigures): number =>
   Math.max(0, qty * num(row.price) - amount);
 
-/** What is left of a total after a typed amount. */
+/** The unpaid rest of a total after a typed amount. */
 export const balanceOf = (total: number, received: string): number => balanceOrNothing(total - num(received));
 
 function rowFigures<Row extends EntryRow>(row: Row, item: ItemRow | undefined, rules: BillRules): RowFigures<Row> {

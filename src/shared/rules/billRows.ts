@@ -3,8 +3,8 @@ import { num } from '../records/values';
 import { isWholesaleLine } from './prices';
 
 /**
- * What every line being entered has, in whatever document. Numbers stay the text that was typed; what can't be read
- * counts as 0. `qty` and `price` count in the line's own unit, and on a box row in boxes.
+ * A line of any document while it is entered. Numbers stay the text that was typed; what can't be read counts as 0.
+ * `qty` and `price` count in the line's own unit, and on a box row in boxes.
  */
 export interface EntryRow {
   itemId: number | null;
@@ -38,9 +38,8 @@ export const baseQtyOf = (row: Pick<EntryRow, 'qty' | 'boxPack' | 'conversionFac
   num(row.qty) * baseUnitsInOne(row);
 
 /**
- * What one unit of the row costs at the item's wholesale price, if that applies: enough is sold, and nobody typed a
- * price. The wholesale price is one of base units, so a box costs it as often as it holds one. Other units have no
- * wholesale price.
+ * The wholesale price of one unit of the row, if it applies: enough is sold, and nobody typed a price. The wholesale
+ * price is one of base units, so a box costs it as often as it holds one. Other units have no wholesale price.
  */
 export function wholesaleUnitPrice(row: EntryRow, item: ItemRow | undefined): number | undefined {
   if (!item?.wholesalePrice || row.priceEdited || row.priceHeld) return undefined;

@@ -16,7 +16,7 @@ export function parseDisplayDate(text: string): Date | undefined {
   return year ? new Date(Number(year), Number(month) - 1, Number(day)) : undefined;
 }
 
-/** What a D/M/Y date sorts by. A text that is no date sorts before every real one. */
+/** A D/M/Y date as a number to sort by. A text that is no date sorts before every real one. */
 export function parseDmy(text: string): number {
   const [day, month, year] = text.split('/').map(Number);
   return new Date(year || 1900, (month || 1) - 1, day || 1).getTime();

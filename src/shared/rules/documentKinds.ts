@@ -1,6 +1,6 @@
 import type { DocKey, LedgerSource } from '../records/documents';
 
-/** What the shop calls a kind of document, and where it belongs. */
+/** The names of a kind of document, and where it belongs. */
 export interface DocKind {
   /** A "doc" has item lines, totals and a balance; a "payment" an amount and a method. */
   kind: 'doc' | 'payment';

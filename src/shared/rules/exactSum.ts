@@ -26,7 +26,7 @@ export class ExactSum {
   }
 }
 
-/** What the rows come to, without the drift of a plain sum. */
+/** The sum of the rows' amounts, without the rounding errors of plain addition. */
 export function sumBy<Row>(rows: Iterable<Row>, amountOf: (row: Row) => number): number {
   const sum = new ExactSum();
   for (const row of rows) sum.add(amountOf(row));

@@ -10,7 +10,7 @@ export interface KeyPress {
 }
 
 const KEY_ALIASES: Readonly<Record<string, string>> = { ',': 'Comma', '.': 'Period', '/': 'Slash', ' ': 'Space' };
-/** What is printed on those keys that have several names. */
+/** The print on those keys that have several names. */
 const KEY_CAPS = new Map(
   Object.entries({
     COMMA: ',',

@@ -4,7 +4,7 @@ import type { ErpExecutor } from '../db/executor';
 import { CycleEnded, type Cursors, type RequestOptions, type SyncRun } from './run';
 import type { SyncSession } from './status';
 
-/** What the sync needs of the program that it runs in. */
+/** The program that the sync runs in, as far as the sync needs it. */
 export interface SyncDevice extends Cursors {
   /** Answers as `apiFetch` does, and gives up when the signal says so. */
   request(session: SyncSession, path: string, options: RequestOptions, signal: AbortSignal): Promise<unknown>;

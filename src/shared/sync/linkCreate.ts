@@ -9,7 +9,7 @@ import { localIdOf } from './ids';
 import { keyOf, type SyncedTable } from './sharing';
 import { markLegsSent } from './unsent';
 
-/** What became of a row that this till had sent. */
+/** The state of a row that this till had sent. */
 type OwnRow = { kind: 'linked'; localId: number } | { kind: 'deleted' };
 
 /**

@@ -37,7 +37,7 @@ export interface ProtocolExtensions {
   books_id: string;
 }
 
-/** What a sign-in's answer announces; null from a service without the protocol extensions. */
+/** The protocol extensions that a sign-in's answer announces; null from a service without the protocol extensions. */
 export function extensionsOf(answer: object): ProtocolExtensions | null {
   const announced = 'sync_additions' in answer ? answer.sync_additions : null;
   if (typeof announced !== 'object' || announced === null || !('books_id' in announced)) return null;
@@ -85,7 +85,7 @@ export interface LegExtensions {
 }
 
 /**
- * What else goes up, in creates and updates, by the list that holds the record.
+ * Further fields that go up in creates and updates, by the list that holds the record.
  * @public
  */
 export interface SentExtensions {
@@ -163,7 +163,7 @@ export interface PulledLeg {
 }
 
 /**
- * What else comes down, by list.
+ * Further fields that come down, by list.
  * @public
  */
 export interface ListedExtensions {

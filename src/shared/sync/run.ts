@@ -1,4 +1,4 @@
-// What the steps of one sync cycle (feed, push and pull) are given. They reach nothing by another way.
+// All that the steps of one sync cycle (feed, push and pull) may use of the program around them.
 import { ApiError } from '../apiError';
 import type { ErpExecutor } from '../db/executor';
 import type { TableName } from '../db/rows';

@@ -1,5 +1,5 @@
-// What the cloud gets of each table. A sign-out empties the books once nothing in them is unsent or held only here, so
-// every table has a line in one of these two lists, and the compiler asks for that of a new one.
+// The part of each table that the cloud gets. A sign-out empties the books once nothing in them is unsent or held only
+// here, so every table has a line in one of these two lists, and the compiler asks for that of a new one.
 import type { TableName } from '../db/rows';
 import { DELETED_TAVO_TYPE as DELETED, type DeletedTavoType } from '../erp/write/deletions';
 

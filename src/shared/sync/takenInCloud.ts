@@ -8,6 +8,6 @@ const CALLED: Partial<Record<TableName, string>> = {
   purchases: 'purchase with the number',
 };
 
-/** What the user reads when the cloud has another record under the code, name or number of one that is here. */
+/** The sentence for the user when the cloud has another record under the code, name or number of one that is here. */
 export const takenInCloud = (table: TableName, name: unknown): string =>
   `The cloud still has another ${CALLED[table] ?? 'record called'} “${String(name)}”. Sync again; if this stays, change one of the two.`;

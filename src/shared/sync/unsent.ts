@@ -1,4 +1,4 @@
-// What the cloud has yet to hear of. The push sends it, the count of pending rows shows it, and the pull doesn't write
+// Changes that haven't been sent. The push sends them, the count of pending rows shows them, and the pull doesn't write
 // over it. `README.md` has the states of a row and the columns that hold them.
 //
 // A row counts as edited while its time of change differs from `synced_last_updated`, the time that it had when it was

@@ -5,7 +5,7 @@ interface SettingsSearchRow {
   category: SettingsCategoryKey;
   /** As the settings screen shows it. */
   label: string;
-  /** What a user might type instead, in lower case. */
+  /** Other words that a user might type, in lower case. */
   keywords: string;
 }
 

@@ -14,7 +14,7 @@ export interface SearchHit {
   sub?: string;
   navKey: NavKey;
   navLabel: string;
-  /** What the page should select. */
+  /** The record that the page should select. */
   intent?: NavIntent;
 }
 

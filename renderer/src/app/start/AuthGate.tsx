@@ -3,7 +3,7 @@ import { useAuth } from '#services/account';
 import { PosWindowApp } from './PosWindowApp';
 import { MainApp } from './MainApp';
 
-/** What this window is for: "tavo" for a checkout window, nothing for the main window. */
+/** The purpose of this window: "tavo" for a checkout window, nothing for the main window. */
 const initialView = new URLSearchParams(globalThis.location?.search).get('view');
 
 /** Shows the sign-in until somebody is signed in. */

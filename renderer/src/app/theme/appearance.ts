@@ -13,7 +13,7 @@ const TEXT_PX_FACTOR: ReadonlyMap<string, number> = new Map([
   ['lg', 1.18],
 ]);
 
-/** What the appearance settings come to on the page. */
+/** The look of the page that follows from the appearance settings. */
 interface Look {
   theme: Theme;
   dark: boolean;

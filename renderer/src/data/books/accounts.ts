@@ -9,10 +9,10 @@ export const getChequeById = (id: Id): ChequeRow | undefined => chequeById(id);
 /** The latest closed financial year. */
 export const getFiscalYearClose = (): FiscalYearClose | null => FISCAL_YEAR_CLOSE.current;
 
-/** What the entries of a bank account come to. */
+/** The sum of a bank account's entries. */
 export const bankTxnsNet = (accountId: number): number => balanceOrNothing(bankNet(accountId).sum.value);
 
 export const getTotalBankBalance = (): number => BANK_ACCOUNTS.reduce((sum, account) => sum + account.balance, 0);
 
-/** What the cash entries come to. */
+/** The sum of the cash entries. */
 export const getCashInHand = (): number => balanceOrNothing(cashNet().sum.value);

@@ -16,7 +16,7 @@ import { sumOf } from './sums';
 
 export const isLedgerDocKey = (key: string): key is LedgerDocKey => LEDGER_DOC_KEYS.some((one) => one === key);
 
-/** What is still unpaid of all sale invoices. */
+/** The unpaid part of all sale invoices. */
 export const getUnpaidSales = (): number => unpaidSales().sum.value;
 const unpaidSales = followLedger(() =>
   sumOf<LedgerTxnRow>(({ docKey, balance }) => (docKey === 'sale-invoices' ? Math.max(0, balance) : 0)),

@@ -1,4 +1,4 @@
-// What is kept beside the lists follows their changes. It must never differ from what a fresh load makes.
+// The indexes and sums kept beside the lists follow their changes. They must never differ from those of a fresh load.
 import fc from 'fast-check';
 import { beforeEach, expect, it } from 'vitest';
 import type { BusinessData } from '#shared/erp/snapshot';

@@ -21,7 +21,10 @@ export function layOverRecords(all: HistoryRecords, { keys, records }: HistoryCh
   });
 }
 
-/** What a change does to the lists of the history in the mirror. A new account gets a list, one that is gone loses it. */
+/**
+ * The changes that the lists of the history in the mirror need after a change of the books. A new account gets a list,
+ * one that is gone loses it.
+ */
 export function changesToMirror(
   { keys, records }: HistoryChange,
   master: MasterChanges,

@@ -1,6 +1,6 @@
 import { firstIndex } from '#basics/firstIndex';
 
-/** What a list lost and gained. A changed row comes as a new object, so its old one is gone. */
+/** The rows that a list lost and gained. A changed row comes as a new object, so its old one is gone. */
 export interface ListChange<Row> {
   gone: readonly Row[];
   added: readonly Row[];
@@ -10,7 +10,7 @@ export interface Stored {
   id: number;
 }
 
-/** What a list is ordered by: the lowest rank stands first. */
+/** The number that a list is ordered by: the lowest stands first. */
 type Rank<Row> = (row: Row) => number;
 export const oldestFirst = ({ id }: Stored): number => id;
 export const newestFirst = ({ id }: Stored): number => -id;

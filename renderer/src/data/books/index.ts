@@ -1,4 +1,4 @@
-// What screens use of the shop's data. Screens read the mirror, and change it only through the write actions.
+// The shop's data, as screens use it. Screens read the mirror, and change it only through the write actions.
 export {
   ADJUSTMENTS,
   BANK_ACCOUNTS,

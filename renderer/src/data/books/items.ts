@@ -27,7 +27,7 @@ export const getItemName = (id: Id): string => getItemById(id)?.name ?? '';
 export const getItemsByText = (text: string): readonly ItemRow[] =>
   text.trim() ? itemsByText(text.trim().toLowerCase()) : [];
 
-/** What an item's stock would cost today. A service has none. */
+/** The cost of an item's stock at today's purchase price. A service has none. */
 export const stockValueOf = ({ kind, stock, purchasePrice }: ItemRow): number =>
   kind === 'product' ? (stock ?? 0) * purchasePrice : 0;
 

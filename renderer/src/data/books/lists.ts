@@ -7,7 +7,7 @@ import { noteChanged } from './versions';
 /** An id as records hold it: 0 or nothing when they name no other record. */
 export type Id = number | null | undefined;
 
-/** What is kept beside a list so that nobody has to walk it: an index or a sum. */
+/** An index or a sum that is kept beside a list, so that nobody has to walk the list. */
 export interface Follower<Row> {
   add(row: Row): void;
   remove(row: Row): void;

@@ -50,7 +50,7 @@ async function ask<Answer>(question: (books: Books<typeof PAGE>) => Promise<Answ
   }
 }
 
-/** What the user reads when something failed in these books. */
+/** The sentence for the user when something failed in these books. */
 export const explainLocal = (error: unknown): string => explainWith(DATABASE_FAILURES, error, INTERNAL);
 
 /** Lets the page handle an answer first. It is a message because browsers delay repeated timers by four milliseconds. */

@@ -98,7 +98,7 @@ export const NON_LEDGER_DOCS: Record<NonLedgerDocKey, NonLedgerDocRow[]> = {
 };
 export const FISCAL_YEAR_CLOSE: { current: FiscalYearClose | null } = { current: null };
 
-/** What names are compared by: neither letter case nor blanks around them count. */
+/** The form in which names are compared: neither letter case nor blanks around them count. */
 export const normLower = (name: string): string => name.trim().toLowerCase();
 
 // How lookups find rows, at the same cost in a small shop and a large one.
@@ -127,7 +127,7 @@ export const followItems = items.follow;
 export const followLedger = ledger.follow;
 export const followExpenses = expenseTxns.follow;
 
-// What documents and entries come to, without adding them all up after each sale.
+// Sums of documents and entries that are kept up to date, so that a sale doesn't add them all up anew.
 const owedByParty = ledger.follow(() => sumsBy<LedgerTxnRow>((txn) => txn.partyId, partyLedgerDelta));
 const spentOn = expenseTxns.follow(() => sumOf<ExpenseRow>((expense) => expense.total));
 export const bankNet = bankTxns.follow(() => sumOf(moneyDelta));

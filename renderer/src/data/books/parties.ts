@@ -47,10 +47,10 @@ export function partyRefCount(partyId: number): number {
   return txnsByParty(partyId).length + others.filter((record) => record.partyId === partyId).length;
 }
 
-/** What the party bought, less what it brought back. */
+/** The party's purchases, less its returns. */
 export const salesTotalForParty = (partyId: number): number => soldTo().of(partyId);
 
-/** What the customer who bought the most has bought; 0 while nobody has. */
+/** The sales to the customer who bought the most; 0 while nobody has bought anything. */
 export const getTopCustomerSales = (): number => PARTIES.reduce((top, { id }) => Math.max(top, soldTo().of(id)), 0);
 
 /** What all parties together owe the shop. */

@@ -28,7 +28,7 @@ export function getItemUnitPriceFactor(item: Item, unitId: Id): number {
   return isBoxLikeUnit(item, unitId) ? packOf(item) : getItemUnitFactor(item, unitId);
 }
 
-/** What one `unitId` of the item costs. */
+/** The price of one `unitId` of the item. */
 export const getPriceForUnit = (item: Item, unitId: Id, field: 'salePrice' | 'purchasePrice' = 'salePrice'): number =>
   item ? priceOfUnit(item, unitId, item[field]) : 0;
 
@@ -40,8 +40,8 @@ function priceOfUnit(item: ItemRow, unitId: Id, basePrice: number): number {
 }
 
 /**
- * What a party last paid for one base unit of an item. A walk-in customer has no last price. The checkout, which has no
- * history, sees to `ensurePartyLedger` first.
+ * The price that a party last paid for one base unit of an item. A walk-in customer has no last price. The checkout,
+ * which has no history, sees to `ensurePartyLedger` first.
  */
 export function getPartyItemLastPrice(partyId: Id, itemId: Id): number | undefined {
   if (!partyId || !itemId) return undefined;
@@ -50,13 +50,13 @@ export function getPartyItemLastPrice(partyId: Id, itemId: Id): number | undefin
   return line && line.price / getItemUnitPriceFactor(item, line.unitId);
 }
 
-/** What one `unitId` of the item costs this party: by its last price, if it has one. */
+/** The price of one `unitId` of the item for this party: by its last price, if it has one. */
 export function getPartyPriceForUnit(item: Item, unitId: Id, partyId: Id): number {
   if (!item) return 0;
   return priceOfUnit(item, unitId, getPartyItemLastPrice(partyId, item.id) ?? item.salePrice);
 }
 
-/** What one pack of the item costs this party. */
+/** The price of one pack of the item for this party. */
 export function getPartyBoxPrice(item: Item, partyId: Id): number {
   if (!item) return 0;
   const lastPrice = getPartyItemLastPrice(partyId, item.id);

@@ -6,7 +6,7 @@ import type { Follower } from './lists';
 import { followLedger } from './mirror';
 import { toBaseQty } from './prices';
 
-/** What the shop has sold, taken back and paid for the goods of both, without tax. */
+/** The value of the goods sold and taken back, and the cost of both, without tax. */
 export interface ProfitTotals {
   sales: number;
   returns: number;
@@ -22,15 +22,15 @@ export function profitTotals({ from, to }: DaySpan = {}): ProfitTotals {
   return trade.totals();
 }
 
-/** What a line's goods cost at today's purchase price. A service, or an item that is gone, costs nothing. */
+/** The cost of a line's goods at today's purchase price. A service, or an item that is gone, costs nothing. */
 export function lineCost({ itemId, qty, unitId }: Pick<LedgerLine, 'itemId' | 'qty' | 'unitId'>): number {
   const item = getItemById(itemId);
   return !item || item.kind === 'service' ? 0 : toBaseQty(item, unitId, qty) * (item.purchasePrice ?? 0);
 }
 
 /**
- * What each line of a sale or return comes to without tax. The document's own discount, charges and round-off are spread
- * over its lines, so that they add up to what it was sold for.
+ * The amount of each line of a sale or return, without tax. The document's own discount, charges and round-off are
+ * spread over its lines, so that they add up to what it was sold for.
  */
 export function lineRevenues({ items, total, tax = 0 }: Pick<LedgerTxnRow, 'items' | 'total' | 'tax'>): number[] {
   const gross = items.map(({ qty, price, discountAmt = 0 }) => qty * price - discountAmt);

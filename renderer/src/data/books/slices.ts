@@ -11,7 +11,7 @@ const SLICE_KEYS = 500;
 const SLICES_ASKED = 3;
 
 interface Read {
-  /** What changed since the read began. A slice may show it or not. */
+  /** The changes since the read began. A slice may show them or not. */
   meanwhile: HistoryChange[];
   /** The books were replaced, or a change was missed, so the slices don't belong together. */
   isVoid: boolean;
@@ -32,7 +32,7 @@ export async function readHistory(
   reads.add(read);
   try {
     const records = await gather(part, read, pause).catch((error: unknown) => {
-      // What failed in books that have been replaced since says nothing about the new ones.
+      // A failure in books that have been replaced since says nothing about the new ones.
       if (!read.isVoid) throw error;
       return noRecords();
     });

@@ -29,7 +29,7 @@ export interface Rights {
   canForNavKey(navKey: string, action?: PermissionAction): boolean;
 }
 
-/** What the signed-in user may do. The owner may do everything, a staff member what their role grants. */
+/** The rights of the signed-in user. The owner may do everything, a staff member what their role grants. */
 export function rightsOf(user: SignedInUser | null | undefined, roster: readonly RosterUser[]): Rights {
   const { activeUser, activeRole } = user && isStaff(user) ? staffMember(user) : owner(roster);
   const allows = (module: PermissionModuleKey, action: PermissionAction = 'view'): boolean =>

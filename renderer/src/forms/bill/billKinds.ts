@@ -11,7 +11,7 @@ export interface BillKind extends DocKind {
   isReturn: boolean;
   /** An offer or an order, with which no money changes hands. */
   isCreditOnlyDoc: boolean;
-  /** What the money that comes with the document is called. */
+  /** The label of the payment made with the document. */
   amountLabel: 'Amount' | 'Refund' | 'Received' | 'Paid';
 }
 

@@ -4,13 +4,13 @@ import type { PriceChange } from './priceChanges';
 import type { Prompts } from './prompts';
 import type { CartRow } from './rows';
 
-/** What goes on around a bill while it is entered, and is no part of it. */
+/** The search box and the open dialogs while a bill is entered. None of it is stored with the bill. */
 export interface EntryState extends Prompts {
   /** The text of the search box. */
   search: string;
   /** From Save until the tax authority has answered. The buttons that save are off meanwhile. */
   saving: boolean;
-  /** What the open form for a new item is for: a code that no item has, or a row. */
+  /** The reason for the open form of a new item: a code that no item has, or a row. */
   newItemFor: { pendingBarcodeValue: string } | { pendingItemRowKey: string } | null;
   /** The row of which it is asked whether it goes. */
   confirmDeleteRowKey: string | null;

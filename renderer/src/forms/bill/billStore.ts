@@ -13,7 +13,7 @@ import { pricesToAskAbout, type PriceChange } from './priceChanges';
 import { pricedForParty, type CartRow, type RowTerms } from './rows';
 import { createScans } from './scans';
 
-/** What entering a bill needs of the screen around it. */
+/** Calls to the screen around a bill while it is entered. */
 export interface EntryServices {
   notify(message: ToastMessage): void;
   /** The rights of whoever is signed in at that moment. */
@@ -22,7 +22,7 @@ export interface EntryServices {
   focusSearch(): void;
 }
 
-/** What a bill allows for a while, on its way from the first scan to the receipt. */
+/** A stage between the first scan and the receipt, with what the user can do to the bill in it. */
 export interface Phase {
   /** Whether the buttons that save are off. */
   saving: boolean;
@@ -34,7 +34,7 @@ export interface Phase {
 
 export const ENTERING: Phase = { saving: false, takesItems: true, prompts: true };
 
-/** What the checkout and the editor each do in their own way. */
+/** The rules in which the checkout and the editor differ. */
 interface BillSide<Draft extends BillDraft> {
   kind: BillKind;
   services: EntryServices;

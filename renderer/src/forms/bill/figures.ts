@@ -7,7 +7,7 @@ import type { BillKind } from './billKinds';
 import type { BillDraft } from './draft';
 import type { CartRow } from './rows';
 
-/** What a draft comes to by these rules. `previous` saves work after a change of the draft alone. */
+/** The figures of a draft by these rules. `previous` saves work after a change of the draft alone. */
 export function figuresBy(rules: BillRules, draft: BillDraft, previous?: BillFigures<CartRow>): BillFigures<CartRow> {
   // Figures are kept as long as their rules are the same object.
   const isAsBefore = previous && RULES.every((key) => rules[key] === previous.rules[key]);
@@ -19,7 +19,7 @@ const RULES = ['itemWiseTax', 'itemWiseDiscount', 'taxRates', 'taxRate'] as cons
 /** Which charges each row has for itself, instead of the whole bill. */
 export type ItemWise = Record<'itemWiseTax' | 'itemWiseDiscount', boolean>;
 
-/** What the shop wants of new sales. */
+/** The shop's choice for new sales. */
 export function itemWiseSwitches(): ItemWise {
   const { itemWiseTax, itemWiseDiscount } = getSettings().txnEntry;
   return { itemWiseTax, itemWiseDiscount };

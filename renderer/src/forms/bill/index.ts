@@ -1,4 +1,4 @@
-// What the checkout and the editor of documents share while a bill is entered. `createBillStore` holds the bill,
+// The entry of a bill, as the checkout and the editor of documents share it. `createBillStore` holds the bill,
 // `billOperations` is what users do to it, and `views` draws it. Each side adds how it works out and saves a bill.
 export { baseQtyOf } from '#shared/rules/billRows';
 export { balanceOf, rateOf, type BillFigures, type BillRules } from '#shared/rules/bill';

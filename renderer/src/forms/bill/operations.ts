@@ -21,9 +21,9 @@ type PlainBillFields = Pick<
 >;
 type PlainRowFields = Pick<CartRow, 'item' | 'qty' | 'price' | 'batch' | 'taxId' | 'discountPct'>;
 
-/** What the views of a bill draw and call. The checkout is one, and so is the editor. */
+/** The bill that the views draw, and the operations that they call. The checkout is one, and so is the editor. */
 export interface BillEntry extends ReturnType<typeof billOperations<BillDraft>> {
-  /** What the anchors of the guided tour begin with. */
+  /** The first word of the guided tour's anchors. */
   tour: 'pos' | 'txn';
   /** The units that a row offers. If there are none, the row's unit is shown and can't be changed. */
   getRowUnitOptions(row: CartRow): readonly Pick<ItemUnitOption, 'id' | 'label'>[];
@@ -33,7 +33,7 @@ export interface BillEntry extends ReturnType<typeof billOperations<BillDraft>> 
   typeReceived(text: string): void;
 }
 
-/** What is done to a bill in the same way at the checkout and in the editor. */
+/** The operations on a bill that are the same at the checkout and in the editor. */
 export function billOperations<Draft extends BillDraft>(store: BillStore<Draft>) {
   const { kind, getState, subscribe, answerAboutPrices } = store;
   const items = itemEntry(store);
@@ -75,7 +75,7 @@ function rowOperations<Draft extends BillDraft>(store: BillStore<Draft>) {
   };
   return {
     removeRow,
-    /** What is typed or chosen in a row. Numbers lose everything but digits and a point. */
+    /** Takes a value that was typed or chosen in a row. Numbers lose everything but digits and a point. */
     setRow(key: string, patch: Partial<PlainRowFields>): void {
       const cleaned: Partial<CartRow> = { ...patch };
       if (patch.qty !== undefined) cleaned.qty = sanitizePositiveNumberInput(patch.qty);
@@ -126,7 +126,7 @@ const promptOperations = <Draft extends BillDraft>({ dialogs, getState, set, cha
     dialogs.closed();
     change((draft) => (serial === undefined ? draft : withRow(draft, key, { serial })), { serialPickerRowKey: null });
   },
-  /** What the low-stock notice says: the stock that this row leaves. */
+  /** The figures of the low-stock notice: the stock that this row leaves. */
   lowStock(): { itemName: string; remainingQty: number; unitShort: string } | undefined {
     const row = getState().draft.rows.find(({ key }) => key === getState().lowStockRowKey);
     const item = getItemById(row?.itemId);
@@ -147,7 +147,7 @@ const promptOperations = <Draft extends BillDraft>({ dialogs, getState, set, cha
 });
 
 const headOperations = <Draft extends BillDraft>({ change, type }: BillStore<Draft>) => ({
-  /** What is typed or chosen for the whole bill. A discount is kept between 0 and 100 percent. */
+  /** Takes a value that was typed or chosen for the whole bill. A discount is kept between 0 and 100 percent. */
   update(patch: Partial<PlainBillFields>): void {
     const cleaned: Partial<BillDraft> = { ...patch };
     if (patch.discountPct !== undefined) {

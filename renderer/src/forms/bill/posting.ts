@@ -28,7 +28,7 @@ export const ledgerDraftOf = (
   allowNegativeStock: getSettings().toggles.txn_negative_stock,
 });
 
-/** What was paid with a bill, and how. */
+/** The payment made with a bill: how much, and how. */
 export const paymentOf = ({ draft, figures }: EnteredBill) => ({
   balance: openBalance(figures.grandTotal, num(draft.received)),
   paymentMethod: draft.paymentMethod,

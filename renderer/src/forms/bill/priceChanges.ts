@@ -34,7 +34,7 @@ export async function storePrices(changes: readonly PriceChange[]): Promise<void
   for (const { itemId, newPrice } of changes) await setItemPriceAction(itemId, newPrice);
 }
 
-/** What the question about changed prices says. */
+/** The texts of the question about changed prices. */
 interface PriceQuestionTexts {
   title: string;
   question: string;

@@ -15,7 +15,7 @@ export interface EnteredBill<Draft extends BillDraft = BillDraft> {
   figures: BillFigures<CartRow>;
 }
 
-/** What a receipt prints. */
+/** A stored bill, from which its receipt is printed. */
 export interface SavedBill extends EnteredBill {
   /** The reference that the bill is stored under. */
   ref: string;
@@ -23,7 +23,7 @@ export interface SavedBill extends EnteredBill {
   authorityInvoiceNumber?: string;
 }
 
-/** What happens to a bill after it is stored. */
+/** Called for a bill after it is stored. */
 export interface SavedBillServices {
   /** Reports a stored sale to the tax authority that the settings name. */
   submitTaxInvoice(sale: LedgerTxnRow): Promise<TaxSubmitResult>;

@@ -22,7 +22,7 @@ interface ItemFormDialogProps {
   editing?: ItemRow | null;
   /** The kind of a new item; a product when absent. */
   defaultKind?: ItemRow['kind'];
-  /** What a new item's barcode box starts with. */
+  /** The first text of a new item's barcode box. */
   presetBarcode?: string;
   /** Which fields show. Without them it is the short form that suits the middle of a document. */
   settings?: ItemSettings;

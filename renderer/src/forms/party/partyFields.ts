@@ -9,7 +9,7 @@ import {
 import { changesOf } from '#shared/records/changes';
 import type { PartyChanges, PartyForm, PartyRow } from '#shared/records/parties';
 
-/** What the boxes of a party's form hold. */
+/** The texts in the boxes of a party's form. */
 export interface PartyFields extends ParsedPhone {
   name: string;
   email: string;
@@ -23,7 +23,7 @@ export interface PartyFields extends ParsedPhone {
 export type CheckedField = 'name' | 'phone' | 'email' | 'openingBalance' | 'gstin' | 'address';
 export type PartyMessages = Partial<Record<CheckedField, string>>;
 
-/** What a form asks of its fields. A check answers the sentence that says what is wrong, or an empty text. */
+/** The checks of a form's fields. Each answers the sentence that says what is wrong, or an empty text. */
 export type PartyChecks = Partial<Record<CheckedField, (fields: PartyFields, stored?: PartyRow) => string>>;
 
 /** The boxes for a stored party, or empty ones. */
@@ -49,7 +49,7 @@ export function partyFormOf(fields: PartyFields, stored?: PartyRow): PartyForm {
   };
 }
 
-/** What the user changed of a party since its form opened. What the form would store untouched is no change. */
+/** The user's changes to a party since its form opened. A value that the form would store untouched is no change. */
 export const partyChangesOf = (opened: PartyRow, form: PartyForm): PartyChanges =>
   changesOf(partyFormOf(partyFieldsOf(opened), opened), form);
 

@@ -10,11 +10,11 @@ export interface QuickField {
   /** The text that the box opens with. */
   start?: string;
   disabled?: boolean;
-  /** What the box keeps of a typed text; all of it when absent. */
+  /** The characters that the box keeps of a typed text; all of them when absent. */
   keeps?: keyof typeof FILTERS;
   /** Takes the whole row of a form with two columns. */
   wide?: boolean;
-  /** What is wrong with a text, if anything is. */
+  /** Answers the sentence that says what is wrong with a text, if anything is. */
   problem?: (text: string) => string | undefined;
 }
 

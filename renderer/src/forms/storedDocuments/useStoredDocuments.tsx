@@ -7,7 +7,7 @@ import { TxnFormDialog } from '../document';
 import { reprintOf } from './reprint';
 import { isStillStored, removeStoredDocument } from './storedDocument';
 
-/** What a list says and offers in the menu of a document's row. */
+/** The parts of a document's row menu that differ from list to list. */
 export interface DocumentMenu {
   /** Makes what "Print" prints, if that isn't the document itself. */
   printed?: () => GenericDoc;
@@ -34,7 +34,7 @@ type Subject =
   | { kind: 'share'; shared: Shared }
   | { kind: 'delete'; doc: StoredDoc; menu: DocumentMenu };
 
-/** What every list of stored documents does with one of them. The list draws `dialogs` somewhere, once. */
+/** The actions of every list of stored documents on one of them. The list draws `dialogs` somewhere, once. */
 export function useStoredDocuments(): { actions: DocumentActions; dialogs: ReactElement } {
   const rights = usePermissions();
   const { target, show, dialog } = useTarget<Subject>();

@@ -4,7 +4,7 @@ const MIN_BAR_SLOT_PX = 96;
 /** Slots drawn beyond each edge, so that scrolling shows no gap before the next drawing. */
 const SPARE_SLOTS = 4;
 
-/** What of a plot shows, in pixels. */
+/** The visible part of a plot, in pixels. */
 export interface PlotView {
   width: number;
   scrolled: number;

@@ -4,7 +4,7 @@ export interface ChartPoint<Key = string> {
   y: number;
 }
 
-/** What every chart takes. It fills the box that it stands in. */
+/** The props of every chart. A chart fills the box that it stands in. */
 export interface ChartProps<Key = string> {
   data: readonly ChartPoint<Key>[];
   formatValue: (value: number) => string;

@@ -11,7 +11,7 @@ export interface ConfirmDialogProps {
   title: ReactNode;
   message?: ReactNode;
   confirmLabel?: string;
-  /** What the confirm button reads while its action runs. */
+  /** The text of the confirm button while its action runs. */
   busyLabel?: string;
   cancelLabel?: string;
   /** On by default: the confirm button is red. */

@@ -8,7 +8,7 @@ interface DialogFrameProps extends Pick<DialogSurfaceProps, 'className' | 'style
   /** Called when the user closes the dialog by Escape or by a click beside it. */
   onClose: () => void;
   modalType?: DialogProps['modalType'];
-  /** What gets the focus back, when it had lost it before the dialog opened. */
+  /** Gets the focus back when the dialog closes, if it had lost it before the dialog opened. */
   opener?: HTMLElement | null;
   children: ReactNode;
 }

@@ -45,7 +45,7 @@ const FIELDS: ActionDialogField[] = [
 
 const SUBJECT_LENGTH = 200;
 
-/** What the user wrote, as a ticket: its first line is the subject, and the address to answer to ends the message. */
+/** The user's message as a ticket: its first line is the subject, and the address to answer to ends the message. */
 export function toTicket({ type = '', message = '', email = '' }: FieldValues): FeedbackTicket {
   const text = message.trim();
   const label = FEEDBACK_TYPES.find(({ value }) => value === type)?.label ?? 'Feedback';

@@ -39,7 +39,7 @@ export type FieldValues = Record<string, string>;
 export const optOf = (option: FieldOption): Choice =>
   typeof option === 'string' ? { value: option, label: option } : option;
 
-/** What each field starts with. */
+/** The values with which the fields start. */
 export const startValues = (fields: readonly ActionDialogField[]): FieldValues =>
   Object.fromEntries(fields.map(({ key, value }) => [key, value ?? '']));
 
@@ -58,7 +58,7 @@ function errorOf({ label, type, required, maxLength }: ActionDialogField, value:
   return undefined;
 }
 
-/** What is wrong with the values, by field key. Nothing wrong gives an empty record. */
+/** The faults in the values, by field key. Without any, the record is empty. */
 export function checkFields(fields: readonly ActionDialogField[], values: FieldValues): Record<string, string> {
   const errors: Record<string, string> = {};
   for (const field of fields) {

@@ -2,8 +2,8 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import { notify, overhearToasts, type ToastMessage } from '../toasts/notify';
 
 /**
- * What an action tells the dialog that started it. A thrown error keeps the dialog open and is shown as the reason; so
- * does `false`, with what the action itself told the user by a toast. Anything else is a success.
+ * The answer of an action to the dialog that started it. A thrown error keeps the dialog open and is shown as the
+ * reason; so does `false`, with what the action itself told the user by a toast. Anything else is a success.
  */
 export type ActionOutcome = void | boolean;
 

@@ -1,7 +1,7 @@
 import { useCallback, useMemo, useState } from 'react';
 import { PickBox } from './PickBox';
 
-/** What is stored, and what is shown for it. */
+/** A stored value and the text that shows for it. */
 export interface Choice {
   value: string;
   label: string;

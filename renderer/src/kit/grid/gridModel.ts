@@ -30,7 +30,7 @@ export type RowId = string | number;
 export interface GridRow {
   id: RowId;
   cells: Record<string, string | number | null | undefined>;
-  /** What a column sorts by when that isn't what it shows: the number behind a formatted amount. */
+  /** The value that a column sorts by, where it isn't the shown one: the number behind a formatted amount. */
   sortVals?: Record<string, string | number | null | undefined>;
   colors?: Record<string, string | undefined>;
   boldKeys?: string[];
@@ -54,7 +54,7 @@ export interface Windowed<Item> {
 
 /** Rows as a grid reads them. */
 export interface RowList extends Windowed<GridRow> {
-  /** What they were searched for, where that is known. */
+  /** The text that they were searched for, where that is known. */
   readonly search?: string;
   /** The ids of all of them, whatever they are sorted by. */
   ids(): readonly RowId[];
@@ -82,7 +82,7 @@ export function rowListOf(rows: GridRows, columns: readonly GridColumn[]): RowLi
   };
 }
 
-/** What `row` sorts by in the column `key`: its sort value, else its cell, else an empty text. */
+/** The value by which `row` sorts in the column `key`: its sort value, else its cell, else an empty text. */
 function sortValue(row: GridRow, key: string): string | number {
   return row.sortVals?.[key] ?? row.cells?.[key] ?? '';
 }
@@ -109,7 +109,7 @@ function asDay(value: SortKey): number {
 
 const { compare: compareTexts } = new Intl.Collator();
 
-/** What things are sorted by, and how two such keys compare. */
+/** The key that things are sorted by, and how two such keys compare. */
 export interface Ordering<Item> {
   keyOf: (item: Item) => SortKey;
   compare: (a: SortKey, b: SortKey) => number;

@@ -14,7 +14,7 @@ import { lazyOrder, spreadOver, type LazyOrder } from './lazyOrder';
 /** A column that also knows how to read itself from a record. */
 export interface ListColumn<T> extends GridColumn {
   value: (record: T) => string | number | null | undefined;
-  /** What it sorts by when that isn't what it shows: the number behind a formatted amount. */
+  /** The value that it sorts by, where it isn't the shown one: the number behind a formatted amount. */
   sortBy?: (record: T) => string | number | null | undefined;
   color?: (record: T) => string | undefined;
   bold?: boolean | ((record: T) => boolean);

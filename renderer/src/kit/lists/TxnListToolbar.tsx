@@ -18,7 +18,7 @@ interface TxnListToolbarProps {
   searchPlaceholder?: string;
   onPrint?: () => void;
   onExport?: () => void;
-  /** What the chart button draws; without it there is no such button. */
+  /** The list that the chart button draws; without it there is no such button. */
   visualize?: GridContent;
 }
 

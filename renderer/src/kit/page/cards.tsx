@@ -1,4 +1,4 @@
-// What a page of cards is made of. It is not in the kit's index, which the checkout starts with.
+// The parts of a page of cards. They are not in the kit's index, which the checkout starts with.
 import type { ComponentProps, ReactElement, ReactNode } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 

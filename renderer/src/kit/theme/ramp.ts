@@ -40,7 +40,7 @@ export function buildRamp({ color, hover, pressed }: { color: string; hover: str
   return { ...shades, 60: pressed, 70: hover, 80: color };
 }
 
-/** What small text needs, by the accessibility guidelines (WCAG AA). */
+/** The least contrast for small text, by the accessibility guidelines (WCAG AA). */
 const LEAST_CONTRAST = 4.5;
 
 /** The colour itself, or the nearest of its shades in which small text can be read on the background. */

@@ -3,7 +3,7 @@ import { Listeners } from '#basics/listeners';
 
 export type ToastIntent = 'success' | 'error' | 'warning' | 'info';
 
-/** What happened, in a few words, with a sentence more if it needs one. */
+/** A few words on what happened, with a sentence more if it needs one. */
 export interface ToastMessage {
   title: string;
   body?: string;

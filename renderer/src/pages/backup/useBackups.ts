@@ -3,7 +3,7 @@ import { notify, reasonOf } from '#kit';
 import type { BackupEntry, HostBackupSettings } from '#shared/backup/backups';
 import { getBackupSettings, listBackups, setBackupSettings } from './backups';
 
-/** What a page knows of the backups. */
+/** The list of backups and their settings, as a page has them. */
 export interface Backups {
   /** Undefined until they are loaded. */
   settings: HostBackupSettings | undefined;

@@ -17,7 +17,7 @@ import { useScreenTour } from '#services/tours';
 import { createCheckout, type Checkout, type CheckoutServices } from './core';
 import { SaleDialogs } from './SaleDialogs';
 
-/** What happens to a sale after it is stored. */
+/** Called with each sale after it is stored. */
 type PosPageProps = Pick<CheckoutServices, 'submitTaxInvoice' | 'printReceipt'>;
 
 /** The till: one sale after another, from the first scan to the money. */

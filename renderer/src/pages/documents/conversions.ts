@@ -36,11 +36,11 @@ export interface Conversion {
   target: Target;
 }
 
-/** What a document can still be turned into. */
+/** The kinds of document that this one can still be turned into. */
 export const conversionsOf = (source: NonLedgerDocRow): Conversion[] =>
   source.status === 'Completed' ? [] : TARGETS[source.docKey].map((target) => ({ source, target }));
 
-/** What the new document needs and the source doesn't have. */
+/** Details that the new document needs and the source lacks. */
 interface Answers {
   /** Replaces a party that was deleted. 0 stands for no party. */
   partyId?: number;
@@ -91,7 +91,7 @@ async function convertNow({ source: chosen, target }: Conversion, answers: Answe
   return true;
 }
 
-/** What a converted document takes over. It keeps the date of its source. */
+/** The fields that a converted document takes over. It keeps the date of its source. */
 const contentOf = ({ date, partyId, items, total, subtotal, discount, tax, taxRate, note }: NonLedgerDocRow) => ({
   date,
   partyId,

@@ -61,13 +61,13 @@ export function totalsOf(records: readonly DocRecord[]): DocumentTotals {
   return { total, balance };
 }
 
-/** What is left to pay of a document. Of a return, that is what went to the party's balance and not back in money. */
+/** The unpaid part of a document. Of a return, that is what went to the party's balance and not back in money. */
 function openOf(record: DocRecord): number {
   if (!(record instanceof DocListRecord) || !billKindOf(record.txn.docKey).isReturn) return record.balance ?? 0;
   return record.total - (record.txn.refunded ?? 0);
 }
 
-/** What the card above the list says. */
+/** The figures in the card above the list. */
 export function summaryOf(docKey: DocKey, { total, balance }: DocumentTotals) {
   const { kind, title, isCreditOnlyDoc, amountLabel } = billKindOf(docKey);
   if (kind === 'payment') return { label: `Total ${title} Amount`, value: formatRs(total) };

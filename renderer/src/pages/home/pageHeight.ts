@@ -1,6 +1,6 @@
 import { TOPBAR_HEIGHT, WINDOW_HEIGHT } from '#kit';
 
-/** What the shell keeps free above and below a page. */
+/** The space that the shell keeps free above and below a page. */
 const SHELL_INSET = 16;
 
 /** The height of what the window shows of a page. */

@@ -88,6 +88,6 @@ const LABELS: Record<BucketUnit, Intl.DateTimeFormat> = {
   month: new Intl.DateTimeFormat('en-US', { month: 'short', year: 'numeric' }),
 };
 
-/** What the chart calls a bucket: 3 PM, Jan 5 or Jan 2025. */
+/** The chart's label for a bucket: 3 PM, Jan 5 or Jan 2025. */
 export const formatTrendDate = (start: Date, range: SalesRange): string =>
   LABELS[RANGE_BUCKETS[range].unit].format(start);

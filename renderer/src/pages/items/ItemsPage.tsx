@@ -26,7 +26,7 @@ import { TabStrip } from './TabStrip';
 import { useItemDialogs, type ItemDialogs } from './useItemDialogs';
 import { useTabList } from './useTabList';
 
-/** What the page shows. Choosing another tab resets it. */
+/** The state of the page. Choosing another tab resets it. */
 interface View {
   tab: TabKey;
   search: string;

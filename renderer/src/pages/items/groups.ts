@@ -20,7 +20,7 @@ import type { CountedGroup } from './columns';
 /** A category or a brand: a name that items are filed under. */
 export type Group = CategoryRow;
 
-/** What differs between categories and brands. */
+/** The differences between categories and brands. */
 export interface GroupKind {
   noun: 'Category' | 'Brand';
   rows: readonly Group[];
@@ -28,7 +28,7 @@ export interface GroupKind {
   field: 'categoryId' | 'brandId';
   example: string;
   emptyText: string;
-  /** What its items are called in the question before it is deleted. */
+  /** The words for its items in the question before it is deleted. */
   itsItems: string;
   /** Whether no other one has the name yet. If one has it, the user is told. */
   isNameFree: (name: string, ownId?: number) => boolean;

@@ -3,7 +3,7 @@ import type { PartyDialog } from './PartyDialogs';
 import type { StatementState } from './Statement';
 import type { PartiesScreen } from './usePartiesScreen';
 
-/** What either layout of the parties page is drawn from. */
+/** The props of both layouts of the parties page. */
 export interface PartiesLayoutProps {
   screen: PartiesScreen;
   statement: StatementState;

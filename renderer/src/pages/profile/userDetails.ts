@@ -38,7 +38,7 @@ interface DetailCard {
   rows: { field: DetailField; label: string; value: string }[];
 }
 
-/** What is known of the user. Rows without a value, and cards without a row, are left out. */
+/** The known details of the user. Rows without a value, and cards without a row, are left out. */
 export function detailCardsOf(user: SessionUser): DetailCard[] {
   const shown = {
     ...user,

@@ -78,7 +78,7 @@ export const ITEM_PROFIT = report<ItemProfit>({
   ],
 });
 
-/** What each item was sold for and cost, less what came back, in the order in which the items were first sold. */
+/** The sales and the cost of each item, less its returns, in the order in which the items were first sold. */
 function profitByItem(span: DaySpan): ItemProfit[] {
   const profits = new Map<number, ItemProfit>();
   const count = (kind: LedgerDocKey, times: 1 | -1): void => {

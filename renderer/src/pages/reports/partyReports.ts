@@ -30,7 +30,7 @@ import { txnId } from './transactionReports';
 interface StatementLine {
   /** None in the line of the opening balance. */
   txn?: LedgerTxnRow;
-  /** What it adds to what the party owes. */
+  /** The amount that it adds to the party's balance. */
   effect: number;
   balance: number;
 }
@@ -100,7 +100,7 @@ export const PARTY_OUTSTANDING = report<PartyRow>({
   isAllTime: true,
 });
 
-/** What one party bought of one item, before discounts and tax. */
+/** One party's purchases of one item, before discounts and tax. */
 interface Bought {
   partyId: number;
   itemId: number;

@@ -11,7 +11,7 @@ export const DATE_RANGE_OPTIONS = [
 
 export type Period = (typeof DATE_RANGE_OPTIONS)[number]['value'];
 
-/** What figures of all dates are called. */
+/** The name of the period that holds all dates. */
 export const ALL_TIME = 'All Time';
 
 /** A period as a printed report names it. */

@@ -26,7 +26,7 @@ export const GST_REPORT = report<LedgerTxnRow>({
   documentOf: (txn) => txn,
 });
 
-/** What was sold at one rate, in percent. */
+/** The sales at one tax rate, in percent. */
 interface TaxedAt {
   rate: number;
   taxable: number;

@@ -93,7 +93,7 @@ const useStyles = makeStyles({
   },
 });
 
-/** What the product is, beside the form. */
+/** A few words on the product, beside the form. */
 export function BrandPanel() {
   const styles = useStyles();
   return (

@@ -36,7 +36,7 @@ function ResetByCommand() {
 
 function ResetByEmail() {
   const [email, setEmail] = useState('');
-  /** What the service says about where it sent the link. */
+  /** The service's sentence on where it sent the link. */
   const [sent, setSent] = useState<string>();
   const { busy, error, submit } = useSubmission();
 

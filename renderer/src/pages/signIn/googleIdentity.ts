@@ -2,7 +2,7 @@ import { decodeJwt } from 'jose';
 import { googleLogin } from '#services/account';
 import { ApiError } from '#shared/apiError';
 
-/** What a registration starts with after a Google sign-in. */
+/** The details with which a registration starts after a Google sign-in. */
 export interface GoogleData {
   name: string;
   email: string;

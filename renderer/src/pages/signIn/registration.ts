@@ -2,7 +2,7 @@ import { ApiError } from '#shared/apiError';
 import { validatePhoneLocal } from '#shared/phoneNumbers/phoneNumbers';
 import { isPlainObject } from '#shared/settings/merge';
 
-/** What is typed at registration beside the phone number. */
+/** The fields of a registration beside the phone number. */
 export interface RegistrationFields {
   name: string;
   company: string;

@@ -2,13 +2,13 @@ import type { GoogleData } from './googleIdentity';
 
 export type ScreenKey = 'login' | 'register' | 'verify-otp' | 'forgot-password';
 
-/** What one screen hands to the next. */
+/** The values that one screen hands to the next. */
 export interface HandOver {
   googleData?: GoogleData;
   /** The account that the one-time code confirms. */
   userId?: string | number | null | undefined;
   email?: string;
-  /** What the service says about where it sent the code. */
+  /** The service's sentence on where it sent the code. */
   message?: string | null | undefined;
 }
 export type OnNavigate = (screen: ScreenKey, params?: HandOver) => void;

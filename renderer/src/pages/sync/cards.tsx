@@ -1,4 +1,4 @@
-// What the cards of this section are made of.
+// The parts of this section's cards.
 import { useId, type ReactElement, type ReactNode } from 'react';
 import { Badge, Button, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
 import { TONES } from '#kit';

@@ -37,7 +37,7 @@ export async function runSyncNow(): Promise<void> {
   }
 }
 
-/** What there is to say of the status beyond the time; null when all is well. */
+/** A sentence about a failure or about changes that wait to be sent; null when all is well. */
 export function statusLine({ lastError, pendingCount }: SyncStatus): string | null {
   if (lastError) return `Last sync error: ${lastError}`;
   return pendingCount > 0 ? `${counted(pendingCount, 'item')} waiting to sync` : null;

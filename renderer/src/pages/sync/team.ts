@@ -1,4 +1,4 @@
-// What the page shows of the shop's users and roles.
+// The shop's users and roles, as the page shows them.
 import type { SessionUser } from '#services/account';
 import { BUILT_IN_ROLES, resolveRole, type Role } from '#shared/permissions/roles';
 import { DEFAULTS } from '#shared/settings/defaults';

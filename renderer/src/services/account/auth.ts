@@ -24,7 +24,7 @@ import { applyBusinessDetails } from './businessDetails';
 
 export const VERSION_REPORT_MS = 30 * 60_000;
 
-/** What has to happen to the program's updates when the sign-in changes. */
+/** Calls to the program's updates when the sign-in changes. */
 export interface UpdateReports {
   /** Tells the cloud which version runs here. It never fails. */
   syncDesktopVersion(): unknown;

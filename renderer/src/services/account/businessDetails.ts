@@ -74,7 +74,7 @@ export function applyRegistration({ company, phone, email, username }: Registran
   setSettings({ vals, onboarding: { landingKey: 'profile-manager' } });
 }
 
-/** What was typed at an abandoned registration must not be applied to the next user's business. */
+/** Details from an abandoned registration must not be applied to the next user's business. */
 function pendingProfileOf(session: Session | null | undefined): PendingBusinessProfile {
   const pending = readPendingBusinessProfile();
   const typedEmail = pending.email?.trim().toLowerCase();

@@ -1,4 +1,4 @@
-// What screens use of the shop's account.
+// The shop's account, as screens use it.
 export {
   startAccount,
   getSession,

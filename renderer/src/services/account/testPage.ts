@@ -18,17 +18,17 @@ import type { SyncStatus, WipeOutcome } from '#shared/sync/status';
 export interface Computer {
   cloud: Cloud;
   api: HostApi;
-  /** What the protected storage holds. */
+  /** The protected storage. */
   secrets: Map<string, string>;
   pageStorage: Map<string, string>;
   settings(): HostSettings;
   /** The parties that the shop has stored. */
   books: { parties: string[] };
-  /** What went out of the host's hands, in order: copies, wipes. */
+  /** The copies and wipes that the host has made, in order. */
   log: string[];
   /** How the host's sync ends, and what the host then makes of the books. */
   sync: { status: Partial<SyncStatus>; wipe: WipeOutcome };
-  /** What the pages sent to the cloud service. */
+  /** The calls of the pages to the cloud service. */
   sent: { path: string; body: unknown }[];
   /** The newest one-time code. */
   code(): string;

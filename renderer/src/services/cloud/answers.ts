@@ -42,7 +42,7 @@ export const userSchema = z.looseObject({
 });
 export type UserRecord = z.infer<typeof userSchema>;
 
-/** What a session keeps of its user. */
+/** The fields of its user that a session keeps. */
 export const SAFE_USER_FIELDS = [
   'id',
   'username',

@@ -25,7 +25,7 @@ export interface Session {
   cloudBooks?: string | null;
 }
 
-/** What the user typed at registration about the business. */
+/** The business details that the user typed at registration. */
 export interface PendingBusinessProfile {
   company?: string;
   phone?: string;

@@ -2,7 +2,7 @@ const SCRIPT = 'https://accounts.google.com/gsi/client';
 /** Google's library draws its button a moment after the call. */
 const BUTTON_DELAY_MS = 100;
 
-/** What is used here of the library that Google's script brings. */
+/** The part of Google's library that is used here. */
 interface IdentityServices {
   initialize(options: { client_id: string; callback: (answer: { credential?: string }) => void }): void;
   renderButton(place: HTMLElement, options: { type: 'standard' }): void;

@@ -32,7 +32,7 @@ const registered = (name: string, more: Partial<RegistryPrinter> = {}): Registry
 const system = (name: string, isDefault = false): SystemPrinter => ({ name, displayName: name, isDefault, status: 0 });
 
 let host: { registry: RegistryPrinter[]; system: SystemPrinter[]; fails?: Error };
-/** What reached the host: the printer, and the page or the bytes. */
+/** The print jobs that reached the host: the printer, and the page or the bytes. */
 let jobs: { to: string | undefined; html?: string; bytes?: Uint8Array; pageSize?: unknown }[];
 let toasts: string[];
 let stop: () => void;

@@ -8,7 +8,7 @@ import { printHtml } from './printingService';
 
 /** Something to send to somebody. */
 export interface Shared {
-  /** What it is, such as "invoice". */
+  /** The word for it, such as "invoice". */
   subject?: string;
   /** The message. Without one it names the subject. */
   text?: string;

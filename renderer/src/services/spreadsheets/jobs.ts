@@ -15,7 +15,7 @@ export interface Job<Name extends JobName = JobName> {
 export type Outcome<Name extends JobName> =
   { kind: 'done'; result: JobResult<Name> } | { kind: 'failed'; reason: string };
 
-/** What the worker does with a message. */
+/** Runs a job. The worker calls this for each message. */
 export function runJob<Name extends JobName>({ name, input }: Job<Name>): Outcome<Name> {
   const jobs: { [Each in JobName]: (...input: JobInput<Each>) => JobResult<Each> } = JOBS;
   try {

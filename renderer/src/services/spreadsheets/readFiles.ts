@@ -46,7 +46,7 @@ function textOf(bytes: Uint8Array): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
   } catch {
-    // What spreadsheet programs on Windows save as plain "CSV".
+    // Spreadsheet programs on Windows save plain "CSV" files in this encoding.
     return new TextDecoder('windows-1252').decode(bytes);
   }
 }

@@ -7,7 +7,9 @@ export interface ExportSheet {
   rows: readonly ExportRecord[];
 }
 
-/** What a cell has stored; null when it is empty. A date is its day number, and all fields of a CSV file are texts. */
+/**
+ * The stored value of a cell; null when it is empty. A date is its day number, and all fields of a CSV file are texts.
+ */
 export type CellValue = string | number | boolean | null;
 
 export interface ParsedSheet {

@@ -1,3 +1,3 @@
-// What screens use of the cloud sync. The engine itself runs in the host, or in the page where there is none.
+// The cloud sync, as screens use it. The engine itself runs in the host, or in the page where there is none.
 export { followSyncStatus, startFirstSyncWhenOnline, syncToTheEnd, triggerSyncIfEligible } from './syncNow';
 export { syncAndWipe, wipeSynced } from './signOut';

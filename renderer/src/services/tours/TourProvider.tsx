@@ -15,7 +15,7 @@ interface TourProviderProps {
   children: ReactNode;
 }
 
-/** What a user gets to look at a new page before its tour begins. */
+/** The time to look at a new page before its tour begins. */
 const START_MS = 700;
 
 /** A tour on the screen, with those of its steps that the page has controls for. */

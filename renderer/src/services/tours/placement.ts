@@ -20,9 +20,9 @@ export interface TipGeometry {
 }
 
 const TIP_WIDTH = 340;
-/** What the tip keeps free to the window's edges. */
+/** The space between the tip and the window's edges. */
 const MARGIN = 12;
-/** What lies between the tip and the control. */
+/** The space between the tip and the control. */
 const GAP = 14;
 const SPOT_PAD = 6;
 /** How near the beak comes to the tip's corners. */

@@ -44,7 +44,7 @@ let installingFor: string | null = null;
 let following: (() => void) | undefined;
 
 /**
- * What this window knows of updates. An update is downloaded and installed when its release is forced or the user has
+ * The state of updates in this window. An update is downloaded and installed when its release is forced or the user has
  * asked for it.
  */
 export const getDesktopUpdate = (): DesktopUpdateState => state;

@@ -5,7 +5,7 @@ export interface ChecksummedMigration extends Migration {
   checksum: string;
 }
 
-/** What the runner needs of a database. */
+/** A database, as far as the runner needs it. */
 export interface MigrationDatabase {
   query<R extends object>(sql: string): R[];
   /** Runs a text of any number of statements in one transaction. */

@@ -1,6 +1,6 @@
 import { tables } from './table';
 
-/** What the shop shares with the cloud besides its own records. */
+/** Tables that serve the exchange with the cloud. */
 export const cloud = tables({
   /** Tax rates, as the cloud keeps them. */
   tax_rates: {

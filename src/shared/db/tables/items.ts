@@ -228,7 +228,7 @@ export const items = tables({
     },
   },
 
-  /** What an item is made of: materials and other costs. */
+  /** The materials of an item, and other costs of making it. */
   product_bom_items: {
     since: '0009_item_bom.sqm',
     columns: {

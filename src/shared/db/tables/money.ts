@@ -2,7 +2,7 @@ import { tables } from './table';
 
 /** Payments, accounts, expenses and the closed years. */
 export const money = tables({
-  /** What was paid with a sale or purchase, and every cheque. */
+  /** Payments made with a sale or purchase, and every cheque. */
   payments: {
     since: '0002_erp_schema.sqm',
     columns: {

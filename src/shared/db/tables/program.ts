@@ -1,6 +1,6 @@
 import { tables } from './table';
 
-/** What the program stores for itself. */
+/** The program's own notes, which hold nothing of the shop's business. */
 export const program = tables({
   /** Values that a data reset keeps. */
   app_kv: {

@@ -1,7 +1,7 @@
 import type { ErpExecutor, SqlParams } from '../../db/executor';
 import type { PackedRows } from '../read/reading';
 
-/** What the books need of their database besides reading and writing. Each build has one. */
+/** The database of the books. Each build has one. */
 export interface BooksExecutor extends ErpExecutor {
   /** As `query`, for rows that are only passed on. */
   queryPacked(sql: string, params?: SqlParams): Promise<PackedRows>;

@@ -12,7 +12,7 @@ import { checkWrite } from './checkWrite';
 import { openBusyShop } from './testWrites';
 import { WRITE_CHECKS } from './writeChecks';
 
-/** What the checks of each kind let in. */
+/** The fields that the checks of each kind let in. */
 type CheckedFields = { [Kind in ErpWriteKind]: z.input<z.ZodObject<(typeof WRITE_CHECKS)[Kind]['fields']>> };
 
 const GONE = 99_999;
@@ -47,7 +47,7 @@ describe('every kind of write', () => {
   const CHOICE = /(docKey|table|kind|Kind|lineType|Status\.status|direction|result|destination|settlementMethod)$/;
   const NEVER_BLANK = /((?<!Party\.(form|changes))\.name|draft\.ref|paymentMethod)$/;
 
-  /** What must not stand in the place of a sound value. */
+  /** Values that must be refused in the place of a sound one. */
   function badValues(path: string, sound: unknown): unknown[] {
     const where = (pattern: RegExp, ...values: unknown[]) => (pattern.test(path) ? values : []);
     const unless = (pattern: RegExp, ...values: unknown[]) => (pattern.test(path) ? [] : values);

@@ -33,10 +33,10 @@ import {
   type Fields,
 } from './values';
 
-/** What a write of one kind must be before its handler sees it. */
+/** The checks that a write of one kind has to pass before its handler sees it. */
 export interface WriteCheck<Op> {
   fields: Fields<Op>;
-  /** What must hold between its fields. */
+  /** A condition on several fields together. */
   rule?: { holds: (op: Op) => boolean; otherwise: string };
   /** The rows that it names. */
   namedRows?: (op: Op) => NamedRows[];

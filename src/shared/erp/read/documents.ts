@@ -14,7 +14,6 @@ import { decodePurchaseAllocations, purchasesNamedIn } from '../notes';
 import { columnsOf, type Stored } from './columns';
 import { reading, type Select } from './reading';
 
-/** What else belongs to a stored document when it is read. */
 interface Settled {
   /** The account that a document's money went to or came from. */
   bank_account_id: number | null;

@@ -36,7 +36,7 @@ export interface HistorySlice {
   next?: number;
 }
 
-/** What a reader wants of the history: all, the ledger documents of a party, or the sale of a reference. */
+/** The part of the history that is read: all, the ledger documents of a party, or the sale of a reference. */
 export type HistoryPart = { kind: 'all' } | { kind: 'party'; partyId: number } | { kind: 'sale'; ref: string };
 
 export type HistoryKeys = Partial<Record<HistoryTable, Keys>>;

@@ -15,7 +15,7 @@ export function openTestRows() {
       pk: number;
     }[];
   const store = (table: TableName, ...rows: Record<string, SqlValue>[]) => {
-    // What a row must have and the test doesn't speak of.
+    // Required columns that the test doesn't name.
     const required = columns(table).filter((column) => column.notnull && column.dflt_value === null && !column.pk);
     for (const row of rows) {
       const filled = {

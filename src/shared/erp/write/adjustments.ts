@@ -37,7 +37,7 @@ export const stockRow = (product_id: number | Computed, quantity: number): SqlSt
 interface StoredStock {
   /** In the shop's warehouse; null when the item has no stock there. */
   inWarehouse: number | null;
-  /** What the screens show. */
+  /** As the screens show it. */
   shown: number;
 }
 

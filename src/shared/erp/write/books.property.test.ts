@@ -99,7 +99,10 @@ async function opFor(shop: TestShop, step: Step, loanId: number): Promise<ErpWri
   return { kind: 'postLedgerTxn', draft: { ...row, balance }, source: row.__src };
 }
 
-/** What cash, bank, stock and parties must stand at, worked out from nothing but the documents that are stored. */
+/**
+ * The right balances of cash, bank and parties, and the right stock, worked out from nothing but the documents that are
+ * stored.
+ */
 function afresh(shop: TestShop) {
   const money = (table: string, where: string, sign: string) =>
     shop.number(`SELECT total(amount * (${sign})) FROM ${table} WHERE ${where}`);

@@ -1,9 +1,7 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { insertRow } from './rowStatements';
 
-/**
- * What a deletion is reported to the cloud as. The cloud and the shop's other devices know the kinds by these numbers.
- */
+/** The numbers by which the cloud and the shop's other devices know what kind of record was deleted. */
 export const DELETED_TAVO_TYPE = {
   sale: 1,
   product: 2,

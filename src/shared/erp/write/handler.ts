@@ -1,7 +1,7 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { ErpWriteKind, ErpWriteOp } from '../writeOp';
 
-/** What a write may read before it decides, and who makes it. */
+/** The books that a write may read while it is planned, and the user who makes it. */
 export interface WriteContext {
   exec: ErpExecutor;
   /** The signed-in user's id. */

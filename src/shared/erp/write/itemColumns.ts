@@ -45,7 +45,7 @@ export const ITEM_COLUMNS: ColumnsByField<Omit<ItemInput, KeptElsewhere>, 'produ
   size: (size) => ({ size: size || null }),
 };
 
-/** What a stored item says that columns made of several fields depend on. */
+/** The columns of a stored item from which `combinedColumns` works out others. */
 export type StoredPrices = Pick<
   Row<'products'>,
   'price' | 'cost' | 'pack_quantity' | 'wholesale_price' | 'min_wholesale_qty'

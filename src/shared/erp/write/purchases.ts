@@ -24,9 +24,12 @@ import { moveStockOfLines, undoStockMoves, type CountedLine } from './stock';
 
 /** How a purchase is paid. */
 interface PurchasePayments {
-  /** What is paid with the purchase itself. */
+  /** The payment made with the purchase itself. */
   settlement: Settlement;
-  /** What payments to the supplier have paid of it, and what those payments are set against from now on. */
+  /**
+   * The part paid by payments to the supplier, and the purchases that each of those payments is set against from now
+   * on.
+   */
   allocated: number;
   allocations: { depositId: number; shares: PurchaseAllocation[] }[];
 }

@@ -7,7 +7,7 @@ import { isPayment } from '../../rules/documentKinds';
 import { goesThroughBank } from '../../rules/paymentMethods';
 import { accountPaidBy, moneyLegStatements, reverseMoneyLegs, type MoneyAccount } from './moneyBook';
 
-/** What is paid with a document: how much, how, and through which account if any. */
+/** The payment made with a document: how much, how, and through which account if any. */
 export interface Settlement {
   paid: number;
   method: StoredPaymentMethod;

@@ -98,7 +98,7 @@ const SECOND: Required<ItemInput> = {
   serials: [],
 };
 
-/** What else follows from a change. */
+/** Other fields that follow from a change. */
 const FOLLOWS: Partial<Record<string, Partial<ItemRow>>> = {
   kind: { stock: null },
   itemCode: { barcode: 'S-2' },

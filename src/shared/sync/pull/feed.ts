@@ -89,8 +89,8 @@ const placeInItems =
   (_exec, { key }) => [{ sql: `UPDATE products SET ${column} = NULL WHERE ${column} = ?`, params: [key] }];
 
 /**
- * What else changes when a record of each type is deleted: rows that belong to it go too, and stock and balances are
- * taken back.
+ * The other changes that the deletion of a record of each type brings: rows that belong to it go too, and stock and
+ * balances are taken back.
  */
 const BELONGINGS = {
   [DELETED.sale]: (exec, { key }) => clearSale(exec, key),

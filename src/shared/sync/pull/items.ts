@@ -1,4 +1,4 @@
-// What pulled items and units need beyond their own fields.
+// The parts of pulled items and units that aren't copied column by column.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { num, str } from '../../records/values';
 import { localIdOf } from '../ids';

@@ -16,7 +16,7 @@ interface LegOwner {
    * 1 where it brings money in. A service without the protocol extensions has the price as it was sent, signed or not.
    */
   sign: 1 | -1;
-  /** What the entry is called when the cloud has no name for it. */
+  /** The entry's name when the cloud has none for it. */
   label: MoneyNotes;
   /** The note of its sale, which goes up in place of the leg's own. */
   documentNote?: SqlValue;

@@ -20,7 +20,7 @@ export interface Reference {
   table: TableName;
   /** While that row isn't here, the one that names it waits, is stored without it, or keeps the cloud's id. */
   missing: 'wait' | 'none' | 'asSent';
-  /** What is stored for none, unless that is null. */
+  /** Stored where a record names no row, unless null is stored there. */
   none?: 0;
 }
 

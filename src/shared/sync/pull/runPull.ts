@@ -6,7 +6,7 @@ import { pullEntity, type PullEntityConfig } from './pullEntity';
 import { pullSharedUsers } from './staff';
 
 interface PullStep {
-  /** What its rows are counted under. */
+  /** The name under which its rows are counted. */
   entity: string;
   /** Answers how many rows it stored. A failure is reported to the run, and the next step runs all the same. */
   pull(run: SyncRun): Promise<number>;

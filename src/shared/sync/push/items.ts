@@ -88,7 +88,7 @@ function keepPicture(item: Item, answer: Answer, { baseUrl }: SyncRun): SqlState
   ];
 }
 
-/** What the unsent documents and adjustments of an item add to its stock, by the unit that they count in. */
+/** The quantities that unsent documents and adjustments add to an item's stock, by the unit that they count in. */
 const UNSENT_MOVEMENTS = `SELECT unitId, total(qty) AS qty FROM (
   SELECT product_unit_id AS unitId, iif(lower(sale_status) = '${SALE_STATUS.return}', quantity, -quantity) AS qty
     FROM sale_items CROSS JOIN sales ON sales.id = sale_items.sale_id

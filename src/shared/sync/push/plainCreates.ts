@@ -18,7 +18,7 @@ interface PlainCreate<T extends SyncedTable> {
   createIdKey: string;
   /** Columns that mean something on this device only. */
   local?: (keyof Row<T>)[];
-  /** What goes up otherwise than it is stored. */
+  /** Fields that are sent in another form than they are stored in. */
   changed?: (row: Row<T>, building: Building) => Fields | Promise<Fields>;
 }
 

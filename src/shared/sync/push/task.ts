@@ -23,7 +23,7 @@ interface Due {
 
 interface Texts {
   logAs: string;
-  /** What the log calls a row that waits. */
+  /** The name that the log gives a row that waits. */
   noun?: string;
   /** With this warning a 404 ends the page. Without, it is a failure like any other. */
   notBuilt?: string;

@@ -1,4 +1,4 @@
-// What a service without the protocol extensions is sent.
+// The requests to a service without the protocol extensions.
 import { beforeAll, describe, expect, it } from 'vitest';
 import { openBusyShop } from '../../erp/checks/testWrites';
 import { BANK, BOX, CUSTOMER, EGGS, SOAP, SUPPLIER, draftOf, openTestShop } from '../../erp/write/testShop';

@@ -76,7 +76,7 @@ const useStyles = makeStyles({
   payment: { display: 'grid', gap: '4px', scrollMarginBottom: '12px' },
 });
 
-/** What the bill comes to, and what was paid with it. */
+/** The bill's totals and its payment. */
 export function BillBox({ boxRef, discountRef, receivedRef, onAddTax, onDone }: BillBoxProps) {
   const styles = useStyles();
   const entry = useBillEntry();
@@ -166,7 +166,7 @@ interface LineProps {
   amount: string;
   /** Classes of the amount. */
   look?: string;
-  /** What changes the amount. */
+  /** The control that changes the amount. */
   children?: ReactNode;
 }
 

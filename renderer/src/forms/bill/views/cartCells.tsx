@@ -11,7 +11,6 @@ import { isBoxRow, type CartRow } from '../rows';
 import type { ItemOption } from './itemOptions';
 import { TaxPicker } from './TaxPicker';
 
-/** What each cell of a row gets. */
 export interface CellProps {
   place: number;
   figures: RowFigures<CartRow>;

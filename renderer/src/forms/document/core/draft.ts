@@ -8,7 +8,7 @@ export interface DocumentDraft extends BillDraft {
   opened?: Opened;
 }
 
-/** What a draft remembers of the stored document that it was made from. */
+/** The stored document that a draft was made from, with the figures and settings of that moment. */
 export interface Opened {
   /** The document as it was when it was opened. Its source handle tells the books which document an edit replaces. */
   doc: StoredDoc;

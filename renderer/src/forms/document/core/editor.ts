@@ -11,7 +11,7 @@ import { figuresOf } from './figures';
 import { draftFromRecord, type DocRecord } from './reopening';
 import { editedDoc, saveDocument } from './saving';
 
-/** What the editor needs of the screen around it. */
+/** Calls of the editor to the screen around it. */
 export interface EditorServices extends EntryServices, SavedBillServices {
   /** A document was stored. */
   onSaved(): void;

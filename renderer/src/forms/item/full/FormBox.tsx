@@ -4,7 +4,7 @@ import type { ItemSettings } from '#data/settings/itemSettings';
 import type { FormProblem, ItemFormState, TextField } from './itemForm';
 import { TYPING } from './typing';
 
-/** What each part of the open form works on. */
+/** The open form, as its parts read and change it. */
 export interface OpenForm {
   form: ItemFormState;
   change: (change: Partial<ItemFormState>) => void;
@@ -18,7 +18,7 @@ interface FormBoxProps extends Omit<InputProps, 'form' | 'onChange'> {
   field: TextField;
   label: string;
   hint?: string;
-  /** What it takes of a typed text; all of it when absent. */
+  /** The characters that it takes of a typed text; all of them when absent. */
   takes?: keyof typeof TYPING;
   /** Stores the text, where more follows from it. */
   onType?: (text: string) => void;

@@ -31,7 +31,7 @@ interface TopRowProps {
   onOpen: (dialog: 'category' | 'brand' | 'unit') => void;
 }
 
-/** What the item is called and filed under. Enter goes from the name through the pickers, which it otherwise skips. */
+/** The item's name, category and brand. Enter goes from the name through the pickers, which it otherwise skips. */
 export function TopRow({ of, onOpen }: TopRowProps) {
   const { form, change, settings, invalid } = of;
   const styles = useStyles();

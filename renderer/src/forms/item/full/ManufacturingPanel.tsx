@@ -45,7 +45,7 @@ const useStyles = makeStyles({
 
 const money = (amount: number): string => `Rs. ${amount.toFixed(2)}`;
 
-/** What goes into one of the item, and what that costs. */
+/** The materials and other costs of making one of the item. */
 export function ManufacturingPanel({ of: { form, change } }: { of: OpenForm }) {
   const styles = useStyles();
   const ownId = form.opened?.id;

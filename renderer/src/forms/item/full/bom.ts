@@ -38,7 +38,7 @@ export function rawMaterialUnitOptions(rawMaterialId: number | null): UnitRow[] 
   return [...new Set([material?.unitId, material?.secondaryUnitId])].flatMap((id) => getUnitById(id) ?? []);
 }
 
-/** What one of the row's unit costs at the material's purchase price. */
+/** The cost of one of the row's unit, at the material's purchase price. */
 export function bomMaterialPricePerUnit({ rawMaterialId, unitId }: BomFormRow): number {
   const material = getItemById(rawMaterialId);
   if (!material) return 0;

@@ -156,7 +156,7 @@ function salePriceBoxOf(form: ItemFormState, settings: ItemSettings): TextField 
   return toNumber(form.mrpDiscPercent) > 100 ? 'mrpDiscPercent' : 'mrp';
 }
 
-/** What the form holds, as an item. */
+/** The item that the form describes. */
 export function itemInputOf(form: ItemFormState, settings: ItemSettings): ItemInput {
   const { kind, categoryId, brandId, unitId, secondaryUnitId, itemCode, barcode, boxBarcode, barcodeSymbology } = form;
   const { pctCode, modelNumber, size, expiryDate, mfgDate, description, image, custom } = form;
@@ -180,7 +180,7 @@ export function itemInputOf(form: ItemFormState, settings: ItemSettings): ItemIn
 }
 
 /**
- * What the user changed since the form opened on an item. Some fields are worked out from others, so this compares with
+ * The user's changes since the form opened on an item. Some fields are worked out from others, so this compares with
  * what the form would store if nobody touched it.
  */
 export function itemChangesOf(form: ItemFormState, opened: ItemRow, settings: ItemSettings): ItemChanges {

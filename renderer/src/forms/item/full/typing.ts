@@ -1,5 +1,5 @@
-// What the boxes of the item form take. Only what is typed or pasted is filtered: a stored text may have come from the
-// checkout, an import or the cloud, and must survive an edit of its other parts.
+// The characters that the boxes of the item form take. Only typed or pasted text is filtered: a stored text may have
+// come from the checkout, an import or the cloud, and must survive an edit of its other parts.
 
 const MAX_NUMBER_DIGITS = 7;
 
@@ -11,7 +11,7 @@ export function numberIn(text: string): number | null {
   return Number.isFinite(number) ? number : null;
 }
 
-/** What a box that held `before` holds when the user makes it `after`. */
+/** The text that a box keeps when the user changes it from `before` to `after`. */
 type Typing = (before: string, after: string) => string;
 
 const numberLike =

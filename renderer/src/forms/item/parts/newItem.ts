@@ -16,6 +16,6 @@ function firstFree(codeAt: (time: number) => string): string {
 
 const PIECE_NAMES = ['pc', 'pcs', 'piece', 'pieces', 'no', 'nos', 'unit', 'units'];
 
-/** What most things are counted in: pieces, where the shop has them. */
+/** The unit of a new item: pieces, where the shop has them. */
 export const defaultUnit = (units: readonly UnitRow[]): UnitRow | undefined =>
   units.find(({ short, full }) => PIECE_NAMES.includes((short || full).trim().toLowerCase())) ?? units[0];

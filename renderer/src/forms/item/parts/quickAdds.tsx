@@ -12,7 +12,7 @@ import { notify } from '#kit';
 import { AddBrandDialog, AddCategoryDialog, AddUnitDialog } from '../../quickAdd/smallForms';
 import { isBrandNameFree } from './brandNames';
 
-// What an item's form adds on the way. Each dialog stores its record and tells the id.
+// Records that are added while an item's form is open. Each dialog stores its record and tells the id.
 
 export const ADD_CATEGORY = '__add_category__';
 export const ADD_BRAND = '__add_brand__';

@@ -23,7 +23,7 @@ import { SelectUnitDialog } from '../parts/SelectUnitDialog';
 interface PosItemFormDialogProps {
   open: boolean;
   onOpenChange: (open: boolean) => void;
-  /** What the barcode box starts with. */
+  /** The first text of the barcode box. */
   presetBarcode: string;
   onSave: SaveRecord<ItemInput>;
 }
@@ -197,7 +197,7 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
   );
 }
 
-/** What the form holds, as an item. A barcode beside the code is one more code that finds it. */
+/** The item that the form describes. A barcode beside the code is one more code that finds it. */
 function itemOf(form: ReturnType<typeof freshForm>): ItemInput {
   const { name, itemCode, barcode, categoryId, unitId, secondaryUnitId, image } = form;
   const code = barcode.trim();

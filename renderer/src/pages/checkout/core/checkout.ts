@@ -35,7 +35,7 @@ import { PHASES } from './phase';
 /** Pressing Save twice within this time, or holding the key down, counts as one press. */
 const SAME_PRESS_MS = 1000;
 
-/** What the checkout needs of the page around it. */
+/** Calls of the checkout to the page around it. */
 export interface CheckoutServices extends EntryServices, SavedBillServices {}
 
 /**

@@ -9,7 +9,7 @@ export type ChequeTab = 'open' | 'closed';
 
 export const tabOf = ({ status }: ChequeRow): ChequeTab => (status === 'open' ? 'open' : 'closed');
 
-/** What the open cheques will bring in and take out. */
+/** The amounts that the open cheques will bring in and take out. */
 export function openTotals(cheques: readonly ChequeRow[]): { received: number; issued: number; net: number } {
   const sums = { in: 0, out: 0 };
   for (const { status, direction, amount } of cheques) if (status === 'open') sums[direction] += amount;

@@ -24,7 +24,7 @@ interface Account {
   balance: number;
 }
 
-/** What differs between bank accounts and loan accounts. */
+/** The differences between bank accounts and loan accounts. */
 export interface AccountKind<T extends Account> {
   title: string;
   intent: 'bank-account' | 'loan-account';

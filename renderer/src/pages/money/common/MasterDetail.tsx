@@ -13,7 +13,7 @@ import {
 } from '#kit';
 import type { MasterList } from './useMasterList';
 
-/** What can be done with the selected record: a button over its detail, or on a phone an entry of its menu. */
+/** An action on the selected record: a button over its detail, or on a phone an entry of its menu. */
 export interface RecordAction extends PageMenuItem {
   look: 'quiet' | 'primary' | 'icon';
   /** The button's text, where that is shorter than the label. */

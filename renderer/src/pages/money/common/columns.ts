@@ -22,7 +22,7 @@ export interface Entry {
   amount: number;
 }
 
-/** What one kind of statement shows of its entries, and how one of them is deleted. */
+/** The columns of one kind of statement, and how one of its entries is deleted. */
 export interface StatementKind<T extends Entry> {
   columns: readonly ListColumn<T>[];
   /** The reference or the description. */

@@ -22,7 +22,7 @@ const useStyles = makeStyles({
   buttons: { display: 'flex', justifyContent: 'flex-end', gap: tokens.spacingHorizontalS, flexShrink: 0 },
 });
 
-/** What the shop has spent, by category. */
+/** The shop's expenses by category. */
 export function ExpensesPage() {
   const styles = useStyles();
   const { can } = usePermissions();

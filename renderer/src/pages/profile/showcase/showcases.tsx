@@ -1,4 +1,4 @@
-// What the maker offers to build for a shop: an example of it, and a way to ask for one.
+// Products that the maker offers to build for a shop: an example of each, and a way to ask for one.
 import type { ReactNode } from 'react';
 import { Button, Text, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import {
@@ -100,7 +100,7 @@ export function WhatsAppBot() {
 
 interface ShowcaseProps {
   previewUrl: string;
-  /** What the maker would build: "a store". */
+  /** The offered product: "a store". */
   offer: string;
   requestText: string;
   /** Stands above the preview. */

@@ -38,7 +38,7 @@ const BANK_LINES: readonly PrintedText[] = [
 
 const textRows = (texts: readonly PrintedText[]) => texts.map((text) => <TextRow key={text.field} {...text} />);
 
-/** What is printed on a document, from its header to its footer, in both templates. */
+/** The choice of what is printed on a document, from its header to its footer, in both templates. */
 export function ContentControls() {
   const names = useTarget();
   return (

@@ -12,7 +12,7 @@ export interface ImportExportDomain extends ExportedList {
   resolveRow: (values: RowValues) => ResolvedRow;
   /** A warning to show before these rows are imported; undefined when there is none. */
   warningFor?: (rows: readonly RowValues[]) => string | undefined;
-  /** What an import does with records of the same name. */
+  /** How an import treats a row whose record is already there. */
   matching: 'updates' | 'always creates';
 }
 

@@ -92,7 +92,7 @@ export const PRODUCTS: ImportExportDomain = {
   }),
 };
 
-/** What a row says about an item. What it leaves out stays as it is stored. */
+/** The item of a row. Fields that the row leaves out stay as they are stored. */
 function formOf(values: RowValues, item: ItemRow | undefined): ItemInput {
   const { name = '', category = '', unit = '', salePrice = '', purchasePrice = '', stock = '' } = values;
   const isService = item?.kind === 'service' && Number.isNaN(numberIn(stock, NaN));

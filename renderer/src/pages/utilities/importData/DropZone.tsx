@@ -35,7 +35,7 @@ const useStyles = makeStyles({
 interface DropZoneProps {
   /** Whether a file was chosen already. The zone is flat then, to leave room for the preview. */
   low: boolean;
-  /** What the file holds: "products". */
+  /** The records in the file: "products". */
   records: string;
   onDrop: (file: File) => void;
   /** Called on a click anywhere in the zone but on the button. */

@@ -43,7 +43,7 @@ const TEXTS = [
   { key: 'showsNote', label: 'Show additional text' },
 ] as const;
 
-/** What goes on the labels, and where they are printed. */
+/** The choice of what goes on the labels, and of their printer. */
 export function LabelSettings({ choices, plan, onChange }: LabelSettingsProps) {
   const styles = useStyles();
   const { item, storedCodes, storedCode, warning } = plan;

@@ -19,9 +19,9 @@ export function storedCodesOf({ barcode, boxBarcode, altBarcodes }: ItemRow): St
   return named.flatMap(({ name, code }) => (code ? [{ code, label: `${name} · ${code}` }] : []));
 }
 
-/** What a label carries as its code. */
+/** The code on a label. */
 export type LabelCode = { shown: string } & (
-  { kind: 'bars'; modules: string; /** What a scanner reads. */ read: string } | { kind: 'qr'; read: string }
+  { kind: 'bars'; modules: string; /** The text that a scanner reads. */ read: string } | { kind: 'qr'; read: string }
 );
 
 /** The code for an item's labels. Without a stored one the item gets a code made from its id. */

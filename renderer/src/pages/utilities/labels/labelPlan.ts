@@ -9,7 +9,7 @@ import {
   type StoredCode,
 } from './labelCodes';
 
-/** What the user chose, as the form holds it. */
+/** The user's choices, as the form holds them. */
 export interface LabelChoices {
   /** Nothing chosen, or an item that is gone, means the first one. */
   itemId?: number;
