@@ -20,4 +20,5 @@ export { urduFontDataUrl } from './urduFont';
 
 // Printers
 export { printingService } from './printingService';
+export { usePrinters } from './usePrinters';
 export { answerPrintDialogs } from './browserPrint';

@@ -7,8 +7,8 @@ interface PrinterList<Printer> {
 }
 
 /**
- * The printers that a dialog offers, read anew at each opening. Where they can't be read, the list and the choice stay
- * as they were.
+ * The printers that a dialog offers, read anew at each opening. A page is always `open`. Where they can't be read, the
+ * list and the choice stay as they were.
  */
 export function usePrinters<Printer extends { name: string }>(
   open: boolean,

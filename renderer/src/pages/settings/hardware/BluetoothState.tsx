@@ -1,5 +1,5 @@
 import type { BadgeProps } from '@fluentui/react-components';
-import { Caption } from '../parts/layout';
+import { Caption } from '#kit/page/cards';
 import { RefreshButton, Section, Status, Waiting } from './parts';
 import { useReading } from './useReading';
 

@@ -1,7 +1,8 @@
 import type { ReactNode } from 'react';
 import { Badge, Button, Spinner, makeStyles, tokens, type BadgeProps } from '@fluentui/react-components';
 import { ArrowClockwiseRegular } from '@fluentui/react-icons';
-import { Caption, Heading } from '../parts/layout';
+import { Caption } from '#kit/page/cards';
+import { Heading } from '../parts/layout';
 
 /** Remembers which printer is being tested. The page shows one test at a time. */
 export interface BusyMarker {

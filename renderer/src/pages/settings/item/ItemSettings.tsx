@@ -3,8 +3,9 @@ import { DeleteRegular } from '@fluentui/react-icons';
 import { ITEM_SETTING_CHECKS } from '#data/settings/itemSettings';
 import { setSettings, setVal, useSettings } from '#data/settings/settingsStore';
 import { Chevron, InfoTip, NumberStepper, OptionDropdown, useTarget } from '#kit';
+import { Caption } from '#kit/page/cards';
 import { IconButton } from '../parts/fields';
-import { Caption, Column, Columns, Entry, Line } from '../parts/layout';
+import { Column, Entry, Line, SettingColumns } from '../parts/layout';
 import { Checks, type Check } from '../parts/switches';
 import { AddCustomFieldDialog } from './AddCustomFieldDialog';
 
@@ -39,7 +40,7 @@ export function ItemSettings() {
   const remove = (id: string): void =>
     setSettings({ customFields: { item: customFields.item.filter((field) => field.id !== id) } });
   return (
-    <Columns>
+    <SettingColumns>
       <Column title="Item Settings">
         <Checks rows={ITEM_CHECKS} />
         <Line>
@@ -82,6 +83,6 @@ export function ItemSettings() {
         </Line>
       </Column>
       <AddCustomFieldDialog {...adding.dialog} scope="item" />
-    </Columns>
+    </SettingColumns>
   );
 }

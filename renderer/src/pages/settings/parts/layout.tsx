@@ -1,14 +1,15 @@
 import type { ReactNode } from 'react';
-import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { makeStyles, tokens } from '@fluentui/react-components';
 import { InfoTip, SETTING_ROW } from '#kit';
+import { Caption, Panel, Stack } from '#kit/page/cards';
 
 const LINE = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
 
 const useStyles = makeStyles({
-  stack: { display: 'flex', flexDirection: 'column', gap: '16px', minWidth: 0 },
   narrow: { maxWidth: '760px' },
   columns: { display: 'flex', flexWrap: 'wrap', alignItems: 'flex-start', gap: '24px 32px', maxWidth: '1040px' },
-  card: { padding: '12px 16px', border: LINE, borderRadius: tokens.borderRadiusLarge },
+  // Denser than the kit's cards, as most of them hold a few short rows.
+  card: { display: 'block', padding: '12px 16px', borderRadius: tokens.borderRadiusLarge, overflowWrap: 'normal' },
   cardTitle: {
     margin: '0 0 4px',
     color: tokens.colorNeutralForeground3,
@@ -44,12 +45,6 @@ const useStyles = makeStyles({
     borderBottom: LINE,
   },
   entryName: { flex: 1, minWidth: 0, overflowWrap: 'anywhere' },
-  caption: {
-    color: tokens.colorNeutralForeground3,
-    fontSize: tokens.fontSizeBase200,
-    lineHeight: tokens.lineHeightBase200,
-    overflowWrap: 'anywhere',
-  },
 });
 
 interface Children {
@@ -58,22 +53,21 @@ interface Children {
 
 /** Cards below each other, narrow enough that their lines are easy to read. */
 export function CardStack({ children }: Children) {
-  const styles = useStyles();
-  return <div className={mergeClasses(styles.stack, styles.narrow)}>{children}</div>;
+  return <Stack className={useStyles().narrow}>{children}</Stack>;
 }
 
 export function Card({ title, children }: Children & { title?: string }) {
   const styles = useStyles();
   return (
-    <section className={styles.card} aria-label={title}>
+    <Panel className={styles.card} aria-label={title}>
       {title && <h3 className={styles.cardTitle}>{title}</h3>}
       {children}
-    </section>
+    </Panel>
   );
 }
 
-/** Columns side by side, or below each other where the window is too narrow. */
-export function Columns({ children }: Children) {
+/** Columns that choose their own widths, side by side or, where the window is too narrow, below each other. */
+export function SettingColumns({ children }: Children) {
   return <div className={useStyles().columns}>{children}</div>;
 }
 
@@ -130,8 +124,4 @@ export function Entry({ name, sub, children }: Children & { name: string; sub?: 
       {children}
     </div>
   );
-}
-
-export function Caption({ children }: Children) {
-  return <div className={useStyles().caption}>{children}</div>;
 }

@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
 import { Button, Field, Input, Link, Spinner, Text } from '@fluentui/react-components';
 import { PlainDialog, notify, reasonOf, useDangerStyle, useEnterToAdvance, useFreshForm, type DialogState } from '#kit';
+import { Caption } from '#kit/page/cards';
 import { clearGmailAccount, openExternal, saveGmailAccount } from '#services/files';
 import { SecretInput } from '../parts/fields';
-import { Caption } from '../parts/layout';
 
 const APP_PASSWORDS = 'myaccount.google.com/apppasswords';
 

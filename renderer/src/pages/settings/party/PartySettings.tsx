@@ -3,8 +3,9 @@ import { Button, Checkbox, Input, Switch, makeStyles } from '@fluentui/react-com
 import { MailRegular } from '@fluentui/react-icons';
 import { setVal, toggleCheck, useSettings } from '#data/settings/settingsStore';
 import { Chevron, InfoTip, NumberStepper, OptionDropdown, useTarget } from '#kit';
+import { Caption } from '#kit/page/cards';
 import { getGmailAccount } from '#services/files';
-import { Caption, Column, Columns, Line } from '../parts/layout';
+import { Column, Line, SettingColumns } from '../parts/layout';
 import { Checks, type Check } from '../parts/switches';
 import { GmailAccountDialog } from './GmailAccountDialog';
 import { ReminderMessageDialog } from './ReminderMessageDialog';
@@ -28,7 +29,7 @@ const useStyles = makeStyles({
 export function PartySettings() {
   const { checks } = useSettings();
   return (
-    <Columns>
+    <SettingColumns>
       <Column
         title="Party Settings"
         info="These options also power the Party Settings panel on the Parties screen — changes here apply everywhere instantly."
@@ -41,7 +42,7 @@ export function PartySettings() {
           <AdditionalField key={number} number={number} />
         ))}
       </Column>
-    </Columns>
+    </SettingColumns>
   );
 }
 

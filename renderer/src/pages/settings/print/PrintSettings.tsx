@@ -1,7 +1,7 @@
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useResponsiveLayout } from '#kit';
+import { Caption } from '#kit/page/cards';
 import { FitPreview, PrintPreview } from '#services/printing';
-import { Caption } from '../parts/layout';
 import { ContentControls } from './ContentControls';
 import { TemplateControls } from './TemplateControls';
 

@@ -3,7 +3,7 @@ import { Button, makeStyles, mergeClasses, tokens, useFluent } from '@fluentui/r
 import { ChevronLeftRegular, ChevronRightRegular } from '@fluentui/react-icons';
 import { setPrint, useSettings } from '#data/settings/settingsStore';
 import { SettingRow, useResponsiveLayout } from '#kit';
-import { Caption } from '../parts/layout';
+import { Caption } from '#kit/page/cards';
 import { THEME_COLORS, type ThemeCard } from './options';
 
 const SCROLL_STEP = 240;

@@ -1,9 +1,9 @@
 import { useRef } from 'react';
 import { Button, Field, Input } from '@fluentui/react-components';
 import { OptionDropdown, PlainDialog, notify, reasonOf, useFreshForm, type DialogState } from '#kit';
+import { Caption } from '#kit/page/cards';
 import { addBinding } from '#services/shortcuts/shortcutClient';
 import { displayAccelerator } from '#shared/shortcuts/accelerator';
-import { Caption } from '../parts/layout';
 import { CaptureBox } from './CaptureBox';
 
 interface AddShortcutDialogProps extends DialogState {

@@ -4,6 +4,7 @@ import { AddRegular, DeleteRegular, DismissRegular, EditRegular } from '@fluentu
 import { getAllNavTargets } from '#data/navigation/nav';
 import { isDesktopBuild } from '#device/build';
 import { notify, reasonOf, useTarget } from '#kit';
+import { Caption } from '#kit/page/cards';
 import { SHORTCUT_GROUPS } from '#services/shortcuts/groups';
 import { getBindings, removeBinding, updateBinding } from '#services/shortcuts/shortcutClient';
 import { useShortcutBindings } from '#services/shortcuts/useShortcuts';
@@ -11,7 +12,7 @@ import { displayAccelerator } from '#shared/shortcuts/accelerator';
 import { CUSTOM_SHORTCUT_ID_PREFIX, type ShortcutBinding } from '#shared/shortcuts/shortcuts';
 import { ConfirmDeleteDialog } from '../parts/ConfirmDeleteDialog';
 import { IconButton } from '../parts/fields';
-import { Caption, Card, CardStack, Entry, Heading } from '../parts/layout';
+import { Card, CardStack, Entry, Heading } from '../parts/layout';
 import { AddShortcutDialog } from './AddShortcutDialog';
 import { CaptureBox } from './CaptureBox';
 

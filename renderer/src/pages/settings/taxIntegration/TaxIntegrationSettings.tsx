@@ -2,8 +2,9 @@ import { useState } from 'react';
 import { Button, Field, makeStyles } from '@fluentui/react-components';
 import { getSettings, saveSettings, useSettings } from '#data/settings/settingsStore';
 import { OptionDropdown, notify, reasonOf } from '#kit';
+import { Caption } from '#kit/page/cards';
 import type { TaxAuthority, TaxIntegrationConfig } from '#shared/settings/settings';
-import { Caption, Card, CardStack } from '../parts/layout';
+import { Card, CardStack } from '../parts/layout';
 import { AuthorityFields } from './AuthorityFields';
 import { refusalOf } from './refusal';
 

@@ -3,10 +3,11 @@ import { AddRegular, DeleteRegular, EditRegular } from '@fluentui/react-icons';
 import { usePermissions } from '#data/rights/usePermissions';
 import { saveSettings, useSettings } from '#data/settings/settingsStore';
 import { useTarget } from '#kit';
+import { Caption } from '#kit/page/cards';
 import type { TaxGroup, TaxRate } from '#shared/settings/settings';
 import { ConfirmDeleteDialog } from '../parts/ConfirmDeleteDialog';
 import { IconButton } from '../parts/fields';
-import { Caption, Column, Columns, Entry, Line } from '../parts/layout';
+import { Column, Entry, Line, SettingColumns } from '../parts/layout';
 import { TaxGroupDialog, TaxRateDialog } from './taxDialogs';
 import { combinedRate, membersOf, withoutRate } from './taxLists';
 
@@ -16,7 +17,7 @@ export function TaxesSettings() {
   const rateForm = useTarget<TaxRate>();
   const groupForm = useTarget<TaxGroup>();
   return (
-    <Columns>
+    <SettingColumns>
       <TaxList
         title="Tax Rates"
         kind="tax rate"
@@ -43,7 +44,7 @@ export function TaxesSettings() {
       />
       <TaxRateDialog {...rateForm.dialog} editing={rateForm.target} />
       <TaxGroupDialog {...groupForm.dialog} editing={groupForm.target} />
-    </Columns>
+    </SettingColumns>
   );
 }
 

@@ -1,8 +1,8 @@
 import { Checkbox, Field, Input, makeStyles } from '@fluentui/react-components';
 import { saveSettings, useSettings } from '#data/settings/settingsStore';
 import { FormDialog, OptionDropdown, leadingNumber, useFreshForm, type DialogState } from '#kit';
+import { Caption } from '#kit/page/cards';
 import type { TaxGroup, TaxRate } from '#shared/settings/settings';
-import { Caption } from '../parts/layout';
 import { combinedRate, nameProblem, rateProblem, withEntry } from './taxLists';
 
 // A new entry gets its id when its dialog opens, so that trying again after a failed save doesn't add it twice.

@@ -1,9 +1,10 @@
 import { Input, makeStyles, tokens } from '@fluentui/react-components';
 import { setDocNumberFormat, useSettings } from '#data/settings/settingsStore';
 import { SETTING_ROW } from '#kit';
+import { Caption } from '#kit/page/cards';
 import { DOC_KINDS, paymentRef } from '#shared/rules/documentKinds';
 import { docNumberFormat } from '#shared/settings/settings';
-import { Caption, Card } from '../parts/layout';
+import { Card } from '../parts/layout';
 import { defaultPrefix, digitsOf, previewOf, startNumberOf } from './numberFormats';
 
 const HEADERS = [

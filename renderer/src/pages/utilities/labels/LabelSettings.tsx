@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import {
   Button,
   Checkbox,
@@ -13,8 +13,7 @@ import { PrintRegular } from '@fluentui/react-icons';
 import { ITEMS, useFromBooks } from '#data/books';
 import { ChoiceBox, DecimalBox, OptionDropdown, SegmentedControl } from '#kit';
 import { Panel, Title } from '#kit/page/cards';
-import { printingService } from '#services/printing';
-import type { SystemPrinter } from '#shared/printing/printers';
+import { printingService, usePrinters } from '#services/printing';
 import { LABEL_SIZES } from '#shared/printing/labelPage';
 import { BARCODE_TYPES } from './labelCodes';
 import type { LabelChoices, LabelPlan } from './labelPlan';
@@ -48,11 +47,11 @@ export function LabelSettings({ choices, plan, onChange }: LabelSettingsProps) {
   const styles = useStyles();
   const { item, storedCodes, storedCode, warning } = plan;
   const items = useFromBooks(() => ITEMS.map(({ id, name }) => ({ value: String(id), label: name })), [], 'itemNames');
-  const [printers, printer, choosePrinter] = usePrinters();
+  const { printers, deviceName, choose } = usePrinters(true, readPrinters);
   const [isPrinting, setPrinting] = useState(false);
   const print = async (): Promise<void> => {
     setPrinting(true);
-    await printLabels(plan, choices.size, printer);
+    await printLabels(plan, choices.size, deviceName);
     setPrinting(false);
   };
 
@@ -140,8 +139,8 @@ export function LabelSettings({ choices, plan, onChange }: LabelSettingsProps) {
             { value: '', label: 'System default' },
             ...printers.map(({ name, displayName }) => ({ value: name, label: displayName || name })),
           ]}
-          value={printer}
-          onChange={choosePrinter}
+          value={deviceName ?? ''}
+          onChange={(name) => choose(name || null)}
         />
       </Field>
       {warning && (
@@ -156,15 +155,8 @@ export function LabelSettings({ choices, plan, onChange }: LabelSettingsProps) {
   );
 }
 
-/** The system's printers, and the name of the chosen one: the default until the user chooses. */
-function usePrinters(): [printers: readonly SystemPrinter[], chosen: string, choose: (name: string) => void] {
-  const [printers, setPrinters] = useState<readonly SystemPrinter[]>([]);
-  const [chosen, choose] = useState<string>();
-  const [byDefault, setByDefault] = useState('');
-  useEffect(() => {
-    const ignored = (): void => undefined;
-    printingService.listSystemPrinters().then(setPrinters, ignored);
-    printingService.getEffectiveDefaultPrinter().then((name) => setByDefault(name ?? ''), ignored);
-  }, []);
-  return [printers, chosen ?? byDefault, choose];
+async function readPrinters() {
+  const { listSystemPrinters, getEffectiveDefaultPrinter } = printingService;
+  const [printers, byDefault] = await Promise.all([listSystemPrinters(), getEffectiveDefaultPrinter()]);
+  return { printers, byDefault };
 }

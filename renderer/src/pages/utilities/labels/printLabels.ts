@@ -10,7 +10,7 @@ const { getEffectiveDefaultPrinter, printHtml } = printingService;
 export async function printLabels(
   { item, texts, code, count }: LabelPlan,
   size: LabelSize,
-  printer: string,
+  printer: string | null,
 ): Promise<void> {
   const body = `${count} × ${item.name} (${size})`;
   try {
