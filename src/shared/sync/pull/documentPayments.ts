@@ -46,7 +46,7 @@ export async function putPayments(intake: Intake, document: PaidDocument, row: C
   for (const payment of rowsOf(row.payments)) {
     const id = cloudId(payment.id);
     const stored = takeOut(left, id) ?? takeOut(left, null);
-    const pulled = withoutNulls(valuesOf('payments', payment), KEPT);
+    const pulled = withoutNulls(intake, valuesOf('payments', payment), KEPT);
     const values: Values = {
       ...pulled,
       reference_no: str(pulled.reference_no),

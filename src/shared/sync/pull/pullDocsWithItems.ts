@@ -64,7 +64,7 @@ async function applyPulledDoc(intake: Intake, list: DocumentList, listed: Listed
   const lines = keys && (await linesOf(intake, list, row, isReturn));
   if (!lines) return 'skipped';
 
-  const pulled = { ...withoutNulls(valuesOf(table, row), list.kept ?? []), ...keys, ...list.fixed };
+  const pulled = { ...withoutNulls(intake, valuesOf(table, row), list.kept), ...keys, ...list.fixed };
   const { stored, reference } = await placeOf(intake, list, copy, id, pulled);
   const header: Values = {
     ...(!stored && list.defaults),
@@ -146,17 +146,18 @@ async function linesOf(intake: Intake, list: DocumentList, row: CloudRow, isRetu
  * stay which the cloud lacks. A service with the protocol extensions has all columns of a line, and their order.
  */
 async function putLines(
-  { exec, run }: Intake,
-  { itemsTable, itemsFk, lineDefaults, keptInLines = [] }: DocumentList,
+  intake: Intake,
+  { itemsTable, itemsFk, lineDefaults, keptInLines }: DocumentList,
   key: RowKey,
   lines: readonly Values[],
 ): Promise<SqlStatement[]> {
+  const { exec, run } = intake;
   const left = typeof key === 'number' ? await storedRows(exec, itemsTable, `${itemsFk} = ?`, key) : [];
   const puts = lines.flatMap((line) => {
     const isSameItem = ({ values }: StoredRow) => line.product_id === 0 || values.product_id === line.product_id;
     const place = run.knowsExtensions ? 0 : left.findIndex(isSameItem);
     const [stored] = place < 0 ? [] : left.splice(place, 1);
-    const values = stored ? withoutNulls(line, run.knowsExtensions ? [] : keptInLines) : { ...lineDefaults, ...line };
+    const values = stored ? withoutNulls(intake, line, keptInLines) : { ...lineDefaults, ...line };
     return putRow(itemsTable, stored, { ...values, [itemsFk]: key });
   });
   return [...left.map((line) => deleteRow(itemsTable, line.key)), ...puts];

@@ -8,6 +8,7 @@ import { SYNCED, isSyncedTable, keyOf } from '../sharing';
 import { hasUnsentWork, isDeletionWaiting } from '../unsent';
 import type { Values } from './cloudRows';
 import type { ListedRow } from './pager';
+import type { Intake } from './references';
 
 /** A pulled row's code, name or reference belongs to a row here that is another one in the cloud. */
 export class PulledRowConflictError extends Error {
@@ -105,9 +106,16 @@ const same = (stored: SqlValue | undefined, value: SqlValue | Computed): boolean
   stored === value ||
   (typeof stored === 'number' && typeof value === 'string' && value !== '' && Number(value) === stored);
 
-/** Leaves out nulls in these columns. They are never sent, so the cloud's null says nothing about them. */
-export const withoutNulls = (values: Values, columns: readonly string[]): Values =>
-  Object.fromEntries(Object.entries(values).filter(([column, value]) => value !== null || !columns.includes(column)));
+/**
+ * Leaves out nulls in columns that the plain protocol doesn't carry, where they say nothing. A service with the protocol
+ * extensions gets these columns too, so there a null is a change.
+ */
+export const withoutNulls = ({ run }: Intake, values: Values, columns: readonly string[] = []): Values =>
+  run.knowsExtensions
+    ? values
+    : Object.fromEntries(
+        Object.entries(values).filter(([column, value]) => value !== null || !columns.includes(column)),
+      );
 
 export const deleteRow = (table: TableName, key: number): SqlStatement => ({
   sql: `DELETE FROM ${table} WHERE ${keyOf(table)} = ?`,
