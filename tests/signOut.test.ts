@@ -7,7 +7,7 @@ import { shownOf } from '#main/sync/testShown';
 import { startTestService } from '#main/sync/testTills';
 import { hydrateAll } from '#shared/erp/read/testSnapshot';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
-import { itemEditOf } from '#shared/records/items';
+import { itemEditOf } from '#shared/rules/itemEdits';
 import { passWelcome, startProgram } from './program';
 import { SEARCH_BOX, scan } from './till';
 

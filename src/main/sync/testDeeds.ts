@@ -10,9 +10,10 @@ import {
   type NonLedgerDocKey,
   type NonLedgerDocRow,
 } from '#shared/records/documents';
-import { itemEditOf, type ItemRow } from '#shared/records/items';
+import type { ItemRow } from '#shared/records/items';
 import type { PaymentMethod } from '#shared/records/money';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { itemEditOf } from '#shared/rules/itemEdits';
 import { nextRef } from '#shared/rules/numbering';
 import { CASH, SERIALS, keyOf, serialOf, type Deal, type Master, type Model } from './testModel';
 

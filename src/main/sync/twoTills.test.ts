@@ -3,7 +3,7 @@ import { ApiError, NoAnswer } from '#shared/apiError';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerDocKey, LedgerDraft, LedgerTxnRow } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
-import { itemEditOf } from '#shared/records/items';
+import { itemEditOf } from '#shared/rules/itemEdits';
 import { shownOf } from './testShown';
 import { TestTill, startTestService, untilQuiet, type Line, type TestService } from './testTills';
 

@@ -1,6 +1,6 @@
 // A till that sends only new master data, as the browser and the phone do, beside one that sends everything.
+import { itemEditOf } from '#shared/rules/itemEdits';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { itemEditOf } from '#shared/records/items';
 import { MASTER_DATA_STEPS } from '#shared/sync/steps';
 import { TestTill, startTestService, untilQuiet, type Line, type TestService } from './testTills';
 

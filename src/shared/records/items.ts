@@ -110,26 +110,33 @@ export interface ItemInput extends Partial<Omit<ItemRow, 'id' | 'name' | 'custom
 /** The fields of an item that an edit changes. All others stay as they are stored. */
 export type ItemChanges = Partial<ItemInput>;
 
-/**
- * An edit of an item. Sales go on while a form is open, so an edit says which stock it started from, and only the
- * difference is booked. `itemEditOf` makes one.
- */
+/** An edit of an item. `itemEditOf` makes one. */
 export interface ItemEdit {
   id: number;
   changes: ItemChanges;
-  /** The stock that the form showed when it opened; null when it showed none, as for a service. */
-  stockWas: number | null;
-  /** The batches that the form showed when it opened. */
-  batchesWas: NonNullable<ItemInput['batches']>;
+  opened: OpenedItem;
 }
 
-/** An edit that makes these changes to an item, which is given as it was when its form opened. */
-export const itemEditOf = (opened: ItemRow, changes: ItemChanges): ItemEdit => ({
-  id: opened.id,
-  changes,
-  stockWas: opened.stock,
-  batchesWas: opened.batches,
-});
+/**
+ * What an edit's form showed when it opened. Sales and other windows go on changing the item meanwhile, so what the user
+ * entered is understood from this.
+ */
+export interface OpenedItem extends Pick<
+  ItemRow,
+  | 'itemCode'
+  | 'altBarcodes'
+  | 'salePrice'
+  | 'purchasePrice'
+  | 'packQty'
+  | 'boxPrice'
+  | 'packCost'
+  | 'mrp'
+  | 'mrpDiscPercent'
+> {
+  /** Null when the form showed none, as for a service. */
+  stock: number | null;
+  batches: NonNullable<ItemInput['batches']>;
+}
 
 /** One line of a stock adjustment, with what its header says. */
 export interface AdjustmentRow {

@@ -7,7 +7,7 @@ import type { ErpDelta } from '#shared/erp/delta';
 import { FAILING } from '#shared/erp/write/testShop';
 import type { ErpWriteKind } from '#shared/erp/writeOp';
 import type { LedgerDocKey } from '#shared/records/documents';
-import { itemEditOf } from '#shared/records/items';
+import { itemEditOf } from '#shared/rules/itemEdits';
 
 type Data = typeof import('./index');
 

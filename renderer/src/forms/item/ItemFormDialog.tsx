@@ -4,7 +4,8 @@ import { createItemAction, getItemById, getItemsByText, newestOf, updateItemActi
 import { DEFAULT_ITEM_SETTINGS, type ItemSettings } from '#data/settings/itemSettings';
 import { useSettings } from '#data/settings/settingsStore';
 import { FormDialog, notify, useFreshForm } from '#kit';
-import { itemEditOf, type ItemInput, type ItemRow } from '#shared/records/items';
+import type { ItemInput, ItemRow } from '#shared/records/items';
+import { itemEditOf } from '#shared/rules/itemEdits';
 import type { OpenForm } from './full/FormBox';
 import { CodeRows, TopRow } from './full/FormHeader';
 import { batchesChange, formForNewItem, formOfItem, itemChangesOf, itemInputOf, problemOf } from './full/itemForm';

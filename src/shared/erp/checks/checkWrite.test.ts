@@ -3,8 +3,8 @@ import type { z } from 'zod';
 import { messageOf } from '#basics/errors';
 import type { ErpExecutor } from '../../db/executor';
 import type { LedgerDraft, LedgerLine } from '../../records/documents';
-import { itemEditOf } from '../../records/items';
 import { billFigures } from '../../rules/bill';
+import { itemEditOf } from '../../rules/itemEdits';
 import { hydrateItems } from '../read/items';
 import { BANK, CUSTOMER, PIECE, RENT, SOAP, SUPPLIER, draftOf, openTestShop, type TestShop } from '../write/testShop';
 import type { ErpWriteKind, ErpWriteOp, WriteFields } from '../writeOp';
@@ -36,10 +36,10 @@ it('has a place for every value that the types of the writes allow', () => {
 
 describe('every kind of write', () => {
   const NO_NUMBER = [NaN, Infinity, -Infinity, 1e12 + 1, -1e23, 'abc', true, {}];
-  const SIGNED = /(opening|openingBalance|stock|stockWas|delta|allocated|batches(Was)?\.0\.qty)$/;
+  const SIGNED = /(opening|openingBalance|stock|delta|allocated|batches\.0\.qty|opened\.\w+)$/;
   const ABOVE_ZERO = /(items\.0\.qty|factor|(Txn|Transfer)\.amount)$/;
   const MAY_BE_NULL =
-    /Item\.((form|changes)\.)?(conversionRate|pack|box|mrp|wholesale|minWholesale|stockWas|bom\.0\.(qty|price))/;
+    /Item\.((form|changes|opened)\.)?(conversionRate|pack|box|mrp|wholesale|minWholesale|opened\.stock|bom\.0\.(qty|price))/;
   const MAY_BE_GONE = /^(delete|remove|clear)/;
   /** An edit may leave any field out. */
   const EDIT = /\.changes\./;

@@ -7,6 +7,7 @@ import type {
   ItemChanges,
   ItemEdit,
   ItemInput,
+  OpenedItem,
   SerialLine,
 } from '../../records/items';
 import { mustExist, type NamedRows } from './namedRows';
@@ -101,18 +102,35 @@ const NO_STOCK = 'Enter the stock as a number.';
 
 export const itemInput = record('item', everyItem).refine(hasStock, NO_STOCK);
 
-const STOCK_WAS = 'stock that the form opened with';
+/** A number that the form opened with. It is only compared, so it may be one that no form lets in any more. */
+const shown = (name: string) => {
+  const full = `${name} that the form opened with`;
+  return z.number(unreadable(full)).pipe(signed(full));
+};
+
+const opened = record('item that the form opened with', {
+  stock: shown('stock').nullable(),
+  batches,
+  itemCode: text('item code'),
+  altBarcodes: list('list of barcodes', text('barcode')),
+  salePrice: shown('sale price'),
+  purchasePrice: shown('purchase price'),
+  packQty: shown('quantity in a box').nullable(),
+  boxPrice: shown('box price').nullable(),
+  packCost: shown('box cost').nullable(),
+  mrp: shown('MRP').nullable(),
+  mrpDiscPercent: shown('discount on the MRP').nullable(),
+} satisfies Fields<OpenedItem>);
 
 export const itemEdit = {
   id: id('item'),
   changes: record('item', { ...everyItem, name: everyItem.name.optional() } satisfies Fields<ItemChanges>),
-  stockWas: z.number(unreadable(STOCK_WAS)).pipe(signed(STOCK_WAS)).nullable(),
-  batchesWas: batches,
+  opened,
 } satisfies Fields<ItemEdit>;
 
 export const STAYS_COUNTED = {
   // A service that becomes a product starts with no stock, unless the edit names one.
-  holds: ({ changes, stockWas }: ItemEdit): boolean => hasStock(changes) || stockWas === null,
+  holds: ({ changes, opened: { stock } }: ItemEdit): boolean => hasStock(changes) || stock === null,
   otherwise: NO_STOCK,
 };
 

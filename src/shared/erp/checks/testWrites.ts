@@ -104,6 +104,10 @@ export async function openBusyShop() {
     batches: [{ batchNo: 'B', qty: 5 }],
     serials: [{ serialNo: 'S' }],
   };
+  const opened = {
+    ...{ stock: 4, batches: [{ batchNo: 'B', qty: 4 }], itemCode: 'GA', altBarcodes: ['4'] },
+    ...{ salePrice: 80, purchasePrice: 60, packQty: 8, boxPrice: 640, packCost: 480, mrp: 90, mrpDiscPercent: 4 },
+  };
   const party = { name: 'Dawood', phone: '1', email: 'd@x.pk', gstin: '2', openingBalance: 5, address: 'Lahore' };
   const account = { name: 'Meezan', accountNo: '12', opening: 100 };
 
@@ -130,7 +134,7 @@ export async function openBusyShop() {
     updateParty: { id: CUSTOMER, changes: party },
     deleteParty: { id: CUSTOMER },
     createItem: { form: item },
-    updateItem: { id: SOAP, changes: item, stockWas: 4, batchesWas: [{ batchNo: 'B', qty: 4 }] },
+    updateItem: { id: SOAP, changes: item, opened },
     deleteItem: { id: SOAP },
     adjustStock: { itemId: SOAP, delta: 3, reason: 'Found' },
     setItemCategory: { itemId: SOAP, categoryId: ids.category },

@@ -1,8 +1,6 @@
-import type { Row } from '../../db/rows';
 import type { CustomItemFields, ItemInput } from '../../records/items';
 import { num } from '../../records/values';
-import { roundToCents } from '../../rules/amounts';
-import { changedColumns, type ColumnsByField, type RowValues } from './rowStatements';
+import { changedColumns, type ColumnsByField } from './rowStatements';
 
 /** Fields that no single column holds: the code, the stock, and lists with tables of their own. */
 type KeptElsewhere = 'itemCode' | 'barcode' | 'stock' | 'altBarcodes' | 'bom' | 'batches' | 'serials';
@@ -44,33 +42,3 @@ export const ITEM_COLUMNS: ColumnsByField<Omit<ItemInput, KeptElsewhere>, 'produ
   modelNumber: (number) => ({ model_number: number || null }),
   size: (size) => ({ size: size || null }),
 };
-
-/** The columns of a stored item from which `combinedColumns` works out others. */
-export type StoredPrices = Pick<
-  Row<'products'>,
-  'price' | 'cost' | 'pack_quantity' | 'wholesale_price' | 'min_wholesale_qty'
->;
-
-/**
- * The columns that follow from several others. An edit may change only one of these, while another window has changed
- * the next, so they are worked out from the row that results.
- */
-export function combinedColumns(changed: RowValues<'products'>, stored: StoredPrices): RowValues<'products'> {
-  const result = { ...stored, ...changed };
-  const has = (column: keyof typeof changed): boolean => changed[column] !== undefined;
-  const combined: RowValues<'products'> = {};
-
-  // A whole box costs as much as what is in it. An edit that changes both, or neither, has set its price by itself.
-  const boxPrice = (one: unknown): number | null => roundToCents(num(one) * num(result.pack_quantity)) || null;
-  if (changed.pack_sale_price && has('price') !== has('pack_quantity'))
-    Object.assign(combined, { pack_sale_price: boxPrice(result.price) });
-  if (changed.pack_cost && has('cost') !== has('pack_quantity'))
-    Object.assign(combined, { pack_cost: boxPrice(result.cost) });
-
-  // The wholesale price applies while both that price and its least quantity are there.
-  if (has('is_wholesale_enabled') || has('wholesale_price') || has('min_wholesale_qty')) {
-    const isWhole = result.wholesale_price !== null && result.min_wholesale_qty !== null;
-    Object.assign(combined, { is_wholesale_enabled: isWhole && changed.is_wholesale_enabled !== 0 ? 1 : 0 });
-  }
-  return combined;
-}

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import { itemEditOf, type ItemChanges, type ItemEdit, type ItemInput } from '../../records/items';
+import type { ItemChanges, ItemInput, OpenedItem } from '../../records/items';
+import { itemEditOf } from '../../rules/itemEdits';
 import { hydrateItems } from '../read/items';
 import { BOX, DOZEN, PIECE, SOAP, TEA, USER, draftOf, openTestShop, type TestShop } from './testShop';
 
@@ -23,10 +24,21 @@ function openGiftShop(): TestShop {
   return shop;
 }
 
-interface Edit extends ItemChanges, Partial<Pick<ItemEdit, 'stockWas' | 'batchesWas'>> {}
+interface Edit extends ItemChanges {
+  stockWas?: OpenedItem['stock'];
+  batchesWas?: OpenedItem['batches'];
+}
+
+const BLANK = {
+  ...{ itemCode: '', altBarcodes: [], salePrice: 0, purchasePrice: 0, packQty: null },
+  ...{ boxPrice: null, packCost: null, mrp: null, mrpDiscPercent: null },
+};
 
 /** An edit that sets the stock, as that of a form which showed none. */
-const edit = ({ stockWas = null, batchesWas = [], ...changes }: Edit) => ({ changes, stockWas, batchesWas });
+const edit = ({ stockWas = null, batchesWas = [], ...changes }: Edit) => ({
+  changes,
+  opened: { ...BLANK, stock: stockWas, batches: batchesWas },
+});
 
 const FULL: ItemInput = {
   name: 'Gift box',
@@ -109,8 +121,7 @@ describe('items', () => {
 
     await shop.write({
       kind: 'updateItem',
-      id,
-      ...edit({
+      ...itemEditOf((await readBack(shop, id)) ?? expect.unreachable(), {
         name: 'Bare',
         mrp: null,
         size: '',
@@ -259,9 +270,9 @@ describe('stock', () => {
     const opened = await readBack(shop, SOAP);
     if (!opened) throw new Error('There is no soap');
     await shop.post(draftOf('sale-invoices'));
-    // @ts-expect-error An item by itself doesn't say which stock its edit started from.
+    // @ts-expect-error An item by itself doesn't say what its edit started from.
     const unsafe = shop.write({ kind: 'updateItem', id: SOAP, changes: { ...opened, name: 'Good soap' } });
-    await expect(unsafe).rejects.toThrow('The stock that the form opened with');
+    await expect(unsafe).rejects.toThrow('The item that the form opened with');
     await shop.write({ kind: 'updateItem', ...itemEditOf(opened, { name: 'Good soap' }) });
     expect(await readBack(shop, SOAP)).toMatchObject({ name: 'Good soap', stock: 95 });
   });

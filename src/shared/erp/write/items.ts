@@ -1,11 +1,12 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import type { Row } from '../../db/rows';
-import type { BatchLine, ItemEdit, ItemInput } from '../../records/items';
+import type { BatchLine, ItemEdit, ItemInput, ItemRow } from '../../records/items';
 import { num, str } from '../../records/values';
+import { fittingChanges } from '../../rules/itemEdits';
+import { hydrateItems } from '../read/items';
 import { buildAdjustStock, setStock, stockRow, storedStock } from './adjustments';
 import { deleteRecord } from './deletions';
 import type { WriteHandlers } from './handler';
-import { ITEM_COLUMNS, combinedColumns, type StoredPrices } from './itemColumns';
+import { ITEM_COLUMNS } from './itemColumns';
 import { clearItemLists, listStatements } from './itemLists';
 import { Computed, changedColumns, insertRow, newColumns, updateRow } from './rowStatements';
 
@@ -46,16 +47,14 @@ function buildItemInsert(form: ItemInput, code: string, createdBy: number): SqlS
   ];
 }
 
-/** Stores what an edit changes. Rules over several fields go by what results, as other windows edit the item too. */
+/** Stores what an edit changes. */
 async function buildItemUpdate(exec: ErpExecutor, edit: ItemEdit, createdBy: number): Promise<SqlStatement[]> {
-  const { id, changes } = edit;
-  const [stored] = await exec.query<StoredItem>(
-    'SELECT type, code, price, cost, pack_quantity, wholesale_price, min_wholesale_qty FROM products WHERE id = ?',
-    [id],
-  );
+  const { id } = edit;
+  const [stored] = await hydrateItems(exec, [id]);
   if (!stored) return [];
-  const changed = changedColumns(ITEM_COLUMNS, changes);
-  const columns = { ...changed, ...combinedColumns(changed, stored), ...(await changedCode(exec, edit, stored)) };
+  const code = await changedCode(exec, edit, stored);
+  const changes = fittingChanges(edit, stored, code ?? stored.itemCode);
+  const columns = { ...changedColumns(ITEM_COLUMNS, changes), ...(code !== undefined && { code }) };
   const others = [
     ...clearItemLists(id, changes),
     ...listStatements(id, changes),
@@ -64,8 +63,6 @@ async function buildItemUpdate(exec: ErpExecutor, edit: ItemEdit, createdBy: num
   if (Object.keys(columns).length + others.length === 0) return [];
   return [updateRow('products', id, { ...columns, updated_at: new Date().toISOString() }), ...others];
 }
-
-type StoredItem = StoredPrices & Pick<Row<'products'>, 'type' | 'code'>;
 
 const buildItemDelete = async (exec: ErpExecutor, id: number, createdBy: number): Promise<SqlStatement[]> => [
   noteForProductPush(id),
@@ -99,17 +96,17 @@ async function itemCode(exec: ErpExecutor, form: ItemCodes, ownId = 0): Promise<
 }
 
 /** The stored code is both item code and barcode, until one of them is changed. */
-async function changedCode(exec: ErpExecutor, { id, changes }: ItemEdit, { code }: StoredItem) {
+async function changedCode(exec: ErpExecutor, { id, changes }: ItemEdit, stored: ItemRow): Promise<string | undefined> {
   const { itemCode: typed, barcode } = changes;
-  if (typed === undefined && barcode === undefined) return {};
-  return { code: await itemCode(exec, { itemCode: typed ?? code, barcode: barcode ?? code }, id) };
+  if (typed === undefined && barcode === undefined) return undefined;
+  return itemCode(exec, { itemCode: typed ?? stored.itemCode, barcode: barcode ?? stored.barcode }, id);
 }
 
-async function changedStock(exec: ErpExecutor, edit: ItemEdit, { type }: StoredItem, createdBy: number) {
+async function changedStock(exec: ErpExecutor, edit: ItemEdit, stored: ItemRow, createdBy: number) {
   const { id, changes } = edit;
   const { kind, stock, batches } = changes;
   if (kind === undefined && stock === undefined && batches === undefined) return [];
-  if ((kind ?? str(type).toLowerCase()) === 'service') return [updateRow('products', id, { quantity: 0 })];
+  if ((kind ?? stored.kind) === 'service') return [updateRow('products', id, { quantity: 0 })];
   const { inWarehouse, shown } = await storedStock(exec, id);
   return setStock(id, inWarehouse, stockAfterEdit(edit, shown), createdBy);
 }
@@ -118,11 +115,11 @@ async function changedStock(exec: ErpExecutor, edit: ItemEdit, { type }: StoredI
  * The stock that an edit leaves. Sales may have moved it since the form opened, so what the user changed there counts
  * from the stock as it is now. A form that showed no stock sets it.
  */
-function stockAfterEdit({ changes: { stock, batches }, stockWas, batchesWas }: ItemEdit, now: number): number {
-  if (stockWas === null) return num(stock);
+function stockAfterEdit({ changes: { stock, batches }, opened }: ItemEdit, now: number): number {
+  if (opened.stock === null) return num(stock);
   // Sales don't touch the quantities of batches, so their total tells nothing about the stock; only its change does.
-  if (batches?.length && batchesWas.length) return now + (totalOf(batches) - totalOf(batchesWas));
-  return stock === undefined ? now : now + (num(stock) - stockWas);
+  if (batches?.length && opened.batches.length) return now + (totalOf(batches) - totalOf(opened.batches));
+  return stock === undefined ? now : now + (num(stock) - opened.stock);
 }
 
 const totalOf = (batches: readonly Partial<BatchLine>[]): number =>

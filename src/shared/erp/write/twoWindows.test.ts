@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it } from 'vitest';
-import { itemEditOf, type ItemInput, type ItemRow } from '../../records/items';
+import type { ItemChanges, ItemInput, ItemRow } from '../../records/items';
 import type { PartyForm, PartyRow } from '../../records/parties';
+import { itemEditOf } from '../../rules/itemEdits';
 import { hydrateItems } from '../read/items';
 import { hydrateParties } from '../read/masterData';
 import type { ErpWriteOp } from '../writeOp';
@@ -107,35 +108,105 @@ const FOLLOWS: Partial<Record<string, Partial<ItemRow>>> = {
   batches: { stock: 105 },
 };
 
+/** With these a new price is worked out, or a new one for the box, so another window's price doesn't just stay. */
+const PRICED: readonly string[] = ['salePrice', 'packQty', 'mrpDiscPercent'];
+
 /** Without the ids of lines, which are stored anew. */
 const said = (row: ItemRow): object =>
   JSON.parse(JSON.stringify(row, (key, value: unknown) => (key === 'id' ? undefined : value))) as object;
 
 describe('of an item', () => {
-  beforeEach(() => shop.write({ kind: 'updateItem', id: SOAP, changes: FIRST, stockWas: null, batchesWas: [] }));
+  beforeEach(async () => shop.write({ kind: 'updateItem', ...itemEditOf(await item(), FIRST) }));
 
   it.each(Object.keys(SECOND) as (keyof ItemInput)[])('changes %s alone', async (field) => {
     const opened = await item();
-    const elsewhere = field === 'salePrice' ? { name: 'Best soap' } : { salePrice: 15 };
+    const elsewhere = PRICED.includes(field) ? { name: 'Best soap' } : { salePrice: 15 };
     await shop.write({ kind: 'updateItem', ...itemEditOf(opened, elsewhere) });
     await shop.write({ kind: 'updateItem', ...itemEditOf(opened, { [field]: SECOND[field] }) });
     const changed = field === 'custom' ? { custom: { ...opened.custom, field2: '' } } : { [field]: SECOND[field] };
     expect(said(await item())).toEqual(said({ ...opened, ...elsewhere, ...changed, ...FOLLOWS[field] }));
   });
 
-  it('keeps rules over two fields true when each window changed one', async () => {
+  const PACKED = { secondaryUnitId: BOX, purchaseUnitId: BOX, conversionRate: 12, packQty: 12 };
+  const SINGLE = { secondaryUnitId: null, purchaseUnitId: PIECE, conversionRate: null, packQty: null };
+  const IN_DOZENS = { unitId: DOZEN, saleUnitId: DOZEN };
+  const BOXED = { ...PACKED, salePrice: 10, purchasePrice: 8, boxPrice: 120, packCost: 96 };
+
+  it.each<[name: string, was: ItemChanges, first: ItemChanges, second: ItemChanges, result: ItemChanges]>([
+    [
+      'the price of a box fits the pack that comes back with a unit',
+      BOXED,
+      { conversionRate: 24, packQty: 24, boxPrice: 240, packCost: 192 },
+      IN_DOZENS,
+      { ...BOXED, ...IN_DOZENS },
+    ],
+    [
+      'the price of a box fits the pack of one window and the price of the other',
+      BOXED,
+      { conversionRate: 24, packQty: 24, boxPrice: 240, packCost: 192 },
+      { salePrice: 12, boxPrice: 144 },
+      { packQty: 24, salePrice: 12, boxPrice: 288, packCost: 192 },
+    ],
+    [
+      'the price fits the MRP of one window and the discount of the other',
+      { ...BOXED, mrp: 100, mrpDiscPercent: 10, salePrice: 90, boxPrice: 1080 },
+      { mrpDiscPercent: 50, salePrice: 50, boxPrice: 600 },
+      { mrp: 200, salePrice: 180, boxPrice: 2160 },
+      { mrp: 200, mrpDiscPercent: 50, salePrice: 100, boxPrice: 1200 },
+    ],
+    [
+      'the price of a box fits a price that follows from both windows',
+      { ...BOXED, mrp: 100, mrpDiscPercent: 10, salePrice: 90, boxPrice: 1080 },
+      { mrp: 180, mrpDiscPercent: 50 },
+      { mrp: 200, salePrice: 180, boxPrice: 2160 },
+      { salePrice: 100, boxPrice: 1200 },
+    ],
+    [
+      'a price that was typed holds against a new MRP',
+      { mrp: 100, mrpDiscPercent: 10, salePrice: 90 },
+      { mrp: 200, salePrice: 180 },
+      { salePrice: 95 },
+      { mrp: 200, salePrice: 95 },
+    ],
+    [
+      'both units and their rate are those of one window',
+      { ...SINGLE, boxPrice: null, packCost: null },
+      PACKED,
+      { ...IN_DOZENS, purchaseUnitId: DOZEN },
+      { ...SINGLE, ...IN_DOZENS, purchaseUnitId: DOZEN },
+    ],
+    [
+      'a wholesale price has its minimum',
+      { wholesalePrice: 9, minWholesaleQty: 5 },
+      { wholesalePrice: null, minWholesaleQty: null, isWholesaleEnabled: false },
+      { minWholesaleQty: 7 },
+      { wholesalePrice: 9, minWholesaleQty: 7, isWholesaleEnabled: true },
+    ],
+    [
+      'a code that one window added finds the item that the other gave a new one',
+      { altBarcodes: ['11', '33'] },
+      { barcode: '222', altBarcodes: ['222', '11'] },
+      { itemCode: 'Z9', altBarcodes: ['S-1', '11', '33'] },
+      { itemCode: 'Z9', altBarcodes: ['S-1', '11', '222'] },
+    ],
+    [
+      'both new codes find the item',
+      { altBarcodes: [] },
+      { itemCode: 'Y1', altBarcodes: ['S-1'] },
+      { itemCode: 'Z9', barcode: 'Z9' },
+      { itemCode: 'Z9', altBarcodes: ['Y1'] },
+    ],
+  ])('fits together: %s', async (_, was, first, second, result) => {
+    await shop.write({ kind: 'updateItem', ...itemEditOf(await item(), was) });
     const opened = await item();
-    const write = (changes: Partial<ItemInput>) => shop.write({ kind: 'updateItem', ...itemEditOf(opened, changes) });
-    await write({ wholesalePrice: null, minWholesaleQty: null, isWholesaleEnabled: false });
-    await write({ minWholesaleQty: 10 });
-    expect(await item()).toMatchObject({ wholesalePrice: null, isWholesaleEnabled: false });
-    await write({ wholesalePrice: 7 });
-    expect(await item()).toMatchObject({ wholesalePrice: 7, minWholesaleQty: 10, isWholesaleEnabled: true });
+    await shop.write({ kind: 'updateItem', ...itemEditOf(opened, first) });
+    await shop.write({ kind: 'updateItem', ...itemEditOf(opened, second) });
+    expect(await item()).toMatchObject(result);
+  });
 
-    await write({ packQty: 24, boxPrice: 240 });
-    await write({ salePrice: 12, boxPrice: 144 });
-    expect(await item()).toMatchObject({ packQty: 24, salePrice: 12, boxPrice: 288 });
-
+  it('stays a service without stock, and keeps its name', async () => {
+    const opened = await item();
+    const write = (changes: ItemChanges) => shop.write({ kind: 'updateItem', ...itemEditOf(opened, changes) });
     await write({ kind: 'service' });
     await write({ stock: 150 });
     expect(await item()).toMatchObject({ kind: 'service', stock: null });

@@ -186,12 +186,15 @@ export function itemInputOf(form: ItemFormState, settings: ItemSettings): ItemIn
 export function itemChangesOf(form: ItemFormState, opened: ItemRow, settings: ItemSettings): ItemChanges {
   const entered = itemInputOf(form, settings);
   const changes = changesOf(itemInputOf(formOfItem(opened), settings), entered);
-  const { conversionRate, packQty } = entered;
+  const { conversionRate, packQty, mrp, mrpDiscPercent } = entered;
+  const isNewMrp = changes.mrp !== undefined || changes.mrpDiscPercent !== undefined;
   return {
     ...changes,
     ...(changes.custom && { custom: changesOf(opened.custom, changes.custom) }),
     // The rate belongs to the two units. Without a stored rate the form shows the size of the pack, which becomes it.
     ...((changes.unitId !== undefined || changes.secondaryUnitId !== undefined) && { conversionRate, packQty }),
+    // An MRP that was typed and taken back has left its price. The two are stored together, as the user saw them.
+    ...(isPriceFromMrp(form, settings) && changes.salePrice !== undefined && !isNewMrp && { mrp, mrpDiscPercent }),
   };
 }
 

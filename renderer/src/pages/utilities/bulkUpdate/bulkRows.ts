@@ -1,7 +1,7 @@
 import { messageOf } from '#basics/errors';
 import { ITEMS, getItemById, write, type ItemRow } from '#data/books';
-import { itemEditOf } from '#shared/records/items';
 import { toNumber, withoutDust } from '#shared/rules/amounts';
+import { itemEditOf } from '#shared/rules/itemEdits';
 
 /** An item as the grid edits it: its figures are texts, as they are typed. */
 export interface BulkRow {

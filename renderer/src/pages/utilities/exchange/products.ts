@@ -15,8 +15,8 @@ import {
 } from '#data/books';
 import type { ListColumn } from '#kit';
 import { changesOf } from '#shared/records/changes';
-import { itemEditOf } from '#shared/records/items';
 import { counted } from '#shared/rules/counted';
+import { itemEditOf } from '#shared/rules/itemEdits';
 import { countIn, moneyIn, numberIn, whyNoNumber } from './cellTexts';
 import { exported, matchOf, type ImportExportDomain, type RowValues } from './domain';
 

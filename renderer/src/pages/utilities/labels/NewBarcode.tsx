@@ -1,10 +1,10 @@
+import { itemEditOf } from '#shared/rules/itemEdits';
 import { useState } from 'react';
 import { Button, Input, makeStyles, tokens } from '@fluentui/react-components';
 import { updateItemAction, type ItemRow } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { notify } from '#kit';
 import { Row } from '#kit/page/cards';
-import { itemEditOf } from '#shared/records/items';
 import { proposedCode } from './labelCodes';
 
 const useStyles = makeStyles({

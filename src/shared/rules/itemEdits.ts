@@ -1,0 +1,93 @@
+import { changesOf } from '../records/changes';
+import type { ItemChanges, ItemEdit, ItemRow } from '../records/items';
+import { roundToCents } from './amounts';
+import { priceFromMrp } from './prices';
+
+// Two windows may have the same item open. Each stores only what its user changed, so that the other's changes stay. That
+// is right for a field that stands alone. The fields that only make sense together are listed here.
+
+/** Fields that are stored together: an edit of one also stores the others, as its user saw them. */
+const STORED_TOGETHER = [
+  ['unitId', 'saleUnitId', 'purchaseUnitId', 'secondaryUnitId', 'conversionRate', 'packQty'],
+  ['wholesalePrice', 'minWholesaleQty'],
+] as const;
+
+type Figure = 'salePrice' | 'purchasePrice' | 'packQty' | 'boxPrice' | 'packCost' | 'mrp' | 'mrpDiscPercent';
+
+interface WorkedOutFigure {
+  figure: Figure;
+  from: readonly [Figure, Figure];
+  /** Takes the two that it follows from, and the figure as it was. */
+  workOut: (first: number | null, second: number | null, was: number | null) => number | null;
+}
+
+/** Only an item that has a price for the whole box keeps one. */
+const priceOfBox: WorkedOutFigure['workOut'] = (price, pack, was) =>
+  was !== null && pack ? roundToCents((price ?? 0) * pack) : null;
+
+/** Figures that follow from two others. The price of a box comes after the price that it follows from. */
+const WORKED_OUT: readonly WorkedOutFigure[] = [
+  {
+    figure: 'salePrice',
+    from: ['mrp', 'mrpDiscPercent'],
+    workOut: (mrp, discount, was) => (mrp === null ? was : priceFromMrp(mrp, discount ?? 0)),
+  },
+  { figure: 'boxPrice', from: ['salePrice', 'packQty'], workOut: priceOfBox },
+  { figure: 'packCost', from: ['purchasePrice', 'packQty'], workOut: priceOfBox },
+];
+
+/** An edit that makes these changes to an item, which is given as it was when its form opened. */
+export function itemEditOf(opened: ItemRow, changes: ItemChanges): ItemEdit {
+  const together: ItemChanges = {};
+  for (const fields of STORED_TOGETHER)
+    if (fields.some((field) => changes[field] !== undefined))
+      for (const field of fields) together[field] = opened[field];
+  return { id: opened.id, changes: { ...together, ...changes }, opened };
+}
+
+/**
+ * What an edit has to store so that the item's fields fit each other. While nobody else has changed the item, that is
+ * what the user entered. `code` is the one that the item will be stored under.
+ */
+export function fittingChanges(edit: ItemEdit, stored: ItemRow, code: string): ItemChanges {
+  const { changes, opened } = edit;
+  const fitting = { ...changes };
+  const after = (field: Figure) => (fitting[field] === undefined ? stored[field] : fitting[field]);
+  // Of the fields that `opened` has, those that say something else by now.
+  const changedByOthers = new Set(Object.keys(changesOf(opened, stored)));
+
+  for (const { figure, from, workOut } of WORKED_OUT) {
+    const all = [figure, ...from];
+    // A figure that was typed by itself holds.
+    const isEdited =
+      from.some((field) => fitting[field] !== undefined) && all.some((one) => after(one) !== stored[one]);
+    if (!isEdited || !all.some((field) => changedByOthers.has(field))) continue;
+    const [first, second] = from;
+    Object.assign(fitting, { [figure]: workOut(after(first), after(second), fitting[figure] ?? stored[figure]) });
+    changedByOthers.add(figure);
+  }
+
+  // The wholesale price applies while both that price and its least quantity are there.
+  const { wholesalePrice, minWholesaleQty } = changes;
+  if (wholesalePrice !== undefined && minWholesaleQty !== undefined)
+    fitting.isWholesaleEnabled = wholesalePrice !== null && minWholesaleQty !== null;
+
+  const areCodesEdited = changes.itemCode !== undefined || changes.altBarcodes !== undefined;
+  if (areCodesEdited && (changedByOthers.has('itemCode') || changedByOthers.has('altBarcodes')))
+    fitting.altBarcodes = codesAfter(edit, stored).filter((one) => one !== code);
+  return fitting;
+}
+
+/** Every code that finds the item. One that another window added or removed stays so. */
+function codesAfter({ changes, opened }: ItemEdit, stored: ItemRow): string[] {
+  const [before, now] = [codesOf(opened), codesOf(stored)];
+  const entered = codesOf({
+    itemCode: changes.itemCode ?? opened.itemCode,
+    altBarcodes: changes.altBarcodes ?? opened.altBarcodes,
+  });
+  const kept = entered.filter((code) => now.includes(code) || !before.includes(code));
+  return [...new Set([...kept, ...now.filter((code) => !before.includes(code))])];
+}
+
+const codesOf = ({ itemCode, altBarcodes }: Pick<ItemRow, 'itemCode' | 'altBarcodes'>): string[] =>
+  [itemCode, ...altBarcodes].map((code) => code.trim());
