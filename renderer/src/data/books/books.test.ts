@@ -4,6 +4,7 @@ import type { Caller } from '#bridge/server';
 import { openTestDatabase } from '#main/db/testDatabase';
 import { ErpService } from '#main/erp/erpService';
 import type { ErpDelta } from '#shared/erp/delta';
+import type { BusinessData } from '#shared/erp/snapshot';
 import { FAILING } from '#shared/erp/write/testShop';
 import type { ErpWriteKind } from '#shared/erp/writeOp';
 import type { LedgerDocKey } from '#shared/records/documents';
@@ -12,7 +13,7 @@ import { itemEditOf } from '#shared/rules/itemEdits';
 type Data = typeof import('./index');
 
 /** The books as a page's mirror holds them. */
-const booksOf = (data: Data) =>
+const booksOf = (data: Data): BusinessData =>
   structuredClone({
     parties: data.PARTIES,
     categories: data.ITEM_CATEGORIES,
