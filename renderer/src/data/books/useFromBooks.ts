@@ -1,4 +1,5 @@
 import { useMemo, useSyncExternalStore, type DependencyList } from 'react';
+import { followClock } from '#kit/page/useToday';
 import type { ErpDomain } from '#shared/erp/snapshot';
 import { todayStr } from '#shared/rules/dates';
 import { getSettings, subscribe as followSettings } from '../settings/settingsStore';
@@ -40,7 +41,7 @@ export function useFromBooks<Answer>(
   ...followed: readonly [Followed, ...Followed[]]
 ): Answer {
   const stateNow = (): string => followed.map(stateOf).join(' ');
-  const state = useSyncExternalStore(follow, stateNow, stateNow);
+  const state = useSyncExternalStore(followed.includes('today') ? followWithClock : follow, stateNow, stateNow);
   // eslint-disable-next-line react-hooks/exhaustive-deps -- Lint checks the dependencies where the hook is called.
   return useMemo(read, [state, ...dependencies]);
 }
@@ -50,13 +51,12 @@ const isBesideDomains = (followed: Followed): followed is keyof typeof BESIDE_DO
 const stateOf = (followed: Followed): string | number | boolean =>
   isBesideDomains(followed) ? BESIDE_DOMAINS[followed]() : versionOf(followed);
 
-const LOOK_AT_CLOCK_MS = 60_000;
-
 function follow(look: () => void): () => void {
-  const clock = setInterval(look, LOOK_AT_CLOCK_MS);
   const ends = [followBooks(look), followSettings(look)];
-  return () => {
-    clearInterval(clock);
-    for (const end of ends) end();
-  };
+  return () => ends.forEach((end) => end());
+}
+
+function followWithClock(look: () => void): () => void {
+  const ends = [follow(look), followClock(look)];
+  return () => ends.forEach((end) => end());
 }
