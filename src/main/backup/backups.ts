@@ -125,12 +125,7 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
   return {
     getBackupSettings,
     async saveBackupSettings(patch) {
-      await settings.setSettings({
-        backup: {
-          ...patch,
-          ...(patch.retentionCount !== undefined && { retentionCount: wholeFromOne(patch.retentionCount) }),
-        },
-      });
+      await settings.setSettings({ backup: patch });
       return getBackupSettings();
     },
 

@@ -4,7 +4,8 @@ import { join } from 'node:path';
 import { allWritten, holdFiles, writeJsonFile } from '#platform/files';
 import type { ErpExecutor } from '#shared/db/executor';
 import { isPlainObject } from '#shared/settings/merge';
-import { BUSINESS_DETAILS } from '#shared/settings/settings';
+import { withoutBadValues } from '#shared/settings/readSettings';
+import { BUSINESS_DETAILS, type HostSettings } from '#shared/settings/settings';
 import { closeDatabase, getDb, initDatabase, refuseWrites } from '../db/database';
 import type { ErpService } from '../erp/erpService';
 import type { Log } from '../log';
@@ -83,7 +84,7 @@ export function openRestore({ dataFolder, backups, settings, erp, log, isSaleOpe
     await rm(into, { recursive: true, force: true });
     const { dbChecksum } = await runInWorker('unpackShop', { archive, into });
     const isForeign = !known.some((entry) => entry.dbChecksum === dbChecksum);
-    await fitSettings(join(into, 'settings.json'), settings.getSettings().backup?.folder, isForeign);
+    await fitSettings(join(into, 'settings.json'), settings.getSettings().backup, isForeign);
     return { isForeign };
   };
 
@@ -130,15 +131,26 @@ export function openRestore({ dataFolder, backups, settings, erp, log, isSaleOpe
     });
 }
 
-/** Adapts the settings of another computer to this one. */
-async function fitSettings(path: string, ownFolder: string | undefined, isForeign: boolean): Promise<void> {
+/** Adapts the settings of an archive to this computer, and leaves out the values that the program can't use. */
+async function fitSettings(path: string, own: HostSettings['backup'] = {}, isForeign: boolean): Promise<void> {
   if (!existsSync(path)) return;
-  const settings = parsed(await readFile(path, 'utf8'));
-  if (!isPlainObject(settings)) return;
-  const { backup, vals } = settings;
-  const fitted = { ...settings };
-  if (isPlainObject(backup) && typeof backup.folder === 'string' && !existsSync(backup.folder))
-    fitted.backup = { ...backup, folder: ownFolder };
+  const stored = parsed(await readFile(path, 'utf8'));
+  if (!isPlainObject(stored)) return;
+  const settings = withoutBadValues(stored);
+  const { vals } = settings;
+  const backup = isPlainObject(settings.backup) ? settings.backup : {};
+  const isFolderThere = typeof backup.folder === 'string' && existsSync(backup.folder);
+  const fitted: Record<string, unknown> = {
+    ...settings,
+    backup: {
+      ...backup,
+      ...(backup.folder !== undefined && !isFolderThere && { folder: own.folder }),
+      // When this computer last backed up doesn't depend on which shop it holds. By the archive's time, a backup would
+      // be overdue at once.
+      lastBackupAt: own.lastBackupAt ?? null,
+      lastBackupResult: own.lastBackupResult ?? null,
+    },
+  };
   // Marks the shop's details as not yet sent to the account. Otherwise the next sign-in would overwrite them with those
   // of the account.
   if (isForeign && isPlainObject(vals))

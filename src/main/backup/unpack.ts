@@ -11,6 +11,7 @@ import { isMissing, syncFolder } from '#platform/files';
 import { isPlainObject } from '#shared/settings/merge';
 import { openConnection } from '../db/connection';
 import { bringUpToDate, getLatestMigrationName } from '../db/database';
+import { assertOwnSchema } from '../db/ownSchema';
 import { imagesDir } from '../files/storedImages';
 import { isSound } from './checkedCopy';
 import { BACKUP_FORMAT_VERSION, CONFIG_FILES, DATABASE_ENTRY, IMAGES_ENTRY, MANIFEST_ENTRY } from './format';
@@ -152,6 +153,7 @@ function prepareDatabase(path: string): void {
   try {
     if (!isSound(db)) throw new Error(UNREADABLE);
     if (!getLatestMigrationName(db)) throw new Error(NO_BACKUP);
+    assertOwnSchema(db);
     bringUpToDate(db, { info: () => undefined, warn: () => undefined });
   } finally {
     db.close();

@@ -4,6 +4,7 @@ import type { BridgeServer } from '#bridge/server';
 import { isMissing, writeJsonFile } from '#platform/files';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import { isPlainObject, keptOf, mergeIn, type SettingsPatch } from '#shared/settings/merge';
+import { withoutBadValues } from '#shared/settings/readSettings';
 import type { HostSettings, KeptGroup } from '#shared/settings/settings';
 import { systemClock, type Clock } from '../clock/clock';
 import type { Log } from '../log';
@@ -13,8 +14,8 @@ import { joinWrites } from './joinWrites';
 export interface Settings {
   getSettings(): HostSettings;
   /**
-   * Merges the patch at once and resolves with the whole document when it is on disk. The windows aren't told of the
-   * change.
+   * Merges the patch at once and resolves with the whole document when it is on disk. Values that the program can't use
+   * are ignored. The windows aren't told of the change.
    */
   setSettings(patch: SettingsPatch<HostSettings>): Promise<HostSettings>;
   /**
@@ -49,7 +50,7 @@ export function openSettings(dataFolder: string, log: Log, clock: Clock = system
     getSettings: () => current,
     async setSettings(patch) {
       const before = current;
-      const next = mergeIn(current, patch);
+      const next = mergeIn(current, withoutBadValues(patch ?? {}));
       try {
         return await keep(next);
       } catch (error) {
@@ -60,7 +61,7 @@ export function openSettings(dataFolder: string, log: Log, clock: Clock = system
       }
     },
     setSettingsJoined(patch) {
-      current = mergeIn(current, patch);
+      current = mergeIn(current, withoutBadValues(patch ?? {}));
       return joined.ask();
     },
     resetSettings(kept = []) {
@@ -91,7 +92,7 @@ export function registerSettingsIpc(bridge: BridgeServer, settings: Settings): v
 function readSaved(path: string, log: Log): SettingsPatch<HostSettings> | undefined {
   try {
     const saved: unknown = JSON.parse(readFileSync(path, 'utf8'));
-    if (isPlainObject(saved)) return saved;
+    if (isPlainObject(saved)) return withoutBadValues(saved);
     throw new Error('The file holds no settings document.');
   } catch (error) {
     if (isMissing(error)) return {};

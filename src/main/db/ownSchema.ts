@@ -1,0 +1,48 @@
+import Database from 'better-sqlite3';
+import { READ_APPLIED, runMigrations, type AppliedMigration } from '#shared/db/migrations/migrate';
+import { checksummedMigrations, forMigrations } from './migrate';
+
+const NEWER = 'This backup was made by a newer version of TAVO. Update TAVO, then restore it.';
+const OTHER_VERSION = 'This backup was made by an incompatible version of TAVO.';
+const FOREIGN =
+  "The database in this backup isn't built the way TAVO builds it, so nothing was restored. Choose another backup.";
+
+/**
+ * Fails unless the tables, indexes, triggers and views of a database from outside are exactly those that its migrations
+ * make. A trigger or a view that somebody added could change what the shop stores and reads from then on.
+ */
+export function assertOwnSchema(db: Database.Database): void {
+  const applied = forMigrations(db).query<AppliedMigration>(READ_APPLIED);
+  const known = new Map(checksummedMigrations().map((migration) => [migration.name, migration]));
+  if (applied.some(({ name }) => !known.has(name))) throw new Error(NEWER);
+  if (applied.some(({ name, checksum }) => known.get(name)?.checksum !== checksum)) throw new Error(OTHER_VERSION);
+
+  // They run in the order in which this database got them, because the order of the columns follows from it.
+  const migrations = applied.flatMap(({ name }) => known.get(name) ?? []);
+  if (schemaOf(db) !== schemaAfter(migrations)) throw new Error(FOREIGN);
+}
+
+function schemaAfter(migrations: Parameters<typeof runMigrations>[1]): string | undefined {
+  const db = new Database(':memory:');
+  try {
+    runMigrations(forMigrations(db), migrations);
+    return schemaOf(db);
+  } catch {
+    // No database can have had these migrations in this order.
+    return undefined;
+  } finally {
+    db.close();
+  }
+}
+
+/** Everything that the database consists of, as one text. SQLite's own statistics come and go, and do no harm. */
+function schemaOf(db: Database.Database): string {
+  const parts = db
+    .prepare<[], string | null>(
+      `SELECT type || ' ' || name || ' on ' || tbl_name || ': ' || coalesce(sql, '') FROM sqlite_master
+        WHERE NOT (type = 'table' AND name IN ('sqlite_stat1', 'sqlite_stat4')) ORDER BY 1`,
+    )
+    .pluck()
+    .all();
+  return parts.map((part) => String(part).replace(/\s+/g, ' ')).join('\n');
+}

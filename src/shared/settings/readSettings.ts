@@ -1,0 +1,222 @@
+import { z } from 'zod';
+import type { Role } from '../permissions/roles';
+import { DEFAULTS } from './defaults';
+import { isPlainObject } from './merge';
+import {
+  BUSINESS_DETAILS,
+  type AccentKey,
+  type AppearanceSettings,
+  type BackupSettings,
+  type CustomField,
+  type DocNumberFormat,
+  type DriveSettings,
+  type FontSizeKey,
+  type HostSettings,
+  type LanguageCode,
+  type OnboardingSettings,
+  type PrintSettings,
+  type ProfileVals,
+  type RosterUser,
+  type ScreenSettings,
+  type SyncSettings,
+  type TaxGroup,
+  type TaxIntegrationConfig,
+  type TaxRate,
+  type TemplateMode,
+  type ThemeMode,
+} from './settings';
+
+/**
+ * A settings document, or a patch of one, without the values that don't have the form which the program relies on. What
+ * is left out has its default, or in a patch the value that is stored. Groups and keys that this version doesn't know
+ * stay, as they belong to a newer one.
+ */
+export const withoutBadValues = (document: object): Record<string, unknown> => goodValues(document, GROUPS);
+
+function goodValues(record: object, known: Readonly<Record<string, z.ZodType>>): Record<string, unknown> {
+  const good = Object.entries(record).flatMap(([key, value]): [string, unknown][] => {
+    const form = Object.hasOwn(known, key) ? known[key] : undefined;
+    // In a patch, an undefined value removes the stored one.
+    if (!form || value === undefined) return [[key, value]];
+    const read = form.safeParse(value);
+    return read.success ? [[key, read.data]] : [];
+  });
+  return Object.fromEntries(good);
+}
+
+/** Documents of older versions hold some texts as numbers. */
+const text = z.union([z.string(), z.number().transform(String)]);
+const textOrNull = text.nullable();
+const number = z.number();
+const onOff = z.boolean();
+
+const oneOf = <Name extends string>(names: Readonly<Record<Name, true>>) =>
+  z.string().refine((value) => Object.hasOwn(names, value));
+
+/** A record whose bad values are left out. The type parameter has the compiler ask for the form of each new key. */
+const recordOf = <T extends object>(known: Readonly<Record<keyof T & string, z.ZodType>>) =>
+  z.custom<object>(isPlainObject).transform((record) => goodValues(record, known));
+
+/** The same for a record that is always read whole, so that none of its keys may be missing. */
+const wholeRecordOf = <T extends object>(defaults: T, known: Readonly<Record<keyof T & string, z.ZodType>>) =>
+  recordOf<T>(known).transform((record) => ({ ...defaults, ...record }));
+
+/** A record with any keys, whose values all have one form. */
+const anyRecordOf = (form: z.ZodType) =>
+  z.custom<object>(isPlainObject).transform((record) => {
+    const known = Object.fromEntries(Object.keys(record).map((key) => [key, form]));
+    return goodValues(record, known);
+  });
+
+const listOf = (form: z.ZodType) =>
+  z.array(z.unknown()).transform((values) =>
+    values.flatMap((value) => {
+      const read = form.safeParse(value);
+      return read.success ? [read.data] : [];
+    }),
+  );
+
+/** A list of records that are found by their id. One without an id can't be used. */
+const listById = <T extends { id: string }>(
+  defaults: Omit<T, 'id'>,
+  known: Readonly<Record<Exclude<keyof T & string, 'id'>, z.ZodType>>,
+) =>
+  listOf(
+    recordOf<object>({ ...known, id: text })
+      .refine((record) => typeof record.id === 'string')
+      .transform((record) => ({ ...defaults, ...record })),
+  );
+
+/** Each value has the type of its default. */
+const like = <T extends object>(defaults: T): Record<keyof T & string, z.ZodType> =>
+  Object.fromEntries<z.ZodType>(
+    Object.entries(defaults).map(([key, value]) => [
+      key,
+      typeof value === 'boolean' ? onOff : typeof value === 'number' ? number : text,
+    ]),
+    // The compiler doesn't know that the keys stay the same.
+  ) as Record<keyof T & string, z.ZodType>;
+
+const PROFILE: Record<keyof ProfileVals, z.ZodType> = {
+  companyAddress: text,
+  companyPhone: text,
+  companyEmail: text,
+  unsentDetails: listOf(z.enum(BUSINESS_DETAILS)),
+  companyLogo: text,
+  companySignature: text,
+  themeColor: text,
+  businessType: text,
+  businessCategory: text,
+  pincode: text,
+  booksBeginningDate: text,
+  googleBusinessConnected: onOff,
+  loyaltyPointsPerRs: text,
+  loyaltyRedeemValue: text,
+};
+
+const { fbr, pra, srb, posIds } = DEFAULTS.taxIntegration;
+
+const GROUPS: Record<keyof ScreenSettings | keyof HostSettings, z.ZodType> = {
+  checks: recordOf(like(DEFAULTS.checks)),
+  vals: recordOf({ ...like(DEFAULTS.vals), ...PROFILE }),
+  toggles: recordOf(like(DEFAULTS.toggles)),
+  txnEntry: recordOf(like(DEFAULTS.txnEntry)),
+  txnNames: recordOf(like(DEFAULTS.txnNames)),
+  print: recordOf<PrintSettings>({
+    tab: oneOf<TemplateMode>({ thermal: true, regular: true }),
+    thermalTheme: number,
+    regTheme: text,
+    regPageSize: oneOf<PrintSettings['regPageSize']>({ A4: true, A5: true, Letter: true }),
+    color: text,
+    pageSize: oneOf<PrintSettings['pageSize']>({ 2: true, 3: true, 4: true, custom: true }),
+    printerScale: number,
+    companyLogo: text,
+    signature: text,
+  }),
+  appearance: recordOf<AppearanceSettings>({
+    accent: oneOf<AccentKey>({
+      blue: true,
+      teal: true,
+      green: true,
+      purple: true,
+      red: true,
+      orange: true,
+      pink: true,
+    }),
+    fontSize: oneOf<FontSizeKey>({ sm: true, md: true, lg: true }),
+    themeMode: oneOf<ThemeMode>({ light: true, dark: true, system: true }),
+    language: oneOf<LanguageCode>({ en: true, ur: true, hi: true, ar: true, bn: true, es: true, fr: true }),
+  }),
+  hardware: recordOf<ScreenSettings['hardware']>({ defaultPrinterName: textOrNull }),
+  taxRates: listById<TaxRate>(
+    { name: '', rate: 0, type: 'GST' },
+    {
+      name: text,
+      rate: number,
+      type: oneOf<TaxRate['type']>({ GST: true, VAT: true, 'Sales Tax': true, Other: true }),
+    },
+  ),
+  taxGroups: listById<TaxGroup>({ name: '', rateIds: [] }, { name: text, rateIds: listOf(text) }),
+  taxIntegration: recordOf<TaxIntegrationConfig>({
+    status: oneOf<TaxIntegrationConfig['status']>({ active: true, not_active: true }),
+    integrationType: oneOf<TaxIntegrationConfig['integrationType']>({ FBR: true, PRA: true, SRB: true, '': true }),
+    posIds: wholeRecordOf(posIds, like(posIds)),
+    fbr: wholeRecordOf(fbr, { ...like(fbr), mode: oneOf<typeof fbr.mode>({ sandbox: true, production: true }) }),
+    pra: wholeRecordOf(pra, like(pra)),
+    srb: wholeRecordOf(srb, like(srb)),
+  }),
+  customFields: anyRecordOf(
+    listById<CustomField>(
+      { label: '', type: 'Text' },
+      {
+        label: text,
+        type: oneOf<CustomField['type']>({ Text: true, Number: true, Date: true, 'Yes/No': true }),
+      },
+    ),
+  ),
+  tour: recordOf<ScreenSettings['tour']>({ auto: onOff, seen: anyRecordOf(onOff) }),
+  docNumberFormats: anyRecordOf(
+    wholeRecordOf<DocNumberFormat>(
+      { prefix: '', startNumber: 1, digits: 1 },
+      { prefix: text, startNumber: number.int().min(1), digits: number.int().min(1).max(8) },
+    ),
+  ),
+  sync: recordOf<SyncSettings>({
+    enabled: onOff,
+    lastSyncedAt: textOrNull,
+    users: listById<RosterUser>(
+      { name: '', phone: '', role: '', isOwner: false },
+      { name: text, phone: text, role: text, isOwner: onOff, username: text, password: text },
+    ),
+    roles: listById<Role>(
+      { name: '', description: '', builtIn: false, permissions: {} },
+      { name: text, description: text, builtIn: onOff, permissions: anyRecordOf(anyRecordOf(onOff)) },
+    ),
+  }),
+  drive: recordOf<DriveSettings>({ connected: onOff, accountEmail: textOrNull, auto: onOff, lastBackupAt: textOrNull }),
+  backup: recordOf<BackupSettings & { folder: string }>({
+    folder: text,
+    autoEnabled: onOff,
+    // Every text but "weekly" counts as daily.
+    frequency: text,
+    retentionCount: number,
+    lastBackupAt: textOrNull,
+    lastBackupResult: oneOf({ success: true, failed: true }).nullable(),
+  }),
+  onboarding: recordOf<OnboardingSettings>({
+    reportsSeen: listOf(text),
+    settingsSeen: listOf(text),
+    landingKey: textOrNull,
+  }),
+  webSyncCursors: anyRecordOf(text),
+  syncCursors: anyRecordOf(text),
+  productUpdateCheckpoint: text,
+  companyUpdateCheckpoint: text,
+  categoryUpdateCheckpoint: text,
+  brandUpdateCheckpoint: text,
+  unitUpdateCheckpoint: text,
+  purchaseUpdateCheckpoint: text,
+  quoteUpdateCheckpoint: text,
+  accountUpdateCheckpoint: text,
+  analyticsClientId: text,
+};
