@@ -58,6 +58,7 @@ const PUBLISHED = {
   '0042_sale_numbers.sqm': '7c7979a6e4718d6cc89146c6af98727a65b3b4c38ac99f378f281ee12bbcdf9a',
   '0043_unsent_work.sqm': 'c6fc8f00aefc362e97eb7eaf23388988c3e0681c0bb22ff7df373262f705d962',
   '0044_tax_number_text.sqm': '9b8f6a6b1ec9dc6da73f3ea766a886a302e43ba49de7921f4b8b2d92ee3928e2',
+  '0045_codes_in_any_case.sqm': 'e00aa669e9e5e47fcccfd21d1895ea37978f13050ab2bf52ac6de7357e2900c3',
 };
 
 test('published migrations keep their text and their order', () => {

@@ -1,5 +1,6 @@
 import type { LedgerTxnRow } from '#shared/records/documents';
 import type { BrandRow, CategoryRow, ItemRow, UnitRow } from '#shared/records/items';
+import { codeIsTaken, codeKey, codesOfItem, newCodesOf, type ItemCodes } from '#shared/rules/itemCodes';
 import type { Id } from './lists';
 import {
   SAMPLE_TXNS,
@@ -26,6 +27,22 @@ export const getItemName = (id: Id): string => getItemById(id)?.name ?? '';
  */
 export const getItemsByText = (text: string): readonly ItemRow[] =>
   text.trim() ? itemsByText(text.trim().toLowerCase()) : [];
+
+/** Those of them that carry the text as a code, not just as their name or id. */
+export const getItemsByCode = (text: string): readonly ItemRow[] =>
+  getItemsByText(text).filter((item) => codesOfItem(item).some((code) => codeKey(code) === codeKey(text)));
+
+/**
+ * Says that another item carries one of the entered codes already; undefined when all are free. `stored` is the item
+ * that is edited, which may keep the codes it has. Storing an item refuses the same.
+ */
+export function takenCode(entered: ItemCodes, stored?: ItemRow): { code: string; message: string } | undefined {
+  for (const code of newCodesOf(entered, stored)) {
+    const holder = getItemsByCode(code).find(({ id }) => id !== stored?.id);
+    if (holder) return { code, message: codeIsTaken(code, holder.name) };
+  }
+  return undefined;
+}
 
 /** The cost of an item's stock at today's purchase price. A service has none. */
 export const stockValueOf = ({ kind, stock, purchasePrice }: ItemRow): number =>

@@ -1,13 +1,14 @@
-import { ITEMS, getItemsByText, getPartyByName } from '#data/books';
+import { ITEMS, getItemsByCode, getItemsByText, getPartyByName } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import type { ItemRow } from '#shared/records/items';
 import type { PartyRow } from '#shared/records/parties';
 
 /**
- * The item that a text names exactly: by any of its codes, its id or its name, in any letter case. The oldest item
+ * The item that a text names exactly, in any letter case: by one of its codes, or else by its id or name. The oldest item
  * wins.
  */
-export const findExactItemMatch = (text: string): ItemRow | undefined => getItemsByText(text)[0];
+export const findExactItemMatch = (text: string): ItemRow | undefined =>
+  getItemsByCode(text)[0] ?? getItemsByText(text)[0];
 
 /** Whether a text is the barcode on the item's box. */
 export function isBoxScan(item: ItemRow, text: string): boolean {
@@ -16,12 +17,7 @@ export function isBoxScan(item: ItemRow, text: string): boolean {
 }
 
 /** Whether a text is a code on some item, not just its name or id. */
-export function isItemCode(text: string): boolean {
-  const code = text.trim().toLowerCase();
-  return getItemsByText(code).some(({ barcode, itemCode, boxBarcode, altBarcodes }) =>
-    [barcode, itemCode, boxBarcode, ...altBarcodes].some((one) => one.toLowerCase() === code),
-  );
-}
+export const isItemCode = (text: string): boolean => getItemsByCode(text).length > 0;
 
 /** The party of this name, in any letter case. The oldest party wins. */
 export const findExactPartyMatch = (text: string): PartyRow | undefined => getPartyByName(text);

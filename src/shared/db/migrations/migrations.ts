@@ -115,6 +115,7 @@ UPDATE bank_go SET sync = 1 WHERE type <> 0;`,
 UPDATE companies SET gst_no = gst_number;
 ALTER TABLE companies DROP COLUMN gst_number;`,
   },
+  { name: '0045_codes_in_any_case.sqm' },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

@@ -189,6 +189,12 @@ export const items = tables({
           idx_products_edited: 'sync, updated_at IS NOT synced_last_updated',
         },
       },
+      '0045_codes_in_any_case.sqm': {
+        indexes: {
+          idx_products_code_in_any_case: 'code COLLATE NOCASE',
+          idx_products_box_barcode: 'box_barcode COLLATE NOCASE',
+        },
+      },
     },
   },
 
@@ -225,6 +231,11 @@ export const items = tables({
     },
     indexes: {
       idx_product_barcodes_product_id: 'product_id',
+    },
+    later: {
+      '0045_codes_in_any_case.sqm': {
+        indexes: { idx_product_barcodes_code: 'product_code COLLATE NOCASE' },
+      },
     },
   },
 

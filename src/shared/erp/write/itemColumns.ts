@@ -23,7 +23,7 @@ export const ITEM_COLUMNS: ColumnsByField<Omit<ItemInput, KeptElsewhere>, 'produ
   conversionRate: (conversion_rate) => ({ conversion_rate }),
   salePrice: (price) => ({ price: num(price) }),
   purchasePrice: (cost) => ({ cost: num(cost) }),
-  boxBarcode: (code) => ({ box_barcode: code || null }),
+  boxBarcode: (code) => ({ box_barcode: code?.trim() || null }),
   barcodeSymbology: (symbology) => ({ barcode_symbology: symbology || 'code128' }),
   packQty: (pack_quantity) => ({ pack_quantity }),
   boxPrice: (pack_sale_price) => ({ pack_sale_price }),

@@ -194,6 +194,37 @@ describe('items', () => {
     expect(shop.everything()).toEqual(before);
   });
 
+  it.each<[string, ItemChanges]>([
+    ['its own', { itemCode: 'Tin-É 1' }],
+    ['an extra one', { altBarcodes: ['9', 'TIN-É 1 '] }],
+    ['that of its box', { boxBarcode: ' tin-é 1' }],
+  ])('refuses %s as a code that finds another item, however that carries it', async (_, codes) => {
+    for (const carried of [{ itemCode: 'tin-é 1' }, { altBarcodes: ['TIN-É 1'] }, { boxBarcode: 'Tin-É 1' }]) {
+      const shop = openTestShop();
+      await shop.write({ kind: 'createItem', form: { name: 'Ghee', ...carried } });
+      const before = shop.everything();
+      const refusal = /“Ghee” already has the code .*tin-é 1/i;
+      await expect(shop.write({ kind: 'createItem', form: { name: 'Oil', ...codes } })).rejects.toThrow(refusal);
+      const tea = (await readBack(shop, TEA)) ?? expect.unreachable();
+      await expect(shop.write({ kind: 'updateItem', ...itemEditOf(tea, codes) })).rejects.toThrow(refusal);
+      expect(shop.everything()).toEqual(before);
+    }
+  });
+
+  it('lets two items that share a code from before change all else, but not pass the code on', async () => {
+    const shop = openTestShop();
+    shop.db.exec(`INSERT INTO product_barcodes (product_id, product_code) VALUES (${SOAP}, '55'), (${TEA}, '55')`);
+    shop.db.exec(`UPDATE products SET box_barcode = 'SOAP' WHERE id = ${TEA}`);
+    const tea = async () => (await readBack(shop, TEA)) ?? expect.unreachable();
+    await shop.write({
+      kind: 'updateItem',
+      ...itemEditOf(await tea(), { name: 'Green tea', altBarcodes: ['55', '66'], boxBarcode: '55' }),
+    });
+    expect(await tea()).toMatchObject({ name: 'Green tea', altBarcodes: ['55', '66'], boxBarcode: '55' });
+    const taken = shop.write({ kind: 'updateItem', ...itemEditOf(await tea(), { itemCode: 'soap' }) });
+    await expect(taken).rejects.toThrow('“Soap” already has the code soap');
+  });
+
   it.each([
     { known: 0, sync: 0, reported: { remote_product_id: null, sync: 1 }, deletion: { del_id: SOAP, sync: 1 } },
     { known: 0, sync: 1, reported: { remote_product_id: SOAP, sync: 0 }, deletion: { del_id: SOAP, sync: 0 } },
@@ -204,10 +235,11 @@ describe('items', () => {
       const shop = openGiftShop();
       await shop.write({ kind: 'createItem', form: FULL });
       const box = newest(shop);
+      const codes = { itemCode: 'soap', altBarcodes: ['444'], boxBarcode: '555' };
       await shop.write({
         kind: 'updateItem',
         id: SOAP,
-        ...edit({ ...FULL, name: 'Soap', itemCode: 'soap', bom: [{ lineType: 'material', rawMaterialId: TEA }] }),
+        ...edit({ ...FULL, ...codes, name: 'Soap', bom: [{ lineType: 'material', rawMaterialId: TEA }] }),
       });
       shop.db.prepare('UPDATE products SET sync = ?, remote_id = ? WHERE id = ?').run(sync, known || null, SOAP);
       await shop.write({ kind: 'deleteItem', id: SOAP });

@@ -1,11 +1,13 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { BatchLine, ItemEdit, ItemInput, ItemRow } from '../../records/items';
 import { num, str } from '../../records/values';
+import { newCodesOf } from '../../rules/itemCodes';
 import { fittingChanges } from '../../rules/itemEdits';
 import { hydrateItems } from '../read/items';
 import { buildAdjustStock, setStock, stockRow, storedStock } from './adjustments';
 import { deleteRecord } from './deletions';
 import type { WriteHandlers } from './handler';
+import { assertCodesFree } from './itemCodes';
 import { ITEM_COLUMNS } from './itemColumns';
 import { clearItemLists, listStatements } from './itemLists';
 import { Computed, changedColumns, insertRow, newColumns, updateRow } from './rowStatements';
@@ -15,7 +17,8 @@ export const itemWrites: WriteHandlers<
   'createItem' | 'updateItem' | 'deleteItem' | 'adjustStock' | 'setItemCategory' | 'setItemPrice' | 'setItemBrand'
 > = {
   async createItem({ form }, { exec, createdBy }) {
-    const code = await itemCode(exec, form);
+    const code = await codeOf(exec, form);
+    await assertCodesFree(exec, newCodesOf({ ...form, itemCode: code, barcode: code }));
     return buildItemInsert(form, code, createdBy);
   },
 
@@ -54,6 +57,9 @@ async function buildItemUpdate(exec: ErpExecutor, edit: ItemEdit, createdBy: num
   if (!stored) return [];
   const code = await changedCode(exec, edit, stored);
   const changes = fittingChanges(edit, stored, code ?? stored.itemCode);
+  const isNewCode = code !== undefined && code !== stored.itemCode;
+  const { boxBarcode, altBarcodes } = changes;
+  await assertCodesFree(exec, [...(isNewCode ? [code] : []), ...newCodesOf({ boxBarcode, altBarcodes }, stored)], id);
   const columns = { ...changedColumns(ITEM_COLUMNS, changes), ...(code !== undefined && { code }) };
   const others = [
     ...clearItemLists(id, changes),
@@ -78,28 +84,22 @@ export const clearItem = (id: number): SqlStatement[] => [
   { sql: 'UPDATE product_bom_items SET raw_material_id = NULL WHERE raw_material_id = ?', params: [id] },
 ];
 
-type ItemCodes = Pick<ItemInput, 'itemCode' | 'barcode'>;
+type Codes = Pick<ItemInput, 'itemCode' | 'barcode'>;
 
-/** The code that the item is stored under: the one typed, or a new one. No two items share one. */
-async function itemCode(exec: ErpExecutor, form: ItemCodes, ownId = 0): Promise<string> {
-  const holder = async (code: string) =>
-    (await exec.query<{ name: string }>('SELECT name FROM products WHERE code = ? AND id <> ?', [code, ownId]))[0];
-  const typed = (str(form.itemCode) || str(form.barcode)).trim();
-  if (typed) {
-    const other = await holder(typed);
-    if (other) throw new Error(`“${other.name}” already has the code ${typed}. Give this item another code.`);
-    return typed;
-  }
+/** The code that an item is stored under: the one typed, or a new one. */
+async function codeOf(exec: ErpExecutor, { itemCode, barcode }: Codes): Promise<string> {
+  const typed = (str(itemCode) || str(barcode)).trim();
+  if (typed) return typed;
   let number = Date.now();
-  while (await holder(`ITM-${number}`)) number += 1;
+  while ((await exec.query('SELECT 1 FROM products WHERE code = ?', [`ITM-${number}`])).length > 0) number += 1;
   return `ITM-${number}`;
 }
 
 /** The stored code is both item code and barcode, until one of them is changed. */
-async function changedCode(exec: ErpExecutor, { id, changes }: ItemEdit, stored: ItemRow): Promise<string | undefined> {
-  const { itemCode: typed, barcode } = changes;
-  if (typed === undefined && barcode === undefined) return undefined;
-  return itemCode(exec, { itemCode: typed ?? stored.itemCode, barcode: barcode ?? stored.barcode }, id);
+async function changedCode(exec: ErpExecutor, { changes }: ItemEdit, stored: ItemRow): Promise<string | undefined> {
+  const { itemCode = stored.itemCode, barcode = stored.barcode } = changes;
+  if (changes.itemCode === undefined && changes.barcode === undefined) return undefined;
+  return codeOf(exec, { itemCode, barcode });
 }
 
 async function changedStock(exec: ErpExecutor, edit: ItemEdit, stored: ItemRow, createdBy: number) {

@@ -1,4 +1,4 @@
-import { ITEM_CATEGORIES, UNITS, getUnitById, getUnitShort } from '#data/books';
+import { ITEM_CATEGORIES, UNITS, getUnitById, getUnitShort, takenCode } from '#data/books';
 import type { ItemSettings } from '#data/settings/itemSettings';
 import { changesOf } from '#shared/records/changes';
 import type { CustomItemFields, ItemChanges, ItemInput, ItemRow } from '#shared/records/items';
@@ -125,11 +125,13 @@ export function problemOf(form: ItemFormState, settings: ItemSettings): FormProb
   const purchasePrice = numberIn(form.purchasePrice) ?? (isPriceFromMrp(form, settings) ? 0 : -1);
   const lacksWholesalePrice = numberIn(form.wholesalePrice) === null;
   const lacksMinimum = numberIn(form.minWholesaleQty) === null;
+  const taken = isProduct ? takenCode({ ...form, altBarcodes: altBarcodesOf(form) }, form.opened) : undefined;
   const checks: [fails: boolean, FormProblem][] = [
     [!form.name.trim(), { field: 'name', message: 'Please enter an Item Name' }],
     [settings.itemCategory && !form.categoryId, { field: 'categoryId', message: 'Please select a Category' }],
     [isProduct && !getUnitById(form.unitId), { field: 'unitId', message: 'Please select a unit' }],
     [isProduct && !form.itemCode.trim(), { field: 'itemCode', message: 'Please enter an Item Code' }],
+    [taken !== undefined, { field: codeFieldWith(form, taken?.code ?? ''), message: taken?.message ?? '' }],
     [
       (numberIn(form.salePrice) ?? -1) < 0,
       { field: salePriceBoxOf(form, settings), message: 'Please enter a valid Sale Price', isPrice: true },
@@ -149,6 +151,9 @@ export function problemOf(form: ItemFormState, settings: ItemSettings): FormProb
   ];
   return checks.find(([fails]) => fails)?.[1];
 }
+
+const codeFieldWith = (form: ItemFormState, code: string): TextField =>
+  (['itemCode', 'barcode', 'boxBarcode'] as const).find((field) => form[field].trim() === code) ?? 'additionalBarcodes';
 
 /** Where a wrong sale price is put right: its own box is locked while it follows the MRP. */
 function salePriceBoxOf(form: ItemFormState, settings: ItemSettings): TextField {

@@ -97,18 +97,15 @@ describe('scanning', () => {
     expect(matchedItems('EGG', SALE_INVOICE)).toHaveLength(1);
   });
 
-  it('finds the oldest item that a text names, whichever of its texts that is', async () => {
+  it('finds the item that carries a text as its code, before one that has it as its name or id', async () => {
     await openTill(({ db }) =>
       db.exec(
-        `UPDATE products SET name = '555' WHERE id = ${SOAP}; UPDATE products SET code = '555' WHERE id = ${TEA}`,
+        `UPDATE products SET name = '555' WHERE id = ${SOAP};
+          UPDATE products SET code = '555', box_barcode = '${SOAP}' WHERE id = ${TEA}`,
       ),
     );
-    expect([' 555', 'SOAP', String(TEA), ''].map((text) => findExactItemMatch(text)?.id)).toEqual([
-      SOAP,
-      SOAP,
-      TEA,
-      undefined,
-    ]);
+    const found = [' 555', String(SOAP), 'SOAP', String(TEA), ''].map((text) => findExactItemMatch(text)?.id);
+    expect(found).toEqual([TEA, TEA, SOAP, TEA, undefined]);
   });
 });
 

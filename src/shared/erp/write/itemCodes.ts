@@ -1,0 +1,24 @@
+import type { ErpExecutor } from '../../db/executor';
+import { codeIsTaken, codeKey } from '../../rules/itemCodes';
+
+/** Refuses codes that another item carries, as its own, for its box or as an extra one. */
+export async function assertCodesFree(exec: ErpExecutor, codes: readonly string[], ownId = 0): Promise<void> {
+  if (codes.length === 0) return;
+  const holders = await exec.query<{ code: string; name: string }>(
+    `WITH typed AS (SELECT value AS code FROM json_each(?)),
+      held (code, item_id) AS (
+        SELECT products.code, products.id FROM typed CROSS JOIN products ON products.code = typed.code COLLATE NOCASE
+        UNION ALL
+        SELECT box_barcode, products.id FROM typed CROSS JOIN products ON box_barcode = typed.code COLLATE NOCASE
+        UNION ALL
+        SELECT product_code, product_id FROM typed CROSS JOIN product_barcodes ON product_code = typed.code COLLATE NOCASE
+      )
+      SELECT held.code, name FROM held JOIN products ON products.id = item_id WHERE item_id <> ? ORDER BY item_id`,
+    // SQLite knows the letter case of A to Z only.
+    [JSON.stringify(codes.flatMap((code) => [code, code.toLowerCase(), code.toUpperCase()])), ownId],
+  );
+  for (const code of codes) {
+    const holder = holders.find((one) => codeKey(one.code) === codeKey(code));
+    if (holder) throw new Error(codeIsTaken(code, holder.name));
+  }
+}
