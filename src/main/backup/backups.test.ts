@@ -5,6 +5,7 @@ import {
   mkdtempSync,
   readFileSync,
   readdirSync,
+  renameSync,
   rmSync,
   utimesSync,
   writeFileSync,
@@ -103,7 +104,11 @@ test.skipIf(!hasJudges)(
 );
 
 /** Makes backups on successive days, and answers the days of those that are kept. */
-async function make(kinds: (BackupKind | 'empty')[], retentionCount: number): Promise<string[]> {
+async function make(
+  kinds: (BackupKind | 'empty')[],
+  retentionCount: number,
+  into = inFolder('backups'),
+): Promise<string[]> {
   vi.useFakeTimers({ toFake: ['Date'] });
   await shop.backups.saveBackupSettings({ retentionCount });
   for (const [day, kind] of kinds.entries()) {
@@ -113,7 +118,7 @@ async function make(kinds: (BackupKind | 'empty')[], retentionCount: number): Pr
     await shop.backups.createBackup(kind === 'empty' ? 'auto' : kind);
   }
   const left = await shop.backups.listBackups();
-  expect(readdirSync(inFolder('backups')).sort().reverse()).toEqual(left.map(({ fileName }) => fileName));
+  expect(readdirSync(into).sort().reverse()).toEqual(left.map(({ fileName }) => fileName));
   return left.map(({ createdAt }) => String(new Date(createdAt).getUTCDate()));
 }
 
@@ -142,6 +147,28 @@ test('the newest backup is kept even if the clock was set back', async () => {
   vi.setSystemTime(0);
   const made = await shop.backups.createBackup('manual');
   expect((await shop.backups.listBackups()).map(({ id }) => id)).toEqual([made.id]);
+});
+
+test('backups on a disk that is unplugged stay in the list, and are pruned once it is back', async () => {
+  const [stick, drawer] = [inFolder('stick'), inFolder('drawer')];
+  await shop.backups.saveBackupSettings({ folder: stick });
+  await make(['manual', 'manual'], 5, stick);
+  renameSync(stick, drawer);
+  await shop.backups.saveBackupSettings({ folder: '', retentionCount: 1 });
+  const here = await shop.backups.createBackup('manual');
+  const [first, ...away] = await shop.backups.listBackups();
+  expect(first).toEqual(here);
+  expect(away.map(({ isDisconnected }) => isDisconnected)).toEqual([true, true]);
+
+  renameSync(drawer, stick);
+  rmSync(away[0]?.path ?? '');
+  expect((await shop.backups.listBackups()).map(({ id, isDisconnected }) => [id, isDisconnected])).toEqual([
+    [here.id, undefined],
+    [away[1]?.id, undefined],
+  ]);
+  const last = await shop.backups.createBackup('manual');
+  expect((await shop.backups.listBackups()).map(({ id }) => id)).toEqual([last.id]);
+  expect(readdirSync(stick)).toEqual([]);
 });
 
 test('backups that overlap with each other and with a delete all keep their entries', async () => {
@@ -246,8 +273,11 @@ test('the schedule backs up at once, then a day or a week after the last attempt
   expect(await ranWithin(1)).toEqual(['auto 01-09T00']);
   await set({ autoEnabled: false });
   expect(await ranWithin(1000)).toEqual([]);
-  await set({ autoEnabled: true, lastBackupAt: 'long ago' });
-  expect(await ranWithin(0)).toHaveLength(1);
+  // The second one comes from a clock that ran ahead.
+  for (const lastBackupAt of ['long ago', '2040-01-01T00:00:00.000Z']) {
+    await set({ autoEnabled: true, lastBackupAt });
+    expect(await ranWithin(0)).toHaveLength(1);
+  }
   schedule.stop();
   expect(await ranWithin(1000)).toEqual([]);
   expect(existsSync(inFolder('backups'))).toBe(false);

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { mkdir, readdir, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { Database } from 'better-sqlite3';
 import { SerialQueue } from '#basics/serialQueue';
 import { JsonFile, allWritten } from '#platform/files';
@@ -29,19 +29,34 @@ interface Options {
 /** The shop's archives and the list of them. */
 export interface Backups {
   createBackup(kind: BackupKind): Promise<BackupEntry>;
-  /** The archives that still exist, the newest first. */
+  /**
+   * The archives that still exist, the newest first. One whose folder isn't there counts too: its disk may come back.
+   */
   listBackups(): Promise<BackupEntry[]>;
   deleteBackup(id: string): Promise<{ removed: boolean }>;
   getBackupSettings(): HostBackupSettings;
   saveBackupSettings(patch: Partial<HostBackupSettings>): Promise<HostBackupSettings>;
-  /** Runs a restore. Meanwhile no backup is made but the one that the restore asks for. */
+  /**
+   * Runs a restore. Meanwhile no backup is made but the one that the restore asks for, and from then on none is removed
+   * for a while.
+   */
   replaceShop<T>(replace: (backUp: () => Promise<BackupEntry>) => Promise<T>): Promise<T>;
   /** For a program that is about to end: stops the backup that is being made, and removes its unfinished files. */
   stop(): Promise<void>;
 }
 
-/** `isEmpty` marks the backup of a shop that has no records yet. */
-type StoredEntry = BackupEntry & { isEmpty?: true };
+interface StoredEntry extends BackupEntry {
+  /** Marks the backup of a shop that has no records yet. */
+  isEmpty?: true;
+  /** Marks the backup that a restore made of the shop that it replaced. */
+  isReplaced?: true;
+}
+
+/**
+ * For this long after a restore no backup is removed. The owner may find only later that the backup was the wrong one,
+ * and then needs an older one.
+ */
+const KEPT_AFTER_RESTORE_MS = 7 * 24 * 60 * 60 * 1000;
 
 const KEPT_UNTIL_DELETED: readonly BackupKind[] = ['pre-restore', 'pre-update'];
 
@@ -80,14 +95,15 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
    * before a restore or an update.
    */
   const pruneOldBackups = async (retentionCount: number, made: BackupEntry): Promise<void> => {
-    const others = (await index.read())
-      .filter(({ id, kind }) => id !== made.id && !KEPT_UNTIL_DELETED.includes(kind))
-      .sort(newestFirst);
+    const all = await index.read();
+    if (all.some((entry) => entry.isReplaced && isWithin(entry, KEPT_AFTER_RESTORE_MS))) return;
+    const others = all.filter(({ id, kind }) => id !== made.id && !KEPT_UNTIL_DELETED.includes(kind)).sort(newestFirst);
     const newest = (entries: StoredEntry[]): StoredEntry[] => entries.slice(0, retentionCount - 1);
     // Backups of an empty shop count too, but must not replace any that has records.
     const kept = new Set([...newest(others), ...newest(others.filter(({ isEmpty }) => !isEmpty))]);
     const removed = new Set<string>();
-    for (const { id, path } of others.filter((entry) => !kept.has(entry))) {
+    // One on a disk that isn't connected stays in the list, and is removed after a backup that finds the disk there.
+    for (const { id, path } of others.filter((entry) => !kept.has(entry) && isFolderThere(entry))) {
       // An old backup may lie on a disk that can't be written to now. The next backup tries again.
       const isGone = await rm(path, { force: true }).then(
         () => true,
@@ -98,7 +114,7 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
     if (removed.size > 0) await index.change((entries) => entries.filter(({ id }) => !removed.has(id)));
   };
 
-  const writeBackup = async (kind: BackupKind): Promise<BackupEntry> => {
+  const writeBackup = async (kind: BackupKind, marks: Pick<StoredEntry, 'isReplaced'> = {}): Promise<BackupEntry> => {
     const { folder, retentionCount } = getBackupSettings();
     const database = getDb().name;
     // The latest changes of settings may not have been written to their files yet.
@@ -112,7 +128,7 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
       const { fileName, createdAt, sizeBytes, dbChecksum, isEmpty } = await runInWorker('packShop', order);
       const path = join(folder, fileName);
       const made: BackupEntry = { id: randomUUID(), fileName, path, kind, createdAt, sizeBytes, dbChecksum };
-      await index.change((entries) => [...entries, { ...made, ...(isEmpty && { isEmpty }) }]);
+      await index.change((entries) => [...entries, { ...made, ...(isEmpty && { isEmpty }), ...marks }]);
       // An empty shop's backup and one from before a restore or an update remove no others, so that the last good
       // backup stays.
       if (!isEmpty && !KEPT_UNTIL_DELETED.includes(kind)) await pruneOldBackups(retentionCount, made);
@@ -130,13 +146,15 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
     },
 
     createBackup: (kind) => alone(() => writeBackup(kind)),
-    replaceShop: (replace) => alone(() => replace(() => writeBackup('pre-restore'))),
+    replaceShop: (replace) => alone(() => replace(() => writeBackup('pre-restore', { isReplaced: true }))),
 
     async listBackups() {
       const entries = await index.read();
-      const there = entries.filter(({ path }) => existsSync(path));
-      if (there.length < entries.length) await index.change((stored) => stored.filter(({ path }) => existsSync(path)));
-      return there.sort(newestFirst);
+      const left = entries.filter((entry) => !isGone(entry));
+      if (left.length < entries.length) await index.change((stored) => stored.filter((entry) => !isGone(entry)));
+      return left
+        .map((entry): BackupEntry => (isFolderThere(entry) ? entry : { ...entry, isDisconnected: true }))
+        .sort(newestFirst);
     },
 
     async deleteBackup(id) {
@@ -173,6 +191,12 @@ async function removeLeftovers(): Promise<void> {
     if (age > DAY_MS) await rm(path, { recursive: true, force: true }).catch(() => undefined);
   }
 }
+
+const isFolderThere = ({ path }: BackupEntry): boolean => existsSync(dirname(path));
+const isGone = (entry: BackupEntry): boolean => isFolderThere(entry) && !existsSync(entry.path);
+
+/** Whether a backup was made in the last so many milliseconds. One from the future counts by how far ahead it is. */
+const isWithin = ({ createdAt }: BackupEntry, ms: number): boolean => Math.abs(Date.now() - Date.parse(createdAt)) < ms;
 
 const newestFirst = (one: BackupEntry, other: BackupEntry): number => (one.createdAt < other.createdAt ? 1 : -1);
 

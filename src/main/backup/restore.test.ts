@@ -18,6 +18,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ZipFile } from 'yazl';
 import { fillShop } from '../../../bench/shops/fillShop';
 import { tradeOf } from '../../../bench/shops/trade';
+import { msToNextBackup } from '#shared/backup/backups';
 import { openEarlierDatabase } from '../db/testEarlierDatabase';
 import { takeNotice } from './restore';
 import { startComputer, type Computer } from './testComputer';
@@ -54,6 +55,7 @@ beforeEach(async () => {
   writeFileSync(inFolder('images', 'logo-1.png'), 'a logo');
 });
 afterEach(() => {
+  vi.useRealTimers();
   shop.stop();
   rmSync(root, { recursive: true });
 });
@@ -119,6 +121,39 @@ test('the present shop comes back as it was, and takes no change until the resta
   await restart();
   expect(shop.settings.getSettings().vals.companyName).toBe('Renamed');
   expect(existsSync(inFolder('images', 'later.png'))).toBe(true);
+});
+
+test('a week of restores, each from a day earlier, costs no backup', async () => {
+  const DAY = 86_400_000;
+  const start = Date.UTC(2026, 0, 1, 9);
+  vi.useFakeTimers({ toFake: ['Date'], now: start });
+  const backUpIfDue = async (): Promise<void> => {
+    const settings = shop.backups.getBackupSettings();
+    if (msToNextBackup(settings, Date.now()) > 0) return;
+    await shop.backups.createBackup('auto');
+    await shop.backups.saveBackupSettings({ lastBackupAt: new Date().toISOString() });
+  };
+  await shop.backups.saveBackupSettings({ retentionCount: 7 });
+  for (let day = 0; day < 7; day++) {
+    vi.setSystemTime(start + day * DAY);
+    await backUpIfDue();
+  }
+  const made = (await shop.backups.listBackups()).map(({ id }) => id);
+  expect(made).toHaveLength(7);
+  for (const [day, id] of made.entries()) {
+    vi.setSystemTime(start + (6 + day) * DAY);
+    await backUpIfDue();
+    await shop.restore({ id });
+    await restart();
+    await backUpIfDue();
+  }
+  const left = await shop.backups.listBackups();
+  expect(left.map(({ id }) => id)).toEqual(expect.arrayContaining(made));
+  // Seven from before, one for each day since, and those of the shops that were replaced.
+  expect(left).toHaveLength(7 + 6 + 7);
+  vi.setSystemTime(start + 30 * DAY);
+  await shop.backups.createBackup('auto');
+  expect((await shop.backups.listBackups()).filter(({ kind }) => kind === 'auto')).toHaveLength(7);
 });
 
 /** An archive of the present shop with some of its entries changed, or left out. */

@@ -1,4 +1,4 @@
-import { frequencyMs, type HostBackupSettings } from '#shared/backup/backups';
+import { msToNextBackup, type HostBackupSettings } from '#shared/backup/backups';
 import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
 import type { Backups } from './backups';
@@ -28,13 +28,11 @@ export function openBackupSchedule({
 
   const isStopped = (): boolean => phase === 'stopped';
 
-  const armScheduler = ({ autoEnabled, frequency, lastBackupAt }: HostBackupSettings): void => {
+  const armScheduler = (settings: HostBackupSettings): void => {
     cancel?.();
     cancel = undefined;
-    if (!autoEnabled || phase !== 'waiting') return;
-    // If the time can't be read, the backup is due now.
-    const lastRun = Date.parse(lastBackupAt ?? '') || 0;
-    cancel = clock.at(lastRun + frequencyMs(frequency), runScheduledBackup);
+    if (!settings.autoEnabled || phase !== 'waiting') return;
+    cancel = clock.after(msToNextBackup(settings, clock.now()), runScheduledBackup);
   };
 
   const runScheduledBackup = async (): Promise<void> => {

@@ -1,8 +1,11 @@
+import { join } from 'node:path';
+import { holdFiles } from '#platform/files';
 import { closeDatabase, getDb, initDatabase, refuseWrites } from '../db/database';
 import { ErpService } from '../erp/erpService';
 import { createLog } from '../log';
 import { openSettings } from '../settings/settings';
 import { openBackups } from './backups';
+import { CONFIG_FILES } from './format';
 import { putPreparedInPlace } from './replaceShop';
 import { openRestore } from './restore';
 
@@ -14,6 +17,11 @@ export async function startComputer(dataFolder: string, isSaleOpen = () => false
   const log = createLog([]);
   // A new process starts with writes allowed. Here an earlier restore may have refused them.
   refuseWrites(undefined);
+  const allowFiles = await holdFiles(
+    CONFIG_FILES.map((name) => join(dataFolder, name)),
+    '',
+  );
+  allowFiles();
   await putPreparedInPlace(dataFolder);
   initDatabase(dataFolder, log);
   const settings = openSettings(dataFolder, log);

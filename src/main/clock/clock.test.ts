@@ -26,3 +26,17 @@ test('an alarm that the machine slept over rings soon after it wakes', () => {
   vi.advanceTimersByTime(30_000);
   expect(ring).toHaveBeenCalledOnce();
 });
+
+test('a pause lasts as long as it should, also when the clock is set back or the machine sleeps', () => {
+  const [first, second] = [vi.fn(), vi.fn()];
+  systemClock.after(DAY, first);
+  vi.setSystemTime(Date.now() - 3000 * DAY);
+  vi.advanceTimersByTime(DAY - 1);
+  expect(first).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(1);
+  expect(first).toHaveBeenCalledOnce();
+  systemClock.after(DAY, second);
+  vi.setSystemTime(Date.now() + 2 * DAY);
+  vi.advanceTimersByTime(30_000);
+  expect(second).toHaveBeenCalledOnce();
+});

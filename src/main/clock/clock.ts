@@ -6,6 +6,8 @@ export interface Clock {
    * Calls `run` once when that time has come, also if the machine slept meanwhile. Returns a function that cancels it.
    */
   at(time: number, run: () => unknown): () => void;
+  /** The same after a pause, which lasts no longer when somebody sets the computer's clock back meanwhile. */
+  after(ms: number, run: () => unknown): () => void;
 }
 
 /**
@@ -16,24 +18,31 @@ const LONGEST_STEP_MS = 20_000;
 
 export const systemClock: Clock = {
   now: Date.now,
-  at(time, run) {
-    let timer: NodeJS.Timeout;
-    const step = (): void => {
-      const left = time - Date.now();
-      timer = setTimeout(left > LONGEST_STEP_MS ? step : run, Math.min(Math.max(left, 0), LONGEST_STEP_MS));
-      timer.unref();
-    };
-    step();
-    return () => clearTimeout(timer);
+  at: (time, run) => runOnce(() => time - Date.now(), run),
+  after(ms, run) {
+    const [timeOfDay, running] = [Date.now(), performance.now()];
+    // The time of day passes while the machine sleeps; the running time can't be set.
+    return runOnce(() => ms - Math.max(Date.now() - timeOfDay, performance.now() - running), run);
   },
 };
+
+function runOnce(msLeft: () => number, run: () => unknown): () => void {
+  let timer: NodeJS.Timeout;
+  const step = (): void => {
+    const left = msLeft();
+    timer = setTimeout(left > LONGEST_STEP_MS ? step : run, Math.min(Math.max(left, 0), LONGEST_STEP_MS));
+    timer.unref();
+  };
+  step();
+  return () => clearTimeout(timer);
+}
 
 /** Calls `run` again and again, with a pause after each call. Returns a function that stops it. */
 export function every(clock: Clock, pauseMs: number, run: () => Promise<unknown> | void): () => void {
   let stopped = false;
   let cancel: () => void;
   const arm = (): void => {
-    cancel = clock.at(clock.now() + pauseMs, async () => {
+    cancel = clock.after(pauseMs, async () => {
       try {
         await run();
       } finally {

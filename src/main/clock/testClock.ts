@@ -23,13 +23,15 @@ export function createTestClock(start: number): TestClock {
     while (await runNext(until));
     time = Math.max(time, until);
   };
+  const at = (due: number, run: () => unknown): (() => void) => {
+    const alarm = { time: due, run };
+    alarms.push(alarm);
+    return () => void (alarms = alarms.filter((other) => other !== alarm));
+  };
   return {
     now: () => time,
-    at(due, run) {
-      const alarm = { time: due, run };
-      alarms.push(alarm);
-      return () => void (alarms = alarms.filter((other) => other !== alarm));
-    },
+    at,
+    after: (ms, run) => at(time + ms, run),
     advanceTo,
     advance: (ms) => advanceTo(time + ms),
     async sleepUntil(until) {

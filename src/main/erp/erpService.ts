@@ -19,7 +19,7 @@ export class ErpService extends Books<Caller> {
       executor: createExecutor(getDb),
       tell: (delta, answered) => bridge.pushExcept(answered, 'erp:changed', delta),
       answersSent: () => new Promise((resolve) => setImmediate(resolve)),
-      pause: (ms) => new Promise((resolve) => clock.at(clock.now() + ms, () => resolve())),
+      pause: (ms) => new Promise((resolve) => clock.after(ms, () => resolve())),
       logFailure: (error, text) => log.error({ err: error }, text),
       store: storeWithLog(log),
     });

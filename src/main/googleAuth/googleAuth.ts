@@ -70,7 +70,7 @@ export function openGoogleAuth({
       };
       const fail = (message: string): void => end(() => reject(new Error(message)));
       const cancel = (): void => fail('Google sign-in was cancelled.');
-      const cancelTimeout = clock.at(clock.now() + CALLBACK_TIMEOUT_MS, () => {
+      const cancelTimeout = clock.after(CALLBACK_TIMEOUT_MS, () => {
         log.warn('[googleAuth] no callback arrived in time');
         fail('Google sign-in timed out. Please try again.');
       });

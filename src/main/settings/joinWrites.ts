@@ -17,7 +17,7 @@ export function joinWrites<T>(clock: Clock, write: () => Promise<T>): JoinedWrit
   let settle: ((written: Promise<T>) => void) | undefined;
 
   const writeAndPause = (): Promise<T> => {
-    endPause = clock.at(clock.now() + JOIN_MS, flush);
+    endPause = clock.after(JOIN_MS, flush);
     return write();
   };
   const flush = (): void => {

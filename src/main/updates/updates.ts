@@ -199,7 +199,7 @@ export function openUpdates({
       if (started) return;
       started = true;
       if (reasonForNoScheduler) return void publish({ state: 'unsupported', unsupportedReason: reasonForNoScheduler });
-      clock.at(clock.now() + INITIAL_CHECK_DELAY_MS, () => check('checkForUpdates'));
+      clock.after(INITIAL_CHECK_DELAY_MS, () => check('checkForUpdates'));
       every(clock, CHECK_INTERVAL_MS, () => check('checkForUpdates'));
     },
   };

@@ -18,7 +18,7 @@ export function createInvitations(clock: Clock): Invitations {
     issue(path) {
       const ticket = randomBytes(24).toString('base64url');
       paths.set(ticket, path);
-      clock.at(clock.now() + INVITATION_LIFE_MS, () => paths.delete(ticket));
+      clock.after(INVITATION_LIFE_MS, () => paths.delete(ticket));
       return ticket;
     },
     redeem(ticket) {

@@ -8,6 +8,8 @@ export interface BackupEntry {
   createdAt: string;
   sizeBytes: number;
   dbChecksum: string;
+  /** Set while the disk or folder that holds the archive isn't there, such as a memory stick that is unplugged. */
+  isDisconnected?: true;
 }
 
 export interface HostBackupSettings {
@@ -24,3 +26,15 @@ export type BackupSource = { id: string } | { filePath: string } | { uploadId: s
 
 /** How long lies between two automatic backups. */
 export const frequencyMs = (frequency: string | undefined): number => (frequency === 'weekly' ? 7 : 1) * 86_400_000;
+
+/**
+ * How long it is until the next automatic backup; 0 when it is due. A last backup in the future is one that the clock
+ * dated wrongly, and counts as none.
+ */
+export function msToNextBackup(
+  { frequency, lastBackupAt }: Pick<HostBackupSettings, 'frequency' | 'lastBackupAt'>,
+  now: number,
+): number {
+  const sinceLast = now - (Date.parse(lastBackupAt ?? '') || 0);
+  return sinceLast < 0 ? 0 : Math.max(0, frequencyMs(frequency) - sinceLast);
+}

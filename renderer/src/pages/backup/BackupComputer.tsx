@@ -13,6 +13,7 @@ import {
   useTarget,
   type GridColumn,
   type GridRow,
+  type RowMenuItem,
 } from '#kit';
 import { Caption, Panel, Row, Title } from '#kit/page/cards';
 import { LinesCard } from '#kit/page/MainWithSide';
@@ -131,12 +132,7 @@ function RecentBackups({ list, reload }: Backups) {
       list.map((backup): GridRow => ({
         ...rowOf(backup),
         menuItems: [
-          {
-            label: 'Restore',
-            onClick: () =>
-              askToRestore({ subtitle: `From ${formatDateTime(backup.createdAt)}`, source: { id: backup.id } }),
-          },
-          { label: 'Show in Folder', onClick: () => revealBackupFolder(backup.path) },
+          ...(backup.isDisconnected ? [] : usesOf(backup, askToRestore)),
           { label: 'Delete', color: TONES.red, onClick: () => askToDelete(backup) },
         ],
       })),
@@ -164,7 +160,7 @@ function RecentBackups({ list, reload }: Backups) {
         {...deleting.dialog}
         icon="trash"
         title="Delete this backup?"
-        message={`This will permanently remove the backup from ${formatDateTime(deleting.target?.createdAt)}. This cannot be undone.`}
+        message={deletionOf(deleting.target)}
         confirmLabel="Delete"
         onConfirm={() => deleting.target && remove(deleting.target)}
       />
@@ -172,8 +168,27 @@ function RecentBackups({ list, reload }: Backups) {
   );
 }
 
-const rowOf = ({ id, createdAt, sizeBytes, path }: BackupEntry): GridRow => ({
+const usesOf = (backup: BackupEntry, askToRestore: (target: RestoreTarget) => void): RowMenuItem[] => [
+  {
+    label: 'Restore',
+    onClick: () => askToRestore({ subtitle: `From ${formatDateTime(backup.createdAt)}`, source: { id: backup.id } }),
+  },
+  { label: 'Show in Folder', onClick: () => revealBackupFolder(backup.path) },
+];
+
+function deletionOf(backup: BackupEntry | undefined): string {
+  const made = formatDateTime(backup?.createdAt);
+  return backup?.isDisconnected
+    ? `The disk with the backup from ${made} isn't connected. This takes the backup from the list, but its file stays on that disk.`
+    : `This will permanently remove the backup from ${made}. This cannot be undone.`;
+}
+
+const rowOf = ({ id, createdAt, sizeBytes, path, isDisconnected }: BackupEntry): GridRow => ({
   id,
-  cells: { date: formatDateTime(createdAt), size: formatBytes(sizeBytes), location: path },
+  cells: {
+    date: formatDateTime(createdAt),
+    size: formatBytes(sizeBytes),
+    location: isDisconnected ? `${path} (not connected)` : path,
+  },
   sortVals: { date: createdAt, size: sizeBytes },
 });

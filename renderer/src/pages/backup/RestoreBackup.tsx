@@ -86,16 +86,19 @@ export function RestoreBackup() {
         <Title>Available Backups</Title>
         {backups.list.length === 0 && <Caption>No backups yet</Caption>}
         <ul className={styles.list}>
-          {backups.list.map(({ id, fileName, createdAt, sizeBytes }) => (
+          {backups.list.map(({ id, fileName, createdAt, sizeBytes, isDisconnected }) => (
             <Row key={id} role="listitem">
               <IconTile icon={<ArchiveRegular />} />
               <div className={styles.texts}>
                 <div className={styles.name}>{fileName}</div>
                 <Caption>
                   {formatDateTime(createdAt)} · {formatBytes(sizeBytes)}
+                  {isDisconnected && ' · not connected'}
                 </Caption>
               </div>
-              <Button onClick={() => show({ subtitle: fileName, source: { id } })}>Restore</Button>
+              <Button disabled={isDisconnected} onClick={() => show({ subtitle: fileName, source: { id } })}>
+                Restore
+              </Button>
             </Row>
           ))}
         </ul>

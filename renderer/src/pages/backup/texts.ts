@@ -1,5 +1,5 @@
 import { formatDateTime } from '#kit';
-import { frequencyMs, type HostBackupSettings } from '#shared/backup/backups';
+import { msToNextBackup, type HostBackupSettings } from '#shared/backup/backups';
 
 const MEGABYTE = 1_048_576;
 
@@ -11,8 +11,8 @@ export function formatBytes(bytes: number | undefined): string {
 /** When the next automatic backup comes. */
 export function nextBackupLabel(settings: HostBackupSettings | undefined, now = Date.now()): string {
   if (!settings?.autoEnabled) return 'Automatic backup is off';
-  const due = settings.lastBackupAt ? Date.parse(settings.lastBackupAt) + frequencyMs(settings.frequency) : 0;
-  return due > now ? formatDateTime(new Date(due).toISOString()) : 'Due now';
+  const left = msToNextBackup(settings, now);
+  return left > 0 ? formatDateTime(new Date(now + left).toISOString()) : 'Due now';
 }
 
 export const frequencyLabel = (settings: HostBackupSettings | undefined): 'Weekly' | 'Daily' =>
