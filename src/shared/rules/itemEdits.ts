@@ -1,6 +1,7 @@
 import { changesOf } from '../records/changes';
 import type { ItemChanges, ItemEdit, ItemRow } from '../records/items';
 import { roundToCents } from './amounts';
+import { batchesAfter } from './batches';
 import { priceFromMrp } from './prices';
 
 // Two windows may have the same item open. Each stores only what its user changed, so that the other's changes stay. That
@@ -71,6 +72,8 @@ export function fittingChanges(edit: ItemEdit, stored: ItemRow, code: string): I
   const { wholesalePrice, minWholesaleQty } = changes;
   if (wholesalePrice !== undefined && minWholesaleQty !== undefined)
     fitting.isWholesaleEnabled = wholesalePrice !== null && minWholesaleQty !== null;
+
+  if (changes.batches) fitting.batches = batchesAfter(changes.batches, opened.batches, stored.batches);
 
   const areCodesEdited = changes.itemCode !== undefined || changes.altBarcodes !== undefined;
   if (areCodesEdited && (changedByOthers.has('itemCode') || changedByOthers.has('altBarcodes')))

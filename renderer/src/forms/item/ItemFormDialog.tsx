@@ -6,9 +6,10 @@ import { useSettings } from '#data/settings/settingsStore';
 import { FormDialog, notify, useFreshForm } from '#kit';
 import type { ItemInput, ItemRow } from '#shared/records/items';
 import { itemEditOf } from '#shared/rules/itemEdits';
+import { batchNotice, batchesChange } from './full/batchStock';
 import type { OpenForm } from './full/FormBox';
 import { CodeRows, TopRow } from './full/FormHeader';
-import { batchesChange, formForNewItem, formOfItem, itemChangesOf, itemInputOf, problemOf } from './full/itemForm';
+import { formForNewItem, formOfItem, itemChangesOf, itemInputOf, problemOf } from './full/itemForm';
 import { ManufacturingPanel } from './full/ManufacturingPanel';
 import { PricingPanel } from './full/PricingPanel';
 import { ItemBatchesDialog, ItemDateDialog, ItemSerialsDialog } from './full/stockDialogs';
@@ -124,6 +125,7 @@ function ItemForm(props: ItemFormDialogProps) {
       <ItemBatchesDialog
         {...frameOf('batches')}
         rows={form.batches}
+        noticeOf={(rows) => batchNotice(form, rows)}
         onSave={(rows) => change(batchesChange(form, rows))}
       />
       <ItemSerialsDialog {...frameOf('serials')} rows={form.serials} onSave={(serials) => change({ serials })} />

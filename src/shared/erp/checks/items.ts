@@ -40,13 +40,13 @@ const bomLine = record('material or cost', {
   cost: amount('cost').optional(),
 } satisfies Fields<Partial<Omit<BomLine, 'id' | 'unitId'>>>);
 
-const batches = list(
-  'list of batches',
-  record('batch', {
-    batchNo: text('batch number'),
-    qty: signed('batch’s quantity').optional(),
-  } satisfies Fields<Partial<Omit<BatchLine, 'id'>>>),
-);
+const batch = {
+  batchNo: text('batch number'),
+  qty: signed('batch’s quantity').optional(),
+} satisfies Fields<Partial<Omit<BatchLine, 'id'>>>;
+const batches = list('list of batches', record('batch', batch));
+/** An edit tells by their ids which of an item's batches it means. */
+const editedBatches = list('list of batches', record('batch', { ...batch, id: optionalId('batch') }));
 
 const serial = record('serial number', { serialNo: text('serial number') } satisfies Fields<Omit<SerialLine, 'id'>>);
 
@@ -110,7 +110,7 @@ const shown = (name: string) => {
 
 const opened = record('item that the form opened with', {
   stock: shown('stock').nullable(),
-  batches,
+  batches: editedBatches,
   itemCode: text('item code'),
   altBarcodes: list('list of barcodes', text('barcode')),
   salePrice: shown('sale price'),
@@ -124,7 +124,11 @@ const opened = record('item that the form opened with', {
 
 export const itemEdit = {
   id: id('item'),
-  changes: record('item', { ...everyItem, name: everyItem.name.optional() } satisfies Fields<ItemChanges>),
+  changes: record('item', {
+    ...everyItem,
+    name: everyItem.name.optional(),
+    batches: editedBatches.optional(),
+  } satisfies Fields<ItemChanges>),
   opened,
 } satisfies Fields<ItemEdit>;
 

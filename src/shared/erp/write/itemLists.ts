@@ -51,7 +51,7 @@ const bomInsertStatements = (product_id: ItemId, lines: Lists['bom'] = []): SqlS
 
 const batchInsertStatements = (product_id: ItemId, batches: Lists['batches']): SqlStatement[] =>
   filled(batches, ({ batchNo }) => batchNo).map(({ text, line }, sort_order) =>
-    insertRow('product_batches', { product_id, batch_no: text, qty: num(line.qty), sort_order }),
+    insertRow('product_batches', { id: line.id, product_id, batch_no: text, qty: num(line.qty), sort_order }),
   );
 
 const serialInsertStatements = (product_id: ItemId, serials: Lists['serials']): SqlStatement[] =>

@@ -26,7 +26,6 @@ function openGiftShop(): TestShop {
 
 interface Edit extends ItemChanges {
   stockWas?: OpenedItem['stock'];
-  batchesWas?: OpenedItem['batches'];
 }
 
 const BLANK = {
@@ -35,9 +34,9 @@ const BLANK = {
 };
 
 /** An edit that sets the stock, as that of a form which showed none. */
-const edit = ({ stockWas = null, batchesWas = [], ...changes }: Edit) => ({
+const edit = ({ stockWas = null, ...changes }: Edit) => ({
   changes,
-  opened: { ...BLANK, stock: stockWas, batches: batchesWas },
+  opened: { ...BLANK, stock: stockWas, batches: [] },
 });
 
 const FULL: ItemInput = {
@@ -261,27 +260,11 @@ describe('items', () => {
 });
 
 describe('stock', () => {
-  const batches = (...quantities: number[]) => quantities.map((qty, id) => ({ id, batchNo: `B${id}`, qty }));
   // The form opened at a stock of 100; by the time it is saved, 2 have been sold.
   it.each<[string, Edit, number]>([
     ['stays when the user left it alone', { stock: 100, stockWas: 100 }, 98],
     ['takes on what the user added', { stock: 110, stockWas: 100 }, 108],
-    [
-      'stays when the batches were only looked at',
-      { stock: 60, stockWas: 100, batches: batches(40, 20), batchesWas: batches(40, 20) },
-      98,
-    ],
-    [
-      'takes on the change of a batch',
-      { stock: 65, stockWas: 100, batches: batches(40, 25), batchesWas: batches(40, 20) },
-      103,
-    ],
     ['is set by a form that showed none, as of a service', { stock: 7, stockWas: null }, 7],
-    [
-      'stays when it is first split into batches',
-      { stock: 100, stockWas: 100, batches: batches(40, 60), batchesWas: [] },
-      98,
-    ],
   ])('%s', async (_, form, left) => {
     const shop = openTestShop();
     shop.db.prepare('UPDATE warehouses_products SET quantity = 98 WHERE product_id = ?').run(SOAP);

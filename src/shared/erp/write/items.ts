@@ -1,6 +1,7 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import type { BatchLine, ItemEdit, ItemInput, ItemRow } from '../../records/items';
+import type { ItemEdit, ItemInput, ItemRow } from '../../records/items';
 import { num, str } from '../../records/values';
+import { stockAfterBatches, type Batches } from '../../rules/batches';
 import { newCodesOf } from '../../rules/itemCodes';
 import { fittingChanges } from '../../rules/itemEdits';
 import { hydrateItems } from '../read/items';
@@ -64,7 +65,7 @@ async function buildItemUpdate(exec: ErpExecutor, edit: ItemEdit, createdBy: num
   const others = [
     ...clearItemLists(id, changes),
     ...listStatements(id, changes),
-    ...(await changedStock(exec, edit, stored, createdBy)),
+    ...(await changedStock(exec, edit, stored, changes.batches, createdBy)),
   ];
   if (Object.keys(columns).length + others.length === 0) return [];
   return [updateRow('products', id, { ...columns, updated_at: new Date().toISOString() }), ...others];
@@ -102,28 +103,31 @@ async function changedCode(exec: ErpExecutor, { changes }: ItemEdit, stored: Ite
   return codeOf(exec, { itemCode, barcode });
 }
 
-async function changedStock(exec: ErpExecutor, edit: ItemEdit, stored: ItemRow, createdBy: number) {
-  const { id, changes } = edit;
-  const { kind, stock, batches } = changes;
+async function changedStock(
+  exec: ErpExecutor,
+  edit: ItemEdit,
+  stored: ItemRow,
+  batches: Batches | undefined,
+  createdBy: number,
+) {
+  const { id, changes, opened } = edit;
+  const { kind, stock } = changes;
   if (kind === undefined && stock === undefined && batches === undefined) return [];
   if ((kind ?? stored.kind) === 'service') return [updateRow('products', id, { quantity: 0 })];
   const { inWarehouse, shown } = await storedStock(exec, id);
-  return setStock(id, inWarehouse, stockAfterEdit(edit, shown), createdBy);
+  const left =
+    batches && opened.stock !== null
+      ? stockAfterBatches(batches, { stock: shown, batches: stored.batches }, opened)
+      : stockAfterEdit(stock, opened.stock, shown);
+  return setStock(id, inWarehouse, left, createdBy);
 }
 
 /**
- * The stock that an edit leaves. Sales may have moved it since the form opened, so what the user changed there counts
- * from the stock as it is now. A form that showed no stock sets it.
+ * Sales may have moved the stock since the form opened, so what the user changed there counts from the stock as it is
+ * now. A form that showed no stock sets it.
  */
-function stockAfterEdit({ changes: { stock, batches }, opened }: ItemEdit, now: number): number {
-  if (opened.stock === null) return num(stock);
-  // Sales don't touch the quantities of batches, so their total tells nothing about the stock; only its change does.
-  if (batches?.length && opened.batches.length) return now + (totalOf(batches) - totalOf(opened.batches));
-  return stock === undefined ? now : now + (num(stock) - opened.stock);
-}
-
-const totalOf = (batches: readonly Partial<BatchLine>[]): number =>
-  batches.reduce((total, batch) => total + num(batch.qty), 0);
+const stockAfterEdit = (entered: number | null | undefined, opened: number | null, now: number): number =>
+  opened === null ? num(entered) : now + (entered === undefined ? 0 : num(entered) - opened);
 
 /**
  * Deletions of items reach the cloud in a queue of their own, too. An item that the cloud accepted may have taken over

@@ -105,7 +105,6 @@ const FOLLOWS: Partial<Record<string, Partial<ItemRow>>> = {
   itemCode: { barcode: 'S-2' },
   // An item is stored under its item code, and only without one under its barcode.
   barcode: { barcode: 'S-1' },
-  batches: { stock: 105 },
 };
 
 /** With these a new price is worked out, or a new one for the box, so another window's price doesn't just stay. */

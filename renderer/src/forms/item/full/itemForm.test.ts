@@ -5,8 +5,8 @@ import { DEFAULT_ITEM_SETTINGS, type ItemSettings } from '#data/settings/itemSet
 import type { ItemRow } from '#shared/records/items';
 import { newBarcode, newItemCode } from '../parts/newItem';
 import { EMPTY_BOM_COST_ROW, EMPTY_BOM_MATERIAL_ROW, bomLineCost, bomLinesOf, totalEstimatedCost } from './bom';
+import { batchNotice, batchesChange } from './batchStock';
 import {
-  batchesChange,
   formForNewItem,
   formOfItem,
   itemChangesOf,
@@ -106,11 +106,11 @@ it('stores nothing of stock, packs and wholesale with a service', () => {
   });
 });
 
-it.each<[string, ItemRow['batches'], string[], string | undefined]>([
+it.each<[string, ItemRow['batches'], string[], string]>([
   ['first batches are the stock', [], ['5', '2.5'], '7.5'],
   ['what was sold of a batch stays sold', [{ id: 1, batchNo: 'B1', qty: 10 }], ['10'], '7'],
   ['a further batch adds to what is left', [{ id: 1, batchNo: 'B1', qty: 10 }], ['10', '5'], '12'],
-  ['no batches leave it alone', [{ id: 1, batchNo: 'B1', qty: 10 }], [], undefined],
+  ['no batches leave it alone', [{ id: 1, batchNo: 'B1', qty: 10 }], [], '7'],
 ])('shows the stock that will be stored: %s', (_name, batches, quantities, stock) => {
   const form = formOfItem(testItem({ id: 9, name: 'Soap', stock: 7, batches }));
   const rows = quantities.map((qty) => ({ number: 'B1', qty }));
@@ -151,8 +151,8 @@ describe('an edit sends what the user changed, though another window changed the
     ['one custom field', ({ custom }) => ({ custom: { ...custom, field2: 'b' } }), { custom: { field2: 'b' } }],
     [
       'a batch, with the stock that follows',
-      (form) => batchesChange(form, [{ number: 'B1', qty: '15' }]),
-      { batches: [{ batchNo: 'B1', qty: 15 }], stock: 12 },
+      (form) => batchesChange(form, [{ id: 1, number: 'B1', qty: '15' }]),
+      { batches: [{ id: 1, batchNo: 'B1', qty: 15 }], stock: 12 },
     ],
     [
       'a unit, with the rate that the form had shown before',
@@ -163,6 +163,17 @@ describe('an edit sends what the user changed, though another window changed the
     const form = { ...openedForm(), ...typed(openedForm()) };
     expect(itemChangesOf(form, opened, settingsWith())).toEqual(changes);
   });
+});
+
+it.each<[string, string[], string[], string, string]>([
+  ['', [], ['5'], '5', 'The stock changes from 0 to 5.'],
+  ['50', [], ['10'], '50', 'The stock stays at 50. 40 of it in no batch.'],
+  ['7.5', ['7.5'], ['5'], '5', 'The stock changes from 7.5 to 5.'],
+  ['7', ['7'], [], '7', 'The stock stays at 7. 7 of it in no batch.'],
+])('says what new batches do to a stock of %j', (stock, were, are, left, notice) => {
+  const rowsOf = (quantities: string[]) => quantities.map((qty) => ({ number: 'B1', qty }));
+  const form = filled({ stock, batches: rowsOf(were) });
+  expect([batchesChange(form, rowsOf(are)).stock, batchNotice(form, rowsOf(are))]).toEqual([left, notice]);
 });
 
 describe('packs', () => {

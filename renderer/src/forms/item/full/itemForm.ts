@@ -2,11 +2,11 @@ import { ITEM_CATEGORIES, UNITS, getUnitById, getUnitShort, takenCode } from '#d
 import type { ItemSettings } from '#data/settings/itemSettings';
 import { changesOf } from '#shared/records/changes';
 import type { CustomItemFields, ItemChanges, ItemInput, ItemRow } from '#shared/records/items';
-import { roundToCents, toNumber, withoutDust } from '#shared/rules/amounts';
+import { roundToCents, toNumber } from '#shared/rules/amounts';
 import { packOfRate, priceFromMrp } from '#shared/rules/prices';
 import { defaultUnit, newItemCode } from '../parts/newItem';
 import { bomLinesOf, bomRowFromLine, type BomFormRow } from './bom';
-import { numbered, totalQty, type StockRow } from './stockRows';
+import { batchesOf, numbered, type StockRow } from './stockRows';
 import { numberIn } from './typing';
 
 /** The boxes of the form. Numbers are held as typed, and read when the item is saved. */
@@ -70,7 +70,7 @@ export const formForNewItem = (kind: ItemRow['kind'], barcode = ''): ItemFormSta
 const textOf = (value: number | string | null): string => String(value ?? '');
 
 const batchRowsOf = ({ batches }: ItemRow): StockRow[] =>
-  batches.map(({ batchNo, qty }) => ({ number: batchNo, qty: textOf(qty) }));
+  batches.map(({ id, batchNo, qty }) => ({ id, number: batchNo, qty: textOf(qty) }));
 
 export const formOfItem = (item: ItemRow): ItemFormState => ({
   ...item,
@@ -100,16 +100,6 @@ export function mrpChange(form: ItemFormState, field: 'mrp' | 'mrpDiscPercent', 
   const { mrp, mrpDiscPercent }: ItemFormState = { ...form, [field]: text };
   const price = numberIn(mrp);
   return { [field]: text, ...(price !== null && { salePrice: String(priceFromMrp(price, toNumber(mrpDiscPercent))) }) };
-}
-
-/**
- * New batches, with the stock that they make. Without any the stock stays. Sales take nothing from a batch, so an item
- * that had batches keeps the gap between their total and its stock.
- */
-export function batchesChange({ opened }: ItemFormState, batches: StockRow[]): Partial<ItemFormState> {
-  if (batches.length === 0) return { batches };
-  const gap = opened?.batches.length ? toNumber(opened.stock) - totalQty(batchRowsOf(opened)) : 0;
-  return { batches, stock: String(withoutDust(totalQty(batches) + gap)) };
 }
 
 export interface FormProblem {
@@ -177,7 +167,7 @@ export function itemInputOf(form: ItemFormState, settings: ItemSettings): ItemIn
     mrp: numberIn(form.mrp),
     mrpDiscPercent: numberIn(form.mrpDiscPercent),
     altBarcodes: altBarcodesOf(form),
-    batches: numbered(form.batches).map(({ number, qty }) => ({ batchNo: number.trim(), qty: toNumber(qty) })),
+    batches: batchesOf(form.batches),
     serials: numbered(form.serials).map(({ number }) => ({ serialNo: number.trim() })),
     bom: bomLinesOf(form.bom),
     ...(kind === 'product' ? productValues(form, settings) : SERVICE_VALUES),

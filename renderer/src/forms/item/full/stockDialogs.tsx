@@ -1,6 +1,7 @@
 import { useRef, type KeyboardEvent } from 'react';
 import { Button, Field, Input, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { AddRegular, CalendarMonthRegular, DeleteRegular } from '@fluentui/react-icons';
+import { useFromBooks } from '#data/books';
 import {
   FormDialog,
   dmyToIso,
@@ -20,6 +21,8 @@ interface RowsDialogProps {
   onOpenChange: (open: boolean) => void;
   rows: readonly StockRow[];
   onSave: (rows: StockRow[]) => void;
+  /** Says what the rows will do, before they are saved. */
+  noticeOf?: (rows: readonly StockRow[]) => string;
 }
 
 const BATCHES = {
@@ -50,10 +53,12 @@ const useStyles = makeStyles({
   captions: { color: tokens.colorNeutralForeground2, fontWeight: tokens.fontWeightSemibold },
   box: { minWidth: 0 },
   calendar: { width: 0, padding: 0, border: 'none', opacity: 0 },
+  notice: { textAlign: 'end', color: tokens.colorNeutralForeground2 },
   foot: { display: 'flex', justifyContent: 'space-between', alignItems: 'center' },
 });
 
-function RowsDialog({ kind, open, onOpenChange, rows: given, onSave }: RowsDialogProps & { kind: typeof BATCHES }) {
+function RowsDialog(props: RowsDialogProps & { kind: typeof BATCHES }) {
+  const { kind, open, onOpenChange, rows: given, onSave, noticeOf } = props;
   const styles = useStyles();
   const isStacked = useResponsiveLayout().layout === 'phone' && kind.hasQty;
   const [{ rows, errors, added }, change] = useFreshForm(open, () => ({
@@ -62,6 +67,7 @@ function RowsDialog({ kind, open, onOpenChange, rows: given, onSave }: RowsDialo
     /** The row that was added last, which takes the focus. */
     added: -1,
   }));
+  const notice = useFromBooks(() => open && noticeOf?.(rows), [open, noticeOf, rows], 'items');
   const rowStyle = mergeClasses(styles.row, kind.hasQty && !isStacked && styles.withQty);
 
   const edit = (place: number, part: Partial<StockRow>) =>
@@ -148,6 +154,11 @@ function RowsDialog({ kind, open, onOpenChange, rows: given, onSave }: RowsDialo
         </Button>
         {kind.hasQty && <strong>Total {totalQty(rows)}</strong>}
       </div>
+      {notice && (
+        <span role="status" className={styles.notice}>
+          {notice}
+        </span>
+      )}
     </FormDialog>
   );
 }

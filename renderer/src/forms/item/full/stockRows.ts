@@ -1,7 +1,10 @@
 import { toNumber, withoutDust } from '#shared/rules/amounts';
+import type { Batches } from '#shared/rules/batches';
 
 /** A batch or a serial number, as typed. */
 export interface StockRow {
+  /** Of a stored batch only. */
+  id?: number;
   number: string;
   /** Of a batch only. */
   qty: string;
@@ -16,6 +19,9 @@ export function numberErrorFor(text: string): string | undefined {
 }
 
 export const numbered = (rows: readonly StockRow[]): StockRow[] => rows.filter(({ number }) => number.trim());
+
+export const batchesOf = (rows: readonly StockRow[]): Batches =>
+  numbered(rows).map(({ id, number, qty }) => ({ ...(id && { id }), batchNo: number.trim(), qty: toNumber(qty) }));
 
 export const totalQty = (rows: readonly StockRow[]): number =>
   withoutDust(rows.reduce((total, { qty }) => total + toNumber(qty), 0));
