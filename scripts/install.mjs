@@ -54,8 +54,8 @@ export function ensureInstalled() {
   }
   // Packages with native code fit one generation of Node only.
   const stamp = `${ROOT}node_modules/.node-abi`;
-  const abi = existsSync(stamp) ? readFileSync(stamp, 'utf8') : process.versions.modules;
-  if (abi !== process.versions.modules || !isComplete()) {
+  const abi = existsSync(stamp) ? readFileSync(stamp, 'utf8') : undefined;
+  if ((abi ?? process.versions.modules) !== process.versions.modules || !isComplete()) {
     console.log('Installing packages. This takes a few minutes the first time.');
     // On Windows npm is a script, which only a shell runs.
     run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
@@ -64,7 +64,8 @@ export function ensureInstalled() {
         '\nThe packages could not be installed; the reason stands above. Check that this computer is on the internet and that its disk has room, then try again.',
     });
   }
-  writeFileSync(stamp, process.versions.modules);
+  // Written only when it changes, or a second command that reads it at that moment would find it empty and install anew.
+  if (abi !== process.versions.modules) writeFileSync(stamp, process.versions.modules);
 }
 
 /** Whether everything that the lock file names is there in its version, whoever installed it. */
