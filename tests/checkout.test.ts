@@ -4,6 +4,7 @@ import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { DEFAULTS } from '#shared/settings/defaults';
+import { chooseForRow, openListPage } from './listPages';
 import type { Program } from './program';
 import { startShop, type Shop } from './shop';
 import { listen } from './taxAuthority';
@@ -240,6 +241,7 @@ it('reports to the programs of the tax authorities, whatever they answer, while 
   await sellSoap(till);
   await reportIs(0, 'pending', null, null);
   await expect.poll(() => answers.length).toBe(0);
+  await told(till, 'Saved. Waiting for the tax authority to answer…');
 
   const other = await openTill();
   answers.push(says({ Code: '100', InvoiceNumber: 'F-77' }), says({ Code: '101', Response: 'Wrong POS' }), (response) =>
@@ -258,6 +260,14 @@ it('reports to the programs of the tax authorities, whatever they answer, while 
   await reportIs(4, 'synced', 'SRB-1', null);
   await reportIs(0, 'failed', null, 'did not respond in time');
   expect(stored(SALES).at(-1)).toMatchObject([expect.any(String), 10.8, 10.8]);
+
+  // The list names the reasons, and so does an invoice that is opened from it.
+  await openListPage(main, 'Sale', 'Sale Invoices');
+  const rejected = main.getByRole('img', { name: 'Not reported to the tax authority: Wrong POS' });
+  await rejected.waitFor();
+  expect(await main.getByRole('img', { name: /^Not reported to the tax authority: / }).count()).toBe(3);
+  await chooseForRow(main, 'INV-9', 'View / Edit');
+  await main.getByText('Not reported to the tax authority: Wrong POS').waitFor();
   for (const service of [fiscal, salesTax]) service?.closeAllConnections();
   for (const service of [fiscal, salesTax]) service?.close();
 });

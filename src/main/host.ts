@@ -98,7 +98,7 @@ export async function startHost(
   const webServer = await startWebServer({
     dataFolder,
     bridge,
-    services: { cloud: apiBaseUrl, fiscal: 'http://127.0.0.1:8524', salesTax: 'http://127.0.0.1:8282' },
+    services: { cloud: apiBaseUrl, fiscal: 'http://localhost:8524', salesTax: 'http://localhost:8282' },
     clock: systemClock,
     log,
     colours: () => settings.getSettings().appearance.themeMode,

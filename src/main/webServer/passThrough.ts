@@ -1,5 +1,6 @@
 import { request as httpRequest, type IncomingMessage, type ServerResponse } from 'node:http';
 import { request as httpsRequest } from 'node:https';
+import type { LookupFunction } from 'node:net';
 import { SERVICES, UNREACHED_HEADER, type ServiceName } from '#bridge/services';
 
 /** Where each service really is; empty for one that isn't there. */
@@ -36,7 +37,12 @@ export function passThrough(addresses: ServiceAddresses, request: IncomingMessag
   // An answer of a service is data for the screens. Opened as a page, it must not run as part of the program.
   response.setHeader('content-security-policy', 'sandbox');
   const send = target.protocol === 'https:' ? httpsRequest : httpRequest;
-  const call = send(target, { method: request.method, headers: pick(request, SENT_ON) }, (answer) => {
+  const how = {
+    method: request.method,
+    headers: pick(request, SENT_ON),
+    ...(isHere(target) && { lookup: lookUpHere }),
+  };
+  const call = send(target, how, (answer) => {
     response.writeHead(answer.statusCode ?? 502, pick(answer, HANDED_BACK));
     answer.on('error', fail);
     answer.on('aborted', fail);
@@ -47,6 +53,17 @@ export function passThrough(addresses: ServiceAddresses, request: IncomingMessag
   request.pipe(call);
   return true;
 }
+
+const isHere = ({ hostname }: URL): boolean => hostname === 'localhost';
+
+/** A program on this computer may listen on either address, and not every system's own list has both. */
+const lookUpHere: LookupFunction = (_host, { all }, answer) => {
+  if (!all) return answer(null, '127.0.0.1', 4);
+  answer(null, [
+    { address: '127.0.0.1', family: 4 },
+    { address: '::1', family: 6 },
+  ]);
+};
 
 export const isServicePath = (path: string): boolean => serviceAt(path) !== undefined;
 

@@ -10,6 +10,8 @@ export interface EntryState extends Prompts {
   search: string;
   /** From Save until the tax authority has answered. The buttons that save are off meanwhile. */
   saving: boolean;
+  /** Whether the bill is stored, and only the answer of the tax authority is still to come. */
+  awaitsAuthority: boolean;
   /** The reason for the open form of a new item: a code that no item has, or a row. */
   newItemFor: { pendingBarcodeValue: string } | { pendingItemRowKey: string } | null;
   /** The row of which it is asked whether it goes. */
@@ -23,6 +25,7 @@ export interface EntryState extends Prompts {
 export const NOTHING_GOING_ON: EntryState = {
   search: '',
   saving: false,
+  awaitsAuthority: false,
   newItemFor: null,
   confirmDeleteRowKey: null,
   serialPickerRowKey: null,

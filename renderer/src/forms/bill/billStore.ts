@@ -26,6 +26,8 @@ export interface EntryServices {
 export interface Phase {
   /** Whether the buttons that save are off. */
   saving: boolean;
+  /** Whether that is because the tax authority hasn't answered yet. */
+  awaitsAuthority?: boolean;
   /** Whether scanned items go into the bill. Else they are held back. */
   takesItems: boolean;
   /** Whether a row may bring up its serial picker or its low-stock notice. */
@@ -102,7 +104,7 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
   /** Begins the next phase. `priceUpdateChanges` is for the one that asks about them. */
   const enter = (next: Phase, priceUpdateChanges: readonly PriceChange[] | null = null): void => {
     phase = next;
-    show(state.draft, { saving: next.saving, priceUpdateChanges });
+    show(state.draft, { saving: next.saving, awaitsAuthority: next.awaitsAuthority ?? false, priceUpdateChanges });
   };
   const proceed = async (post: PostBill, prices: readonly PriceChange[]): Promise<void> => {
     enter(phases.storing);

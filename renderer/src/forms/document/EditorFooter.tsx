@@ -1,6 +1,6 @@
 import type { MouseEvent, Ref } from 'react';
 import { Button, Spinner, makeStyles, mergeClasses } from '@fluentui/react-components';
-import { GrandTotal } from '../bill/views/billParts';
+import { AuthorityWait, GrandTotal } from '../bill/views/billParts';
 import { useBillLayout } from '../bill/views/layout';
 import { useBill } from '../bill/views/useBill';
 import type { Editor } from './core';
@@ -34,6 +34,7 @@ export function EditorFooter({ editor, footerRef, saveRef, onClose }: EditorFoot
   return (
     <footer ref={footerRef} className={layout.footer}>
       <GrandTotal />
+      <AuthorityWait />
       <div className={mergeClasses(layout.buttons, styles.buttons)} data-tour="txn-save">
         <Button size="large" className={button} onClick={onClose}>
           Cancel

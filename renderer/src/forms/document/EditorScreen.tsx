@@ -52,6 +52,7 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
   const isPhone = useResponsiveLayout().layout === 'phone';
   const { can } = usePermissions();
   const lock = useBill((state) => state.lock);
+  const unreported = useBill(() => editor.unreportedReason());
   const [opened, setOpened] = useState<OpenDialog>(null);
   const closeDialog = useCallback(() => setOpened(null), []);
   const addTaxOfRow = useCallback((taxAddRowKey: string) => setOpened({ taxAddRowKey }), []);
@@ -91,6 +92,11 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
               You can only look at this {editor.kind.txnTitle.toLowerCase()}. Ask the owner of the shop for the right to
               save it.
             </MessageBarBody>
+          </MessageBar>
+        )}
+        {unreported && (
+          <MessageBar intent="warning" className={styles.notice}>
+            <MessageBarBody>{unreported}</MessageBarBody>
           </MessageBar>
         )}
         <fieldset className={styles.fields} disabled={lock !== null}>

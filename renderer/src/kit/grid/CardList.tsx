@@ -4,6 +4,7 @@ import type { GridColumn, GridRow, RowList } from './gridModel';
 import { useGridScroll, useScrollToTop } from './gridScroll';
 import { withToggled, type GridSelection } from './gridSelection';
 import { RowMenu } from './RowMenu';
+import { WarningSign } from './WarningSign';
 
 interface CardListProps {
   columns: readonly GridColumn[];
@@ -108,7 +109,7 @@ interface CardProps {
 
 function Card({ row, title, amount, fields, onRowClick, selection }: CardProps) {
   const styles = useStyles();
-  const { id, cells, colors, boldKeys, strike, opacity, menuItems } = row;
+  const { id, cells, colors, warnings, boldKeys, strike, opacity, menuItems } = row;
   const shown = fields.filter(({ key }) => filled(cells[key]));
   const struck = strike && styles.strike;
   return (
@@ -150,6 +151,7 @@ function Card({ row, title, amount, fields, onRowClick, selection }: CardProps) 
                 className={mergeClasses(styles.line, styles.value, boldKeys?.includes(key) && styles.bold)}
                 style={{ color: colors?.[key] }}
               >
+                {warnings?.[key] && <WarningSign text={warnings[key]} />}
                 {cells[key]}
               </span>
             </div>

@@ -21,6 +21,7 @@ import { withToggled, type GridSelection } from './gridSelection';
 import { placeOf, useRowFocus } from './rowFocus';
 import { RowMenu } from './RowMenu';
 import { useColumnWidths } from './useColumnWidths';
+import { WarningSign } from './WarningSign';
 
 const ROW_HEIGHT = 34;
 
@@ -262,7 +263,7 @@ const Row = memo(function Row({
   onFocused,
 }: RowProps) {
   const styles = useStyles();
-  const { id, cells, colors, boldKeys, strike, opacity, menuItems } = row;
+  const { id, cells, colors, warnings, boldKeys, strike, opacity, menuItems } = row;
   return (
     <TableRow
       className={mergeClasses(styles.row, styles.bodyRow, onRowClick && styles.pressable, selected && styles.selected)}
@@ -296,6 +297,7 @@ const Row = memo(function Row({
           )}
           style={colors?.[key] ? { color: colors[key] } : undefined}
         >
+          {warnings?.[key] && <WarningSign text={warnings[key]} />}
           <span className={styles.text}>{cells[key]}</span>
         </TableCell>
       ))}

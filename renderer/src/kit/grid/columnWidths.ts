@@ -6,6 +6,7 @@ export const ACTIONS_WIDTH = 44;
 const DEFAULT_WEIGHT = 130;
 const CELL_PADDING = 28;
 const SORT_ARROW = 18;
+const WARNING_SIGN = 20;
 const SMALLEST_COLUMN = 56;
 // Must be the font of the cells. Measured in another one, the columns would get too wide and push amounts out of sight.
 const CELL_FONT = `600 13px ${getLightThemeFor('').fontFamilyBase}`;
@@ -45,7 +46,9 @@ export function contentWidths(columns: readonly GridColumn[], rows: readonly Gri
   return columns.map(({ key, label }) => {
     let widest = '';
     let estimate = 0;
+    let sign = 0;
     for (const row of rows) {
+      if (row.warnings?.[key]) sign = WARNING_SIGN;
       const cell = row.cells?.[key];
       if (cell === null || cell === undefined) continue;
       const text = String(cell);
@@ -56,7 +59,7 @@ export function contentWidths(columns: readonly GridColumn[], rows: readonly Gri
       }
     }
     const header = typeof label === 'string' ? textWidth(label) : 0;
-    const content = Math.max(header * textScale + SORT_ARROW, textWidth(widest) * textScale);
+    const content = Math.max(header * textScale + SORT_ARROW, textWidth(widest) * textScale + sign);
     return Math.max(SMALLEST_COLUMN, Math.ceil(content) + CELL_PADDING);
   });
 }

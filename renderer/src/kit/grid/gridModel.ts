@@ -33,6 +33,8 @@ export interface GridRow {
   /** The value that a column sorts by, where it isn't the shown one: the number behind a formatted amount. */
   sortVals?: Record<string, string | number | null | undefined>;
   colors?: Record<string, string | undefined>;
+  /** What is wrong with a cell's record, if anything. A sign before the value has it as its tip. */
+  warnings?: Record<string, string | undefined>;
   boldKeys?: string[];
   strike?: boolean;
   opacity?: number;

@@ -17,6 +17,8 @@ export interface ListColumn<T> extends GridColumn {
   /** The value that it sorts by, where it isn't the shown one: the number behind a formatted amount. */
   sortBy?: (record: T) => string | number | null | undefined;
   color?: (record: T) => string | undefined;
+  /** What is wrong with the record, if anything: a sign before the value has it as its tip. */
+  warning?: (record: T) => string | undefined;
   bold?: boolean | ((record: T) => boolean);
 }
 
@@ -200,14 +202,16 @@ function formatRow<T>({ columns, id, menu, strike, opacity }: ListTable<T>, reco
   const cells: GridRow['cells'] = {};
   const sortVals: GridRow['sortVals'] = {};
   const colors: GridRow['colors'] = {};
+  const warnings: GridRow['warnings'] = {};
   const boldKeys: string[] = [];
-  for (const { key, value, sortBy, color, bold } of columns) {
+  for (const { key, value, sortBy, color, warning, bold } of columns) {
     cells[key] = value(record);
     if (sortBy) sortVals[key] = sortBy(record);
     if (color) colors[key] = color(record);
+    if (warning) warnings[key] = warning(record);
     if (typeof bold === 'function' ? bold(record) : bold) boldKeys.push(key);
   }
-  const look = { colors, boldKeys, strike: strike?.(record), opacity: opacity?.(record) };
+  const look = { colors, warnings, boldKeys, strike: strike?.(record), opacity: opacity?.(record) };
   return { id: id(record), cells, sortVals, ...look, menuItems: menu?.(record) };
 }
 

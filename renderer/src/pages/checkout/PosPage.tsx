@@ -4,7 +4,7 @@ import { usePermissions } from '#data/rights/usePermissions';
 import { isDesktopBuild } from '#device/build';
 import { BillBox } from '#forms/bill/views/BillBox';
 import type { OpenDialog } from '#forms/bill/views/BillDialogs';
-import { Attachments, GrandTotal, RowLine } from '#forms/bill/views/billParts';
+import { Attachments, AuthorityWait, GrandTotal, RowLine } from '#forms/bill/views/billParts';
 import { CartTable, focusLastQty } from '#forms/bill/views/CartTable';
 import { focusWhenFree } from '#forms/bill/views/focusWhenFree';
 import { useBillLayout } from '#forms/bill/views/layout';
@@ -129,6 +129,7 @@ function Till({
       </div>
       <footer ref={footer} className={styles.footer}>
         <GrandTotal />
+        <AuthorityWait />
         <div className={styles.buttons} data-tour="pos-save">
           <Button size="large" className={styles.button} onClick={checkout.cancelSale}>
             Cancel

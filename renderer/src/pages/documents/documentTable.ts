@@ -1,6 +1,7 @@
 import { DocListRecord, formatRs, getItemName, sourceKey, type NonLedgerDocRow } from '#data/books';
 import { billKindOf } from '#forms/bill/billKinds';
 import { partyNameOf } from '#forms/storedDocuments';
+import { unreportedReason } from '#services/tax/storedSales';
 import { TONES, type GridColumn, type ListColumn, type ListTable, type RowMenuItem } from '#kit';
 import type { DocKey, StoredDoc } from '#shared/records/documents';
 import { balanceOrNothing } from '#shared/rules/balances';
@@ -29,7 +30,7 @@ const SETTLED_STATUSES = ['Paid', 'Completed', 'Closed'];
 
 const CELLS: Partial<Record<string, Cell>> = {
   date: { value: ({ date }) => date },
-  ref: { value: ({ ref }) => ref },
+  ref: { value: ({ ref }) => ref, warning: (record) => unreportedReason(documentOf(record)) },
   party: { value: (record) => partyNameOf(documentOf(record)) },
   type: { value: (record) => ('type' in record ? record.type : '') },
   paymentMethod: { value: ({ paymentMethod }) => paymentMethod },

@@ -1,7 +1,7 @@
 import { findStoredSale, setSaleTaxAuthorityStatusAction } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import type { ToastMessage } from '#kit/toasts/notify';
-import type { LedgerTxnRow } from '#shared/records/documents';
+import { isLedgerDoc, type LedgerTxnRow, type StoredDoc } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
 import type { TaxSubmitResult } from './invoice';
 
@@ -28,6 +28,16 @@ export async function reportStoredSale(
     // The sale keeps the status "pending" that it was stored with.
     return undefined;
   }
+}
+
+/** Why the tax authority doesn't know of a stored sale, if it should. A sale is reported only once. */
+export function unreportedReason(doc: StoredDoc): string | undefined {
+  if (!isLedgerDoc(doc)) return undefined;
+  const { taxAuthorityStatus, taxAuthorityError } = doc;
+  if (taxAuthorityStatus === 'failed')
+    return `Not reported to the tax authority: ${taxAuthorityError || 'it gave no reason'}`;
+  if (taxAuthorityStatus === 'pending') return "The tax authority hasn't confirmed this sale.";
+  return undefined;
 }
 
 /**

@@ -24,6 +24,17 @@ export function GrandTotal() {
   );
 }
 
+/** Says why the buttons that save are off while the tax authority takes its time. */
+export function AuthorityWait() {
+  const styles = useBillLayout();
+  const awaitsAuthority = useBill((state) => state.awaitsAuthority);
+  return (
+    <span role="status" className={styles.wait}>
+      {awaitsAuthority && <span className={styles.waitText}>Saved. Waiting for the tax authority to answer…</span>}
+    </span>
+  );
+}
+
 export function RowLine() {
   const styles = useBillLayout();
   const entry = useBillEntry();

@@ -57,6 +57,14 @@ export const useBillLayout = makeStyles({
     fontVariantNumeric: 'tabular-nums',
     whiteSpace: 'nowrap',
   },
+  wait: { color: tokens.colorNeutralForeground3 },
+  // Most answers come at once, and nobody needs to read of those.
+  waitText: {
+    animationName: { from: { opacity: 0 }, to: { opacity: 1 } },
+    animationDelay: '500ms',
+    animationDuration: '200ms',
+    animationFillMode: 'both',
+  },
   buttons: { display: 'flex', gap: '10px', flexGrow: 1, justifyContent: 'flex-end' },
   button: {
     whiteSpace: 'nowrap',

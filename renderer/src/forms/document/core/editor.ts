@@ -2,6 +2,7 @@ import { moduleForNavKey } from '#data/rights/navRights';
 import { ENTERING, billOperations, createBillStore, storePrices } from '../../bill';
 import type { BillKind, BillState, EntryServices, Lock, Phase, PriceChange, SavedBillServices } from '../../bill';
 import { sanitizePositiveNumberInput } from '#kit/fields/typedText';
+import { unreportedReason } from '#services/tax/storedSales';
 import { setActiveSaleInProgress } from '#services/updates/activeSale';
 import type { PaymentMethod } from '#shared/records/money';
 import { getRowUnitOptions, termsOf, withMethod, withResolvedParty } from './changes';
@@ -21,6 +22,7 @@ export interface EditorServices extends EntryServices, SavedBillServices {
 
 /** During a save only its own tab is locked. The others can be changed. */
 const SAVING: Phase = { ...ENTERING, saving: true };
+const REPORTING: Phase = { ...SAVING, awaitsAuthority: true };
 
 /** The drafts of one opening of the editor, all of one kind. */
 export type Editor = ReturnType<typeof createEditor>;
@@ -46,6 +48,14 @@ export function createEditor(kind: BillKind, record: DocRecord | null | undefine
   });
   const { getState, change, type } = store;
   const operations = billOperations(store);
+
+  const savedServices: EntryServices & SavedBillServices = {
+    ...services,
+    submitTaxInvoice(sale) {
+      store.enter(REPORTING);
+      return services.submitTaxInvoice(sale);
+    },
+  };
 
   const showTab = (draft: DocumentDraft, drafts: BillState<DocumentDraft>['drafts']): void => {
     store.forgetScan();
@@ -83,6 +93,11 @@ export function createEditor(kind: BillKind, record: DocRecord | null | undefine
     },
 
     mayAdd: (): boolean => may('add'),
+    /** Why the tax authority doesn't know of the stored sale that is shown, if it should. */
+    unreportedReason(): string | undefined {
+      const { opened } = getState().draft;
+      return opened && unreportedReason(opened.doc);
+    },
     addTab(): void {
       const draft = newDraft(kind);
       if (may('add')) showTab(draft, [...getState().drafts, draft]);
@@ -121,7 +136,7 @@ export function createEditor(kind: BillKind, record: DocRecord | null | undefine
         setActiveSaleInProgress(true);
         try {
           await storePrices(pricesToStore);
-          if (!(await saveDocument(entered, services))) return;
+          if (!(await saveDocument(entered, savedServices))) return;
           services.onSaved();
           services.notify({ title: `${kind.txnTitle} saved`, ...(draft.party && { body: `For ${draft.party}` }) });
           if (andNew) emptyTab(draft);

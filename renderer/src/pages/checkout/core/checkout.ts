@@ -77,9 +77,10 @@ export function createCheckout(services: CheckoutServices) {
     // The cashier may have cancelled the sale meanwhile, and begun the next one.
     const now = getState().draft;
     if (now.id === draft.id) startAfresh(notIn(draft, now));
-    enter(PHASES.reporting);
+    const isToReport = posted.taxAuthorityPending === true;
+    enter({ ...PHASES.reporting, awaitsAuthority: isToReport });
     dialogs.addHeldBack();
-    lastSold = reportAndPrint({ ...sale, ref: posted.ref }, posted.taxAuthorityPending === true, services);
+    lastSold = reportAndPrint({ ...sale, ref: posted.ref }, isToReport, services);
     await lastSold;
   };
 
