@@ -1,8 +1,10 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { readJsonFile } from './files';
 import { becomeOnlyInstance } from './singleInstance';
@@ -56,6 +58,24 @@ test('released, the folder is free again; other folders are never held', async (
   const second = await becomeOnlyInstance(folder, told);
   expect(second && other).toBeDefined();
   await Promise.all([second?.release(), other?.release()]);
+});
+
+test('the token of the first start can not be guessed letter by letter', async () => {
+  const told = vi.fn();
+  const first = await becomeOnlyInstance(folder, told);
+  const { port, token } = (await readJsonFile(join(folder, 'instance.json'))) as { port: number; token: string };
+  const [letter = ''] = token;
+  const closed = await Promise.all(
+    [letter, letter === 'a' ? 'b' : 'a'].map(async (guess) => {
+      const socket = connect(port, '127.0.0.1', () => socket.write(guess));
+      const isClosed = await Promise.race([once(socket, 'close').then(() => true), sleep(300).then(() => false)]);
+      socket.destroy();
+      return isClosed;
+    }),
+  );
+  expect(closed).toEqual([false, false]);
+  expect(told).not.toHaveBeenCalled();
+  await first?.release();
 });
 
 test('a start while the first one is ending takes the folder over', async () => {

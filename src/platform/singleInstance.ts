@@ -4,6 +4,7 @@ import { connect, createServer, type AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import Database from 'better-sqlite3';
+import { isSameText } from './sameText';
 import { DamagedFile, readJsonFile, writeJsonFile } from './files';
 
 export interface OnlyInstance {
@@ -32,10 +33,11 @@ export async function becomeOnlyInstance(folder: string, onSecondStart: () => vo
     socket.on('error', () => socket.destroy());
     socket.on('data', (text: string) => {
       said += text;
-      if (said === token) {
-        socket.end('ok');
-        onSecondStart();
-      } else if (!token.startsWith(said)) socket.destroy();
+      // Nothing is answered before the token's last letter, or anybody could try it letter by letter.
+      if (said.length < token.length) return;
+      if (!isSameText(said, token)) return void socket.destroy();
+      socket.end('ok');
+      onSecondStart();
     });
   });
   await new Promise<void>((done, fail) => server.once('error', fail).listen(0, '127.0.0.1', done));

@@ -1,4 +1,4 @@
-import { randomBytes, timingSafeEqual } from 'node:crypto';
+import { randomBytes } from 'node:crypto';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
 import { join } from 'node:path';
@@ -6,6 +6,7 @@ import { WebSocketServer } from 'ws';
 import { PAGE_KEY } from '#bridge/pageKey';
 import type { BridgeServer } from '#bridge/server';
 import { readJsonFile, writeJsonFile } from '#platform/files';
+import { isSameText } from '#platform/sameText';
 import { isPlainObject } from '#shared/settings/merge';
 import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
@@ -94,7 +95,7 @@ export async function startWebServer({
 
   const isOwn = ({ headers }: IncomingMessage): boolean =>
     headers.host === host && (headers.origin === undefined || headers.origin === origin);
-  const isKey = (shown: unknown): boolean => typeof shown === 'string' && sameText(shown, key);
+  const isKey = (shown: unknown): boolean => typeof shown === 'string' && isSameText(shown, key);
 
   const enter = (request: IncomingMessage, response: ServerResponse): void => {
     const path = invitations.redeem(readQuery(request).get('ticket') ?? '');
@@ -190,9 +191,4 @@ function parseKept(stored: unknown): { port: number | undefined; key: string | u
     port: typeof port === 'number' ? port : undefined,
     key: typeof pageKey === 'string' && pageKey.length >= 32 ? pageKey : undefined,
   };
-}
-
-function sameText(a: string, b: string): boolean {
-  const [left, right] = [Buffer.from(a), Buffer.from(b)];
-  return left.length === right.length && timingSafeEqual(left, right);
 }

@@ -8,8 +8,19 @@ const FIGURE = /^[+-] ?(Rs\.? ?)?\(?\.?\d[\d ,.()-]*%?$/;
 
 const needsGuard = (text: string): boolean => LIKE_FORMULA.test(text) && !FIGURE.test(text);
 
-export const guardFormula = (text: string): string => (needsGuard(text) ? `'${text}` : text);
+/**
+ * In many countries a semicolon separates the fields. There a text such as "Tea;=1+1" comes apart, whatever quotes are
+ * around it, and so it does at a tab or a new line.
+ */
+const eachField = (text: string, change: (field: string) => string): string =>
+  text
+    .split(/([;\t\r\n])/)
+    .map(change)
+    .join('');
+
+export const guardFormula = (text: string): string =>
+  eachField(text, (field) => (needsGuard(field) ? `'${field}` : field));
 
 /** Gives back what `guardFormula` was given. */
-export const unguardFormula = (field: string): string =>
-  field.startsWith("'") && needsGuard(field.slice(1)) ? field.slice(1) : field;
+export const unguardFormula = (text: string): string =>
+  eachField(text, (field) => (field.startsWith("'") && needsGuard(field.slice(1)) ? field.slice(1) : field));

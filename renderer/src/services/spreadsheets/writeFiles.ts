@@ -40,5 +40,5 @@ function fieldOf(value: string | number | undefined): string {
   // Fifteen digits hold any barcode, and leave out the noise of sums such as 0.1 + 0.2.
   if (typeof value === 'number') return String(Number.isInteger(value) ? value : Number(value.toPrecision(15)));
   const text = guardFormula(value ?? '');
-  return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+  return /[",;\t\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }
