@@ -59,6 +59,7 @@ const PUBLISHED = {
   '0043_unsent_work.sqm': 'c6fc8f00aefc362e97eb7eaf23388988c3e0681c0bb22ff7df373262f705d962',
   '0044_tax_number_text.sqm': '9b8f6a6b1ec9dc6da73f3ea766a886a302e43ba49de7921f4b8b2d92ee3928e2',
   '0045_codes_in_any_case.sqm': 'e00aa669e9e5e47fcccfd21d1895ea37978f13050ab2bf52ac6de7357e2900c3',
+  '0046_whole_packs.sqm': '4e96a1ca97d4183ac12157f1aece62397bbb326a2c279ad6ac3b5a0cdda67205',
 };
 
 test('published migrations keep their text and their order', () => {
@@ -175,6 +176,20 @@ const CASES: Case[] = [
       [1, 1],
       [2, 1],
       [3, 1],
+    ],
+  },
+  {
+    what: 'a box of nearly 12 pieces holds 12, and costs as much',
+    from: '0045_codes_in_any_case.sqm',
+    given: `INSERT INTO products (code, name, price, cost, conversion_rate, pack_quantity, pack_sale_price, pack_cost) VALUES
+      ('A', '', 50, 40, 0.0833, 12.0048019208, 600.24, 480), ('B', '', 50, 40, 0.4, 2.5, 125, NULL),
+      ('C', '', 50, 40, 0.25, 0.25, 12.5, NULL), ('D', '', 50, 40, 12, 12, 600, 480);`,
+    then: 'SELECT pack_quantity, pack_sale_price, pack_cost FROM products ORDER BY id',
+    expected: [
+      [12, 600, 480],
+      [2.5, 125, null],
+      [0.25, 12.5, null],
+      [12, 600, 480],
     ],
   },
   {

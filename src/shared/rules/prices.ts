@@ -2,6 +2,7 @@ import type { LedgerLine, LedgerTxnRow } from '../records/documents';
 import type { ItemRow } from '../records/items';
 import { roundToCents, withoutDust } from './amounts';
 import { parseDmy } from './dates';
+import { inverseOfRate } from './units';
 
 /** Whether a unit, by its short name, is the pack that an item is sold in. */
 export const isPackUnit = (item: Pick<ItemRow, 'packQty'>, unitShort: string): boolean =>
@@ -13,7 +14,7 @@ export const isPackUnit = (item: Pick<ItemRow, 'packQty'>, unitShort: string): b
  */
 export function packOfRate(rate: number | null, secondaryUnitShort: string): number | null {
   if (!rate) return null;
-  return rate < 1 && secondaryUnitShort.toLowerCase() === 'box' ? withoutDust(1 / rate) : rate;
+  return rate < 1 && secondaryUnitShort.toLowerCase() === 'box' ? withoutDust(inverseOfRate(rate)) : rate;
 }
 
 /** The sale price that is left of a maximum retail price after its discount. */

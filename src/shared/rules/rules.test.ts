@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { formatNum, roundOff, rupees, type Amount } from './amounts';
 import { createReferenceCounter, nextRef } from './numbering';
-import { conversionFactor, unitFactor } from './units';
+import { conversionFactor, inverseOfRate, unitFactor } from './units';
 
 it.each<[Amount, string, string]>([
   [0, 'Rs 0', 'Rs 0'],
@@ -59,6 +59,18 @@ describe('references', () => {
     expect([counter.largest('INV'), counter.largest('other ')]).toEqual([12, 20]);
   });
 });
+
+it.each([
+  [0.0833, 12],
+  [0.083, 12],
+  [0.08, 12],
+  [0.16, 6],
+  [0.17, 6],
+  [0.25, 4],
+  [0.4, 2.5],
+  [0.3048, 1 / 0.3048],
+  [12, 1 / 12],
+])('takes a piece that is %d of a box for one of %d', (rate, pieces) => expect(inverseOfRate(rate)).toBe(pieces));
 
 it('counts units through the item’s own rate first, then through conversions in either direction', () => {
   const conversions = [

@@ -116,6 +116,17 @@ UPDATE companies SET gst_no = gst_number;
 ALTER TABLE companies DROP COLUMN gst_number;`,
   },
   { name: '0045_codes_in_any_case.sqm' },
+  {
+    name: '0046_whole_packs.sqm',
+    after: `
+-- A piece that was typed as 0.0833 of a box had made a box of 12.0048 pieces, and a price for the box to match.
+UPDATE products SET
+  pack_sale_price = iif(abs(pack_sale_price - price * pack_quantity) < 0.006, round(price * round(pack_quantity), 2), pack_sale_price),
+  pack_cost = iif(abs(pack_cost - cost * pack_quantity) < 0.006, round(cost * round(pack_quantity), 2), pack_cost),
+  pack_quantity = round(pack_quantity)
+WHERE conversion_rate > 0 AND conversion_rate < 1 AND abs(pack_quantity * conversion_rate - 1) < 0.000001
+  AND abs(pack_quantity - round(pack_quantity)) < 0.005 * pack_quantity;`,
+  },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

@@ -1,4 +1,4 @@
-import { getItemById, getUnitById, toBaseQty } from '#data/books';
+import { getItemById, getItemUnitPriceFactor, getUnitById, hasUnitConversion, isBoxLikeUnit } from '#data/books';
 import type { BomLine, ItemInput, UnitRow } from '#shared/records/items';
 import { roundToCents, toNumber, withoutDust } from '#shared/rules/amounts';
 
@@ -32,20 +32,22 @@ export const bomRowFromLine = ({ lineType, rawMaterialId, label, qty, unitId, co
   cost: String(cost),
 });
 
-/** The material's base unit, then its secondary one. */
+/** The material's base unit, then its secondary one, if it is known how many go into the other. */
 export function rawMaterialUnitOptions(rawMaterialId: number | null): UnitRow[] {
   const material = getItemById(rawMaterialId);
-  return [...new Set([material?.unitId, material?.secondaryUnitId])].flatMap((id) => getUnitById(id) ?? []);
+  if (!material) return [];
+  const { unitId, secondaryUnitId, conversionRate } = material;
+  const isConverted =
+    !!conversionRate || isBoxLikeUnit(material, secondaryUnitId) || hasUnitConversion(unitId, secondaryUnitId);
+  return [...new Set([unitId, isConverted ? secondaryUnitId : null])].flatMap((id) => getUnitById(id) ?? []);
 }
 
 /** The cost of one of the row's unit, at the material's purchase price. */
 export function bomMaterialPricePerUnit({ rawMaterialId, unitId }: BomFormRow): number {
   const material = getItemById(rawMaterialId);
-  if (!material) return 0;
-  const isSecondary = unitId !== null && unitId === material.secondaryUnitId && unitId !== material.unitId;
-  if (!isSecondary) return material.purchasePrice;
-  const rate = material.conversionRate ?? 0;
-  return rate > 0 ? roundToCents(material.purchasePrice / rate) : 0;
+  const baseUnits = getItemUnitPriceFactor(material, unitId);
+  const price = material?.purchasePrice ?? 0;
+  return baseUnits === 1 ? price : roundToCents(price * baseUnits);
 }
 
 export const bomLineCost = (row: BomFormRow): number =>
@@ -64,7 +66,7 @@ export const bomLinesOf = (rows: readonly BomFormRow[]): NonNullable<ItemInput['
     }
     const material = getItemById(row.rawMaterialId);
     if (!material) return [];
-    const qty = withoutDust(toBaseQty(material, row.unitId, toNumber(row.qty)));
+    const qty = withoutDust(toNumber(row.qty) * getItemUnitPriceFactor(material, row.unitId));
     const pricePerUnit = material.purchasePrice;
     const cost = roundToCents(qty * pricePerUnit);
     return [{ lineType: 'material', rawMaterialId: material.id, qty, pricePerUnit, cost }];

@@ -1,10 +1,17 @@
 import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
-import { applyHydration } from '#data/books';
+import { applyChanges, applyHydration } from '#data/books';
 import { testItem } from '#data/books/testRows';
 import { DEFAULT_ITEM_SETTINGS, type ItemSettings } from '#data/settings/itemSettings';
 import type { ItemRow } from '#shared/records/items';
 import { newBarcode, newItemCode } from '../parts/newItem';
-import { EMPTY_BOM_COST_ROW, EMPTY_BOM_MATERIAL_ROW, bomLineCost, bomLinesOf, totalEstimatedCost } from './bom';
+import {
+  EMPTY_BOM_COST_ROW,
+  EMPTY_BOM_MATERIAL_ROW,
+  bomLineCost,
+  bomLinesOf,
+  rawMaterialUnitOptions,
+  totalEstimatedCost,
+} from './bom';
 import { batchNotice, batchesChange } from './batchStock';
 import {
   formForNewItem,
@@ -179,6 +186,8 @@ it.each<[string, string[], string[], string, string]>([
 describe('packs', () => {
   it.each([
     [BOX, '0.25', 4],
+    [BOX, '0.0833', 12],
+    [BOX, '0.4', 2.5],
     [BOX, '12', 12],
     [KG, '0.25', 0.25],
     [null, '0', null],
@@ -208,6 +217,19 @@ describe('a recipe', () => {
   it('is priced by the rounded price of each line’s unit', () => {
     const rows = [eggs('3', PC), eggs('0.25', DOZEN), cost('')];
     expect([...rows.map(bomLineCost), totalEstimatedCost(rows)]).toEqual([9.99, 10, 5, 24.99]);
+  });
+
+  it('counts a box of a material as its pack, and offers no unit that nothing converts', () => {
+    const soap = { name: 'Soap', unitId: PC, secondaryUnitId: BOX, purchasePrice: 50 };
+    const items = [
+      testItem({ ...soap, id: 5, conversionRate: 0.0833, packQty: 12 }),
+      testItem({ ...soap, id: 6, secondaryUnitId: DOZEN }),
+    ];
+    applyChanges({ items: { put: items } });
+    const boxes = { ...EMPTY_BOM_MATERIAL_ROW, rawMaterialId: 5, qty: '2', unitId: BOX };
+    expect(bomLineCost(boxes)).toBe(1200);
+    expect(bomLinesOf([boxes])).toMatchObject([{ qty: 24, cost: 1200 }]);
+    expect([5, 6].map((id) => rawMaterialUnitOptions(id).map((unit) => unit.id))).toEqual([[PC, BOX], [PC]]);
   });
 
   it('is stored in base units, without the rows that name nothing', () => {
