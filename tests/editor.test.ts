@@ -173,18 +173,6 @@ it('keeps its draft when a shortcut asks for another page, here or at the till',
   await editor().getByRole('button', { name: 'Cancel' }).click();
 });
 
-it('takes a date as people type it, and shows it again when its box is cleared', async () => {
-  await office.evaluate(() => api?.settings.set({ toggles: { txn_backdate: true } }));
-  await add('Purchase & Expense', 'Purchase Bills');
-  const date = editor().getByRole('combobox', { name: 'Date' });
-  for (const typed of ['5/3/2026', '31/02/2026', '']) {
-    await date.fill(typed);
-    await date.blur();
-    await expect.poll(() => date.inputValue()).toBe('05/03/2026');
-  }
-  await editor().getByRole('button', { name: 'Cancel' }).click();
-});
-
 it('lets a cashier look at an invoice, and neither change nor save it', async () => {
   await becomeStaff(office, 'cashier');
   await openListPage(office, 'Sale', 'Sale Invoices');

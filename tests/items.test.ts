@@ -226,7 +226,7 @@ it('stores all that the switches offer, and loses none of it when they are off',
   ] as const) {
     await button(opener).click();
     await typeIn(label, '31/02/2030');
-    await page.getByText('Enter the date as dd/mm/yyyy').waitFor();
+    await page.getByText(`${label} must be a valid date (dd/mm/yyyy)`).waitFor();
     await box(label).clear();
     await typeIn(label, date);
     await page.getByRole('heading', { name: `Add Stock - ${label}` }).waitFor({ state: 'detached' });

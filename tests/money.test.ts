@@ -121,7 +121,7 @@ it('keeps bank, cash and an expense category in step', async () => {
   await addExpense('Shop', '500', { 'Paid From': 'Habib' });
   await chooseForRow(office, 'EXP-1', 'Edit');
   await box('Amount').fill('700');
-  await dialog().getByRole('combobox', { name: 'Date' }).fill('5/3/2025');
+  await box('Date').fill('5/3/2025');
   await finish('Save');
   await expectRows(['05/03/2025 | EXP-1 | Shop | Habib | Rs 700']);
   await expectListed('Rent Rs 700');
@@ -177,8 +177,10 @@ it('reckons a loan from its charges and payments, and takes those out of cash', 
   await open('Loan Accounts');
   await button('Add Charges').click();
   await box('Amount').fill('100');
-  await dialog().getByRole('combobox', { name: 'Date' }).click();
-  await office.getByRole('gridcell').getByText('15', { exact: true }).click();
+  // The browser draws its calendar outside the page, so the choice is made in the box behind it.
+  await dialog()
+    .locator('input[type=date]')
+    .fill(`${today.split('/').reverse().join('-').slice(0, 8)}15`, { force: true });
   await finish('Add Charges', 'Done');
   await button('Make Payment').click();
   await box('Amount').fill('400');
@@ -254,7 +256,7 @@ it('saves an expense once while Enter is held down', async () => {
   await box('Amount').evaluate(async (amount) => {
     const { port1, port2 } = new MessageChannel();
     while (amount.isConnected) {
-      amount.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+      document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
       port2.postMessage(0);
       await new Promise((resume) => (port1.onmessage = resume));
     }
@@ -279,7 +281,7 @@ it('keeps the dialog and its values when an expense falls into a closed year', a
   await shop.write({ kind: 'closeFiscalYear', periodStart: '01/01/2020', periodEnd: '31/12/2024' });
   await open('Expenses');
   await button('Add Expense').click();
-  await dialog().getByRole('combobox', { name: 'Date' }).fill('31/12/2024');
+  await box('Date').fill('31/12/2024');
   await box('Expense Item').fill('Late bill');
   await box('Amount').fill('90');
   await refused('Save', 'This date falls within a closed financial year and cannot be modified');

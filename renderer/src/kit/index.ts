@@ -28,8 +28,9 @@ export { AddOption } from './fields/AddOption';
 export { RevealButton } from './fields/RevealButton';
 export { DecimalBox } from './fields/DecimalBox';
 export { FileAttachmentTile, TextAttachmentTile } from './fields/attachmentTiles';
-export { dmyToIso, isoToDmy, leadingNumber, sanitizePositiveNumberInput } from './fields/typedText';
-export { formatDateTime, formatDateValue, parseDateStr, parseTypedDate } from './fields/dates';
+export { leadingNumber, sanitizePositiveNumberInput } from './fields/typedText';
+export { DateBox, DateField, dateProblem } from './fields/DateBox';
+export { formatDateTime } from './fields/dates';
 
 // The controls of the settings
 export { CheckRow, InfoTip, SettingRow, ToggleSwitchRow, SETTING_ROW } from './controls/rows';

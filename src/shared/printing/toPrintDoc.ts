@@ -24,8 +24,9 @@ export interface TxnRow extends Details {
 export interface TxnDocInput {
   docLabel: string;
   number: string | number;
-  /** The date it was saved under. Empty means today. */
+  /** The date it was saved under. Without one, that and the time of day are those of `savedAt`. */
   date?: string;
+  savedAt?: Date;
   party: string;
   phone?: string;
   rows: readonly TxnRow[];
@@ -76,7 +77,7 @@ export interface GenericDoc {
 
 const WALK_IN = 'Walk-in Customer';
 
-export function txnToDoc(bill: TxnDocInput, now = new Date()): PrintDoc {
+export function txnToDoc(bill: TxnDocInput, now = bill.savedAt ?? new Date()): PrintDoc {
   const { grandTotal, received } = bill;
   return {
     ...headOf(bill, now),

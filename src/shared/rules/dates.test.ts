@@ -5,6 +5,7 @@ import {
   isRealDate,
   parseDisplayDate,
   parseDmy,
+  readTypedDate,
   stampToDisplay,
   todayStr,
 } from './dates';
@@ -51,6 +52,20 @@ it('tells the days of the calendar from what only looks like one', () => {
   const unreal = ['29/02/2025', '31/04/2025', '00/01/2025', '01/13/2025', '15/12/24', '15/12/0024', '2024-13-01', ''];
   expect([...real, ...unreal].filter(isRealDate)).toEqual(real);
 });
+
+it.each([
+  ['5/3/26', '05/03/2026'],
+  ['05-03-2026', '05/03/2026'],
+  [' 5.3.2026 ', '05/03/2026'],
+  ['2026-03-05', '05/03/2026'],
+  ['29/02/2024', '29/02/2024'],
+  ['29/02/2023', undefined],
+  ['31/06/2026', undefined],
+  ['5/3/226', undefined],
+  ['5/3', undefined],
+  ['abc', undefined],
+  ['', undefined],
+])('reads "%s", as people type a date, as %s', (typed, day) => expect(readTypedDate(typed)).toBe(day));
 
 it('orders dates as they are written, and what is none before all of them', () => {
   const dates = ['01/02/2024', '31/12/2023', '', 'soon', '1/1/2024'];

@@ -59,3 +59,16 @@ export function isRealDate(text: string): boolean {
   // The 31st of February would come back as a day of March.
   return day.getUTCFullYear() >= 1900 && day.toISOString().startsWith(iso);
 }
+
+/**
+ * The day that a person typed, as "DD/MM/YYYY": 5/3/2026, 05-03-2026, 5.3.26 or 2026-03-05. Nothing for a text that names
+ * no day of the calendar.
+ */
+export function readTypedDate(text: string): string | undefined {
+  const typed = text.trim();
+  const [, day, month, year = ''] = /^(\d{1,2})[-/.](\d{1,2})[-/.](\d{4}|\d{2})$/.exec(typed) ?? [];
+  const [, isoYear, isoMonth, isoDay] = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})$/.exec(typed) ?? [];
+  const inOrder = day ? [day, month, year.padStart(4, '20')] : [isoDay, isoMonth, isoYear];
+  const date = inOrder.map((part = '') => part.padStart(2, '0')).join('/');
+  return isRealDate(date) ? date : undefined;
+}

@@ -1,7 +1,9 @@
 import { getItemById } from '#data/books';
+import { dateProblem } from '#kit/fields/DateBox';
 import { num } from '#shared/records/values';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
-import type { BillDraft } from './draft';
+import type { BillKind } from './billKinds';
+import { typedDateOf, type BillDraft } from './draft';
 import type { CartRow } from './rows';
 
 export const NO_BANK_ACCOUNT = 'Choose which bank account this money moves through';
@@ -16,6 +18,10 @@ export function strayRowProblem(rows: readonly CartRow[], isEmpty: (row: CartRow
   const label = rows[stray]?.item.trim() || 'this line';
   return `Row ${stray + 1}: "${label}" isn't a saved item — pick it from the list or use + Add New Item`;
 }
+
+/** A date that was typed and names no day. */
+export const billDateProblem = (draft: BillDraft, kind: BillKind): string | undefined =>
+  dateProblem('Date', typedDateOf(draft, kind));
 
 export type LineFault = 'quantity' | 'unit' | 'price';
 

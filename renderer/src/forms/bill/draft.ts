@@ -2,6 +2,7 @@ import { isAutoRoundOffOn, todayStr } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import type { PaymentMethod, StoredPaymentMethod } from '#shared/records/money';
 import type { Bill } from '#shared/rules/bill';
+import { readTypedDate } from '#shared/rules/dates';
 import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
 import type { BillKind } from './billKinds';
 import { newRow, type CartRow, type Rows } from './rows';
@@ -24,7 +25,7 @@ export interface BillDraft extends Bill<CartRow>, Rows {
   taxId: string;
   /** The rate that a stored bill was charged at. It holds until a tax is chosen. */
   taxRate?: number;
-  /** "DD/MM/YYYY"; empty means today. */
+  /** As typed; empty means today. */
   date: string;
   terms: string;
   description: string;
@@ -70,8 +71,10 @@ export const bankAccountOf = ({ paymentMethod, bankAccountId }: BillDraft): { ba
 
 export const mayTypeDate = ({ kind }: BillKind): boolean => kind === 'doc' && getSettings().toggles.txn_backdate;
 
-/** The date that a bill was stored with, or that was typed. Empty if the bill is for today. */
-export const ownDateOf = ({ ref, date }: BillDraft, kind: BillKind): string =>
+/** The date that a bill was stored with, or that was typed, as its text stands. Empty if the bill is for today. */
+export const typedDateOf = ({ ref, date }: BillDraft, kind: BillKind): string =>
   ref !== undefined || mayTypeDate(kind) ? date : '';
 
-export const dateOf = (draft: BillDraft, kind: BillKind): string => ownDateOf(draft, kind) || todayStr();
+/** The day that a bill is stored under, once its checks have found that its date can be read. */
+export const dateOf = (draft: BillDraft, kind: BillKind): string =>
+  readTypedDate(typedDateOf(draft, kind)) ?? todayStr();

@@ -3,7 +3,8 @@
 export { baseQtyOf } from '#shared/rules/billRows';
 export { balanceOf, rateOf, type BillFigures, type BillRules } from '#shared/rules/bill';
 export { SALE_INVOICE, billKindOf, type BillKind } from './billKinds';
-export { NO_BANK_ACCOUNT, findFaultyLine, lacksBankAccount, strayRowProblem, type LineFault } from './checks';
+export { NO_BANK_ACCOUNT, billDateProblem, findFaultyLine, lacksBankAccount, strayRowProblem } from './checks';
+export type { LineFault } from './checks';
 export { bankAccountOf, dateOf, draftNumber, mayTypeDate, newBill, withPaymentMethod } from './draft';
 export type { BillDraft } from './draft';
 export type { BillState, Lock } from './billState';

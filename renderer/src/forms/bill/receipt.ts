@@ -2,21 +2,23 @@ import { currentBalanceOf, getPartyById } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
 import type { TxnDocInput } from '#shared/printing/toPrintDoc';
+import { readTypedDate } from '#shared/rules/dates';
 import { paymentLabel } from '#shared/rules/paymentMethods';
-import { ownDateOf } from './draft';
+import { typedDateOf } from './draft';
 import { findExactPartyMatch } from './lookups';
 import type { SavedBill } from './savedBill';
 
 /** The bill with the figures that were charged, and the names that the books have for its party and its items. */
 export async function receiptOf(bill: SavedBill): Promise<TxnDocInput> {
-  const { kind, ref, draft, figures, authorityInvoiceNumber } = bill;
+  const { kind, ref, draft, figures, savedAt, authorityInvoiceNumber } = bill;
   const party = draft.partyId === null ? findExactPartyMatch(draft.party) : getPartyById(draft.partyId);
   const { itemWiseTax, itemWiseDiscount } = figures.rules;
   const storedRows = figures.rows.filter(({ row }) => row.itemId !== null);
   return {
     docLabel: kind.txnTitle,
     number: ref,
-    date: ownDateOf(draft, kind),
+    date: readTypedDate(typedDateOf(draft, kind)),
+    savedAt,
     party: party?.name ?? draft.party,
     phone: normalizeLocalPhoneForOutput(draft.phone),
     rows: storedRows.map(({ row, item, rowUnitPrice, isWholesale, rowTaxRate, rowDiscountPct }) => ({

@@ -19,6 +19,7 @@ export interface EnteredBill<Draft extends BillDraft = BillDraft> {
 export interface SavedBill extends EnteredBill {
   /** The reference that the bill is stored under. */
   ref: string;
+  savedAt: Date;
   /** The number that the tax authority gave the sale, if it accepted it. */
   authorityInvoiceNumber?: string;
 }
@@ -39,14 +40,15 @@ export const trackNewSale = ({ total, items }: Pick<LedgerDraft, 'total' | 'item
  * Answers the bill with the authority's number, as the receipt shows it.
  */
 export async function reportAndPrint(
-  bill: SavedBill,
+  bill: Omit<SavedBill, 'savedAt'>,
   isToReport: boolean,
   services: SavedBillServices,
 ): Promise<SavedBill> {
+  const savedAt = new Date();
   const authorityInvoiceNumber = isToReport
     ? await reportStoredSale(bill.ref, services.submitTaxInvoice)
     : bill.authorityInvoiceNumber;
-  const reported = { ...bill, authorityInvoiceNumber };
+  const reported = { ...bill, savedAt, authorityInvoiceNumber };
   if (getSettings().txnEntry.autoPrintOnSave) services.printReceipt(reported);
   return reported;
 }

@@ -10,11 +10,10 @@ import {
   mergeClasses,
   tokens,
 } from '@fluentui/react-components';
-import { DatePicker } from '@fluentui/react-datepicker-compat';
 import { ShownChoice } from '../fields/ShownChoice';
 import { ChoiceBox } from '../fields/ChoiceBox';
-import { formatDateValue, parseDateStr, parseTypedDate } from '../fields/dates';
-import { checkFields, optOf, startValues, type ActionDialogField, type FieldValues } from './actionFields';
+import { DateBox } from '../fields/DateBox';
+import { checkFields, optOf, readValues, startValues, type ActionDialogField, type FieldValues } from './actionFields';
 import { FormDialog, type FormDialogProps } from './FormDialog';
 import type { ActionOutcome } from './runAction';
 
@@ -26,7 +25,7 @@ export interface ActionDialogProps extends Omit<FormDialogProps, 'onSubmit' | 's
   /** Closes at once after a success, without the success pane. */
   noSuccess?: boolean;
   /**
-   * Gets every value as typed, once the fields are in order. Awaited; throw to keep the dialog open with the reason.
+   * Gets every value as typed, and dates as DD/MM/YYYY, once the fields are in order. Awaited; throw to keep the dialog open with the reason.
    */
   onSubmit?: (values: FieldValues) => ActionOutcome | Promise<ActionOutcome>;
 }
@@ -77,7 +76,7 @@ export function ActionDialog({
   if (open !== wasOpen) {
     setWasOpen(open);
     if (open) {
-      setShown(frame.readOnly ? fields.map(withoutCalendar) : fields);
+      setShown(fields);
       setValues(startValues(fields));
       setErrors({});
     }
@@ -95,7 +94,7 @@ export function ActionDialog({
   const submit = async (): Promise<ActionOutcome> => {
     const found = checkFields(shown, values);
     setErrors(found);
-    return Object.keys(found).length > 0 ? false : onSubmit?.(values);
+    return Object.keys(found).length > 0 ? false : onSubmit?.(readValues(shown, values));
   };
 
   return (
@@ -121,10 +120,6 @@ export function ActionDialog({
     </FormDialog>
   );
 }
-
-/** A calendar opens outside the form, where its lock doesn't reach. */
-const withoutCalendar = (field: ActionDialogField): ActionDialogField =>
-  field.type === 'date' ? { ...field, type: 'text' } : field;
 
 interface ControlProps {
   field: ActionDialogField;
@@ -180,7 +175,7 @@ function Control({ field, value, onChange, ...fieldProps }: ControlProps) {
     case 'select':
       return <Select field={field} value={value} onChange={onChange} />;
     case 'date':
-      return <DateBox {...fieldProps} placeholder={placeholder} value={value} onChange={onChange} />;
+      return <DateBox {...fieldProps} className={styles.control} value={value} onType={onChange} />;
     default: {
       const refuseMinus = type === 'number' && noNegative;
       return (
@@ -198,28 +193,6 @@ function Control({ field, value, onChange, ...fieldProps }: ControlProps) {
       );
     }
   }
-}
-
-type DateBoxProps = Pick<ActionDialogField, 'placeholder'> & Pick<ControlProps, 'value' | 'onChange'>;
-
-/** A date to type or to choose. A text that isn't a date is replaced by the last valid one. */
-function DateBox({ placeholder = 'dd/mm/yyyy', value, onChange, ...fieldProps }: DateBoxProps) {
-  const styles = useStyles();
-  // Keeps the same object for the same day, because the date box would replace the typed text for a new one.
-  const day = useMemo(() => parseDateStr(value), [value]);
-  return (
-    <DatePicker
-      {...fieldProps}
-      allowTextInput
-      className={styles.control}
-      showMonthPickerAsOverlay
-      value={day}
-      placeholder={placeholder}
-      formatDate={formatDateValue}
-      parseDateFromString={parseTypedDate}
-      onSelectDate={(date) => onChange(formatDateValue(date))}
-    />
-  );
 }
 
 /** More than a drop-down list shows at a glance. */

@@ -1,5 +1,6 @@
 import type { Choice } from '../fields/ChoiceBox';
-import { isValidDate } from '../fields/dates';
+import { dateProblem } from '../fields/DateBox';
+import { readTypedDate } from '#shared/rules/dates';
 
 /** A choice: a text that is both stored and shown, or the two apart. */
 export type FieldOption = string | Choice;
@@ -54,8 +55,7 @@ function errorOf({ label, type, required, maxLength }: ActionDialogField, value:
     if (!DECIMAL.test(text) || !Number.isFinite(Number(text))) return `${label} must be a valid number`;
     if (Number(text) < 0) return `${label} cannot be negative`;
   }
-  if (type === 'date' && !isValidDate(text)) return `${label} must be a valid date (dd/mm/yyyy)`;
-  return undefined;
+  return type === 'date' ? dateProblem(label, text) : undefined;
 }
 
 /** The faults in the values, by field key. Without any, the record is empty. */
@@ -68,3 +68,11 @@ export function checkFields(fields: readonly ActionDialogField[], values: FieldV
   }
   return errors;
 }
+
+/** The values as a form gets them: as typed, but for dates, which all become DD/MM/YYYY. */
+export const readValues = (fields: readonly ActionDialogField[], values: FieldValues): FieldValues => ({
+  ...values,
+  ...Object.fromEntries(
+    fields.flatMap(({ key, type }) => (type === 'date' ? [[key, readTypedDate(values[key] ?? '') ?? '']] : [])),
+  ),
+});

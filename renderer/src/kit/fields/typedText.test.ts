@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { dmyToIso, isoToDmy, sanitizePercentInput, sanitizePositiveNumberInput } from './typedText';
+import { sanitizePercentInput, sanitizePositiveNumberInput } from './typedText';
 
 it.each([
   ['1.2.3', '1.23', '1.23'],
@@ -12,9 +12,4 @@ it.each([
   ['1000', '1000', '100'],
 ])('keeps of %s what is a number', (text, number, percent) => {
   expect([sanitizePositiveNumberInput(text), sanitizePercentInput(text)]).toEqual([number, percent]);
-});
-
-it('turns dates into those of a date box and back', () => {
-  expect(['5/3/2024', '31/02/2024', '05-03-2024', ''].map(dmyToIso)).toEqual(['2024-03-05', '2024-02-31', '', '']);
-  expect(['2024-03-05', '2024-3-5', ''].map(isoToDmy)).toEqual(['05/03/2024', '', '']);
 });

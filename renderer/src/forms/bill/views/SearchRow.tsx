@@ -1,11 +1,10 @@
-import { useReducer, type KeyboardEvent, type Ref } from 'react';
+import { useRef, useState, type KeyboardEvent, type Ref } from 'react';
 import { Input, makeStyles, tokens } from '@fluentui/react-components';
-import { DatePicker } from '@fluentui/react-datepicker-compat';
 import { useFromBooks } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
-import { formatDateValue, parseDateStr, parseTypedDate, PickBox, useToday } from '#kit';
+import { DateBox, PickBox, useToday } from '#kit';
 import { CameraButton } from '#services/scanning/CameraButton';
-import { dateOf, mayTypeDate } from '../draft';
+import { mayTypeDate, typedDateOf } from '../draft';
 import { matchedItems } from '../lookups';
 import { itemOption, type ItemOption } from './itemOptions';
 import { useBillEntry, useBill } from './useBill';
@@ -136,28 +135,36 @@ function BillDate() {
   const styles = useStyles();
   const entry = useBillEntry();
   // Draws the date again at midnight, since a bill without a typed date is saved under the new day.
-  useToday();
+  const today = useToday();
   // This also follows the settings, because the bill calls its listeners when they change.
-  const date = useBill(({ draft }) => dateOf(draft, entry.kind));
+  const date = useBill(({ draft }) => typedDateOf(draft, entry.kind)) || today;
   const mayBackdate = useBill(() => mayTypeDate(entry.kind));
-  const [, showDateAgain] = useReducer((times: number) => times + 1, 0);
+  const bill = useBill(({ draft }) => `${draft.id} ${draft.number}`);
   return (
     <span className={styles.fact}>
       <span className={styles.label}>Date</span>
-      {mayBackdate ? (
-        <DatePicker
-          allowTextInput
-          aria-label="Date"
-          className={styles.date}
-          value={parseDateStr(date)}
-          formatDate={formatDateValue}
-          parseDateFromString={parseTypedDate}
-          // Clearing the box doesn't change the date, so the date is shown again.
-          onSelectDate={(day) => (day ? entry.update({ date: formatDateValue(day) }) : showDateAgain())}
-        />
-      ) : (
-        <span className={styles.value}>{date}</span>
-      )}
+      {/* Each bill has a box of its own, so that nothing typed for one gets into the next. */}
+      {mayBackdate ? <BillDateBox key={bill} date={date} /> : <span className={styles.value}>{date}</span>}
     </span>
+  );
+}
+
+/** Clearing the box doesn't change the date: the bill then has the one from before, which shows once the box is left. */
+function BillDateBox({ date }: { date: string }) {
+  const entry = useBillEntry();
+  const before = useRef('');
+  const [isCleared, setCleared] = useState(false);
+  return (
+    <DateBox
+      aria-label="Date"
+      className={useStyles().date}
+      value={isCleared ? '' : date}
+      onType={(text) => {
+        setCleared(!text.trim());
+        entry.update({ date: text.trim() || before.current });
+      }}
+      onFocus={() => (before.current = entry.getState().draft.date)}
+      onBlur={() => setCleared(false)}
+    />
   );
 }

@@ -1,5 +1,5 @@
 import { getItemName } from '#data/books';
-import { NO_BANK_ACCOUNT, findFaultyLine, lacksBankAccount, strayRowProblem } from '../../bill';
+import { NO_BANK_ACCOUNT, billDateProblem, findFaultyLine, lacksBankAccount, strayRowProblem } from '../../bill';
 import type { CartRow, EnteredBill, LineFault } from '../../bill';
 import { num } from '#shared/records/values';
 import { openBalance } from '#shared/rules/balances';
@@ -12,7 +12,7 @@ type Entered = EnteredBill<DocumentDraft>;
 /** The first thing that stops a draft from being saved, as a sentence. */
 export function validationError(entered: Entered): string | undefined {
   const { kind, draft, figures } = entered;
-  const problem = partyProblem(entered) ?? bankProblem(entered);
+  const problem = partyProblem(entered) ?? bankProblem(entered) ?? billDateProblem(draft, kind);
   if (problem) return problem;
   if (kind.kind === 'doc') return rowProblem(draft.rows, kind.txnTitle.toLowerCase());
   return figures.grandTotal > 0 ? undefined : `${kind.txnTitle} amount must be greater than zero`;

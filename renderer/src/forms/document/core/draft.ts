@@ -1,6 +1,7 @@
-import { mayTypeDate, newBill, type BillDraft, type BillKind, type ItemWise } from '../../bill';
+import { newBill, type BillDraft, type BillKind, type ItemWise } from '../../bill';
 import type { StoredDoc } from '#shared/records/documents';
-import { isByCheque } from '#shared/rules/paymentMethods';
+import type { StoredPaymentMethod } from '#shared/records/money';
+import { methodsFor } from '#shared/rules/paymentMethods';
 
 /** The document in one tab of the editor. */
 export interface DocumentDraft extends BillDraft {
@@ -30,11 +31,13 @@ export function nextDraft(saved: DocumentDraft, kind: BillKind): DocumentDraft {
   return {
     ...newDraft(kind),
     ...{ id, taxId, roundOff, description, terms, imageName, docName },
-    // The editor doesn't offer payment by cheque, so the next document must not be paid by one unnoticed.
-    ...(!isByCheque(paymentMethod) && { paymentMethod, bankAccountId }),
-    date: mayTypeDate(kind) ? saved.date : '',
+    // A stored document may be paid in a way that can't be chosen here. The next one must not be, unnoticed.
+    ...(isOffered(paymentMethod, kind) && { paymentMethod, bankAccountId }),
   };
 }
+
+const isOffered = (chosen: StoredPaymentMethod, { kind }: BillKind): boolean =>
+  methodsFor(kind).some(({ method }) => method === chosen);
 
 /** The party of the document. A stored document without a party has the id 0. */
 export const partyIdOf = ({ partyId }: DocumentDraft): number | null => partyId || null;

@@ -250,23 +250,17 @@ it('saves an invoice that was deleted meanwhile as a new one', async () => {
   ]);
 });
 
-it.each([
-  [false, ''],
-  [true, '10/03/2025'],
-])(
-  'after "Save & New" of an old invoice, with back-dating %s, the next one has the date "%s"',
-  async (backdate, date) => {
-    setSettings({ toggles: { txn_backdate: backdate } });
-    await books.writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices', { ref: 'INV-7' }) });
-    const editor = reopen('sale-invoices');
-    await editor.save(true);
-    expect(editor.getState().draft).toMatchObject({ date, party: '', received: '', paymentMethod: 'cash' });
-    editor.enter(TEA);
-    await editor.save(false);
-    expect(DOC_CONFIG['sale-invoices'].records.map(({ ref, total }) => [ref, total])).toEqual([
-      ['INV-7', 1000],
-      ['INV-8', 20],
-    ]);
-    expect(books.events).toHaveLength(1);
-  },
-);
+it.each([false, true])('is for today after "Save & New" of an old invoice, with back-dating %s', async (backdate) => {
+  setSettings({ toggles: { txn_backdate: backdate } });
+  await books.writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices', { ref: 'INV-7' }) });
+  const editor = reopen('sale-invoices');
+  await editor.save(true);
+  expect(editor.getState().draft).toMatchObject({ date: '', party: '', received: '', paymentMethod: 'cash' });
+  editor.enter(TEA);
+  await editor.save(false);
+  expect(DOC_CONFIG['sale-invoices'].records.map(({ ref, total }) => [ref, total])).toEqual([
+    ['INV-7', 1000],
+    ['INV-8', 20],
+  ]);
+  expect(books.events).toHaveLength(1);
+});

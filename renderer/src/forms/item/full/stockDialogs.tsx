@@ -1,19 +1,10 @@
-import { useRef, type KeyboardEvent } from 'react';
+import type { KeyboardEvent } from 'react';
 import { Button, Field, Input, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import { AddRegular, CalendarMonthRegular, DeleteRegular } from '@fluentui/react-icons';
+import { AddRegular, DeleteRegular } from '@fluentui/react-icons';
 import { useFromBooks } from '#data/books';
-import {
-  FormDialog,
-  dmyToIso,
-  formatDateValue,
-  isoToDmy,
-  parseTypedDate,
-  sanitizePositiveNumberInput,
-  useFreshForm,
-  useResponsiveLayout,
-} from '#kit';
+import { ActionDialog, FormDialog, sanitizePositiveNumberInput, useFreshForm, useResponsiveLayout } from '#kit';
 import { TAKES_SCANS } from '#services/scanning';
-import { dbDateToDisplay } from '#shared/rules/dates';
+import { dbDateToDisplay, displayDateToDb } from '#shared/rules/dates';
 import { EMPTY_STOCK_ROW, numberErrorFor, numbered, totalQty, type StockRow } from './stockRows';
 
 interface RowsDialogProps {
@@ -52,7 +43,6 @@ const useStyles = makeStyles({
   removeBesideLabel: { gridColumn: 2, gridRow: 1, marginTop: '26px' },
   captions: { color: tokens.colorNeutralForeground2, fontWeight: tokens.fontWeightSemibold },
   box: { minWidth: 0 },
-  calendar: { width: 0, padding: 0, border: 'none', opacity: 0 },
   notice: { textAlign: 'end', color: tokens.colorNeutralForeground2 },
   foot: { display: 'flex', justifyContent: 'space-between', alignItems: 'center' },
 });
@@ -172,50 +162,14 @@ interface ItemDateDialogProps {
   onSave: (date: string) => void;
 }
 
-export function ItemDateDialog({ label, value, onSave, ...frame }: ItemDateDialogProps) {
-  const styles = useStyles();
-  const [{ text, isWrong }, change] = useFreshForm(frame.open, () => ({
-    text: dbDateToDisplay(value),
-    isWrong: false,
-  }));
-  const calendar = useRef<HTMLInputElement>(null);
-  const save = (): boolean => {
-    const date = dmyToIso(formatDateValue(parseTypedDate(text)));
-    const isFine = !!date || !text.trim();
-    change({ isWrong: !isFine });
-    if (isFine) onSave(date);
-    return isFine;
-  };
-  return (
-    <FormDialog {...frame} title={`Add Stock - ${label}`} maxWidth={420} primaryLabel="Save" onSubmit={save}>
-      <Field label={label} validationMessage={isWrong ? 'Enter the date as dd/mm/yyyy' : undefined}>
-        <Input
-          autoComplete="off"
-          placeholder="dd/mm/yyyy"
-          value={text}
-          onChange={(_, data) => change({ text: data.value, isWrong: false })}
-          contentAfter={
-            <>
-              {/* The browser's own date box would ask for the month first on many computers. Only its calendar shows. */}
-              <input
-                ref={calendar}
-                type="date"
-                tabIndex={-1}
-                aria-hidden
-                className={styles.calendar}
-                value={dmyToIso(text)}
-                onChange={({ target }) => change({ text: isoToDmy(target.value), isWrong: false })}
-              />
-              <Button
-                appearance="transparent"
-                icon={<CalendarMonthRegular />}
-                aria-label="Calendar"
-                onClick={() => calendar.current?.showPicker()}
-              />
-            </>
-          }
-        />
-      </Field>
-    </FormDialog>
-  );
-}
+export const ItemDateDialog = ({ label, value, onSave, ...frame }: ItemDateDialogProps) => (
+  <ActionDialog
+    {...frame}
+    title={`Add Stock - ${label}`}
+    maxWidth={420}
+    primaryLabel="Save"
+    noSuccess
+    fields={[{ key: 'date', label, type: 'date', span: 2, value: dbDateToDisplay(value) }]}
+    onSubmit={({ date = '' }) => onSave(displayDateToDb(date))}
+  />
+);

@@ -2,7 +2,9 @@ import { getItemById, getItemName } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import {
   NO_BANK_ACCOUNT,
+  SALE_INVOICE,
   baseQtyOf,
+  billDateProblem,
   findFaultyLine,
   isBlank,
   lacksBankAccount,
@@ -22,6 +24,8 @@ export function validateSale(draft: CartDraft): string | undefined {
   if (isOnCredit(paymentMethod) && partyId === null) return 'Select the party this credit sale is for';
   if (isOnCredit(paymentMethod) && phone.trim() === '') return 'Enter a phone number for this credit sale';
   if (lacksBankAccount(draft)) return NO_BANK_ACCOUNT;
+  const wrongDate = billDateProblem(draft, SALE_INVOICE);
+  if (wrongDate) return wrongDate;
 
   const stray = strayRowProblem(rows, isBlank);
   if (stray) return stray;

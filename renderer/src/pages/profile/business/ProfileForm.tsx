@@ -10,13 +10,19 @@ import {
   mergeClasses,
   tokens,
 } from '@fluentui/react-components';
-import { DatePicker } from '@fluentui/react-datepicker-compat';
 import { ArrowUploadRegular, CheckmarkRegular } from '@fluentui/react-icons';
-import { dmyToIso, formatDateValue, isoToDmy, parseDateStr, parseTypedDate, useAction } from '#kit';
+import { DateField, useAction } from '#kit';
 import { OptionDropdown } from '#kit/controls/OptionDropdown';
 import { Columns, Panel, Row, Stack } from '#kit/page/cards';
 import { LogoTile } from './LogoTile';
-import { BUSINESS_CATEGORIES, BUSINESS_TYPES, DEFAULT_NAME, THEME_COLORS, type ProfileDraft } from './profile';
+import {
+  BOOKS_BEGIN,
+  BUSINESS_CATEGORIES,
+  BUSINESS_TYPES,
+  DEFAULT_NAME,
+  THEME_COLORS,
+  type ProfileDraft,
+} from './profile';
 import { saveProfile, uploadPicture } from './saving';
 
 const SAVED_SHOWS_MS = 1800;
@@ -126,17 +132,11 @@ export function ProfileForm({ draft, logo, signature, onChange }: ProfileFormPro
         </Field>
       </Columns>
       <div className={styles.lastFields}>
-        <Field label="Account Books Beginning Date">
-          <DatePicker
-            allowTextInput
-            showMonthPickerAsOverlay
-            placeholder="dd/mm/yyyy"
-            value={parseDateStr(isoToDmy(draft.booksBeginningDate))}
-            formatDate={formatDateValue}
-            parseDateFromString={parseTypedDate}
-            onSelectDate={(date) => onChange({ booksBeginningDate: dmyToIso(formatDateValue(date)) })}
-          />
-        </Field>
+        <DateField
+          label={BOOKS_BEGIN}
+          value={draft.booksBeginningDate}
+          onType={(text) => onChange({ booksBeginningDate: text })}
+        />
         <Field label="Signature" className={styles.twoRows}>
           {({ id }) => (
             <button

@@ -1,7 +1,10 @@
 import type { SessionBiller } from '#services/account';
+import { dbDateToDisplay, displayDateToDb, readTypedDate } from '#shared/rules/dates';
 import type { SettingsVals } from '#shared/settings/settings';
 
 export const DEFAULT_NAME = 'My Business';
+
+export const BOOKS_BEGIN = 'Account Books Beginning Date';
 
 export const THEME_COLORS = {
   blue: '#0F6CBD',
@@ -36,7 +39,7 @@ export interface ProfileDraft extends Contact {
   businessType: string;
   businessCategory: string;
   pincode: string;
-  /** YYYY-MM-DD, or empty. */
+  /** As typed. It is stored as YYYY-MM-DD. */
   booksBeginningDate: string;
 }
 
@@ -59,7 +62,7 @@ export const draftOf = (vals: Stored, contact: Contact): ProfileDraft => ({
   businessType: vals.businessType ?? '',
   businessCategory: vals.businessCategory ?? '',
   pincode: vals.pincode ?? '',
-  booksBeginningDate: vals.booksBeginningDate ?? '',
+  booksBeginningDate: dbDateToDisplay(vals.booksBeginningDate),
 });
 
 /** Takes over new values for fields that the user hasn't edited since they were filled in. */
@@ -68,11 +71,12 @@ export function updateUntouched(draft: ProfileDraft, seed: Contact, next: Contac
   return { ...draft, ...Object.fromEntries(untouched.map((field) => [field, next[field]])) };
 }
 
-export const valsOf = ({ name, address, phone, email, ...rest }: ProfileDraft): Stored => ({
+export const valsOf = ({ name, address, phone, email, booksBeginningDate, ...rest }: ProfileDraft): Stored => ({
   companyName: name,
   companyAddress: address,
   companyPhone: phone,
   companyEmail: email,
+  booksBeginningDate: displayDateToDb(readTypedDate(booksBeginningDate)),
   ...rest,
 });
 

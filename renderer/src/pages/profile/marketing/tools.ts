@@ -151,7 +151,7 @@ export const TOOL_DIALOGS: Record<ToolKey, ToolDialogConfig> = {
     fields: [
       { key: 'code', label: 'Coupon Code', value: 'SAVE10', required: true, hint: 'Shown to customers at checkout.' },
       discount('10'),
-      { key: 'validity', label: 'Valid Till', placeholder: 'DD/MM/YYYY', hint: 'Leave blank for no expiry.', span: 2 },
+      { key: 'validity', label: 'Valid Till', type: 'date', hint: 'Leave blank for no expiry.', span: 2 },
     ],
   },
   custom: {

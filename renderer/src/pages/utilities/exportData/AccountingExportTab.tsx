@@ -1,11 +1,12 @@
 import { useState } from 'react';
-import { Button, Field, Input, MessageBar, MessageBarBody, makeStyles, tokens } from '@fluentui/react-components';
+import { Button, Field, MessageBar, MessageBarBody, makeStyles, tokens } from '@fluentui/react-components';
 import { ArrowDownloadRegular } from '@fluentui/react-icons';
 import { PARTIES, useFromBooks } from '#data/books';
-import { OptionDropdown, notify, reasonOf, useAction } from '#kit';
+import { DateField, OptionDropdown, dateProblem, notify, reasonOf, useAction } from '#kit';
 import { Columns, Panel, Stack, Title } from '#kit/page/cards';
 import { saveFile } from '#services/files';
 import { stringToBase64 } from '#services/spreadsheets';
+import { readTypedDate } from '#shared/rules/dates';
 import { FILE_META, SOFTWARE, buildAccountingFile, documentsWithin, type Software } from '../exchange/accounting';
 
 const EXPLAINERS: Record<Software, string> = {
@@ -25,8 +26,10 @@ const useStyles = makeStyles({
 export function AccountingExportTab() {
   const styles = useStyles();
   const [software, setSoftware] = useState<Software>('Tally');
-  const [from, setFrom] = useState('01/04/2026');
-  const [to, setTo] = useState('05/07/2026');
+  const [typedFrom, setFrom] = useState('01/04/2026');
+  const [typedTo, setTo] = useState('05/07/2026');
+  const [from = '', to = ''] = [typedFrom, typedTo].map(readTypedDate);
+  const isReadable = !dateProblem('', typedFrom) && !dateProblem('', typedTo);
   const { busy, run } = useAction();
   const extension = FILE_META[software];
   const partyCount = useFromBooks(() => PARTIES.length, [], 'parties');
@@ -46,18 +49,14 @@ export function AccountingExportTab() {
           <OptionDropdown options={SOFTWARE} value={software} onChange={setSoftware} />
         </Field>
         <Columns least={140}>
-          <Field label="From date">
-            <Input placeholder="DD/MM/YYYY" value={from} onChange={(_, { value }) => setFrom(value)} />
-          </Field>
-          <Field label="To date">
-            <Input placeholder="DD/MM/YYYY" value={to} onChange={(_, { value }) => setTo(value)} />
-          </Field>
+          <DateField label="From date" value={typedFrom} onType={setFrom} />
+          <DateField label="To date" value={typedTo} onType={setTo} />
         </Columns>
         <Button
           appearance="primary"
           icon={<ArrowDownloadRegular />}
           className={styles.start}
-          disabled={busy}
+          disabled={busy || !isReadable}
           onClick={() => void run(() => exportFor(software, from, to))}
         >
           Export for {software}

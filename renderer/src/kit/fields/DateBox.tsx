@@ -1,0 +1,88 @@
+import { useRef, useState, type KeyboardEvent } from 'react';
+import { Button, Field, Input, makeStyles, type InputProps } from '@fluentui/react-components';
+import { CalendarMonthRegular } from '@fluentui/react-icons';
+import { dbDateToDisplay, displayDateToDb, readTypedDate } from '#shared/rules/dates';
+
+interface DateBoxProps extends Omit<InputProps, 'value' | 'onChange' | 'type' | 'contentAfter'> {
+  /** The text as it was typed, which may name no day. `readTypedDate` reads it. */
+  value: string;
+  onType: (text: string) => void;
+}
+
+const useStyles = makeStyles({
+  calendar: { width: 0, padding: 0, border: 'none', opacity: 0 },
+});
+
+/**
+ * A date to type or to choose from a calendar. Each key counts at once, so a form can be saved from within the box. What
+ * was typed stays there, even if it can't be read. Whoever keeps the text tells what is wrong with it.
+ */
+export function DateBox({ value, onType, onFocus, onBlur, ...field }: DateBoxProps) {
+  const styles = useStyles();
+  const [isTyping, setTyping] = useState(false);
+  const calendar = useRef<HTMLInputElement>(null);
+  const day = readTypedDate(value);
+  const openCalendar = (): void => calendar.current?.showPicker();
+  const press = (event: KeyboardEvent): void => {
+    if (event.key !== 'ArrowDown') return;
+    event.preventDefault();
+    openCalendar();
+  };
+  return (
+    <Input
+      placeholder="dd/mm/yyyy"
+      autoComplete="off"
+      {...field}
+      // Once the box is left, it shows how its text was read.
+      value={isTyping ? value : (day ?? value)}
+      onChange={(_, data) => onType(data.value)}
+      onFocus={(event) => {
+        setTyping(true);
+        onFocus?.(event);
+      }}
+      onBlur={(event) => {
+        setTyping(false);
+        onBlur?.(event);
+      }}
+      onKeyDown={press}
+      contentAfter={
+        <>
+          {/* The browser's own date box would ask for the month first on many computers. Only its calendar shows. */}
+          <input
+            ref={calendar}
+            type="date"
+            tabIndex={-1}
+            aria-hidden
+            className={styles.calendar}
+            value={displayDateToDb(day)}
+            onChange={({ target }) => onType(dbDateToDisplay(target.value))}
+          />
+          <Button
+            appearance="transparent"
+            size="small"
+            // The arrow key down opens the calendar too, so the next Tab leads to the next field.
+            tabIndex={-1}
+            icon={<CalendarMonthRegular />}
+            aria-label="Calendar"
+            disabled={field.disabled}
+            onClick={openCalendar}
+          />
+        </>
+      }
+    />
+  );
+}
+
+/** The same with its label. Once the box is left, it says when its text can't be read. */
+export function DateField({ label, value, onType }: Pick<DateBoxProps, 'value' | 'onType'> & { label: string }) {
+  const [isTyping, setTyping] = useState(false);
+  return (
+    <Field label={label} validationMessage={isTyping ? undefined : dateProblem(label, value)}>
+      <DateBox value={value} onType={onType} onFocus={() => setTyping(true)} onBlur={() => setTyping(false)} />
+    </Field>
+  );
+}
+
+/** What to tell about a text that names no day. An empty one is fine. */
+export const dateProblem = (label: string, text: string): string | undefined =>
+  text.trim() && !readTypedDate(text) ? `${label} must be a valid date (dd/mm/yyyy)` : undefined;
