@@ -15,5 +15,5 @@ export { billOperations } from './operations';
 export { resolvedParty } from './party';
 export { amountsOf, buildItems, ledgerDraftOf, paymentOf } from './posting';
 export { storePrices, type PriceChange } from './priceChanges';
-export { isBlank, isBoxRow, newRow, type CartRow, type RowTerms } from './rows';
+export { isBlank, isBoxRow, listPriceOf, newRow, type CartRow, type RowTerms } from './rows';
 export { reportAndPrint, trackNewSale, type EnteredBill, type SavedBill, type SavedBillServices } from './savedBill';

@@ -1,4 +1,4 @@
-import { getUnitShort, packOf } from '#data/books';
+import { getItemsByName, getUnitShort, packOf } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import type { ToastMessage } from '#kit/toasts/notify';
 import { playScanBeep } from '#services/scanning';
@@ -15,6 +15,8 @@ import {
   withAdded,
   withItem,
   withItemInRow,
+  withoutCleared,
+  type CartRow,
   type Packing,
 } from './rows';
 
@@ -22,10 +24,8 @@ import {
 export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   const { kind, services, getState, set, change, termsFor, dialogs } = store;
 
-  const add = (item: ItemRow, wanted: Packing): void => {
-    const terms = termsFor(getState().draft);
-    const packing = terms.keepsBoxesApart ? wanted : 'unit';
-    const isThere = rowHolding(getState().draft, item.id, packing, terms) !== undefined;
+  const add = (item: ItemRow, packing: Packing): void => {
+    const isThere = rowHolding(getState().draft, item, packing) !== undefined;
     const { soundOnScan, focusBarcodeAfterAdd } = getSettings().txnEntry;
     change((draft) => withItem(draft, item, packing, termsFor(draft)), { search: '' });
     services.notify(addedToast(item, packing, isThere));
@@ -48,7 +48,24 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     });
   };
 
-  const hasRow = (key: string): boolean => getState().draft.rows.some((row) => row.key === key);
+  const rowOf = (key: string): CartRow | undefined => getState().draft.rows.find((row) => row.key === key);
+
+  /** Puts an item into a row. If another row has it already, that row takes the quantity, and this one is emptied. */
+  const setRowToItem = (key: string, item: ItemRow): void =>
+    dialogs.addWhenFree(() => {
+      if (!rowOf(key)) return add(item, 'unit');
+      const isThere = otherRowHolding(getState().draft, key, item) !== undefined;
+      change((draft) => withItemInRow(draft, key, item, termsFor(draft)));
+      if (isThere) services.notify(addedToast(item, 'unit', true));
+    });
+
+  /** The item box of a row was left: a name that an item has picks that item, and no name empties the row. */
+  const leaveItem = (key: string): void => {
+    const row = rowOf(key);
+    const item = typedItemOf(row);
+    if (item) setRowToItem(key, item);
+    else if (row?.typedOver) change((draft) => withoutCleared(draft, key));
+  };
 
   return {
     setSearch: (search: string): void => set({ search }),
@@ -69,16 +86,19 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     },
     /** Adds one of the item's base unit. */
     insertItem: (item: ItemRow): void => dialogs.addWhenFree(() => add(item, 'unit')),
-    /** Adds one box of the item, if boxes have rows of their own here. */
+    /** Adds one box of the item. */
     insertBoxItem: (item: ItemRow): void => dialogs.addWhenFree(() => add(item, packingOf(item, true))),
-    /** Puts an item into a row. If another row has it already, one is added there, and this row is cleared. */
-    setRowToItem(key: string, item: ItemRow): void {
-      dialogs.addWhenFree(() => {
-        if (!hasRow(key)) return add(item, 'unit');
-        const isThere = otherRowHolding(getState().draft, key, item.id, termsFor(getState().draft)) !== undefined;
-        change((draft) => withItemInRow(draft, key, item, termsFor(draft)));
-        if (isThere) services.notify(addedToast(item, 'unit', true));
-      });
+    setRowToItem,
+    leaveItem,
+    /**
+     * Save was pressed, perhaps with the cursor still in the item box of a row. If that picks an item, the answer says
+     * so: its price wasn't on the screen yet, and must be seen before it is charged.
+     */
+    leaveItems(): string | undefined {
+      const { rows } = getState().draft;
+      const [picked] = rows.flatMap((row) => typedItemOf(row) ?? []);
+      for (const { key } of rows) leaveItem(key);
+      return picked && `${picked.name} was just added — check the total, then save again`;
     },
 
     /** Opens the form for a new item, for a code or for a row, if the user may add items. */
@@ -95,13 +115,17 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       dialogs.closed();
       set({ newItemFor: null });
       if (!item) return;
-      if (!('pendingItemRowKey' in wanted) || !hasRow(wanted.pendingItemRowKey)) return add(item, 'unit');
+      if (!('pendingItemRowKey' in wanted) || !rowOf(wanted.pendingItemRowKey)) return add(item, 'unit');
       const { qty: _one, ...fields } = rowFieldsFor(item, 'unit', termsFor(getState().draft), '');
       change((draft) => withAdded(draft, wanted.pendingItemRowKey, fields));
       services.notify(addedToast(item, 'unit', false));
     },
   };
 }
+
+/** The item whose name was typed into a row, if the row has no item yet. */
+const typedItemOf = (row: CartRow | undefined): ItemRow | undefined =>
+  row?.itemId === null ? getItemsByName(row.item)[0] : undefined;
 
 function addedToast(item: ItemRow, packing: Packing, isThere: boolean): ToastMessage {
   if (isThere) return { title: packing === 'box' ? 'Box qty increased' : 'Quantity increased', body: item.name };

@@ -12,14 +12,14 @@ import type { BillStore } from './billStore';
 import { itemEntry } from './itemEntry';
 import type { ItemUnitOption } from './itemUnits';
 import { pickedParty, typedParty } from './party';
-import { withNewRow, withRow, withUnit, withoutRow, type CartRow } from './rows';
+import { withNewRow, withRow, withTypedItem, withUnit, withoutRow, type CartRow } from './rows';
 
 /** The fields of a bill that are simply typed or chosen. The others have an operation of their own. */
 type PlainBillFields = Pick<
   BillDraft,
   'phone' | 'discountPct' | 'taxId' | 'date' | 'roundOff' | 'terms' | 'description' | 'imageName' | 'docName'
 >;
-type PlainRowFields = Pick<CartRow, 'item' | 'qty' | 'price' | 'batch' | 'taxId' | 'discountPct'>;
+type PlainRowFields = Pick<CartRow, 'qty' | 'price' | 'batch' | 'taxId' | 'discountPct'>;
 
 /** The bill that the views draw, and the operations that they call. The checkout is one, and so is the editor. */
 export interface BillEntry extends ReturnType<typeof billOperations<BillDraft>> {
@@ -86,6 +86,10 @@ function rowOperations<Draft extends BillDraft>(store: BillStore<Draft>) {
         cleaned.priceEdited = true;
       }
       type((draft) => withRow(draft, key, cleaned));
+    },
+    /** Typing over the name of a row's item undoes the choice of that item. */
+    typeItem(key: string, text: string): void {
+      type((draft) => withTypedItem(draft, key, text));
     },
     addRow: (): void => change(withNewRow),
     /** Chooses one of the units that the row offers. */

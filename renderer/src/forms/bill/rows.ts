@@ -9,7 +9,8 @@ import {
 import type { ItemRow } from '#shared/records/items';
 import { num } from '#shared/records/values';
 import { withoutDust } from '#shared/rules/amounts';
-import type { EntryRow } from '#shared/rules/billRows';
+import type { RowFigures } from '#shared/rules/bill';
+import { wholesaleUnitPrice, type EntryRow } from '#shared/rules/billRows';
 import { defaultBatchFor, defaultExpFor, defaultMfgFor } from './itemLabels';
 import { BOX_UNIT_ID, getItemUnits, isCountedInBoxes, type ItemUnitOption } from './itemUnits';
 
@@ -23,7 +24,7 @@ export interface Rows {
   pricedFor: number | null;
 }
 
-/** How rows are priced, and which of them take the same item again. */
+/** How rows are priced. */
 export interface RowTerms {
   /** Whether rows have sale prices. Otherwise they have purchase prices. */
   isSale: boolean;
@@ -31,10 +32,6 @@ export interface RowTerms {
   partyPriceId: number | null;
   /** Whether that party is the one that a reopened bill was stored for. Its stored prices stay then. */
   isStoredParty?: boolean;
-  /**
-   * Whether boxes of an item get a row of their own. Otherwise an item that is added again goes to the row that has it.
-   */
-  keepsBoxesApart: boolean;
 }
 
 /** One line of a bill. Without an item it is blank or holds typed text only. */
@@ -51,6 +48,16 @@ export interface CartRow extends EntryRow {
   mfg: string;
   model: string;
   size: string;
+  /**
+   * The row as it was before somebody typed over the name of its item. Typing that name again brings it back, with its
+   * unit and its price.
+   */
+  typedOver?: CartRow;
+  /**
+   * What a stored row costs once its quantity changes, before any wholesale price. Absent where the stored price was
+   * typed, which stays.
+   */
+  listPrice?: string;
 }
 
 export const newRow = (): CartRow => ({
@@ -79,6 +86,8 @@ const NO_ITEM = {
   mfg: '',
   model: '',
   size: '',
+  typedOver: undefined,
+  listPrice: undefined,
 };
 
 /** How many of an item come into a bill at once: one of its base unit, or one of its pack. */
@@ -93,9 +102,12 @@ export const isBlank = (row: CartRow): boolean =>
 const patchRow = <Draft extends Rows>(draft: Draft, key: string, patch: Partial<CartRow>): Draft => ({
   ...draft,
   rows: draft.rows.map((row) =>
-    row.key === key ? { ...row, ...('qty' in patch && { priceHeld: false }), ...patch } : row,
+    row.key === key ? { ...row, ...('qty' in patch && priceForOtherQty(row)), ...patch } : row,
   ),
 });
+
+const priceForOtherQty = ({ priceHeld, priceEdited, listPrice }: CartRow): Partial<CartRow> =>
+  priceHeld && !priceEdited && listPrice !== undefined ? { price: listPrice, priceHeld: false } : {};
 
 /** Changes a row. When the last row gets a text, a blank row is added beneath it. */
 export function withRow<Draft extends Rows>(draft: Draft, key: string, patch: Partial<CartRow>): Draft {
@@ -104,49 +116,82 @@ export function withRow<Draft extends Rows>(draft: Draft, key: string, patch: Pa
   return 'item' in patch && last?.key === key && last.item.trim() !== '' ? withNewRow(changed) : changed;
 }
 
+/**
+ * Takes what is typed into the item box of a row. The row's item is no longer meant once its name is typed over, so it
+ * goes, with its unit and its price.
+ */
+export function withTypedItem<Draft extends Rows>(draft: Draft, key: string, text: string): Draft {
+  const row = draft.rows.find((one) => one.key === key);
+  if (!row || text === row.item) return draft;
+  const picked = row.itemId === null ? row.typedOver : row;
+  if (!picked) return withRow(draft, key, { item: text });
+  if (text !== picked.item) return withRow(draft, key, { ...NO_ITEM, item: text, typedOver: picked });
+  return withRow(draft, key, { ...picked, qty: row.qty });
+}
+
+/** Empties a row whose item was cleared away. */
+export const withoutCleared = <Draft extends Rows>(draft: Draft, key: string): Draft => {
+  const row = draft.rows.find((one) => one.key === key);
+  return row?.typedOver && row.item.trim() === '' ? patchRow(draft, key, { ...NO_ITEM, qty: '' }) : draft;
+};
+
 export const withNewRow = <Draft extends Rows>(draft: Draft): Draft => ({ ...draft, rows: [...draft.rows, newRow()] });
 
 /** Takes a row away. The only row of a bill stays. */
 export const withoutRow = <Draft extends Rows>(draft: Draft, key: string): Draft =>
   draft.rows.length > 1 ? { ...draft, rows: draft.rows.filter((row) => row.key !== key) } : draft;
 
-/** The row to which one more of an item is added, if the bill has the item already. */
-export const rowHolding = ({ rows }: Rows, itemId: number, packing: Packing, terms: RowTerms): CartRow | undefined =>
-  rows.find((row) => holds(row, itemId, packing, terms));
+/** The row to which one more of an item is added: one that counts in the same unit, if the bill has such a row. */
+export const rowHolding = ({ rows }: Pick<Rows, 'rows'>, item: ItemRow, packing: Packing): CartRow | undefined =>
+  rows.find((row) => row.itemId === item.id && packingIn(row, item) === packing);
 
-const holds = (row: CartRow, itemId: number, packing: Packing, { keepsBoxesApart }: RowTerms): boolean =>
-  row.itemId === itemId && (!keepsBoxesApart || isBoxRow(row) === (packing === 'box'));
+/** What one more in the row's quantity stands for. Neither, where the row counts in the item's second unit. */
+function packingIn(row: CartRow, item: ItemRow): Packing | undefined {
+  if (isBoxRow(row)) return 'box';
+  return item.unitId === null || (row.unitId ?? item.unitId) === item.unitId ? 'unit' : undefined;
+}
 
 /** Adds one of an item to the row that has it, or else puts it into the first free row. */
 export function withItem<Draft extends Rows>(draft: Draft, item: ItemRow, packing: Packing, terms: RowTerms): Draft {
-  const holding = rowHolding(draft, item.id, packing, terms);
-  if (holding) return oneMore(draft, holding);
-  // A row whose text was cleared still has its item, so it isn't free.
+  const holding = rowHolding(draft, item, packing);
+  if (holding) return withMore(draft, holding, 1);
+  // A stored row has no text if its item was deleted, but it isn't free.
   const free = draft.rows.find((row) => row.item === '' && row.itemId === null);
   const roomy = free ? draft : withNewRow(draft);
   const target = free ?? roomy.rows.at(-1);
   return target ? withAdded(roomy, target.key, rowFieldsFor(item, packing, terms, target.qty)) : draft;
 }
 
-/** Puts an item into a row. If another row has it already, one is added there, and this row is cleared. */
+/** Puts an item into a row. If another row has it already, that row takes the quantity, and this one is emptied. */
 export function withItemInRow<Draft extends Rows>(draft: Draft, key: string, item: ItemRow, terms: RowTerms): Draft {
-  const other = otherRowHolding(draft, key, item.id, terms);
-  if (other) return patchRow(oneMore(draft, other), key, NO_ITEM);
   const row = draft.rows.find((one) => one.key === key);
-  return row ? withAdded(draft, key, rowFieldsFor(item, 'unit', terms, row.qty)) : draft;
+  if (!row) return draft;
+  if (isTypedOver(row, item)) return withRow(draft, key, { ...row.typedOver, qty: row.qty });
+  const other = otherRowHolding(draft, key, item);
+  if (!other) return withAdded(draft, key, rowFieldsFor(item, 'unit', terms, row.qty));
+  return patchRow(withMore(draft, other, num(row.qty) || 1), key, { ...NO_ITEM, qty: '' });
 }
 
-export const otherRowHolding = ({ rows }: Rows, key: string, itemId: number, terms: RowTerms): CartRow | undefined =>
-  rows.find((row) => row.key !== key && holds(row, itemId, 'unit', terms));
+export const otherRowHolding = ({ rows }: Rows, key: string, item: ItemRow): CartRow | undefined =>
+  rows.some((row) => row.key === key && isTypedOver(row, item))
+    ? undefined
+    : rowHolding({ rows: rows.filter((row) => row.key !== key) }, item, 'unit');
 
-const oneMore = <Draft extends Rows>(draft: Draft, { key, qty }: CartRow): Draft =>
-  withAdded(draft, key, { qty: textOf(num(qty) + 1) });
+/** Whether the row had this item until its name was typed over, so that picking it again brings the row back. */
+const isTypedOver = ({ typedOver }: CartRow, { id }: ItemRow): boolean => typedOver?.itemId === id;
+
+const withMore = <Draft extends Rows>(draft: Draft, { key, qty }: CartRow, more: number): Draft =>
+  withAdded(draft, key, { qty: textOf(num(qty) + more) });
 
 /** Changes a row and marks it as the one that was added last. */
 export const withAdded = <Draft extends Rows>(draft: Draft, key: string, patch: Partial<CartRow>): Draft => ({
   ...withRow(draft, key, patch),
   lastAddedKey: key,
 });
+
+/** The text of the price box. It is the price that is charged, also where that is the wholesale price. */
+export const priceShownFor = ({ row, isWholesale, rowUnitPrice }: RowFigures<CartRow>): string =>
+  isWholesale ? textOf(rowUnitPrice) : row.price;
 
 /** The row that was scanned last, or the lowest one with an item when that is gone. */
 export const lastAddedRow = ({ rows, lastAddedKey }: Rows): CartRow | undefined =>
@@ -166,6 +211,7 @@ export function rowFieldsFor(item: ItemRow, packing: Packing, terms: RowTerms, q
     mfg: defaultMfgFor(item),
     model: item.modelNumber,
     size: item.size,
+    typedOver: undefined,
   };
 }
 
@@ -203,6 +249,18 @@ export function pricedForParty<Draft extends Rows>(draft: Draft, terms: RowTerms
     return price === row.price && priceHeld === row.priceHeld ? row : { ...row, price, priceHeld };
   });
   return { ...draft, rows, pricedFor: partyPriceId };
+}
+
+/**
+ * What a stored row costs once its quantity changes. None if today's prices don't explain the stored one: then somebody
+ * typed it, or the item cost something else that day, and it stays.
+ */
+export function listPriceOf(row: CartRow, item: ItemRow, terms: RowTerms): string | undefined {
+  if (!terms.isSale) return undefined;
+  const wholesale = wholesaleUnitPrice({ ...row, priceHeld: false }, item);
+  const charged = wholesale ?? priceOfRow(row, item, { ...terms, partyPriceId: null });
+  if (withoutDust(charged - num(row.price)) !== 0) return undefined;
+  return wholesale === undefined ? row.price : textOf(priceOfRow(row, item, terms));
 }
 
 const priceOfRow = (row: CartRow, item: ItemRow, terms: RowTerms): number =>

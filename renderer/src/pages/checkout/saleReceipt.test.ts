@@ -2,7 +2,7 @@ import { beforeEach, expect, it } from 'vitest';
 import { getPartyById, getTxnByRef } from '#data/books';
 import { getSettings, resetSettings, setSettings } from '#data/settings/settingsStore';
 import { receiptOf } from '#forms/bill/receipt';
-import { CUSTOMER, SOAP } from '#shared/erp/write/testShop';
+import { CUSTOMER, EGGS } from '#shared/erp/write/testShop';
 import { build } from '#shared/printing/printModel';
 import { txnToDoc } from '#shared/printing/toPrintDoc';
 import { openTill } from './core/testTill';
@@ -48,15 +48,12 @@ it.each([false, true])(
   },
 );
 
-it.each(['Gold ring', ''])(
-  'prints the item that was stored for a row whose name was changed to "%s"',
-  async (typed) => {
-    const { checkout, printed, keyOf } = await openTill();
-    for (const code of ['SOAP', 'tea']) checkout.applyBarcode(code);
-    checkout.setRow(keyOf(SOAP), { item: typed });
-    checkout.setRow(checkout.getState().draft.rows.at(-1)?.key ?? '', { item: ' ' });
-    await checkout.completeSale();
-    const receipts = await Promise.all(printed.map(receiptOf));
-    expect(receipts.flatMap((receipt) => txnToDoc(receipt).items.map(({ name }) => name))).toEqual(['Soap', 'Tea']);
-  },
-);
+it('prints what was stored, and neither a cleared nor a blank row', async () => {
+  const { checkout, printed, keyOf } = await openTill();
+  for (const code of ['SOAP', 'tea', 'eggs']) checkout.applyBarcode(code);
+  checkout.typeItem(keyOf(EGGS), '');
+  checkout.typeItem(checkout.getState().draft.rows.at(-1)?.key ?? '', ' ');
+  await checkout.completeSale();
+  const receipts = await Promise.all(printed.map(receiptOf));
+  expect(receipts.flatMap((receipt) => txnToDoc(receipt).items.map(({ name }) => name))).toEqual(['Soap', 'Tea']);
+});

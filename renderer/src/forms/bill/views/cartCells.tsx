@@ -7,7 +7,7 @@ import { wholesaleSavingsOf, type RowFigures } from '#shared/rules/bill';
 import { hasSerials } from '../itemLabels';
 import { BOX_UNIT_ID } from '../itemUnits';
 import type { BillEntry } from '../operations';
-import { isBoxRow, type CartRow } from '../rows';
+import { isBoxRow, priceShownFor, type CartRow } from '../rows';
 import type { ItemOption } from './itemOptions';
 import { TaxPicker } from './TaxPicker';
 
@@ -86,10 +86,11 @@ export function ItemCell({ figures: { row }, itemOptions, entry }: CellProps) {
         placeholder="Enter item name"
         value={row.item}
         options={itemOptions}
-        onType={(item) => entry.setRow(row.key, { item })}
+        onType={(text) => entry.typeItem(row.key, text)}
         onPick={({ item }) =>
           item ? entry.setRowToItem(row.key, item) : entry.openNewItem({ pendingItemRowKey: row.key })
         }
+        onLeave={() => entry.leaveItem(row.key)}
       />
       {row.model && <span className={mergeClasses(styles.small, styles.model)}>Model: {row.model}</span>}
     </>
@@ -164,12 +165,13 @@ export function UnitCell({ figures: { row, item }, entry }: CellProps) {
   );
 }
 
-export function PriceCell({ figures: { row }, entry, onRowDone }: CellProps) {
+export function PriceCell({ figures, entry, onRowDone }: CellProps) {
+  const { row } = figures;
   return (
     <DecimalBox
       size="medium"
       aria-label="Price/Unit"
-      value={row.price}
+      value={priceShownFor(figures)}
       onType={(price) => entry.setRow(row.key, { price })}
       onEnter={onRowDone}
     />

@@ -11,7 +11,6 @@ export const termsOf = (draft: DocumentDraft, { isSale }: BillKind): RowTerms =>
   isSale,
   partyPriceId: isSale && getSettings().checks.it_partyRate ? partyIdOf(draft) : null,
   isStoredParty: hasStoredParty(draft),
-  keepsBoxesApart: false,
 });
 
 /** Picks the party that has the typed name. A stored document keeps its party, even if that was deleted since. */

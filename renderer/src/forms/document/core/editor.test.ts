@@ -40,18 +40,14 @@ const connect = (integrationType: 'PRA' | 'SRB') =>
   setSettings({ taxIntegration: { ...DEFAULTS.taxIntegration, status: 'active', integrationType } });
 
 it.each<[DocKey, string, string, number]>([
-  ['sale-invoices', '10 Piece Soap 90', '2 Box Soap 1080', 76],
-  ['purchase-bills', '10 Piece Soap 80', '2 Box Soap 960', 124],
-])('prices %s by its side, and counts boxes and pieces in one row', async (docKey, inPieces, inBoxes, stock) => {
+  ['sale-invoices', '10 Piece Soap 90', '2 Box Soap 1080', 66],
+  ['purchase-bills', '10 Piece Soap 80', '2 Box Soap 960', 134],
+])('prices %s by its side, and counts boxes and pieces apart', async (docKey, inPieces, inBoxes, stock) => {
   const editor = open(docKey);
   editor.pick(CUSTOMER);
   editor.enter(SOAP, { qty: '9' });
-  editor.applyBarcode('boxsoap');
-  expect(editor.rows()).toEqual([inPieces]);
-  editor.setRow(editor.keyOf(SOAP), { qty: '1' });
-  editor.setRowUnit(editor.keyOf(SOAP), { id: BOX_UNIT_ID });
-  editor.applyBarcode('soap');
-  expect(editor.rows()).toEqual([inBoxes]);
+  for (const code of ['boxsoap', 'soap', 'boxsoap']) editor.applyBarcode(code);
+  expect(editor.rows()).toEqual([inPieces, inBoxes]);
   await editor.save(false);
   expect([books.shop.stock(SOAP), editor.calls]).toEqual([stock, { saved: 1, closed: 1 }]);
 });

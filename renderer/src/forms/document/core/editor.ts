@@ -125,9 +125,10 @@ export function createEditor(kind: BillKind, record: DocRecord | null | undefine
         return services.notify({ title, body: 'Ask the owner of the shop for the right to.', intent: 'warning' });
       }
       change(withResolvedParty);
+      const news = operations.leaveItems();
       const { draft, figures } = getState();
       const entered = { kind, draft, figures };
-      const problem = validationError(entered);
+      const problem = news ?? validationError(entered);
       if (problem) return services.notify({ title: 'Complete the form', body: problem, intent: 'error' });
 
       const proceedSave = async (pricesToStore: readonly PriceChange[]): Promise<void> => {

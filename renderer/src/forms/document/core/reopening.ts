@@ -9,11 +9,13 @@ import {
   type DocListRecord,
 } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
-import { draftNumber, itemWiseSwitches, newRow, type BillKind, type CartRow, type ItemWise } from '../../bill';
+import { draftNumber, itemWiseSwitches, listPriceOf, newRow } from '../../bill';
+import type { BillKind, CartRow, ItemWise, RowTerms } from '../../bill';
 import { isLedgerDoc, type LedgerLine, type StoredDoc } from '#shared/records/documents';
 import { withoutDust } from '#shared/rules/amounts';
 import { balanceOrNothing } from '#shared/rules/balances';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
+import { termsOf } from './changes';
 import { newDraft, type DocumentDraft } from './draft';
 import { workedOut } from './figures';
 
@@ -33,6 +35,7 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): DocumentDraf
   const itemWise = itemWiseOf(doc);
   const paymentMethod = doc.paymentMethod ?? fresh.paymentMethod;
   const [digits] = /\d+/.exec(doc.ref) ?? [];
+  const terms = termsOf({ ...fresh, partyId: doc.partyId }, kind);
   const draft: DocumentDraft = {
     ...fresh,
     number: digits ? Number(digits) : draftNumber(),
@@ -44,7 +47,7 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): DocumentDraf
     party: party?.name ?? '',
     partyId: doc.partyId,
     phone: party?.phone ?? '',
-    rows: [...doc.items.map(rowOf), newRow()],
+    rows: [...doc.items.map((line) => rowOf(line, terms)), newRow()],
     ...(!itemWise.itemWiseDiscount && billDiscountOf(doc)),
     ...billTaxOf(doc, itemWise),
     received: String(withoutDust(receivedWith(doc, kind)) || ''),
@@ -64,10 +67,10 @@ export function receivedWith(doc: StoredDoc, { isReturn }: BillKind): number {
   return doc.total - (doc.balance ?? 0);
 }
 
-function rowOf(line: LedgerLine): CartRow {
+function rowOf(line: LedgerLine, terms: RowTerms): CartRow {
   const item = getItemById(line.itemId);
   const unitId = line.unitId || (item?.unitId ?? null);
-  return {
+  const row: CartRow = {
     ...newRow(),
     itemId: line.itemId,
     item: item?.name ?? '',
@@ -88,6 +91,7 @@ function rowOf(line: LedgerLine): CartRow {
     taxRate: line.taxRate,
     discountPct: String(line.discountPct || ''),
   };
+  return item ? { ...row, listPrice: listPriceOf(row, item, terms) } : row;
 }
 
 /**

@@ -1,10 +1,10 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { applyHydration, getPartyById } from '#data/books';
+import { applyHydration, getPartyById, getTxnByRef } from '#data/books';
 import { resetSettings, setSettings } from '#data/settings/settingsStore';
 import { SALE_INVOICE, getItemUnits } from '#forms/bill';
 import { LOW_STOCK_THRESHOLD } from '#forms/bill/prompts';
 import { findExactItemMatch, matchedItems } from '#forms/bill/lookups';
-import { CUSTOMER, EGGS, SOAP, SUPPLIER, TEA } from '#shared/erp/write/testShop';
+import { CUSTOMER, DOZEN, EGGS, SOAP, SUPPLIER, TEA } from '#shared/erp/write/testShop';
 import { openTill } from './testTill';
 
 vi.mock('#kit/toasts/notify', () => ({ notify: () => {} }));
@@ -115,14 +115,82 @@ describe('rows', () => {
     const key = (place: number) => till.checkout.getState().draft.rows[place]?.key ?? '';
     till.checkout.setRow(key(0), { qty: '-3.0.5x' });
     till.checkout.setRowToItem(key(0), till.item(SOAP));
-    till.checkout.setRow(key(1), { item: 's' });
+    till.checkout.typeItem(key(1), 's');
     till.checkout.setRowToItem(key(1), till.item(SOAP));
     expect([till.rows(), till.titles()]).toEqual([['4.05 Piece Soap 10'], ['Quantity increased: Soap']]);
     expect(till.checkout.getState().draft.rows).toHaveLength(3);
-    // Clearing the text doesn't free a row that still has its item.
-    till.checkout.setRow(key(0), { item: '' });
-    till.checkout.applyBarcode('tea');
-    expect(till.checkout.getState().draft.rows.map(({ itemId }) => itemId)).toEqual([SOAP, TEA, null]);
+  });
+
+  it('sell what stands in them, whatever was typed over it', async () => {
+    const till = await openTill(({ db }) => db.exec(SOAP_IN_BOXES));
+    const row = (place = 0) => till.checkout.getState().draft.rows[place];
+    const type = (text: string, place = 0) => till.checkout.typeItem(row(place)?.key ?? '', text);
+    const leave = (place = 0) => till.checkout.leaveItem(row(place)?.key ?? '');
+    till.checkout.applyBarcode('boxsoap');
+    till.checkout.setRow(till.keyOf(SOAP), { qty: '5', price: '115' });
+
+    type('Tea pot');
+    leave();
+    expect([till.rows(), till.checkout.getState().figures.grandTotal]).toEqual([['5 Pcs Tea pot '], 0]);
+    type('Soap');
+    expect(till.rows()).toEqual(['5 Box Soap 115']);
+    type('SOAP');
+    leave();
+    expect(till.rows()).toEqual(['5 Box Soap 115']);
+    type('tea ');
+    leave();
+    expect(till.rows()).toEqual(['5 Box Tea 20']);
+
+    // The second row gives all that it has to the first.
+    till.checkout.applyBarcode('eggs');
+    till.checkout.setRow(till.keyOf(EGGS), { qty: '3' });
+    type('Tea', 1);
+    leave(1);
+    expect([till.rows(), row(1)]).toMatchObject([['8 Box Tea 20'], { qty: '', price: '', itemId: null }]);
+    type('');
+    leave();
+    expect([till.rows(), row()]).toMatchObject([[], { qty: '', price: '', itemId: null }]);
+  });
+
+  it('show what Save would charge before it does, when the cursor is still in one', async () => {
+    const till = await openTill();
+    till.checkout.applyBarcode('soap');
+    till.checkout.typeItem(till.keyOf(SOAP), 'Eggs');
+    till.titles();
+    await till.checkout.completeSale();
+    expect([till.titles(), till.rows()]).toEqual([
+      ['Complete the sale: Eggs was just added — check the total, then save again'],
+      ['1 Piece Eggs 5'],
+    ]);
+    await till.checkout.completeSale();
+    expect(till.shop.rows('SELECT product_id, quantity FROM sale_items')).toEqual([{ product_id: EGGS, quantity: 1 }]);
+  });
+
+  it('take one more by a scan only if they count in what the code stands for', async () => {
+    const till = await openTill();
+    till.checkout.applyBarcode('eggs');
+    till.checkout.setRowUnit(till.keyOf(EGGS), { id: DOZEN });
+    till.checkout.applyBarcode('eggs');
+    till.checkout.applyBarcode('eggs');
+    expect(till.rows()).toEqual(['1 Dozen Eggs 10', '2 Piece Eggs 5']);
+  });
+
+  it('offer every unit for a product that was stored without one', async () => {
+    const till = await openTill(({ db }) => db.exec(`UPDATE products SET unit = NULL WHERE id = ${SOAP}`));
+    till.checkout.applyBarcode('soap');
+    till.titles();
+    await till.checkout.completeSale();
+    expect(till.titles()).toEqual(['Complete the sale: Soap: select a unit']);
+    const row = till.checkout.getState().draft.rows[0];
+    const units = row ? till.checkout.getRowUnitOptions(row) : [];
+    expect(units.map(({ label }) => label)).toContain('Dozen');
+    till.checkout.setRowUnit(till.keyOf(SOAP), { id: DOZEN });
+    till.checkout.applyBarcode('soap');
+    await till.checkout.completeSale();
+    expect([till.shop.stock(SOAP), getTxnByRef('INV-1')?.items]).toMatchObject([
+      98,
+      [{ qty: 2, unitId: DOZEN, price: 10 }],
+    ]);
   });
 
   it('go only after a question where the shop wants one, and the last one stays', async () => {
@@ -226,7 +294,7 @@ describe('saving', () => {
       'Row 2: "shampoo" isn\'t a saved item — pick it from the list or use + Add New Item',
       ({ checkout }) => (
         checkout.applyBarcode('soap'),
-        checkout.setRow(checkout.getState().draft.rows[1]?.key ?? '', { item: 'shampoo', qty: '2', price: '50' })
+        checkout.typeItem(checkout.getState().draft.rows[1]?.key ?? '', 'shampoo')
       ),
     ],
     [

@@ -138,6 +138,8 @@ export function createCheckout(services: CheckoutServices) {
         });
       }
       change(withResolvedParty);
+      const news = operations.leaveItems();
+      if (news) return services.notify({ title: 'Complete the sale', body: news, intent: 'warning' });
       const unread = partyWithUnreadPrices(getState().draft);
       if (unread !== null && !(await waitForPartyPrices(unread))) return;
       const { draft } = getState();
@@ -184,7 +186,7 @@ function workOut(next: CartDraft, previous?: BillFigures<CartRow>) {
 /** Until the party's documents have been read, the rows have the items' own prices. */
 function termsFor(draft: CartDraft): RowTerms {
   const hasPrices = getSettings().checks.it_partyRate && partyWithUnreadPrices(draft) === null;
-  return { isSale: true, partyPriceId: hasPrices ? draft.partyId : null, keepsBoxesApart: true };
+  return { isSale: true, partyPriceId: hasPrices ? draft.partyId : null };
 }
 
 const withResolvedParty = (draft: CartDraft): CartDraft => ({ ...draft, ...resolvedParty(draft) });

@@ -353,7 +353,7 @@ it('stores a sale as it was when Save was pressed, also when the cashier cancels
   till.checkout.applyBarcode('soap');
   till.onWrite(async () => {
     till.checkout.cancelSale();
-    till.checkout.setRow(till.checkout.getState().draft.rows[0]?.key ?? '', { item: 'te' });
+    till.checkout.typeItem(till.checkout.getState().draft.rows[0]?.key ?? '', 'te');
   });
   await till.checkout.completeSale();
   expect([getTxnByRef('INV-1')?.total, till.rows()]).toEqual([10, [' Pcs te ']]);
