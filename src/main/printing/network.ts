@@ -1,11 +1,24 @@
 import { connect, type Socket } from 'node:net';
+import { setImmediate as nextTurn, setTimeout as sleep } from 'node:timers/promises';
+import { SerialQueue } from '#basics/serialQueue';
+import { unconfirmedBytes } from '#platform/unconfirmedBytes';
 import type { RegistryPrinter } from '#shared/printing/printers';
 
+const LAST_PORT = 65_535;
 const TEST_TIMEOUT_MS = 3000;
+/** How long a printer may take no bytes, or not answer at all. */
 const NETWORK_TIMEOUT_MS = 5000;
+/** How long a receipt is offered again to a printer that is busy or off. */
+const BUSY_MS = 8000;
+const FIRST_PAUSE_MS = 250;
+
+interface Place {
+  host: string;
+  port: number;
+}
 
 /** "host:port"; a registered address always has both. */
-function splitHostPort(address: string): { host: string; port: number } {
+function splitHostPort(address: string): Place {
   const colon = address.indexOf(':');
   return { host: address.slice(0, colon), port: Number(address.slice(colon + 1)) };
 }
@@ -24,35 +37,113 @@ export function answersAt(address: string): Promise<boolean> {
   }).catch(() => false);
 }
 
-/** Resolves when the printer has taken every byte and closed the connection. */
-export async function printViaNetwork({ name, address }: RegistryPrinter, bytes: Uint8Array): Promise<void> {
-  try {
-    await deliver(address, bytes);
-  } catch (error) {
-    if (error === SILENT) throw new Error(`Printer "${name}" is not reachable`);
-    throw new Error(
-      `The printer "${name}" doesn't take the receipt at ${address}. Check that it is on, that its cable or Wi-Fi is connected, and that this is its address.`,
-      { cause: error },
-    );
+const queue = new SerialQueue();
+
+/**
+ * Resolves when the printer has taken every byte. Receipts for one printer go one after the other, because most
+ * printers serve one connection at a time.
+ */
+export function printViaNetwork(printer: RegistryPrinter, bytes: Uint8Array): Promise<void> {
+  return queue.run(() => deliver(printer, bytes), printer.address);
+}
+
+async function deliver({ name, address }: RegistryPrinter, bytes: Uint8Array): Promise<void> {
+  const place = splitHostPort(address);
+  const isPossible = place.port <= LAST_PORT;
+  const giveUpAt = performance.now() + (isPossible ? BUSY_MS : 0);
+  for (let pause = FIRST_PAUSE_MS; ; pause *= 2) {
+    const result = isPossible ? await send(place, bytes) : 'refused';
+    if (result === 'taken') return;
+    if (result === 'silent') throw new Error(`Printer "${name}" is not reachable`);
+    if (result === 'unclear')
+      throw new Error(
+        `The printer "${name}" broke off before it was done. Look at the paper: if the receipt isn't whole, print it again.`,
+      );
+    if (performance.now() + pause > giveUpAt)
+      throw new Error(
+        `The printer "${name}" doesn't take the receipt at ${address}. Check that it is on, that no other till keeps it busy, that its cable or Wi-Fi is connected, and that this is its address.`,
+      );
+    await sleep(pause);
   }
 }
 
-const SILENT = new Error('No answer in time');
+/**
+ * After "refused" the printer lacks some of the bytes, so the receipt can be sent again. After "unclear" it may have
+ * printed, and only a look at the paper tells.
+ */
+type Result = 'taken' | 'refused' | 'silent' | 'unclear';
 
-function deliver(address: string, bytes: Uint8Array): Promise<void> {
-  return new Promise((done, fail) => {
-    const socket = connect(splitHostPort(address));
-    let isSent = false;
-    socket.setTimeout(NETWORK_TIMEOUT_MS, () => socket.destroy(SILENT));
-    // Printers may report their state at any time. Unread, that would keep the connection open.
-    socket.resume();
-    socket.once('connect', () =>
-      socket.write(bytes, (error) => {
-        isSent = !error;
-        socket.end();
-      }),
-    );
-    socket.once('error', fail);
-    socket.once('close', () => (isSent ? done() : fail(new Error('The connection closed too early'))));
-  });
+/** A busy printer accepts a connection and hangs up. It gets this much time for it before anything is sent. */
+const HANG_UP_MS = 150;
+/** Many printers leave the connection open. One that has all bytes and stays quiet for so long has printed them. */
+const QUIET_MS = 2000;
+/** The pace of a slow printer, for systems that don't tell when bytes have arrived. */
+const BYTES_PER_MS = 20;
+/** Some printers answer the end of a job by breaking the connection off instead of closing it. */
+const ANSWER_MS = 100;
+/** Small chunks show that a slow printer still takes bytes. */
+const CHUNK_BYTES = 4096;
+
+async function send(place: Place, bytes: Uint8Array): Promise<Result> {
+  // Half open, because a printer that hangs up first would otherwise look like one that closes at the end.
+  const socket = connect({ ...place, allowHalfOpen: true });
+  let hasHungUp = false;
+  socket.on('end', () => (hasHungUp = true));
+  socket.on('error', () => undefined);
+  // Printers may report their state at any time. Unread, that would keep the connection open.
+  socket.resume();
+  const isOver = (): boolean => hasHungUp || socket.destroyed;
+  try {
+    if (!(await until(() => !socket.connecting, NETWORK_TIMEOUT_MS))) return 'silent';
+    if (await until(isOver, HANG_UP_MS)) return 'refused';
+    const result = await sendAll(socket, bytes, isOver);
+    if (result !== 'taken') return result;
+
+    socket.end();
+    const endedAt = performance.now();
+    await until(isOver, QUIET_MS + bytes.length / BYTES_PER_MS);
+    const isBroken = socket.errored !== null && performance.now() - endedAt > ANSWER_MS;
+    return isBroken ? 'unclear' : 'taken';
+  } finally {
+    // Closing alone would leave what isn't sent yet to the system, which goes on sending it.
+    if (!hasHungUp && (await unconfirmedBytes(socket)) > 0) socket.resetAndDestroy();
+    socket.destroy();
+  }
 }
+
+async function sendAll(socket: Socket, bytes: Uint8Array, isOver: () => boolean): Promise<Result> {
+  let sent = 0;
+  const sendNext = (error?: Error | null): void => {
+    const chunk = bytes.subarray(sent, sent + CHUNK_BYTES);
+    if (error || chunk.length === 0) return;
+    socket.write(chunk, (failure) => {
+      if (!failure) sent += chunk.length;
+      sendNext(failure);
+    });
+  };
+  sendNext();
+  for (let [left, movedAt] = [bytes.length, performance.now()]; ;) {
+    await until(() => socket.destroyed, ANSWER_MS);
+    // An empty write fails if the printer has hung up and refused bytes since. Nothing else would tell.
+    if (isOver()) await new Promise((done) => socket.write('', done));
+    if (socket.destroyed) return 'refused';
+    const now = bytes.length - sent + (await unconfirmedBytes(socket));
+    if (now === 0) return 'taken';
+    if (now < left) [left, movedAt] = [now, performance.now()];
+    else if (performance.now() - movedAt > NETWORK_TIMEOUT_MS) return 'silent';
+  }
+}
+
+/** Looks again and again whether it is so, for as long as that. */
+async function until(isSo: () => boolean, ms: number): Promise<boolean> {
+  const end = performance.now() + ms;
+  while (!isSo()) {
+    if (performance.now() > end) return false;
+    await sleep(STEP_MS);
+    // Timers run before the events of the network, which may have waited while the host was busy.
+    await nextTurn();
+  }
+  return true;
+}
+
+const STEP_MS = 20;

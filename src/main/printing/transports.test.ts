@@ -82,11 +82,12 @@ describe('a network printer', () => {
       /^Printer "Till" is not reachable$/,
     );
     expect(performance.now() - start).toBeGreaterThan(4900);
-    for (const port of [rude, off, 99999]) {
-      await expect(printReceipt(printerAt('network', `127.0.0.1:${port}`), receipt)).rejects.toThrow(
+    const refusals = [rude, off, 99999].map((port) =>
+      expect(printReceipt(printerAt('network', `127.0.0.1:${port}`), receipt)).rejects.toThrow(
         /"Till" doesn't take .* Check that it is on/,
-      );
-    }
+      ),
+    );
+    await Promise.all(refusals);
     expect(await testConnection(printerAt('network', `127.0.0.1:${silent}`))).toBe('online');
     for (const port of [off, 99999])
       expect(await testConnection(printerAt('network', `127.0.0.1:${port}`))).toBe('offline');
