@@ -20,7 +20,8 @@ let cups: Awaited<ReturnType<typeof startCups>> | undefined;
 /** Where the file dialog starts. */
 const home = mkdtempSync(join(tmpdir(), 'home-'));
 
-const [counter, kitchen, laser] = await Promise.all([
+const [counter, kitchen, spare, laser] = await Promise.all([
+  startNetworkPrinter(),
   startNetworkPrinter(),
   startNetworkPrinter(),
   startNetworkPrinter(),
@@ -36,7 +37,7 @@ beforeAll(async () => {
   till = await shop.openTill();
 });
 afterAll(async () => {
-  for (const printer of [counter, kitchen, laser]) printer.close();
+  for (const printer of [counter, kitchen, spare, laser]) printer.close();
   await shop?.program.remove();
   await cups?.stop();
   rmSync(home, { recursive: true, force: true });
@@ -179,13 +180,20 @@ it('sends receipts to the first printer that is added, and finds out when it is 
   await group('Counter').getByText('offline').waitFor();
 });
 
-it('gives the place of a removed default printer to the next one that is added', async () => {
+it('prints the next receipt on the printer that replaces a broken one', async () => {
   await open('Hardware');
   await group('Counter').getByLabel('Remove').dblclick({ delay: 150 });
-  await group('Counter').waitFor({ state: 'detached' });
-  await addPrinter('Spare', kitchen.address);
-  await group('Spare').waitFor();
-  expect(await group('Kitchen').count()).toBe(1);
+  await shows('Receipts now print on "Kitchen"');
+  await group('Kitchen').getByText('Gets the receipts').waitFor();
+  expect(await group('Counter').count()).toBe(0);
   await sellTea();
-  await till.getByText('Sale Invoice INV-2 · Spare').last().waitFor();
+  await till.getByText('Sale Invoice INV-2 · Kitchen').last().waitFor();
+
+  await addPrinter('Spare', spare.address);
+  await group('Spare').getByText('Use for receipts').press('Enter');
+  await shows('Receipts now print on "Spare"');
+  await group('Spare').getByText('Gets the receipts').waitFor();
+  await sellTea();
+  await till.getByText('Sale Invoice INV-3 · Spare').last().waitFor();
+  expect([kitchen, spare].map(({ jobs }) => jobs.length)).toEqual([1, 1]);
 });

@@ -44,6 +44,7 @@ export const CHANNELS = {
   'printing:listPrinters': request<[], RegistryPrinter[]>(),
   'printing:addPrinter': request<[printer: PrinterInput], RegistryPrinter>(),
   'printing:removePrinter': request<[id: string], { removed: boolean }>(),
+  'printing:sendReceiptsTo': request<[id: string], void>(),
   'printing:getDefaultPrinter': request<[], RegistryPrinter | null>(),
   'printing:testConnection': request<[printer: RegistryPrinter], 'online' | 'offline'>(),
   'printing:printReceipt': request<[printer: RegistryPrinter, bytes: Uint8Array], { printed: true }>(),

@@ -51,7 +51,7 @@ function tool(): Tool | undefined {
   return zenity && hasDisplay() ? gtk(zenity) : undefined;
 }
 
-const CLOSING_WITH_US = { endsWithUs: true };
+const FOR_A_PERSON = { limit: 'as long as open' } as const;
 
 const firstOrNull = (paths: string[] | undefined): string | null | undefined => paths && (paths[0] ?? null);
 
@@ -71,7 +71,7 @@ function startOf(defaultPath = ''): { folder: string; name: string } {
 
 const gtk = (zenity: string): Tool => {
   const ask = async (args: string[]): Promise<string | null | undefined> => {
-    const { code, output, errors } = await runProgram(zenity, args, CLOSING_WITH_US);
+    const { code, output, errors } = await runProgram(zenity, args, FOR_A_PERSON);
     if (code === 0) return output.replace(/\n$/, '');
     return code === 1 && !errors.includes('open display') ? null : undefined;
   };
@@ -134,7 +134,7 @@ const windows: Tool = {
           .map((filter) => `${filter.name.replaceAll('|', ' ')}|${patterns(filter).join(';').replaceAll('|', '')}`)
           .join('|'),
       },
-      CLOSING_WITH_US,
+      FOR_A_PERSON,
     );
     return code === 0 ? output.split(/\r?\n/).filter(Boolean) : undefined;
   },
@@ -152,7 +152,7 @@ const windows: Tool = {
         DIALOG_ICON: icon,
         DIALOG_BUTTONS: kind === 'question' ? 'YesNo' : 'OK',
       },
-      CLOSING_WITH_US,
+      FOR_A_PERSON,
     );
     return code === 0 ? /^(OK|Yes)/.test(output.trim()) : undefined;
   },
@@ -175,7 +175,7 @@ const mac: Tool = {
     const answer = await runScript(
       script,
       { kind, name, multiple, folder: defaultPath ? folder : '', extensions },
-      CLOSING_WITH_US,
+      FOR_A_PERSON,
     );
     return answer === null ? [] : (answer as string[] | undefined);
   },
@@ -185,7 +185,7 @@ const mac: Tool = {
       app.displayAlert(title, { message: text, as: kind === 'error' ? 'critical' : kind === 'warning' ? 'warning' : 'informational', ...question });
       return true;
     }`;
-    const answer = await runScript(script, { kind, title, text }, CLOSING_WITH_US);
+    const answer = await runScript(script, { kind, title, text }, FOR_A_PERSON);
     return answer === undefined ? undefined : answer === true;
   },
 };

@@ -1,7 +1,13 @@
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { isMissing } from './files';
 import { findProgram, runPowerShell, runProgram, type Outcome } from './programs';
+
+/** A print service that works lists its printers at once. People wait for the list. */
+const LIST_LIMIT_MS = 5000;
+/** Windows draws each page of a job before this ends. */
+const PRINT_LIMIT_MS = 120_000;
 
 /** A printer that the system has set up. */
 interface SystemPrinter {
@@ -27,7 +33,8 @@ export function turnedFor(landscape: boolean, { width, height }: PaperSize): Pap
 export async function listSystemPrinters(): Promise<SystemPrinter[]> {
   if (process.platform === 'win32') return listWindowsPrinters();
   if (!findProgram('lpstat')) return [];
-  const { output } = await runProgram('lpstat', ['-l', '-p', '-d'], { env: { LC_ALL: 'C' } });
+  const options = { env: { LC_ALL: 'C' }, limit: LIST_LIMIT_MS };
+  const { output } = await runProgram('lpstat', ['-l', '-p', '-d'], options).catch(explainSilence);
   return parseLpstat(output);
 }
 
@@ -54,8 +61,13 @@ export function runLp(deviceName: string, options: readonly string[], job: Uint8
   return runProgram('lp', ['-d', deviceName, ...options.flatMap((option) => ['-o', option]), '-'], {
     input: job,
   }).catch((cause: unknown) => {
+    if (!isMissing(cause)) return explainSilence(cause);
     throw new Error('This computer has no printing system. Install CUPS, then add the printer to it.', { cause });
   });
+}
+
+function explainSilence(cause: unknown): never {
+  throw new Error("This computer's print service doesn't answer. Restart the computer, then try again.", { cause });
 }
 
 /** Made of blocks: "printer NAME is idle. …", with indented lines of detail below. */
@@ -79,7 +91,7 @@ async function listWindowsPrinters(): Promise<SystemPrinter[]> {
   const script = `@(Get-CimInstance Win32_Printer | ForEach-Object { @{
     name = $_.Name; displayName = $_.Name; isDefault = $_.Default; status = $(if ($_.WorkOffline) { 128 } else { [int]$_.PrinterState })
   } }) | ConvertTo-Json`;
-  const { code, output, errors } = await runPowerShell(script);
+  const { code, output, errors } = await runPowerShell(script).catch(explainSilence);
   if (code !== 0) throw new Error(`Windows doesn't list its printers: ${errors.trim()}`);
   return output.trim() ? ([JSON.parse(output)].flat() as SystemPrinter[]) : [];
 }
@@ -90,7 +102,11 @@ async function printOnWindows(pdf: Uint8Array, deviceName: string): Promise<Outc
   try {
     const file = join(folder, 'pages.pdf');
     await writeFile(file, pdf, { mode: 0o600 });
-    return await runPowerShell(DRAW_PDF, { PRINT_FILE: file, PRINT_DEVICE: deviceName });
+    return await runPowerShell(
+      DRAW_PDF,
+      { PRINT_FILE: file, PRINT_DEVICE: deviceName },
+      { limit: PRINT_LIMIT_MS },
+    ).catch(explainSilence);
   } finally {
     await rm(folder, { recursive: true, force: true });
   }

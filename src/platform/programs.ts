@@ -11,15 +11,23 @@ export interface Outcome {
 interface Options {
   input?: string | Uint8Array;
   env?: Record<string, string>;
-  /** For a program that shows something: it closes when this process ends. */
-  endsWithUs?: boolean;
+  /**
+   * How long the program may take. "as long as open" is for one that waits for a person, such as a dialog: it closes
+   * when this process ends.
+   */
+  limit?: number | 'as long as open';
 }
 
-/** Runs a program without a shell and resolves when it has ended, however it ended. Fails when it can't start. */
+const USUAL_LIMIT_MS = 20_000;
+
+/**
+ * Runs a program without a shell and resolves when it has ended, however it ended. Fails when it can't start, and when
+ * it takes longer than its limit.
+ */
 export function runProgram(
   command: string,
   args: readonly string[],
-  { input, env, endsWithUs = false }: Options = {},
+  { input, env, limit = USUAL_LIMIT_MS }: Options = {},
 ): Promise<Outcome> {
   return new Promise((done, fail) => {
     const child = spawn(command, args, { windowsHide: true, env: { ...process.env, ...env } });
@@ -28,10 +36,19 @@ export function runProgram(
     child.stdout.on('data', (data: Buffer) => output.push(data));
     child.stderr.on('data', (data: Buffer) => errors.push(data));
     child.once('error', fail);
-    if (endsWithUs) {
+    if (limit === 'as long as open') {
       const end = (): void => void child.kill();
       process.once('exit', end);
       child.once('close', () => process.off('exit', end));
+    } else {
+      const giveUp = setTimeout(() => {
+        fail(new Error(`${command} has not ended within ${limit / 1000} seconds`));
+        child.kill('SIGKILL');
+        // Programs that it started may hold these open.
+        for (const pipe of [child.stdin, child.stdout, child.stderr]) pipe.destroy();
+      }, limit);
+      child.once('error', () => clearTimeout(giveUp));
+      child.once('close', () => clearTimeout(giveUp));
     }
     child.once('close', (code) =>
       done({ code, output: Buffer.concat(output).toString('utf8'), errors: Buffer.concat(errors).toString('utf8') }),

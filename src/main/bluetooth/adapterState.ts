@@ -1,5 +1,4 @@
-import { execFile } from 'node:child_process';
-import { promisify } from 'node:util';
+import { runProgram } from '#platform/programs';
 import type { Log } from '../log';
 
 type AdapterState = 'on' | 'off' | 'unsupported' | 'unknown';
@@ -10,8 +9,9 @@ export type Run = (command: string, args: string[]) => Promise<string>;
 const ADAPTER_CHECK_TIMEOUT_MS = 4000;
 
 const runCommand: Run = async (command, args) => {
-  const { stdout } = await promisify(execFile)(command, args, { timeout: ADAPTER_CHECK_TIMEOUT_MS, windowsHide: true });
-  return stdout;
+  const { code, output } = await runProgram(command, args, { limit: ADAPTER_CHECK_TIMEOUT_MS });
+  if (code !== 0) throw new Error(`${command} ended with ${code}`);
+  return output;
 };
 
 const RADIO_SCRIPT = `

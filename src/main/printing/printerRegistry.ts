@@ -6,6 +6,8 @@ import {
   type ConnectionType,
   type PrinterInput,
   type RegistryPrinter,
+  usedForReceipts,
+  withoutPrinter,
 } from '#shared/printing/printers';
 import { answersAt, printViaNetwork } from './network';
 import { hasSerialPort, printViaSerialPort } from './serial';
@@ -14,6 +16,8 @@ interface PrinterRegistry {
   listPrinters(): Promise<RegistryPrinter[]>;
   addPrinter(input: PrinterInput): Promise<RegistryPrinter>;
   removePrinter(id: string): Promise<{ removed: boolean }>;
+  /** Makes this printer the default. */
+  sendReceiptsTo(id: string): Promise<void>;
   /** Null when the printer isn't registered any more. */
   updatePrinterStatus(id: string, status: 'online' | 'offline'): Promise<RegistryPrinter | null>;
   /** The first printer if none is marked as the default. */
@@ -54,11 +58,14 @@ export function openPrinterRegistry(dataFolder: string): PrinterRegistry {
     async removePrinter(id) {
       let removed = false;
       await change((printers) => {
-        const kept = printers.filter((printer) => printer.id !== id);
+        const kept = withoutPrinter(printers, id);
         removed = kept.length < printers.length;
         return kept;
       });
       return { removed };
+    },
+    async sendReceiptsTo(id) {
+      await change((printers) => usedForReceipts(printers, id));
     },
     async updatePrinterStatus(id, status) {
       if (!(await read()).some((printer) => printer.id === id)) return null;

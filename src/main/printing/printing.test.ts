@@ -62,8 +62,20 @@ describe('the register of printers', () => {
     ]);
     expect(await printing.removePrinter(inWindow, third.id)).toEqual({ removed: true });
     expect(await printing.removePrinter(inWindow, third.id)).toEqual({ removed: false });
-    expect(await printing.getDefaultPrinter(inWindow)).toEqual(first);
     expect(JSON.parse(stored())).toContainEqual({ ...second, isDefault: false });
+  });
+
+  test('always has one for the receipts: the chosen one, or the next when that is removed', async () => {
+    const [first, second, third] = [await add({ isDefault: true }), await add(), await add()];
+    const chosen = async () =>
+      (await printing.listPrinters(inWindow)).filter(({ isDefault }) => isDefault).map(({ id }) => id);
+    await printing.sendReceiptsTo(inWindow, second.id);
+    expect(await chosen()).toEqual([second.id]);
+    await expect(printing.sendReceiptsTo(inWindow, 'gone')).rejects.toThrow("isn't registered any more");
+    await printing.removePrinter(inWindow, second.id);
+    expect(await chosen()).toEqual([third.id]);
+    await printing.removePrinter(inWindow, third.id);
+    expect(await chosen()).toEqual([first.id]);
   });
 
   test('loses nothing when changes come at once', async () => {

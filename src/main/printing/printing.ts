@@ -24,6 +24,7 @@ export function registerPrintingIpc(bridge: BridgeServer, { dataFolder, pages, w
     listPrinters: () => registry.listPrinters(),
     addPrinter: (_caller, input) => registry.addPrinter(input),
     removePrinter: (_caller, id) => registry.removePrinter(id),
+    sendReceiptsTo: (_caller, id) => registry.sendReceiptsTo(id),
     getDefaultPrinter: () => registry.getDefaultPrinter(),
     testConnection: async (_caller, printer) => {
       const status = await testConnection(printer);

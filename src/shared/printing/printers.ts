@@ -16,6 +16,21 @@ export interface RegistryPrinter {
   characteristicUuid?: string;
 }
 
+/** Fails when the printer isn't registered any more, so that no shop is left without one for its receipts. */
+export function usedForReceipts(printers: readonly RegistryPrinter[], id: string): RegistryPrinter[] {
+  if (!printers.some((printer) => printer.id === id))
+    throw new Error("That printer isn't registered any more. Choose another one, or add it again.");
+  return printers.map((printer) => ({ ...printer, isDefault: printer.id === id }));
+}
+
+/** If the removed printer got the receipts, the next one in the list takes over. */
+export function withoutPrinter(printers: readonly RegistryPrinter[], id: string): RegistryPrinter[] {
+  const place = printers.findIndex((printer) => printer.id === id);
+  const kept = printers.filter((printer) => printer.id !== id);
+  const next = printers[place]?.isDefault ? (kept[place] ?? kept[0]) : undefined;
+  return next ? usedForReceipts(kept, next.id) : kept;
+}
+
 export type PrinterInput = Pick<RegistryPrinter, 'name' | 'connectionType' | 'address'> & { isDefault?: boolean };
 
 /** A printer of the operating system. */

@@ -22,9 +22,16 @@ const useStyles = makeStyles({
   },
 });
 
-async function readPrinters() {
-  const printers = printerChoices(...(await Promise.all([listPrinters(), listSystemPrinters()])));
-  return { printers, byDefault: printers.find(({ isDefault }) => isDefault)?.name ?? null };
+async function* readPrinters() {
+  const choices = (...lists: Parameters<typeof printerChoices>) => {
+    const printers = printerChoices(...lists);
+    return { printers, byDefault: printers.find(({ isDefault }) => isDefault)?.name ?? null };
+  };
+  const registered = await listPrinters();
+  // The system may take long to list its printers, and the chosen receipt printer doesn't need them.
+  const first = choices(registered, []);
+  if (first.byDefault !== null) yield first;
+  yield choices(registered, await listSystemPrinters().catch(() => []));
 }
 
 interface PrintDialogProps {

@@ -133,8 +133,8 @@ function printerOptions(printers: readonly SystemPrinter[], chosen: string | nul
   return [{ value: chosen ?? '', label: chosen ?? 'System default' }, ...listed];
 }
 
-async function readPrinters() {
+async function* readPrinters() {
   const [printers, byDefault] = await Promise.all([listSystemPrinters(), getEffectiveDefaultPrinter()]);
   // Without any printers the field is hidden, and the user couldn't replace a printer that no longer exists.
-  return { printers, byDefault: printers[0] ? (byDefault ?? printers[0].name) : null };
+  yield { printers, byDefault: printers[0] ? (byDefault ?? printers[0].name) : null };
 }

@@ -4,6 +4,8 @@ import { notify } from '#kit/toasts/notify';
 import type { RegistryPrinter } from '#shared/printing/printers';
 import type { TxnDocInput } from '#shared/printing/toPrintDoc';
 
+const LOST_RECEIPT_SHOWS_MS = 20_000;
+
 /**
  * Prints a bill that was just saved, and tells the user how it went. Never throws: the bill is saved, whether it prints
  * or not.
@@ -35,7 +37,13 @@ export async function autoPrint(bill: TxnDocInput): Promise<void> {
     }
     notify({ title: 'Sent to printer', body: `${bill.docLabel} ${bill.number} · ${printer}` });
   } catch (error) {
-    notify({ title: 'Auto-print failed', body: withWayOut(reasonOf(error)), intent: 'error' });
+    notify({
+      title: `Auto-print failed: ${bill.docLabel} ${bill.number}`,
+      body: withWayOut(reasonOf(error)),
+      intent: 'error',
+      // By now the next customer may have all the attention.
+      until: new Promise((done) => setTimeout(done, LOST_RECEIPT_SHOWS_MS)),
+    });
   }
 }
 
@@ -46,19 +54,18 @@ const withWayOut = (reason: string): string =>
     : `${reason}. Check that the printer is on and connected, then print the bill again from its list.`;
 
 /**
- * The printer for receipts. A registered printer that the system doesn't list can't print pages, so these go to the
- * printer for lists and reports.
+ * The printer for receipts. A registered one gets them without a look at the system's printers, so that a print service
+ * that hangs can't hold them up. It can't print pages: these go to the system's printer of its name, or else to the one
+ * for lists and reports.
  */
 async function printerFor(
   service: typeof import('./printingService'),
   isThermal: boolean,
 ): Promise<{ name: string | null; receiptPrinter?: RegistryPrinter }> {
-  const [name, registered, system] = await Promise.all([
-    service.getReceiptDefaultPrinter(),
-    service.listPrinters(),
-    service.listSystemPrinters(),
-  ]);
-  const receiptPrinter = registered.find((printer) => printer.isDefault && printer.name === name);
-  if (!receiptPrinter || system.some((printer) => printer.name === name)) return { name };
-  return isThermal ? { name, receiptPrinter } : { name: await service.getEffectiveDefaultPrinter() };
+  const receiptPrinter = (await service.listPrinters()).find(({ isDefault }) => isDefault);
+  if (!receiptPrinter) return { name: await service.getReceiptDefaultPrinter() };
+  const { name } = receiptPrinter;
+  if (isThermal) return { name, receiptPrinter };
+  const isKnownToSystem = (await service.listSystemPrinters()).some((printer) => printer.name === name);
+  return { name: isKnownToSystem ? name : await service.getEffectiveDefaultPrinter() };
 }

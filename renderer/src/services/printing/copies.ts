@@ -48,10 +48,11 @@ export const copiesOf = (typed: unknown): number => Math.min(MOST_COPIES, Math.m
  * Prints the copies one after the other, each with its label, and tells how it went. `printer` is missing for a PDF.
  */
 export async function printCopies(doc: PrintDoc, printer: PrinterChoice | undefined, copies: number): Promise<void> {
-  const title = doc.title || 'Document';
+  const name = `${doc.title || 'Document'} ${doc.invNo === '—' ? '' : doc.invNo}`;
+  let copy = 0;
   try {
     const images = await printImagesOf(getSettings());
-    for (let copy = 0; copy < copies; copy++) {
+    for (; copy < copies; copy++) {
       const copyLabel = copyLabelFor(copy, copies);
       if (printer?.registryPrinter && isThermalTemplate())
         await printReceipt(printer.registryPrinter, doc, { copyLabel, images });
@@ -61,12 +62,12 @@ export async function printCopies(doc: PrintDoc, printer: PrinterChoice | undefi
       }
     }
   } catch (error) {
-    notify({ title: reasonOf(error, 'Print failed'), intent: 'error' });
+    const missing = copies > 1 ? `${name} · copy ${copy + 1} of ${copies}` : name;
+    notify({ title: reasonOf(error, 'Print failed'), body: missing, intent: 'error' });
     return;
   }
-  const number = doc.invNo === '—' ? '' : doc.invNo;
   notify({
     title: printer ? 'Sent to printer' : 'Receipt ready to save as PDF',
-    body: `${title} ${number} · ${counted(copies, 'copy')}`,
+    body: `${name} · ${counted(copies, 'copy')}`,
   });
 }

@@ -1,3 +1,4 @@
+import { SerialQueue } from '#basics/serialQueue';
 import type { PhoneBluetooth } from '#device/phonePlugins';
 import type { RegistryPrinter } from '#shared/printing/printers';
 
@@ -7,11 +8,16 @@ const DEFAULT_CHARACTERISTIC_UUID = '00002af1-0000-1000-8000-00805f9b34fb';
 /** The most bytes that a Bluetooth Low Energy device takes in one write. */
 const WRITE_BYTES = 20;
 
-export async function printReceiptOverBle(
+const queue = new SerialQueue();
+
+/** Receipts for one printer go one after the other. Sent at once, their pieces would mix. */
+export const printReceiptOverBle = (
   bluetooth: PhoneBluetooth,
   printer: RegistryPrinter,
   bytes: Uint8Array,
-): Promise<void> {
+): Promise<void> => queue.run(() => deliver(bluetooth, printer, bytes), printer.address);
+
+async function deliver(bluetooth: PhoneBluetooth, printer: RegistryPrinter, bytes: Uint8Array): Promise<void> {
   const { address } = printer;
   await bluetooth.initialize();
   await bluetooth.connect(address);

@@ -1,11 +1,19 @@
 import { getPhonePlugins, type PhoneBluetooth } from '#device/phonePlugins';
-import type { ConnectionType, PrinterInput, RegistryPrinter } from '#shared/printing/printers';
+import {
+  usedForReceipts,
+  withoutPrinter,
+  type ConnectionType,
+  type PrinterInput,
+  type RegistryPrinter,
+} from '#shared/printing/printers';
 
 /** The receipt printers that the shop registered. */
 export interface PrinterRegistry {
   listPrinters(): Promise<RegistryPrinter[]>;
   addPrinter(printer: PrinterInput & Partial<RegistryPrinter>): Promise<RegistryPrinter>;
+  /** If it got the receipts, the next printer takes over. */
   removePrinter(id: string): Promise<{ removed: boolean }>;
+  sendReceiptsTo(id: string): Promise<void>;
   testConnection(printer: RegistryPrinter): Promise<RegistryPrinter['status']>;
 }
 
@@ -25,9 +33,10 @@ export const pageRegistry: PrinterRegistry = {
     return printer;
   },
   async removePrinter(id) {
-    store((await pageRegistry.listPrinters()).filter((printer) => printer.id !== id));
+    store(withoutPrinter(await pageRegistry.listPrinters(), id));
     return { removed: true };
   },
+  sendReceiptsTo: async (id) => store(usedForReceipts(await pageRegistry.listPrinters(), id)),
   testConnection: async () => 'unknown',
 };
 

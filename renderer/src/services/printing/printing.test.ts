@@ -31,7 +31,7 @@ const registered = (name: string, more: Partial<RegistryPrinter> = {}): Registry
 });
 const system = (name: string, isDefault = false): SystemPrinter => ({ name, displayName: name, isDefault, status: 0 });
 
-let host: { registry: RegistryPrinter[]; system: SystemPrinter[]; fails?: Error };
+let host: { registry: RegistryPrinter[]; system: SystemPrinter[] | Promise<never>; fails?: Error };
 /** The print jobs that reached the host: the printer, and the page or the bytes. */
 let jobs: { to: string | undefined; html?: string; bytes?: Uint8Array; pageSize?: unknown }[];
 let toasts: string[];
@@ -99,8 +99,9 @@ describe('a receipt that prints by itself', () => {
     expect(toasts).toEqual(['Sent to printer: Sale Invoice 1234 · Till']);
   });
 
-  it('goes as a receipt to a printer that only the shop knows', async () => {
-    Object.assign(host, { registry: [registered('Till', { isDefault: true })], system: [system('Laser', true)] });
+  it("goes as a receipt to a registered printer, even if the system doesn't list its own", async () => {
+    host.registry = [registered('Till', { isDefault: true })];
+    host.system = new Promise<never>(() => undefined);
     await autoPrint(bill);
     expect(jobs).toEqual([{ to: 'Till', bytes: expect.any(Uint8Array) }]);
   });
@@ -139,8 +140,8 @@ describe('a receipt that prints by itself', () => {
     await autoPrint(bill);
     expect(toasts).toEqual([
       'Auto-print skipped: No default printer is set — pick one in Hardware settings to enable auto-print',
-      'Auto-print failed: The printer is off. Turn it on.',
-      'Auto-print failed: Printer "Till" is not reachable. Check that the printer is on and connected, then print the bill again from its list.',
+      'Auto-print failed: Sale Invoice 1234: The printer is off. Turn it on.',
+      'Auto-print failed: Sale Invoice 1234: Printer "Till" is not reachable. Check that the printer is on and connected, then print the bill again from its list.',
     ]);
   });
 });
@@ -196,7 +197,10 @@ describe('copies', () => {
     expect(jobs[0]?.pageSize).toBe('A4');
     host.fails = new Error('Out of paper');
     await printCopies(sampleDoc(), undefined, 2);
-    expect(toasts).toEqual(['Sent to printer: Purchase Bill INV-101 · 3 copies', 'Out of paper']);
+    expect(toasts).toEqual([
+      'Sent to printer: Purchase Bill INV-101 · 3 copies',
+      'Out of paper: Document INV-101 · copy 1 of 2',
+    ]);
   });
 
   it.each([undefined, registered('Till')])(

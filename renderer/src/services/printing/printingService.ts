@@ -1,3 +1,4 @@
+import { SerialQueue } from '#basics/serialQueue';
 import { getSettings } from '#data/settings/settingsStore';
 import type { PrintDoc } from '#shared/printing/document';
 import { buildReceiptEscPosBytes } from '#shared/printing/escpos/receipt';
@@ -17,6 +18,7 @@ const registry = (): PrinterRegistry => globalThis.api?.printing ?? pageRegistry
 export const listPrinters: PrinterRegistry['listPrinters'] = () => registry().listPrinters();
 export const addPrinter: PrinterRegistry['addPrinter'] = (printer) => registry().addPrinter(printer);
 const removePrinter: PrinterRegistry['removePrinter'] = (id) => registry().removePrinter(id);
+const sendReceiptsTo: PrinterRegistry['sendReceiptsTo'] = (id) => registry().sendReceiptsTo(id);
 const testConnection: PrinterRegistry['testConnection'] = (printer) => registry().testConnection(printer);
 
 interface ReceiptOptions {
@@ -27,23 +29,29 @@ interface ReceiptOptions {
   withTaxProof?: boolean;
 }
 
+/** A receipt with pictures takes longer to build than the next one without, which must not overtake it. */
+const building = new SerialQueue();
+
 /** Prints on a registered receipt printer. */
 export async function printReceipt(
   printer: RegistryPrinter,
   doc: PrintDoc,
-  { copyLabel, images, withTaxProof }: ReceiptOptions = {},
+  options: ReceiptOptions = {},
 ): Promise<Printed> {
+  return sendToPrinter(printer, await building.run(() => bytesOf(doc, options)));
+}
+
+async function bytesOf(doc: PrintDoc, { copyLabel, images, withTaxProof }: ReceiptOptions): Promise<Uint8Array> {
   const settings = getSettings();
   const [shopImages, taxQrDataUrl] = await Promise.all([
     images ?? printImagesOf(settings),
     withTaxProof ? taxQrImageOf(settings, doc) : null,
   ]);
-  const bytes = await buildReceiptEscPosBytes(
+  return buildReceiptEscPosBytes(
     doc,
     { copyLabel },
     { settings, images: { ...shopImages, taxQrDataUrl }, loadImage, drawReceipt },
   );
-  return sendToPrinter(printer, bytes);
 }
 
 /** Sends ESC/POS commands to a receipt printer. */
@@ -65,8 +73,8 @@ export async function getEffectiveDefaultPrinter(): Promise<string | null> {
 
 /** The printer for the receipts that print by themselves. */
 export async function getReceiptDefaultPrinter(): Promise<string | null> {
-  const [registered, system] = await Promise.all([listPrinters(), listSystemPrinters()]);
-  return defaultOf(registered) || getSettings().hardware.defaultPrinterName || defaultOf(system);
+  const chosen = defaultOf(await listPrinters()) || getSettings().hardware.defaultPrinterName;
+  return chosen || defaultOf(await listSystemPrinters());
 }
 
 const defaultOf = (printers: readonly { name: string; isDefault: boolean }[]): string | null =>
@@ -96,6 +104,7 @@ export const printingService = {
   listPrinters,
   addPrinter,
   removePrinter,
+  sendReceiptsTo,
   testConnection,
   printReceipt,
   listSystemPrinters,

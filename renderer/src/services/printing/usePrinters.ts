@@ -7,12 +7,12 @@ interface PrinterList<Printer> {
 }
 
 /**
- * The printers that a dialog offers, read anew at each opening. A page is always `open`. Where they can't be read, the
- * list and the choice stay as they were.
+ * The printers that a dialog offers, read anew at each opening. A page is always `open`. `read` may give a first list
+ * while it waits for more. Where the printers can't be read, the list and the choice stay as they were.
  */
 export function usePrinters<Printer extends { name: string }>(
   open: boolean,
-  read: () => Promise<PrinterList<Printer>>,
+  read: () => AsyncIterable<PrinterList<Printer>>,
 ) {
   const [printers, setPrinters] = useState<readonly Printer[]>([]);
   const [deviceName, setDeviceName] = useState<string | null>(null);
@@ -30,7 +30,10 @@ export function usePrinters<Printer extends { name: string }>(
         isPicked.current && (name === null || found.some((printer) => printer.name === name));
       setDeviceName((name) => (isKept(name) ? name : byDefault));
     };
-    read().then(show, () => undefined);
+    const showAll = async (): Promise<void> => {
+      for await (const list of read()) show(list);
+    };
+    showAll().catch(() => undefined);
     return () => {
       isOpen = false;
     };

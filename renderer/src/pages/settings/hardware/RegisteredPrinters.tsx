@@ -6,7 +6,13 @@ import { printingService } from '#services/printing';
 import type { ConnectionType, PrinterInput, RegistryPrinter } from '#shared/printing/printers';
 import { IconButton } from '../parts/fields';
 import { Empty, PrinterRow, Section, Status, type BusyMarker } from './parts';
-import { addRegistryPrinter, removeRegistryPrinter, sayFailure, testRegistryPrinter } from './printerActions';
+import {
+  addRegistryPrinter,
+  removeRegistryPrinter,
+  sayFailure,
+  testRegistryPrinter,
+  sendReceiptsTo,
+} from './printerActions';
 import { useReading } from './useReading';
 
 const CONNECTION_TYPES: readonly { value: ConnectionType; label: string }[] = [
@@ -59,6 +65,13 @@ export function RegisteredPrinters({ busy }: { busy: BusyMarker }) {
         >
           <Button
             size="small"
+            disabledFocusable={printer.isDefault}
+            onClick={() => void sendReceiptsTo(printer).then(refresh)}
+          >
+            Use for receipts
+          </Button>
+          <Button
+            size="small"
             disabledFocusable={busy.on === printer.id}
             onClick={() => void busy.during(printer.id, testRegistryPrinter(printer)).then(refresh)}
           >
@@ -68,7 +81,7 @@ export function RegisteredPrinters({ busy }: { busy: BusyMarker }) {
             label="Remove"
             icon={<DeleteRegular />}
             // Ignores the second click of a double click, which would remove the next printer in the list.
-            onClick={({ detail }) => detail < 2 && void removeRegistryPrinter(printer.id).then(refresh)}
+            onClick={({ detail }) => detail < 2 && void removeRegistryPrinter(printer).then(refresh)}
           />
         </PrinterRow>
       ))}

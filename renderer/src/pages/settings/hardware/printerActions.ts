@@ -59,6 +59,22 @@ export async function testRegistryPrinter(printer: RegistryPrinter): Promise<voi
   }
 }
 
-export async function removeRegistryPrinter(id: string): Promise<void> {
-  await printingService.removePrinter(id).catch((error: unknown) => sayFailure(error));
+export async function sendReceiptsTo({ id, name }: RegistryPrinter): Promise<void> {
+  try {
+    await printingService.sendReceiptsTo(id);
+    notify(`Receipts now print on "${name}"`);
+  } catch (error) {
+    sayFailure(error);
+  }
+}
+
+/** If the printer got the receipts, it says which one gets them now. */
+export async function removeRegistryPrinter({ id, isDefault }: RegistryPrinter): Promise<void> {
+  try {
+    await printingService.removePrinter(id);
+    const next = isDefault && (await printingService.listPrinters()).find((printer) => printer.isDefault);
+    if (next) notify(`Receipts now print on "${next.name}"`);
+  } catch (error) {
+    sayFailure(error);
+  }
 }

@@ -155,8 +155,8 @@ export function LabelSettings({ choices, plan, onChange }: LabelSettingsProps) {
   );
 }
 
-async function readPrinters() {
+async function* readPrinters() {
   const { listSystemPrinters, getEffectiveDefaultPrinter } = printingService;
   const [printers, byDefault] = await Promise.all([listSystemPrinters(), getEffectiveDefaultPrinter()]);
-  return { printers, byDefault };
+  yield { printers, byDefault };
 }
