@@ -1,7 +1,14 @@
 import { getSettings } from '#data/settings/settingsStore';
 import { taxPaymentMode } from '#shared/rules/paymentMethods';
 import type { TaxAdapter, TaxInvoiceItem, TaxInvoicePayload, TaxSubmitResult } from './invoice';
-import { FBR_LOCAL_ENDPOINT, PRA_LOCAL_ENDPOINT, firstReason, postToService, type LocalEndpoint } from './localService';
+import {
+  FBR_LOCAL_ENDPOINT,
+  PRA_LOCAL_ENDPOINT,
+  firstReason,
+  invoiceNumberIn,
+  postToService,
+  type LocalEndpoint,
+} from './localService';
 
 const FBR_PAYMENT_MODE = { Cash: 1, Card: 2 };
 const PRA_PAYMENT_MODE = { Cash: 1, Card: 2 };
@@ -61,8 +68,8 @@ async function submit(
   if ('failure' in answer) return { ok: false, error: answer.failure, raw: answer.cause };
   const { status, isSuccess } = answer;
   const reply: FiscalServiceResponse | undefined = answer.reply;
-  if (isSuccess && reply?.Code === '100' && reply.InvoiceNumber)
-    return { ok: true, invoiceNumber: String(reply.InvoiceNumber), raw: reply };
+  const invoiceNumber = invoiceNumberIn(reply?.InvoiceNumber);
+  if (isSuccess && reply?.Code === '100' && invoiceNumber) return { ok: true, invoiceNumber, raw: reply };
   return {
     ok: false,
     error: firstReason(reply?.Response, reply?.Errors) ?? `${authority} rejected the invoice (HTTP ${status})`,

@@ -36,6 +36,9 @@ interface Failure {
 type ServiceAnswer = { status: number; isSuccess: boolean; reply: Record<string, unknown> | undefined } | Failure;
 
 const TIMEOUT_MS = 10_000;
+/** It has to fit on a receipt, and into the QR code there. */
+const LONGEST_NUMBER = 100;
+const LONGEST_REASON = 500;
 
 /**
  * Posts one invoice to an authority's program. Only the call itself can fail; what the answer means is for the caller.
@@ -68,9 +71,19 @@ export async function postToService(
   }
 }
 
+/** The number that an authority gave a sale. Undefined for what can't be one. */
+export function invoiceNumberIn(field: unknown): string | undefined {
+  if (typeof field !== 'string' && typeof field !== 'number') return undefined;
+  const number = String(field).trim();
+  return number !== '' && number.length <= LONGEST_NUMBER ? number : undefined;
+}
+
 /** The first reason that isn't empty. A list of reasons becomes one text. */
 export const firstReason = (...reasons: unknown[]): string | undefined =>
-  reasons.map(asText).find((text) => text !== '');
+  reasons
+    .map(asText)
+    .find((text) => text !== '')
+    ?.slice(0, LONGEST_REASON);
 
 function asText(value: unknown): string {
   if (Array.isArray(value)) return value.map(asText).filter(Boolean).join('; ');

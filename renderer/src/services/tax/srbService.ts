@@ -2,7 +2,7 @@ import { getSettings } from '#data/settings/settingsStore';
 import { taxPaymentMode } from '#shared/rules/paymentMethods';
 import { srbTaxRate } from './integration';
 import type { TaxAdapter, TaxInvoicePayload, TaxSubmitResult } from './invoice';
-import { SRB_LOCAL_ENDPOINT, firstReason, postToService } from './localService';
+import { SRB_LOCAL_ENDPOINT, firstReason, invoiceNumberIn, postToService } from './localService';
 
 const LONGEST_ID = 29;
 
@@ -37,8 +37,8 @@ async function submitInvoiceToSrb(payload: TaxInvoicePayload): Promise<TaxSubmit
   if ('failure' in answer) return { ok: false, error: answer.failure, raw: answer.cause };
   const { status, isSuccess } = answer;
   const reply: SrbServiceResponse | undefined = answer.reply;
-  if (isSuccess && reply?.resCode === '00' && reply.srbInvoiceId)
-    return { ok: true, invoiceNumber: String(reply.srbInvoiceId), raw: reply };
+  const invoiceNumber = invoiceNumberIn(reply?.srbInvoiceId);
+  if (isSuccess && reply?.resCode === '00' && invoiceNumber) return { ok: true, invoiceNumber, raw: reply };
   return {
     ok: false,
     error: firstReason(reply?.error, reply?.message, reply?.Response) ?? `SRB rejected the invoice (HTTP ${status})`,

@@ -112,9 +112,11 @@ describe('a refused one tells why', () => {
     ['FBR', 200, { Code: 100, InvoiceNumber: '1', Response: 'Wrong POS' }, 'Wrong POS'],
     ['FBR', 200, { Code: '101', Errors: ['No NTN', 'No date'] }, 'No NTN; No date'],
     ['PRA', 200, { Code: '100', InvoiceNumber: '' }, 'PRA rejected the invoice (HTTP 200)'],
+    ['PRA', 200, { Code: '100', InvoiceNumber: '9'.repeat(1e6) }, 'PRA rejected the invoice (HTTP 200)'],
+    ['SRB', 200, { resCode: '00', srbInvoiceId: { id: 1 } }, 'SRB rejected the invoice (HTTP 200)'],
     ['FBR', 500, 'no JSON', 'FBR rejected the invoice (HTTP 500)'],
     ['SRB', 200, { resCode: '01', message: 'Closed', Response: 'x' }, 'Closed'],
-  ] as const)('%s with HTTP %i and %j', async (authority, status, reply, error) => {
+  ] as const)('%s with HTTP %i and %.60j', async (authority, status, reply, error) => {
     choose(authority);
     answer = says(status, reply);
     expect(await submitTaxInvoice(sale)).toMatchObject({ ok: false, error });

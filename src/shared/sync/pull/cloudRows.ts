@@ -49,13 +49,37 @@ const NEVER_PULLED = new Set([
 export function valuesOf(table: TableName, row: CloudRow): Values {
   const values: Values = {};
   for (const [column, type] of pulledColumns(table)) {
-    const field = row[column];
-    const value = typeof field === 'boolean' ? Number(field) : field;
-    if (typeof value === 'number') values[column] = type.startsWith('TEXT') ? String(value) : value;
-    else if (typeof value === 'string' || (value === null && !type.includes('NOT NULL'))) values[column] = value;
+    const value = TAKEN_BY[type.split(' ')[0] ?? '']?.(row[column]);
+    if (value !== undefined && (value !== null || !type.includes('NOT NULL'))) values[column] = value;
   }
   return values;
 }
+
+const textUpTo =
+  (longest: number) =>
+  (field: unknown): SqlValue | undefined => {
+    if (typeof field === 'string') return field.length <= longest ? field : undefined;
+    if (typeof field === 'boolean') return Number(field);
+    return typeof field === 'number' || field === null ? field : undefined;
+  };
+
+/**
+ * What a column of each type takes of a field. Undefined for what can't be meant for it: an object, a word as a price, a
+ * text that would make every list slow.
+ */
+const TAKEN_BY: Partial<Record<string, (field: unknown) => SqlValue | undefined>> = {
+  TEXT: (field) => {
+    const value = textUpTo(50_000)(field);
+    return typeof value === 'number' ? String(value) : value;
+  },
+  // Some keys are words, such as the "gst" of a tax.
+  INTEGER: textUpTo(100),
+  // Many services send their numbers as texts.
+  REAL: (field) => {
+    const value = textUpTo(100)(field);
+    return value === null || Number.isFinite(Number(value)) ? value : undefined;
+  },
+};
 
 const columnCache = new Map<TableName, [string, string][]>();
 

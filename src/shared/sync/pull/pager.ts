@@ -98,6 +98,7 @@ export async function pullList(run: SyncRun, list: CloudList, work: (pass: Pass)
 
 async function* listPages(run: SyncRun, list: CloudList, since: string | null): AsyncGenerator<ListedRow[]> {
   const { path, responseKey, totalPagesPath, pk } = list;
+  const listed = new Set<number>();
   for (let page = 1; ; page++) {
     const query = new URLSearchParams({
       ...(totalPagesPath && { page: String(page), limit: String(PULL_PAGE_LIMIT) }),
@@ -105,8 +106,12 @@ async function* listPages(run: SyncRun, list: CloudList, since: string | null): 
     }).toString();
     const answer = await run.request(query ? `${path}${path.includes('?') ? '&' : '?'}${query}` : path);
     const rows = rowsOf(readPath(answer, [responseKey]));
-    yield withIds(rows, pk);
+    const found = withIds(rows, pk);
+    yield found;
     if (!totalPagesPath || rows.length === 0 || page >= num(readPath(answer, totalPagesPath))) return;
+    // Rows may move between pages while other tills write, but never so that a whole page is one that was listed before.
+    if (found.every(({ id }) => listed.has(id))) throw new Error('The service names page after page of the same rows.');
+    for (const { id } of found) listed.add(id);
   }
 }
 

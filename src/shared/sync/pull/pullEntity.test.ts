@@ -21,6 +21,13 @@ describe('lists and cursors', () => {
     expect(shop.failures).toEqual([]);
   });
 
+  it('gives up on a list that always names another page', async () => {
+    const shop = openPullingShop();
+    shop.answers['/api/companies'] = { data: [cloudParty(1)], pagination: { total_pages: 1e9 } };
+    await shop.pull();
+    expect(shop.failures).toEqual(['companies: The service names page after page of the same rows.']);
+  });
+
   it.each([
     { status: 404, failures: [] },
     { status: 500, failures: ['companies: Broken'] },
@@ -82,12 +89,18 @@ describe('lists and cursors', () => {
 
   it('takes no name of a column, no key and no mark of its own from the cloud', async () => {
     const shop = openPullingShop();
-    const hostile = { 'name") = (1); DROP TABLE sales; --': 1, sync: 0, remote_id: 7, city: { sql: 'SELECT 1' } };
+    const hostile = {
+      'name") = (1); DROP TABLE sales; --': 1,
+      sync: 0,
+      remote_id: 7,
+      city: { sql: 'SELECT 1' },
+      phone: '9'.repeat(1e6),
+    };
     shop.answers['/api/companies'] = { data: [cloudParty(5, hostile), cloudParty(6, { id: '6 OR 1' })] };
     await shop.pull();
-    expect(shop.rows("SELECT id > 700 AS own, sync, remote_id, city FROM companies WHERE name LIKE 'Party%'")).toEqual([
-      { own: 1, sync: 1, remote_id: 5, city: null },
-    ]);
+    expect(
+      shop.rows("SELECT id > 700 AS own, sync, remote_id, city, phone FROM companies WHERE name LIKE 'Party%'"),
+    ).toEqual([{ own: 1, sync: 1, remote_id: 5, city: null, phone: null }]);
   });
 });
 
