@@ -6,6 +6,7 @@ import { BridgeServer } from '#bridge/server';
 import { dialogs } from '#platform/dialogs';
 import { closeDatabase, databasePath, initDatabase } from './db/database';
 import { ownEntryOf } from './dataFolder';
+import type { ErpService } from './erp/erpService';
 import { startHost } from './host';
 
 vi.mock('./webServer/pages', () => ({ servePages: async () => ({ pages: () => undefined }) }));
@@ -75,20 +76,31 @@ async function makeReadOnly(): Promise<void> {
 
 const UNWRITABLE = "The shop's database can't be opened for writing. Check the permissions of the folder";
 
-test.skipIf(process.platform === 'win32').each([
+test.each([
   {
     what: 'a file that is no database',
-    sentence: 'is not a database.',
     spoil: () => writeFile(databasePath(folder), 'A recipe. '.repeat(500)),
   },
   {
-    what: 'a changed migration',
-    sentence: 'Migration "0001_init.sqm" was modified',
+    what: 'a database with a damaged list of migrations',
     spoil: async () => {
       initDatabase(folder, console).exec("UPDATE _migrations SET checksum = 'other' WHERE id = 1");
       closeDatabase();
     },
   },
+])('$what opens the screens all the same, and nothing in them takes it for an empty shop', async ({ spoil }) => {
+  const box = vi.spyOn(dialogs, 'showMessage').mockReset().mockResolvedValue(true);
+  const register = vi.spyOn(BridgeServer.prototype, 'register');
+  await spoil();
+  const before = await readFile(databasePath(folder));
+  expect(await start()).toBe('running');
+  expect(box).not.toHaveBeenCalled();
+  const erp = register.mock.calls.find(([area]) => area === 'erp')?.[1] as ErpService['handlers'];
+  await expect(erp.isStored({} as never, 'a')).rejects.toThrow("is damaged and can't be opened. Restore the newest");
+  expect((await readFile(databasePath(folder))).equals(before)).toBe(true);
+});
+
+test.skipIf(process.platform === 'win32').each([
   { what: 'a read-only copy of a shop', sentence: UNWRITABLE, spoil: makeReadOnly },
   {
     what: 'a shop whose folder became read-only',

@@ -24,7 +24,7 @@ import { openBackupSchedule } from './backup/schedule';
 import { openUploads } from './backup/uploads';
 import { systemClock } from './clock/clock';
 import { accountsPath, prepareDataFolder } from './dataFolder';
-import { closeDatabase, databasePath, getDb, initDatabase } from './db/database';
+import { closeDatabase, databasePath, getDb, startDatabase } from './db/database';
 import { explainRefusal } from './db/refusals';
 import { readOrMakeId } from './device/device';
 import { EMPTY_PAGE, startWebServer } from './webServer/webServer';
@@ -270,7 +270,7 @@ async function openBooks(dataFolder: string, log: Log): Promise<boolean> {
     await putPreparedInPlace(dataFolder).catch((error: unknown) => {
       throw explainRefusal(error, databasePath(dataFolder));
     });
-    initDatabase(dataFolder, log);
+    startDatabase(dataFolder, log);
     return true;
   } catch (error) {
     log.error({ err: error }, 'Database init/migration failed — app cannot continue');

@@ -7,6 +7,7 @@ import type { Database } from 'better-sqlite3';
 import { SerialQueue } from '#basics/serialQueue';
 import { JsonFile, allWritten } from '#platform/files';
 import type { BackupEntry, BackupKind, HostBackupSettings } from '#shared/backup/backups';
+import { databasePath } from '../db/database';
 import type { Log } from '../log';
 import type { Settings } from '../settings/settings';
 import { endJobs, runInWorker } from './workerThread';
@@ -116,7 +117,8 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
 
   const writeBackup = async (kind: BackupKind, marks: Pick<StoredEntry, 'isReplaced'> = {}): Promise<BackupEntry> => {
     const { folder, retentionCount } = getBackupSettings();
-    const database = getDb().name;
+    // A restore may replace a shop whose database can't even be opened.
+    const database = kind === 'pre-restore' ? databasePath(dataFolder) : getDb().name;
     // The latest changes of settings may not have been written to their files yet.
     settings.flush();
     await allWritten();

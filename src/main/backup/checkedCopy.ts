@@ -1,11 +1,49 @@
+import { open } from 'node:fs/promises';
 import Database from 'better-sqlite3';
+import { codeOf, findByCode } from '#basics/errors';
 import { flush } from '#platform/files';
+
+interface Copying {
+  from: string;
+  to: string;
+  checked: boolean;
+}
 
 /**
  * Copies a database as it is at this moment, and resolves once the copy is one whole file on the disk. Others can go on
  * writing meanwhile. Without `checked` a damaged database is copied with its damage.
  */
-export async function copyDatabase({ from, to, checked }: { from: string; to: string; checked: boolean }) {
+export async function copyDatabase(order: Copying): Promise<void> {
+  try {
+    await copyThroughSqlite(order);
+  } catch (error) {
+    if (order.checked || !findByCode(DAMAGED, codeOf(error))) throw error;
+    await copyReadable(order);
+  }
+  await flush(order.to);
+}
+
+/** SQLite's codes for a file that it can't read as a database. */
+const DAMAGED = { SQLITE_NOTADB: true, SQLITE_CORRUPT: true, SQLITE_IOERR: true, SQLITE_ERROR: true };
+
+const BLOCK = 64 * 1024;
+
+/** Copies the bytes of a file as they are. A part that the disk no longer gives is left empty. */
+async function copyReadable({ from, to }: Copying): Promise<void> {
+  const [source, copy] = [await open(from, 'r'), await open(to, 'w')];
+  try {
+    const { size } = await source.stat();
+    for (let at = 0; at < size; at += BLOCK) {
+      const block = Buffer.alloc(Math.min(BLOCK, size - at));
+      await source.read(block, 0, block.length, at).catch(() => undefined);
+      await copy.write(block, 0, block.length, at);
+    }
+  } finally {
+    await Promise.all([source.close(), copy.close()]);
+  }
+}
+
+async function copyThroughSqlite({ from, to, checked }: Copying): Promise<void> {
   const source = new Database(from, { fileMustExist: true, timeout: 5000 });
   try {
     // This read transaction stays open until the copy is done. Without it every sale would make the copy start again.
@@ -23,7 +61,6 @@ export async function copyDatabase({ from, to, checked }: { from: string; to: st
   } finally {
     copy.close();
   }
-  await flush(to);
 }
 
 const PAGES_AT_ONCE = 1000;

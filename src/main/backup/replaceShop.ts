@@ -54,8 +54,8 @@ export async function putPreparedInPlace(dataFolder: string): Promise<void> {
  * Makes the prepared books go on numbering rows where the present ones stop. The cloud identifies a sale by its device
  * and its row's number, so a number that is used twice would overwrite the earlier sale there.
  */
-export function carryCountersOver(from: Database, to: Database): void {
-  const counters = from.prepare<[], { name: string; seq: number }>('SELECT name, seq FROM sqlite_sequence').all();
+export function carryCountersOver(from: () => Database, to: Database): void {
+  const counters = presentCounters(from) ?? countersFarAhead(to);
   const raise = to.prepare('UPDATE sqlite_sequence SET seq = max(seq, :seq) WHERE name = :name');
   const begin = to.prepare(
     'INSERT INTO sqlite_sequence (name, seq) SELECT name, :seq FROM sqlite_master WHERE name = :name',
@@ -64,6 +64,29 @@ export function carryCountersOver(from: Database, to: Database): void {
     for (const counter of counters) if (raise.run(counter).changes === 0) begin.run(counter);
   })();
 }
+
+interface Counter {
+  name: string;
+  seq: number;
+}
+
+/** Undefined if the present books are too damaged to say. */
+function presentCounters(from: () => Database): Counter[] | undefined {
+  try {
+    return from().prepare<[], Counter>('SELECT name, seq FROM sqlite_sequence').all();
+  } catch {
+    return undefined;
+  }
+}
+
+/** Numbers that no shop has reached since its backup. */
+const countersFarAhead = (books: Database): Counter[] =>
+  books
+    .prepare<[], Counter>(
+      `SELECT name, coalesce(seq, 0) + 1000000 AS seq FROM sqlite_master LEFT JOIN sqlite_sequence USING (name)
+        WHERE type = 'table' AND sql LIKE '%AUTOINCREMENT%'`,
+    )
+    .all();
 
 export function changePrepared(dataFolder: string, change: (db: Database) => void): void {
   const db = openConnection(databasePath(preparationFolder(dataFolder)));

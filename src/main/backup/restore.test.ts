@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto';
 import {
   existsSync,
   mkdirSync,
@@ -9,18 +8,16 @@ import {
   rmSync,
   truncateSync,
   writeFileSync,
-  createWriteStream,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { pipeline } from 'node:stream/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { ZipFile } from 'yazl';
 import { fillShop } from '../../../bench/shops/fillShop';
 import { tradeOf } from '../../../bench/shops/trade';
 import { msToNextBackup } from '#shared/backup/backups';
 import { openEarlierDatabase } from '../db/testEarlierDatabase';
 import { takeNotice } from './restore';
+import { packArchive } from './testArchive';
 import { startComputer, type Computer } from './testComputer';
 
 vi.mock('./workerThread', async () => {
@@ -156,20 +153,7 @@ test('a week of restores, each from a day earlier, costs no backup', async () =>
   expect((await shop.backups.listBackups()).filter(({ kind }) => kind === 'auto')).toHaveLength(7);
 });
 
-/** An archive of the present shop with some of its entries changed, or left out. */
-async function pack(changes: Record<string, string | Buffer | undefined>): Promise<string> {
-  const database = join(root, 'copy.db');
-  await shop.db().backup(database);
-  const bytes = readFileSync(database);
-  const manifest = JSON.stringify({ version: 1, dbChecksum: createHash('sha256').update(bytes).digest('hex') });
-  const archive = new ZipFile();
-  for (const [name, content] of Object.entries({ 'tavo.db': bytes, 'manifest.json': manifest, ...changes }))
-    if (content !== undefined) archive.addBuffer(Buffer.from(content), name);
-  archive.end();
-  const path = join(root, 'packed.tavobackup');
-  await pipeline(archive.outputStream, createWriteStream(path));
-  return path;
-}
+const pack = (changes: Record<string, string | Buffer | undefined>) => packArchive(shop.db(), root, changes);
 
 const CORRUPTED = 'This backup file is corrupted and cannot be read.';
 const INVALID = 'This file is not a valid TAVO backup.';

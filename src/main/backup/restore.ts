@@ -94,7 +94,7 @@ export function openRestore({ dataFolder, backups, settings, erp, log, isSaleOpe
       refuseDuringSale();
       await backUp();
       changePrepared(dataFolder, (db) => {
-        carryCountersOver(getDb(), db);
+        carryCountersOver(getDb, db);
         if (isForeign)
           db.prepare('INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)').run(NOTICE_KEY, ENTER_KEYS_AGAIN);
       });

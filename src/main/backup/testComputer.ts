@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { holdFiles } from '#platform/files';
-import { closeDatabase, getDb, initDatabase, refuseWrites } from '../db/database';
+import { closeDatabase, getDb, refuseWrites, startDatabase } from '../db/database';
 import { ErpService } from '../erp/erpService';
 import { createLog } from '../log';
 import { openSettings } from '../settings/settings';
@@ -23,7 +23,7 @@ export async function startComputer(dataFolder: string, isSaleOpen = () => false
   );
   allowFiles();
   await putPreparedInPlace(dataFolder);
-  initDatabase(dataFolder, log);
+  startDatabase(dataFolder, log);
   const settings = openSettings(dataFolder, log);
   const erp = new ErpService(getDb, { pushExcept: () => undefined }, log);
   const backups = openBackups({ dataFolder, appVersion: '1.2.3', settings, getDb, log });

@@ -1,13 +1,13 @@
 import { createHash } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
-import { mkdir, statfs } from 'node:fs/promises';
+import { mkdir, rm, statfs } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { crc32 } from 'node:zlib';
 import type { Database } from 'better-sqlite3';
 import { getFileNameLowLevel, openPromise, type Entry, type ZipFile } from 'yauzl';
 import { codeOf, findByCode } from '#basics/errors';
-import { isMissing, syncFolder } from '#platform/files';
+import { isMissing, readJsonFile, syncFolder } from '#platform/files';
 import { isPlainObject } from '#shared/settings/merge';
 import { openConnection } from '../db/connection';
 import { bringUpToDate, getLatestMigrationName } from '../db/database';
@@ -52,6 +52,7 @@ export async function unpackShop({
     for (const name of CONFIG_FILES) {
       const entry = entries.get(name);
       if (entry) await extract(file, entry, join(into, name));
+      if (entry) await leaveOutUnreadable(join(into, name), CONFIG_FORMS[name]);
     }
     await extractImages(file, entries, imagesDir(into));
     prepareDatabase(path);
@@ -59,6 +60,19 @@ export async function unpackShop({
   } finally {
     file.close();
   }
+}
+
+const CONFIG_FORMS: Record<(typeof CONFIG_FILES)[number], (content: unknown) => boolean> = {
+  'settings.json': isPlainObject,
+  'reminders.json': Array.isArray,
+  'printers.json': Array.isArray,
+  'shortcuts.json': isPlainObject,
+};
+
+/** Removes a file that the program couldn't work with. The shop then keeps the one that it has. */
+async function leaveOutUnreadable(path: string, isReadable: (content: unknown) => boolean): Promise<void> {
+  const content = await readJsonFile(path).catch(() => undefined);
+  if (!isReadable(content)) await rm(path);
 }
 
 /** Files that are read into memory, and so have a largest size. */

@@ -6,9 +6,11 @@ import type { Log } from '../log';
 import { openConnection } from './connection';
 import { forMigrations, checksummedMigrations } from './migrate';
 import { backupBeforeMigrations } from './preMigrationCopy';
-import { explainRefusal } from './refusals';
+import { explainRefusal, needsBackup } from './refusals';
 
 let open: Database | undefined;
+/** Why there is no open database, for whoever asks for it. */
+let whyClosed = 'Database not initialized — call initDatabase() before getDb().';
 
 export const databasePath = (dataFolder: string): string => join(dataFolder, 'tavo.db');
 
@@ -28,6 +30,24 @@ export function initDatabase(dataFolder: string, log: Pick<Log, 'info' | 'warn'>
   }
 }
 
+const DAMAGED =
+  "The shop's database is damaged and can't be opened. Restore the newest backup; until then nothing can be saved.";
+
+/**
+ * Opens the database when the program starts. One that is damaged stays closed, and whatever needs it fails with a
+ * sentence. The program starts all the same, because the way to the backups leads through the screens.
+ */
+export function startDatabase(dataFolder: string, log: Pick<Log, 'info' | 'warn' | 'error'>): void {
+  try {
+    initDatabase(dataFolder, log);
+  } catch (error) {
+    if (!needsBackup(error)) throw error;
+    log.error({ err: error }, 'The database is damaged — only a backup can be restored');
+    closeDatabase();
+    whyClosed = DAMAGED;
+  }
+}
+
 /** Runs the missing migrations; a copy of the file is kept first. */
 export function bringUpToDate(db: Database, log: Pick<Log, 'info' | 'warn'>): void {
   const database = forMigrations(db);
@@ -39,7 +59,7 @@ export function bringUpToDate(db: Database, log: Pick<Log, 'info' | 'warn'>): vo
 
 /** The host's one connection. */
 export function getDb(): Database {
-  if (!open) throw new Error('Database not initialized — call initDatabase() before getDb().');
+  if (!open) throw new Error(whyClosed);
   return open;
 }
 

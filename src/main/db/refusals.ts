@@ -25,6 +25,23 @@ const BY_CODE: Record<string, (path: string) => string> = {
   ENOSPC: FULL,
 };
 
+/** Errors whose cause lies outside the file. It is whole, and opens again once that cause is gone. */
+const OUTSIDE = {
+  SQLITE_BUSY: true,
+  SQLITE_CANTOPEN: true,
+  SQLITE_READONLY: true,
+  SQLITE_FULL: true,
+  SQLITE_IOERR_SHMSIZE: true,
+  EACCES: true,
+  EPERM: true,
+  EROFS: true,
+  ENOSPC: true,
+};
+
+/** Whether only a backup helps against an error of `initDatabase`. */
+export const needsBackup = (error: unknown): boolean =>
+  !findByCode(OUTSIDE, codeOf(error instanceof Error && error.cause ? error.cause : error));
+
 /**
  * The sentence for whoever starts the program, if the fault lies with the file or the disk; otherwise the error itself.
  */

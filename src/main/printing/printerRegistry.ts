@@ -9,6 +9,7 @@ import {
   usedForReceipts,
   withoutPrinter,
 } from '#shared/printing/printers';
+import { isPlainObject } from '#shared/settings/merge';
 import { answersAt, printViaNetwork } from './network';
 import { hasSerialPort, printViaSerialPort } from './serial';
 
@@ -24,11 +25,15 @@ interface PrinterRegistry {
   getDefaultPrinter(): Promise<RegistryPrinter | null>;
 }
 
+/** The file may come from a backup that somebody changed. */
+const isPrinter = (value: unknown): value is RegistryPrinter =>
+  isPlainObject(value) && ['id', 'name', 'connectionType', 'address'].every((key) => typeof value[key] === 'string');
+
 /** The shop's receipt printers, kept in `printers.json`. */
 export function openPrinterRegistry(dataFolder: string): PrinterRegistry {
   const file = new JsonFile<RegistryPrinter[]>(join(dataFolder, 'printers.json'), (stored) => {
     if (stored === undefined) return [];
-    if (Array.isArray(stored)) return stored as RegistryPrinter[];
+    if (Array.isArray(stored)) return stored.filter(isPrinter);
     throw new SyntaxError('The file holds no list.');
   });
   const read = (): Promise<RegistryPrinter[]> => file.read().catch(explainDamage);

@@ -62,6 +62,18 @@ test('a single one shows when little late at the next start, and is dropped when
   expect(await reminders.listReminders()).toEqual([]);
 });
 
+test('a daily one comes back after a clock that ran two months ahead is set right', async () => {
+  await open().addReminder({ title: 'Daily', body: '', at: local('2026-02-01T09:00'), repeat: 'daily' });
+  await clock.sleepUntil(local('2026-04-01T12:00'));
+  shown = [];
+  clock = createTestClock(local('2026-02-05T08:00'));
+  const reminders = open();
+  await reminders.initReminders();
+  expect((await reminders.listReminders())[0]?.triggerAt).toBe('2026-02-05T09:00:00.000Z');
+  await clock.advance(2 * HOUR);
+  expect(shown).toHaveLength(1);
+});
+
 test('cancelling one of weeks ahead stops it, and a date that is none is refused', async () => {
   const reminders = open();
   const { id } = await reminders.addReminder({ title: 'Far', body: '', at: clock.now() + 40 * 24 * HOUR });

@@ -2,10 +2,11 @@ import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import type { BridgeServer } from '#bridge/server';
 import { JsonFile, writeJsonFile } from '#platform/files';
+import { isPlainObject } from '#shared/settings/merge';
 import type { Reminder, ReminderInput } from '#shared/reminders/reminder';
 import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
-import { nextOccurrence } from './nextOccurrence';
+import { inTime, nextOccurrence } from './nextOccurrence';
 
 interface Options {
   dataFolder: string;
@@ -31,7 +32,7 @@ const STALE_MS = 15 * 60_000;
 export function openReminders({ dataFolder, clock, showNotification, log }: Options): Reminders {
   const file = new JsonFile<Reminder[]>(join(dataFolder, 'reminders.json'), (stored) => {
     if (stored === undefined) return [];
-    if (Array.isArray(stored)) return stored as Reminder[];
+    if (Array.isArray(stored)) return stored.filter(isReminder);
     throw new Error('The list of reminders is damaged. Remove reminders.json from the data folder to start a new one.');
   });
   const alarms = new Map<string, () => void>();
@@ -55,7 +56,7 @@ export function openReminders({ dataFolder, clock, showNotification, log }: Opti
   const fireAndReschedule = async ({ id, title, body }: Reminder): Promise<void> => {
     showNotification(title, body);
     const reminders = await file.change((stored) =>
-      stored.flatMap((reminder) => (reminder.id === id ? againLater(reminder) : [reminder])),
+      stored.flatMap((reminder) => (reminder.id === id ? againLater(reminder, clock.now()) : [reminder])),
     );
     const next = reminders.find((reminder) => reminder.id === id);
     if (next) armTimer(next);
@@ -96,18 +97,27 @@ export function openReminders({ dataFolder, clock, showNotification, log }: Opti
       await file.change(() => []).catch(() => writeJsonFile(file.path, []));
     },
     async initReminders() {
-      const reminders = await file.read();
+      const now = clock.now();
+      const stored = await file.read();
+      const reminders = stored.map((reminder) => inTime(reminder, now));
       reminders.forEach(armTimer);
-      if (reminders.some(isStale)) await file.change((stored) => stored.filter((reminder) => !isStale(reminder)));
+      if (reminders.some((reminder, at) => reminder !== stored[at] || isStale(reminder)))
+        await file.change((latest) => latest.map((one) => inTime(one, now)).filter((one) => !isStale(one)));
     },
   };
 }
 
 /** The reminder with its next time, or an empty list if it doesn't repeat. */
-function againLater(reminder: Reminder): Reminder[] {
+function againLater(reminder: Reminder, now: number): Reminder[] {
   const triggerAt = nextOccurrence(reminder.triggerAt, reminder.repeat);
-  return triggerAt === undefined ? [] : [{ ...reminder, triggerAt }];
+  return triggerAt === undefined ? [] : [{ ...reminder, triggerAt, shownAt: new Date(now).toISOString() }];
 }
+
+/** The file may come from a backup that somebody changed. */
+const isReminder = (value: unknown): value is Reminder =>
+  isPlainObject(value) &&
+  ['id', 'title', 'body', 'triggerAt'].every((key) => typeof value[key] === 'string') &&
+  !Number.isNaN(Date.parse(String(value.triggerAt)));
 
 export function registerRemindersIpc(bridge: BridgeServer, reminders: Reminders): void {
   bridge.register('reminders', {

@@ -8,6 +8,8 @@ export interface Reminder {
   triggerAt: string;
   repeat: ReminderRepeat;
   createdAt: string;
+  /** When a repeating reminder was last shown. */
+  shownAt?: string;
 }
 
 export interface ReminderInput {

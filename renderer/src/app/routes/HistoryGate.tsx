@@ -21,14 +21,21 @@ const useStyles = makeStyles({
     animationFillMode: 'both',
   },
   bar: { width: 'min(320px, 70vw)' },
+  buttons: { display: 'flex', flexWrap: 'wrap', justifyContent: 'center', gap: tokens.spacingHorizontalS },
   hint: { color: tokens.colorNeutralForeground3 },
 });
+
+interface HistoryGateProps {
+  children: ReactNode;
+  /** Opens the backups, for a user who may restore one. */
+  onRestore?: (() => void) | undefined;
+}
 
 /**
  * Shows a page only while the books' history is completely loaded. When the history has to be loaded again, the page is
  * hidden but not removed, so that nothing typed into it is lost.
  */
-export function HistoryGate({ children }: { children: ReactNode }) {
+export function HistoryGate({ children, onRestore }: HistoryGateProps) {
   const styles = useStyles();
   const history = useHistory();
   const isWhole = history.kind === 'whole';
@@ -42,7 +49,16 @@ export function HistoryGate({ children }: { children: ReactNode }) {
         <NoticeCard
           icon={<WarningRegular />}
           title="Your history could not be loaded"
-          action={<Button onClick={() => void ensureHistory()}>Try again</Button>}
+          action={
+            <div className={styles.buttons}>
+              <Button onClick={() => void ensureHistory()}>Try again</Button>
+              {onRestore && (
+                <Button appearance="primary" onClick={onRestore}>
+                  Restore a backup
+                </Button>
+              )}
+            </div>
+          }
         >
           {history.reason}
         </NoticeCard>

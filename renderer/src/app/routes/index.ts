@@ -1,3 +1,3 @@
-export { renderRoute } from './renderRoute';
+export { readsHistory, renderRoute } from './renderRoute';
 export { PageBoundary } from './PageBoundary';
 export { PermissionLockedNotice } from './PermissionLockedNotice';

@@ -2,6 +2,7 @@ import type { ReactElement } from 'react';
 import { pageFor, type NavKey, type Navigate } from '#data/navigation/nav';
 import { moduleForNavKey } from '#data/rights/navRights';
 import type { Rights } from '#data/rights/rights';
+import { isDesktopBuild } from '#device/build';
 import { onFirstUse } from '#kit';
 import { CheckoutPage } from '#pages/checkout/CheckoutPage';
 import { LEDGER_DOC_KEYS, NON_LEDGER_DOC_KEYS } from '#shared/records/documents';
@@ -77,6 +78,26 @@ const PAGES: Partial<Record<NavKey, (route: Route) => ReactElement>> = {
   settings: () => <SettingsPage />,
 };
 
+/** The pages that read nothing of the history, and so never wait for it. */
+const WITHOUT_HISTORY: readonly NavKey[] = [
+  'tavo',
+  'profile',
+  'tickets',
+  'profile-manager',
+  'online-store',
+  'whatsapp-bot',
+  'sync-share',
+  'auto-backup',
+  'backup-computer',
+  'backup-drive',
+  'restore-backup',
+  'barcode-gen',
+  'update-bulk',
+  'settings',
+];
+
+export const readsHistory = (key: NavKey): boolean => !WITHOUT_HISTORY.includes(pageFor(key));
+
 /** The page of a key, or a notice that the user's role may not view it. Without `permissions` every page opens. */
 export function renderRoute(
   key: NavKey,
@@ -100,8 +121,12 @@ export function renderRoute(
     PAGES[resolved] ??
     (() => <PlaceholderPage title={label} onNavigate={resolved === 'home' ? undefined : onNavigate} />);
   const content = page({ key: resolved, label, onNavigate });
+  const mayRestore = isDesktopBuild() && (permissions?.can('sync', 'view') ?? true);
+  const toBackups = mayRestore ? () => onNavigate('restore-backup', 'Restore Backup') : undefined;
   // With a `key` of its own, no page takes over the search and selection of another one that shares its component.
   return (
-    <PageBoundary key={resolved}>{resolved === 'tavo' ? content : <HistoryGate>{content}</HistoryGate>}</PageBoundary>
+    <PageBoundary key={resolved}>
+      {readsHistory(resolved) ? <HistoryGate onRestore={toBackups}>{content}</HistoryGate> : content}
+    </PageBoundary>
   );
 }

@@ -6,7 +6,7 @@ import { getSettings, setOnboarding } from '#data/settings/settingsStore';
 import { useSharedRoster } from '#services/sync/roster';
 import { TourProvider } from '#services/tours';
 import { analyticsService } from '#services/usage/analyticsService';
-import { renderRoute } from '../routes';
+import { readsHistory, renderRoute } from '../routes';
 import { AppShell } from '../shell/AppShell';
 import { BetaNoticeDialog } from './BetaNoticeDialog';
 import { HydrationSplash } from './HydrationSplash';
@@ -30,7 +30,7 @@ export function MainApp() {
   const permissions = usePermissions();
   const { ready, done } = useSplashGate();
   const [isWelcomed, setIsWelcomed] = useState(false);
-  const hasPage = useHistory().kind === 'whole' || activeKey === 'tavo';
+  const hasPage = useHistory().kind === 'whole' || !readsHistory(activeKey);
   useSharedRoster();
   useMainWindowRequests(handleNavigate);
 

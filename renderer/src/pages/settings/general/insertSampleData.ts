@@ -39,6 +39,7 @@ type SampleItem = (typeof SAMPLE_ITEMS)[number] & { itemId: number; unitId: numb
  * refer to it are left out.
  */
 export async function insertSampleData(): Promise<SampleDataSummary> {
+  await books.ensureHistory();
   const run = startRun();
   const items = await addItems(run);
   const parties = new Map<string, number | undefined>();
