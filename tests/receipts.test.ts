@@ -52,21 +52,17 @@ async function sell(item: string): Promise<void> {
 }
 const toast = (text: string | RegExp) => page.getByText(text).last().waitFor();
 
-it('sends the receipt of a sale to the printer, as a picture when it has no letters for it', async () => {
+it('sends the receipt of a sale to the printer, with pictures of the letters that it lacks', async () => {
   await sell('Green tea');
   await toast('Sale Invoice INV-1 · Till');
   await sell('چائے');
   await toast('Sale Invoice INV-2 · Till');
 
-  const [text, picture] = receipts.map((bytes) => printed(bytes).paper);
-  expect(text).toEqual(
-    expect.arrayContaining([
-      expect.stringMatching(/^\*No: INV-1 /),
-      expect.stringMatching(/^\*1\. Green tea +250\.00\*$/),
-    ]),
-  );
-  expect(picture?.filter((line) => !line.startsWith('['))).toEqual(['', '', '', '', '', '✂']);
-  expect(picture?.length).toBeGreaterThan(20);
+  const papers = receipts.map((bytes) => printed(bytes).paper.join('\n'));
+  expect(papers).toEqual([
+    expect.stringMatching(/\*No: INV-1 [^]*\n\*1\. Green tea +250\.00\*\n/),
+    expect.stringMatching(/\*No: INV-2 [^]*\n\*[▒ ]+\*\n\*[▒ ]+ 250\.00\*\n/),
+  ]);
   for (const bytes of receipts) {
     const rowsOfLogo = printed(bytes)
       .pictures.flat()

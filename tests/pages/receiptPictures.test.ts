@@ -1,7 +1,7 @@
 import { build } from 'esbuild';
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import type { PrintDoc } from '#shared/printing/document';
+import { sampleDoc, type PrintDoc, type PrintDocItem } from '#shared/printing/document';
 import { printed } from '#shared/printing/escpos/testPrinter';
 import type { PrintImages } from '#shared/printing/printModel';
 import { launchBrowser } from '../browser';
@@ -12,14 +12,14 @@ const ENTRY = `
   import { generateQrCode } from '#services/scanning/qrCode';
   import { drawCode } from '#pages/utilities/labels/codeImages';
   import { code128Modules, ean13Modules } from '#pages/utilities/labels/barSymbols';
-  import { drawReceipt } from '#services/printing/drawReceipt';
+  import { drawTexts } from '#services/printing/drawTexts';
   import { loadImage } from '#services/printing/loadImage';
   import { urduFontDataUrl } from '#services/printing/urduFont';
   import { buildReceiptEscPosBytes } from '#shared/printing/escpos/receipt';
   import { sampleDoc } from '#shared/printing/document';
   import { DEFAULTS } from '#shared/settings/defaults';
   import { TAX_QR_WIDTH } from '#shared/printing/taxQr';
-  const settings = (pageSize) => ({ ...DEFAULTS, print: { ...DEFAULTS.print, pageSize }, taxIntegration: { status: 'active', integrationType: 'FBR' } });
+  const settings = (pageSize, vals) => ({ ...DEFAULTS, vals: { ...DEFAULTS.vals, ...vals }, print: { ...DEFAULTS.print, pageSize }, taxIntegration: { status: 'active', integrationType: 'FBR' } });
   globalThis.taxQr = (text) => generateQrCode(text, { width: TAX_QR_WIDTH });
   globalThis.drawAndScan = async (value, symbology) => {
     const { modules, text: read } = { code128: code128Modules, ean13: ean13Modules }[symbology](value);
@@ -33,12 +33,12 @@ const ENTRY = `
     ink.drawImage(bars, 40, 0, width, 100);
     return new BrowserMultiFormatOneDReader().decodeFromCanvas(label).getText();
   };
-  globalThis.printReceipt = async (doc, images, roll) =>
-    [...(await buildReceiptEscPosBytes({ ...sampleDoc(), ...doc }, {}, { settings: settings(roll), images, loadImage, drawReceipt }))];
+  globalThis.printReceipt = async (doc, images, roll, vals) =>
+    [...(await buildReceiptEscPosBytes({ ...sampleDoc(), ...doc }, {}, { settings: settings(roll, vals), images, loadImage, drawTexts }))];
   globalThis.write = async (word) => {
     document.fonts.add(await new FontFace('Written', 'url(' + (await urduFontDataUrl()) + ')', { weight: '100 900' }).load());
     const canvas = new OffscreenCanvas(200, 60).getContext('2d');
-    canvas.font = '700 ' + (11 * 203) / 96 + 'px Written';
+    canvas.font = '700 27px Written';
     canvas.fillText(word, 20, 40);
     const { data } = canvas.getImageData(0, 0, 200, 60);
     return Array.from({ length: 60 }, (_, y) => Array.from({ length: 200 }, (_, x) => (data[(y * 200 + x) * 4 + 3] > 127 ? '1' : '0')).join(''));
@@ -59,12 +59,9 @@ beforeAll(async () => {
 });
 afterAll(() => browser?.close());
 
-const print = async (doc: Partial<PrintDoc>, images: PrintImages = {}, roll = '3') =>
-  printed(
-    Uint8Array.from(
-      (await page.evaluate(`printReceipt(${JSON.stringify(doc)}, ${JSON.stringify(images)}, '${roll}')`)) as number[],
-    ),
-  );
+const bytesOf = async (doc: Partial<PrintDoc>, images: PrintImages = {}, roll = '3', vals = {}) =>
+  Uint8Array.from((await page.evaluate(`printReceipt(...${JSON.stringify([doc, images, roll, vals])})`)) as number[]);
+const print = async (...receipt: Parameters<typeof bytesOf>) => printed(await bytesOf(...receipt));
 
 it('prints the logo, clear where it is see-through, and goes on without a broken one', async () => {
   const svg =
@@ -77,24 +74,25 @@ it('prints the logo, clear where it is see-through, and goes on without a broken
 });
 
 it('draws Urdu as people write it, whatever else was typed', async () => {
-  const { paper, pictures } = await print(
-    { partyName: 'چائے', notes: '<b>\u0007 & \ud800' },
-    { logoDataUrl: 'data:image/png;base64,AAAA' },
-  );
-  expect(paper.filter((line) => !line.startsWith('['))).toEqual(['', '', '', '', '', '✂']);
-  const receipt = pictures.flat().map((row) => row.padEnd(456, '0'));
-  expect(await likeness(receipt, 'چائے')).toBeGreaterThan(0.75);
-  expect(await likeness(receipt, 'ےئاچ')).toBeLessThan(0.5);
+  const { paper, drawn } = await print({ partyName: 'چائے', notes: '<b>\u0007 & \ud800' });
+  expect(paper).toContainEqual(expect.stringMatching(/^\*Total +730\.50\*$/));
+  const rows = drawn.map((row) => row.padEnd(456, '0'));
+  expect(await likeness(rows, 'چائے')).toBeGreaterThan(0.75);
+  expect(await likeness(rows, 'ےئاچ')).toBeLessThan(0.5);
 });
 
-it.each([
-  ['text', 'Ali'],
-  ['a picture', 'علی'],
-])("prints a tax authority's code that a scanner reads, on a receipt that goes as %s", async (_how, partyName) => {
+it('takes a slow cable few seconds for a shop with an Urdu name', async () => {
+  const item = { ...sampleDoc().items[0], name: 'Tea' } as PrintDocItem;
+  const { length } = await bytesOf({ items: [item] }, {}, '3', { companyName: 'علی جنرل سٹور' });
+  const bytesASecond = 960;
+  expect(length / bytesASecond).toBeLessThan(3);
+});
+
+it("prints a tax authority's code that a scanner reads", async () => {
   const code = 'FBR|POSID:123456|INV:123456261226105620000123|DATE:04/07/2026';
   const taxQrDataUrl = String(await page.evaluate(`taxQr('${code}')`));
   for (const roll of ['2', '3', '4', 'custom']) {
-    const rows = (await print({ partyName }, { taxQrDataUrl }, roll)).pictures.flat().slice(-400);
+    const rows = (await print({}, { taxQrDataUrl }, roll)).pictures.flat().slice(-400);
     const dots = Uint8Array.from(rows.map((row) => row.padEnd(576, '0')).join(''), (dot) => (dot === '1' ? 0 : 255));
     expect(scanQrCode({ width: 576, height: rows.length, dots }), `roll ${roll}`).toBe(code);
   }

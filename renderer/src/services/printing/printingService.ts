@@ -5,7 +5,7 @@ import { buildReceiptEscPosBytes } from '#shared/printing/escpos/receipt';
 import type { PageOptions, RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
 import type { PrintImages } from '#shared/printing/printModel';
 import { printHtmlInIframe } from './browserPrint';
-import { drawReceipt } from './drawReceipt';
+import { drawTexts } from './drawTexts';
 import { loadImage } from './loadImage';
 import { printReceiptOverBle } from './phoneBluetooth';
 import { printImagesOf, taxQrImageOf } from './printImages';
@@ -50,7 +50,7 @@ async function bytesOf(doc: PrintDoc, { copyLabel, images, withTaxProof }: Recei
   return buildReceiptEscPosBytes(
     doc,
     { copyLabel },
-    { settings, images: { ...shopImages, taxQrDataUrl }, loadImage, drawReceipt },
+    { settings, images: { ...shopImages, taxQrDataUrl }, loadImage, drawTexts },
   );
 }
 

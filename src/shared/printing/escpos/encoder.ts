@@ -1,7 +1,6 @@
 import { isBeyondCodePage437, printable, toCodePage437 } from './codePage437';
-import type { Raster } from './raster';
-
-export type Align = 'left' | 'center' | 'right';
+import { DRAWN_LINE_HEIGHT, placesOf, type Align, type DrawTexts, type DrawnText, type Place } from './drawnText';
+import { DOTS_PER_CHARACTER, type Picture, type Raster } from './raster';
 
 interface TextStyle {
   align?: Align;
@@ -19,18 +18,32 @@ export interface Cell {
 const ESC = 0x1b;
 const GS = 0x1d;
 const LINE_END = [0x0a, 0x0d];
+/** Lines as high as a character, so that no gap parts the two halves of a drawn line. */
+const CLOSE_LINES = [ESC, 0x33, DRAWN_LINE_HEIGHT / 2];
+const USUAL_LINES = [ESC, 0x32];
+/** A picture on a line of text, 24 dots high. Its width in dots follows. */
+const DOTS = [ESC, 0x2a, 33];
 /** The blade sits up to 2 cm above the print head, and a line is 4 mm high. */
 const LINES_TO_BLADE = 5;
 const RULE = '─';
 const JUSTIFY: Record<Align, number> = { left: 0, center: 1, right: 2 };
 
-/** Writes ESC/POS, the language of receipt printers, in lines of `columns` characters. */
+/** A line with text that has to be drawn before it can be sent. */
+interface UndrawnLine {
+  cells: readonly Cell[];
+  bold: boolean;
+  italic: boolean;
+}
+
+/**
+ * Writes ESC/POS, the language of receipt printers, in lines of `columns` characters. Text that the printer has no
+ * letters for is sent as pictures, which take far longer, so they stand only where that text does.
+ */
 export class EscPosEncoder {
-  private readonly parts: (readonly number[] | Uint8Array)[] = [];
+  private readonly parts: (readonly number[] | Uint8Array | UndrawnLine)[] = [];
   private bold = false;
   private italic = false;
   private hasText = false;
-  private lacksLetters = false;
 
   constructor(readonly columns: number) {}
 
@@ -44,9 +57,10 @@ export class EscPosEncoder {
 
   /** Text that is too long goes on in the next line. */
   line(text = '', { align = 'left', ...style }: TextStyle = {}): void {
-    this.lacksLetters ||= isBeyondCodePage437(text);
-    for (const line of wrap(text, this.columns))
-      this.write(align === 'left' ? line : pad(line, this.columns, align).trimEnd(), style);
+    if (isBeyondCodePage437(text)) this.row([{ text, width: this.columns, align }], style);
+    else
+      for (const line of wrap(text, this.columns))
+        this.write(align === 'left' ? line : pad(line, this.columns, align).trimEnd(), style);
   }
 
   rule(): void {
@@ -55,14 +69,13 @@ export class EscPosEncoder {
 
   /** Each cell's text stays in its own columns. */
   row(cells: readonly Cell[], style: TextStyle = {}): void {
-    this.lacksLetters ||= cells.some(({ text }) => isBeyondCodePage437(text));
-    const wrapped = cells.map(({ text, width }) => wrap(text, width));
-    for (let index = 0; index < Math.max(...wrapped.map((lines) => lines.length)); index++) {
-      this.write(
-        cells.map(({ width, align }, cell) => pad(wrapped[cell]?.[index] ?? '', width, align)).join(''),
-        style,
-      );
+    if (cells.some(({ text }) => isBeyondCodePage437(text))) {
+      this.setStyle(style);
+      this.parts.push({ cells, bold: this.bold, italic: this.italic });
+      return;
     }
+    const lines = linesOf(cells);
+    for (let index = 0; index < lines.length; index++) this.write(lines[index] ?? '', style);
   }
 
   image({ width, height, bits }: Raster, align: Align): void {
@@ -78,30 +91,79 @@ export class EscPosEncoder {
     this.parts.push([ESC, 0x64, LINES_TO_BLADE, GS, 0x56, 0]);
   }
 
-  /** Whether the printer has all the characters of the text so far. */
-  isLegible(): boolean {
-    return !this.lacksLetters;
-  }
-
-  encode(): Uint8Array {
-    const bytes = new Uint8Array(this.parts.reduce((length, part) => length + part.length, 0));
+  async encode(drawTexts: DrawTexts): Promise<Uint8Array> {
+    const texts = this.parts.flatMap((part) => ('cells' in part ? drawnTextsOf(part) : []));
+    const pictures = texts.length > 0 ? await drawTexts(texts) : [];
+    const parts = this.parts.map((part) =>
+      'cells' in part ? drawnLine(part, pictures.splice(0, drawnTextsOf(part).length)) : part,
+    );
+    const bytes = new Uint8Array(parts.reduce((length, part) => length + part.length, 0));
     let end = 0;
-    for (const part of this.parts) {
+    for (const part of parts) {
       bytes.set(part, end);
       end += part.length;
     }
     return bytes;
   }
 
-  private write(line: string, { bold = false, italic = false }: TextStyle): void {
+  private write(line: string, style: TextStyle): void {
+    this.setStyle(style);
+    this.parts.push(toCodePage437(line), LINE_END);
+  }
+
+  private setStyle({ bold = false, italic = false }: TextStyle): void {
     if (!this.hasText) this.parts.push([ESC, 0x74, 0]);
     this.hasText = true;
     if (bold !== this.bold) this.parts.push([ESC, 0x45, Number(bold)]);
     if (italic !== this.italic) this.parts.push([ESC, 0x34, Number(italic)]);
     this.bold = bold;
     this.italic = italic;
-    this.parts.push(toCodePage437(line), LINE_END);
   }
+}
+
+const drawnTextsOf = ({ cells, bold, italic }: UndrawnLine): DrawnText[] =>
+  cells.filter(({ text }) => isBeyondCodePage437(text)).map((cell) => ({ ...cell, bold, italic }));
+
+/** Two lines of the printer for each line of the pictures. The other cells' text stands in the lower one. */
+function drawnLine({ cells }: UndrawnLine, pictures: Picture[]): number[] {
+  const columns = cells.map((cell): { width: number; lines: readonly Place[][] } => {
+    const picture = isBeyondCodePage437(cell.text) && pictures.shift();
+    return {
+      width: cell.width,
+      lines: picture ? placesOf(picture) : linesOf([cell]).flatMap((line) => [[], [...line]]),
+    };
+  });
+  const bytes = [...CLOSE_LINES];
+  for (let line = 0; line < Math.max(...columns.map(({ lines }) => lines.length)); line++) {
+    const places = columns.flatMap(({ width, lines }) =>
+      Array.from({ length: width }, (_, place) => lines[line]?.[place] ?? ' '),
+    );
+    bytes.push(...toBytes(places), ...LINE_END);
+  }
+  return [...bytes, ...USUAL_LINES];
+}
+
+/** Neighbouring dots go out as one picture. Blank places at the end of the line aren't sent. */
+function toBytes(places: readonly Place[]): number[] {
+  const used = places.slice(0, places.findLastIndex((place) => place !== ' ') + 1);
+  const bytes: number[] = [];
+  for (let start = 0, end = 0; start < used.length; start = end) {
+    const isText = typeof used[start] === 'string';
+    while (end < used.length && (typeof used[end] === 'string') === isText) end++;
+    const run = used.slice(start, end);
+    if (isText) bytes.push(...toCodePage437(run.join('')));
+    else
+      bytes.push(...DOTS, ...lowByteFirst(run.length * DOTS_PER_CHARACTER), ...run.flatMap((dots) => dots as number[]));
+  }
+  return bytes;
+}
+
+/** The cells side by side, in as many lines as the longest needs. */
+function linesOf(cells: readonly Cell[]): string[] {
+  const wrapped = cells.map(({ text, width }) => wrap(text, width));
+  return Array.from({ length: Math.max(...wrapped.map((lines) => lines.length)) }, (_, line) =>
+    cells.map(({ width, align }, cell) => pad(wrapped[cell]?.[line] ?? '', width, align)).join(''),
+  );
 }
 
 /** Breaks between words, and inside a word only when it is longer than a whole line. */

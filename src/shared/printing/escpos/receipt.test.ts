@@ -4,8 +4,9 @@ import { mergeIn, type SettingsPatch } from '../../settings/merge';
 import type { ScreenSettings } from '../../settings/settings';
 import { sampleDoc, type PrintDoc, type PrintDocItem } from '../document';
 import type { PrintImages } from '../printModel';
+import type { DrawTexts } from './drawnText';
 import type { Picture } from './raster';
-import { buildReceiptEscPosBytes, type DrawReceipt } from './receipt';
+import { buildReceiptEscPosBytes } from './receipt';
 import { printed } from './testPrinter';
 
 interface Case {
@@ -14,7 +15,7 @@ interface Case {
   images?: PrintImages;
   copyLabel?: string;
   loadImage?: (source: string) => Promise<Picture>;
-  drawReceipt?: DrawReceipt;
+  drawTexts?: DrawTexts;
 }
 const bytesOf = ({
   settings = {},
@@ -22,12 +23,12 @@ const bytesOf = ({
   images = {},
   copyLabel,
   loadImage = () => Promise.reject(new Error('gone')),
-  drawReceipt = () => Promise.reject(new Error('Not drawn here')),
+  drawTexts = () => Promise.reject(new Error('Not drawn here')),
 }: Case): Promise<Uint8Array> =>
   buildReceiptEscPosBytes(
     { ...sampleDoc(), ...doc },
     { copyLabel },
-    { settings: mergeIn(structuredClone<ScreenSettings>(DEFAULTS), settings), images, loadImage, drawReceipt },
+    { settings: mergeIn(structuredClone<ScreenSettings>(DEFAULTS), settings), images, loadImage, drawTexts },
   );
 const print = async (input: Case): Promise<string[]> => printed(await bytesOf(input)).paper;
 
@@ -177,33 +178,51 @@ const picture = (
     Array.from({ length: columns * rows }, (_, at) => dot(at % columns, Math.floor(at / columns))).flat(),
 });
 
-describe('a receipt that the printer has no letters for', () => {
-  const dots = (x: number, y: number): number[] => [0, 0, 0, (y % 100 < 30 && x <= y) || y === 50 ? 255 : 0];
-  const drawn: string[] = [];
-  const drawReceipt: DrawReceipt = async (model, width) => {
-    drawn.push(`${model.partyName} ${width}`);
-    return [picture(width, 130, dots), picture(width, 70, (x, y) => dots(x, y + 130))];
-  };
+describe('text that the printer has no letters for', () => {
+  /** Draws frames instead of letters: one for each word, two thirds as wide as its column, on a line of its own. */
+  const asked: string[] = [];
+  const isInk = (x: number, y: number, width: number): boolean => x < width / 1.5 && (x % 30 === 0 || y % 24 === 9);
+  const drawTexts: DrawTexts = async (texts) =>
+    texts.map(({ text, width, align, bold }) => {
+      asked.push(`${text} ${width} ${align}${bold ? ' bold' : ''}`);
+      return picture(width * 12, text.split(' ').length * 48, (x, y) => [0, 0, 0, isInk(x, y, width * 12) ? 255 : 0]);
+    });
 
-  test.each([
-    ['a party', { partyName: 'علی' }, 'علی 456'],
-    ['a sign in a note', { notes: '5 × €' }, 'Ali 456'],
-  ])('because of %s is a picture in pieces', async (_where, doc, expected) => {
-    const bytes = await bytesOf({ doc: { partyName: 'Ali', ...doc }, drawReceipt });
-    expect(drawn.splice(0)).toEqual([expected]);
-    const { paper, pictures } = printed(bytes);
-    expect(paper.slice(-6)).toEqual(['', '', '', '', '', '✂']);
-    expect(pictures.flat().map((row) => row.padEnd(456, '0'))).toEqual(
-      Array.from({ length: 200 }, (_, y) =>
-        Array.from({ length: 456 }, (_x, x) => (dots(x, y)[3] ? '1' : '0')).join(''),
+  test('is drawn where it stands, and all the rest stays text', async () => {
+    const bytes = await bytesOf({
+      doc: { partyName: 'Ali', items: [item('چائے', 250), item('Soap')] },
+      settings: { vals: { companyName: 'دکان' }, checks: { pr_mrp: false } },
+      drawTexts,
+    });
+    expect(asked.splice(0)).toEqual(['دکان 38 center bold', '1. \u2068چائے\u2069 28 left bold']);
+    const { paper, drawn } = printed(bytes);
+    const first = paper.findIndex((line) => line.includes('Item'));
+    expect(paper.slice(first, first + 9)).toEqual([
+      '*Item                            Amount*',
+      '─'.repeat(38),
+      `*${'▒'.repeat(19)}*`,
+      `*${'▒'.repeat(19)}             250.00*`,
+      `*${'▒'.repeat(19)}*`,
+      `*${'▒'.repeat(19)}*`,
+      '1 Pcs   250.00',
+      '*2. Soap                           1.00*',
+      '1 Pcs   1.00',
+    ]);
+    const rows = [38 * 12, 28 * 12, 28 * 12].flatMap((width) =>
+      Array.from({ length: 48 }, (_row, y) =>
+        Array.from({ length: 456 }, (_dot, x) => Number(isInk(x, y, width))).join(''),
       ),
     );
-    expect(Math.max(...pictures.map((piece) => piece.length * 57))).toBeLessThan(4096);
-    expect(bytes.length).toBeLessThan((200 * 57) / 3);
+    expect(drawn.map((row) => row.padEnd(456, '0'))).toEqual(rows);
   });
 
-  test('still prints as text when only its number is missing', async () => {
-    expect(await print({ doc: { invNo: '—' } })).toContainEqual(expect.stringMatching(/^\*No: \? /));
+  test.each([
+    ['a party', { partyName: 'علی' }, ['علی 38 left bold']],
+    ['a sign in a note', { notes: '5 × €' }, ['Notes: 5 × € 38 left bold']],
+    ['a missing number', { invNo: '—' }, []],
+  ])('is looked for in %s', async (_where, doc, expected) => {
+    await bytesOf({ doc: { partyName: 'Ali', ...doc }, drawTexts });
+    expect(asked.splice(0)).toEqual(expected);
   });
 });
 

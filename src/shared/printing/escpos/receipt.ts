@@ -1,7 +1,9 @@
+import { isolated } from '../direction';
 import type { PrintDoc } from '../document';
 import { build, type PrintImages, type PrintModel, type PrintingSettings } from '../printModel';
-import { EscPosEncoder, type Align, type Cell } from './encoder';
-import { bandsOf, inBlackAndWhite, printableWidth, toRaster, type Picture, type Raster } from './raster';
+import { EscPosEncoder, type Cell } from './encoder';
+import type { Align, DrawTexts } from './drawnText';
+import { toRaster, type Picture, type Raster } from './raster';
 
 /** Characters in a line, by the width of the roll in inches. */
 const COLUMNS = { '2': 32, '3': 38, '4': 46, custom: 48 } as const;
@@ -9,39 +11,25 @@ const RIGHT_COL_WIDTH = 10;
 
 type LoadImage = (source: string) => Promise<Picture>;
 
-/** Draws the receipt's page this many dots wide. A long one comes in several pictures, one below the other. */
-export type DrawReceipt = (model: PrintModel, width: number) => Promise<Picture[]>;
-
 interface Sources {
   settings: PrintingSettings;
   images: PrintImages;
   loadImage: LoadImage;
-  drawReceipt: DrawReceipt;
+  drawTexts: DrawTexts;
 }
 
-/** The document as a receipt printer understands it: as text, or as a picture when the printer lacks letters for it. */
+/** The document as a receipt printer understands it. */
 export async function buildReceiptEscPosBytes(
   doc: PrintDoc,
   opts: { copyLabel?: string },
-  { settings, images, loadImage, drawReceipt }: Sources,
+  { settings, images, loadImage, drawTexts }: Sources,
 ): Promise<Uint8Array> {
   const columns = COLUMNS[settings.print.pageSize] ?? COLUMNS.custom;
   const model = build(settings, doc, images, opts);
-  const text = await asText(model, columns, loadImage);
-  return (text.isLegible() ? text : await asPicture(model, columns, drawReceipt)).encode();
+  return (await layOut(model, columns, loadImage)).encode(drawTexts);
 }
 
-async function asPicture(model: PrintModel, columns: number, drawReceipt: DrawReceipt): Promise<EscPosEncoder> {
-  const receipt = new EscPosEncoder(columns);
-  receipt.initialize();
-  for (const picture of await drawReceipt(model, printableWidth(columns))) {
-    for (const band of bandsOf(inBlackAndWhite(picture, picture.width, picture.height))) receipt.image(band, 'left');
-  }
-  receipt.cut();
-  return receipt;
-}
-
-async function asText(model: PrintModel, columns: number, loadImage: LoadImage): Promise<EscPosEncoder> {
+async function layOut(model: PrintModel, columns: number, loadImage: LoadImage): Promise<EscPosEncoder> {
   const receipt = new EscPosEncoder(columns);
   const bold = { bold: true };
   const row = (left: string, right: string): void => receipt.row(textAndAmount(columns, left, right), bold);
@@ -60,7 +48,7 @@ async function asText(model: PrintModel, columns: number, loadImage: LoadImage):
   if (model.copyLabel) receipt.line(model.copyLabel, { align: 'center' });
   receipt.line(model.thTitle, { bold: true, align: 'center' });
   receipt.rule();
-  // The printer lacks the sign "—" for a missing number. Left in, it would make the whole receipt print as a picture.
+  // The printer lacks the sign "—" for a missing number, which isn't worth a picture.
   row(`No: ${model.sample.invNo === '—' ? '?' : model.sample.invNo}`, model.dateTimeStr);
   receipt.rule();
   receipt.line('Bill To:', bold);
@@ -71,7 +59,7 @@ async function asText(model: PrintModel, columns: number, loadImage: LoadImage):
   row('Item', 'Amount');
   receipt.rule();
   for (const item of model.thItems) {
-    row(item.showIdx ? `${item.idx}. ${item.name}` : item.name, item.amount);
+    row(item.showIdx ? `${item.idx}. ${isolated(item.name)}` : item.name, item.amount);
     if (item.meta) receipt.line(item.meta);
     if (item.showDescr) receipt.line(item.descr, { italic: true });
     for (const extra of item.extraLines) receipt.line(extra);
